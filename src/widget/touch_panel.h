@@ -1,0 +1,49 @@
+// The serial touch panel: its controller, the four-point calibration and the way from raw to screen positions.
+#pragma once
+
+#include <cstdint>
+
+namespace ktv {
+
+// ---- Controller
+
+enum TouchPanelModel : int { kOneTouch = 1, kUsbPanel = 2, kGenTouch = 3, kEloTouch = 4, kMeTouch = 5 };
+
+int TPOpen(int model, int readOnly);  // the descriptor; -1 no device, -2 open already, -3 unknown model
+void TPClose();
+int TPRead(int* state, int* x, int* y);  // never waits; 1 with a whole report
+
+int TOUCHKIT_Open(const char* path);
+int SendAndWait(int fd, uint8_t* command, const uint8_t** data, int* length);  // 0, or a negative code
+int LoopBackOK(int fd);
+int _ReadEEPROM(int fd, int address, uint16_t* word);
+int ReadEEPROM(int fd, uint16_t* image);
+int ReadFunc(int fd, void* buffer, int size);
+void MilliSecDelay(int milliseconds);
+
+// ---- Calibration: 64 words, kept in /etc/touchpanel.rom as the controller keeps them
+
+constexpr int kCalibrationWords = 64;
+
+void TPSetRange(int minX, int minY, int maxX, int maxY);
+void TPCorrect(int rawX, int rawY, int* x, int* y);
+int TPPrepareMapping(void* unused);  // the calibration screen; 1 when a new calibration was saved
+
+void CorrectPoint(const int* mapping, int* x, int* y);  // P0 to P3, x and y each
+struct Correction25;
+void Calibration25Pt(const Correction25* record, int* x, int* y);
+void FixEEPROM(uint16_t* image);
+int CheckEEPROM(const uint16_t* image);  // 0 when the checksum holds
+int LoadEEPROM(const char* path, uint16_t* image);
+int SaveEEPROM(const char* path, const uint16_t* image);
+void LoadMappingFromEeprom(const uint16_t* image);
+void LoadDefaultMapping();
+int timelen(int startSeconds, int startMicroseconds, int endSeconds, int endMicroseconds);
+
+// ---- Serial devices that come and go
+
+extern int serialnew_fd;      // /dev/ttyACM0, -1 while it is not open
+extern int serialnew_two_fd;  // /dev/ttyACM1
+int SoNixFdAccess(int fd);    // 0 when the device behind this descriptor has gone
+
+}  // namespace ktv
