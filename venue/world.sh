@@ -1,20 +1,45 @@
 # Builds the inside of a private world and runs the given program there (see venue/world).
 set -e
 PATH=$PATH:/usr/sbin:/sbin
+
+# The box's network card; what it sends comes out at venue0.
 ip link set lo up
 ip link add eth0 type veth peer name venue0
 ip addr add 10.10.1.20/24 dev eth0
 ip link set eth0 up
 ip link set venue0 up
 ip route add 224.0.0.0/4 dev eth0
+
 W=$(mktemp -d)
 mount -t tmpfs world "$W"
-rmdir_after="$W"
-mkdir -p "$W/etc" "$W/dev/pts" "$W/dev/shm" "$W/home" "$W/usr_local_kavimor"
+
+# Folders of the machine with room for the box's own files beside what stands there.
+for folder in /home /usr/local /opt; do
+  inside=$W$folder
+  mkdir -p "$inside"
+  for entry in "$folder"/* "$folder"/.[!.]*; do
+    if [ -L "$entry" ]; then
+      cp -P "$entry" "$inside"
+    elif [ -d "$entry" ]; then
+      mkdir "$W$entry" && mount --rbind "$entry" "$W$entry"
+    elif [ -e "$entry" ]; then
+      touch "$W$entry" && mount --bind "$entry" "$W$entry"
+    fi
+  done
+  mount --rbind "$inside" "$folder"
+done
+mkdir -p /home/data /usr/local/kavimor /opt/kavimor
+
+# A copy of /etc: the box writes settings there. No link in it may lead back to the machine's own files.
+mkdir -p "$W/etc"
 cp -a /etc/. "$W/etc" 2>/dev/null || true
-rm -rf "$W/etc/network"
+rm -rf "$W/etc/network" "$W/etc/resolv.conf"
+cat /etc/resolv.conf >"$W/etc/resolv.conf" 2>/dev/null || true
 echo "SERVER=10.10.1.1" >"$W/etc/network"
 mount --bind "$W/etc" /etc
+
+mkdir -p "$W/dev/pts" "$W/dev/shm"
+chmod 1777 "$W/dev/shm"
 for n in null zero full random urandom tty; do
   touch "$W/dev/$n"
   mount --bind "/dev/$n" "$W/dev/$n"
@@ -22,6 +47,14 @@ done
 mount -t devpts -o newinstance,ptmxmode=0666,mode=620 devpts "$W/dev/pts"
 ln -s pts/ptmx "$W/dev/ptmx"
 ln -s /proc/self/fd "$W/dev/fd"
+ln -s /proc/self/fd/0 "$W/dev/stdin"
+ln -s /proc/self/fd/1 "$W/dev/stdout"
+ln -s /proc/self/fd/2 "$W/dev/stderr"
 mkfifo "$W/dev/event0"
 mount --rbind "$W/dev" /dev
+
+# All that is needed hangs at its real place by now, so that no folder is left behind when the world ends.
+umount -l "$W"
+rmdir "$W"
+cd "$PWD"
 exec "$@"

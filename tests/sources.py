@@ -1,0 +1,42 @@
+"""What the compiler does not see: sources.py FOLDER... (run in src/; the folders in their order).
+
+A folder includes only folders before it. Texts are GBK, so each of their characters is one of GBK's.
+"""
+import pathlib
+import re
+import sys
+
+INCLUDE = re.compile(r'^\s*#\s*include\s*["<]([^">]+)[">]')
+TEXT = re.compile(r'(\w*)"((?:[^"\\]|\\.)*)"')
+order = sys.argv[1:]
+faults = []
+
+
+def check(path, line):
+    folder = path.parts[0]
+    included = INCLUDE.match(line)
+    if included:
+        target = included[1].split("/")[0]
+        if ".." in included[1]:
+            return f"name {included[1]} by its place in src/"
+        if target in order and order.index(target) > order.index(folder):
+            return f"{folder} may not include {included[1]}"
+    elif not line.isascii() and not line.lstrip().startswith("//"):
+        for prefix, text in TEXT.findall(line):
+            if prefix not in ("u8", "u8R") and text != text.encode("gbk", "ignore").decode("gbk"):
+                return f'GBK lacks a character of "{text}": write its bytes'
+    return None
+
+
+for path in sorted(pathlib.Path(".").rglob("*")):
+    if path.suffix not in (".h", ".cpp", ".c") or len(path.parts) == 1:
+        continue
+    if path.parts[0] not in order:
+        faults.append(f"{path}: {path.parts[0]} is not among the folders of CMakeLists.txt")
+        continue
+    for number, line in enumerate(path.read_text().splitlines(), 1):
+        fault = check(path, line)
+        if fault:
+            faults.append(f"src/{path}:{number}: {fault}")
+print("\n".join(faults) or "Every source keeps to the order of the folders and to GBK.")
+sys.exit(bool(faults))
