@@ -1,0 +1,72 @@
+// GBK text: the one forward scanner behind cutting, stepping and case work, and the conversions to and from
+// UTF-8. A byte of 0x81 or more starts a pair. Second bytes can look like ASCII ('|', '\\', 'a'), so never
+// search or step through GBK text byte by byte.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace ktv {
+
+namespace gbk {
+
+constexpr bool IsLead(char byte) { return static_cast<uint8_t>(byte) >= 0x81; }
+
+// Length of the character that begins at `at`: 1 or 2, 0 at the end. A lone first byte at the end counts as 1.
+constexpr size_t LengthAt(std::string_view text, size_t at) {
+  if (at >= text.size()) return 0;
+  return IsLead(text[at]) && at + 1 < text.size() ? 2 : 1;
+}
+
+// Takes the next character off the front: while (!rest.empty()) Draw(gbk::Next(rest));
+constexpr std::string_view Next(std::string_view& rest) {
+  std::string_view character = rest.substr(0, LengthAt(rest, 0));
+  rest.remove_prefix(character.size());
+  return character;
+}
+
+size_t Count(std::string_view text);                             // characters
+size_t Before(std::string_view text, size_t at);                 // start of the character before `at`
+size_t Find(std::string_view text, char ascii, size_t from = 0);  // npos; never a second byte
+
+// As many whole characters as fit into `bytes`. A lone first byte at the end goes too.
+std::string_view Cut(std::string_view text, size_t bytes);
+std::string_view CutCharacters(std::string_view text, size_t characters);
+
+void ToUpper(char* text, size_t length);  // ASCII letters only, never a second byte
+void ToLower(char* text, size_t length);
+std::string Upper(std::string_view text);
+std::string Lower(std::string_view text);
+
+// Fills a field of a fixed size: cut to whole characters, always terminated, the rest zeroed.
+void Copy(char* field, size_t size, std::string_view text);
+template <size_t N>
+void Copy(char (&field)[N], std::string_view text) {
+  Copy(field, N, text);
+}
+
+// The text of a received field, which may lack its terminator.
+template <size_t N>
+std::string_view Field(const char (&field)[N]) {
+  return {field, strnlen(field, N)};
+}
+
+// Nothing when the text holds an invalid character.
+std::optional<std::string> FromUtf8(std::string_view utf8);
+std::optional<std::string> ToUtf8(std::string_view gbk);
+
+}  // namespace gbk
+
+// Conversions into new zero-ended blocks that the caller frees; null when the text does not convert. The second
+// argument is not used.
+int IConvConvert(const char* from, const char* to, const char* input, size_t length, char* output, size_t size);
+char* IConvConvert_UTF8ToGBK(const char* text, int ignored = 0);  // a block of 400 bytes: short texts only
+char* IConvConvert_UTF8ToGBK_Json(const char* text, int ignored = 0);
+char* IConvConvert_GBKToUTF8_Json(const char* text, int ignored = 0);
+char* IConvConvert_GBKToUTF8(const char* text, int ignored = 0);  // the other way round, as ..._UTF8ToGBK
+
+}  // namespace ktv

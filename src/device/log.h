@@ -1,0 +1,21 @@
+// The debug log: UDP broadcasts to port 6001 of the venue's network while the setting "debugenable" is on.
+#pragma once
+
+#include <cstdint>
+
+namespace ktv {
+
+// `file` is the caller's source path without its ending, such as "ktv/ktv". `text` is sent as it stands.
+void KRDebugFunction(const char* file, int line, const char* text);
+
+// The same with a text formatted here (up to 2,046 bytes), and only while the log is on.
+void DebugLog(const char* file, int line, const char* format, ...) __attribute__((format(printf, 3, 4)));
+
+int gettid();  // kernel thread id of the caller; hides the C library's inside this name space
+
+void KRDeviceSetCursor(void* cursor, int n);
+void* KRDeviceGetCursor(int n);
+void KRDeviceSetCurrentCursor(int n);
+void* KRDeviceGetCurrentCursor();
+
+}  // namespace ktv
