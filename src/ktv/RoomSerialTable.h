@@ -1,0 +1,80 @@
+// The venue's tables for the room's serial devices: "UserSerialData.txt" with the codes, "UserLightInfo.txt" with the
+// names of light scenes and tunes and the sound limits.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace ktv {
+
+using SerialBytes = std::vector<uint8_t>;
+
+// A key of the room's panel, in the order of the file.
+struct SerialUpNode {
+  std::string name;
+  std::string value;  // what the panel sends, upper-case hexadecimal
+  int32_t keyCode;
+  SerialUpNode* next;
+};
+extern SerialUpNode* gpSerUpHead;  // null: the panel does not work in uplink mode
+
+extern int gnByteTimeOut;            // ms
+extern int gnIsOtherDevice;
+extern int gpOpenOrCloseRoom[3];     // open code, close code, second open code; 0: none
+extern int gnCloseRoomTime;          // minutes
+extern int gpChangeChannel[2];       // song mode, movie mode; 0: none
+extern int gnUserLightCode[8];
+extern int gnAutoSerial;
+extern int gnUserDefaultLight;
+extern int gnDefaultTune;
+struct EffectBoxFrame {
+  uint8_t bytes[31];
+  uint8_t count;
+};
+extern EffectBoxFrame gSoNixKtvEffect, gSoNixMovieEffect;
+
+extern int gnServiceLightControl[4];  // open room, close room, staff call, clear room; 0: none
+
+// What "UserSerialData.txt" holds.
+struct SerialTable {
+  struct Key {
+    std::string name, value;
+    int code;
+  };
+  std::vector<Key> up;
+  std::map<int, SerialBytes> effectProcessor, centralControl, lights;
+  std::map<std::string, std::string, std::less<>> settings;
+  int badLines = 0;
+};
+SerialTable ParseSerialTable(std::string_view text);
+void UseSerialTable(const SerialTable& table);
+
+void LoadUserSerialData();              // fetches the file from the venue's web server; none: the defaults stay
+SerialBytes BytesForCode(int code, bool& toEffectProcessor);  // the table's bytes for a code, else none
+SerialBytes BytesForLight(int light);
+
+// --- "UserLightInfo.txt" ---
+extern int gnSoundInitValue, gnSoundMaxValue, gnSoundMinValue, gnSoundStepValue, gnSoundStaticValue;
+extern int gnMicInitValue, gnMicMaxValue, gnMicMinValue, gnMicStepValue;
+extern int gnSoundEffect;              // not 0: sound effects in place of light and score buttons
+extern int gnSoundEffectInitalValue;
+extern int gnSoundEffectValue;         // back to the initial value at each song
+extern char* gczUserLightInfo[16];     // names of light scenes, GBK heap texts; entry 15: their count as text
+extern char* gczUserTuneInfo[6];       // names of tunes; entry 5: their count as text
+struct LightEx {
+  std::string name;
+  int32_t mask;
+};
+extern std::vector<LightEx> gpLightEx;
+extern int gnIsUserLightEx;
+extern int gnLightNum;  // light scenes in use: 4, 6 or 8
+
+int LoadUserLightInfo(int skinId);                 // bit 0: light names loaded, bit 1: tune names
+int UseUserLightInfo(std::string_view text);       // the same from the file's text
+void KRGetLightNum();
+
+}  // namespace ktv
