@@ -1,0 +1,34 @@
+// Text that stays readable over any picture: with a border, for what lies over the room's video.
+//
+// One line from (left, top) rightwards until the pen passes right. Every function takes CritSec_DrawString
+// and gives 0 when it is refused.
+#pragma once
+
+#include <cstdint>
+
+#include "widget/text.h"
+
+namespace ktv {
+
+// 28 pixels high, in cells.
+int KROsd_DrwString(KRHDC* context, const KRRect* rectangle, const KRString* text);
+int KROsd_DrwBorderString(KRHDC* context, const KRRect* rectangle, const KRString* text);
+
+// At the context's pixel size, in its foreground; the border is a fat black copy of each glyph.
+int KROsd_DrwString_New(KRHDC* context, const KRRect* rectangle, const KRString* text);
+int KROsd_DrwBorderString_New(KRHDC* context, const KRRect* rectangle, const KRString* text);
+
+// The pen x reached. endX and byteCount tell where a text must be split so that its first part ends by x
+// 4,000.
+int KROsd_DrwBorderString_GetDrawLen(KRHDC* context, const KRRect* rectangle, const KRString* text,
+                                     int32_t* endX, int32_t* byteCount);
+
+// A round border of 3 pixels in its own colour, the glyph filled in the font's textColour.
+int KRDrwBorderString_New(KRHDC* context, const KRRect* rectangle, const KRString* text,
+                          uint32_t borderColour);
+int KROsd_NewGetLength_DrwBorderString(KRHDC* context, const KRRect* rectangle, const KRString* text,
+                                       uint32_t borderColour);  // the pen x reached
+int KROsd_NewGetNum_DrwBorderString(KRHDC* context, const KRRect* rectangle, const KRString* text,
+                                    uint32_t borderColour);  // bytes that fit
+
+}  // namespace ktv
