@@ -1,0 +1,71 @@
+// What box this is, its settings and the state of its room: values that the lowest folders read and the
+// start-up and the room commands write. Words that several threads share are atomic.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+
+namespace ktv {
+
+using SharedInt = std::atomic<int32_t>;
+
+enum BoxType : int32_t { kMainBox = 1, kClientBox = 2 };
+
+// ---- Who and where
+extern SharedInt gBoxType;       // kMainBox or kClientBox
+extern char m_szMyIP[18];        // the room's address, sent in every query; on a client box the main box's
+extern char m_szRealIP[18];      // this box's own address
+extern char gDBSvrip[18];        // database server of the setting SERVER
+extern char gszRecordSvrIP[18];  // record server, empty: no recording
+extern char gszViZaDestIp[64];   // display and light controller that receives texts on port 4322
+
+// ---- Settings
+extern SharedInt gDebugEnable;        // non-zero: the log is broadcast
+extern SharedInt gNotCheckPanel;      // calibration of the touch panel
+extern SharedInt gScreenScaleOffset;  // per cent of the TV picture
+extern SharedInt gnPublicSetting;
+extern SharedInt gnVerIsTamsel;      // the Tamsel edition
+extern SharedInt gInitVol;           // first music volume
+extern SharedInt gnMaxMic;
+extern SharedInt gnInitMic;
+extern SharedInt gnADIntervalSongs;  // songs between two advertisement videos
+extern SharedInt gnNextMediaStillPlayAD;
+extern SharedInt gKtvnextAccompanyModel;  // a new song starts with the accompaniment
+extern SharedInt gnOsdShowLoopPicTime;    // seconds between the idle pictures, 0 off
+extern SharedInt gnUserSetNotChangeVol;   // fixed volume of the user's volume keys, -1 none
+extern SharedInt gnDamStopWaitTime;       // milliseconds that a partner video takes to stop
+extern SharedInt gnSetSTBTone;            // the decoder shifts the key
+extern char gzWavMp3FilePath[256];        // the server's folder of audio files
+extern SharedInt bDanRuAudio;             // songs fade in
+extern SharedInt gnDanRuTime;             // seconds of the fade
+
+// ---- The TV picture
+extern SharedInt gHDMI;            // lines: 0, 1, 720 or 1080
+extern SharedInt gHDMIOutPutMode;  // 0 none, 1 720p, 2 1080p, 3 1080i
+extern SharedInt gnResolution;     // 480 or 720
+extern SharedInt gnDouble;         // 3: full-screen video on the panel
+
+// Places on the TV plane; the start-up chooses the table of the 480 or the 720 line plane.
+extern int32_t KROSDWIDTH, KROSDHEIGHT;
+extern int32_t OSDPOS, OSDPOSY, VOLOSDPOS, VOLOSDPOSY, VOLOSDPOSDIG, VOLOSDPOSDIGY, VOLOSDPOSDIG1, VOLOSDPOSDIG1Y;
+extern int32_t FILLRECT2LEFT, FILLRECT2TOP, FILLRECT2RIGHT, FILLRECT2BOTTOM, GRADELEFT, GRADETOP;
+extern int32_t WORD_WIDTH, WORD_HEIGHT, BACK_WIDTH, BACK_HEIGHT;
+extern int32_t TVOSDWXCODEPAOPAOSTARTX, TVOSDWXCODEPAOPAOSTARTY, TVWXCODEWIDTH, TVWXCODEHEIGHT;
+extern int32_t TVWXCODEFROGSTARTX, TVWXCODEFROGSTARTY, TVWXCODEPAOPAOWIDTH, TVWXCODEPAOPAOHEIGHT;
+extern int32_t TVWXCODEPAOPAOSTARTX, TVWXCODEPAOPAOSTARTY, TVWXCODEHEADSTARTX, TVWXCODEHEADSTARTY;
+extern int32_t TVWXCODEHEADWIDTH, TVWXCODEHEADHEIGHT, TVWXCODELOGOSTARTX, TVWXCODELOGOSTARTY;
+extern int32_t TVWXCODEFONTSTARTX, TVWXCODEFONTSTARTY, TVWXCODEFONTSIZE, TVWXCODELINENUM;
+extern int32_t TVWXCODELVSTARTX, TVWXCODELVSTARTY;
+
+// ---- The room
+extern SharedInt gnRoomStates;  // 0 open, 1 closed
+extern SharedInt gnRoomAllwaysOpen;
+extern SharedInt gnIsInCleanClient;
+extern SharedInt gFireStatus;    // 1: the start ended at the fire alarm
+extern SharedInt nFireAlarm;     // a fire alarm came while the box was starting
+extern SharedInt gbNeedPlayed;   // media id of the song that must play next, 0 none
+extern SharedInt gbKTVError;     // code of the error picture, 0 none
+extern SharedInt gnIsChangeSkin; // 1 or 2 while the skin changes: no touches
+extern SharedInt gdwTCount;      // second of the guests' last touch
+
+}  // namespace ktv

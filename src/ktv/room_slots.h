@@ -1,0 +1,24 @@
+// What the player and the links ask of the service pages, which fill the table at their start.
+#pragma once
+
+#include <cstdint>
+
+namespace ktv {
+
+struct MedleyUser {
+  char name[128];
+  int32_t id;
+  int32_t gender;  // 0 unknown, 1 male, 2 female
+};
+
+struct RoomSlots {
+  void (*confessionNames)(bool show);
+  bool (*camera)(int on);
+  void (*closeCamera)();
+  void (*stopMusicMaker)(int mixerChannel);
+  void (*medleyUser)(MedleyUser& out);
+  char* (*recordingJson)(int value);  // heap text, the caller's
+};
+extern RoomSlots gRoomSlots;
+
+}  // namespace ktv

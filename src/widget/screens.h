@@ -1,0 +1,24 @@
+// The program's drawing contexts and the locks of the interface. The start-up makes the contexts.
+#pragma once
+
+#include <pthread.h>
+
+#include "widget/dc.h"
+
+namespace ktv {
+
+extern HDC ghWindowDC;  // the screen device
+extern HDC ghDC;        // the window on the panel
+extern HDC ghOSDDC;     // the plane over the TV's video
+extern HDC ghScrMemDC, ghScrMemDC1, ghScrMemDC2, ghScrMemDC3, ghScrMemDC4, ghScrMemDC5, ghScrMemDC6, ghScrMemDC7;
+extern HDC ghBlurDC, ghBlurDC2, ghClientBlurDC;
+extern HDC ghScrMemBackgroundDC, ghScrWithOutBGMemDC;  // 1680 x 720
+extern HDC ghOsdYinXiaoDC;                             // text of the sound-effect badge
+
+// Order: gKaraokThreadMutex, gDrawDCMutex and gDCMutex (workers take them by try-lock) before any other lock.
+// Nothing that holds gDrawDCMutex ever waits for gDCMutex.
+extern pthread_mutex_t gDCMutex;      // held by the message thread for each message
+extern pthread_mutex_t gDrawDCMutex;  // held by the draw thread for each pass
+extern pthread_mutex_t gKaraokThreadMutex;
+
+}  // namespace ktv
