@@ -4,6 +4,7 @@
 #include <cmath>
 #include <mutex>
 
+#include "platform/board.h"
 #include "platform/internal.h"
 #include "platform/plat.h"
 
@@ -38,7 +39,7 @@ double PlatSpeed() {
 void WaitRefresh() {
   double now = PlatSeconds();
   double wait = ((std::floor(now * kRefreshRate) + 1) / kRefreshRate - now) / PlatSpeed();
-  timespec time = {0, long(wait * 1e9) + 1};
+  timespec time = {time_t(wait), long((wait - std::floor(wait)) * 1e9)};
   clock_nanosleep(CLOCK_MONOTONIC, 0, &time, nullptr);
 }
 

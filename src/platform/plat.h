@@ -21,6 +21,10 @@ int32_t Plat_SetCaptureFile(const char* path);  // a sound file in place of the 
 using PlatAudioTap = void (*)(void* context, const int16_t* frames, int32_t frameCount);
 void Plat_TapAudio(PlatAudioTap function, void* context);
 
+// A hand from outside on the running box, for its scripted guest; called by KM_KTV_sys_init and Plat_Shutdown.
+void Plat_StartRemote();
+void Plat_StopRemote();
+
 void Plat_Shutdown();  // ends the layer's threads, so that tests can end clean
 
 }  // extern "C"
