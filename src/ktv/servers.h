@@ -1,12 +1,15 @@
 // The venue's servers: which there are, which may be used, and the announcements that keep this current.
 #pragma once
 
+#include <atomic>
 #include <cstddef>
 #include <cstdint>
 #include <mutex>
 #include <span>
 #include <string>
 #include <string_view>
+
+#include "device/clock.h"
 
 namespace ktv {
 
@@ -44,7 +47,7 @@ struct QueryServerInfo {
 };
 
 // 1 when some query server's web root holds "AllServerValid.txt": then all query servers are asked, not only two.
-extern int gnIsAllServerValid;
+extern std::atomic<int> gnIsAllServerValid;
 void IsAllServerValid();  // asks them, in table order; leaves gKtvsvrip on the last one tested
 
 int InitVideoServer();  // both empty their tables
@@ -69,7 +72,7 @@ void UpdataQueryKavimorBusinessesServer(const char* ip, int port, int valid);
 void UpdataQueryKTVServiceServer(const char* ip, int port, int valid);
 void UpdataQueryKavimorServiceServer(const char* ip, int port, int valid);
 void UpdataQueryCloudServer(const char* ip, int port, int valid);
-void UpdataQueryCloudKtvSongServer(const char* ip, int port, int valid);
+void UpdataQueryCloudKtvSongServer(const char* ip, int port, int valid, int64_t now = GetMyTickCount());
 void ResetCloudKtvSong();
 
 // Selection. 1: found, `ip` (and `id`) are filled; 0: none, they keep what they had.
