@@ -1,6 +1,9 @@
 // Functions that are called already and not written yet: one line each, in the signature of their header.
 // Whoever writes the real function deletes its line.
 
+#include "ktv/engine.h"
+#include "ktv/playback.h"
+#include "ktv/song_list.h"
 #include "platform/plat.h"
 #include "platform/screens.h"
 #include "platform/internal.h"
@@ -13,4 +16,20 @@ void ktv::StopSound() {}
 void ktv::StartWindows() {}
 void ktv::StopWindows() {}
 
-namespace ktv {}
+namespace ktv {
+
+// ktv
+PlaybackState info, info1;
+int AudioChannelStatus() { return info.AudioChannel; }
+int GetMuteStatus() { return info.Mute; }
+int GetPlayingMedia(uint32_t&, std::string& name, uint8_t&) { return name.clear(), 0; }
+int GetPlayingMediaMoreInfo(uint32_t&, std::string& name, uint8_t&, std::string&, std::string&) { return name.clear(), 0; }
+int GetUnPlaySong(int) { return 0; }
+int GetUnPlaySongForClientSTB(int) { return 0; }
+int GetUnPlayedSong(int) { return 0; }
+int GetVideoStatus() { return info.VideoStatus; }
+int KR_VideoGetVolume() { return info.CurrentVolume; }
+void KRKtvNext() {}
+void PovVideoShowMute(int) {}
+
+}  // namespace ktv
