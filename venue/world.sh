@@ -2,13 +2,34 @@
 set -e
 PATH=$PATH:/usr/sbin:/sbin
 
-# The box's network card; what it sends comes out at venue0.
+# The network card of a box. WORLD says what this world is:
+#   (empty)  a test's: the box's address and the venue's stand on the same card
+#   room     the house around some boxes: a bridge with the venue's address and a phone's
+#   box      one of those boxes: the house puts its card here
 ip link set lo up
-ip link add eth0 type veth peer name venue0
-ip addr add 10.10.1.20/24 dev eth0
-ip link set eth0 up
-ip link set venue0 up
-ip route add 224.0.0.0/4 dev eth0
+case "$WORLD" in
+  room)
+    card=venue0
+    ip link add venue0 type bridge mcast_snooping 0
+    ip addr add 10.10.1.1/24 dev venue0
+    ip addr add 10.10.1.50/24 dev venue0
+    ;;
+  box)
+    card=eth0
+    until ip link show eth0 >/dev/null 2>&1; do sleep 0.02; done
+    ip addr add "$WORLD_ADDRESS/24" dev eth0
+    ;;
+  *)
+    card=eth0
+    ip link add eth0 type veth peer name venue0
+    ip addr add 10.10.1.20/24 dev eth0
+    ip addr add 10.10.1.1/32 dev eth0
+    ip link set venue0 up
+    ;;
+esac
+ip link set $card up
+ip route add 224.0.0.0/4 dev $card
+ip route add broadcast 10.255.255.255 dev $card table local  # the debug log goes there
 
 W=$(mktemp -d)
 mount -t tmpfs world "$W"
@@ -35,7 +56,11 @@ mkdir -p "$W/etc"
 cp -a /etc/. "$W/etc" 2>/dev/null || true
 rm -rf "$W/etc/network" "$W/etc/resolv.conf"
 cat /etc/resolv.conf >"$W/etc/resolv.conf" 2>/dev/null || true
-echo "SERVER=10.10.1.1" >"$W/etc/network"
+if [ -n "$WORLD_SETTINGS" ]; then
+  cp "$WORLD_SETTINGS" "$W/etc/network"
+else
+  echo "SERVER=10.10.1.1" >"$W/etc/network"
+fi
 mount --bind "$W/etc" /etc
 
 mkdir -p "$W/dev/pts" "$W/dev/shm"
@@ -51,6 +76,10 @@ ln -s /proc/self/fd/0 "$W/dev/stdin"
 ln -s /proc/self/fd/1 "$W/dev/stdout"
 ln -s /proc/self/fd/2 "$W/dev/stderr"
 mkfifo "$W/dev/event0"
+if [ -n "$WORLD_SERIAL" ]; then  # the other end of the room's serial panel is the house's
+  touch "$W/dev/ttyAMA0"
+  mount --bind "$WORLD_SERIAL" "$W/dev/ttyAMA0"
+fi
 mount --rbind "$W/dev" /dev
 
 # All that is needed hangs at its real place by now, so that no folder is left behind when the world ends.

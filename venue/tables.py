@@ -1,0 +1,235 @@
+"""The venue's tables: what its servers know, and the layout of each record as it goes over the wire.
+
+venue/README.md describes the format. Layouts stand in the tables alone, so that a wrong one in the box shows.
+"""
+import pathlib
+import re
+import struct
+
+NUMBERS = {"i8": "b", "u8": "B", "i16": "<h", "u16": "<H", "i32": "<i", "u32": "<I", "i64": "<q", "u64": "<Q",
+           "f32": "<f", "f64": "<d"}
+FIELD = re.compile(r"^(\d+)\s+(\w+)\s+(\S+)(?:\s*=\s*(.*))?$")
+ASKED = re.compile(r"(?:^|\s)([A-Za-z_]\w*):\s*(.*?)(?=\s+[A-Za-z_]\w*:|\s*$)", re.S)
+ANY = ("", "0", "NULL", "-1")
+
+
+def to_gbk(text):
+    return text.encode("gb18030", "replace")
+
+
+def from_gbk(data):
+    return data.decode("gb18030", "replace")
+
+
+class Fault(Exception):
+    pass
+
+
+class Layout:
+    """A record's fields by offset and type; a field without a column in the row takes the value after "="."""
+
+    def __init__(self, size):
+        self.size = size
+        self.fields = []
+
+    def add(self, line):
+        found = FIELD.match(line)
+        if not found:
+            raise Fault(f"no field: {line}")
+        offset, kind, name, preset = int(found[1]), found[2], found[3], found[4]
+        size = struct.calcsize(NUMBERS[kind]) if kind in NUMBERS else int(re.sub(r"^(text|utf8_|bytes)", "", kind))
+        if offset + size > self.size:
+            raise Fault(f"{name} ends behind the record's {self.size} bytes")
+        self.fields.append((offset, kind, size, name, preset))
+
+    def pack(self, row):
+        record = bytearray(self.size)
+        for offset, kind, size, name, preset in self.fields:
+            value = row.get(name, preset)
+            if value is None:
+                continue
+            if kind in NUMBERS:
+                number = float(value) if kind[0] == "f" else int(str(value) or "0", 0)
+                record[offset:offset + size] = struct.pack(NUMBERS[kind], number)
+            else:
+                record[offset:offset + size] = self.text(kind, size, value).ljust(size, b"\0")
+        return bytes(record)
+
+    @staticmethod
+    def text(kind, size, value):
+        if isinstance(value, bytes):
+            return value[:size]
+        if kind.startswith("bytes"):
+            return bytes.fromhex(value)[:size]
+        encoding = "utf-8" if kind.startswith("utf8") else "gb18030"
+        data = str(value).encode(encoding, "replace")
+        while len(data) > size:  # never half a character
+            value = value[:-1]
+            data = value.encode(encoding, "replace")
+        return data
+
+
+class Request:
+    """One command that a query server answers."""
+
+    def __init__(self, name):
+        self.name = name
+        self.ports = (3233,)
+        self.layout = None
+        self.rows = []
+        self.source = None
+        self.conditions = []
+        self.skip = self.take = None
+        self.count = None
+        self.file = self.json = self.function = None
+        self.sized = False
+
+
+class Tables:
+    def __init__(self, folders):
+        self.lists = {}
+        self.layouts = {}
+        self.requests = {}
+        self.pages = {}
+        self.texts = {}
+        for folder in folders:
+            for path in sorted(pathlib.Path(folder).glob("*.txt")):
+                self.read(path)
+        for request in self.requests.values():
+            if request.source is not None and request.source not in self.lists:
+                raise SystemExit(f"venue/tables: {request.name} takes its rows from {request.source}, which is no list")
+
+    # Reading ---------------------------------------------------------------------------------------------------
+
+    def read(self, path):
+        self.columns, self.block, self.into = None, None, None
+        for number, line in enumerate(path.read_text(encoding="utf-8").splitlines(), 1):
+            text = line.strip()
+            if not text or text.startswith("#"):
+                continue
+            try:
+                self.line(text, line[0].isspace())
+            except (Fault, ValueError, KeyError, IndexError, TypeError, AttributeError) as fault:
+                raise SystemExit(f"{path}:{number}: {fault}") from None
+
+    def line(self, text, inside):
+        word, _, rest = text.partition(" ")
+        rest = rest.strip()
+        if inside:
+            return self.into(text)
+        start = getattr(self, "start_" + word, None)
+        if start:
+            return start(rest)
+        return getattr(self, "set_" + word)(rest)
+
+    def row(self, text):
+        values = [value.strip() for value in text.split("|")]
+        if len(values) > len(self.columns):
+            raise Fault(f"{len(values)} values for {len(self.columns)} columns")
+        self.block.rows.append(dict(zip(self.columns, values)))
+
+    def start_list(self, rest):
+        name, _, columns = rest.partition(":")
+        self.block = Request(name.strip())
+        self.columns = [column.strip() for column in columns.split("|")]
+        self.lists[name.strip()] = self.block.rows
+        self.into = self.row
+
+    def start_layout(self, rest):
+        name, size = rest.split()
+        self.layouts[name] = Layout(int(size))
+        self.into = self.layouts[name].add
+
+    def start_request(self, rest):
+        name, *ports = rest.split()
+        self.block = Request(name)
+        if ports:
+            self.block.ports = tuple(int(port) for port in ports)
+        self.requests[name.lower()] = self.block
+        self.columns, self.into = None, None
+
+    def start_page(self, rest):
+        """What the web or the transfer server answers to a path."""
+        self.block = Request(rest)
+        self.pages[rest.lower().strip("/")] = self.block
+
+    def start_texts(self, rest):
+        """Numbered texts: "91 Welcome"."""
+        numbered = self.texts.setdefault(rest, {})
+
+        def add(line):
+            number, _, text = line.partition(" ")
+            numbered[int(number)] = text.strip()
+        self.into = add
+
+    def set_record(self, rest):
+        if rest.isdigit():
+            self.block.layout = Layout(int(rest))
+            self.into = self.block.layout.add
+        else:
+            self.block.layout = self.layouts[rest]
+
+    def set_rows(self, rest):
+        self.columns = ([column.strip() for column in rest.split("|")] if rest else
+                        [field[3] for field in self.block.layout.fields])
+        self.into = self.row
+
+    def set_from(self, rest):
+        source, _, conditions = rest.partition(" where ")
+        self.block.source = source.strip()
+        for condition in filter(None, conditions.split(" and ")):
+            column, sign, key = condition.split()
+            if sign not in ("=", "~", "^"):
+                raise Fault(f"no comparison: {sign}")
+            self.block.conditions.append((column, sign, key.lower()))
+
+    def set_skip(self, rest):
+        self.block.skip = rest.lower()
+
+    def set_take(self, rest):
+        self.block.take = rest.lower()
+
+    def set_count(self, rest):
+        self.block.count = int(rest)
+
+    def set_file(self, rest):
+        self.block.file = rest
+
+    def set_json(self, rest):
+        self.block.json = (self.block.json or "") + rest
+        self.into = self.set_json
+
+    def set_sized(self, rest):
+        self.block.sized = True
+
+    # Answering -------------------------------------------------------------------------------------------------
+
+    def select(self, request, asked):
+        """The rows that a request's conditions leave: "=" equal, "~" equal or any for 0, "^" begins with or any."""
+        rows = request.rows if request.source is None else self.lists[request.source]
+        for column, sign, key in request.conditions:
+            wanted = asked.get(key, "").lower()
+            if sign != "=" and wanted.upper() in ANY:
+                continue
+            fits = str.startswith if sign == "^" else str.__eq__
+            rows = [row for row in rows if fits(str(row.get(column, "")).lower(), wanted)]
+        first = int(asked.get(request.skip) or 0) if request.skip else 0
+        most = int(asked.get(request.take) or 0) if request.take else 0
+        return rows[first:first + most] if most else rows[first:]
+
+    def pack(self, request, rows):
+        """A query server's answer with these rows."""
+        length = struct.pack("<i", request.layout.size) if request.sized and rows else b""
+        return struct.pack("<i", len(rows)) + length + b"".join(map(request.layout.pack, rows))
+
+
+def fill(text, asked):
+    """Puts what was asked for in place of {Key}."""
+    return re.sub(r"\{(\w+)\}", lambda found: asked.get(found[1].lower(), ""), text)
+
+
+def read_asked(text):
+    """"Name Key:value Key:value" -> name, {key: value}."""
+    text = text.rstrip("\r\n\0 ")
+    name, _, rest = text.partition(" ")
+    return name.strip(), {key.lower(): value for key, value in ASKED.findall(rest)}
