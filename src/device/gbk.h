@@ -58,6 +58,7 @@ std::string_view Field(const char (&field)[N]) {
 // Nothing when the text holds an invalid character.
 std::optional<std::string> FromUtf8(std::string_view utf8);
 std::optional<std::string> ToUtf8(std::string_view gbk);
+std::string ToUtf8LeavingOut(std::string_view gbk);  // leaves out bytes that are no character
 
 }  // namespace gbk
 

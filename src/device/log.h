@@ -1,7 +1,8 @@
 // The debug log: UDP broadcasts to port 6001 of the venue's network while the setting "debugenable" is on.
 #pragma once
 
-#include <cstdint>
+#include <string>
+#include <string_view>
 
 namespace ktv {
 
@@ -10,6 +11,9 @@ void KRDebugFunction(const char* file, int line, const char* text);
 
 // The same with a text formatted here (up to 2,046 bytes), and only while the log is on.
 void DebugLog(const char* file, int line, const char* format, ...) __attribute__((format(printf, 3, 4)));
+
+// Where the log goes: the broadcast address of the class A, B or C network of the setting "SERVER".
+std::string BroadcastAddress(std::string_view server);
 
 int gettid();  // kernel thread id of the caller; hides the C library's inside this name space
 

@@ -34,7 +34,11 @@ class Worker {
   int Descriptor() const { return wakeUp_; }  // readable when woken or to stop: to poll() beside a socket
 
  private:
+  bool IsCaller() const;
+  void Drain();
+
   std::thread thread_;
+  std::atomic<std::thread::id> self_ = std::thread::id();
   std::mutex lifeLock_;  // Start and Stop from several threads
   std::atomic<bool> running_ = false, stopping_ = false;
   int wakeUp_;
