@@ -2,13 +2,10 @@
 #pragma once
 
 #include <cstdint>
-#include <cstdio>
 
 #include "widget/dc.h"
 
 namespace ktv {
-
-struct KRPoint;  // device/krrect.h
 
 constexpr int kCursorSize = 32;
 
@@ -33,5 +30,19 @@ void ShowCursorForGDI(int flag, const KRRect* rect);
 int dc_IsMemDC(HDC hdc);
 int enter_drawing(HDC hdc, const KRRect* rect);
 void leave_drawing(HDC hdc, const KRRect* rect);
+
+class DrawingGuard {
+ public:
+  DrawingGuard(HDC hdc, int x, int y, int w, int h) : hdc_(hdc), touched_{x, y, x + w, y + h} {
+    enter_drawing(hdc_, &touched_);
+  }
+  ~DrawingGuard() { leave_drawing(hdc_, &touched_); }
+  DrawingGuard(const DrawingGuard&) = delete;
+  DrawingGuard& operator=(const DrawingGuard&) = delete;
+
+ private:
+  HDC hdc_;
+  KRRect touched_;
+};
 
 }  // namespace ktv

@@ -2,16 +2,16 @@
 // pictures, and pen strokes. Pixels are 0xAARRGGBB everywhere; nothing here blends but BitBltDirectEx and the pen.
 #pragma once
 
-#include <pthread.h>
-
 #include <cstddef>
 #include <cstdint>
 #include <memory>
 
+#include "device/krrect.h"
+#include "device/lock.h"
+
 namespace ktv {
 
 struct KRImage;  // widget/image.h
-struct KRRect;   // device/krrect.h
 struct ScreenDevice;
 
 // ---- Screen devices
@@ -68,8 +68,8 @@ extern int32_t g_flipSurfaceHandle;  // what the panel shows when it returns fro
 extern thread_local uint32_t gr_foreground;
 
 // The GDI lock guards pixel memory, the mouse lock the cursor; the GDI lock is taken first.
-extern pthread_mutex_t __mg_gdilock;
-extern pthread_mutex_t __mg_mouselock;
+extern CriticalSection __mg_gdilock;
+extern CriticalSection __mg_mouselock;
 
 inline bool IsValidSurface(int32_t handle) { return handle > 0 || handle < -10; }
 
@@ -131,8 +131,6 @@ struct KRBitmap {
   uint32_t bmReserved;
 };
 constexpr uint8_t kBitmapPlain = 0, kBitmapColorKey = 16;
-
-KRBitmap* NewBitmap(int w, int h);  // plain, all transparent; null without memory or for a size below 1
 
 HDC GetDC(void* hwnd);
 HDC GetWindowDC(void* hwnd);  // fills `windowdev`: before the first memory context

@@ -6,6 +6,8 @@
 
 namespace ktv {
 
+class Worker;  // device/worker.h
+
 // ---- What the higher modules do for the input devices. They fill the slots before the threads start.
 
 struct TouchPoint {
@@ -87,8 +89,7 @@ int PostEvent(const KMLWEvent* event);             // the same, one thread at a 
 extern int serial_fd;                      // -1 until the room's serial set-up has opened it
 extern std::atomic<int> serial_timeout;    // milliseconds
 int Serialwait_event(int mask, int timeout);  // kFromSerialPanel with a byte, else 0
-// The panel's thread; it ends soon after `stop` is set.
-void SerialEventLoop(const std::atomic<bool>& stop);
+void SerialEventLoop(Worker& self);           // the panel's thread
 
 void Set_Speed(int fd, int rate);
 int Set_Parity(int fd, int dataBits, int stopBits, int parity);
@@ -101,7 +102,7 @@ extern std::atomic<int> gMultiTouchUse;  // 1: a multi-touch panel is in use, th
 constexpr int kGestureHints = 10;
 extern std::atomic<int> gMultiPointDCInfoDone[kGestureHints];
 
-// Reads one event device and opens it again whenever it comes back. Ends soon after `stop` is set.
-void USBEvent(const char* path, const std::atomic<bool>& stop);
+// The thread of one event device: reads it and opens it again whenever it comes back.
+void USBEvent(const char* path, Worker& self);
 
 }  // namespace ktv

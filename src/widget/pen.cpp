@@ -7,7 +7,6 @@
 #include <cstdlib>
 #include <utility>
 
-#include "device/krrect.h"
 #include "device/log.h"
 #include "platform/board.h"
 #include "widget/dc.h"
@@ -45,7 +44,7 @@ int ReFreshSurfacePen(HDC hdc, int w, int h) {
   gnPenHeight = h;
   if (ppen == 0) ppen = KM_CreateSurface(w, h);
   if (!IsValidSurface(ppen)) {
-    Log("no surface for the pen");  // strokes stay invisible
+    DebugLog("test/km_sys", __LINE__, "no surface for the pen");  // strokes stay invisible
     ppen = 0;
     return 0;
   }

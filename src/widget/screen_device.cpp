@@ -145,7 +145,7 @@ int set_subdriver(ScreenDevice* psd, const SubDriver* drv, int doinit) {
 ScreenDevice* fb_open(ScreenDevice* psd) {
   KM_RegsiterDEBUGCallbackFunction(KRDebugFunction);
   KM_KTV_sys_init();
-  Log("gHDMIOutPutMode == %d\n", gHDMIOutPutMode);
+  DebugLog("test/km_sys", __LINE__, "gHDMIOutPutMode == %d\n", gHDMIOutPutMode);
   KM_SetHDMIOutPutMode(gHDMIOutPutMode);
   if (gHDMI == 1080) gHDMI = 720;  // the planes never have 1080 lines
   KM_MpegDecoderNtscPalSwitch(0);
@@ -154,11 +154,11 @@ ScreenDevice* fb_open(ScreenDevice* psd) {
 
   SetScreenGeometry(psd, 1280, 720);
   if (!set_subdriver(psd, select_fb_subdriver(), 1)) {
-    Log("Driver initialize failed type visual  bpp \n");
+    DebugLog("test/km_sys", __LINE__, "Driver initialize failed type visual  bpp \n");
     return nullptr;
   }
   ghWindowSurface = KM_GetGraphicsFramebufferSurface(0, 0);
-  Log("GHWINDOWSURFACE:%d", ghWindowSurface);
+  DebugLog("test/km_sys", __LINE__, "GHWINDOWSURFACE:%d", ghWindowSurface);
   KM_SetGraphicsFramebuffer(0, 0, ghWindowSurface);
   psd->addr = PixelsOfFramebuffer(ghWindowSurface, true);
   psd->surface = &ghWindowSurface;
@@ -170,7 +170,7 @@ ScreenDevice* fb_open(ScreenDevice* psd) {
   PixelsOfFramebuffer(ghVGASecondSurface, true);
 
   ghTVWindowSurface = KM_GetGraphicsFramebufferSurface(1, 0);
-  Log("GHTVWINDOWSURFACE:%d", ghTVWindowSurface);
+  DebugLog("test/km_sys", __LINE__, "GHTVWINDOWSURFACE:%d", ghTVWindowSurface);
   KM_SetGraphicsFramebuffer(1, 0, ghTVWindowSurface);
   if (gHDMI == 0) {
     SetScreenGeometry(&osd_scrdev, 720, 480);
@@ -178,7 +178,7 @@ ScreenDevice* fb_open(ScreenDevice* psd) {
     SetScreenGeometry(&osd_scrdev, 1280, 720);
   }
   if (!set_subdriver(&osd_scrdev, &fblinear32, 1)) {
-    Log("Driver initialize failed type visual  bpp \n");
+    DebugLog("test/km_sys", __LINE__, "Driver initialize failed type visual  bpp \n");
     return nullptr;
   }
   osd_scrdev.addr = PixelsOfFramebuffer(ghTVWindowSurface, false);
