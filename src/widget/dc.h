@@ -31,28 +31,29 @@ struct SubDriver {
 
 // One drawable area: its layout, its pixels and the platform's surface that owns them.
 struct ScreenDevice {
-  int32_t xres, yres;
-  int32_t xvirtres, yvirtres;
-  int32_t planes;
-  int32_t bpp;
-  int32_t linelen;
-  int32_t size;
-  uint32_t ncolors;
-  int32_t pixtype;
-  uint32_t flags;  // ScreenDeviceFlags
-  uint8_t* addr;   // row 0, column 0
-  int32_t clipw, cliph;
-  int32_t pitch;  // bytes from one row to the next
-  uint32_t bytespp;
+  int32_t xres = 0, yres = 0;
+  int32_t xvirtres = 0, yvirtres = 0;
+  int32_t planes = 0;
+  int32_t bpp = 0;
+  int32_t linelen = 0;
+  int32_t size = 0;
+  uint32_t ncolors = 0;
+  int32_t pixtype = 0;
+  uint32_t flags = 0;       // ScreenDeviceFlags
+  uint8_t* addr = nullptr;  // row 0, column 0
+  int32_t clipw = 0, cliph = 0;
+  int32_t pitch = 0;  // bytes from one row to the next
+  uint32_t bytespp = 0;
 
-  ScreenDevice* (*Open)(ScreenDevice* psd);
-  void (*Close)(ScreenDevice* psd);
-  SubDriver driver;
-  ScreenDevice* (*AllocateMemGC)(const ScreenDevice* psd);
-  int (*MapMemGC)(ScreenDevice* mempsd, int w, int h, int planes, int bpp, int linelen, int size, void* addr);
-  void (*FreeMemGC)(ScreenDevice* mempsd);
+  ScreenDevice* (*Open)(ScreenDevice* psd) = nullptr;
+  void (*Close)(ScreenDevice* psd) = nullptr;
+  SubDriver driver{};
+  ScreenDevice* (*AllocateMemGC)(const ScreenDevice* psd) = nullptr;
+  int (*MapMemGC)(ScreenDevice* mempsd, int w, int h, int planes, int bpp, int linelen, int size, void* addr) =
+      nullptr;
+  void (*FreeMemGC)(ScreenDevice* mempsd) = nullptr;
 
-  int32_t* surface;  // where the surface's handle is kept
+  int32_t* surface = nullptr;  // where the surface's handle is kept
 };
 
 extern ScreenDevice scrdev;      // the panel's picture, 1280 x 720
@@ -96,10 +97,10 @@ enum GdiObjectType : int32_t { kGdiPen = 1, kGdiBrush = 2, kGdiBitmap = 7 };
 
 struct GdiObject {
   int32_t type;
-  int32_t stock;  // 1: never freed
-  int32_t style;  // pens and brushes: 0 solid; null style is 5 for a pen, 1 for a brush
-  uint32_t colour;
-  int32_t width, height, planes, bpp, linelen, size;  // bitmaps; their pixels follow the record
+  int32_t stock;      // 1: never freed
+  int32_t style = 0;  // pens and brushes: 0 solid; null style is 5 for a pen, 1 for a brush
+  uint32_t colour = 0;
+  int32_t width = 0, height = 0, planes = 0, bpp = 0, linelen = 0, size = 0;  // bitmaps; their pixels follow the record
 };
 
 struct DrawingContext {

@@ -31,18 +31,17 @@ extern InputSlots gInputSlots;
 // ---- The input record: one operation for each thing that the drivers offer
 
 struct KMInput {
-  int (*mouse_update)();
-  int (*usbmouse_update)();
   int (*usbeventmouse_update)(int dx, int dy, int change, int buttons);
   void (*mouse_getxy)(int* x, int* y);
   void (*mouse_setposition)(int x, int y);
   int (*mouse_getbutton)();
   void (*mouse_setrange)(int minX, int minY, int maxX, int maxY);
-  void (*set_leds)(int code);  // the light slot; does nothing while nobody has filled gInputSlots.light
+  void (*set_leds)(int code);  // SendLight, see there
   int (*serial_wait)(int mask, int timeout);
 };
 extern KMInput* cur_input;  // null before KM_Init
 
+// Does nothing while nobody has filled the slot.
 inline void SendLight(int code) {
   if (gInputSlots.light) gInputSlots.light(code);
 }
@@ -61,14 +60,7 @@ extern int gnShallVer;  // turned pointer axes, see SetShallVersion
 // ---- Events
 
 enum InputEventType : int32_t { kTimeOut = 0, kKey = 1, kPointer = 2, kRemote = 4, kSerialPanel = 8 };
-enum InputSource : int {
-  kFromRemote = 0x01,
-  kFromKeyboard = 0x02,
-  kFromPs2Mouse = 0x04,
-  kFromUsbMouse = 0x08,
-  kFromSerialPanel = 0x10,
-  kFromEventDevice = 0x20
-};
+enum InputSource : int { kFromSerialPanel = 0x10, kFromEventDevice = 0x20 };
 
 struct KMLWEvent {
   int32_t type;  // InputEventType
@@ -81,13 +73,12 @@ struct KMLWEvent {
 };
 
 int KM_GetLWEvent(int sources, KMLWEvent* event);  // 1 with news from one of the sources
-int ParseEvent(const KMLWEvent* event);            // makes a message of it
-int PostEvent(const KMLWEvent* event);             // the same, one thread at a time
+int ParseEvent(const KMLWEvent* event);            // makes a message of it; 0 when none was queued
 
 // ---- The serial button panel /dev/ttyAMA0
 
-extern int serial_fd;                      // -1 until the room's serial set-up has opened it
-extern std::atomic<int> serial_timeout;    // milliseconds
+extern std::atomic<int> serial_fd;            // -1 until the room's serial set-up has opened it
+extern std::atomic<int> serial_timeout;       // milliseconds that one wait takes
 int Serialwait_event(int mask, int timeout);  // kFromSerialPanel with a byte, else 0
 void SerialEventLoop(Worker& self);           // the panel's thread
 

@@ -1,6 +1,7 @@
 // The serial touch panel: its controller, the four-point calibration and the way from raw to screen positions.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 
 namespace ktv {
@@ -42,8 +43,8 @@ int timelen(int startSeconds, int startMicroseconds, int endSeconds, int endMicr
 
 // ---- Serial devices that come and go
 
-extern int serialnew_fd;      // /dev/ttyACM0, -1 while it is not open
-extern int serialnew_two_fd;  // /dev/ttyACM1
-int SoNixFdAccess(int fd);    // 0 when the device behind this descriptor has gone
+extern std::atomic<int> serialnew_fd;      // /dev/ttyACM0, -1 while it is not open
+extern std::atomic<int> serialnew_two_fd;  // /dev/ttyACM1
+int SoNixFdAccess(int fd);                 // 0 when the device behind this descriptor has gone
 
 }  // namespace ktv
