@@ -7,6 +7,8 @@
 #include "platform/plat.h"
 #include "platform/screens.h"
 #include "platform/internal.h"
+#include "device/serial.h"
+#include "widget/krdc.h"
 
 // platform
 void Plat_StartRemote() {}
@@ -17,6 +19,15 @@ void ktv::StartWindows() {}
 void ktv::StopWindows() {}
 
 namespace ktv {
+
+// device
+int SetSerialFrame(int, const SerialFrame&) { return 0; }
+void set_speed(int, int) {}
+
+// widget
+CriticalSection CritSec_DrawString = PTHREAD_MUTEX_INITIALIZER;
+KRBitmap* NewPictureBitmap(int64_t, int64_t) { return nullptr; }
+int KRBitBltEx(HDC, int, int, int, int, int, HDC, int, int, int, int, HDC, int, int, int, int, int, int) { return 1; }
 
 // ktv
 PlaybackState info, info1;

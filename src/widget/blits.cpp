@@ -13,6 +13,8 @@
 
 namespace ktv {
 
+KRBitmap* NewPictureBitmap(int64_t width, int64_t height);
+
 namespace {
 
 constexpr int kMostWidth = 3840, kMostHeight = 2160;
@@ -23,8 +25,8 @@ void CopyRows(void* to, std::size_t toPitch, const void* from, std::size_t fromP
   for (int y = 0; y < h; ++y, d += toPitch, s += fromPitch) std::memcpy(d, s, std::size_t{4} * w);
 }
 
-void CopyRowsButKey(uint8_t* to, std::size_t toPitch, const uint8_t* from, std::size_t fromPitch, int w, int h,
-                    uint32_t key) {
+void CopyRowsButKey(uint8_t* to, std::size_t toPitch, const uint8_t* from, std::size_t fromPitch, int w,
+                    int h, uint32_t key) {
   for (int y = 0; y < h; ++y, to += toPitch, from += fromPitch) {
     auto* d = reinterpret_cast<uint32_t*>(to);
     auto* s = reinterpret_cast<const uint32_t*>(from);
@@ -53,7 +55,8 @@ class DecodedSurface {
   // What the file's header said may be more than what came out of the decoder.
   void CopyTo(void* pixels, std::size_t pitch, int w, int h) const {
     if (!memory_.address) return;
-    CopyRows(pixels, pitch, memory_.address, memory_.pitch, std::min(w, info_.width), std::min(h, info_.height));
+    CopyRows(pixels, pitch, memory_.address, memory_.pitch, std::min(w, info_.width),
+             std::min(h, info_.height));
   }
 
  private:
@@ -91,8 +94,8 @@ int BitBltDirectEx(HDC dst, int x, int y, int w, int h, int mode, HDC src1, int 
   return 0;
 }
 
-int FillBoxWithBitmapPartDirect(HDC hdc, int x, int y, int w, int h, int bw, int bh, const KRBitmap* bmp, int xo,
-                                int yo) {
+int FillBoxWithBitmapPartDirect(HDC hdc, int x, int y, int w, int h, int bw, int bh, const KRBitmap* bmp,
+                                int xo, int yo) {
   if (!hdc || !bmp) return 0;
   const ScreenDevice& device = *hdc->psd;
   const int width = static_cast<int>(bmp->bmWidth), height = static_cast<int>(bmp->bmHeight);
@@ -156,8 +159,8 @@ void KRChangePngToBmp(KRImage* image) {
   const int w = image->mWidth, h = image->mHeight;
   if (w > kMostWidth || h > kMostHeight) {
     DebugLog("test/km_sys", __LINE__, "KRFillBoxWithPng error !!!!!!!!!!!!!!!!!!!!!! return");
-    DebugLog("test/km_sys", __LINE__, "width = %d, image->mWidth = %d, height = %d, pBitmap->bmHeight = %d", w, w, h,
-             h);
+    DebugLog("test/km_sys", __LINE__, "width = %d, image->mWidth = %d, height = %d, pBitmap->bmHeight = %d",
+             w, w, h, h);
     return;
   }
   if (w <= 0 || h <= 0) return;

@@ -69,8 +69,9 @@ class CursorGuard {
 
 // ---- Cursor files
 
-constexpr uint32_t kColours[16] = {0x000000, 0x800000, 0x008000, 0x808000, 0x000080, 0x800080, 0x008080, 0xC0C0C0,
-                                   0x808080, 0xFF0000, 0x00FF00, 0xFFFF00, 0x0000FF, 0xFF00FF, 0x00FFFF, 0xFFFFFF};
+constexpr uint32_t kColours[16] = {0x000000, 0x800000, 0x008000, 0x808000, 0x000080, 0x800080,
+                                   0x008080, 0xC0C0C0, 0x808080, 0xFF0000, 0x00FF00, 0xFFFF00,
+                                   0x0000FF, 0xFF00FF, 0x00FFFF, 0xFFFFFF};
 
 void ClearSurface(int32_t* surface) {
   if (!IsValidSurface(*surface)) *surface = KM_CreateSurface(kCursorSize, kCursorSize);
@@ -104,8 +105,8 @@ uint32_t Number(std::string_view file, std::size_t at, int bytes) {
 
 }  // namespace
 
-CursorRecord* CreateCursor(int xhot, int yhot, int w, int h, const uint8_t* andmask, const uint8_t* colourbits,
-                           int bits) {
+CursorRecord* CreateCursor(int xhot, int yhot, int w, int h, const uint8_t* andmask,
+                           const uint8_t* colourbits, int bits) {
   if (w != kCursorSize || h != kCursorSize) return nullptr;
   auto* cursor = new CursorRecord{};
   cursor->xhotspot = xhot;
@@ -151,15 +152,16 @@ CursorRecord* KM_LoadCursorFromFile(const char* path) {
   // The colours come first, the mask is the last 128 bytes.
   constexpr std::size_t kMaskBytes = kCursorSize * kCursorSize / 8;
   const std::size_t size = Number(file, header + 20, 4), start = header + 40 + (4u << bits);
-  if (size < kMaskBytes * bits + kMaskBytes || start > file.size() || size > file.size() - start) return nullptr;
+  if (size < kMaskBytes * bits + kMaskBytes || start > file.size() || size > file.size() - start)
+    return nullptr;
   auto* data = reinterpret_cast<const uint8_t*>(file.data()) + start;
 
   CursorGuard guard;
   ClearSurface(&pSurfaceCursor);
   ClearSurface(&pSurfaceSaveCursor);
   std::printf("pSurfaceCursor = %d\n", pSurfaceCursor);
-  return CreateCursor(static_cast<int>(Number(file, 10, 2)), static_cast<int>(Number(file, 12, 2)), kCursorSize,
-                      kCursorSize, data + size - kMaskBytes, data, static_cast<int>(bits));
+  return CreateCursor(static_cast<int>(Number(file, 10, 2)), static_cast<int>(Number(file, 12, 2)),
+                      kCursorSize, kCursorSize, data + size - kMaskBytes, data, static_cast<int>(bits));
 }
 
 // ---- Showing and moving

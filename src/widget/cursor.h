@@ -16,9 +16,10 @@ struct CursorRecord {
   uint32_t xorbits[kCursorSize * kCursorSize];
 };
 
-CursorRecord* KM_LoadCursorFromFile(const char* path);  // a Windows cursor file, 32 x 32, up to 16 colours; or null
-CursorRecord* CreateCursor(int xhot, int yhot, int w, int h, const uint8_t* andmask, const uint8_t* colourbits,
-                           int bits);
+CursorRecord* KM_LoadCursorFromFile(
+    const char* path);  // a Windows cursor file, 32 x 32, up to 16 colours; or null
+CursorRecord* CreateCursor(int xhot, int yhot, int w, int h, const uint8_t* andmask,
+                           const uint8_t* colourbits, int bits);
 CursorRecord* SetCursorEx(CursorRecord* cursor, int setdefault);
 int ShowCursor(int show);  // counts; the cursor is seen while the count is 0 or more
 void GetCursorPos(KRPoint* point);

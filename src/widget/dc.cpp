@@ -61,7 +61,7 @@ GdiObject* NewObject(const GdiObject& values, int extraBytes = 0) {
 }
 
 template <typename T>
-T Exchange(T DrawingContext::* field, HDC hdc, T value) {
+T Exchange(T DrawingContext::*field, HDC hdc, T value) {
   T previous = hdc->*field;
   hdc->*field = value;
   return previous;
@@ -128,10 +128,14 @@ GdiObject* GetStockObject(int index) {
 GdiObject* SelectObject(HDC hdc, GdiObject* object) {
   if (!hdc || !object) return nullptr;
   switch (object->type) {
-    case kGdiBrush: return Exchange(&DrawingContext::brush, hdc, object);
-    case kGdiPen: return Exchange(&DrawingContext::pen, hdc, object);
-    case kGdiBitmap: break;
-    default: return nullptr;
+    case kGdiBrush:
+      return Exchange(&DrawingContext::brush, hdc, object);
+    case kGdiPen:
+      return Exchange(&DrawingContext::pen, hdc, object);
+    case kGdiBitmap:
+      break;
+    default:
+      return nullptr;
   }
   if (!HasMemoryDevice(hdc) || !hdc->psd->MapMemGC(hdc->psd, object->width, object->height, object->planes,
                                                    object->bpp, object->linelen, object->size, object + 1)) {
@@ -159,7 +163,8 @@ GdiObject* CreateCompatibleBitmap(HDC hdc, int w, int h) {
   if (!hdc) return nullptr;
   bitmap.planes = hdc->psd->planes;
   bitmap.bpp = hdc->psd->bpp;
-  if (w < 1 || h < 1 || !GdCalcMemGCAlloc(hdc->psd, w, h, 0, 0, &bitmap.size, &bitmap.linelen)) return nullptr;
+  if (w < 1 || h < 1 || !GdCalcMemGCAlloc(hdc->psd, w, h, 0, 0, &bitmap.size, &bitmap.linelen))
+    return nullptr;
   return NewObject(bitmap, bitmap.size);
 }
 
@@ -186,7 +191,9 @@ uint32_t SetSysColor(int index, uint32_t colour) {
 
 // ---- Fills, pixels and blit
 
-uint32_t SetBrushColor(HDC hdc, uint32_t colour) { return GdSetForegroundColor(hdc ? hdc->psd : nullptr, colour); }
+uint32_t SetBrushColor(HDC hdc, uint32_t colour) {
+  return GdSetForegroundColor(hdc ? hdc->psd : nullptr, colour);
+}
 
 int FillBox(HDC hdc, int left, int top, int right, int bottom) {
   if (hdc) GdFillRect(hdc->psd, left, top, right - left, bottom - top);
@@ -202,8 +209,8 @@ int OsdClearBox(HDC hdc, int left, int top, int right, int bottom) {
   if (!hdc) return 1;
   if (right - left <= 0) return right - left;
   if (bottom - top <= 0) return bottom - top;
-  hdc->psd->driver.FillArea(hdc->psd, left, top, std::min(right, hdc->psd->clipw), std::min(bottom, hdc->psd->cliph),
-                            0);
+  hdc->psd->driver.FillArea(hdc->psd, left, top, std::min(right, hdc->psd->clipw),
+                            std::min(bottom, hdc->psd->cliph), 0);
   return 1;
 }
 

@@ -1,5 +1,6 @@
 // Drawing contexts: the screen devices behind them, fills, pixels, copies between contexts, bitmaps and
-// pictures, and pen strokes. Pixels are 0xAARRGGBB everywhere; nothing here blends but BitBltDirectEx and the pen.
+// pictures, and pen strokes. Pixels are 0xAARRGGBB everywhere; nothing here blends but BitBltDirectEx and the
+// pen.
 #pragma once
 
 #include <cstddef>
@@ -49,8 +50,8 @@ struct ScreenDevice {
   void (*Close)(ScreenDevice* psd) = nullptr;
   SubDriver driver{};
   ScreenDevice* (*AllocateMemGC)(const ScreenDevice* psd) = nullptr;
-  int (*MapMemGC)(ScreenDevice* mempsd, int w, int h, int planes, int bpp, int linelen, int size, void* addr) =
-      nullptr;
+  int (*MapMemGC)(ScreenDevice* mempsd, int w, int h, int planes, int bpp, int linelen, int size,
+                  void* addr) = nullptr;
   void (*FreeMemGC)(ScreenDevice* mempsd) = nullptr;
 
   int32_t* surface = nullptr;  // where the surface's handle is kept
@@ -65,7 +66,8 @@ extern int32_t ghVGASecondSurface;   // the cursor's plane over it
 extern int32_t ghTVWindowSurface;    // the TV's display plane
 extern int32_t g_flipSurfaceHandle;  // what the panel shows when it returns from 3-D
 
-// The fill colour, one for each thread: SetBrushColor on any context counts for every later fill of the thread.
+// The fill colour, one for each thread: SetBrushColor on any context counts for every later fill of the
+// thread.
 extern thread_local uint32_t gr_foreground;
 
 // The GDI lock guards pixel memory, the mouse lock the cursor; the GDI lock is taken first.
@@ -100,7 +102,8 @@ struct GdiObject {
   int32_t stock;      // 1: never freed
   int32_t style = 0;  // pens and brushes: 0 solid; null style is 5 for a pen, 1 for a brush
   uint32_t colour = 0;
-  int32_t width = 0, height = 0, planes = 0, bpp = 0, linelen = 0, size = 0;  // bitmaps; their pixels follow the record
+  int32_t width = 0, height = 0, planes = 0, bpp = 0, linelen = 0,
+          size = 0;  // bitmaps; their pixels follow the record
 };
 
 struct DrawingContext {
@@ -136,8 +139,8 @@ constexpr uint8_t kBitmapPlain = 0, kBitmapColorKey = 16;
 HDC GetDC(void* hwnd);
 HDC GetWindowDC(void* hwnd);  // fills `windowdev`: before the first memory context
 HDC CreateOsdDC(void* hwnd);
-HDC CreateCompatibleDC(HDC hdc);  // the argument itself: do not delete it
-HDC CreateCompatibleDCEx(HDC hdc, int w, int h);  // a memory context of its own, transparent
+HDC CreateCompatibleDC(HDC hdc);                                   // the argument itself: do not delete it
+HDC CreateCompatibleDCEx(HDC hdc, int w, int h);                   // a memory context of its own, transparent
 HDC CreateCompatibleDCExFromImage(HDC hdc, const KRImage* image);  // takes CritSec_DrawString
 int ReleaseDC(void* hwnd, HDC hdc);
 int DeleteCompatibleDC(HDC hdc);  // memory contexts only
@@ -169,7 +172,8 @@ uint32_t GetSysColor(int index);
 uint32_t SetSysColor(int index, uint32_t colour);
 
 uint32_t SetBrushColor(HDC hdc, uint32_t colour);
-int FillBox(HDC hdc, int left, int top, int right, int bottom);  // right and bottom excluded; replaces, never blends
+int FillBox(HDC hdc, int left, int top, int right,
+            int bottom);  // right and bottom excluded; replaces, never blends
 int FillRect(HDC hdc, const KRRect* rect, const GdiObject* brush);
 int OsdClearBox(HDC hdc, int left, int top, int right, int bottom);
 int SetPixel(HDC hdc, int x, int y, uint32_t colour);
@@ -178,11 +182,12 @@ int BitBlt(HDC dst, int x, int y, int w, int h, HDC src, int sx, int sy, int op)
 // ---- Copies between contexts, bitmaps and pictures
 
 int BitBltDirect(HDC dst, int x, int y, int w, int h, HDC src, int sx, int sy);
-// Source 1 over source 2 into the destination; mode and blend values as in KM_SurfaceBlit. A source may be null.
+// Source 1 over source 2 into the destination; mode and blend values as in KM_SurfaceBlit. A source may be
+// null.
 int BitBltDirectEx(HDC dst, int x, int y, int w, int h, int mode, HDC src1, int sx1, int sy1, int w1, int h1,
                    HDC src2, int sx2, int sy2, int w2, int h2, int b1, int b2);
-int FillBoxWithBitmapPartDirect(HDC hdc, int x, int y, int w, int h, int bw, int bh, const KRBitmap* bmp, int xo,
-                                int yo);
+int FillBoxWithBitmapPartDirect(HDC hdc, int x, int y, int w, int h, int bw, int bh, const KRBitmap* bmp,
+                                int xo, int yo);
 void SaveDCToMemAsBmp(HDC hdc, int x, int y, int w, int h, KRImage* image);
 void KRChangePngToBmp(KRImage* image);  // takes CritSec_DrawString
 int GetBitmapFromDC(HDC hdc, int x, int y, int w, int h, KRBitmap* bmp);

@@ -8,8 +8,9 @@ namespace ktv {
 void SetMasterWindow(int x, int y, int w, int h, int shown, int second);  // panel, main decoder
 void SetSlaveWindow(int x, int y, int w, int h, int shown, int second);   // panel, second decoder
 // With a width or height of 0 the TV windows keep their place.
-void SetFirstTVWindow(int x, int y, int w, int h, int shown, int order, int third);   // TV, the song
-void SetSecondTVWindow(int x, int y, int w, int h, int shown, int order, int third);  // TV, a small video over it
+void SetFirstTVWindow(int x, int y, int w, int h, int shown, int order, int third);  // TV, the song
+void SetSecondTVWindow(int x, int y, int w, int h, int shown, int order,
+                       int third);  // TV, a small video over it
 void SetSecondTVWindowInvisible();
 void KM_InitWindowShow();
 

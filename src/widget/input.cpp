@@ -145,13 +145,20 @@ bool GetPointerEvent(KMLWEvent* event) {
 
 int CodeOfPointerEvent(int event) {
   switch (event) {
-    case 1: return MSG_LBUTTONDOWN;
-    case 2: return MSG_LBUTTONUP;
-    case 3: return MSG_LBUTTONDBLCLK;
-    case 16: return MSG_RBUTTONDOWN;
-    case 32: return MSG_RBUTTONUP;
-    case 48: return MSG_RBUTTONDBLCLK;
-    default: return MSG_MOUSEMOVE;
+    case 1:
+      return MSG_LBUTTONDOWN;
+    case 2:
+      return MSG_LBUTTONUP;
+    case 3:
+      return MSG_LBUTTONDBLCLK;
+    case 16:
+      return MSG_RBUTTONDOWN;
+    case 32:
+      return MSG_RBUTTONUP;
+    case 48:
+      return MSG_RBUTTONDBLCLK;
+    default:
+      return MSG_MOUSEMOVE;
   }
 }
 
@@ -224,7 +231,8 @@ void SerialEventLoop(Worker& self) {
   setpriority(PRIO_PROCESS, 0, -17);  // refused without the right to it: no harm
   while (self.Wait(1)) {
     KMLWEvent event;
-    if (cur_input && cur_input->serial_wait(0, 0) & kFromSerialPanel && KM_GetLWEvent(kFromSerialPanel, &event)) {
+    if (cur_input && cur_input->serial_wait(0, 0) & kFromSerialPanel &&
+        KM_GetLWEvent(kFromSerialPanel, &event)) {
       ParseEvent(&event);
     }
   }

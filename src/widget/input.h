@@ -14,7 +14,8 @@ struct TouchPoint {
   int code;  // 1 down, 2 up, 4 moved, 0 nothing
   int x, y;
 };
-// What the guest has before him: no view yet, a page, the piano or drum pads, the selected songs, another pop-up.
+// What the guest has before him: no view yet, a page, the piano or drum pads, the selected songs, another
+// pop-up.
 enum class TouchScene { kNone, kPage, kPads, kSelectedSongs, kOtherPopUp };
 
 struct InputSlots {
@@ -55,7 +56,7 @@ void mouse_getxy(int* x, int* y);
 void mouse_setposition(int x, int y);
 int mouse_getbutton();
 void mouse_setrange(int minX, int minY, int maxX, int maxY);  // moves the pointer to the middle
-extern int gnShallVer;  // turned pointer axes, see SetShallVersion
+extern int gnShallVer;                                        // turned pointer axes, see SetShallVersion
 
 // ---- Events
 

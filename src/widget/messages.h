@@ -46,7 +46,9 @@ enum KMMessageCode : int32_t {
 
 constexpr int PenX(intptr_t lParam) { return static_cast<int>(lParam & 0xFFFF); }
 constexpr int PenY(intptr_t lParam) { return static_cast<int>((lParam >> 16) & 0xFFFF); }
-constexpr intptr_t PenPosition(int x, int y) { return static_cast<intptr_t>(uint32_t(x) | uint32_t(y) << 16); }
+constexpr intptr_t PenPosition(int x, int y) {
+  return static_cast<intptr_t>(uint32_t(x) | uint32_t(y) << 16);
+}
 
 // ---- The main queue: any thread posts, the message thread takes
 
@@ -72,7 +74,7 @@ void CallOnMessageThread(std::function<void()> function, uint32_t window = 0);
 // ---- The draw queue: any thread posts, the draw thread takes
 
 int KM_SendDrawNotifyMessage(void* hwnd, int code, intptr_t wParam, intptr_t lParam);
-void KM_GetDrawLock();  // waits until something was posted
+void KM_GetDrawLock();              // waits until something was posted
 int KM_GetDrawMessage(KMMsg* msg);  // never waits; 0 when the queue is empty
 int KM_HasDrawMessage();
 

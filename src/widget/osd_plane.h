@@ -5,7 +5,7 @@
 
 namespace ktv {
 
-void SetOSDScreenScalse();  // applies the setting "ScreenScale"
+void SetOSDScreenScalse();                         // applies the setting "ScreenScale"
 int KM_OSD_fillrect2(int x, int y, int w, int h);  // clears an area; takes the screen's drawing lock
 int KM_OSD_ShowBMP2(const uint32_t* pixels, int x, int y, int w, int h);  // rows bottom-up
 

@@ -1,5 +1,5 @@
-// Pen strokes: a small picture is stamped along the line that the guest draws. Only the half of the picture that
-// leads in the direction of the stroke is laid down at each step.
+// Pen strokes: a small picture is stamped along the line that the guest draws. Only the half of the picture
+// that leads in the direction of the stroke is laid down at each step.
 
 #include "widget/pen.h"
 
@@ -147,8 +147,8 @@ int ClipSpan(int* a, int* b, int first, int last) {
   return 1;
 }
 
-// The other coordinate where the line, which starts at `other` and runs (along, across), meets an edge that lies
-// `distance` along it. It is the pixel that LineGenerator would reach on the whole line.
+// The other coordinate where the line, which starts at `other` and runs (along, across), meets an edge that
+// lies `distance` along it. It is the pixel that LineGenerator would reach on the whole line.
 int Crossing(int other, int along, int across, int distance, bool farEdge, bool major) {
   if (major) return other + FloorDiv(along + 2 * across * distance, 2 * along);
   bool sameSign = (along < 0) == (across < 0);

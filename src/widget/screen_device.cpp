@@ -1,4 +1,5 @@
-// The screen devices: opening the panel's picture and the TV's plane, and the 32-bit driver that draws into them.
+// The screen devices: opening the panel's picture and the TV's plane, and the 32-bit driver that draws into
+// them.
 
 #include <algorithm>
 #include <cstdio>
@@ -47,23 +48,46 @@ void SetScreenGeometry(ScreenDevice* psd, int w, int h) {
 
 uint32_t Combine(int op, uint32_t d, uint32_t s) {
   switch (op) {
-    case 0: case 17: case 19: case 23: return s;
-    case 1: return d ^ s;
-    case 2: return d | s;
-    case 3: return d & s;
-    case 4: case 21: case 22: case 25: return 0;
-    case 5: return 0xFFFFFFFF;
-    case 6: return ~(d ^ s);
-    case 7: return ~(d | s);
-    case 8: return ~(d & s);
-    case 9: return ~d;
-    case 10: return ~s;
-    case 11: return d | ~s;
-    case 12: return d & ~s;
-    case 13: return ~d | s;
-    case 14: return ~d & s;
-    case 16: return d ^ s ^ gr_background;
-    default: return d;
+    case 0:
+    case 17:
+    case 19:
+    case 23:
+      return s;
+    case 1:
+      return d ^ s;
+    case 2:
+      return d | s;
+    case 3:
+      return d & s;
+    case 4:
+    case 21:
+    case 22:
+    case 25:
+      return 0;
+    case 5:
+      return 0xFFFFFFFF;
+    case 6:
+      return ~(d ^ s);
+    case 7:
+      return ~(d | s);
+    case 8:
+      return ~(d & s);
+    case 9:
+      return ~d;
+    case 10:
+      return ~s;
+    case 11:
+      return d | ~s;
+    case 12:
+      return d & ~s;
+    case 13:
+      return ~d | s;
+    case 14:
+      return ~d & s;
+    case 16:
+      return d ^ s ^ gr_background;
+    default:
+      return d;
   }
 }
 
@@ -82,7 +106,8 @@ uint32_t linear32_readpixel(ScreenDevice* psd, int x, int y) {
   return colour;
 }
 
-void linear32_blit(ScreenDevice* dst, int dx, int dy, int w, int h, ScreenDevice* src, int sx, int sy, int op) {
+void linear32_blit(ScreenDevice* dst, int dx, int dy, int w, int h, ScreenDevice* src, int sx, int sy,
+                   int op) {
   bool upward = sy < dy;  // rows of one device may overlap
   for (int i = 0; i < h; ++i) {
     int row = upward ? h - 1 - i : i;
@@ -98,7 +123,7 @@ void linear32_blit(ScreenDevice* dst, int dx, int dy, int w, int h, ScreenDevice
   }
 }
 
-constexpr SubDriver fblinear32 = {linear32_init,          linear32_drawpixel,    linear32_readpixel,
+constexpr SubDriver fblinear32 = {linear32_init,         linear32_drawpixel,    linear32_readpixel,
                                   linear32_drawhorzline, linear32_drawvertline, gen_fillrect,
                                   linear32_blit};
 
@@ -145,7 +170,7 @@ int set_subdriver(ScreenDevice* psd, const SubDriver* drv, int doinit) {
 ScreenDevice* fb_open(ScreenDevice* psd) {
   KM_RegsiterDEBUGCallbackFunction(KRDebugFunction);
   KM_KTV_sys_init();
-  DebugLog("test/km_sys", __LINE__, "gHDMIOutPutMode == %d\n", gHDMIOutPutMode);
+  DebugLog("test/km_sys", __LINE__, "gHDMIOutPutMode == %d\n", gHDMIOutPutMode.load());
   KM_SetHDMIOutPutMode(gHDMIOutPutMode);
   if (gHDMI == 1080) gHDMI = 720;  // the planes never have 1080 lines
   KM_MpegDecoderNtscPalSwitch(0);
@@ -257,9 +282,17 @@ int GdCalcMemGCAlloc(const ScreenDevice* psd, int w, int h, int planes, int bpp,
     return 0;
   }
   switch (bpp) {
-    case 1: case 2: case 4: case 8: return packed(bpp);
-    case 16: case 24: case 32: return store(w, w * bpp / 8);
-    default: return 0;
+    case 1:
+    case 2:
+    case 4:
+    case 8:
+      return packed(bpp);
+    case 16:
+    case 24:
+    case 32:
+      return store(w, w * bpp / 8);
+    default:
+      return 0;
   }
 }
 

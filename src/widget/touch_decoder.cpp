@@ -1,7 +1,7 @@
 // Event devices: touch panels with up to five fingers, USB mice and keyboards.
 //
-// The first frames of a touch are held back, so that what turns out to be a gesture of several fingers does not
-// also press what lies under the first one.
+// The first frames of a touch are held back, so that what turns out to be a gesture of several fingers does
+// not also press what lies under the first one.
 
 #include "widget/touch_decoder.h"
 
@@ -127,7 +127,11 @@ void TouchDecoder::HandlePosition(const input_event& event) {
 
 void TouchDecoder::HandleKey(int code, int value) {
   switch (code) {
-    case KEY_ESC: case KEY_LEFTMETA: case KEY_RIGHTMETA: case BTN_RIGHT: case BTN_MIDDLE:
+    case KEY_ESC:
+    case KEY_LEFTMETA:
+    case KEY_RIGHTMETA:
+    case BTN_RIGHT:
+    case BTN_MIDDLE:
       return;
     case BTN_LEFT:
       return MovePointer(0, 0, 1, value);
@@ -189,7 +193,8 @@ void TouchDecoder::Route(int active) {
   const Slot& first = slots_[0];
   const TouchScene scene = Scene();
   if (gbKTVError == 0 && gnDouble != 3 && scene == TouchScene::kPads) return RouteToPads(active);
-  if ((active == 1 && first.active) || (first.msg.code != MSG_LBUTTONDOWN && first.msg.code != MSG_MOUSEMOVE)) {
+  if ((active == 1 && first.active) ||
+      (first.msg.code != MSG_LBUTTONDOWN && first.msg.code != MSG_MOUSEMOVE)) {
     return Hold(first.msg);
   }
   if (active == 2 && first.active && slots_[1].active && scene == TouchScene::kPage) StepVolume();
@@ -240,7 +245,8 @@ void TouchDecoder::ReleaseHeld() {
 void TouchDecoder::EndTouch() {
   const TouchScene scene = Scene();
   if (singleFrames_ < kLongFrames && (scene == TouchScene::kPage || scene == TouchScene::kSelectedSongs)) {
-    int active = static_cast<int>(std::count_if(slots_.begin(), slots_.end(), [](auto& slot) { return slot.active; }));
+    int active =
+        static_cast<int>(std::count_if(slots_.begin(), slots_.end(), [](auto& slot) { return slot.active; }));
     if (int code = GestureOf(active)) {
       DebugLog("test/km_sys", __LINE__, "gesture of %d fingers: %d", active, code);
       slots_[0].pending = code;
@@ -293,8 +299,10 @@ int TouchDecoder::SpreadGesture() const {
     if (changeY < 100) return MSG_GRABSCREEN;
     return across & kToSmaller ? MSG_FIVESWIPELEFT : across & kToLarger ? MSG_FIVESWIPERIGHT : 0;
   }
-  if (changeX < changeY) return across == kToLarger ? MSG_FIVESWIPERIGHT : across == kToSmaller ? MSG_FIVESWIPELEFT : 0;
-  if (changeY < changeX) return along == kToSmaller ? MSG_FIVESWIPEUP : along == kToLarger ? MSG_FIVESWIPEDOWN : 0;
+  if (changeX < changeY)
+    return across == kToLarger ? MSG_FIVESWIPERIGHT : across == kToSmaller ? MSG_FIVESWIPELEFT : 0;
+  if (changeY < changeX)
+    return along == kToSmaller ? MSG_FIVESWIPEUP : along == kToLarger ? MSG_FIVESWIPEDOWN : 0;
   return 0;
 }
 
@@ -307,7 +315,8 @@ class EventDevice {
   explicit EventDevice(const char* path) : fd_(open(path, O_RDONLY | O_NONBLOCK | O_CLOEXEC)) {
     struct stat info;
     // A pipe in a device's place must outlive its writers: hold its other end open.
-    if (fd_ >= 0 && fstat(fd_, &info) == 0 && S_ISFIFO(info.st_mode)) other_ = open(path, O_WRONLY | O_NONBLOCK | O_CLOEXEC);
+    if (fd_ >= 0 && fstat(fd_, &info) == 0 && S_ISFIFO(info.st_mode))
+      other_ = open(path, O_WRONLY | O_NONBLOCK | O_CLOEXEC);
   }
   ~EventDevice() {
     if (fd_ >= 0) close(fd_);
@@ -323,7 +332,8 @@ class EventDevice {
     for (const char* panel : {"Silicon Works MultiTouch-SW3711", "STMicroelectronics"}) {
       if (strcasecmp(name, panel) == 0) gMultiTouchUse = 1;
     }
-    DebugLog("test/km_sys", __LINE__, "buf ========== %s,gMultiTouchUse == %d\n", name, gMultiTouchUse.load());
+    DebugLog("test/km_sys", __LINE__, "buf ========== %s,gMultiTouchUse == %d\n", name,
+             gMultiTouchUse.load());
   }
 
   // Waits for the next record. False: the device has gone, or the thread is to stop.

@@ -44,8 +44,8 @@ class TouchDecoder {
 
   std::array<Slot, kTouchSlots> slots_;
   int current_ = 0;
-  int singleFrames_ = 0;    // frames of this touch with one finger
-  bool released_ = false;   // the last finger has left
+  int singleFrames_ = 0;   // frames of this touch with one finger
+  bool released_ = false;  // the last finger has left
   std::array<KMMsg, 5> held_{};
 };
 

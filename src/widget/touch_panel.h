@@ -1,4 +1,5 @@
-// The serial touch panel: its controller, the four-point calibration and the way from raw to screen positions.
+// The serial touch panel: its controller, the four-point calibration and the way from raw to screen
+// positions.
 #pragma once
 
 #include <atomic>

@@ -32,7 +32,8 @@ int KM_Init() {
   cur_input = &gLayer->input;
   InitNative();
   InitNativeInput(cur_input, "/dev/psaux", "PS2");
-  const bool queues = KM_InitMsgQueue(&km_mg_msgs, kQueueSlots) && KM_InitMsgQueue(&km_mg_msgs_draw, kQueueSlots);
+  const bool queues =
+      KM_InitMsgQueue(&km_mg_msgs, kQueueSlots) && KM_InitMsgQueue(&km_mg_msgs_draw, kQueueSlots);
   DebugLog("test/km_sys", __LINE__, "initdev\n");
   for (int i = 0; i < kEventDeviceCount; ++i) {
     gLayer->eventThreads[i].Start("input", [path = kEventDevices[i]](Worker& self) { USBEvent(path, self); });
