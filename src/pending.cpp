@@ -11,8 +11,7 @@
 #include "widget/krdc.h"
 
 // platform
-void Plat_StartRemote() {}
-void Plat_StopRemote() {}
+void Plat_TapAudio(PlatAudioTap, void*) {}
 void ktv::StartSound() {}
 void ktv::StopSound() {}
 void ktv::StartWindows() {}
