@@ -2,6 +2,7 @@
 // Whoever writes the real function deletes its line.
 
 #include "ktv/engine.h"
+#include "ktv/phone_messages.h"
 #include "ktv/playback.h"
 #include "ktv/song_list.h"
 #include "platform/plat.h"
@@ -40,6 +41,8 @@ int GetUnPlayedSong(int) { return 0; }
 int GetVideoStatus() { return info.VideoStatus; }
 int KR_VideoGetVolume() { return info.CurrentVolume; }
 void KRKtvNext() {}
+int OnlineAdInfoListInsert(int, int, int, int, int, int, int, int, int, int, int, const char*) { return 0; }
+int OnlineMidAdVideoInfoListInsert(int, int, int, int, int, int, int, int, int, int, int, const char*) { return 0; }
 void PovVideoShowMute(int) {}
 
 }  // namespace ktv

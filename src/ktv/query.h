@@ -4,6 +4,7 @@
 // functions below give the same as a number and a block that the caller frees.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <cstdlib>
 #include <memory>
@@ -61,7 +62,7 @@ class Answer {
 struct TextAnswer {
   bool answered = false;
   int total = 0;     // the length it announced, or a status of 0 or less
-  std::string text;  // GBK
+  std::string text;  // UTF-8 as it came, for Json::Parse
 };
 
 struct RawAnswer {
@@ -129,7 +130,7 @@ int GetDatabaseSql_CloudSong(std::string_view text, void** out, int recordSize, 
 int GetDatabaseSql_Upload(std::string_view text, void** out, int recordSize, int port);
 int GetDatabaseByIP(std::string_view text, void** out, int recordSize, std::string_view address);
 
-extern int gnConnectInternet;  // 1: the last question to the internet services reached them
+extern std::atomic<int> gnConnectInternet;  // 1: the last question to the internet services reached them
 
 // --- Other transports ---
 
