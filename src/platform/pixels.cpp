@@ -16,6 +16,15 @@ inline uint32_t Div255(uint32_t value) { return ((value + 128) * 257) >> 16; }  
 
 inline int MulRound(int a, int b) { return (a * b + 0x4000) >> 15; }
 
+void FillPlain(uint32_t* to, uint32_t colour, int64_t count) { std::fill_n(to, count, colour); }
+
+void SwapRedAndBluePlain(uint32_t* pixels, int64_t count) {
+  for (int64_t i = 0; i < count; ++i) {
+    uint32_t pixel = pixels[i];
+    pixels[i] = (pixel & 0xff00ff00) | (pixel >> 16 & 255) | (pixel & 255) << 16;
+  }
+}
+
 template <Operation operation>
 inline uint32_t Compose(uint32_t upper, uint32_t lower, uint32_t opacity) {
   uint32_t a1 = Div255((upper >> 24) * opacity);
@@ -91,6 +100,23 @@ void SamplePlain(uint32_t* to, const Weighted* from, const int32_t* columns, con
 
 KTV_WIDE inline __m256i Load(const void* from) { return _mm256_loadu_si256(static_cast<const __m256i*>(from)); }
 KTV_WIDE inline void Store(void* to, __m256i value) { _mm256_storeu_si256(static_cast<__m256i*>(to), value); }
+
+KTV_WIDE void FillWide(uint32_t* to, uint32_t colour, int64_t count) {
+  const __m256i eight = _mm256_set1_epi32(colour);
+  int64_t i = 0;
+  for (; i < count && reinterpret_cast<uintptr_t>(to + i) % 32; ++i) to[i] = colour;
+  for (; i + 32 <= count; i += 32)
+    for (int k = 0; k < 32; k += 8) _mm256_store_si256(reinterpret_cast<__m256i*>(to + i + k), eight);
+  FillPlain(to + i, colour, count - i);
+}
+
+KTV_WIDE void SwapRedAndBlueWide(uint32_t* pixels, int64_t count) {
+  const __m256i order = _mm256_broadcastsi128_si256(
+      _mm_set_epi8(15, 12, 13, 14, 11, 8, 9, 10, 7, 4, 5, 6, 3, 0, 1, 2));
+  int64_t i = 0;
+  for (; i + 8 <= count; i += 8) Store(pixels + i, _mm256_shuffle_epi8(Load(pixels + i), order));
+  SwapRedAndBluePlain(pixels + i, count - i);
+}
 
 KTV_WIDE inline __m256i Div255(__m256i value) {  // on 32-bit numbers up to 65025
   const __m256i half = _mm256_set1_epi32(128), factor = _mm256_set1_epi32(257);
@@ -243,10 +269,10 @@ KTV_WIDE void SampleWide(uint32_t* to, const Weighted* from, const int32_t* colu
 
 }  // namespace
 
-const RowFunctions kPlainRows = {ComposeRowPlain, WeighPlain, MixRowsPlain, SamplePlain};
+const RowFunctions kPlainRows = {FillPlain, SwapRedAndBluePlain, ComposeRowPlain, WeighPlain, MixRowsPlain, SamplePlain};
 
 #if defined(__x86_64__)
-const RowFunctions kWideRows = {ComposeRowWide, WeighWide, MixRowsWide, SampleWide};
+const RowFunctions kWideRows = {FillWide, SwapRedAndBlueWide, ComposeRowWide, WeighWide, MixRowsWide, SampleWide};
 bool HasWideRows() { return __builtin_cpu_supports("avx2"); }
 #else
 const RowFunctions kWideRows = kPlainRows;

@@ -22,6 +22,8 @@ struct Weighted {
 };
 
 struct RowFunctions {
+  void (*fill)(uint32_t* to, uint32_t colour, int64_t count);
+  void (*swapRedAndBlue)(uint32_t* pixels, int64_t count);
   ComposeRowFunction compose;
   void (*weigh)(Weighted* to, const uint32_t* from, int count);
   // to = upper + (lower - upper) x weight / 32768

@@ -10,6 +10,7 @@ extern "C" {
 }
 
 #include "platform/internal.h"
+#include "platform/pixels.h"
 #include "platform/plat.h"
 
 namespace ktv {
@@ -98,7 +99,7 @@ void DrawWindow(const State& now, int index, const Surface& target) {
 }
 
 void Blacken(const Surface& target) {
-  std::fill_n(target.Row(0), size_t(target.width) * target.height, 0xff000000);
+  Rows().fill(target.Row(0), 0xff000000, int64_t(target.width) * target.height);
 }
 
 void DrawPlanes(const State& now, int output, const Surface& target) {

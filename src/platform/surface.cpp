@@ -8,6 +8,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "platform/pixels.h"
 #include "platform/rectangle.h"
 
 namespace ktv {
@@ -87,14 +88,7 @@ int32_t KM_SurfaceFill(int32_t handle, const KMRect* area, uint32_t colour) {
   if (box.Empty()) return 0;
   int64_t width = box.Width(), rows = box.Height();
   if (width == surface->width) width *= std::exchange(rows, 1);
-  bool sameBytes = colour == (colour & 255) * 0x01010101;
-  for (int64_t y = 0; y < rows; ++y) {
-    uint32_t* row = surface->Row(box.top + y) + box.left;
-    if (sameBytes)
-      memset(row, colour & 255, width * 4);
-    else
-      std::fill_n(row, width, colour);
-  }
+  for (int64_t y = 0; y < rows; ++y) Rows().fill(surface->Row(box.top + y) + box.left, colour, width);
   return 0;
 }
 
