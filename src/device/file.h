@@ -3,8 +3,6 @@
 
 #include <cstdint>
 #include <memory>
-#include <string>
-#include <string_view>
 
 namespace ktv {
 
@@ -48,6 +46,7 @@ void KRFileClose(KRFile* file);
 int KRFileRead(KRFile* file, void* buffer, int size, int* got);
 // Moves http and vod files only. The new position or -1.
 int KRFileSeek(KRFile* file, int offset, int origin);
+int SeekTarget(const KRFile* file, int offset, int origin);  // where that leads, within the file, or -1
 int KRFileLength(KRFile* file);
 int KRFileExist(const char* path);  // for a URL this makes the whole request
 int KRFileIsHTML(KRFile* file);

@@ -4,6 +4,7 @@
 #include <netinet/in.h>
 
 #include <cstdint>
+#include <memory>
 
 namespace ktv {
 
@@ -30,6 +31,11 @@ int KRSocketDestroy();
 KRSocket* KRSocketOpen(KRString* host, int localPort, int remotePort, int type);
 KRSocket* KRSocketOpen(const char* host, int localPort, int remotePort, int type);
 void KRSocketClose(KRSocket* socket);
+
+struct SocketCloser {
+  void operator()(KRSocket* socket) const { KRSocketClose(socket); }
+};
+using SocketPtr = std::unique_ptr<KRSocket, SocketCloser>;
 
 int KRSetNoBlockSatus(KRSocket* socket);
 

@@ -1,7 +1,8 @@
-// URLs of all schemes, and references between them.
+// URLs of all schemes, references between them, and searching texts without regard to ASCII case.
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -19,15 +20,19 @@ struct KRURL {
   std::string body;
 };
 
-KRURL* KRParseURL(const char* url);  // null when there is no host to go to, or a line break in host or path
+KRURL* KRParseURL(const char* url);  // null without a host, and with a line break in host or path
 int KRURL_Destroy(KRURL* url);
+using UrlPtr = std::unique_ptr<KRURL>;
 
-// The index of the file scheme ("http://", "vod://", "VOD2://", "awb://") that begins the text, or -1.
-int FindUrlScheme(std::string_view text);
-size_t UrlSchemeLength(int scheme);
+// The length of the "http://", "vod://", "VOD2://" or "awb://" that begins the text; 0: it has none of them.
+size_t UrlSchemeLength(std::string_view text);
 
-std::string MakeAbsolute(std::string_view base, std::string_view reference);
-std::string DirectoryOf(std::string_view path);
+// `reference` as seen from the directory `base`. Without a URL scheme both are paths with "\".
+std::string MakeAbsolute(std::string_view base, std::string reference);
+std::string DirectoryOf(std::string path);
+
+size_t FindIgnoringCase(std::string_view text, std::string_view word, size_t from = 0);
+bool BeginsIgnoringCase(std::string_view text, std::string_view word);
 
 void urlencode(const char* source, int unused, char* destination, int size);
 char char_to_hex(int value);
