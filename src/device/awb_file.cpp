@@ -66,6 +66,7 @@ int32_t OpenPart(KRAwbFileState& state, const std::string& name) {
     if (size <= 0 || !ReadAwbAcceptance(answer, size, state.sequence, &accepted)) continue;
     if (accepted.length > std::numeric_limits<int32_t>::max()) return -1;
     KRSocketSetServeraddr(socket.get(), accepted.address, ntohs(accepted.port));
+    KRSetNoBlockSatus(socket.get());  // FetchBlocks does its own waiting
     state.socket = std::move(socket);
     return accepted.length;
   }
