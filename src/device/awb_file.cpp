@@ -78,7 +78,8 @@ bool FetchBlocks(KRAwbFileState& state) {
   for (int tries = 0; tries < kTries; ++tries) {
     const uint32_t sequence = ++state.sequence;
     const uint32_t received = state.segment.size();
-    if (!state.Send(AwbReadRequest{{sequence, 0, kAwbRead}, state.segmentIndex, received, kAwbBlocks})) return false;
+    if (!state.Send(AwbReadRequest{{sequence, 0, kAwbRead}, state.segmentIndex, received, kAwbBlocks}))
+      return false;
     AwbAnswer answer(sequence);
     const int64_t deadline = MonotonicMs() + kAnswerPatience;
     for (int64_t left = kAnswerPatience; left > 0; left = deadline - MonotonicMs()) {

@@ -35,7 +35,7 @@ struct AwbOpenRequest {  // then the path with its 0
 };
 struct AwbAcceptance {
   AwbHead head;
-  uint16_t port;     // network byte order, like the address
+  uint16_t port;  // network byte order, like the address
   uint32_t address;
   uint32_t length;
 };
@@ -51,7 +51,7 @@ struct AwbDataHead {
   uint32_t unused2;
   uint16_t datagrams;  // in this answer
   uint16_t unused3;
-  uint16_t length;     // of the payload behind this head
+  uint16_t length;  // of the payload behind this head
 };
 #pragma pack(pop)
 static_assert(sizeof(AwbHead) == 10 && sizeof(AwbOpenRequest) == 16 && sizeof(AwbAcceptance) == 20);

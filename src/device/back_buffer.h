@@ -7,7 +7,7 @@ namespace ktv {
 
 struct KRBackBlock {
   uint8_t* data;
-  int32_t filled;    // bytes in the block; pushing a block with 0 ends the stream
+  int32_t filled;  // bytes in the block; pushing a block with 0 ends the stream
   int32_t capacity;
   KRBackBlock* prev;
   KRBackBlock* next;

@@ -113,10 +113,17 @@ int KRFileSeek(KRFile* file, int offset, int origin) {
 int SeekTarget(const KRFile* file, int offset, int origin) {
   int64_t from;
   switch (origin) {
-    case 0: from = 0; break;
-    case 1: from = file->position; break;
-    case 2: from = file->length; break;
-    default: return -1;
+    case 0:
+      from = 0;
+      break;
+    case 1:
+      from = file->position;
+      break;
+    case 2:
+      from = file->length;
+      break;
+    default:
+      return -1;
   }
   return std::clamp<int64_t>(from + offset, 0, file->length);
 }
@@ -178,7 +185,9 @@ int KR_ReadFileToPString(const char* path, KRString* text) {
   return 1;
 }
 
-int PovReadFile(KRFile* file, void* buffer, int size, int* got) { return KRFileRead(file, buffer, size, got); }
+int PovReadFile(KRFile* file, void* buffer, int size, int* got) {
+  return KRFileRead(file, buffer, size, got);
+}
 
 int KRFileIsAbsPath(KRString* text) { return text && UrlSchemeLength(View(text)) > 0; }
 

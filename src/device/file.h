@@ -38,8 +38,8 @@ struct KRUrlScheme {
 };
 extern const KRUrlScheme gUrlFileArray[4];  // the order is the order of matching
 
-// "/..." is a local path, "http://", "vod://", "VOD2://" and "awb://" go to their servers, all else is taken for
-// an http address without its scheme. Null when it cannot be opened.
+// "/..." is a local path, "http://", "vod://", "VOD2://" and "awb://" go to their servers, all else is taken
+// for an http address without its scheme. Null when it cannot be opened.
 KRFile* KRFileOpen(const char* path);
 void KRFileClose(KRFile* file);
 // 1 when the read was carried out (`got` may be 0 at the end), 0 on a failure.

@@ -34,7 +34,9 @@ std::string RequestHead(const KRURL& url) {
   if (url.hasBody) head += ":" + std::to_string(url.port);
   head += "\r\nAccept: */*\r\n";
   if (!url.hasBody) {
-    head += "Pragma: no-cache\r\nCache-Control: no-cache\r\nUser-Agent: Lynx/2.8.3dev.20 libwww-FM/2.14FM\r\n\r\n";
+    head +=
+        "Pragma: no-cache\r\nCache-Control: no-cache\r\nUser-Agent: Lynx/2.8.3dev.20 "
+        "libwww-FM/2.14FM\r\n\r\n";
   }
   return head;
 }
@@ -68,7 +70,8 @@ SocketPtr Connect(const KRURL& url) {
 
 HttpReply Ask(KRSocket* socket, const std::string& request, const KRURL& url) {
   KRSocketWriteUntilDone(socket, request.data(), request.size());  // a failure shows in the reading
-  HttpReply reply = ReadHttpReply([&](void* buffer, int size) { return KRSocketRead(socket, buffer, size); }, url);
+  HttpReply reply =
+      ReadHttpReply([&](void* buffer, int size) { return KRSocketRead(socket, buffer, size); }, url);
   if (!reply.usable) KRDebugFunction(kLogName, __LINE__, "socket read error");
   return reply;
 }

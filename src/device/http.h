@@ -1,5 +1,5 @@
-// The HTTP client behind KRFileOpen. A URL with "??" posts what follows it; a second "??" puts the caller's own
-// header line before the body: http://host/path??Content-Type:text/plain??body
+// The HTTP client behind KRFileOpen. A URL with "??" posts what follows it; a second "??" puts the caller's
+// own header line before the body: http://host/path??Content-Type:text/plain??body
 #pragma once
 
 #include <cstdint>
@@ -14,7 +14,7 @@ int KRHttpFileRead(KRFile* file, void* buffer, uint32_t size, uint32_t* got);
 int KRHttpFileSeek(KRFile* file, int offset, int origin);
 void KRHttpFileClose(KRFile* file);
 
-bool HttpFileFound(const KRFile* file);   // the server answered with the file, be it empty
+bool HttpFileFound(const KRFile* file);  // the server answered with the file, be it empty
 bool HttpFileIsHtml(const KRFile* file);
 
 // Posts the bytes, reads the reply and drops it: always null. Without a body it opens the URL.

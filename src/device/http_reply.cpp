@@ -12,7 +12,7 @@ namespace {
 
 constexpr size_t kNone = std::string_view::npos;
 constexpr size_t kLongestHead = 64 << 10;
-constexpr size_t kLongestBody = 64 << 20;     // of those that do not say their length
+constexpr size_t kLongestBody = 64 << 20;      // of those that do not say their length
 constexpr int64_t kLongestBodyMs = 2 * 60000;  // the same
 constexpr int kPiece = 32 << 10;
 
@@ -42,8 +42,8 @@ std::string Redirection(std::string_view head, const KRURL& request) {
   return "";
 }
 
-// Chunks of a body, each behind a line with its size in hexadecimal digits. Some servers send them without saying
-// so in the head; a plain body that only begins like one is broken here, and then taken as it is.
+// Chunks of a body, each behind a line with its size in hexadecimal digits. Some servers send them without
+// saying so in the head; a plain body that only begins like one is broken here, and then taken as it is.
 class Chunks {
  public:
   enum State { kMore, kComplete, kBroken };

@@ -17,7 +17,9 @@ constexpr struct {
 
 }  // namespace
 
-int OpenDev(const char* device) { return device ? open(device, O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC) : -1; }
+int OpenDev(const char* device) {
+  return device ? open(device, O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC) : -1;
+}
 
 void set_speed(int fd, int rate) {
   termios line;
@@ -37,33 +39,48 @@ const char* SetSerialFrame(termios& line, int dataBits, int stopBits, int parity
   line.c_oflag &= ~OPOST;
   line.c_cflag &= ~CSIZE;
   switch (dataBits) {
-    case 7: line.c_cflag |= CS7; break;
-    case 8: line.c_cflag |= CS8; break;
-    default: return "Unsupported data sizen";
+    case 7:
+      line.c_cflag |= CS7;
+      break;
+    case 8:
+      line.c_cflag |= CS8;
+      break;
+    default:
+      return "Unsupported data sizen";
   }
   switch (parity) {
-    case 'N': case 'n':
+    case 'N':
+    case 'n':
       line.c_cflag &= ~PARENB;
       line.c_iflag &= ~INPCK;
       break;
-    case 'O': case 'o':
+    case 'O':
+    case 'o':
       line.c_cflag |= PARENB | PARODD;
       line.c_iflag |= INPCK;
       break;
-    case 'E': case 'e':
+    case 'E':
+    case 'e':
       line.c_cflag |= PARENB;
       line.c_cflag &= ~PARODD;
       line.c_iflag |= INPCK;
       break;
-    case 'S': case 's':
+    case 'S':
+    case 's':
       line.c_cflag &= ~(PARENB | CSTOPB);
       break;
-    default: return "Unsupported parityn";
+    default:
+      return "Unsupported parityn";
   }
   switch (stopBits) {
-    case 1: line.c_cflag &= ~CSTOPB; break;
-    case 2: line.c_cflag |= CSTOPB; break;
-    default: return "Unsupported stop bitsn";
+    case 1:
+      line.c_cflag &= ~CSTOPB;
+      break;
+    case 2:
+      line.c_cflag |= CSTOPB;
+      break;
+    default:
+      return "Unsupported stop bitsn";
   }
   return nullptr;
 }

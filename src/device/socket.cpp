@@ -1,4 +1,5 @@
-// Sockets of the file layer and the video streams. Every wait is bounded: a second for a connection, eight for data.
+// Sockets of the file layer and the video streams. Every wait is bounded: a second for a connection, eight
+// for data.
 #include "device/socket.h"
 
 #include <arpa/inet.h>
@@ -159,7 +160,8 @@ int KRSocketRead(KRSocket* socket, void* buffer, int size) {
       return 0;
     }
     if (ready < 0) {
-      DebugLog(kLogName, __LINE__, "pThis->Socket:%d, error = %d!  %s.", socket->fd, ready, socket->host->mStr);
+      DebugLog(kLogName, __LINE__, "pThis->Socket:%d, error = %d!  %s.", socket->fd, ready,
+               socket->host->mStr);
       KRDebugFunction(kLogName, __LINE__, "select error");
       return -1;
     }

@@ -20,7 +20,8 @@ constexpr Scheme kSchemes[] = {
     {"http", kHttpScheme}, {"vod", kVodScheme}, {"VOD2", kVod2Scheme}, {"awb", kAwbScheme}};
 
 bool SameIgnoringCase(std::string_view a, std::string_view b) {
-  return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](char x, char y) { return tolower(x) == tolower(y); });
+  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                    [](char x, char y) { return tolower(x) == tolower(y); });
 }
 
 // Takes out "/../" with the step before it, but never a part of the host or drive, which ends at `root`.
@@ -73,7 +74,8 @@ bool BeginsIgnoringCase(std::string_view text, std::string_view word) {
 
 size_t UrlSchemeLength(std::string_view text) {
   for (const Scheme& row : kSchemes) {
-    if (BeginsIgnoringCase(text, row.name) && text.substr(row.name.size(), 3) == "://") return row.name.size() + 3;
+    if (BeginsIgnoringCase(text, row.name) && text.substr(row.name.size(), 3) == "://")
+      return row.name.size() + 3;
   }
   return 0;
 }

@@ -78,14 +78,23 @@ struct KRVod2FileState : KRFileState {
     std::lock_guard guard(lock);
     if (datagram.sequence != sequence || datagram.tag != tag || datagram.session != session) return;
     switch (datagram.type) {
-      case kVod2Confirmed: news = News::kConfirmed; break;
-      case kVod2Moved: MoveTo(datagram); news = News::kMoved; break;
-      case kVod2End: end = true; news = News::kEnd; break;
+      case kVod2Confirmed:
+        news = News::kConfirmed;
+        break;
+      case kVod2Moved:
+        MoveTo(datagram);
+        news = News::kMoved;
+        break;
+      case kVod2End:
+        end = true;
+        news = News::kEnd;
+        break;
       case kVod2Data:
         if (!window.Add(datagram)) return;
         news = News::kWindow;
         break;
-      default: return;
+      default:
+        return;
     }
     told.notify_one();
   }
@@ -165,7 +174,8 @@ KRFile* KRVod2FileOpen(KRString* address) {
   auto state = std::make_unique<KRVod2FileState>();
   state->socket.reset(KRSocketOpen(url->host.c_str(), 0, url->port, kUdp));
   if (!state->socket || !OpenSession(*state, url->path)) return nullptr;
-  KRSetNoBlockSatus(state->socket.get());  // from here on the thread waits for datagrams and for its end alike
+  KRSetNoBlockSatus(
+      state->socket.get());  // from here on the thread waits for datagrams and for its end alike
   KRVod2FileState& kept = *state;
   if (!kept.thread.Start("vod2", [&kept](Worker& self) { Vod2FileReadThread(self, kept); })) return nullptr;
   std::lock_guard guard(gVideoCmdLock);
@@ -217,7 +227,8 @@ int KRFileSendCommand(KRFile* file) {
   if (command < 1 || command > 3) return 0;
   if (command != 1 || value != state.playMode) {
     const uint16_t type = kVod2Command + command - 1;
-    if (state.Ask(type, sizeof value, Words({static_cast<uint32_t>(value)})) != KRVod2FileState::News::kConfirmed) {
+    if (state.Ask(type, sizeof value, Words({static_cast<uint32_t>(value)})) !=
+        KRVod2FileState::News::kConfirmed) {
       return 0;  // it stays pending
     }
     if (command == 1) state.playMode = value;

@@ -39,7 +39,7 @@ struct Vod2Server {  // payload of kVod2Accepted and kVod2Moved
   uint32_t address;  // network byte order
   uint16_t port;     // little-endian
   uint8_t mediaType;
-  uint32_t value;    // only with a media type
+  uint32_t value;  // only with a media type
 };
 #pragma pack(pop)
 static_assert(sizeof(KRVod2Datagram) == 1440 && sizeof(Vod2Server) == 11);

@@ -21,7 +21,9 @@ struct KRVodFileState : KRFileState {
     return KRSocketWriteUntilDone(socket.get(), message.data(), message.size()) >= 0;
   }
   ReadAll Reader() {
-    return [this](void* buffer, uint32_t size) { return KRSocketReadUntilDone(socket.get(), buffer, size) >= 0; };
+    return [this](void* buffer, uint32_t size) {
+      return KRSocketReadUntilDone(socket.get(), buffer, size) >= 0;
+    };
   }
 };
 

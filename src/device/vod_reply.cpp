@@ -32,7 +32,7 @@ std::optional<uint32_t> ReadVodData(const ReadAll& read, void* buffer, uint32_t 
   KRVodMessage head;
   if (!read(&head, sizeof head) || head.type != kVodData || head.length > wanted) return std::nullopt;
   if (head.length > 0 && !read(buffer, head.length)) return std::nullopt;
-  return head.length;
+  return uint32_t{head.length};
 }
 
 }  // namespace ktv

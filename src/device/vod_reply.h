@@ -4,12 +4,19 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
-#include <string_view>
 #include <string>
+#include <string_view>
 
 namespace ktv {
 
-enum VodType : uint8_t { kVodOpen = 1, kVodReady = 2, kVodRead = 3, kVodSeek = 5, kVodWait = 6, kVodData = 10 };
+enum VodType : uint8_t {
+  kVodOpen = 1,
+  kVodReady = 2,
+  kVodRead = 3,
+  kVodSeek = 5,
+  kVodWait = 6,
+  kVodData = 10
+};
 
 #pragma pack(push, 1)
 struct KRVodMessage {

@@ -66,7 +66,8 @@ TEST(BackBufferThreads, ASlowAndAFastSideLoseNothing) {
   std::string sent(200000, 0);
   std::iota(sent.begin(), sent.end(), 0);
   std::thread producer([&] {
-    for (size_t at = 0, size = 1; at < sent.size(); at += size, size = std::min(size % 100 + 1, sent.size() - at)) {
+    for (size_t at = 0, size = 1; at < sent.size();
+         at += size, size = std::min(size % 100 + 1, sent.size() - at)) {
       while (!Push(pool, std::string_view(sent).substr(at, size))) std::this_thread::yield();
     }
     while (!Push(pool, "")) std::this_thread::yield();

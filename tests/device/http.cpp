@@ -41,8 +41,9 @@ TEST(Url, SplitsIntoItsParts) {
     EXPECT_EQ(url->body, c.body);
     EXPECT_EQ(url->hasBody, *c.body && c.scheme == 80) << c.text;
   }
-  for (const char* bad : {"", "http://", "http://h/a\r\nX-Header: 1", "http://h\n/a"}) EXPECT_FALSE(KRParseURL(bad)) << bad;
-  char text[9];
+  for (const char* bad : {"", "http://", "http://h/a\r\nX-Header: 1", "http://h\n/a"})
+    EXPECT_FALSE(KRParseURL(bad)) << bad;
+  char text[10];
   urlencode("a b&c\xff", 0, text, sizeof text);
   EXPECT_STREQ(text, "a+b%26c");  // the rest did not fit
 }
@@ -57,14 +58,16 @@ TEST(Http, SendsTheRequestsThatServersKnow) {
   EXPECT_FALSE(KRHttpPostStream(web.Url("/up").c_str(), "\0\1\2", 3));
   auto requests = web.Requests();
   ASSERT_EQ(requests.size(), 5u);
-  EXPECT_EQ(requests[0].head,
-            "GET /a+b HTTP/1.1\r\nHost: 127.0.0.1\r\nAccept: */*\r\nPragma: no-cache\r\nCache-Control: no-cache\r\n"
-            "User-Agent: Lynx/2.8.3dev.20 libwww-FM/2.14FM\r\n\r\n");
+  EXPECT_EQ(
+      requests[0].head,
+      "GET /a+b HTTP/1.1\r\nHost: 127.0.0.1\r\nAccept: */*\r\nPragma: no-cache\r\nCache-Control: no-cache\r\n"
+      "User-Agent: Lynx/2.8.3dev.20 libwww-FM/2.14FM\r\n\r\n");
   const std::string host = " HTTP/1.1\r\nHost: 127.0.0.1:" + port + "\r\nAccept: */*\r\n";
   const std::string plain = "Content-type: application/x-www-form-urlencoded\r\nContent-length: ";
   EXPECT_EQ(requests[1].head, "POST /cgi" + host + plain + "7\r\n\r\n");
   EXPECT_EQ(requests[1].body, "x=1&y=2");
-  EXPECT_EQ(requests[2].head, "POST /x" + host + "Content-Type:text/plain;charset=utf-8\r\nContent-Length: 3\r\n\r\n");
+  EXPECT_EQ(requests[2].head,
+            "POST /x" + host + "Content-Type:text/plain;charset=utf-8\r\nContent-Length: 3\r\n\r\n");
   EXPECT_EQ(requests[2].body, "a=1");
   EXPECT_EQ(requests[3].head, "POST /x" + host + plain + "16\r\n\r\n");
   EXPECT_EQ(requests[3].body, "a=Content-type:b");
@@ -104,7 +107,7 @@ TEST(Http, UnderstandsReplies) {
       {"HTTP/1.0 200 OK\r\n\r\nContent-Length: 3\r\n\r\n", "Content-Length: 3\r\n\r\n"},
       {"HTTP/1.1 200 OK\r\n\r\n" + big, big},
       {"HTTP/1.1 200 OK\r\n\r\n0\r\n", "0\r\n"},
-      {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n5\r\nhello\r\nA;x=y\r\n, the world\r\n0\r\n\r\n",
+      {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n5\r\nhello\r\nB;x=y\r\n, the world\r\n0\r\n\r\n",
        "hello, the world"},
       {"HTTP/1.1 200 OK\r\n\r\n1a\r\nabcdefghijklmnopqrstuvwxyz\r\n0\r\n\r\n", "abcdefghijklmnopqrstuvwxyz"},
       // Not there, or no HTTP.
@@ -119,7 +122,8 @@ TEST(Http, UnderstandsReplies) {
       {"HTTP/1.1 200 OK\r\nContent-Length: 2147483648\r\n\r\nhello", kNoFile, false},
       {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n50\r\nhello", kNoFile, false},
       {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n-5\r\nhello\r\n0\r\n\r\n", kNoFile, false},
-      {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\nffffffffff\r\nhello\r\n0\r\n\r\n", kNoFile, false},
+      {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\nffffffffff\r\nhello\r\n0\r\n\r\n", kNoFile,
+       false},
   };
   for (const auto& c : cases) {
     bool found = false;

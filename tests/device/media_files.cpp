@@ -2,8 +2,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cstring>
-#include <numeric>
 
 #include "device/awb_reply.h"
 #include "device/file.h"
@@ -126,10 +126,10 @@ class Vod2Server {
  public:
   explicit Vod2Server(std::string song) : song_(std::move(song)) {}
 
-  int refusals = 0;   // open requests that get a wrong answer first
-  bool loses = false;  // the first block of the first window
-  std::vector<uint32_t> asked, numbers;
-  bool closed = false;
+  std::atomic<int> refusals = 0;    // open requests that get a wrong answer first
+  std::atomic<bool> loses = false;  // the first block of the first window
+  std::atomic<uint32_t> most = 0;   // bytes that one request wanted
+  std::atomic<bool> closed = false;
 
   std::string Url() const { return "VOD2://127.0.0.1:" + std::to_string(door_.Port()) + "/song.mpg"; }
 
@@ -152,24 +152,24 @@ class Vod2Server {
 
   std::vector<std::string> Data(const std::string& bytes) {
     auto request = As<KRVod2Datagram>(bytes);
-    EXPECT_EQ(request.session, 77u);
+    EXPECT_EQ(+request.session, 77u);
     if (request.type == kVod2Close) closed = true;
     if (request.type == kVod2Command) return {Answer(request, kVod2Confirmed)};
     if (request.type != kVod2Read) return {};
     const uint32_t wanted = As<uint32_t>(bytes, 40), number = As<uint32_t>(bytes, 44);
-    asked.push_back(wanted);
-    if (numbers.empty() || numbers.back() != number) from_ = next_;  // not a repetition
-    numbers.push_back(number);
+    most = std::max<uint32_t>(most, wanted);
+    if (std::exchange(number_, number) != number) from_ = next_;  // not a repetition
     const std::string window = song_.substr(from_, wanted);
     next_ = from_ + window.size();
     if (window.empty()) return {Answer(request, kVod2End)};
     std::vector<std::string> blocks;
     request.blocks = (window.size() + kVod2BlockSize - 1) / kVod2BlockSize;
     for (request.block = 0; request.block < request.blocks; ++request.block) {
-      blocks.push_back(Answer(request, kVod2Data, window.substr(request.block * kVod2BlockSize, kVod2BlockSize)));
+      blocks.push_back(
+          Answer(request, kVod2Data, window.substr(request.block * kVod2BlockSize, kVod2BlockSize)));
     }
     std::reverse(blocks.begin(), blocks.end());
-    if (std::exchange(loses, false)) blocks.pop_back();
+    if (loses.exchange(false)) blocks.pop_back();
     blocks.insert(blocks.begin(), blocks[0]);  // the network may deliver twice, and in any order
     request.block = 8;
     blocks.insert(blocks.begin(), Answer(request, kVod2Data, "outside"));
@@ -179,6 +179,7 @@ class Vod2Server {
 
   std::string song_;
   size_t from_ = 0, next_ = 0;
+  uint32_t number_ = 0;
   UdpPeer data_{[this](const std::string& bytes) { return Data(bytes); }};
   UdpPeer door_{[this](const std::string& bytes) { return Open(bytes); }};
 };
@@ -191,7 +192,7 @@ TEST(Vod2FileThreads, ReadsWindowsInOrder) {
   ASSERT_TRUE(file);
   EXPECT_EQ(KRFileGetVideoType(file.get()), 3);
   EXPECT_TRUE(ReadAllOf(file.get(), 30000) == song);
-  EXPECT_EQ(server.asked[0], 11200u);
+  EXPECT_EQ(server.most, 11200u);
   EXPECT_TRUE(ReadAllOf(file.get(), 30000).empty());
 
   KRFileSetCommand(1, 2);
@@ -225,11 +226,13 @@ TEST(Vod2File, OpensOnceRefusedNoSecondTime) {
 }
 
 TEST(Vod2File, IsReachedByTheMarkInAVodAddress) {
-  UdpPeer server([](const std::string& bytes) {
-    auto answer = As<KRVod2Datagram>(bytes);
-    answer.type = kVod2Refused;
-    return std::vector{Bytes(answer)};
-  }, 3000);
+  UdpPeer server(
+      [](const std::string& bytes) {
+        auto answer = As<KRVod2Datagram>(bytes);
+        answer.type = kVod2Refused;
+        return std::vector{Bytes(answer)};
+      },
+      3000);
   EXPECT_FALSE(KRFileOpen("vod://127.0.0.1/a|||/b/c.mpg"));
   ASSERT_EQ(server.Received().size(), 1u);
   EXPECT_EQ(server.Received()[0].substr(40, 8), "/b/c.mpg");

@@ -1,7 +1,7 @@
 // Servers on the loopback that a test runs inside itself: TCP, HTTP and UDP.
 //
-//   HttpPeer web([](const HttpRequest& r) { return r.path == "/a" ? HttpReplyText("hello") : HttpNotFound(); });
-//   KRFileOpen(web.Url("/a").c_str());
+//   HttpPeer web([](const HttpRequest& r) { return r.path == "/a" ? HttpReplyText("hello") : HttpNotFound();
+//   }); KRFileOpen(web.Url("/a").c_str());
 //
 // They listen when the constructor returns, and have ended all their threads when the destructor does.
 #pragma once
@@ -157,8 +157,8 @@ inline std::string HttpReplyText(std::string_view body, std::string_view type = 
 }
 inline std::string HttpNotFound() { return "HTTP/1.1 404 Not Found\r\nContent-Length: 4\r\n\r\nnone"; }
 
-// The answer function gives the whole reply, head and all, and is called by one thread at a time. The connection
-// closes after it.
+// The answer function gives the whole reply, head and all, and is called by one thread at a time. The
+// connection closes after it.
 class HttpPeer : public TcpPeer {
  public:
   using Answer = std::function<std::string(const HttpRequest&)>;
@@ -179,7 +179,8 @@ class HttpPeer : public TcpPeer {
     std::vector<HttpRequest> requests;
   };
   HttpPeer(std::shared_ptr<State> state, int port, const char* address)
-      : TcpPeer([state](Connection& connection) { Serve(*state, connection); }, port, address), state_(state) {}
+      : TcpPeer([state](Connection& connection) { Serve(*state, connection); }, port, address),
+        state_(state) {}
 
   static void Serve(State& state, Connection& connection) {
     HttpRequest request;
@@ -243,7 +244,8 @@ class UdpPeer {
         std::lock_guard guard(lock_);
         received_.push_back(datagram);
       }
-      for (const std::string& reply : answer_(datagram)) sendto(fd_, reply.data(), reply.size(), 0, sender, size);
+      for (const std::string& reply : answer_(datagram))
+        sendto(fd_, reply.data(), reply.size(), 0, sender, size);
     }
   }
 
