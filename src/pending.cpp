@@ -8,7 +8,6 @@
 #include "platform/plat.h"
 #include "platform/screens.h"
 #include "platform/internal.h"
-#include "device/serial.h"
 #include "widget/krdc.h"
 
 // platform
@@ -19,10 +18,6 @@ void ktv::StartWindows() {}
 void ktv::StopWindows() {}
 
 namespace ktv {
-
-// device
-int SetSerialFrame(int, const SerialFrame&) { return 0; }
-void set_speed(int, int) {}
 
 // widget
 CriticalSection CritSec_DrawString = PTHREAD_MUTEX_INITIALIZER;

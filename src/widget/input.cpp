@@ -241,7 +241,16 @@ void SerialEventLoop(Worker& self) {
 void Set_Speed(int fd, int rate) { set_speed(fd, rate); }
 
 int Set_Parity(int fd, int dataBits, int stopBits, int parity) {
-  return SetSerialFrame(fd, {dataBits, stopBits, parity, 10});
+  termios line;
+  if (tcgetattr(fd, &line) != 0 || SetSerialFrame(line, dataBits, stopBits, parity)) return 0;
+  if (parity == 'n' || parity == 'N') line.c_iflag = 0;
+  if (parity != 'n') {
+    line.c_iflag |= INPCK;
+    line.c_cc[VTIME] = 10;
+    line.c_cc[VMIN] = 0;
+  }
+  tcflush(fd, TCIFLUSH);
+  return tcsetattr(fd, TCSANOW, &line) == 0;
 }
 
 }  // namespace ktv
