@@ -11,9 +11,6 @@
 #include "widget/krdc.h"
 
 // platform
-void Plat_TapAudio(PlatAudioTap, void*) {}
-void ktv::StartSound() {}
-void ktv::StopSound() {}
 void ktv::StartWindows() {}
 void ktv::StopWindows() {}
 

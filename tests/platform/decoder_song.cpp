@@ -1,0 +1,177 @@
+// A song from its first byte to its last picture: seen on the TV, heard in the speakers, controlled on the
+// way.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstring>
+#include <thread>
+
+#include "platform/song.h"
+
+namespace ktv::tests {
+namespace {
+
+constexpr int kBlock = 172032;
+
+// Feeds a decoder as the program's pumps do.
+class Feeder {
+ public:
+  Feeder(int decoder, const std::vector<uint8_t>& song)
+      : decoder_(decoder), thread_([this, &song] { Run(song); }) {}
+  ~Feeder() {
+    stop_ = true;
+    thread_.join();
+  }
+  bool Done() const { return done_; }
+  size_t Pushed() const { return pushed_; }
+
+ private:
+  void Run(const std::vector<uint8_t>& song) {
+    while (!stop_ && pushed_ < song.size()) {
+      void* area;
+      int32_t size;
+      KM_MpegDecoderGetBuffer(decoder_, &area, &size);
+      if (size <= 0) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        continue;
+      }
+      EXPECT_GE(size, kBlock);
+      size = int32_t(std::min<size_t>(std::min(size, kBlock), song.size() - pushed_));
+      std::memcpy(area, song.data() + pushed_, size);
+      KM_MpegDecoderPushBuffer(decoder_, area, size);
+      pushed_ += size;
+    }
+    done_ = true;
+  }
+
+  int decoder_;
+  std::atomic<bool> stop_{false}, done_{false};
+  std::atomic<size_t> pushed_{0};
+  std::thread thread_;
+};
+
+uint32_t VideoTime(int decoder = 0) {
+  uint32_t time;
+  KM_MpegDecoderGetVideoPts(decoder, &time);
+  return time;
+}
+
+class DecoderThreads : public testing::Test {
+ protected:
+  DecoderThreads() {
+    KM_KTV_sys_init();
+    KM_MpegDecoderSetVolume(0, 100);
+    KM_MpegDecoderSetMute(0, 0);
+    SP_StreamSetAudioKey(0, 0);
+  }
+  ~DecoderThreads() override {
+    Plat_SetSpeed(1);
+    Plat_Shutdown();
+  }
+  Ear ear_;
+
+  bool Sounds(double left, double right) {
+    return WaitFor(2, [&] { return ear_.Hears(left, 0) > 6000 && ear_.Hears(right, 1) > 6000; });
+  }
+};
+
+TEST_F(DecoderThreads, ASongIsSeenHeardControlledAndEnds) {
+  SongMaker maker;
+  maker.seconds = 14;
+  maker.noise = true;
+  std::vector<uint8_t> song = maker.Make();
+  ASSERT_GT(song.size(), 1000000u);
+
+  KM_WhichAudioTrackYouWantToStart(1);
+  KM_MpegDecoderPlay(0, 0);
+  void* area;
+  int32_t size;
+  KM_MpegDecoderGetBuffer(0, &area, &size);
+  EXPECT_GE(size, 524288);
+  EXPECT_EQ(VideoTime(), 0u);
+  Feeder feeder(0, song);
+
+  EXPECT_TRUE(WaitFor(2, [] { return TvBrightness() > 180; }));
+  EXPECT_TRUE(Sounds(1000, 1500));
+  EXPECT_EQ(KM_MpegDecoderGetAudioStreamNumber(0), 2);
+  EXPECT_LT(ear_.Hears(440, 0), 300);
+  EXPECT_TRUE(WaitFor(2, [] { return TvBrightness() < 70; }));
+
+  KM_MpegDecoderSelectAudioStream(0, 0);
+  EXPECT_TRUE(Sounds(440, 660));
+  KM_MpegDecoderSelectAudioStream(0, 7);
+  KM_MpegDecoderSetAudioMode(0, 0);
+  EXPECT_TRUE(Sounds(440, 440));
+  KM_MpegDecoderSetAudioMode(0, 1);
+  EXPECT_TRUE(Sounds(660, 660));
+  KM_MpegDecoderSetAudioMode(0, 2);
+  EXPECT_TRUE(Sounds(440, 660));
+
+  SP_StreamSetAudioKey(0, 5);
+  EXPECT_TRUE(Sounds(440 * std::pow(2, 5 / 12.0), 660 * std::pow(2, 5 / 12.0)));
+  SP_StreamSetAudioKey(0, -7);
+  EXPECT_TRUE(Sounds(440 * std::pow(2, -7 / 12.0), 660 * std::pow(2, -7 / 12.0)));
+  SP_StreamSetAudioKey(0, 0);
+  EXPECT_TRUE(Sounds(440, 660));
+
+  KM_MpegDecoderSetVolume(0, 25);
+  EXPECT_TRUE(WaitFor(1, [&] { return std::abs(ear_.Hears(440, 0) - 2000) < 200; })) << ear_.Hears(440, 0);
+  KM_MpegDecoderSetMute(0, 1);
+  EXPECT_TRUE(WaitFor(1, [&] { return ear_.Loudest() == 0; }));
+  KM_MpegDecoderSetMute(0, 0);
+  KM_MpegDecoderSetVolume(0, 100);
+
+  KM_MpegDecoderPause(0);
+  EXPECT_TRUE(WaitFor(1, [&] { return ear_.Loudest() == 0; }));
+  uint32_t held = VideoTime();
+  WaitFor(0.3, [] { return false; });
+  EXPECT_EQ(VideoTime(), held);
+  EXPECT_GT(held, 0u);
+  EXPECT_EQ(KM_MpegDecoderWaitingForPlayEnd(0), 0);
+  KM_MpegDecoderResume(0);
+  EXPECT_TRUE(Sounds(440, 660));
+  EXPECT_LT(VideoTime() - held, 2000u);
+
+  EXPECT_TRUE(WaitFor(15, [&] { return feeder.Done(); }));
+  uint32_t last = 0;
+  double moved = 0;
+  EXPECT_TRUE(WaitFor(15, [&] {
+    if (VideoTime() != last) last = VideoTime(), moved = PlatSeconds();
+    return KM_MpegDecoderWaitingForPlayEnd(0) != 0;
+  }));
+  EXPECT_LT(PlatSeconds() - moved, 1);
+  uint32_t first;
+  KM_MpegDecoderGetFirstVideoPts(0, &first);
+  EXPECT_NEAR(last - first, 14000 - 40, 45);
+  KM_MpegDecoderStop(0);
+  EXPECT_LT(TvBrightness(), 10);
+}
+
+TEST_F(DecoderThreads, SoundAndPictureStayTogether) {
+  SongMaker maker;
+  maker.seconds = 6;
+  std::vector<uint8_t> song = maker.Make();
+  KM_MpegDecoderPlay(0, 0);
+  Feeder feeder(0, song);
+  // A look at the TV takes a while: the change lies between the beginnings of two looks.
+  std::vector<std::pair<double, double>> seen;
+  double before = 0;
+  WaitFor(5, [&] {
+    double now = PlatSeconds();
+    bool white = TvBrightness() > 128;
+    if (white && before) seen.push_back({before, now});
+    before = white ? 0 : now;
+    return seen.size() == 4;
+  });
+  std::vector<double> heard = ear_.Flashes();
+  ASSERT_EQ(seen.size(), 4u);
+  ASSERT_GE(heard.size(), 4u);
+  for (int i = 1; i < 4; ++i) {
+    EXPECT_LT(seen[i].first, heard[i] + 0.04) << i;
+    EXPECT_GT(seen[i].second, heard[i] - 0.04) << i;
+    std::printf("%.3f to %.3f after the sound\n", seen[i].first - heard[i], seen[i].second - heard[i]);
+  }
+}
+
+}  // namespace
+}  // namespace ktv::tests
