@@ -8,18 +8,12 @@
 #include "platform/plat.h"
 #include "platform/screens.h"
 #include "platform/internal.h"
-#include "widget/krdc.h"
 
 // platform
 void ktv::StartWindows() {}
 void ktv::StopWindows() {}
 
 namespace ktv {
-
-// widget
-CriticalSection CritSec_DrawString = PTHREAD_MUTEX_INITIALIZER;
-KRBitmap* NewPictureBitmap(int64_t, int64_t) { return nullptr; }
-int KRBitBltEx(HDC, int, int, int, int, int, HDC, int, int, int, int, HDC, int, int, int, int, int, int) { return 1; }
 
 // ktv
 PlaybackState info, info1;

@@ -13,8 +13,6 @@
 
 namespace ktv {
 
-KRBitmap* NewPictureBitmap(int64_t width, int64_t height);
-
 namespace {
 
 constexpr int kMostWidth = 3840, kMostHeight = 2160;

@@ -43,4 +43,7 @@ int HstBitmapLoad(KRBitmap* bitmap, void* bytes, int32_t count);
 // that one alone. Width and height may be null.
 int KRInitDcWithPngPic(const char* picture, HDC* context, int32_t* width, int32_t* height);
 
+// The last step of it, for a picture from elsewhere.
+int ReplaceWithPicture(HDC* context, const KRImage& image, int32_t* width, int32_t* height);
+
 }  // namespace ktv

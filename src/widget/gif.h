@@ -5,10 +5,13 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "widget/image.h"
 
 namespace ktv {
+
+void CloseGif(KRImage* image);  // whatever decoders the record holds
 
 // ---- The board's decoder
 
@@ -28,21 +31,14 @@ int DumpScreenAfterAction();                     // the last disposal method see
 // ---- The toolkit's own decoder: every frame replaces the picture, transparency is recorded and not applied
 
 struct Gif89aDecoder {
-  int32_t mScreenWidth, mScreenHeight;
-  int32_t mBackground;
-  int32_t mGlobalColors;  // entries, 0: no global table
-  uint8_t* mGlobalColorTable;
-  uint8_t* mFileData;  // what follows the global table
-  int32_t mDataLen;
-  int32_t mReadPos;
+  int32_t mScreenWidth = 0, mScreenHeight = 0;
+  std::vector<uint8_t> mGlobalColorTable;  // red, green, blue
+  std::vector<uint8_t> mFileData;          // what follows that table
+  int32_t mReadPos = 0;
 
-  int32_t mDisposal, mTransFlag, mTransIndex;
-  uint32_t mTransColor;  // 0xRRGGBB00
-  int32_t mDelay;        // hundredths of a second; 0 for a GIF of one frame
-  int32_t mOutFormat;
-
-  int32_t mFrameLeft, mFrameTop, mFrameWidth, mFrameHeight;
-  uint8_t mImageFlags;
+  // From the last graphic control extension
+  int32_t mDisposal = 0, mTransFlag = 0, mTransIndex = 0;
+  int32_t mDelay = 0;  // hundredths of a second; 0 for a GIF of one frame
 };
 
 // GIFs in memory stand behind a u32 with their length; size is the number of bytes the caller holds.

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 
 #include "device/krstring.h"
 #include "widget/dc.h"
@@ -59,10 +60,18 @@ inline KRBitmap* PixelsOf(const KRImage& image) {
 
 KRImage* KRImageCreate();
 int KRImageDestroy(KRImage* image);
+struct DestroyPicture {
+  void operator()(KRImage* image) const { KRImageDestroy(image); }
+};
+using PicturePtr = std::unique_ptr<KRImage, DestroyPicture>;
+
 KRImage* KRCopyImage(const KRImage* from, KRImage* to);  // null: nothing copied
 int KRUnLoadImage(KRImage* image);                       // one user less; the last one releases it
 void KRCleanImageList();
 int KRAsyncImageSize();
+
+// A block of one KRBitmap header and its zeroed pixels, for mBitmap. Null for sizes below 1 or past 2 GB.
+KRBitmap* NewPictureBitmap(int64_t width, int64_t height);
 
 // A whole file or URL in a new malloc block with a zero byte behind it. 1, or 0 with the buffer null.
 int KRFileLoadSync(char** buffer, const char* path, int32_t* length);

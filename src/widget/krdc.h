@@ -16,7 +16,14 @@ namespace ktv {
 
 struct Glyph;  // widget/glyphs.h
 
-constexpr int kMaxGlyphs = 512;  // of one text of the NewFont drawers
+// One character of a text that is laid out as a whole.
+struct KRGlyphSlot {
+  const Glyph* image;  // null: its face has none
+  int32_t face;
+  uint32_t glyphIndex;
+  int32_t textOffset;
+};
+constexpr int kMaxGlyphs = 512;  // of one text
 
 // One malloc block, released by KRHDC_Destroy.
 struct KRHDC {
@@ -33,7 +40,7 @@ struct KRHDC {
   int32_t lineWidth, lineStyle;
   int32_t drawFunction;
   int32_t posX, posY;
-  const Glyph* glyphs[kMaxGlyphs];  // of the text being drawn
+  KRGlyphSlot glyphs[kMaxGlyphs];  // while a text is being drawn
   int32_t glyphCount;
 };
 
