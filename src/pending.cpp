@@ -5,13 +5,6 @@
 #include "ktv/phone_messages.h"
 #include "ktv/playback.h"
 #include "ktv/song_list.h"
-#include "platform/plat.h"
-#include "platform/screens.h"
-#include "platform/internal.h"
-
-// platform
-void ktv::StartWindows() {}
-void ktv::StopWindows() {}
 
 namespace ktv {
 

@@ -75,7 +75,7 @@ ln -s /proc/self/fd "$W/dev/fd"
 ln -s /proc/self/fd/0 "$W/dev/stdin"
 ln -s /proc/self/fd/1 "$W/dev/stdout"
 ln -s /proc/self/fd/2 "$W/dev/stderr"
-mkfifo "$W/dev/event0"
+mkfifo "$W/dev/event0" "$W/dev/event2"
 if [ -n "$WORLD_SERIAL" ]; then  # the other end of the room's serial panel is the house's
   touch "$W/dev/ttyAMA0"
   mount --bind "$WORLD_SERIAL" "$W/dev/ttyAMA0"

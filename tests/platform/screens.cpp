@@ -2,9 +2,11 @@
 // PICTURES=folder keeps the pictures as PPM files, to look at.
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <cstdio>
 #include <cstdlib>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "platform/board.h"
@@ -163,6 +165,34 @@ TEST_F(Screens, YuvPicturesKeepTheirColours) {
   frame->owner = planes;
   SetDecoderPicture(0, frame);
   ExpectNear(Seen(1).At(640, 360), 0xffff0000, "red");
+}
+
+// Views show a surface, draw into the next one and destroy the old one, while the screens are being drawn.
+TEST(ScreenThreads, SurfacesComeAndGoWhileTheyAreShown) {
+  std::atomic<bool> done = false;
+  std::thread viewer([&] {
+    std::vector<uint32_t> pixels(320 * 180);
+    while (!done) Plat_CaptureOutput(0, 320, 180, pixels.data());
+  });
+  std::vector<std::thread> views;
+  for (int i = 0; i < 3; ++i)
+    views.emplace_back([i] {
+      for (int round = 0; round < 30; ++round) {
+        int32_t page = KM_CreateSurface(400, 300), card = KM_CreateSurface(100, 60);
+        KM_SurfaceFill(card, nullptr, 0x80ff0000 + i);
+        KM_SurfaceBlit(page, nullptr, 49, card, nullptr, page, nullptr, 0, 0);
+        KM_SetGraphicsFramebuffer(0, 0, page);
+        SetDecoderPicture(i % 2, Video(kGreen));
+        KM_DestorySurface(card);
+        KM_DestorySurface(page);
+      }
+    });
+  for (std::thread& view : views) view.join();
+  done = true;
+  viewer.join();
+  SetDecoderPicture(0, nullptr);
+  SetDecoderPicture(1, nullptr);
+  KM_SetGraphicsFramebuffer(0, 0, 0);
 }
 
 }  // namespace

@@ -1,0 +1,168 @@
+// The panel and the TV as two windows of a desktop. Everything of SDL's video side happens on this one thread.
+#include <SDL2/SDL.h>
+#include <signal.h>
+#include <time.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cstring>
+#include <thread>
+
+#include "platform/input_pipes.h"
+#include "platform/internal.h"
+#include "platform/screens.h"
+
+namespace ktv {
+namespace {
+
+constexpr const char* kTitles[kOutputs] = {"Panel", "TV"};
+constexpr int64_t kMouse = -1;  // the mouse as a finger
+constexpr long kFrameNanoseconds = 1'000'000'000 / 60;
+
+struct Screen {
+  SDL_Window* window = nullptr;
+  SDL_Renderer* renderer = nullptr;
+  SDL_Texture* texture = nullptr;
+  SurfaceRef picture;
+
+  bool Open(int output) {
+    window = SDL_CreateWindow(kTitles[output], SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, kScreenWidth,
+                              kScreenHeight, SDL_WINDOW_RESIZABLE);
+    renderer = window ? SDL_CreateRenderer(window, -1, 0) : nullptr;
+    if (!renderer) return false;
+    SDL_RenderSetLogicalSize(renderer, kScreenWidth, kScreenHeight);  // scales pen positions back as well
+    texture = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_STREAMING, kScreenWidth,
+                                kScreenHeight);
+    picture = MakeSurface(kScreenWidth, kScreenHeight);
+    return texture && picture;
+  }
+
+  void Draw(int output) {
+    if (SDL_GetWindowFlags(window) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED)) return;
+    DrawOutput(output, *picture);
+    SDL_UpdateTexture(texture, nullptr, picture->Row(0), kScreenWidth * 4);
+    SDL_RenderClear(renderer);
+    SDL_RenderCopy(renderer, texture, nullptr, nullptr);
+    SDL_RenderPresent(renderer);
+  }
+
+  void Close() {
+    if (texture) SDL_DestroyTexture(texture);
+    if (renderer) SDL_DestroyRenderer(renderer);
+    if (window) SDL_DestroyWindow(window);
+    *this = {};
+  }
+};
+
+class Desktop {
+ public:
+  bool Open() {
+    for (int output = 0; output < kOutputs; ++output)
+      if (!screens_[output].Open(output)) return false;
+    panel_ = SDL_GetWindowID(screens_[kPanel].window);
+    return true;
+  }
+
+  void Draw() {
+    for (int output = 0; output < kOutputs; ++output) screens_[output].Draw(output);
+  }
+
+  void Close() {
+    for (Screen& screen : screens_) screen.Close();
+  }
+
+  void Handle(const SDL_Event& event) {
+    switch (event.type) {
+      case SDL_MOUSEBUTTONDOWN:
+        if (OnPanel(event.button)) touch_.Down(kMouse, event.button.x, event.button.y);
+        break;
+      case SDL_MOUSEMOTION:
+        if (event.motion.windowID == panel_) touch_.Move(kMouse, event.motion.x, event.motion.y);
+        break;
+      case SDL_MOUSEBUTTONUP:
+        if (OnPanel(event.button)) touch_.Up(kMouse);
+        break;
+      case SDL_FINGERDOWN:
+        if (event.tfinger.windowID == panel_) touch_.Down(event.tfinger.fingerId, X(event), Y(event));
+        break;
+      case SDL_FINGERMOTION: touch_.Move(event.tfinger.fingerId, X(event), Y(event)); break;
+      case SDL_FINGERUP: touch_.Up(event.tfinger.fingerId); break;
+      case SDL_KEYDOWN:
+      case SDL_KEYUP: Key(event.key); break;
+      case SDL_WINDOWEVENT:  // either window's: the box is one thing
+        if (event.window.event == SDL_WINDOWEVENT_CLOSE) kill(getpid(), SIGTERM);
+        break;
+    }
+  }
+
+ private:
+  bool OnPanel(const SDL_MouseButtonEvent& event) const {
+    return event.windowID == panel_ && event.button == SDL_BUTTON_LEFT;
+  }
+  static int X(const SDL_Event& event) { return int(event.tfinger.x * kScreenWidth); }
+  static int Y(const SDL_Event& event) { return int(event.tfinger.y * kScreenHeight); }
+
+  void Key(const SDL_KeyboardEvent& event) {
+    uint16_t code = KeyCodeOf(event.keysym.scancode);
+    if (!code) return;
+    keys_.Add(EV_KEY, code, event.type == SDL_KEYUP ? 0 : event.repeat ? 2 : 1);
+    keys_.Send();
+  }
+
+  Screen screens_[kOutputs];
+  uint32_t panel_ = 0;
+  TouchPanel touch_;
+  InputPipe keys_{"/dev/event2"};
+};
+
+std::thread thread;
+std::atomic<bool> stopping;
+
+void Run() {
+  SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+  SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
+  SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "0");
+  if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
+    Log(__FILE__, __LINE__, "no windows: %s\n", SDL_GetError());
+    SDL_TLSCleanup();
+    return;
+  }
+  // Nobody looks at the dummy driver's windows, but their input counts.
+  bool seen = strcmp(SDL_GetCurrentVideoDriver(), "dummy") != 0;
+  Desktop desktop;
+  bool open = desktop.Open();
+  if (!open) Log(__FILE__, __LINE__, "no windows: %s\n", SDL_GetError());
+  while (open && !stopping) {
+    SDL_Event event;
+    while (SDL_PollEvent(&event)) desktop.Handle(event);
+    if (seen) desktop.Draw();
+    timespec now;
+    clock_gettime(CLOCK_MONOTONIC, &now);
+    timespec wait = {0, kFrameNanoseconds - now.tv_nsec % kFrameNanoseconds};
+    nanosleep(&wait, nullptr);
+  }
+  desktop.Close();
+  SDL_QuitSubSystem(SDL_INIT_VIDEO);
+  SDL_TLSCleanup();
+}
+
+}  // namespace
+
+void StartWindows() {
+  if (thread.joinable()) return;
+  stopping = false;
+  // Signals belong to the program's own threads; a pipe without reader must not end it.
+  sigset_t all, before;
+  sigfillset(&all);
+  pthread_sigmask(SIG_SETMASK, &all, &before);
+  thread = std::thread(Run);
+  pthread_sigmask(SIG_SETMASK, &before, nullptr);
+}
+
+void StopWindows() {
+  if (!thread.joinable()) return;
+  stopping = true;
+  thread.join();
+}
+
+}  // namespace ktv
