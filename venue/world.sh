@@ -30,6 +30,7 @@ esac
 ip link set $card up
 ip route add 224.0.0.0/4 dev $card
 ip route add broadcast 10.255.255.255 dev $card table local  # the debug log goes there
+ip route add broadcast 255.255.255.255 dev $card table local
 
 W=$(mktemp -d)
 mount -t tmpfs world "$W"

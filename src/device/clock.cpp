@@ -15,7 +15,8 @@ int64_t MonotonicMs() {
 
 uint32_t GetTickCount() {
   static const int64_t start =
-      duration_cast<milliseconds>(std::chrono::system_clock::now().time_since_epoch()).count() - MonotonicMs();
+      duration_cast<milliseconds>(std::chrono::system_clock::now().time_since_epoch()).count() -
+      MonotonicMs();
   return static_cast<uint32_t>(start + MonotonicMs());
 }
 

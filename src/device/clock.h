@@ -5,7 +5,8 @@
 
 namespace ktv {
 
-uint32_t GetTickCount();   // milliseconds, wraps: subtract as uint32_t; setting the system clock does not move it
+// Milliseconds of the wall clock that wrap: subtract as uint32_t. Setting the system clock does not move it.
+uint32_t GetTickCount();
 int64_t GetMyTickCount();  // wall clock in seconds
 int64_t MonotonicMs();     // milliseconds that never jump: for time-outs and animations
 void SleepMs(int milliseconds);

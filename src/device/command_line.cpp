@@ -50,7 +50,8 @@ void AppendValue(std::string& out, const Conversion& conversion, const char* siz
 
 void AppendText(std::string& out, const Conversion& conversion, std::string_view value) {
   std::string clean = CleanValue(value);
-  size_t padding = conversion.width > 0 && size_t(conversion.width) > clean.size() ? conversion.width - clean.size() : 0;
+  size_t padding =
+      conversion.width > 0 && size_t(conversion.width) > clean.size() ? conversion.width - clean.size() : 0;
   if (!conversion.left) out.append(padding, ' ');
   out += clean;
   if (conversion.left) out.append(padding, ' ');
@@ -97,29 +98,22 @@ std::string CommandText(const char* format, ...) {
     if (!*format) break;
     ++format;
 
-    switch (it.letter) {
-      case '%': out += '%'; break;
-      case 'd': case 'i': case 'u': case 'x': case 'X': case 'o':
-        if (it.longs == 0) AppendValue(out, it, "", va_arg(values, int));
-        else if (it.longs == 1) AppendValue(out, it, "l", va_arg(values, long));
-        else AppendValue(out, it, "ll", va_arg(values, long long));
-        break;
-      case 'f': case 'F': case 'e': case 'E': case 'g': case 'G':
-        AppendValue(out, it, "", va_arg(values, double));
-        break;
-      case 'c': {
-        char one = static_cast<char>(va_arg(values, int));
-        AppendText(out, it, {&one, 1});
-        break;
-      }
-      case 's': {
-        const char* text = va_arg(values, const char*);
-        if (!text) text = "";
-        if (it.precision < 0) AppendText(out, it, text);
-        else AppendText(out, it, gbk::Cut({text, strnlen(text, it.precision)}, it.precision));
-        break;
-      }
-      default: break;
+    if (it.letter == '%') {
+      out += '%';
+    } else if (std::strchr("diuxXo", it.letter)) {
+      if (it.longs == 0) AppendValue(out, it, "", va_arg(values, int));
+      if (it.longs == 1) AppendValue(out, it, "l", va_arg(values, long));
+      if (it.longs > 1) AppendValue(out, it, "ll", va_arg(values, long long));
+    } else if (std::strchr("fFeEgG", it.letter)) {
+      AppendValue(out, it, "", va_arg(values, double));
+    } else if (it.letter == 'c') {
+      char one = static_cast<char>(va_arg(values, int));
+      AppendText(out, it, {&one, 1});
+    } else if (it.letter == 's') {
+      const char* text = va_arg(values, const char*);
+      if (!text) text = "";
+      bool whole = it.precision < 0;
+      AppendText(out, it, whole ? text : gbk::Cut({text, strnlen(text, it.precision)}, it.precision));
     }
   }
   va_end(values);

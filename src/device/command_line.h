@@ -28,7 +28,7 @@ class CommandLine {
   }
   CommandLine& Text(std::string_view text);  // added as it stands
 
-  const std::string& Open() const { return text_; }           // for the servers that want no empty line
+  const std::string& Open() const { return text_; }  // for the servers that want no empty line
   std::string End() const { return text_ + "\r\n\r\n"; }
 
  private:

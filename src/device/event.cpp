@@ -24,15 +24,18 @@ namespace {
 
 using Lock = std::unique_lock<std::mutex>;
 
-// Waits for `ready` or the closing of the event; the last one out of a closed event frees it. False: time is up.
+// Waits for `ready` or the closing of the event; the last one out of a closed event frees it. False: time is
+// up.
 template <typename Ready, typename Taken>
 bool Wait(EventObject* event, std::condition_variable& signal, int milliseconds, Ready ready, Taken taken) {
   Lock lock(event->lock);
   auto done = [&] { return event->closing || ready(); };
   ++event->waiters;
   bool good = true;
-  if (milliseconds < 0) signal.wait(lock, done);
-  else good = signal.wait_for(lock, std::chrono::milliseconds(milliseconds), done);
+  if (milliseconds < 0)
+    signal.wait(lock, done);
+  else
+    good = signal.wait_for(lock, std::chrono::milliseconds(milliseconds), done);
   bool last = --event->waiters == 0 && event->closing;
   if (good && !event->closing) taken();
   lock.unlock();
@@ -72,8 +75,9 @@ int WaitForSingleObject(EventObject* event, int milliseconds) {
     SleepMs(milliseconds < 0 ? 100 : std::min(milliseconds, 100));
     return -1;
   }
-  bool good = Wait(event, event->signal, milliseconds, [event] { return event->signalled; },
-                   [event] { event->signalled = false; });
+  bool good = Wait(
+      event, event->signal, milliseconds, [event] { return event->signalled; },
+      [event] { event->signalled = false; });
   return good ? 0 : 1;
 }
 
@@ -85,8 +89,10 @@ void CloseHandle(EventObject* event) {
   event->signal.notify_all();
   event->raisedAgain.notify_all();
   lock.unlock();
-  if (!waitedFor) delete event;
-  else KRDebugFunction("krevice/povsock", __LINE__, "CloseHandle begin1");
+  if (!waitedFor)
+    delete event;
+  else
+    KRDebugFunction("krevice/povsock", __LINE__, "CloseHandle begin1");
 }
 
 // Waits for somebody else's signal without taking it.
@@ -98,7 +104,8 @@ int SetEventTest(EventObject* event) {
   lock.unlock();
   if (signalled) return 0;
   KRDebugFunction("krevice/povsock", __LINE__, "pEvent->ref != 1, so sleep\n");
-  Wait(event, event->raisedAgain, -1, [=] { return event->signalled || event->raised != before; }, [] {});
+  Wait(
+      event, event->raisedAgain, -1, [=] { return event->signalled || event->raised != before; }, [] {});
   return 0;
 }
 
@@ -108,8 +115,9 @@ int WaitForSingleObjectTest(EventObject* event, int) {
   event->signalled = true;
   unsigned before = event->raised;
   lock.unlock();
-  bool good = Wait(event, event->raisedAgain, 8000, [=] { return event->raised != before; },
-                   [event] { event->signalled = false; });
+  bool good = Wait(
+      event, event->raisedAgain, 8000, [=] { return event->raised != before; },
+      [event] { event->signalled = false; });
   if (!good) ResetEvent(event);
   return good ? 0 : 1;
 }

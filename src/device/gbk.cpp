@@ -133,11 +133,14 @@ std::optional<std::string> FromUtf8(std::string_view utf8) {
 
 std::optional<std::string> ToUtf8(std::string_view gbk) { return ConvertToUtf8(gbk, false); }
 
-std::string ToUtf8LeavingOut(std::string_view gbk) { return ConvertToUtf8(gbk, true).value_or(std::string()); }
+std::string ToUtf8LeavingOut(std::string_view gbk) {
+  return ConvertToUtf8(gbk, true).value_or(std::string());
+}
 
 }  // namespace gbk
 
-int IConvConvert(const char* from, const char* to, const char* input, size_t length, char* output, size_t size) {
+int IConvConvert(const char* from, const char* to, const char* input, size_t length, char* output,
+                 size_t size) {
   std::memset(output, 0, size);
   iconv_t handle = iconv_open(to, from);
   if (handle == iconv_t(-1)) return 0;
@@ -172,7 +175,8 @@ char* IConvConvert_GBKToUTF8_Json(const char* text, int) {
 char* IConvConvert_GBKToUTF8(const char* text, int) {
   constexpr size_t kBlock = 400;
   HeapBlock<char> out(text ? static_cast<char*>(std::malloc(kBlock)) : nullptr);
-  if (!out || !IConvConvert("utf-8", "gb18030//IGNORE", text, std::strlen(text), out.get(), kBlock - 1)) return nullptr;
+  if (!out || !IConvConvert("utf-8", "gb18030//IGNORE", text, std::strlen(text), out.get(), kBlock - 1))
+    return nullptr;
   out.get()[kBlock - 1] = 0;
   return out.release();
 }

@@ -16,7 +16,8 @@ namespace gbk {
 
 constexpr bool IsLead(char byte) { return static_cast<uint8_t>(byte) >= 0x81; }
 
-// Length of the character that begins at `at`: 1 or 2, 0 at the end. A lone first byte at the end counts as 1.
+// Length of the character that begins at `at`: 1 or 2, 0 at the end. A lone first byte at the end counts
+// as 1.
 constexpr size_t LengthAt(std::string_view text, size_t at) {
   if (at >= text.size()) return 0;
   return IsLead(text[at]) && at + 1 < text.size() ? 2 : 1;
@@ -29,8 +30,8 @@ constexpr std::string_view Next(std::string_view& rest) {
   return character;
 }
 
-size_t Count(std::string_view text);                             // characters
-size_t Before(std::string_view text, size_t at);                 // start of the character before `at`
+size_t Count(std::string_view text);                              // characters
+size_t Before(std::string_view text, size_t at);                  // start of the character before `at`
 size_t Find(std::string_view text, char ascii, size_t from = 0);  // npos; never a second byte
 
 // As many whole characters as fit into `bytes`. A lone first byte at the end goes too.
@@ -62,9 +63,10 @@ std::string ToUtf8LeavingOut(std::string_view gbk);  // leaves out bytes that ar
 
 }  // namespace gbk
 
-// Conversions into new zero-ended blocks that the caller frees; null when the text does not convert. The second
-// argument is not used.
-int IConvConvert(const char* from, const char* to, const char* input, size_t length, char* output, size_t size);
+// Conversions into new zero-ended blocks that the caller frees; null when the text does not convert. The
+// second argument is not used.
+int IConvConvert(const char* from, const char* to, const char* input, size_t length, char* output,
+                 size_t size);
 char* IConvConvert_UTF8ToGBK(const char* text, int ignored = 0);  // a block of 400 bytes: short texts only
 char* IConvConvert_UTF8ToGBK_Json(const char* text, int ignored = 0);
 char* IConvConvert_GBKToUTF8_Json(const char* text, int ignored = 0);

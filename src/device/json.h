@@ -33,7 +33,7 @@ class JsonValue {
 
   JsonValue operator[](const char* key) const;  // letter case counts
   JsonValue operator[](int index) const;
-  int Size() const;  // items of an array, members of an object
+  int Size() const;         // items of an array, members of an object
   std::string Key() const;  // name of a member when walking through an object
 
   // Servers write numbers as texts and the other way round: either reads as the other.
@@ -103,9 +103,12 @@ class Json : public JsonValue {
   static cJSON* NewBool(bool value);
   template <typename T>
   static cJSON* NewValue(T value) {
-    if constexpr (std::is_same_v<T, bool>) return NewBool(value);
-    else if constexpr (std::is_floating_point_v<T>) return NewDouble(value);
-    else return NewInteger(static_cast<int64_t>(value));
+    if constexpr (std::is_same_v<T, bool>)
+      return NewBool(value);
+    else if constexpr (std::is_floating_point_v<T>)
+      return NewDouble(value);
+    else
+      return NewInteger(static_cast<int64_t>(value));
   }
 };
 

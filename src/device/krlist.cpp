@@ -52,7 +52,9 @@ int KR_ArrayInsertElementAt(KR_Array* a, void* item, int32_t i) {
   return 1;
 }
 
-int KR_ArrayAppendElement(KR_Array* a, void* item) { return a ? KR_ArrayInsertElementAt(a, item, a->mCount) : 0; }
+int KR_ArrayAppendElement(KR_Array* a, void* item) {
+  return a ? KR_ArrayInsertElementAt(a, item, a->mCount) : 0;
+}
 
 int KR_ArrayReplaceElementAt(KR_Array* a, void* item, int32_t i) {
   if (!a || i < 0) return 0;
@@ -72,7 +74,9 @@ int KR_ArrayRemoveElementAt(KR_Array* a, int32_t i) {
   return 1;
 }
 
-int KR_ArrayRemoveElement(KR_Array* a, const void* item) { return KR_ArrayRemoveElementAt(a, KR_ArrayIndexOf(a, item)); }
+int KR_ArrayRemoveElement(KR_Array* a, const void* item) {
+  return KR_ArrayRemoveElementAt(a, KR_ArrayIndexOf(a, item));
+}
 
 void KR_ArrayClear(KR_Array* a) {
   if (!a) return;
@@ -159,7 +163,9 @@ KRListNode* KRC_List_GetHead(const KRList* list) { return list ? list->mHead : n
 KRListNode* KRC_List_GetTail(const KRList* list) { return list ? list->mTail : nullptr; }
 KRListNode* KRC_List_GetNext(const KRListNode* node) { return node ? node->mNext : nullptr; }
 KRListNode* KRC_List_GetPrev(const KRListNode* node) { return node ? node->mPrev : nullptr; }
-intptr_t KRC_List_GetData(const KRListNode* node) { return node ? static_cast<const DataNode*>(node)->mData : 0; }
+intptr_t KRC_List_GetData(const KRListNode* node) {
+  return node ? static_cast<const DataNode*>(node)->mData : 0;
+}
 
 KRListNode* KRC_List_AddTail(KRList* list, intptr_t data) { return KRC_List_Insert(list, data, nullptr); }
 
@@ -184,7 +190,9 @@ int KRC_List_RemoveAll(KRList* list) {
   return 1;
 }
 
-void* KRC_List_RemoveAt(KRList* list, KRListNode* node) { return list ? DeleteFromList(list, node) : nullptr; }
+void* KRC_List_RemoveAt(KRList* list, KRListNode* node) {
+  return list ? DeleteFromList(list, node) : nullptr;
+}
 
 void* KRC_List_Remove(KRList* list, intptr_t data) {
   for (KRListNode* node = KRC_List_GetHead(list); node; node = node->mNext) {

@@ -15,7 +15,8 @@ void KRNormalRect(KRRect* rect) {
 }
 
 static KRRect Shared(const KRRect& a, const KRRect& b) {
-  return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right), std::min(a.bottom, b.bottom)};
+  return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
+          std::min(a.bottom, b.bottom)};
 }
 
 int KRIntersectRect(KRRect* out, KRRect* a, KRRect* b) {
@@ -28,17 +29,20 @@ int KRIntersectRect(KRRect* out, KRRect* a, KRRect* b) {
   return touch;
 }
 
-// Where the line through y crosses the edge from a to b. Whole numbers, as the shapes were made for: a slope below
-// one counts as flat, and the edge then crosses at one of its ends.
+// Where the line through y crosses the edge from a to b. Whole numbers, as the shapes were made for: a slope
+// below one counts as flat, and the edge then crosses at one of its ends.
 static bool Crosses(KRPoint a, KRPoint b, int32_t y, int64_t* x) {
   if (a.y == b.y) return false;
   *x = a.x;
   if (a.x != b.x) {
     int64_t slope = (int64_t{b.y} - a.y) / (int64_t{b.x} - a.x);
-    if (slope == 0) *x = y == a.y ? a.x : b.x;
-    else *x = (y - (a.y - slope * a.x)) / slope;
+    if (slope == 0)
+      *x = y == a.y ? a.x : b.x;
+    else
+      *x = (y - (a.y - slope * a.x)) / slope;
   }
-  return *x >= std::min(a.x, b.x) && *x <= std::max(a.x, b.x) && y >= std::min(a.y, b.y) && y < std::max(a.y, b.y);
+  return *x >= std::min(a.x, b.x) && *x <= std::max(a.x, b.x) && y >= std::min(a.y, b.y) &&
+         y < std::max(a.y, b.y);
 }
 
 int KRF_PtInPolygon(int32_t x, int32_t y, const KRPoly* poly) {
@@ -185,7 +189,9 @@ KRRgn* KRCreateRectRgn(int32_t left, int32_t top, int32_t right, int32_t bottom)
 
 int KRRgn_Destroy(KRRgn* region) { return KRRgn_Empty(region) && Free(region); }
 int32_t KRRgn_GetSize(const KRRgn* region) { return KR_ArrayCount1(region); }
-KRRect* KRRgn_GetAt(const KRRgn* region, int32_t i) { return static_cast<KRRect*>(KR_ArrayElementAt1(region, i)); }
+KRRect* KRRgn_GetAt(const KRRgn* region, int32_t i) {
+  return static_cast<KRRect*>(KR_ArrayElementAt1(region, i));
+}
 
 int KRRgn_Empty(KRRgn* region) {
   if (!region) return 0;
@@ -308,7 +314,8 @@ int KRString_AppendSize(KRString* s, const KRSize* size) {
 int KRString_AppendPoly(KRString* s, const KRPoly* poly) {
   if (!s || !poly) return 0;
   std::vector<int32_t> numbers;
-  for (int32_t i = 0; i < poly->mCount; ++i) numbers.insert(numbers.end(), {poly->mPoints[i].x, poly->mPoints[i].y});
+  for (int32_t i = 0; i < poly->mCount; ++i)
+    numbers.insert(numbers.end(), {poly->mPoints[i].x, poly->mPoints[i].y});
   return AppendNumbers(s, numbers);
 }
 int KRString_AppendColor(KRString* s, int32_t colour) {

@@ -38,8 +38,8 @@ inline void KRRectSet(KRRect* rect, int32_t left, int32_t top, int32_t right, in
 inline int KRPtInRect(const KRRect* rect, KRPoint point) {
   return point.x >= rect->left && point.x <= rect->right && point.y >= rect->top && point.y <= rect->bottom;
 }
-inline void KRF_SetRect(const KRRect* from, KRRect* to) { *to = *from; }   // source first
-inline void KRCopyRect(KRRect* to, const KRRect* from) { *to = *from; }    // destination first
+inline void KRF_SetRect(const KRRect* from, KRRect* to) { *to = *from; }  // source first
+inline void KRCopyRect(KRRect* to, const KRRect* from) { *to = *from; }   // destination first
 inline void KROffsetRect(KRRect* rect, int32_t dx, int32_t dy) {
   *rect = {rect->left + dx, rect->top + dy, rect->right + dx, rect->bottom + dy};
 }

@@ -35,7 +35,9 @@ int strnicmp(const char* a, const char* b, int32_t n) {
 
 int stricmp(const char* a, const char* b) { return strnicmp(a, b, INT_MAX); }
 
-int32_t KRStrLen(const char* text) { return static_cast<int32_t>(std::min<size_t>(std::strlen(text), INT_MAX)); }
+int32_t KRStrLen(const char* text) {
+  return static_cast<int32_t>(std::min<size_t>(std::strlen(text), INT_MAX));
+}
 
 int KRstrcpy(char* out, const char* text) {
   std::strcpy(out, text);
@@ -87,7 +89,8 @@ int ConvertCase(char* buffer, int32_t length, int upper) {
 
 int32_t StripChars(char* buffer, int32_t start, int32_t count, const char* set) {
   if (!set) return start + count;
-  char* end = std::remove_if(buffer + start, buffer + start + count, [set](char byte) { return InSet(set, byte); });
+  char* end =
+      std::remove_if(buffer + start, buffer + start + count, [set](char byte) { return InSet(set, byte); });
   *end = 0;
   return static_cast<int32_t>(end - buffer);
 }
@@ -127,8 +130,8 @@ void AddNullTerminator(KRString* s) {
   if (s->mStr != gCommonEmptyBuffer) s->mStr[s->mLength] = 0;
 }
 
-// mCapacity is exactly the longest text so far. The block behind it grows in steps of a quarter of its size, and
-// realloc() hands the same block back until a step is full: appending byte by byte stays cheap.
+// mCapacity is exactly the longest text so far. The block behind it grows in steps of a quarter of its size,
+// and realloc() hands the same block back until a step is full: appending byte by byte stays cheap.
 static size_t BlockSize(size_t need) {
   size_t step = std::max<size_t>(16, std::bit_ceil(need) / 4);
   return (need + step - 1) / step * step;
@@ -191,8 +194,10 @@ static KRString Wrap(const char* text) { return {KRStrLen(text), 0, const_cast<c
 void KRStr_Initialize1(KRString* s) { *s = {0, 0, gCommonEmptyBuffer}; }
 
 void KRStr_Initialize2(KRString* s, char* buffer, int32_t capacity, int32_t length) {
-  if (buffer) *s = {length, capacity, buffer};
-  else KRStr_Initialize1(s);
+  if (buffer)
+    *s = {length, capacity, buffer};
+  else
+    KRStr_Initialize1(s);
 }
 
 void KRStr_Initialize3(KRString* s) { s->mLength = s->mCapacity = 0; }
@@ -213,7 +218,9 @@ void KRStr_AssignChar(KRString* s, const char* text) {
   if (s && text) Assign(s, TextOf(text));
 }
 
-void KRStr_AppendStr(KRString* to, const KRString* from, int32_t start, int32_t n) { Append(to, Piece(from, start, n)); }
+void KRStr_AppendStr(KRString* to, const KRString* from, int32_t start, int32_t n) {
+  Append(to, Piece(from, start, n));
+}
 
 void KRStr_AppendChar(KRString* s, const char* text) { Append(s, TextOf(text)); }
 
@@ -531,7 +538,9 @@ int KRString_EqString(const KRString* s, const KRString* other, int ignoreCase) 
 int KRString_EqPChar(const KRString* s, const char* text, int ignoreCase) {
   return text && KRString_ComparePChar(s, text, ignoreCase, -1) == 0;
 }
-int KRString_EqIgCaseString(const KRString* s, const KRString* other) { return KRString_EqString(s, other, 1); }
+int KRString_EqIgCaseString(const KRString* s, const KRString* other) {
+  return KRString_EqString(s, other, 1);
+}
 int KRString_EqIgCasePChar(const KRString* s, const char* text) { return KRString_EqPChar(s, text, 1); }
 
 // --- conversions ------------------------------------------------------------------------------------------
@@ -565,7 +574,9 @@ static int32_t ToInteger(std::string_view text, int32_t* error, int radix) {
   return static_cast<int32_t>(sum);
 }
 
-int32_t KRString_ToInteger(const KRString* s, int32_t* error, int radix) { return ToInteger(View(s), error, radix); }
+int32_t KRString_ToInteger(const KRString* s, int32_t* error, int radix) {
+  return ToInteger(View(s), error, radix);
+}
 
 int32_t KRString_GetIntegerFrom(const KRString* s, int32_t position, int32_t* value) {
   int32_t end = position;
@@ -584,7 +595,9 @@ int KRString_IsAlpha(int byte) {
 int KRString_IsSpace(int byte) { return byte == '\t' || byte == '\n' || byte == '\r' || byte == ' '; }
 int KRString_IsDigit(int byte) { return byte >= '0' && byte <= '9'; }
 
-uint16_t* KRString_GetUChar(const KRString* s) { return s ? KRString_PCharToPUChar(s->mStr, s->mLength) : nullptr; }
+uint16_t* KRString_GetUChar(const KRString* s) {
+  return s ? KRString_PCharToPUChar(s->mStr, s->mLength) : nullptr;
+}
 
 uint16_t* KRString_PCharToPUChar(const char* bytes, int32_t n) {
   if (!bytes || n < 0) return nullptr;
@@ -608,10 +621,10 @@ char* KRString_PUCharToPChar(const uint16_t* units, int32_t n) {
 
 uint16_t KRString_CharToUChar(int byte) {
   // What code page 1252 has at 0x80 to 0x9f.
-  static const uint16_t gHackTable[32] = {
-      0xfffd, 0xfffd, 0x201a, 0x0192, 0x201e, 0x2026, 0x2020, 0x2021, 0x02c6, 0x2030, 0x0160,
-      0x2039, 0x0152, 0xfffd, 0xfffd, 0xfffd, 0xfffd, 0x2018, 0x2019, 0x201c, 0x201d, 0x2022,
-      0x2013, 0x2014, 0x02dc, 0x2122, 0x0161, 0x203a, 0x0153, 0xfffd, 0xfffd, 0x0178};
+  static const uint16_t gHackTable[32] = {0xfffd, 0xfffd, 0x201a, 0x0192, 0x201e, 0x2026, 0x2020, 0x2021,
+                                          0x02c6, 0x2030, 0x0160, 0x2039, 0x0152, 0xfffd, 0xfffd, 0xfffd,
+                                          0xfffd, 0x2018, 0x2019, 0x201c, 0x201d, 0x2022, 0x2013, 0x2014,
+                                          0x02dc, 0x2122, 0x0161, 0x203a, 0x0153, 0xfffd, 0xfffd, 0x0178};
   byte &= 0xff;
   return byte < 0x20 ? gHackTable[byte] : static_cast<uint16_t>(byte);
 }

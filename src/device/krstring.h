@@ -95,13 +95,13 @@ int32_t KRStr_RFindSubstr(const KRString* s, const KRString* needle, int ignoreC
 int32_t KRStr_RFindChar(const KRString* s, int byte, int ignoreCase, int32_t skip);
 int32_t KRStr_RFindCharInSet(const KRString* s, const KRString* set, int ignoreCase, int32_t skip);
 int KRStr_Compare(const KRString* a, const KRString* b, int32_t n, int ignoreCase);  // n is not used
-void KRStr_InvertedOrder(KRString* to, const KRString* from);  // reversed by characters
+void KRStr_InvertedOrder(KRString* to, const KRString* from);                        // reversed by characters
 
 // --- creating, releasing, assigning -----------------------------------------------------------------------
 
-KRString* KRString_Create();          // released by KRString_Destroy
+KRString* KRString_Create();  // released by KRString_Destroy
 int KRString_Destroy(KRString* s);
-void KRString_Init(KRString* s);      // for a record inside another one; released by KRString_DKRString
+void KRString_Init(KRString* s);  // for a record inside another one; released by KRString_DKRString
 void KRString_DKRString(KRString* s);
 void KRString_InitByChar(KRString* s, const char* text);
 void KRString_InitByString(KRString* s, const KRString* other);
@@ -190,9 +190,10 @@ int KRString_EqIgCasePChar(const KRString* s, const char* text);
 
 // --- conversions ------------------------------------------------------------------------------------------
 
-char* KRString_ToNewCString(const KRString* s);  // the caller frees it
+char* KRString_ToNewCString(const KRString* s);                           // the caller frees it
 char* KRString_ToCString(const KRString* s, char* buffer, int32_t size);  // leaves it alone when s is empty
-int32_t KRString_ToInteger(const KRString* s, int32_t* error, int radix);  // reads from the last byte backwards
+int32_t KRString_ToInteger(const KRString* s, int32_t* error,
+                           int radix);  // reads from the last byte backwards
 int32_t KRString_GetIntegerFrom(const KRString* s, int32_t position, int32_t* value);
 int KRString_IsAlpha(int byte);
 int KRString_IsSpace(int byte);

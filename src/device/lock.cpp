@@ -23,8 +23,12 @@ static int Report([[maybe_unused]] int result) {
   return 1;
 }
 
-int EnterCriticalSection(CriticalSection* section) { return section ? Report(pthread_mutex_lock(section)) : 0; }
-int LeaveCriticalSection(CriticalSection* section) { return section ? Report(pthread_mutex_unlock(section)) : 0; }
+int EnterCriticalSection(CriticalSection* section) {
+  return section ? Report(pthread_mutex_lock(section)) : 0;
+}
+int LeaveCriticalSection(CriticalSection* section) {
+  return section ? Report(pthread_mutex_unlock(section)) : 0;
+}
 int DeleteCriticalSection(CriticalSection* section) {
   if (!section) return 0;
   pthread_mutex_destroy(section);

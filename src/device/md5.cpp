@@ -23,7 +23,8 @@ static void Decode(uint32_t* words, const uint8_t* bytes, uint32_t length) {
 struct Constants {
   uint32_t value[64];
   Constants() {
-    for (int i = 0; i < 64; ++i) value[i] = static_cast<uint32_t>(std::fabs(std::sin(i + 1.0)) * 4294967296.0);
+    for (int i = 0; i < 64; ++i)
+      value[i] = static_cast<uint32_t>(std::fabs(std::sin(i + 1.0)) * 4294967296.0);
   }
 };
 
@@ -36,10 +37,18 @@ static void MD5Transform(uint32_t state[4], const uint8_t block[64]) {
     uint32_t mix;
     int word;
     switch (i / 16) {
-      case 0: mix = (b & c) | (~b & d), word = i; break;
-      case 1: mix = (b & d) | (c & ~d), word = 5 * i + 1; break;
-      case 2: mix = b ^ c ^ d, word = 3 * i + 5; break;
-      default: mix = c ^ (b | ~d), word = 7 * i; break;
+      case 0:
+        mix = (b & c) | (~b & d), word = i;
+        break;
+      case 1:
+        mix = (b & d) | (c & ~d), word = 5 * i + 1;
+        break;
+      case 2:
+        mix = b ^ c ^ d, word = 3 * i + 5;
+        break;
+      default:
+        mix = c ^ (b | ~d), word = 7 * i;
+        break;
     }
     uint32_t sum = a + mix + constants.value[i] + words[word % 16];
     a = d, d = c, c = b;
@@ -48,7 +57,9 @@ static void MD5Transform(uint32_t state[4], const uint8_t block[64]) {
   state[0] += a, state[1] += b, state[2] += c, state[3] += d;
 }
 
-void MD5_Init(MD5Context* context) { *context = {{0x67452301, 0xefcdab89, 0x98badcfe, 0x10325476}, {0, 0}, {}}; }
+void MD5_Init(MD5Context* context) {
+  *context = {{0x67452301, 0xefcdab89, 0x98badcfe, 0x10325476}, {0, 0}, {}};
+}
 
 void MD5_Update(MD5Context* context, const void* bytes, uint32_t n) {
   const auto* in = static_cast<const uint8_t*>(bytes);

@@ -16,7 +16,7 @@ void MD5_Update(MD5Context* context, const void* bytes, uint32_t n);
 void MD5_Final(uint8_t digest[16], MD5Context* context);  // clears the context
 
 char* my_strlwr(char* text);
-char* MD5Digest(const char* text, int32_t ignored, char* out);    // out: at least 33 bytes
-char* MD5FileData(const void* bytes, int32_t n, char* out);       // the same
+char* MD5Digest(const char* text, int32_t ignored, char* out);  // out: at least 33 bytes
+char* MD5FileData(const void* bytes, int32_t n, char* out);     // the same
 
 }  // namespace ktv

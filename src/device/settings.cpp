@@ -28,7 +28,8 @@ std::optional<std::string> ReadSetting(const char* path, const char* key, bool k
     const char* equals = std::strchr(buffer, '=');
     if (KRString_FindPChar(&line, key, 1) < 0 || !equals || equals == buffer) continue;
     std::string value(equals + 1);
-    value.resize(StripChars(value.data(), 0, KRStrLen(value.c_str()), keepBlanks ? kWhitespace_New : kWhitespace));
+    value.resize(
+        StripChars(value.data(), 0, KRStrLen(value.c_str()), keepBlanks ? kWhitespace_New : kWhitespace));
     return value;
   }
   return "";
@@ -74,7 +75,8 @@ class Question {
     setsockopt(socket_, SOL_SOCKET, SO_BROADCAST, &on, sizeof on);
     address.sin_port = htons(kDiscoveryPort);
     address.sin_addr.s_addr = INADDR_BROADCAST;
-    sendto(socket_, text, std::strlen(text) + 1, MSG_NOSIGNAL, reinterpret_cast<sockaddr*>(&address), sizeof address);
+    sendto(socket_, text, std::strlen(text) + 1, MSG_NOSIGNAL, reinterpret_cast<sockaddr*>(&address),
+           sizeof address);
   }
   ~Question() {
     if (socket_ >= 0) close(socket_);

@@ -14,12 +14,12 @@ namespace ktv {
 constexpr char kNetworkSettings[] = "/etc/network";
 constexpr char kDecoderSettings[] = "/usr/local/kavimor/config.in";
 
-// Nothing when there is no such file, an empty text when no line holds the key. Blanks, tabs and line ends are
-// taken out of the value wherever they stand; keepBlanks leaves the blanks. Writes no log.
+// Nothing when there is no such file, an empty text when no line holds the key. Blanks, tabs and line ends
+// are taken out of the value wherever they stand; keepBlanks leaves the blanks. Writes no log.
 std::optional<std::string> ReadSetting(const char* path, const char* key, bool keepBlanks = false);
 
-// The other reader of /etc/network: the first line that begins with the key, whatever its case and blanks. Copies at
-// most `size` characters and a terminator. 1 found, else 0 and the destination keeps what it had.
+// The other reader of /etc/network: the first line that begins with the key, whatever its case and blanks.
+// Copies at most `size` characters and a terminator. 1 found, else 0 and the destination keeps what it had.
 int KRGetConfigInfo(const char* key, char* destination, int size);
 
 // The same with a log line for a missing file. The caller destroys the string; null: no such file.

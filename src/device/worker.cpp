@@ -66,7 +66,8 @@ bool Worker::IsCaller() const { return self_.load() == std::this_thread::get_id(
 
 bool Worker::Wait(int milliseconds) {
   constexpr int kWithoutDescriptor = 100;  // none was left: look at the flags now and then
-  if (wakeUp_ < 0) milliseconds = milliseconds < 0 ? kWithoutDescriptor : std::min(milliseconds, kWithoutDescriptor);
+  if (wakeUp_ < 0)
+    milliseconds = milliseconds < 0 ? kWithoutDescriptor : std::min(milliseconds, kWithoutDescriptor);
   int64_t end = MonotonicMs() + milliseconds;
   pollfd ready = {wakeUp_, POLLIN, 0};
   while (!stopping_) {

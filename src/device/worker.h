@@ -23,14 +23,14 @@ class Worker {
 
   // For its owner. Start ends an earlier run first. False when no thread could be made.
   bool Start(const char* name, Body body);
-  void AskToStop();  // returns at once
-  void Stop();       // asks and joins; called on the worker's own thread it only asks
-  void Wake();       // ends the Wait that runs, or the next one
+  void AskToStop();                          // returns at once
+  void Stop();                               // asks and joins; called on the worker's own thread it only asks
+  void Wake();                               // ends the Wait that runs, or the next one
   bool Running() const { return running_; }  // until its body has returned
 
   // For its body.
   bool Stopping() const { return stopping_; }
-  bool Wait(int milliseconds);  // -1 for ever; false when it is to stop
+  bool Wait(int milliseconds);                // -1 for ever; false when it is to stop
   int Descriptor() const { return wakeUp_; }  // readable when woken or to stop: to poll() beside a socket
 
  private:
