@@ -24,8 +24,8 @@ extern SharedInt gDebugEnable;        // non-zero: the log is broadcast
 extern SharedInt gNotCheckPanel;      // calibration of the touch panel
 extern SharedInt gScreenScaleOffset;  // per cent of the TV picture
 extern SharedInt gnPublicSetting;
-extern SharedInt gnVerIsTamsel;      // the Tamsel edition
-extern SharedInt gInitVol;           // first music volume
+extern SharedInt gnVerIsTamsel;  // the Tamsel edition
+extern SharedInt gInitVol;       // first music volume
 extern SharedInt gnMaxMic;
 extern SharedInt gnInitMic;
 extern SharedInt gnADIntervalSongs;  // songs between two advertisement videos
@@ -39,6 +39,32 @@ extern char gzWavMp3FilePath[256];        // the server's folder of audio files
 extern SharedInt bDanRuAudio;             // songs fade in
 extern SharedInt gnDanRuTime;             // seconds of the fade
 
+extern SharedInt gnLockPicShowTime;  // seconds between lock pictures of a closed room
+extern SharedInt gAdjustBrightness;  // brightness buttons of the light board
+extern SharedInt gCardNumFilter;
+extern SharedInt gnKtvYinXiaoKeepShowingFlag;  // the sound-effect badge stays
+extern SharedInt gOpenScore;                   // singing is scored from the start
+extern SharedInt gnHwMoviePlayer;              // a projector film player is attached
+extern SharedInt gnDisableDisco;
+extern SharedInt gnDisableHouseCode;                            // the room code is not shown
+extern SharedInt gnMicUseNum;                                   // microphones shown
+extern SharedInt gnDefineColorIndex;                            // highlight colour, 0 green to 8
+extern SharedInt gnRevelnst, gnLightController, gnSmartDevice;  // which device is on the effect line
+extern SharedInt gnJovimarNo2Speed;
+extern SharedInt gnUseCard;         // card reader: 1 on the key port, 2 on the serial port
+extern SharedInt gnCardType;        // 1 magnetic stripe, 0 proximity
+extern SharedInt gnVLN;             // pictures between the songs
+extern SharedInt gnAudioChannel;    // 5.1 sound is passed on
+extern SharedInt gnShowCancelCall;  // a staff call can be cancelled
+extern SharedInt gnUseSerialPanel;
+extern SharedInt gnIsAutoTune;
+extern SharedInt gnNotUseSoftCallWaiter;
+extern SharedInt gnRecgRange;  // pixels after which a touch is a drag
+extern char gDNSIP[18];
+extern char gShowUserSongIp[32];
+extern char gDamSongSrvIp[32];  // external karaoke player
+extern char gszRMSvrIP[18];     // remote score server
+
 // ---- The TV picture
 extern SharedInt gHDMI;            // lines: 0, 1, 720 or 1080
 extern SharedInt gHDMIOutPutMode;  // 0 none, 1 720p, 2 1080p, 3 1080i
@@ -47,7 +73,8 @@ extern SharedInt gnDouble;         // 3: full-screen video on the panel
 
 // Places on the TV plane; the start-up chooses the table of the 480 or the 720 line plane.
 extern int32_t KROSDWIDTH, KROSDHEIGHT;
-extern int32_t OSDPOS, OSDPOSY, VOLOSDPOS, VOLOSDPOSY, VOLOSDPOSDIG, VOLOSDPOSDIGY, VOLOSDPOSDIG1, VOLOSDPOSDIG1Y;
+extern int32_t OSDPOS, OSDPOSY, VOLOSDPOS, VOLOSDPOSY, VOLOSDPOSDIG, VOLOSDPOSDIGY, VOLOSDPOSDIG1,
+    VOLOSDPOSDIG1Y;
 extern int32_t FILLRECT2LEFT, FILLRECT2TOP, FILLRECT2RIGHT, FILLRECT2BOTTOM, GRADELEFT, GRADETOP;
 extern int32_t WORD_WIDTH, WORD_HEIGHT, BACK_WIDTH, BACK_HEIGHT;
 extern int32_t TVOSDWXCODEPAOPAOSTARTX, TVOSDWXCODEPAOPAOSTARTY, TVWXCODEWIDTH, TVWXCODEHEIGHT;
@@ -61,11 +88,11 @@ extern int32_t TVWXCODELVSTARTX, TVWXCODELVSTARTY;
 extern SharedInt gnRoomStates;  // 0 open, 1 closed
 extern SharedInt gnRoomAllwaysOpen;
 extern SharedInt gnIsInCleanClient;
-extern SharedInt gFireStatus;    // 1: the start ended at the fire alarm
-extern SharedInt nFireAlarm;     // a fire alarm came while the box was starting
-extern SharedInt gbNeedPlayed;   // media id of the song that must play next, 0 none
-extern SharedInt gbKTVError;     // code of the error picture, 0 none
-extern SharedInt gnIsChangeSkin; // 1 or 2 while the skin changes: no touches
-extern SharedInt gdwTCount;      // second of the guests' last touch
+extern SharedInt gFireStatus;     // 1: the start ended at the fire alarm
+extern SharedInt nFireAlarm;      // a fire alarm came while the box was starting
+extern SharedInt gbNeedPlayed;    // media id of the song that must play next, 0 none
+extern SharedInt gbKTVError;      // code of the error picture, 0 none
+extern SharedInt gnIsChangeSkin;  // 1 or 2 while the skin changes: no touches
+extern SharedInt gdwTCount;       // second of the guests' last touch
 
 }  // namespace ktv

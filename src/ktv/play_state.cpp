@@ -17,6 +17,8 @@ SharedInt gnIsCloudDownLoad{0}, gRecordSongLangID{0}, gSelectedCount{0}, gnDownL
 char gszCurrentSongName[120] = {};
 SharedInt gnIsLyricVisible{0}, gnIsTransLyricVisible{0}, gnYinXiaoLastShowFlag{0};
 
+SharedAddress gpVersionPath;
+
 char gpAlipayOrderCurNo[128] = {};
 char gszGreetingMsg[1024] = {};
 SharedInt gnCurrentModuleID{0}, gnSearchID{0};

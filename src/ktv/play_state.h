@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "device/box.h"
+#include "ktv/servers.h"
 
 namespace ktv {
 
@@ -41,6 +42,9 @@ extern SharedInt gRecordSongLangID;
 extern SharedInt gSelectedCount;  // client box: entries of the main box's last list
 extern SharedInt gnDownLoadingMsgIsShow;
 extern SharedInt gnIsLyricVisible, gnIsTransLyricVisible, gnYinXiaoLastShowFlag;
+
+// ---- The venue's folder of skins and pictures on its web server
+extern SharedAddress gpVersionPath;
 
 // ---- Payments and pages
 extern char gpAlipayOrderCurNo[128];

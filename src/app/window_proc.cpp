@@ -1,0 +1,203 @@
+#include "app/window_proc.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <iterator>
+#include <memory>
+
+#include "app/error_screens.h"
+#include "device/box.h"
+#include "device/lock.h"
+#include "device/log.h"
+#include "ktv/message_codes.h"
+#include "ktv/room_commands.h"
+#include "ui/open_windows.h"
+#include "widget/messages.h"
+#include "widget/screens.h"
+
+namespace ktv {
+
+namespace {
+
+// What wParam is. The frame frees owned texts after the handler, on every path.
+enum Payload : uint8_t {
+  kNumbers,   // also texts that belong to their poster
+  kText,      // a heap text, or 0
+  kRoomText,  // the same, sent by a phone or a box of the room
+  kCall,      // a MessageCall
+};
+
+struct MessageRow {
+  int32_t code;
+  Payload payload;
+  void (*handle)(intptr_t wParam, intptr_t lParam);  // null: nobody acts on it yet
+};
+
+void AddReceiver(intptr_t text, intptr_t) {
+  if (const char* fields = text ? strchr(reinterpret_cast<const char*>(text), ':') : nullptr) {
+    AddNoticeReceiver(fields);
+  }
+}
+
+void RemoveReceiver(intptr_t text, intptr_t) {
+  if (const char* fields = text ? strchr(reinterpret_cast<const char*>(text), ':') : nullptr) {
+    RemoveNoticeReceiver(fields);
+  }
+}
+
+void RunCall(intptr_t wParam, intptr_t) {
+  const auto& call = *reinterpret_cast<const MessageCall*>(wParam);
+  if (call.window == 0 || IsWindowOpen(call.window)) call.function();
+}
+
+constexpr MessageRow kMessages[] = {
+    {MSG_LBUTTONDOWN, kNumbers, nullptr},
+    {MSG_LBUTTONUP, kNumbers, nullptr},
+    {MSG_MOUSEMOVE, kNumbers, nullptr},
+    {KM_MSG_KEYDOWN, kNumbers, nullptr},
+    {MSG_KEYUP, kNumbers, nullptr},
+    {MSG_SERIAL, kNumbers, nullptr},
+    {MSG_MICKEY, kNumbers, nullptr},
+    {MSG_KRCALLBACK, kNumbers, nullptr},
+    {WM_REDRAWCURRENTVIEW, kNumbers, nullptr},
+    {WM_CLOSEROOM, kNumbers, nullptr},
+    {WM_TIMEPROMPT, kNumbers, nullptr},
+    {WM_SERVERAPPENDMEDIA, kText, nullptr},
+    {WM_CLIENTAPPENDMEDIA, kText, nullptr},
+    {WM_CLEANROOM, kNumbers, nullptr},
+    {WM_CHANGEROOM, kNumbers, nullptr},
+    {WM_FIREALARM, kNumbers, HandleFireAlarm},
+    {WM_OPENROOM, kNumbers, nullptr},
+    {WM_REDRAWBROADCASTVIEW, kNumbers, nullptr},
+    {MSG_REFRESHHANDWRITE, kNumbers, nullptr},
+    {WM_REDRAWSELECTVIEW, kNumbers, nullptr},
+    {WM_UDP_APPENDMEDIA, kRoomText, nullptr},
+    {WM_UDP_GETLIST, kRoomText, nullptr},
+    {WM_UDP_GETPLAYING, kRoomText, nullptr},
+    {WM_UDP_INSERTMEDIA, kRoomText, nullptr},
+    {WM_UDP_DELETEMEDIA, kRoomText, nullptr},
+    {WM_UDP_NEXTMEDIA, kRoomText, nullptr},
+    {WM_UDP_REPLAY, kRoomText, nullptr},
+    {WM_UDP_PAUSE, kRoomText, nullptr},
+    {WM_UDP_RESERVED8, kRoomText, nullptr},
+    {WM_UDP_AUDIOSWITCH, kRoomText, nullptr},
+    {WM_UDP_RESERVED10, kRoomText, nullptr},
+    {WM_UDP_MUTE, kRoomText, nullptr},
+    {WM_UDP_RESERVED12, kRoomText, nullptr},
+    {WM_UDP_VOLUME, kRoomText, nullptr},
+    {WM_UDP_RESERVED14, kRoomText, nullptr},
+    {WM_UDP_TONE, kRoomText, nullptr},
+    {WM_UDP_RESERVED16, kRoomText, nullptr},
+    {WM_UDP_RESERVED17, kRoomText, nullptr},
+    {WM_UDP_CALLWAITER, kRoomText, nullptr},
+    {WM_UDP_MICRADDSUB, kRoomText, nullptr},
+    {WM_UDP_RESERVED20, kRoomText, nullptr},
+    {WM_UDP_RESERVED21, kRoomText, nullptr},
+    {WM_UDP_HUNYIN, kRoomText, nullptr},
+    {WM_UDP_XIAOGUO, kRoomText, nullptr},
+    {WM_UDP_AWOKE1, kRoomText, nullptr},
+    {WM_UDP_AWOKE2, kRoomText, nullptr},
+    {WM_UDP_AWOKE3, kRoomText, nullptr},
+    {WM_UDP_BROADCAST, kRoomText, nullptr},
+    {WM_UDP_RECORD, kRoomText, nullptr},
+    {WM_UDP_MEMBERSERIAL, kRoomText, nullptr},
+    {WM_UDP_CLOSEROOMCMD, kRoomText, nullptr},
+    {WM_CARDID, kRoomText, nullptr},
+    {WM_UDP_FIREALARM, kRoomText, nullptr},
+    {WM_UDP_RESERVED37, kRoomText, nullptr},
+    {WM_UDP_RESERVED38, kRoomText, nullptr},
+    {WM_CANCLECLEANCLIENT, kRoomText, nullptr},
+    {WM_UDP_ADDVERSIONIP, kRoomText, AddReceiver},
+    {WM_UDP_REMOVEVERSIONIP, kRoomText, RemoveReceiver},
+    {WM_UDP_AUTOLOADING, kRoomText, nullptr},
+    {REDRAWHANDWRITESELECTVIEW, kNumbers, nullptr},
+    {WM_UDP_GREETINGS, kRoomText, nullptr},
+    {WM_UDP_GREETINGOSD, kRoomText, nullptr},
+    {WM_UDP_OPENROOMCMD, kRoomText, nullptr},
+    {WM_UDP_GETUNPLAYED, kRoomText, nullptr},
+    {WM_CLEANCLIENT, kRoomText, nullptr},
+    {WM_SURVEY, kRoomText, nullptr},
+    {WM_UDP_MOBIMIC, kRoomText, nullptr},
+    {WM_PAYSUCCESS, kNumbers, nullptr},
+    {WM_UDP_PAYCLOSE, kRoomText, nullptr},
+    {WM_TRANSLYRIC, kRoomText, nullptr},
+    {WM_DRAW_MESSAGEBOX, kText, nullptr},
+    {WM_UDP_USER_USERINFO, kRoomText, nullptr},
+    {WM_UDP_USER_COMMENTS, kRoomText, nullptr},
+    {WM_UDP_USER_RANKING, kRoomText, nullptr},
+    {WM_UDP_USER_MESSAGE, kRoomText, nullptr},
+    {WM_UDP_SCOREMSG, kRoomText, nullptr},
+    {WM_UDP_USER_SCORE_RANKING, kRoomText, nullptr},
+    {WM_PHONEMSG, kRoomText, nullptr},
+    {WM_UDP_PHONEFILES, kRoomText, nullptr},
+    {WM_UDP_PHONEMV, kRoomText, nullptr},
+    {WM_UDP_LOTTERYINFORM, kRoomText, nullptr},
+    {WM_UDP_LOTTERYRESULT, kRoomText, nullptr},
+    {WM_UDP_LOTTERYHISTORY, kRoomText, nullptr},
+    {WM_UDP_APPENDMOVIE, kRoomText, nullptr},
+    {WM_UDP_GIFT, kRoomText, nullptr},
+    {WM_UDP_REDPACKET, kRoomText, nullptr},
+    {WM_UDP_SCORESWITCH, kRoomText, nullptr},
+    {WM_UDP_CONFESS, kRoomText, nullptr},
+    {MSG_FIVESWIPERIGHT, kNumbers, nullptr},
+    {MSG_FIVESWIPEUP, kNumbers, nullptr},
+    {MSG_TWOFINGERSWIPERIGHT, kNumbers, nullptr},
+    {MSG_GRABSCREEN, kNumbers, nullptr},
+    {MSG_FIVESWIPELEFT, kNumbers, nullptr},
+    {MSG_FIVESWIPEDOWN, kNumbers, nullptr},
+    {WM_REDRAWNETSPORTLIVEVIEW, kNumbers, nullptr},
+    {WM_TOVELCARDID, kNumbers, nullptr},
+    {WM_TCP_GETSONGLIST, kRoomText, nullptr},
+    {WM_TCP_GETMOVIELIST, kRoomText, nullptr},
+    {WM_TCP_GETCHUANSHAOSONGLIST, kRoomText, nullptr},
+    {WM_IPHONEVOICE_MSG, kRoomText, nullptr},
+    {WM_LOGINUSER, kRoomText, nullptr},
+    {WM_SONGCLIMAXB, kRoomText, nullptr},
+    {WM_CONFESS, kRoomText, nullptr},
+    {WM_CURRENTVIDEOPLAYTYPE, kRoomText, nullptr},
+    {WM_CURRENTAUDIOPLAYTYPEBYTCP, kRoomText, nullptr},
+    {kMsgTuneChanged, kNumbers, nullptr},
+    {kMsgSecondVideoOpened, kNumbers, nullptr},
+    {kMsgSceneSoundEnded, kNumbers, nullptr},
+    {kMsgLiveShowType, kNumbers, nullptr},
+    {kMsgCall, kCall, RunCall},
+};
+static_assert(std::is_sorted(std::begin(kMessages), std::end(kMessages),
+                             [](const MessageRow& a, const MessageRow& b) { return a.code < b.code; }));
+
+const MessageRow* FindRow(int code) {
+  const MessageRow* row = std::lower_bound(std::begin(kMessages), std::end(kMessages), code,
+                                           [](const MessageRow& r, int wanted) { return r.code < wanted; });
+  return row != std::end(kMessages) && row->code == code ? row : nullptr;
+}
+
+void FreePayload(Payload payload, intptr_t wParam) {
+  if (payload == kText || payload == kRoomText) free(reinterpret_cast<void*>(wParam));
+  if (payload == kCall) delete reinterpret_cast<MessageCall*>(wParam);
+}
+
+}  // namespace
+
+int WndProc(void*, int code, intptr_t wParam, intptr_t lParam) {
+  DebugLog("app/window_proc", __LINE__, "In WndProc msg = %d", code);
+  const MessageRow* row = FindRow(code);
+  if (!row) return 0;
+  // While an error picture or the fire alarm is up nothing is handled.
+  if (gbKTVError == 0 && row->handle) row->handle(wParam, lParam);
+  FreePayload(row->payload, wParam);
+  return 0;
+}
+
+int SendMessage(void* hwnd, int code, intptr_t wParam, intptr_t lParam) {
+  LockGuard hold(gDCMutex);
+  KM_SendMessage(hwnd, code, wParam, lParam);
+  return 0;
+}
+
+int RoomCommandMessage(int number) {
+  const MessageRow* row = number >= 0 ? FindRow(number + kFirstRoomCommand) : nullptr;
+  return row && row->payload == kRoomText ? row->code : 0;
+}
+
+}  // namespace ktv
