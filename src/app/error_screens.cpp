@@ -1,0 +1,104 @@
+#include "app/error_screens.h"
+
+#include <string>
+
+#include "app/startup.h"
+#include "device/box.h"
+#include "device/clock.h"
+#include "device/command_line.h"
+#include "device/lock.h"
+#include "device/log.h"
+#include "gfx3d/display.h"
+#include "ktv/notices.h"
+#include "ktv/record_play.h"
+#include "ktv/room_slots.h"
+#include "ktv/servers.h"
+#include "widget/image.h"
+#include "widget/krdc.h"
+#include "widget/screens.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kSource[] = "app/error_screens";
+constexpr int kWidth = 1280, kHeight = 720;
+constexpr int kBandHeight = 134;  // errorlist.gif holds one band for each code from 3 on
+
+KRImagePtr LoadPicture(const char* path) {
+  KRImagePtr image(KRImageCreate());
+  if (!image || !KRImageLoadSync(image.get(), path) || !PixelsOf(*image)) return nullptr;
+  return image;
+}
+
+void FillBlack(HDC context) {
+  SetBrushColor(context, 0xFF000000);
+  FillBox(context, 0, 0, kWidth, kHeight);
+}
+
+void ShowOnPanel() {
+  SleepMs(20);
+  Set2DIsDisplay();
+}
+
+}  // namespace
+
+void ShowError(int code) {
+  gbKTVError = 1;
+  DebugLog(kSource, __LINE__, "ShowError ====== %d\n", code);
+  for (HDC context : {ghDC, ghScrMemDC, ghScrMemDC1}) FillBlack(context);
+
+  KRImagePtr picture =
+      LoadPicture(code == 1 ? "/usr/local/kavimor/errorktv.gif" : "/usr/local/kavimor/errorlist.gif");
+  if (!picture) {
+    KRDebugFunction(kSource, __LINE__, "NewBMP is NULL");
+    return;
+  }
+  KRDebugFunction(kSource, __LINE__, "show error before");
+  const KRBitmap* bitmap = PixelsOf(*picture);
+  int width = int(bitmap->bmWidth);
+  int height = code == 1 ? int(bitmap->bmHeight) : kBandHeight;
+  int from = code == 1 ? 0 : (code - 3) * kBandHeight;
+  int x = (kWidth - width) / 2, y = (kHeight - height) / 2;
+  KRFillBoxWithBitmapPart(ghScrMemDC1, x, y, width, height, width, int(bitmap->bmHeight), bitmap, 0, from);
+  KRBitBltEx(ghScrMemDC, (kWidth - 2 * width) / 2, (kHeight - 2 * height) / 2, 2 * width, 2 * height, 1,  //
+             ghScrMemDC1, x, y, width, height, nullptr, 0, 0, 0, 0, 0, 255);
+
+  KROsdBitBlt(ghOSDDC, 0, 0, kWidth, kHeight, ghScrMemDC, 0, 0);
+  KRBitBlt(ghDC, 0, 0, kWidth, kHeight, ghScrMemDC, 0, 0);
+  picture.reset();
+  ShowOnPanel();
+  KRDebugFunction(kSource, __LINE__, "show error end");
+  WaitForEndOfProgram();
+}
+
+void FireAlarm(int on) {
+  if (!on) return;
+  KRDebugFunction(kSource, __LINE__, "FIRE ! Fire Alarm !!!");
+  std::string server = gKtvsvrip.Get();
+  FillBlack(ghScrMemDC1);
+  if (auto general = LoadPicture(CommandText("http://%s/huojing.gif", server.c_str()).c_str())) {
+    KRFillBoxWithBitmap(ghScrMemDC1, 0, 0, 640, 479, PixelsOf(*general));
+  }
+  if (auto escape = LoadPicture(CommandText("http://%s/%s.gif", server.c_str(), m_szMyIP).c_str())) {
+    KRFillBoxWithBitmap(ghScrMemDC1, 23, 50, 385, 329, PixelsOf(*escape));
+  }
+  KRBitBltEx(ghDC, 0, 0, kWidth, kHeight, 1, ghScrMemDC1, 0, 0, 640, 479, ghDC, 0, 0, kWidth, kHeight, 255, 255);
+  ShowOnPanel();
+}
+
+void HandleFireAlarm(intptr_t, intptr_t) {
+  if (gRoomSlots.closeCamera) gRoomSlots.closeCamera();
+  gFireStatus = 1;
+  gbKTVError = 1;
+  nFireAlarm = 1;
+  nPauseDrawThread = -1;
+  SleepMs(1000);
+  KRSetRecordStop();
+  PauseDrawing();
+  LockGuard views(gsViewIdleMutex);
+  STBSendInfo(34, 0);
+  FireAlarm(1);
+}
+
+}  // namespace ktv

@@ -1,0 +1,30 @@
+// The start of the box, in its fixed order, and the threads that run it.
+#pragma once
+
+#include "device/box.h"
+
+namespace ktv {
+
+int RunBox();  // main's whole work; returns when the box has no address, or after StopBox()
+
+void StopBox();              // any thread or signal; the box itself runs until it is switched off
+void WaitForEndOfProgram();  // blocks until StopBox()
+bool BoxIsStopping();
+
+void MessageHInit();  // starts the message thread and the draw thread
+void StopMessageThreads();
+
+// Waits until the draw thread has ended its pass and its queue is empty; its animations end at once.
+void PauseDrawing();
+extern SharedInt nPauseDrawThread;  // 1 while the draw thread is inside a pass
+
+extern SharedInt gbIsRevCallBackMsg;  // 1: the start is done, commands are taken
+extern SharedInt gnInputType;         // 0 USB camera, 1 HDMI input, 2 neither
+extern SharedInt gDelayFire;          // the fire alarm came during the start
+
+int ConnectServerS();  // 0 ready, else why the venue could not be reached
+int LoadingConfig();   // 1 ready, 0 stopped
+
+int64_t Update_gdwTCount();  // the guest is there
+
+}  // namespace ktv
