@@ -2,6 +2,7 @@
 #pragma once
 
 #include "device/box.h"
+#include "ktv/servers.h"
 
 namespace ktv {
 
@@ -22,6 +23,7 @@ extern SharedInt gbIsRevCallBackMsg;  // 1: the start is done, commands are take
 extern SharedInt gnInputType;         // 0 USB camera, 1 HDMI input, 2 neither
 extern SharedInt gDelayFire;          // the fire alarm came during the start
 
+extern SharedAddress gInternetsvrip;  // the community's database server
 int ConnectServerS();  // 0 ready, else why the venue could not be reached
 int LoadingConfig();   // 1 ready, 0 stopped
 

@@ -84,6 +84,10 @@ extern int32_t TVWXCODEHEADWIDTH, TVWXCODEHEADHEIGHT, TVWXCODELOGOSTARTX, TVWXCO
 extern int32_t TVWXCODEFONTSTARTX, TVWXCODEFONTSTARTY, TVWXCODEFONTSIZE, TVWXCODELINENUM;
 extern int32_t TVWXCODELVSTARTX, TVWXCODELVSTARTY;
 
+// ---- The venue
+extern SharedInt giUseInternetVersion;  // 0: no community functions (client boxes)
+extern SharedInt gnIsDrawPic;           // the service server's attract pictures are used
+
 // ---- The room
 extern SharedInt gnRoomStates;  // 0 open, 1 closed
 extern SharedInt gnRoomAllwaysOpen;

@@ -1,0 +1,201 @@
+#include "app/skin_texts.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <memory>
+#include <vector>
+
+#include "device/box.h"
+#include "device/command_line.h"
+#include "device/log.h"
+#include "ktv/RoomSerial.h"
+#include "ktv/RoomSerialTable.h"
+#include "ktv/query.h"
+#include "ktv/servers.h"
+#include "widget/dc.h"
+#include "widget/fitting.h"
+#include "widget/image.h"
+#include "widget/krdc.h"
+#include "widget/screens.h"
+#include "widget/texts.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kSource[] = "app/skin_texts";
+constexpr char kOsdFolder[] = "/usr/local/kavimor/osd/";
+constexpr int kLastText = 357;
+
+struct SkinIdRecord {
+  char head[191];
+  uint8_t language;
+  char rest[32];
+};
+static_assert(sizeof(SkinIdRecord) == 224);
+
+void Replace(char*& text, std::string_view value) {
+  free(text);
+  text = strndup(value.data(), value.size());
+}
+
+void SetNames(char** names, std::initializer_list<const char*> texts) {
+  for (const char* text : texts) Replace(*names++, text);
+}
+
+int CountOf(const char* text) { return text ? atoi(text) : 0; }
+
+void UseDefaultLights() {
+  KRDebugFunction(kSource, __LINE__, "read light info error, use default\n");
+  bool automatic = gnAutoLight == 1;
+  if (automatic) Replace(gczUserLightInfo[0], "自动");
+  SetNames(gczUserLightInfo + automatic, {UserText(288), UserText(286), UserText(287), UserText(289)});
+  Replace(gczUserLightInfo[15], automatic ? "5" : "4");
+}
+
+// Names of the light scenes and tunes: the venue's, else those of the text table.
+void LoadLightAndTuneNames(int skinId) {
+  if (gBoxType == kClientBox) gnAutoLight = 0;
+  int loaded = LoadUserLightInfo(skinId);
+  if (!(loaded & 1) || CountOf(gczUserLightInfo[15]) <= 3) UseDefaultLights();
+  if (gnIsUserLightEx) {
+    gnAutoLight = 0;
+    size_t count = std::min<size_t>(gpLightEx.size(), 15);
+    for (size_t n = 0; n < count; ++n) Replace(gczUserLightInfo[n], gpLightEx[n].name);
+    Replace(gczUserLightInfo[15], std::to_string(count));
+  }
+  if (gnUserDefaultLight != 0) {
+    gnUserDefaultLight += gnAutoLight;
+    if (gnUserDefaultLight > CountOf(gczUserLightInfo[15])) gnUserDefaultLight = 0;
+  }
+  if (!(loaded & 2) || CountOf(gczUserTuneInfo[5]) != 4) {
+    SetNames(gczUserTuneInfo, {UserText(269), UserText(270), UserText(271), UserText(272)});
+    Replace(gczUserTuneInfo[5], "4");
+  }
+}
+
+}  // namespace
+
+void LoadWelcomPic() {
+  std::string server = gKtvsvrip.Get();
+  if (server.empty()) return;
+  bool tall = gHDMI == 720 || gHDMI == 1 || gHDMI == 1080;
+  KRImagePtr image(KRImageCreate());
+  std::string url = CommandText("http://%s/welcomepic_%d.png", server.c_str(), tall ? 720 : 480);
+  if (!KRImageLoadSync(image.get(), url.c_str()) || !image->mBitmap) {
+    KRDebugFunction(kSource, __LINE__, "Get welcomepic KRImageLoadSync == NULL");
+    return;
+  }
+  KRFillBoxWithPng(ghOSDDC, 0, 0, image->mWidth, image->mHeight, image.get());
+}
+
+void UseTextTable(std::string_view text) {
+  // Other threads print these texts at any time: the last table lives on until the load after this one.
+  static std::unique_ptr<char[]> current, previous;
+  static char empty[1] = "";
+  auto table = std::make_unique<char[]>(text.size() + 1);
+  memcpy(table.get(), text.data(), text.size());
+  char* const end = table.get() + text.size();
+  *end = 0;
+
+  auto lineEnd = [&](char* at) {
+    for (; at + 1 < end; ++at) {
+      if (at[0] == '\r' && at[1] == '\n') return at;
+    }
+    return end;
+  };
+  char* entries[kTextCount];
+  std::fill(std::begin(entries), std::end(entries), empty);
+  entries[0] = table.get();
+  int n = 1;
+  char* at = lineEnd(table.get());
+  for (; at < end && n <= kLastText; at = lineEnd(at + 2)) {
+    // An empty line starts no text and stays at the end of the one before it.
+    bool emptyLineFollows = at + 3 < end && at[2] == '\r' && at[3] == '\n';
+    if (emptyLineFollows) continue;
+    *at = 0;
+    entries[n++] = at + 2;
+  }
+  if (at < end) *lineEnd(entries[n - 1]) = 0;
+
+  std::copy(std::begin(entries), std::end(entries), gczInfo);
+  previous = std::move(current);
+  current = std::move(table);
+}
+
+int LoadWordInformation(int skinId) {
+  auto skin =
+      Query<SkinIdRecord>(Ask::kVenue, CommandText("Get_SkinIDInfo SkinID:%ld SkinType:%d\r\n\r\n", long(skinId), 1));
+  if (skin.empty()) {
+    KRDebugFunction(kSource, __LINE__, "Loading Font Error ......");
+    return 0;
+  }
+  gi8LanguageID = skin[0].language;
+
+  auto text = Query<char>(
+      Ask::kVenue,
+      CommandText("Get_SkinPhotoFromMem SkinID:%ld Photo_Name:Infomation.txt STB_TYPE:broadcom\r\n\r\n", long(skinId)));
+  if (text.empty()) {
+    KRDebugFunction(kSource, __LINE__, "Loading Infomation Error ......");
+    return 0;
+  }
+  if (text.size() > 1) UseTextTable({text.begin(), text.size()});
+  LoadLightAndTuneNames(skinId);
+  return 1;
+}
+
+bool SaveOsdBitmap(const std::string& path, const uint32_t* pixels, int width, int height) {
+  uint8_t header[54] = {};
+  const uint32_t words[] = {40, uint32_t(width), uint32_t(height), 1 | 32 << 16};
+  memcpy(header + 14, words, sizeof words);
+  std::unique_ptr<FILE, int (*)(FILE*)> file(fopen(path.c_str(), "wb"), fclose);
+  if (!file) return false;
+  bool good = fwrite(header, sizeof header, 1, file.get()) == 1;
+  for (int row = height - 1; row >= 0; --row) {
+    good &= fwrite(pixels + size_t(row) * width, 4, width, file.get()) == size_t(width);
+  }
+  if (!good) KRDebugFunction(kSource, __LINE__, "write OSD bitmap error");
+  return good;
+}
+
+void GetKTVLOGOFromSkinpackage(int) {
+  std::string server = gKtvsvrip.Get();
+  HDC logo = nullptr;
+  int32_t width = 0, height = 0;
+  for (const char* name : {"TV-logo.png", "TV-logo.bmp"}) {
+    std::string url = CommandText("http://%s/modules/logo/%s", server.c_str(), name);
+    if (KRInitDcWithPngPic(url.c_str(), &logo, &width, &height)) break;
+  }
+  MemoryDC owner(logo);
+  if (!logo) {
+    KRDebugFunction(kSource, __LINE__, "no TV logo");
+    return;
+  }
+  KRImagePtr copy(KRImageCreate());
+  SaveDCToMemAsBmp(logo, 0, 0, width, height, copy.get());
+  const KRBitmap* bitmap = PixelsOf(*copy);
+  if (!bitmap) return;
+  if (!SaveOsdBitmap(std::string(kOsdFolder) + "KTV-logo.bmp", reinterpret_cast<const uint32_t*>(bitmap->bmBits), width,
+                     height)) {
+    KRDebugFunction(kSource, __LINE__, "open KTV-logo.bmp error!!!!");
+  }
+}
+
+void GetMaxFileFromSkinpackage(int) {
+  std::string server = gKtvsvrip.Get();
+  for (const char* name : {"max.bmp", "yinxiao_1.bmp", "yinxiao_2.bmp", "yinxiao_3.bmp", "yinxiao_4.bmp"}) {
+    KRImagePtr image(KRImageCreate());
+    const KRBitmap* bitmap =
+        KRImageLoadSync(image.get(), CommandText("http://%s/songeffect/%s", server.c_str(), name).c_str())
+            ? PixelsOf(*image)
+            : nullptr;
+    if (!bitmap || !SaveOsdBitmap(std::string(kOsdFolder) + name, reinterpret_cast<const uint32_t*>(bitmap->bmBits),
+                                  int(bitmap->bmWidth), int(bitmap->bmHeight))) {
+      DebugLog(kSource, __LINE__, "open %s error continue", name);
+    }
+  }
+}
+
+}  // namespace ktv

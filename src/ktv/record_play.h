@@ -1,0 +1,8 @@
+// Recording of songs and playback of recordings.
+#pragma once
+
+namespace ktv {
+
+int KRSetRecordStop();
+
+}  // namespace ktv

@@ -1,0 +1,8 @@
+// The typefaces and the input method's dictionaries, which the box fetches from the venue at every start.
+#pragma once
+
+namespace ktv {
+
+int LoadTrueTypeFont(int ignored);  // always 1: a missing font only leaves its face empty
+
+}  // namespace ktv
