@@ -107,7 +107,7 @@ void UseTextTable(std::string_view text) {
     return end;
   };
   char* entries[kTextCount];
-  std::fill(std::begin(entries), std::end(entries), empty);
+  std::fill_n(entries, kTextCount, static_cast<char*>(empty));
   entries[0] = table.get();
   int n = 1;
   char* at = lineEnd(table.get());

@@ -1,0 +1,414 @@
+// Loads everything that the room needs before its guests can use the box.
+
+#include <net/if.h>
+#include <sys/ioctl.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstring>
+#include <string>
+
+#include "app/error_screens.h"
+#include "app/loading.h"
+#include "app/service_config.h"
+#include "app/settings.h"
+#include "app/skin_texts.h"
+#include "app/startup.h"
+#include "device/box.h"
+#include "device/command_line.h"
+#include "device/gbk.h"
+#include "device/krstring.h"
+#include "device/lock.h"
+#include "device/log.h"
+#include "device/program.h"
+#include "device/worker.h"
+#include "ktv/RoomSerial.h"
+#include "ktv/RoomSerialTable.h"
+#include "ktv/engine.h"
+#include "ktv/notices.h"
+#include "ktv/play_state.h"
+#include "ktv/query.h"
+#include "ktv/score_state.h"
+#include "ktv/servers.h"
+#include "ui/fonts.h"
+#include "ui/progress_bar.h"
+#include "ui/skin_files.h"
+#include "widget/decoder_windows.h"
+#include "widget/font.h"
+#include "widget/input.h"
+#include "widget/krdc.h"
+#include "widget/screens.h"
+#include "widget/texts.h"
+#include "widget/touch_panel.h"
+
+namespace ktv {
+
+char MACAddr[13] = {};
+SharedInt giShowPassWord{0}, bDiscoPassWord{0}, gnVIPMode{0}, gnVIPPassword{0};
+SharedInt gnIsAutoRecord{0}, gnShortestRecordTime{40}, gnIsShiShiCaiHaveRight{0}, gUseADEnable{0};
+std::string gWelcomeText;
+std::vector<int32_t> pMikeChannelInfo;
+
+namespace {
+
+constexpr char kSource[] = "app/loading";
+constexpr char kCalibrationFile[] = "/etc/touchpanel.rom";
+constexpr int kStop = -1;  // the loading ends here, nothing more is shown
+
+struct [[gnu::packed]] RoomSkinRecord {
+  int32_t skin;
+  char unused1[124];
+  char font[64];
+  uint32_t colours[8];
+};
+static_assert(sizeof(RoomSkinRecord) == 224);
+RoomSkinRecord roomSkin;
+
+std::string AboutRoom(const char* format) { return CommandText(format, m_szMyIP); }
+int VenueCount(const char* format) { return QueryStatus(Ask::kVenue, AboutRoom(format)).value; }
+
+// ---- The room
+
+int ClearScreen() {
+  SetBrushColor(ghDC, 0);
+  FillBox(ghDC, 0, 0, 1280, 720);
+  return 0;
+}
+
+int StartSenders() {
+  InitMultiCastSender();
+  InitCommUDPSender();
+  STBCreateCommUDPSocketList(1, gszViZaDestIp, 4322);
+  return 0;
+}
+
+int AskVersionPath() {
+  struct Path {
+    char text[128];
+  };
+  auto answer = Query<Path>(Ask::kVenue, "GetNewVersionPath\r\n\r\n");
+  if (!answer.empty()) gpVersionPath.Set(gbk::Field(answer[0].text));
+  VenueCount("Get_StartModel STB_IP:%s\r\n\r\n");
+  return 0;
+}
+
+int AskPasswords() {
+  gbNeedPlayed = 0;
+  int mode = VenueCount("Get_PassWordModel STB_IP:%s\r\n\r\n");
+  giShowPassWord = mode < 0 || mode > 3 ? 0 : mode;
+  bDiscoPassWord = VenueCount("Get_DiscoShouldPassWord STB_IP:%s\r\n\r\n");
+  return 0;
+}
+
+// The business server has the last word on whether the room is open.
+int AskRoomState() {
+  int state = VenueCount("OPENROOM STB_IP:%s\r\n\r\n");
+  gnRoomStates = state == 1 || state == 3 || state == 6 || state == 7;
+  if (state == 100 || state == 101) gnRoomAllwaysOpen = 1;
+  int mayOrder = QueryStatus(Ask::kBusiness, AboutRoom("RoomCanOrderSongs RoomIpAddress:%s \r\n\r\n")).value;
+  if (mayOrder != 0 && mayOrder != 1) KRDebugFunction(kSource, __LINE__, "get room states error default OPEN");
+  gnRoomStates = mayOrder == 0;
+  return 0;
+}
+
+int ShowRoomStateOnLights() {
+  SetRoomLEDStatus();
+  if (gnJovimarNo2Speed > 0) {
+    for (int code : {1101, 1102}) set_leds(code);
+  }
+  if (int code = gpOpenOrCloseRoom[gnRoomStates == 1]) set_leds(code);
+  return 0;
+}
+
+int AskVipMode() {
+  struct Mode {
+    int32_t mode, password;
+  };
+  auto answer = Query<Mode>(Ask::kVenue, AboutRoom("Get_VIPMode STB_IP:%s\r\n\r\n"));
+  if (answer.empty()) return 0;
+  gnVIPMode = answer[0].mode;
+  gnVIPPassword = answer[0].password;
+  return 0;
+}
+
+// ---- The skin
+
+Answer<RoomSkinRecord> AskRoomSkin() {
+  constexpr char kRequest[] = "Get_RoomSkinInfo STB_IP:%s\r\n\r\n";
+  auto answer = Query<RoomSkinRecord>(Ask::kVenue, CommandText(kRequest, m_szRealIP));
+  if (answer.empty() && gBoxType == kClientBox) {
+    answer = Query<RoomSkinRecord>(Ask::kVenue, CommandText(kRequest, m_szMyIP));
+  }
+  return answer;
+}
+
+int CheckRoomSkin() { return AskRoomSkin().empty() ? kNoSkin : 0; }
+
+int ReadRoomSkin() {
+  auto answer = AskRoomSkin();
+  if (answer.empty()) return kNoSkinRecord;
+  roomSkin = answer[0];
+  return 0;
+}
+
+int LoadFontsAndTexts() {
+  char font[sizeof roomSkin.font];
+  gbk::Copy(font, gbk::Field(roomSkin.font));
+  const uint32_t(&c)[8] = roomSkin.colours;
+  InitTrueTypeFont(nullptr, font, c[0], c[1], c[2], c[3], c[4], c[5], c[6], c[7]);
+  return LoadTrueTypeFont(roomSkin.skin) && LoadWordInformation(roomSkin.skin) ? 0 : int(kNoTexts);
+}
+
+int AskMicrophoneChannels() {
+  auto answer = Query<int32_t>(Ask::kVenue, AboutRoom("GetRoomMikeChannel RoomIp:%s\r\n\r\n"));
+  if (answer.empty()) KRDebugFunction(kSource, __LINE__, "GetRoomMikeChannel  error!");
+  pMikeChannelInfo.assign(answer.begin(), answer.end());
+  return 0;
+}
+
+// ---- The touch panel
+
+struct TouchSettings {
+  int model = 0;  // 0: none
+  bool readOnly = false;
+};
+
+TouchSettings ReadTouchSettings() {
+  static constexpr const char* kModels[] = {"onetouch", "yes", "gentouch", "ELOTouch", "METouch"};
+  TouchSettings settings;
+  char value[16] = {};
+  if (KRGetConfigInfo("use_tpanel", value, nullptr, 15)) {
+    for (int n = 0; n < 5; ++n) {
+      if (stricmp(value, kModels[n]) == 0) settings.model = n + 1;
+    }
+  }
+  settings.readOnly = settings.model >= kGenTouch ||
+                      (KRGetConfigInfo("tpanel_rdonly", value, nullptr, 7) && stricmp(value, "yes") == 0);
+  return settings;
+}
+
+std::string BootServer() {
+  for (const char* path : {"/proc/cmdline", "tmp/new_cmdline"}) {
+    std::string address;
+    if (GetDhcpServerIP(path, address) == 1 && !address.empty()) return address;
+  }
+  return gKtvsvrip.Get();
+}
+
+// "mytftp SERVER 69 R|S LOCAL REMOTE": R fetches, S sends.
+void Tftp(const std::string& server, const char* direction) {
+  RunProgram({"mytftp", server, "69", direction, kCalibrationFile, std::string("TouchScreens/") + MACAddr + ".rom"});
+}
+
+void FetchCalibration() {
+  std::string server = BootServer();
+  std::string remote = std::string("c:/kavimor/tcm/upgrade/TouchScreens/") + MACAddr + ".rom";
+  if (!DownloadFileFromDatabase(remote, kCalibrationFile, server, 3)) Tftp(server, "R");
+}
+
+void KRSaveMappingThread() {
+  StartJob("calibration", [](Worker& self) {
+    std::string first = gInternetsvrip.Get(), server;
+    Tftp(first, "S");
+    for (int n = 0; !self.Stopping() && GetDataServerIP(server, n); ++n) {
+      if (stricmp(server.c_str(), first.c_str()) != 0) Tftp(server, "S");
+    }
+    KRDebugFunction(kSource, __LINE__, "QUIT save MappingThread\n");
+  });
+}
+
+int OpenTouchPanel() {
+  char value[8] = {};
+  if (KRGetConfigInfo("showcursor", value, nullptr, 7) && value[0]) bShowCursor = strcmp(value, "0") != 0;
+  TouchSettings panel = ReadTouchSettings();
+  if (panel.model == 0 || TPOpen(panel.model, panel.readOnly) < 0) {
+    KRDebugFunction(kSource, __LINE__, "bHasTouchPanel = false or TPOpen false");
+    return 0;
+  }
+  if (gMultiTouchUse != 0) return 0;
+  TPSetRange(0, 0, 1280, 720);
+  if (MACAddr[0]) FetchCalibration();
+  if (TPPrepareMapping(nullptr) && MACAddr[0]) KRSaveMappingThread();
+  return 0;
+}
+
+int StopForFireAlarm() {
+  if (nFireAlarm == 0) return 0;
+  FireAlarm(1);
+  gFireStatus = 1;
+  return kStop;
+}
+
+// ---- Recording, texts and services
+
+int AskRecordServer() {
+  ReadLoadingSettings();
+  ClearScreen();
+  GetRecordSvrIP(gszRecordSvrIP);
+  if (gszRecordSvrIP[0]) gnIsAutoRecord = QueryStatus(Ask::kRecordServer, "GetAutoRecordState\r\n\r\n").value;
+  return 0;
+}
+
+int ReadRoomTexts() {
+  gbNeedPlayed = 0;
+  ReadDragSetting();
+  struct Text {
+    char text[256];
+  };
+  auto welcome = Query<Text>(Ask::kVenue, "Get_Salutatory \r\n\r\n");
+  gWelcomeText = welcome.empty() ? UserText(91) : std::string(gbk::Field(welcome[0].text));
+
+  auto seconds = Query<int32_t>(Ask::kInternet, "GetShortestRecordTime\r\n\r\n");
+  if (!seconds.empty()) gnShortestRecordTime = seconds[0];
+  int right = QueryStatus(Ask::kCloudSongs, CommandText("GetStbLotteryCanUseService GameCode:%s Ip:%s\r\n\r\n", "208",
+                                                        m_szMyIP))
+                  .value;
+  gnIsShiShiCaiHaveRight = right < 1 ? 0 : right;
+  gUseADEnable = 0;
+  gdwCurrentSkinID = uint32_t(roomSkin.skin);
+  return 0;
+}
+
+int SaveOsdPictures() {
+  GetKTVLOGOFromSkinpackage(roomSkin.skin);
+  GetMaxFileFromSkinpackage(roomSkin.skin);
+  return 0;
+}
+
+int PlaceMainVideo() {
+  SetMasterWindow(0, 0, 1280, 720, 0, 1);
+  return 0;
+}
+
+template <void (*function)()>
+int Do() {
+  function();
+  return 0;
+}
+
+// ---- The steps. A result above 0 is the code of an error picture.
+
+enum Where : uint8_t { kAnyBox, kOnMainBox };
+
+struct LoadingStep {
+  const char* name;
+  int (*run)();  // null: the module is still to come
+  Where where = kAnyBox;
+  int progress = 0;  // shown after the step
+};
+
+constexpr LoadingStep kSteps[] = {
+    {"venue record", nullptr},
+    {"talent show", nullptr},
+    {"red packets", nullptr},
+    {"drinks settings", nullptr},
+    {"TV advertisements", nullptr, kOnMainBox},
+    {"screen", ClearScreen},
+    {"query servers", Do<IsAllServerValid>},
+    {"partner link", nullptr},
+    {"hall broadcasts", Do<GetBroadcastInfo>},
+    {"local services", Do<GetLocalServiceConfigInfo>},
+    {"notice senders", StartSenders},
+    {"media paths", nullptr},
+    {"version path", AskVersionPath},
+    {"passwords", AskPasswords},
+    {"room state", AskRoomState},
+    {"room lights", ShowRoomStateOnLights},
+    {"VIP mode", AskVipMode},
+    {"room skin", CheckRoomSkin},
+    {"skin record", ReadRoomSkin},
+    {"fonts and texts", LoadFontsAndTexts},
+    {"volumes", nullptr},
+    {"hardware address", Do<GetMacAddr>},
+    {"microphone channels", AskMicrophoneChannels},
+    {"input method", nullptr},
+    {"touch panel", OpenTouchPanel},
+    {"fire alarm", StopForFireAlarm},
+    {"record server", AskRecordServer},
+    {"recording device", nullptr, kOnMainBox},
+    {"room texts", ReadRoomTexts},
+    {"OSD pictures", SaveOsdPictures},
+    {"hotel pictures", nullptr},
+    {"song lists", nullptr},
+    {"progress bar", Do<KRProcressbarPicLoad>, kAnyBox, 20},
+    {"skin pictures", nullptr, kAnyBox, 30},
+    {"views", nullptr, kAnyBox, 40},
+    {"list pages", nullptr, kAnyBox, 50},
+    {"navigation bar and pop-ups", nullptr},
+    {"light scenes", Do<KRGetLightNum>, kAnyBox, 60},
+    {"main video window", PlaceMainVideo},
+    {"advertisements", Do<GetADInfo>},
+    {"lock picture and custom videos", nullptr, kAnyBox, 70},
+    {"background videos", nullptr},
+    {"film server", Do<KRGetSMServerIP>},
+    {"first song", Do<KRKtvNext>},
+    {"advertisement reports", nullptr, kOnMainBox},
+    {"on-screen display", nullptr, kAnyBox, 80},
+    {"information bar", nullptr},
+    {"action thread", nullptr},
+    {"software codes", nullptr, kAnyBox, 90},
+    {"room code", nullptr},
+    {"first page", nullptr, kAnyBox, 100},
+    {"caption bar", nullptr, kOnMainBox},
+    {"card reader", nullptr, kOnMainBox},
+    {"handwriting", nullptr},
+    {"fade-in", nullptr},
+    {"phone messages", nullptr},
+    {"external player", nullptr, kOnMainBox},
+    {"statistics", nullptr},
+};
+
+}  // namespace
+
+int GetMacAddr() {
+  int fd = socket(AF_INET, SOCK_DGRAM, 0);
+  ifreq request = {};
+  strcpy(request.ifr_name, "eth0");
+  if (ioctl(fd, SIOCGIFHWADDR, &request) == 0) {
+    const auto* b = reinterpret_cast<const uint8_t*>(request.ifr_hwaddr.sa_data);
+    snprintf(MACAddr, sizeof MACAddr, "%02X%02X%02X%02X%02X%02X", b[0], b[1], b[2], b[3], b[4], b[5]);
+  } else {
+    KRDebugFunction(kSource, __LINE__, "GetMacAddr: ioctl error!!\n");
+  }
+  close(fd);
+  return 0;
+}
+
+int GetDhcpServerIP(const char* path, std::string& address) {
+  char text[1001] = {};
+  FILE* file = fopen(path, "r");
+  if (!file) return -1;
+  size_t length = fread(text, 1, sizeof text - 1, file);
+  fclose(file);
+  std::string line = gbk::Lower({text, length});
+  size_t at = line.find("::");
+  if (line.find("ip=") == std::string::npos || at == std::string::npos) return -1;
+  size_t end = line.find_first_not_of("0123456789.", at + 2);
+  address = line.substr(at + 2, end == std::string::npos ? end : end - at - 2);
+  return 1;
+}
+
+int LoadingConfig() {
+  for (const LoadingStep& step : kSteps) {
+    if (BoxIsStopping()) return 0;
+    if (step.where == kOnMainBox && gBoxType != kMainBox) continue;
+    DebugLog(kSource, __LINE__, "loading: %s", step.name);
+    int result = 0;
+    if (step.run) {
+      // The windows' threads run already while the later steps call the windows.
+      LockGuard windows(gDCMutex);
+      result = step.run();
+    }
+    if (result == kStop) return 0;
+    if (result > 0) {
+      ShowError(result);
+      gbKTVError = result;
+      return 0;
+    }
+    if (step.progress) KRProcessbarShow(step.progress);
+  }
+  return 1;
+}
+
+}  // namespace ktv

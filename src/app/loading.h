@@ -1,0 +1,24 @@
+// What the loading learns of the room and other modules read.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "device/box.h"
+
+namespace ktv {
+
+extern char MACAddr[13];  // 12 hexadecimal digits, empty without eth0
+extern SharedInt bShowCursor;
+extern SharedInt giShowPassWord, bDiscoPassWord, gnVIPMode, gnVIPPassword;
+extern SharedInt gnIsAutoRecord;        // the record server records every song
+extern SharedInt gnShortestRecordTime;  // seconds
+extern SharedInt gnIsShiShiCaiHaveRight, gUseADEnable;
+extern std::string gWelcomeText;  // first text of the information bar
+extern std::vector<int32_t> pMikeChannelInfo;
+
+int GetMacAddr();
+// The boot server of a kernel command line ("ip=...::SERVER:..."); -1 when it names none.
+int GetDhcpServerIP(const char* path, std::string& address);
+
+}  // namespace ktv

@@ -1,0 +1,331 @@
+#include "app/server_commands.h"
+
+#include <cctype>
+#include <cstdlib>
+#include <cstring>
+#include <string>
+#include <string_view>
+
+#include "app/startup.h"
+#include "app/window_proc.h"
+#include "device/box.h"
+#include "device/clock.h"
+#include "device/gbk.h"
+#include "device/json.h"
+#include "device/log.h"
+#include "ktv/RoomSerial.h"
+#include "ktv/RoomSerialTable.h"
+#include "ktv/engine.h"
+#include "ktv/media_paths.h"
+#include "ktv/message_codes.h"
+#include "ktv/play_state.h"
+#include "ktv/score_state.h"
+#include "ktv/selected_singers.h"
+#include "ktv/song_events.h"
+#include "ktv/venue_link.h"
+#include "platform/board.h"
+#include "ui/open_windows.h"
+#include "widget/messages.h"
+
+namespace ktv {
+
+SharedInt gnProcessRoom{0}, gnIsInCleanRoom{0}, gnDoublePause{0};
+SharedInt GnmyDrawFlag{0}, StyleNum{0}, NewColorSize{0};
+SharedInt gnFirstVolume{1}, gnSecondVolume{1}, gnModuleTest{0};
+std::string gpAlipayOrderMsgEx;
+
+namespace {
+
+constexpr char kSource[] = "app/server_commands";
+constexpr int kCaptionColour = 0xD4F4D2;
+
+void Post(int code, intptr_t wParam = 0, intptr_t lParam = 0) {
+  KM_SendNotifyMessage(nullptr, code, wParam, lParam);
+}
+void PostText(int code, const char* text) { Post(code, reinterpret_cast<intptr_t>(strdup(text))); }
+
+template <int code, int wParam = 0>
+void PostMessage(const char*) {
+  Post(code, wParam);
+}
+
+// What stands behind a key, or null.
+const char* After(const char* text, const char* key) {
+  const char* at = strstr(text, key);
+  return at ? at + strlen(key) : nullptr;
+}
+
+// ---- Numbered commands of phones and boxes
+
+// Letters and digits of an order's number, up to the first other character.
+std::string OrderNumber(std::string_view text) {
+  size_t end = 0;
+  while (end < text.size() && end < sizeof gpAlipayOrderCurNo - 1 && isalnum(uint8_t(text[end]))) ++end;
+  return std::string(text.substr(0, end));
+}
+
+constexpr int kPaySuccess = 54;
+
+// Phones reach the main box: "nn:fields". Takes the text over.
+void MainBoxCommand(char* text, int digits) {
+  int number = atoi(std::string(text, strnlen(text, digits)).c_str());
+  // While time is up only calls, registrations and closing a payment pass.
+  bool passes = number == 18 || number == 41 || number == 42 || number == 55;
+  int code = RoomCommandMessage(number);
+  // Nobody but the venue's server says that something is paid.
+  if ((gTopMenuID == kTimeOutReminder && !passes) || code == 0 || number == kPaySuccess) {
+    free(text);
+  } else if (int(strlen(text)) <= digits || text[digits] != ':') {
+    KRDebugFunction(kSource, __LINE__, "Invalid UDP package");
+    free(text);
+  } else {
+    KRDebugFunction(kSource, __LINE__, "ok package");
+    Post(code, reinterpret_cast<intptr_t>(text));
+  }
+}
+
+// A client box takes the notices of its main box: "STBCMD:nn fields". Takes the text over.
+void ClientBoxCommand(char* text, int digits) {
+  constexpr char kPrefix[] = "STBCMD:";
+  constexpr size_t kPrefixLength = sizeof kPrefix - 1;
+  bool isNotice = strncmp(text, kPrefix, kPrefixLength) == 0;
+  int number = isNotice ? atoi(std::string(text + kPrefixLength, strnlen(text + kPrefixLength, digits)).c_str()) : -1;
+  if (isNotice && number == kPaySuccess && digits == 2) {
+    const char* order = After(text, "No:");
+    gbk::Copy(gpAlipayOrderCurNo, order ? OrderNumber(order) : "");
+    free(text);
+    Post(WM_PAYSUCCESS, 1);
+    return;
+  }
+  if (int code = RoomCommandMessage(number)) {
+    Post(code, reinterpret_cast<intptr_t>(text));
+  } else {
+    free(text);
+  }
+}
+
+void RoomCommand(const char* text, int digits) {
+  char* owned = const_cast<char*>(text);  // the receiver's heap copy is ours now
+  if (gBoxType == kMainBox) {
+    MainBoxCommand(owned, digits);
+  } else {
+    ClientBoxCommand(owned, digits);
+  }
+}
+
+// ---- Captions
+
+// Finds a field; the caption's text ends where its first field begins.
+const char* CutField(std::string& text, const std::string& whole, const char* key) {
+  size_t at = whole.find(key);
+  if (at == std::string::npos) return nullptr;
+  if (at < text.size()) text.resize(at);
+  return whole.c_str() + at + strlen(key);
+}
+
+int PlainColour(const char* value) {
+  if (!value) return kCaptionColour;
+  uint32_t c = uint32_t(atoi(value));
+  int swapped = int((c & 0xFF00FF00) | (c & 0xFF) << 16 | (c >> 16 & 0xFF));
+  return swapped <= 0 ? 1 : swapped;
+}
+
+// Six characters, the last one first.
+int ReversedColour(const char* value) {
+  if (!value || strlen(value) < 6) return kCaptionColour;
+  std::string reversed(std::make_reverse_iterator(value + 6), std::make_reverse_iterator(value));
+  return NewColorSize = HToi(reversed.c_str());
+}
+
+// Texts with which the venue's staff sets the box by a caption.
+bool IsControlText(const char* text) {
+  if (const char* first = After(text, "分子:")) {
+    gnFirstVolume = atoi(first);
+    const char* second = After(text, "分母:");
+    gnSecondVolume = second ? atoi(second) : gnSecondVolume.load();
+    if (gnFirstVolume == 0 || gnSecondVolume == 0) gnFirstVolume = gnSecondVolume = 1;
+    return true;
+  }
+  if (const char* volume = After(text, "回放音量:")) {
+    gnPhoneSongVolome = atoi(volume);
+    return true;
+  }
+  if (strstr(text, "岚沐更新模版测试")) {
+    gnModuleTest = 1;
+    return true;
+  }
+  return false;
+}
+
+void Caption(const char* command, bool isNew) {
+  const char* begin = strlen(command) <= 1024 ? After(command, "Text:") : nullptr;
+  if (!begin) return;
+  const std::string whole = begin;
+  std::string text = whole;
+  const char* time = CutField(text, whole, "Time:");
+  const char* language = CutField(text, whole, "Language:");
+  const char* colour = CutField(text, whole, "Color:");
+  if (isNew) {
+    if (const char* style = CutField(text, whole, "Music")) StyleNum = *style ? atoi(style + 1) : 0;
+  }
+  GnmyDrawFlag = isNew;
+  if (!isNew && IsControlText(text.c_str())) return;
+  int languageId = language ? atoi(language) : -1;
+  if (language && (languageId < 0 || languageId > 2)) languageId = 0;
+  Tell(gSongEvents.caption, text.c_str(), 1, time ? atoi(time) : 0, languageId, static_cast<const char*>(nullptr), 0,
+       isNew ? ReversedColour(colour) : PlainColour(colour));
+}
+
+// ---- What the venue's server asks
+
+void TimePromptCommand(const char* text) {
+  if (gnIsInCleanRoom != 0) return;
+  long value = atol(text);
+  if (value >> 16 == 5) {
+    gnDoublePause = 1;
+    SleepMs(2);
+  }
+  Post(WM_TIMEPROMPT, value);
+}
+
+void PaySuccess(const char* text) {
+  gpAlipayOrderCurNo[0] = 0;
+  if (*text && strcmp(text, m_szMyIP) != 0) {
+    Json payment = Json::ParseGbk(text);
+    gbk::Copy(gpAlipayOrderCurNo, OrderNumber(payment["OrderNo"].Text()));
+    DebugLog(kSource, __LINE__, "PAYSUCCESS %s", gpAlipayOrderCurNo);
+    if (payment["MsgEx"]) gpAlipayOrderMsgEx = payment["MsgEx"].Text();
+  }
+  Post(WM_PAYSUCCESS, 1);
+}
+
+void UnifiedVideo(const char* text) {
+  const char* begin = After(text, "VideoName:");
+  const char* end = begin ? strstr(begin, " BeginPlayTime:") : nullptr;
+  if (!end) return;
+  std::string name(begin, end);
+  if (name.empty() || name.find(' ') != std::string::npos) return;
+  int start = 0, pause = 0;
+  sscanf(end, " BeginPlayTime:%d Pause:%d", &start, &pause);
+  std::string address = std::string(gServerVidePath[1]) + name;
+  if (pause) {
+    gbk::Copy(gszCountDownVideoAddr, address);
+    Post(WM_UDP_NEXTMEDIA);
+  } else {
+    PostText(WM_PHONEMSG, ("MsgType:1 Type:4 Addr:" + address +
+                           " TextInfo: UserName: UserPic: UserId: Appid: AppPic: MsgTime: Type1:0 Addr1:")
+                              .c_str());
+  }
+}
+
+void EnergySaving(const char* text) {
+  const char* mode = After(text, "Mode:");
+  if (!mode) return;
+  int on = atoi(mode) == 0;
+  KM_SetOutputEnable(0, on);
+  KM_SetOutputEnable(1, on);
+}
+
+void AppendActor(const char* text) {
+  std::string singer;
+  if (KRKtvGetValueFromResponse(text, singer, "songer") && !singer.empty()) InsertActors2Chain(singer.c_str());
+}
+
+void CleanRoom(const char*) {
+  gnProcessRoom = 1;
+  Post(WM_CLEANROOM);
+}
+
+void ChangeRoom(const char*) {
+  gnProcessRoom = 2;
+  Post(WM_CHANGEROOM);
+}
+
+template <int code>
+void AppendSong(const char* text) {
+  if (!KRGetInBroadcast()) PostText(code, text);
+}
+
+// Who acts on a command.
+enum Condition : uint8_t { kAlways = 0, kMine = 1, kMainOnly = 2 };  // mine: the text is this room's address
+
+struct Command {
+  const char* name;
+  uint8_t condition;
+  void (*act)(const char* text);
+};
+
+constexpr Command kCommands[] = {
+    {"FireAlarm", kAlways, [](const char* text) { if (strcmp(text, "TRUE") == 0) Post(WM_FIREALARM); }},
+    {"ClientTimePrompt", kAlways, PostMessage<WM_TIMEPROMPT, 5 << 16>},
+    {"ClientCloseRoom", kAlways, PostMessage<WM_CLOSEROOM>},
+    {"ClearRoomInfo", kMine, PostMessage<WM_CLOSEROOM>},
+    {"OpenRoom", kMine, PostMessage<WM_OPENROOM>},
+    {"CanSelectSong", kAlways, PostMessage<WM_OPENROOM>},
+    {"Continued", kAlways, PostMessage<WM_OPENROOM, 1>},
+    {"DeleteSongList", kMine, PostMessage<WM_CLOSEROOM, 1>},
+    {"REDRAWSELECTVIEW", kAlways, PostMessage<WM_REDRAWSELECTVIEW>},
+    {"PAYSUCCESS", kAlways, PaySuccess},
+    {"video", kAlways, PostMessage<WM_UDP_NEXTMEDIA>},
+    {"APPENDMEDIA", kMainOnly, AppendSong<WM_CLIENTAPPENDMEDIA>},
+    {"SERVERAPPENDMEDIA", kMainOnly, AppendSong<WM_SERVERAPPENDMEDIA>},
+    {"APPENDACTOR", kAlways, AppendActor},
+    {"CLIENTCALLWAITER", kMainOnly, [](const char*) { set_leds(gnServiceLightControl[2] & 0xFF); }},
+    {"UDP_CMD", kAlways, [](const char* text) { RoomCommand(text, 2); }},
+    {"TCP_CMD", kAlways, [](const char* text) { RoomCommand(text, 4); }},
+    {"caption", kAlways, [](const char* text) { Caption(text, false); }},
+    {"newcaption", kAlways, [](const char* text) { Caption(text, true); }},
+    {"TimePrompt", kAlways, TimePromptCommand},
+    {"CLEANROOM", kMine | kMainOnly, CleanRoom},
+    {"ChangeRoomInfo", kMainOnly, ChangeRoom},
+    {"REDRAWBROADCASTVIEW", kAlways, PostMessage<WM_REDRAWBROADCASTVIEW>},
+    {"REDRAWNETSPORTLIVEVIEW", kAlways,
+     [](const char* text) { Post(WM_REDRAWNETSPORTLIVEVIEW, reinterpret_cast<intptr_t>(text)); }},
+    {"SHUTDOWN", kMine, [](const char*) { KRDebugFunction(kSource, __LINE__, "Recv SHUTDOWN"); }},
+    {"qingke", kMine | kMainOnly, PostMessage<WM_CLEANCLIENT>},
+    {"quxiaoqingke", kMine | kMainOnly, PostMessage<WM_CANCLECLEANCLIENT>},
+    {"Survey", kMine | kMainOnly, PostMessage<WM_SURVEY>},
+    {"EnergySavingMode", kAlways, EnergySaving},
+    {"UnifiedVideo", kAlways, UnifiedVideo},
+};
+
+// The texts of numbered commands belong to the callback, all others to the engine.
+bool OwnsText(const char* name) { return strcmp(name, "UDP_CMD") == 0 || strcmp(name, "TCP_CMD") == 0; }
+
+}  // namespace
+
+void KRKTVCommandCallback(void*, const char* name, const char* text) {
+  if (!name || !text) return;
+  if (gbIsRevCallBackMsg == 0) {
+    if (strcmp(name, "FireAlarm") == 0) nFireAlarm = gDelayFire = 1;
+    else KRDebugFunction(kSource, __LINE__, "gbIsRevCallBackMsg == FALSE");
+    if (OwnsText(name)) free(const_cast<char*>(text));
+    return;
+  }
+  KRDebugFunction(kSource, __LINE__, name);
+  for (const Command& command : kCommands) {
+    if (strcmp(command.name, name) != 0) continue;
+    if ((command.condition & kMainOnly) && gBoxType != kMainBox) return;
+    if ((command.condition & kMine) && strcmp(text, m_szMyIP) != 0) {
+      KRDebugFunction(kSource, __LINE__, "page != m_szMyIP");
+      return;
+    }
+    command.act(text);
+    return;
+  }
+}
+
+void KRKTVCallback(void*) { Post(MSG_KRCALLBACK); }
+
+int HToi(const char* text) {
+  if (text[0] == '0' && (text[1] == 'x' || text[1] == 'X')) text += 2;
+  uint32_t value = 0;
+  for (; isalnum(uint8_t(*text)) && uint8_t(*text) < 0x80; ++text) {
+    value = value * 16 + uint32_t(isdigit(uint8_t(*text)) ? *text - '0' : std::tolower(*text) - 87);
+  }
+  return int(value);
+}
+
+int HighTotolower(int c) { return c >= 'A' && c <= 'Z' ? c + 32 : c; }
+
+}  // namespace ktv

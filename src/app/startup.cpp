@@ -1,0 +1,310 @@
+#include "app/startup.h"
+
+#include <poll.h>
+#include <signal.h>
+#include <sys/eventfd.h>
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <mutex>
+
+#include "app/error_screens.h"
+#include "app/loading.h"
+#include "app/server_commands.h"
+#include "app/service_config.h"
+#include "app/settings.h"
+#include "app/skin_texts.h"
+#include "app/window_proc.h"
+#include "device/clock.h"
+#include "device/command_line.h"
+#include "device/lock.h"
+#include "device/log.h"
+#include "device/socket.h"
+#include "device/worker.h"
+#include "gfx3d/display.h"
+#include "ktv/RoomSerial.h"
+#include "ktv/RoomSerialTable.h"
+#include "ktv/client_boxes.h"
+#include "ktv/engine.h"
+#include "ktv/message_codes.h"
+#include "ktv/notices.h"
+#include "ktv/playback.h"
+#include "ktv/query.h"
+#include "platform/board.h"
+#include "ui/draw_proc.h"
+#include "widget/cursor.h"
+#include "widget/dc.h"
+#include "widget/font.h"
+#include "widget/input.h"
+#include "widget/messages.h"
+#include "widget/osd_plane.h"
+#include "widget/screens.h"
+#include "widget/touch_panel.h"
+#include "widget/window.h"
+
+namespace ktv {
+
+SharedInt gbIsRevCallBackMsg{0}, gnInputType{2}, gDelayFire{0}, nPauseDrawThread{0};
+SharedAddress gInternetsvrip;
+
+namespace {
+
+constexpr char kSource[] = "app/startup";
+
+// ---- End of the program. A signal may ask for it, so it is a descriptor and no lock.
+
+const int endOfProgram = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);
+
+bool WaitForEnd(int milliseconds) {
+  pollfd wait = {endOfProgram, POLLIN, 0};
+  return poll(&wait, 1, milliseconds) > 0;
+}
+
+// ---- Video input
+
+void CheckHDMIIN() {
+  StartJob("HDMI input", [](Worker& self) {
+    while (gnInputType != 1) {
+      if (SP_HDMIRX_GetStatus() == 1) gnInputType = 1;
+      else if (!self.Wait(1000)) break;
+    }
+    SP_HDMIRX_Stop();
+    SP_HDMIRX_Close();
+  });
+}
+
+void FindVideoInput() {
+  if (SP_USB_Camera_Open() == 0) {
+    SP_USB_Camera_Close();
+    gnInputType = 0;
+    return;
+  }
+  gnInputType = 2;
+  if (SP_HDMIRX_Open() != 0) return;
+  SP_HDMIRX_Start();
+  CheckHDMIIN();
+}
+
+// ---- Drawing contexts
+
+void MakeContexts() {
+  ghWindowDC = GetDC(nullptr);
+  ghDC = GetWindowDC(nullptr);
+  Set2DIsDisplay();
+  ghOSDDC = CreateOsdDC(nullptr);
+  SetOSDScreenScalse();
+
+  struct Context {
+    HDC& context;
+    int width, height;
+    uint32_t fill;
+  };
+  const Context contexts[] = {
+      {ghScrMemDC, 1280, 720, 0xFFFF0000},
+      {ghScrMemDC1, 1280, 720, 0},
+      {ghScrMemDC2, 1280, 720, 0},
+      {ghScrMemDC3, 1280, 720, 0},
+      {ghScrMemDC4, 1280, 720, 0},
+      {ghScrMemDC5, 1280, 720, 0},
+      {ghScrMemDC6, 1280, 720, 0},
+      {ghScrMemDC7, 1280, 720, 0},
+      {ghBlurDC, 1280, 720, 0},
+      {ghClientBlurDC, 1280, 720, 0},
+      {ghBlurDC2, 1280, 720, 0},
+      {ghScrMemBackgroundDC, 1680, 720, 0xFF000000},
+      {ghScrWithOutBGMemDC, 1680, 720, 0xFF000000},
+      {ghOsdYinXiaoDC, 103, 53, 0},
+  };
+  for (const Context& made : contexts) {
+    made.context = CreateCompatibleDCEx(ghDC, made.width, made.height);
+    SetBrushColor(made.context, made.fill);
+    FillBox(made.context, 0, 0, made.width, made.height);
+  }
+}
+
+void LoadMouseCursor() {
+  CursorRecord* cursor = KM_LoadCursorFromFile("/usr/local/kavimor/Static1.cur");
+  if (!cursor) puts("cursor load error");
+  SetCursorPos(40, 10);
+  if (cursor) SetCursorEx(cursor, 1);
+  ShowCursor(0);
+}
+
+// ---- Message and draw threads
+
+Worker messageThread, drawThread;
+
+void RunMessages(Worker& self) {
+  KMMsg message;
+  while (!self.Stopping()) {
+    KM_GetMessage(&message, nullptr);
+    if (self.Stopping()) break;
+    LockGuard windows(gDCMutex);
+    WndProc(nullptr, message.code, message.wParam, message.lParam);
+  }
+}
+
+// A pass that ends with a page that is still on its way (0, 4) is followed by the draw code that completes it.
+void FinishPass(const KMMsg& last) {
+  if (last.code == 0) WndDrawProc(nullptr, 2, last.wParam, last.lParam);
+  if (last.code == 4) WndDrawProc(nullptr, 6, last.wParam, last.lParam);
+}
+
+void RunDrawing(Worker& self) {
+  nPauseDrawThread = 1;
+  setpriority(PRIO_PROCESS, 0, -20);
+  while (!self.Stopping()) {
+    KM_GetDrawLock();
+    if (self.Stopping()) break;
+    nPauseDrawThread = 1;
+    KMMsg last = {};
+    last.code = -1;
+    LockGuard drawing(gDrawDCMutex);
+    while (KM_GetDrawMessage(&last)) WndDrawProc(nullptr, last.code, last.wParam, last.lParam);
+    FinishPass(last);
+    nPauseDrawThread = 0;
+  }
+}
+
+// ---- The venue
+
+void ConnectThread() {
+  if (int result = ConnectServerS(); result != 0) {
+    if (BoxIsStopping() || result == kNoAnnouncements) return;
+    gbKTVError = 1;
+    ShowError(kNoVenue);
+    return;
+  }
+  LoadUserSerialData();
+  GetLightInfo();
+  LoadWelcomPic();
+  SerialPanelInit();
+  if (!LoadingConfig()) {
+    // The windows are not whole: no message may reach them.
+    if (gbKTVError == 0) gbKTVError = 1;
+    return;
+  }
+  gdwTCount = int(GetMyTickCount());
+  gbIsRevCallBackMsg = 1;
+  if (bShowCursor == 1) ShowCursor(1);
+  if (gBoxType == kMainBox) CreateMainBoxListenThread();
+}
+
+void ReportResolution() {
+  QueryStatus(Ask::kBusiness, CommandText("GetRoomResolution RoomIP:%s Resolution:%d \r\n\r\n", m_szMyIP,
+                                          gHDMI == 0 ? 480 : gHDMI.load()));
+}
+
+// ---- The touch panel
+
+void ReadTouchPanel() {
+  const int64_t start = GetMyTickCount();
+  bool armed = false;
+  int before = 0;
+  while (!BoxIsStopping()) {
+    int pen = 0, x = 0, y = 0;
+    bool read = TPRead(&pen, &x, &y) != 0;
+    if (!armed) {
+      armed = GetMyTickCount() - start > 0;
+    } else if (read) {
+      TPCorrect(x, y, &x, &y);
+      int code = pen == 0 ? MSG_LBUTTONUP : pen == 1 && before == 0 ? MSG_LBUTTONDOWN : MSG_MOUSEMOVE;
+      if (code != MSG_MOUSEMOVE) before = pen;
+      if (gnIsChangeSkin == 0) KM_SendNotifyMessage(nullptr, code, GetTickCount(), PenPosition(x, y));
+    }
+    if (!read) WaitForEnd(20);
+  }
+}
+
+void FillInputSlots() {
+  gInputSlots.windowProc = [](int code, intptr_t w, intptr_t l) { WndProc(nullptr, code, w, l); };
+  gInputSlots.light = set_leds;
+  gInputSlots.activity = [] { Update_gdwTCount(); };
+}
+
+void ReadStartSettings() {
+  ReadFirstSettings();
+  KRDebugFunction(kSource, __LINE__, "start");
+  SP_System_EnablePowerKey();
+  ReadDeviceSettings();
+}
+
+bool StartWindows() {
+  FillInputSlots();
+  KRHDC_InitCriticalDrawString();
+  if (!KM_Init()) return false;
+  FindVideoInput();
+  MakeContexts();
+  return true;
+}
+
+void StartPlayer() {
+  ReadVolumeSettings();
+  KR_VideoInit();
+  ReadCardSettings();
+  LoadMouseCursor();
+  KRSocketInit();
+}
+
+}  // namespace
+
+void StopBox() {
+  uint64_t one = 1;
+  (void)!write(endOfProgram, &one, sizeof one);
+}
+bool BoxIsStopping() { return WaitForEnd(0); }
+void WaitForEndOfProgram() { WaitForEnd(-1); }
+
+int64_t Update_gdwTCount() {
+  gdwTCount = int(GetMyTickCount());
+  return gdwTCount;
+}
+
+void MessageHInit() {
+  messageThread.Start("messages", RunMessages);
+  drawThread.Start("drawing", RunDrawing);
+}
+
+void StopMessageThreads() {
+  messageThread.AskToStop();
+  drawThread.AskToStop();
+  KM_SendNotifyMessage(nullptr, 0, 0, 0);
+  KM_SendDrawNotifyMessage(nullptr, -1, 0, 0);
+  messageThread.Stop();
+  drawThread.Stop();
+}
+
+void PauseDrawing() {
+  while (KM_HasDrawMessage()) {
+    nPauseDrawThread = 0;
+    SleepMs(1);
+  }
+  for (;;) {
+    if (TryLockGuard drawing(gDrawDCMutex); drawing) return;
+    nPauseDrawThread = 0;
+    SleepMs(1);
+  }
+}
+
+int RunBox() {
+  signal(SIGPIPE, SIG_IGN);
+  ReadStartSettings();
+  if (!StartWindows()) return 1;
+  StartPlayer();
+  if (!GetOwnIP()) return 0;
+
+  KRKtvInitial();
+  KRKtvSetCallback(KRKTVCallback, nullptr);
+  KRKtvSetCommandCallback(KRKTVCommandCallback, nullptr);
+  ConnectThread();
+  KM_MpegDecoderSetAudioOutput(0);
+
+  MessageHInit();
+  ReportResolution();
+  if (gBoxType == kClientBox) STBSendInfo(1, 0);
+  ReadTouchPanel();
+  StopMessageThreads();
+  return 0;
+}
+
+}  // namespace ktv
