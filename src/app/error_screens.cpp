@@ -25,8 +25,8 @@ constexpr char kSource[] = "app/error_screens";
 constexpr int kWidth = 1280, kHeight = 720;
 constexpr int kBandHeight = 134;  // errorlist.gif holds one band for each code from 3 on
 
-KRImagePtr LoadPicture(const char* path) {
-  KRImagePtr image(KRImageCreate());
+PicturePtr LoadPicture(const char* path) {
+  PicturePtr image(KRImageCreate());
   if (!image || !KRImageLoadSync(image.get(), path) || !PixelsOf(*image)) return nullptr;
   return image;
 }
@@ -48,7 +48,7 @@ void ShowError(int code) {
   DebugLog(kSource, __LINE__, "ShowError ====== %d\n", code);
   for (HDC context : {ghDC, ghScrMemDC, ghScrMemDC1}) FillBlack(context);
 
-  KRImagePtr picture =
+  PicturePtr picture =
       LoadPicture(code == 1 ? "/usr/local/kavimor/errorktv.gif" : "/usr/local/kavimor/errorlist.gif");
   if (!picture) {
     KRDebugFunction(kSource, __LINE__, "NewBMP is NULL");

@@ -45,6 +45,7 @@
 namespace ktv {
 
 char MACAddr[13] = {};
+SharedInt bShowCursor{0};
 SharedInt giShowPassWord{0}, bDiscoPassWord{0}, gnVIPMode{0}, gnVIPPassword{0};
 SharedInt gnIsAutoRecord{0}, gnShortestRecordTime{40}, gnIsShiShiCaiHaveRight{0}, gUseADEnable{0};
 std::string gWelcomeText;
@@ -361,7 +362,7 @@ constexpr LoadingStep kSteps[] = {
 
 }  // namespace
 
-int GetMacAddr() {
+void GetMacAddr() {
   int fd = socket(AF_INET, SOCK_DGRAM, 0);
   ifreq request = {};
   strcpy(request.ifr_name, "eth0");
@@ -372,7 +373,6 @@ int GetMacAddr() {
     KRDebugFunction(kSource, __LINE__, "GetMacAddr: ioctl error!!\n");
   }
   close(fd);
-  return 0;
 }
 
 int GetDhcpServerIP(const char* path, std::string& address) {

@@ -17,7 +17,7 @@ extern SharedInt gnIsShiShiCaiHaveRight, gUseADEnable;
 extern std::string gWelcomeText;  // first text of the information bar
 extern std::vector<int32_t> pMikeChannelInfo;
 
-int GetMacAddr();
+void GetMacAddr();
 // The boot server of a kernel command line ("ip=...::SERVER:..."); -1 when it names none.
 int GetDhcpServerIP(const char* path, std::string& address);
 

@@ -82,7 +82,7 @@ void LoadWelcomPic() {
   std::string server = gKtvsvrip.Get();
   if (server.empty()) return;
   bool tall = gHDMI == 720 || gHDMI == 1 || gHDMI == 1080;
-  KRImagePtr image(KRImageCreate());
+  PicturePtr image(KRImageCreate());
   std::string url = CommandText("http://%s/welcomepic_%d.png", server.c_str(), tall ? 720 : 480);
   if (!KRImageLoadSync(image.get(), url.c_str()) || !image->mBitmap) {
     KRDebugFunction(kSource, __LINE__, "Get welcomepic KRImageLoadSync == NULL");
@@ -173,7 +173,7 @@ void GetKTVLOGOFromSkinpackage(int) {
     KRDebugFunction(kSource, __LINE__, "no TV logo");
     return;
   }
-  KRImagePtr copy(KRImageCreate());
+  PicturePtr copy(KRImageCreate());
   SaveDCToMemAsBmp(logo, 0, 0, width, height, copy.get());
   const KRBitmap* bitmap = PixelsOf(*copy);
   if (!bitmap) return;
@@ -186,7 +186,7 @@ void GetKTVLOGOFromSkinpackage(int) {
 void GetMaxFileFromSkinpackage(int) {
   std::string server = gKtvsvrip.Get();
   for (const char* name : {"max.bmp", "yinxiao_1.bmp", "yinxiao_2.bmp", "yinxiao_3.bmp", "yinxiao_4.bmp"}) {
-    KRImagePtr image(KRImageCreate());
+    PicturePtr image(KRImageCreate());
     const KRBitmap* bitmap =
         KRImageLoadSync(image.get(), CommandText("http://%s/songeffect/%s", server.c_str(), name).c_str())
             ? PixelsOf(*image)

@@ -13,6 +13,8 @@
 #include <string_view>
 #include <type_traits>
 
+#include "device/krstring.h"
+
 namespace ktv {
 
 // Whom to ask. Each kind has its own retries: see the table in query.cpp.
@@ -28,10 +30,6 @@ enum class Ask {
   kCloudSongs,       // GetDatabase_CloudKtvSong
   kService,          // GetDatabase_KavimorService
   kUserDictionary,   // fonts and input indexes from the database server: GetDatabaseForUserDictionary
-};
-
-struct FreeBlock {
-  void operator()(void* block) const { std::free(block); }
 };
 
 // The records of a reply, in the block they were received into.

@@ -36,7 +36,7 @@ bool LoadPicture(KRImage* image, const char* name, int source, bool isBitmap) {
     HeapBlock<char> owner(bytes);
     KRBitmap header = {};
     if (HstBitmapLoad(&header, bytes, size) < 0 || !header.bmBits) return false;
-    KRBitmap* copy = NewBitmap(int(header.bmWidth), int(header.bmHeight));
+    KRBitmap* copy = NewPictureBitmap(header.bmWidth, header.bmHeight);
     if (!copy) return false;
     memcpy(copy->bmBits, header.bmBits, size_t(header.bmPitch) * header.bmHeight);
     image->mBitmap = copy;
@@ -54,7 +54,7 @@ bool LoadPicture(KRImage* image, const char* name, int source, bool isBitmap) {
 
 int InitContext(const char* function, const char* name, int source, bool isBitmap, HDC* context, int32_t* width,
                 int32_t* height) {
-  KRImagePtr image(KRImageCreate());
+  PicturePtr image(KRImageCreate());
   if (!LoadPicture(image.get(), name, source, isBitmap)) return 0;
   HDC made = CreateCompatibleDCEx(ghDC, image->mWidth, image->mHeight);
   if (!made) {
