@@ -69,13 +69,12 @@ int OpenAnimation(KRImage* image, const char* path) {
 
 int GifLibGetNextImage(KRImage* image) {
   if (!image || !IsValidDecoder(image->hGifDecoder)) return 0;
-  if (image->nFrameCnt == image->nMaxFrameCnt) image->nFrameCnt = 0;
   void* pixels = nullptr;
   int32_t count = KM_GIF_DecoderReadFrame(image->hGifDecoder, &pixels, &image->nFrameDelay);
   const KRBitmap* bitmap = PixelsOf(*image);
   if (count > 0 && pixels && bitmap && count <= int64_t{bitmap->bmPitch} * bitmap->bmHeight) {
     std::memcpy(bitmap->bmBits, pixels, count);
-    ++image->nFrameCnt;
+    image->nFrameCnt = image->nFrameCnt == image->nMaxFrameCnt ? 1 : image->nFrameCnt + 1;
     return 1;
   }
   DebugLog(kSource, __LINE__, "gif nRet == %d, pImage->nMaxFrameCnt = %d\n", count, image->nMaxFrameCnt);

@@ -68,14 +68,13 @@ void SetGlyphCacheLimit(size_t bytes);  // 0: every text is rendered anew
 
 // ---- Plotting
 
-struct PlotArea {
-  int32_t top, right, bottom;  // right and bottom excluded
+struct PlotArea {  // right and bottom excluded
+  int32_t top = 0, right = INT32_MAX, bottom = INT32_MAX;
 };
-constexpr PlotArea kWholeContext = {0, INT32_MAX, INT32_MAX};
 
 // Replaces the pixel under every covered one by the colour with the coverage, scaled by opacity / 255, as
 // alpha.
-void PlotGlyph(HDC hdc, const Glyph& glyph, int x, int y, uint32_t colour,
-               const PlotArea& area = kWholeContext, int opacity = 255);
+void PlotGlyph(HDC hdc, const Glyph& glyph, int x, int y, uint32_t colour, const PlotArea& area = {},
+               int opacity = 255);
 
 }  // namespace ktv

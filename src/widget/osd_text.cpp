@@ -123,8 +123,7 @@ int KROsd_DrwString_New(KRHDC* context, const KRRect* rectangle, const KRString*
     if (const Glyph* glyph = GlyphOf(*context, character)) {
       ink = character.code == ' ' ? width : glyph->left + glyph->width;
       if (context->textFont.fontIndex / 3 == 0)
-        PlotGlyph(context->hdc, *glyph, x, bottom - glyph->top - 3, context->foreground,
-                  {rectangle->top, INT32_MAX, bottom + 14});
+        PlotGlyph(context->hdc, *glyph, x, bottom - glyph->top - 3, context->foreground, {rectangle->top});
       else
         PlotInRow(*context, *glyph, x, rectangle->top, width, size, context->foreground);
     }

@@ -41,9 +41,9 @@ void PlotGlyph(HDC hdc, const Glyph& glyph, int x, int y, uint32_t colour, const
                int opacity) {
   if (!hdc || !hdc->psd || !hdc->psd->addr) return;
   int firstColumn = std::max(0, -x),
-      lastColumn = std::min({glyph.width, area.right - x, hdc->psd->clipw - x});
-  int firstRow = std::max({0, -y, area.top - y});
-  int lastRow = std::min({glyph.rows, area.bottom - y, hdc->psd->cliph - y});
+      lastColumn = std::min(glyph.width, std::min(area.right, hdc->psd->clipw) - x);
+  int firstRow = std::max(0, std::max(area.top, 0) - y);
+  int lastRow = std::min(glyph.rows, std::min(area.bottom, hdc->psd->cliph) - y);
   colour &= 0xffffff;
   for (int row = firstRow; row < lastRow; ++row) {
     const uint8_t* coverage = glyph.coverage.data() + size_t{1} * row * glyph.width;
@@ -59,29 +59,24 @@ void PlotGlyph(HDC hdc, const Glyph& glyph, int x, int y, uint32_t colour, const
 
 namespace {
 
-// How a character lies in its cell. Rows are seen down to two above `below` under the cell's bottom.
+// How a character lies in its cell.
 struct CellRule {
   int face;
-  int baseline;  // above the cell's bottom
-  int below;
-  bool cutAtCell;  // at the cell's right edge; else the whole glyph is seen
-  bool endsRight;  // the ink ends at the cell's right edge instead of starting at its left one
+  int baseline;            // above the cell's bottom
+  bool endsRight = false;  // the ink ends at the cell's right edge instead of starting at its left one
 };
+// One-byte characters of Japanese and Korean texts come from the faces of those languages.
 struct CellStyle {
-  CellRule chinese, chineseOneByte, japanese, korean;
+  CellRule chinese, chineseOneByte, japanese, japaneseOneByte, korean, koreanOneByte;
 };
-constexpr CellRule kJapanese = {1, 7, 0, true, false}, kKorean = {2, 5, 0, true, false};
-constexpr CellRule kChinese = {0, 3, 15, false, false}, kChineseRight = {0, 3, 15, true, true};
-constexpr CellRule kSecondChinese = {3, 3, 15, false, false};
-
-constexpr CellStyle kWrapped = {kChinese, kChinese, {1, 5, 0, true, false}, kKorean};
-constexpr CellStyle kRightAligned = {kChineseRight, kChineseRight, kJapanese, kKorean};
-constexpr CellStyle kFixedPitch = {kChinese, {3, 3, 5, true, false}, kJapanese, kKorean};
-constexpr CellStyle kNewFont = {kSecondChinese, kSecondChinese, kJapanese, kKorean};
+constexpr CellStyle kWrapped = {{0, 3}, {0, 3}, {1, 5}, {1, 5}, {2, 5}, {2, 5}};
+constexpr CellStyle kRightAligned = {{0, 3, true}, {0, 3, true}, {1, 7}, {1, 7, true}, {2, 5}, {2, 5, true}};
+constexpr CellStyle kFixedPitch = {{0, 3}, {3, 3}, {1, 7}, {1, 7}, {2, 5}, {2, 5}};
+constexpr CellStyle kNewFont = {{3, 3}, {3, 3}, {1, 7}, {1, 7}, {2, 5}, {2, 5}};
 
 const CellRule& RuleOf(const CellStyle& style, int group, bool oneByte) {
-  if (group == 1) return style.japanese;
-  if (group == 2) return style.korean;
+  if (group == 1) return oneByte ? style.japaneseOneByte : style.japanese;
+  if (group == 2) return oneByte ? style.koreanOneByte : style.korean;
   return oneByte ? style.chineseOneByte : style.chinese;
 }
 
@@ -90,17 +85,17 @@ const Glyph* GlyphOf(const KRHDC& context, int face, uint16_t code, bool oneByte
   return FindGlyph(face, GlyphIndexOf(face, codePoint));
 }
 
-// The width from the pen to the right edge of the ink.
-int InkEdge(const Glyph* glyph) { return glyph ? glyph->left + glyph->width : 0; }
+// What a character takes up: the ink starts at the pen and its left bearing follows it. A "j" that reaches
+// back under the character before it takes its whole width.
+int InkEdge(const Glyph* glyph) { return glyph ? std::max(0, glyph->left) + glyph->width : 0; }
 
 const Glyph* PlotInCell(KRHDC& context, const KRRect& cell, uint16_t code, bool oneByte, uint32_t colour,
                         const CellStyle& style) {
   const CellRule& rule = RuleOf(style, context.textFont.fontIndex / 3, oneByte);
   const Glyph* glyph = GlyphOf(context, rule.face, code, oneByte);
   if (!glyph) return nullptr;
-  PlotArea area = {cell.top, rule.cutAtCell ? cell.right : INT32_MAX, cell.bottom + rule.below - 1};
   int x = rule.endsRight ? cell.right - InkEdge(glyph) : cell.left;
-  PlotGlyph(context.hdc, *glyph, x, cell.bottom - glyph->top - rule.baseline, colour, area);
+  PlotGlyph(context.hdc, *glyph, x, cell.bottom - glyph->top - rule.baseline, colour, {cell.top});
   return glyph;
 }
 
@@ -430,7 +425,7 @@ int DrawLaidOut(KRHDC* context, const KRString* text, LineBreaker breaker, Colou
   if (!LayOut(*context, text)) return 0;
   ForEachInk(*context, breaker.rectangle, [&](const KRGlyphSlot& slot, int x, int y) {
     if (!breaker.Place(x, y)) return false;
-    PlotGlyph(context->hdc, *slot.image, x, y, colourOf(slot), kWholeContext, opacity);
+    PlotGlyph(context->hdc, *slot.image, x, y, colourOf(slot), {}, opacity);
     return true;
   });
   return 1;
