@@ -19,6 +19,18 @@ constexpr const char* kTitles[kOutputs] = {"Panel", "TV"};
 constexpr int64_t kMouse = -1;  // the mouse as a finger
 constexpr long kFrameNanoseconds = 1'000'000'000 / 60;
 
+// The panel at the lower left; the TV full size on a second monitor, else small at the upper right.
+SDL_Rect PlaceOf(int output) {
+  SDL_Rect room = {0, 0, kScreenWidth, kScreenHeight};
+  SDL_GetDisplayUsableBounds(0, &room);
+  if (output == kPanel) return {room.x, room.y + room.h - kScreenHeight, kScreenWidth, kScreenHeight};
+  if (SDL_GetNumVideoDisplays() > 1) {
+    int second = SDL_WINDOWPOS_CENTERED_DISPLAY(1);
+    return {second, second, kScreenWidth, kScreenHeight};
+  }
+  return {room.x + room.w - kScreenWidth / 2, room.y, kScreenWidth / 2, kScreenHeight / 2};
+}
+
 struct Screen {
   SDL_Window* window = nullptr;
   SDL_Renderer* renderer = nullptr;
@@ -26,8 +38,8 @@ struct Screen {
   SurfaceRef picture;
 
   bool Open(int output) {
-    window = SDL_CreateWindow(kTitles[output], SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, kScreenWidth,
-                              kScreenHeight, SDL_WINDOW_RESIZABLE);
+    SDL_Rect place = PlaceOf(output);
+    window = SDL_CreateWindow(kTitles[output], place.x, place.y, place.w, place.h, SDL_WINDOW_RESIZABLE);
     renderer = window ? SDL_CreateRenderer(window, -1, 0) : nullptr;
     if (!renderer) return false;
     SDL_RenderSetLogicalSize(renderer, kScreenWidth, kScreenHeight);  // scales pen positions back as well
