@@ -250,7 +250,10 @@ class Queries(Server):
         if function:
             return self.pack(request, function(self.venue, asked))
         if request.file:
-            return self.pack(request, self.venue.file(fill(request.file, asked)))
+            content = self.venue.file(fill(request.file, asked))
+            if content is None:
+                self.venue.heard("unknown", peer, f"no file for {text}")
+            return self.pack(request, content)
         if request.json is not None:
             data = fill(request.json, asked).encode()
             return struct.pack("<i", len(data)) + data

@@ -32,7 +32,8 @@ ip route add 224.0.0.0/4 dev $card
 ip route add broadcast 10.255.255.255 dev $card table local  # the debug log goes there
 ip route add broadcast 255.255.255.255 dev $card table local
 
-W=$(mktemp -d)
+# The new tree is built over /mnt, which is there on every machine, and moved to its real places from there.
+W=/mnt
 mount -t tmpfs world "$W"
 
 # Folders of the machine with room for the box's own files beside what stands there.
@@ -76,15 +77,13 @@ ln -s /proc/self/fd "$W/dev/fd"
 ln -s /proc/self/fd/0 "$W/dev/stdin"
 ln -s /proc/self/fd/1 "$W/dev/stdout"
 ln -s /proc/self/fd/2 "$W/dev/stderr"
-mkfifo "$W/dev/event0" "$W/dev/event2"
+mkfifo "$W/dev/event0" "$W/dev/event2"  # the touch panel's and the keyboard's events
 if [ -n "$WORLD_SERIAL" ]; then  # the other end of the room's serial panel is the house's
   touch "$W/dev/ttyAMA0"
   mount --bind "$WORLD_SERIAL" "$W/dev/ttyAMA0"
 fi
 mount --rbind "$W/dev" /dev
 
-# All that is needed hangs at its real place by now, so that no folder is left behind when the world ends.
 umount -l "$W"
-rmdir "$W"
 cd "$PWD"
 exec "$@"

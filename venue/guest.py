@@ -1,0 +1,213 @@
+"""The scripted guest. A script is UTF-8 text, one command a line; # begins a comment.
+
+wait SECONDS
+log TEXT               a debug log line holds TEXT
+heard TEXT             a stand-in server has been asked something that holds TEXT
+notice TEXT            the registered phone has received something that holds TEXT
+tap X Y | press X Y | move X Y | release X Y | drag X1 Y1 X2 Y2 MILLISECONDS
+key CODE               an evdev key
+phone TEXT             a room command by UDP, as a phone sends it ("5:..."); phonetcp TEXT: the same by TCP
+venue TEXT             a command of the venue server over its link ("CAPTION Text:...")
+stop SERVER | start SERVER     announcements, link, query, web, transfer, video, volume, tftp
+shot panel|tv FILE     the picture as PNG
+sound FILE SECONDS     what the speakers get, as WAV
+
+log, heard and notice wait up to 20 seconds; each looks at what came since its own last match. With several boxes a
+line may begin with a box's name: "client: tap 10 10"; without one it means the main box, and for log, heard and
+notice any box.
+"""
+import asyncio
+import re
+import socket
+import struct
+import wave
+
+from tables import from_gbk, to_gbk
+
+PATIENCE = 20
+PANEL = (1280, 720)
+RATE = 48000
+
+
+class ScriptFault(Exception):
+    pass
+
+
+class Phone(asyncio.DatagramProtocol):
+    """A phone in the room: it registers with the main box, sends commands and keeps the notices it gets."""
+    address = "10.10.1.50"
+
+    def __init__(self, boxes):
+        self.boxes = boxes
+        self.keep = None
+
+    def connection_made(self, transport):
+        self.transport = transport
+
+    def datagram_received(self, data, peer):
+        self.keep("notice", peer[0], from_gbk(data.rstrip(b"\0")))
+
+    async def start(self):
+        await asyncio.get_running_loop().create_datagram_endpoint(lambda: self, (self.address, 2008))
+        await asyncio.start_server(self.receive, self.address, 4321)
+        self.registering = asyncio.create_task(self.register())
+
+    async def receive(self, reader, writer):
+        length = struct.unpack("<I", await reader.readexactly(4))[0]
+        self.keep("notice", writer.get_extra_info("peername")[0], from_gbk(await reader.readexactly(length)))
+        writer.close()
+
+    async def register(self):
+        own = socket.inet_aton(self.address)
+        while True:
+            for box in self.boxes:
+                self.send(box, f"41:DeviceIP:{struct.unpack('<i', own)[0]} CheckSum:{sum(own)}")
+            await asyncio.sleep(5)
+
+    def send(self, box, text):
+        self.transport.sendto(to_gbk(numbered(text, 2)) + b"\0", (box, 2008))
+
+    async def send_tcp(self, box, text):
+        data = to_gbk(numbered(text, 4))
+        _, writer = await asyncio.open_connection(box, 4321, local_addr=(self.address, 0))
+        writer.write(struct.pack("<I", len(data)) + data)
+        await writer.drain()
+        writer.close()
+
+
+def numbered(text, width):
+    """A room command's number stands right-aligned in a fixed width."""
+    number, colon, rest = text.partition(":")
+    return number.strip().rjust(width) + colon + rest if number.strip().isdigit() else text
+
+
+class Guest:
+    def __init__(self, venue, boxes, phone):
+        self.venue = venue
+        self.boxes = boxes
+        self.phone = phone
+        self.lines = {"log": [], "heard": [], "notice": []}
+        self.seen = {}
+        self.came = asyncio.Event()
+
+    def keep(self, kind, peer, text):
+        if kind == "unknown":
+            return
+        self.lines[kind if kind in self.lines else "heard"].append((peer, text))
+        self.came.set()
+
+    async def play(self, path):
+        commands = path.read_text(encoding="utf-8").splitlines()
+        for number, line in enumerate(commands, 1):
+            line = line.strip()
+            if not line or line.startswith("#"):
+                continue
+            try:
+                await self.command(line)
+            except (ScriptFault, ValueError, TypeError, KeyError, OSError, asyncio.IncompleteReadError) as fault:
+                raise ScriptFault(f"{path}:{number}: {line}: {fault or type(fault).__name__}") from None
+        return 0
+
+    async def command(self, line):
+        prefix = re.match(r"(\w+):\s+", line)
+        name = prefix[1] if prefix and prefix[1] in self.boxes else None
+        word, _, rest = (line[prefix.end():] if name else line).partition(" ")
+        function = getattr(self, "do_" + word, None)
+        if not function:
+            raise ScriptFault("no such command")
+        rest = re.sub(r"\s+#\s.*$", "", rest).strip()
+        if word in self.lines:
+            return await function(rest, name)
+        return await function(self.boxes[name or "main"], rest)
+
+    # What came
+
+    async def expect(self, kind, text, name):
+        address = self.boxes[name].address if name else None
+        loop = asyncio.get_running_loop()
+        end = loop.time() + PATIENCE
+        next_line = self.seen.get((kind, name), 0)
+        while True:
+            lines = self.lines[kind]
+            for index in range(next_line, len(lines)):
+                peer, line = lines[index]
+                if text in line and address in (None, peer):
+                    self.seen[kind, name] = index + 1
+                    return
+            next_line = len(lines)
+            self.came.clear()
+            try:
+                await asyncio.wait_for(self.came.wait(), end - loop.time())
+            except asyncio.TimeoutError:
+                last = "".join(f"\n  {peer}: {line.strip()[:200]}" for peer, line in self.lines[kind][-8:])
+                raise ScriptFault(f"did not come within {PATIENCE} s; the last that came:{last}") from None
+
+    async def do_log(self, text, name):
+        await self.expect("log", text, name)
+
+    async def do_heard(self, text, name):
+        await self.expect("heard", text, name)
+
+    async def do_notice(self, text, name):
+        await self.expect("notice", text, name)
+
+    # What the guest does
+
+    async def do_wait(self, box, rest):
+        await asyncio.sleep(float(rest))
+
+    async def do_press(self, box, rest):
+        box.pen(*map(int, rest.split()), down=True)
+
+    async def do_move(self, box, rest):
+        box.pen(*map(int, rest.split()))
+
+    async def do_release(self, box, rest):
+        box.pen(*map(int, rest.split()))
+        box.lift()
+
+    async def do_tap(self, box, rest):
+        box.pen(*map(int, rest.split()), down=True)
+        await asyncio.sleep(0.06)
+        box.lift()
+
+    async def do_drag(self, box, rest):
+        x1, y1, x2, y2, milliseconds = map(int, rest.split())
+        steps = max(5, milliseconds // 16)
+        box.pen(x1, y1, down=True)
+        for step in range(1, steps + 1):
+            await asyncio.sleep(milliseconds / 1000 / steps)
+            box.pen(x1 + (x2 - x1) * step // steps, y1 + (y2 - y1) * step // steps)
+        box.lift()
+
+    async def do_key(self, box, rest):
+        box.key(int(rest, 0))
+
+    async def do_phone(self, box, text):
+        self.phone.send(box.address, text)
+
+    async def do_phonetcp(self, box, text):
+        await self.phone.send_tcp(box.address, text)
+
+    async def do_venue(self, box, text):
+        if not self.venue.servers["link"].command(text, box.address):
+            raise ScriptFault("the box has no link to the venue server")
+
+    async def do_stop(self, box, server):
+        await self.venue.stop([server])
+
+    async def do_start(self, box, server):
+        await self.venue.start([server])
+
+    async def do_shot(self, box, rest):
+        from PIL import Image
+        output, file = rest.split(None, 1)
+        data = await box.ask("picture %d %d %d" % (["panel", "tv"].index(output), *PANEL), PANEL[0] * PANEL[1] * 4)
+        Image.frombuffer("RGB", PANEL, data, "raw", "BGRX", 0, 1).save(file)
+
+    async def do_sound(self, box, rest):
+        file, seconds = rest.rsplit(None, 1)
+        data = await box.ask(f"sound {seconds}", int(float(seconds) * RATE) * 4)
+        with wave.open(file, "wb") as sound:
+            sound.setparams((2, 2, RATE, 0, "NONE", ""))
+            sound.writeframes(data)

@@ -1,0 +1,178 @@
+"""The house around the boxes: venue, network, boxes and their guest. Started by ./run in a world of its own."""
+import argparse
+import asyncio
+import os
+import pathlib
+import pty
+import signal
+import struct
+import sys
+import time
+
+sys.path.insert(0, str(pathlib.Path(__file__).resolve().parent))
+from guest import Guest, Phone, ScriptFault  # noqa: E402
+from servers import HERE, Venue  # noqa: E402
+from tables import from_gbk  # noqa: E402
+
+ROOM = pathlib.Path("/opt/room")  # seen by the house and by the boxes, gone with their world
+ADDRESSES = {"main": "10.10.1.20", "client": "10.10.1.21", "client2": "10.10.1.22", "client3": "10.10.1.23"}
+SETTINGS = {"NMASK": "255.255.255.0", "SERVER": "10.10.1.1", "HdmiModel": "720", "debugenable": "1"}
+KEY, ABSOLUTE = 1, 3
+TOUCH, SLOT_X, SLOT_Y, CONTACT = 0x14a, 0x35, 0x36, 0x39
+
+
+class Box:
+    """One running box in a world of its own, whose network card hangs on the house's bridge."""
+
+    def __init__(self, name, options):
+        self.name = name
+        self.address = ADDRESSES[name]
+        self.picture_socket = ROOM / f"{name}.socket"
+        self.options = options
+        self.touch = self.keys = None
+
+    def settings(self):
+        values = {"IP": self.address, **SETTINGS}
+        if self.name != "main":
+            values["MAINBOX"] = ADDRESSES["main"]
+        for setting in self.options.set:
+            key, _, value = setting.partition("=")
+            box, _, own_key = key.rpartition(":")
+            if box in ("", self.name):
+                values[own_key] = value
+        return "".join(f"{key}={value}\n" for key, value in values.items())
+
+    async def start(self):
+        file = ROOM / f"{self.name}.settings"
+        file.write_bytes(self.settings().encode("gb18030"))
+        self.serial, line = pty.openpty()  # both ends stay open, or the line would hang up
+        environment = {**os.environ, "WORLD": "box", "WORLD_ADDRESS": self.address, "WORLD_SETTINGS": str(file),
+                       "WORLD_SERIAL": os.ttyname(line), "KTV_REMOTE": str(self.picture_socket)}
+        if self.options.headless:
+            environment.update(SDL_VIDEODRIVER="dummy", SDL_AUDIODRIVER="dummy")
+        # "setarch -R" for programs built with sanitizers: newer kernels leave them no room otherwise.
+        self.process = await asyncio.create_subprocess_exec(
+            "unshare", "-m", "-n", "-p", "--mount-proc", "--fork", "--kill-child", "sh", str(HERE / "world.sh"),
+            "setarch", "-R", os.environ["KTV_PROGRAM"], env=environment, stdin=asyncio.subprocess.DEVNULL)
+        await self.plug_in()
+
+    async def plug_in(self):
+        process = f"/proc/{self.process.pid}"
+        while os.readlink(f"{process}/ns/net") == os.readlink("/proc/self/ns/net"):
+            await asyncio.sleep(0.01)
+        await run("ip", "link", "add", self.name, "type", "veth", "peer", "name", "eth0", "netns",
+                  str(self.process.pid))
+        await run("ip", "link", "set", self.name, "master", "venue0", "up")
+        devices = pathlib.Path(f"{process}/root/dev")
+        while not (devices / "ttyAMA0").exists() or not (devices / "event2").is_fifo():
+            await asyncio.sleep(0.01)
+        # Opened for reading too, so that the box never sees the end of a device.
+        self.touch = os.open(devices / "event0", os.O_RDWR)
+        self.keys = os.open(devices / "event2", os.O_RDWR)
+
+    async def ask(self, line, size):
+        """Asks the running box for a picture or for sound."""
+        reader, writer = await asyncio.open_unix_connection(self.picture_socket)
+        writer.write(line.encode() + b"\n")
+        data = await reader.readexactly(size)
+        writer.close()
+        return data
+
+    def send(self, device, *events):
+        now = time.time()
+        os.write(device, b"".join(struct.pack("<qqHHi", int(now), int(now % 1 * 1e6), *event)
+                                  for event in (*events, (0, 0, 0))))
+
+    def pen(self, x, y, down=False):
+        """A contact on the touch panel, in pixels of its screen; the panel's own steps are finer."""
+        place = [(ABSOLUTE, SLOT_X, int((x + 0.2) / 0.31 + 1) * 8), (ABSOLUTE, SLOT_Y, int((y + 0.1) / 0.18 + 1) * 8)]
+        begin = [(ABSOLUTE, CONTACT, 1)] if down else []
+        self.send(self.touch, *begin, *place, *([(KEY, TOUCH, 1)] if down else []))
+
+    def lift(self):
+        self.send(self.touch, (ABSOLUTE, CONTACT, -1), (KEY, TOUCH, 0))
+        self.send(self.touch)
+
+    def key(self, code):
+        self.send(self.keys, (KEY, code, 1))
+        self.send(self.keys, (KEY, code, 0))
+
+
+async def run(*command):
+    process = await asyncio.create_subprocess_exec(*command)
+    if await process.wait() != 0:
+        raise SystemExit("failed: " + " ".join(command))
+
+
+class Log(asyncio.DatagramProtocol):
+    """The boxes' debug log, which they send to everybody on the network."""
+
+    def __init__(self, keep):
+        self.keep = keep
+
+    def datagram_received(self, data, peer):
+        self.keep("log", peer[0], from_gbk(data))
+
+
+def read_options():
+    options = argparse.ArgumentParser(prog="./run", description="Starts the program beside a stand-in venue.")
+    options.add_argument("--headless", action="store_true", help="no windows, no sound device")
+    options.add_argument("--script", type=pathlib.Path, help="a scripted guest; venue/guest.py tells its commands")
+    options.add_argument("--set", action="append", default=[], metavar="KEY=VALUE",
+                         help="a setting of the box; client:KEY=VALUE for one box")
+    options.add_argument("--boxes", type=int, default=1, choices=range(1, 5),
+                         help="a main box and its client boxes: main, client, client2, client3")
+    options.add_argument("--log", action="store_true", help="print the boxes' log and what the servers are asked")
+    options.add_argument("--tables", type=pathlib.Path, action="append", default=[],
+                         help="a folder with tables/ and files of its own, which come before the venue's")
+    chosen = options.parse_args()
+    if not (os.environ.get("DISPLAY") or os.environ.get("WAYLAND_DISPLAY")):
+        chosen.headless = True
+    return chosen
+
+
+async def main():
+    options = read_options()
+    ROOM.mkdir()
+    boxes = {name: Box(name, options) for name in list(ADDRESSES)[:options.boxes]}
+    venue = Venue("10.10.1.1", HERE.parent / "build/venue-content", options.tables)
+    phone = Phone([box.address for box in boxes.values()][:1])
+    guest = Guest(venue, boxes, phone)
+
+    def keep(kind, peer, text):
+        guest.keep(kind, peer, text)
+        if options.log or kind == "unknown":
+            print(f"{kind} {peer}: {text.strip()}", flush=True)
+
+    venue.listeners.append(keep)
+    phone.keep = keep
+    await asyncio.get_running_loop().create_datagram_endpoint(lambda: Log(keep), ("0.0.0.0", 6001))
+    await venue.start()
+    await phone.start()
+    for box in boxes.values():
+        await box.start()
+
+    ended = asyncio.Event()
+    for number in (signal.SIGINT, signal.SIGTERM, signal.SIGHUP):
+        asyncio.get_running_loop().add_signal_handler(number, ended.set)
+    tasks = {asyncio.create_task(box.process.wait()): box.name for box in boxes.values()}
+    tasks[asyncio.create_task(ended.wait())] = None
+    if options.script:
+        tasks[asyncio.create_task(guest.play(options.script))] = "script"
+    done, _ = await asyncio.wait(tasks, return_when=asyncio.FIRST_COMPLETED)
+    first = done.pop()
+    if tasks[first] == "script":
+        return first.result()
+    if tasks[first]:
+        print(f"The {tasks[first]} box ended with status {first.result()}", file=sys.stderr)
+        return 1 if options.script else first.result() and 1
+    return 130
+
+
+try:
+    status = asyncio.run(main())
+except ScriptFault as fault:
+    print(fault, file=sys.stderr)
+    status = 1
+sys.stdout.flush()
+os._exit(status)  # the end of this process ends the world and whatever still runs in it
