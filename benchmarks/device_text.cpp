@@ -12,13 +12,15 @@ static void AppendBytes(int count) {
   for (int i = 0; i < count; ++i) KRString_AppendChar(s.get(), 'x');
 }
 
-static volatile int gSum;
+static volatile int gFound;
 
-static void Work(bool log) {
-  for (int i = 0; i < 1000000; ++i) {
-    int sum = 0;
-    for (int k = 0; k < 20; ++k) sum += gSum + k;
-    gSum = sum;
+// A song list is searched, with or without a line in the log for each song.
+template <bool log>
+static void Search() {
+  KRStringPtr name(KRString_Create());
+  KRString_AssignPChar(name.get(), "a song with a name of ordinary length");
+  for (int i = 0; i < 100000; ++i) {
+    gFound = KRString_FindPChar(name.get(), "LENGTH", 1);
     if (log) KRDebugFunction("ktv/ktv", __LINE__, "next song");
   }
 }
@@ -32,7 +34,7 @@ int main() {
         for (int i = 0; i < 8; ++i) AppendBytes(1 << 20);
       },
       7);
-  good &= benchmarks::Compare(
-      "work with log lines while the log is off", 1.15, [] { Work(true); }, [] { Work(false); });
+  good &=
+      benchmarks::Compare("search with log lines while the log is off", 1.15, Search<true>, Search<false>);
   return good ? 0 : 1;
 }
