@@ -5,7 +5,11 @@
 
 namespace ktv {
 
-enum FramePieces : uint32_t { kSides = 1, kTopAndBottom = 2, kGameFrame = 4 };  // objects 148, 149; 147, 150; 301
+enum FramePieces : uint32_t {
+  kSides = 1,
+  kTopAndBottom = 2,
+  kGameFrame = 4
+};  // objects 148, 149; 147, 150; 301
 
 struct FrameSlots {
   uint32_t (*pieces)();       // empty: kSides | kTopAndBottom
