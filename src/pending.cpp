@@ -4,8 +4,10 @@
 #include "gfx3d/display.h"
 #include "ktv/engine.h"
 #include "ktv/http_services.h"
+#include "ktv/media_paths.h"
 #include "ktv/phone_messages.h"
 #include "ktv/playback.h"
+#include "ktv/preview.h"
 #include "ktv/record_play.h"
 #include "ktv/selected_singers.h"
 #include "ktv/song_list.h"
@@ -24,6 +26,7 @@ int KR_VideoInit() { return 1; }
 int KR_VideoSoundEffectInitFromFile() { return 1; }
 PlaybackState info, info1;
 int AudioChannelStatus() { return info.AudioChannel; }
+int GetLightByMediaId(uint32_t) { return 0; }
 int GetMuteStatus() { return info.Mute; }
 int GetPlayingMedia(uint32_t&, std::string& name, uint8_t&) { return name.clear(), 0; }
 int GetPlayingMediaMoreInfo(uint32_t&, std::string& name, uint8_t&, std::string&, std::string&) { return name.clear(), 0; }
@@ -31,6 +34,7 @@ int GetUnPlaySong(int) { return 0; }
 int GetUnPlaySongForClientSTB(int) { return 0; }
 int GetUnPlayedSong(int) { return 0; }
 int GetVideoStatus() { return info.VideoStatus; }
+void KRGetMediaTypeNameByMediaID(int, std::string&) {}
 int KR_VideoGetVolume() { return info.CurrentVolume; }
 void KRKtvNext() {}
 int OnlineAdInfoListInsert(int, int, int, int, int, int, int, int, int, int, int, const char*) { return 0; }

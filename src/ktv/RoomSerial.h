@@ -11,13 +11,10 @@ namespace ktv {
 void set_leds(int code);
 void SetLightsStat(uint32_t mask);  // bit n: extended light n
 
-void SerialPanelInit();  // opens the lines and starts their threads
-void StopRoomSerial();
-
 extern std::atomic<int> ComComm_bak;  // the light code sent last, 32 to 39; its senders keep it
 extern std::atomic<int> gnAutoLight;  // each song brings its own light
 extern std::atomic<int> isAutoLightSelected;
 
-extern int gnEffectProcessorLine;  // descriptor of the effect processor's line, -1 while it is closed
+extern std::atomic<int> gnEffectProcessorLine;  // descriptor of the effect processor's line, -1 while it is closed
 
 }  // namespace ktv

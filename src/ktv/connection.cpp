@@ -78,7 +78,7 @@ Io Connect(Descriptor& out, std::string_view ip, int port, int64_t deadline, con
 Io SendAll(int fd, const void* data, size_t size, int64_t deadline, const Worker* worker) {
   const char* from = static_cast<const char*>(data);
   while (size > 0) {
-    ssize_t sent = send(fd, from, size, MSG_NOSIGNAL);
+    ssize_t sent = send(fd, from, size, MSG_NOSIGNAL | MSG_DONTWAIT);
     if (sent > 0) {
       from += sent;
       size -= sent;
@@ -96,7 +96,7 @@ Io ReceiveAll(int fd, void* buffer, size_t size, ReceiveLimits limits, size_t* g
   size_t all = 0;
   Io io = Io::kDone;
   while (all < size) {
-    ssize_t now = recv(fd, to + all, size - all, 0);
+    ssize_t now = recv(fd, to + all, size - all, MSG_DONTWAIT);
     if (now > 0) {
       all += now;
       // A peer that trickles must not outlive the whole limit.

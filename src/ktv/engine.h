@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "device/box.h"
 #include "device/lock.h"
 
 namespace ktv {
@@ -15,13 +16,13 @@ using KtvStatusCallback = void (*)(void* userData);  // the state of the main vi
 using KtvCommandCallback = void (*)(void* userData, const char* name, const char* text);
 
 struct KtvEngine {
-  int32_t mServerPort = 0;
+  int32_t mServerPort = 0;  // of the venue link
   std::string mMainBoxAddr;
   int32_t mMainBoxPort = 0;
   int32_t mBoxType = 1;                 // 1 main box
   std::atomic<int32_t> mOpenStatus{0};  // venue link: 0 linked, 1 no connection, 2 send or receive failed, 3 refused
 
-  CriticalSection mKtvLock;  // held for every change of the main decoder's video; see the order of locks below
+  CriticalSection mKtvLock = PTHREAD_MUTEX_INITIALIZER;  // held for every change of the main decoder's video; see the order of locks below
 
   std::atomic<int32_t> mPlayMode{0};        // speed asked for last
   std::atomic<int32_t> mPlayModeResult{0};  // what the pump answered
@@ -34,6 +35,7 @@ struct KtvEngine {
   std::atomic<int32_t> mCaptionPending{0};
 };
 extern KtvEngine gKtv;
+extern SharedInt gnCurrentSongMediaID;  // the song started from the queue, 0 at the start of every change
 
 // Order of locks: interface -> mKtvLock -> advertisement, medley and download lists -> song list -> client list,
 // partner player -> callback lock. None of the later ones is held while an earlier one is asked for.
@@ -49,7 +51,7 @@ void KRKtvClearCallback();
 void KRKtvRunCallback();
 int KRKtvSetCommandCallback(KtvCommandCallback function, void* userData);
 void KRKtvClearCommandCallback();
-void KRKtvRunCommandCallback(const char* name, const char* text);
+int KRKtvRunCommandCallback(const char* name, const char* text);  // 0: nobody is registered
 
 // What the venue's server sent last; written by the link thread, so read as copies.
 struct EmergencyVideo {
@@ -81,7 +83,7 @@ struct EngineLinkCommand {
   std::string body;
 };
 bool WaitForEngineCommand(int milliseconds, EngineLinkCommand& out);  // the box link's side
-void EngineCommandHandled();
+void EngineCommandHandled();  // also after each attempt of the venue link
 void SetBoxLinkRunning(bool running);
 
 // Before a new main video opens, with mKtvLock held: ends what plays, whatever it is.
