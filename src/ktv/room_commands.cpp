@@ -72,6 +72,8 @@ Descriptor BindRoomSocket() {
     DebugLog(kLog, __LINE__, "UDP hello mc is error");
     return udp;
   }
+  int on = 1;
+  setsockopt(udp.get(), SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);  // beside other boxes of this PC
   // Room for a burst: client boxes send 8 KB each time.
   int size = 8 << 20;
   if (setsockopt(udp.get(), SOL_SOCKET, SO_RCVBUFFORCE, &size, sizeof size) != 0) {
