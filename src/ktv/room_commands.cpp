@@ -27,7 +27,7 @@ constexpr char kLog[] = "ktv/udpcmd";
 constexpr std::string_view kNotice = "STBCMD:";  // begins every text of a main box
 constexpr int kRegistration = 41;
 
-constexpr int kSilenceMs = 5000;
+constexpr int kSilenceMs = 5000, kHangUpMs = 1000;
 constexpr size_t kMostText = 16 << 20;
 constexpr size_t kMostOfAll = 64 << 20;  // bytes of texts that are still arriving
 constexpr size_t kMostConnections = 128;
@@ -112,7 +112,7 @@ struct Incoming {
   int64_t deadline;
   char length[4];
   size_t lengthGot = 0;
-  size_t textSize = 0;
+  size_t textSize = 0, textGot = 0;
   std::string text;
 };
 
@@ -133,18 +133,15 @@ class CommandServer {
       poll(set.data(), set.size(), static_cast<int>(std::clamp<int64_t>(next - MonotonicMs(), 0, 60000)));
       if (worker_.Stopping()) return;
 
-      size_t count = all_.size();
-      std::vector<bool> done(count);
       int64_t now = MonotonicMs();
-      for (size_t i = 0; i < count; ++i) {
-        if (set[i + 2].revents) done[i] = !Read(all_[i]);
-        else if (now >= all_[i].deadline) done[i] = true, DebugLog(kLog, __LINE__, "TCPCMDDealThread FD_ISSET readfds Error!!");
-      }
-      for (size_t i = count; i-- > 0;) {
-        if (!done[i]) continue;
-        if (i + 1 != all_.size()) std::swap(all_[i], all_.back());
-        all_.pop_back();
-      }
+      size_t at = 2;
+      std::erase_if(all_, [&](Incoming& one) {
+        bool readable = set[at++].revents != 0;
+        if (readable ? Read(one) : now < one.deadline) return false;
+        if (!readable) DebugLog(kLog, __LINE__, "TCPCMDDealThread FD_ISSET readfds Error!!");
+        arriving_ -= one.textGot;
+        return true;
+      });
       if (set[1].revents) Accept();
     }
   }
@@ -184,18 +181,18 @@ class CommandServer {
       one.textSize = length;
     }
     char piece[65536];
-    ssize_t got = recv(one.connection.get(), piece, std::min(sizeof piece, one.textSize - one.text.size()), 0);
+    ssize_t got = recv(one.connection.get(), piece, std::min(sizeof piece, one.textSize - one.textGot), 0);
     if (got < 0 && errno == EAGAIN) return true;
     if (got <= 0) {
       DebugLog(kLog, __LINE__, "TCPCMDDealThread recv msg Error !!");
       return false;
     }
-    size_t arriving = 0;
-    for (const Incoming& other : all_) arriving += other.text.size();
-    if (arriving + got > kMostOfAll) return false;
+    if (arriving_ + got > kMostOfAll) return false;
     one.text.append(piece, got);
+    one.textGot += got;
+    arriving_ += got;
     one.deadline = MonotonicMs() + kSilenceMs;
-    if (one.text.size() < one.textSize) return true;
+    if (one.textGot < one.textSize) return true;
     TakeCommand("TCP_CMD", std::move(one.text), one.sender);
     return false;
   }
@@ -203,6 +200,7 @@ class CommandServer {
   Worker& worker_;
   int listener_;
   std::vector<Incoming> all_;
+  size_t arriving_ = 0;  // bytes of all their texts
 };
 
 Worker gUdpReceiver, gTcpReceiver;
@@ -244,6 +242,8 @@ int SendRoomCommand(const std::string& targetIP, const std::string& text, const 
     DebugLog(kLog, __LINE__, "STBSendTCPMsgClient send Error !!");
     return -2;
   }
+  // The receiver hangs up when it has the text: only then does the next one go out, so that they keep their order.
+  if (worker) WaitFor(connection.get(), POLLIN, MonotonicMs() + kHangUpMs, worker);
   return static_cast<int>(text.size());
 }
 

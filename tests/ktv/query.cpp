@@ -171,11 +171,11 @@ TEST_F(Query, JsonTextsComeAsTheyAreOrInGbk) {
   SetQueryKavimorServiceServer(&service, 1);
   const char* text = reinterpret_cast<const char*>(u8"{\"code\":200,\"name\":\"电影\"}");
   QueryPeer server("127.0.0.4", Number(strlen(text)) + text, 11208);
-  TextAnswer answer = QueryJson(Ask::kService, "GetADVideoList RoomType:1");
+  TextAnswer answer = QueryJson(Ask::kService, "GetADVideoList RoomType:1\r\n\r\n");
   EXPECT_TRUE(answer.answered);
   EXPECT_EQ(Json::Parse(answer.text)["name"].Text(), "电影");
   char* gbk = nullptr;
-  EXPECT_EQ(GetDatabase_KavimorService_Json("GetADVideoList RoomType:1", &gbk), int(strlen(text)) - 2);
+  EXPECT_EQ(GetDatabase_KavimorService_Json("GetADVideoList RoomType:1\r\n\r\n", &gbk), int(strlen(text)) - 2);
   EXPECT_STREQ(gbk, "{\"code\":200,\"name\":\"电影\"}");
   free(gbk);
 }
