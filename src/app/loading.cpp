@@ -22,6 +22,7 @@
 #include "device/lock.h"
 #include "device/log.h"
 #include "device/program.h"
+#include "device/settings.h"
 #include "device/worker.h"
 #include "ktv/RoomSerial.h"
 #include "ktv/RoomSerialTable.h"

@@ -286,26 +286,6 @@ char* StrRemove(char* text, char byte) {
   return text;
 }
 
-int KRGetConfigInfo(const char* key, char* out, void*, int n) {
-  std::unique_ptr<FILE, int (*)(FILE*)> file(fopen(kNetworkSettings, "r"), fclose);
-  if (!file) {
-    KRDebugFunction(kSource, __LINE__, "/etc/network open error\n");
-    return 0;
-  }
-  char line[128];
-  while (fgets(line, sizeof line - 1, file.get())) {
-    StrRemove(line, ' ');
-    if (strnicmp(line, key, int(strlen(key))) != 0) continue;
-    const char* equals = strchr(line, '=');
-    if (!equals) return 0;
-    memset(out, 0, n + 1);
-    strncpy(out, equals + 1, n);
-    StrRemove(StrRemove(out, '\r'), '\n');
-    return 1;
-  }
-  return 0;
-}
-
 int GetOwnIP() { return KRGetConfigInfo("IP", m_szMyIP, nullptr, sizeof m_szMyIP - 1); }
 
 void GetRecordSvrIP(char* out) {

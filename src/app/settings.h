@@ -11,9 +11,6 @@ void ReadLoadingSettings(); // call waiter, fade-in, score server
 void ReadRecordVolumes();   // main box
 void ReadDragSetting();
 
-// The second reader of the file: the line must begin with the key, blanks do not count. 1: `out` (n + 1 bytes) is
-// filled. The third argument is not used.
-int KRGetConfigInfo(const char* key, char* out, void* ignored, int n);
 char* StrRemove(char* text, char byte);
 
 int GetOwnIP();                  // the setting IP; 0: there is none

@@ -10,7 +10,7 @@
 
 namespace ktv {
 
-int KRGetConfigInfo(const char* key, char* destination, int size) {
+int KRGetConfigInfo(const char* key, char* destination, void*, int size) {
   std::ifstream file(kNetworkSettings);
   if (!file) {
     DebugLog("device/settings", __LINE__, "/etc/network open error\n");

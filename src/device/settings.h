@@ -20,7 +20,7 @@ std::optional<std::string> ReadSetting(const char* path, const char* key, bool k
 
 // The other reader of /etc/network: the first line that begins with the key, whatever its case and blanks.
 // Copies at most `size` characters and a terminator. 1 found, else 0 and the destination keeps what it had.
-int KRGetConfigInfo(const char* key, char* destination, int size);
+int KRGetConfigInfo(const char* key, char* destination, void* ignored, int size);
 
 // The same with a log line for a missing file. The caller destroys the string; null: no such file.
 KRString* KRGetNetworkInfo(const char* key);

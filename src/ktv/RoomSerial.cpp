@@ -8,9 +8,14 @@
 #include <mutex>
 #include <string>
 
+#include "device/box.h"
 #include "device/log.h"
+#include "device/serial.h"
+#include "device/worker.h"
 #include "ktv/RoomSerialTable.h"
+#include "ktv/microphone_receivers.h"
 #include "widget/input.h"
+#include "widget/touch_panel.h"
 
 namespace ktv {
 
@@ -25,13 +30,14 @@ constexpr int kFirstLight = 32, kLights = 16;
 // One frame at a time on each line, so that two threads never mix theirs.
 std::mutex gPanelLock, gProcessorLock;
 
-void Write(std::mutex& lock, int fd, const SerialBytes& frame) {
+void Write(std::mutex& lock, const std::atomic<int>& line, const SerialBytes& frame) {
+  std::lock_guard held(lock);
+  int fd = line;
   if (fd < 0 || frame.empty()) return;
   std::string shown;
   char digits[4];
   for (uint8_t byte : frame) shown.append(digits, snprintf(digits, sizeof digits, "%02X ", byte));
   DebugLog("ktv/RoomSerial", __LINE__, "serial send %s", shown.c_str());
-  std::lock_guard held(lock);
   for (size_t at = 0; at < frame.size();) {
     ssize_t put = write(fd, frame.data() + at, frame.size() - at);
     if (put > 0) {
@@ -39,14 +45,45 @@ void Write(std::mutex& lock, int fd, const SerialBytes& frame) {
       continue;
     }
     // A line that takes nothing for this long is unplugged or held by flow control.
-    pollfd line = {fd, POLLOUT, 0};
-    if (poll(&line, 1, 50) <= 0) return;
+    pollfd room = {fd, POLLOUT, 0};
+    if (poll(&room, 1, 50) <= 0) return;
   }
 }
 
 void ToPanel(const SerialBytes& frame) { Write(gPanelLock, serial_fd, frame); }
 
+Worker gPanel, gReceivers[2];
+
+// Rates that a line can have; a panel without a setting of its own speaks at the first.
+int PanelRate() {
+  constexpr int kRates[] = {4800, 300, 1200, 2400, 9600, 19200, 38400, 115200};
+  auto known = std::find(std::begin(kRates), std::end(kRates), gnJovimarNo2Speed);
+  return known == std::end(kRates) ? kRates[0] : *known;
+}
+
 }  // namespace
+
+void SerialPanelInit() {
+  StopRoomSerial();
+  int line = OpenDev("/dev/ttyAMA0");
+  if (line < 0) {
+    DebugLog("ktv/RoomSerial", __LINE__, "no panel line");
+  } else {
+    Set_Parity(line, 8, 1, 'n');
+    Set_Speed(line, PanelRate());
+    serial_fd = line;
+    gPanel.Start("button panel", SerialEventLoop);
+  }
+  gReceivers[0].Start("receiver 1", [](Worker& self) { ServeReceiver(self, "/dev/ttyACM0", serialnew_fd); });
+  gReceivers[1].Start("receiver 2", [](Worker& self) { ServeReceiver(self, "/dev/ttyACM1", serialnew_two_fd); });
+}
+
+void StopRoomSerial() {
+  gPanel.Stop();
+  for (Worker& receiver : gReceivers) receiver.Stop();
+  std::lock_guard held(gPanelLock);
+  if (int line = serial_fd.exchange(-1); line >= 0) close(line);
+}
 
 void set_leds(int code) {
   if (code >> 8 == kPanelFrame) {

@@ -11,6 +11,9 @@ namespace ktv {
 void set_leds(int code);
 void SetLightsStat(uint32_t mask);  // bit n: extended light n
 
+void SerialPanelInit();  // opens the lines and starts their threads
+void StopRoomSerial();
+
 extern std::atomic<int> ComComm_bak;  // the light code sent last, 32 to 39; its senders keep it
 extern std::atomic<int> gnAutoLight;  // each song brings its own light
 extern std::atomic<int> isAutoLightSelected;

@@ -191,26 +191,8 @@ void UseSerialTable(const SerialTable& table) {
   }
 }
 
-void GetLightInfo() {
-  struct Light {
-    const char* key;
-    int byDefault;
-  };
-  constexpr Light kLights[] = {{"openroom=", 106}, {"closeroom=", 110}, {"houselightsflashing=", 1}, {"clearroom=", 0}};
-  DebugLog(kLog, __LINE__, "Getlight info");
-  std::string text = FetchVenueFile("HouseLight.ini").value_or("");
-  if (text.empty()) DebugLog(kLog, __LINE__, "read houselight.ini error, use default");
-  for (size_t i = 0; i < std::size(kLights); ++i) {
-    size_t at = text.find(kLights[i].key);
-    gnServiceLightControl[i] =
-        at == std::string::npos ? kLights[i].byDefault : atoi(text.c_str() + at + strlen(kLights[i].key));
-  }
-  DebugLog(kLog, __LINE__, "Getlight info end");
-}
-
 void LoadUserSerialData() {
   if (auto text = FetchVenueFile("UserSerialData.txt")) UseSerialTable(ParseSerialTable(*text));
-  GetLightInfo();
 }
 
 SerialBytes BytesForCode(int code, bool& toEffectProcessor) {

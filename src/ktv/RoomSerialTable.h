@@ -53,8 +53,7 @@ struct SerialTable {
 SerialTable ParseSerialTable(std::string_view text);
 void UseSerialTable(const SerialTable& table);
 
-void LoadUserSerialData();  // fetches the file from the venue's web server (none: the defaults stay), then GetLightInfo
-void GetLightInfo();        // "HouseLight.ini": gnServiceLightControl
+void LoadUserSerialData();  // fetches the file from the venue's web server; none: the defaults stay
 SerialBytes BytesForCode(int code, bool& toEffectProcessor);  // the table's bytes for a code, else none
 SerialBytes BytesForLight(int light);
 

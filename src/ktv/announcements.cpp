@@ -210,7 +210,7 @@ int KR_UpdataServerRead(void* buffer, int n, int* got) {
 int TestIP(const char* ip) {
   char own[18] = {}, mask[18] = {};
   int ownOctets[4], maskOctets[4], octets[4];
-  bool known = KRGetConfigInfo("IP", own, 17) && KRGetConfigInfo("NMASK", mask, 17) && ReadOctets(own, ownOctets) &&
+  bool known = KRGetConfigInfo("IP", own, nullptr, 17) && KRGetConfigInfo("NMASK", mask, nullptr, 17) && ReadOctets(own, ownOctets) &&
                ReadOctets(mask, maskOctets) && ip && ReadOctets(ip, octets);
   for (int i = 0; known && i < 4; ++i) known = ((ownOctets[i] ^ octets[i]) & maskOctets[i]) == 0;
   DebugLog(kLog, __LINE__, known ? "Same IP True" : "IP ERROR\n");

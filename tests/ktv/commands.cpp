@@ -8,6 +8,7 @@
 #include "ktv/RoomSerialTable.h"
 #include "ktv/connection.h"
 #include "ktv/engine.h"
+#include "ktv/microphone_receivers.h"
 #include "ktv/notices.h"
 #include "ktv/play_state.h"
 #include "ktv/playback.h"
@@ -279,6 +280,17 @@ TEST(RoomSerial, CodesBecomeTheBytesThatTheVenueConfigured) {
   EXPECT_EQ(gpSerUpHead, nullptr);
   close(panel);
   close(line);
+}
+
+TEST(RoomSerial, ADamagedReceiverFrameCostsOnlyItself) {
+  ReceiverFrames frames;
+  std::vector<int> keys;
+  auto take = [&](const ReceiverFrame& frame) { keys.push_back(frame[2]); };
+  const uint8_t bytes[] = {1, 0xD5, 1, 7, 0, 0, 0, 0xDE, 0xD5, 1, 8, 0, 0, 0, 0xDE, 0xD5, 1, 9, 0, 0, 0, 0xDF};
+  for (uint8_t byte : bytes) frames.Add({&byte, 1}, take);
+  EXPECT_EQ(keys, (std::vector<int>{8, 9}));
+  frames.Add(bytes, take);
+  EXPECT_EQ(keys, (std::vector<int>{8, 9, 8, 9}));
 }
 
 TEST(RoomSerial, SoundLimitsAndNamesComeFromTheVenuesFile) {
