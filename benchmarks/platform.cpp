@@ -1,4 +1,5 @@
-// Surfaces against memset, memcpy and pixman; pictures against the decoding libraries; a 3-D frame against bare GL.
+// Surfaces against memset, memcpy and pixman; pictures against the decoding libraries; a 3-D frame against
+// bare GL.
 #include <GLES2/gl2.h>
 #include <pixman.h>
 #include <spng.h>
@@ -34,7 +35,9 @@ struct Picture {
   }
   ~Picture() { KM_DestorySurface(handle); }
   size_t Bytes() const { return size_t(width) * height * 4; }
-  pixman_image_t* ForPixman() const { return pixman_image_create_bits(PIXMAN_a8r8g8b8, width, height, pixels, width * 4); }
+  pixman_image_t* ForPixman() const {
+    return pixman_image_create_bits(PIXMAN_a8r8g8b8, width, height, pixels, width * 4);
+  }
 };
 
 // Noise with every alpha: the hardest picture for a blend.
@@ -42,40 +45,49 @@ void Mix(Picture& picture, bool premultiplied) {
   std::mt19937 random(3);
   for (int i = 0; i < picture.width * picture.height; ++i) {
     uint32_t a = random() % 254 + 1, most = premultiplied ? a : 255;
-    picture.pixels[i] = a << 24 | random() % (most + 1) << 16 | random() % (most + 1) << 8 | random() % (most + 1);
+    picture.pixels[i] =
+        a << 24 | random() % (most + 1) << 16 | random() % (most + 1) << 8 | random() % (most + 1);
   }
 }
 
 bool Surfaces() {
   Picture a(kWidth, kHeight), b(kWidth, kHeight), small(kWidth / 2, kHeight / 2);
   std::vector<uint8_t> from(a.Bytes(), 1), to(a.Bytes(), 2);
-  bool good = Compare("fill", 1.3, [&] { KM_SurfaceFill(a.handle, nullptr, 0xff336699); },
-                      [&] { memset(to.data(), 0x33, to.size()); });
-  good &= Compare("copy", 1.3, [&] { KM_SurfaceCopy(a.handle, nullptr, b.handle, nullptr); },
-                  [&] { memcpy(to.data(), from.data(), to.size()); });
+  bool good = Compare(
+      "fill", 1.3, [&] { KM_SurfaceFill(a.handle, nullptr, 0xff336699); },
+      [&] { memset(to.data(), 0x33, to.size()); });
+  good &= Compare(
+      "copy", 1.3, [&] { KM_SurfaceCopy(a.handle, nullptr, b.handle, nullptr); },
+      [&] { memcpy(to.data(), from.data(), to.size()); });
 
   Picture weighed(kWidth, kHeight), weighedSmall(kWidth / 2, kHeight / 2), target(kWidth, kHeight);
   Mix(b, false);
   Mix(small, false);
   Mix(weighed, true);
   Mix(weighedSmall, true);
-  pixman_image_t *source = weighed.ForPixman(), *half = weighedSmall.ForPixman(), *canvas = target.ForPixman();
+  pixman_image_t *source = weighed.ForPixman(), *half = weighedSmall.ForPixman(),
+                 *canvas = target.ForPixman();
   pixman_transform_t scale;
   pixman_transform_init_scale(&scale, pixman_fixed_1 / 2, pixman_fixed_1 / 2);
   pixman_image_set_transform(half, &scale);
   pixman_image_set_filter(half, PIXMAN_FILTER_BILINEAR, nullptr, 0);
   auto over = [&](pixman_image_t* picture) {
-    return [=] { pixman_image_composite32(PIXMAN_OP_OVER, picture, nullptr, canvas, 0, 0, 0, 0, 0, 0, kWidth, kHeight); };
+    return [=] {
+      pixman_image_composite32(PIXMAN_OP_OVER, picture, nullptr, canvas, 0, 0, 0, 0, 0, 0, kWidth, kHeight);
+    };
   };
   for (uint32_t colour : {0xff102030u, 0x80102030u}) {
     bool opaque = colour >> 24 == 255;
     KM_SurfaceFill(a.handle, nullptr, colour);
     KM_SurfaceFill(target.handle, nullptr, colour);
     auto blend = [&](const Picture& picture) {
-      return [&] { KM_SurfaceBlit(a.handle, nullptr, 49, picture.handle, nullptr, a.handle, nullptr, 255, 0); };
+      return
+          [&] { KM_SurfaceBlit(a.handle, nullptr, 49, picture.handle, nullptr, a.handle, nullptr, 255, 0); };
     };
-    good &= Compare(opaque ? "blend on an opaque picture" : "blend on a half transparent one", 1.5, blend(b), over(source));
-    good &= Compare(opaque ? "the same from half size" : "the same from half size ", 1.5, blend(small), over(half));
+    good &= Compare(opaque ? "blend on an opaque picture" : "blend on a half transparent one", 1.5, blend(b),
+                    over(source));
+    good &= Compare(opaque ? "the same from half size" : "the same from half size ", 1.5, blend(small),
+                    over(half));
   }
   for (pixman_image_t* image : {source, half, canvas}) pixman_image_unref(image);
   return good;
@@ -102,14 +114,14 @@ bool Pictures() {
   size_t size;
   int error;
   void* png = spng_get_png_buffer(writer, &size, &error);
-  bool good = Compare("PNG to surface", 1.3,
-                      [&] { KM_DestorySurface(SP_Surface_CreateFromPicture(1, png, int(size))); },
-                      [&] {
-                        spng_ctx* reader = spng_ctx_new(0);
-                        spng_set_png_buffer(reader, png, size);
-                        spng_decode_image(reader, to.data(), to.size(), SPNG_FMT_RGBA8, SPNG_DECODE_TRNS);
-                        spng_ctx_free(reader);
-                      });
+  bool good = Compare(
+      "PNG to surface", 1.3, [&] { KM_DestorySurface(SP_Surface_CreateFromPicture(1, png, int(size))); },
+      [&] {
+        spng_ctx* reader = spng_ctx_new(0);
+        spng_set_png_buffer(reader, png, size);
+        spng_decode_image(reader, to.data(), to.size(), SPNG_FMT_RGBA8, SPNG_DECODE_TRNS);
+        spng_ctx_free(reader);
+      });
   free(png);
   spng_ctx_free(writer);
 
@@ -117,9 +129,9 @@ bool Pictures() {
   unsigned char* jpeg = nullptr;
   unsigned long length = 0;
   tjCompress2(packer, rgb.data(), kWidth, 0, kHeight, TJPF_RGB, &jpeg, &length, TJSAMP_420, 90, 0);
-  good &= Compare("JPEG to surface", 1.3,
-                  [&] { KM_DestorySurface(SP_Surface_CreateFromPicture(0, jpeg, int(length))); },
-                  [&] { tjDecompress2(unpacker, jpeg, length, to.data(), kWidth, 0, kHeight, TJPF_BGRA, 0); });
+  good &= Compare(
+      "JPEG to surface", 1.3, [&] { KM_DestorySurface(SP_Surface_CreateFromPicture(0, jpeg, int(length))); },
+      [&] { tjDecompress2(unpacker, jpeg, length, to.data(), kWidth, 0, kHeight, TJPF_BGRA, 0); });
   tjFree(jpeg);
   tjDestroy(packer);
   tjDestroy(unpacker);
@@ -144,18 +156,20 @@ struct Scene {
 
   void Make(const Picture& picture) {
     program = glCreateProgram();
-    Shader(GL_VERTEX_SHADER, "attribute vec2 p; uniform vec4 place; varying vec2 at;"
-                             "void main() { at = p; gl_Position = vec4(place.xy + p * place.zw, 0.0, 1.0); }");
-    Shader(GL_FRAGMENT_SHADER, "precision mediump float; uniform sampler2D t; varying vec2 at;"
-                               "void main() { gl_FragColor = texture2D(t, at); }");
+    Shader(GL_VERTEX_SHADER,
+           "attribute vec2 p; uniform vec4 place; varying vec2 at;"
+           "void main() { at = p; gl_Position = vec4(place.xy + p * place.zw, 0.0, 1.0); }");
+    Shader(GL_FRAGMENT_SHADER,
+           "precision mediump float; uniform sampler2D t; varying vec2 at;"
+           "void main() { gl_FragColor = texture2D(t, at); }");
     glBindAttribLocation(program, 0, "p");
     glLinkProgram(program);
     place = glGetUniformLocation(program, "place");
     glGenTextures(kObjects, textures);
     for (GLuint texture : textures) {
       glBindTexture(GL_TEXTURE_2D, texture);
-      private_glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, picture.width, picture.height, 0, GL_RGBA, GL_UNSIGNED_BYTE,
-                           picture.handle, reinterpret_cast<void*>(&glTexImage2D));
+      private_glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, picture.width, picture.height, 0, GL_RGBA,
+                           GL_UNSIGNED_BYTE, picture.handle, reinterpret_cast<void*>(&glTexImage2D));
       glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
       glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
       glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
@@ -198,19 +212,20 @@ bool Frames() {
   glBindRenderbuffer(GL_RENDERBUFFER, depth);
   glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH_COMPONENT16, kWidth, kHeight);
   std::vector<uint8_t> pixels(kWidth * kHeight * 4);
-  bool good = Compare("3-D frame of 40 objects", 1.2,
-                      [&] {
-                        Plat_EglBegin(0);
-                        scene.Draw([] { Plat_EglBind(0); });
-                        Plat_EglSwap(0);
-                      },
-                      [&] {
-                        glBindFramebuffer(GL_FRAMEBUFFER, target);
-                        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, colour, 0);
-                        glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, depth);
-                        scene.Draw([] {});
-                        glReadPixels(0, 0, kWidth, kHeight, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
-                      });
+  bool good = Compare(
+      "3-D frame of 40 objects", 1.2,
+      [&] {
+        Plat_EglBegin(0);
+        scene.Draw([] { Plat_EglBind(0); });
+        Plat_EglSwap(0);
+      },
+      [&] {
+        glBindFramebuffer(GL_FRAMEBUFFER, target);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, colour, 0);
+        glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, depth);
+        scene.Draw([] {});
+        glReadPixels(0, 0, kWidth, kHeight, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+      });
   Plat_EglRelease();
   return good;
 }

@@ -91,16 +91,18 @@ class Reader {
       clip = {};
       return;
     }
-    KeepCovered(clip.left, clip.right, place_.left, place_.Width(), area_.Width(), inside_.left, inside_.right);
-    KeepCovered(clip.top, clip.bottom, place_.top, place_.Height(), area_.Height(), inside_.top, inside_.bottom);
+    KeepCovered(clip.left, clip.right, place_.left, place_.Width(), area_.Width(), inside_.left,
+                inside_.right);
+    KeepCovered(clip.top, clip.bottom, place_.top, place_.Height(), area_.Height(), inside_.top,
+                inside_.bottom);
   }
 
   // Reads from a copy, because drawing would overwrite what is still to be read.
   void Detach() {
     copy_.resize(inside_.Width() * inside_.Height());
     for (int64_t y = 0; y < inside_.Height(); ++y)
-      memcpy(&copy_[y * inside_.Width()], surface_->Row(area_.top + inside_.top + y) + area_.left + inside_.left,
-             inside_.Width() * 4);
+      memcpy(&copy_[y * inside_.Width()],
+             surface_->Row(area_.top + inside_.top + y) + area_.left + inside_.left, inside_.Width() * 4);
     pixels_ = copy_.data();
     pitch_ = inside_.Width();
     originX_ = -inside_.left;
@@ -146,12 +148,15 @@ class Reader {
       row = scratch_.mixed.data();
     }
     row[count_] = row[count_ - 1];
-    functions.sample(scratch_.pixels.data(), row, scratch_.columns.data(), scratch_.weights.data(), clip_.Width());
+    functions.sample(scratch_.pixels.data(), row, scratch_.columns.data(), scratch_.weights.data(),
+                     clip_.Width());
     return scratch_.pixels.data();
   }
 
  private:
-  const uint32_t* Source(int64_t y, int64_t x) const { return pixels_ + (y + originY_) * pitch_ + x + originX_; }
+  const uint32_t* Source(int64_t y, int64_t x) const {
+    return pixels_ + (y + originY_) * pitch_ + x + originX_;
+  }
 
   // The weighted form of a source row; the two last ones are kept, `other` among them.
   Weighted* WeightedRow(int64_t index, int64_t other) {
@@ -177,11 +182,59 @@ struct Picture {
   Box area;
 };
 
-void Blit(const Surface& target, const Box& place, Operation operation, int opacity, const Picture& upper,
-          const Picture& lower) {
-  if (place.Empty()) return;
+// The mean of four pixels, each colour counting by its alpha.
+uint32_t Mean(const uint32_t (&pixels)[4]) {
+  if ((pixels[0] & pixels[1] & pixels[2] & pixels[3]) >> 24 == 255) {
+    constexpr uint32_t kEven = 0x00ff00ff;
+    uint32_t even = 0x00020002, odd = 0x00020002;  // two channels at a time
+    for (uint32_t pixel : pixels) {
+      even += pixel & kEven;
+      odd += pixel >> 8 & kEven;
+    }
+    return (even >> 2 & kEven) | (odd >> 2 & kEven) << 8;
+  }
+  uint32_t weight = 0, sums[3] = {};
+  for (uint32_t pixel : pixels) {
+    uint32_t alpha = pixel >> 24;
+    weight += alpha;
+    for (int i = 0; i < 3; ++i) sums[i] += (pixel >> 8 * i & 255) * alpha;
+  }
+  uint32_t result = (weight + 2) / 4 << 24;
+  if (result == 0) return 0;
+  for (int i = 0; i < 3; ++i) result |= (sums[i] + weight / 2) / weight << 8 * i;
+  return result;
+}
+
+// Between neighbours alone, a strongly reduced picture would lose its thin lines: such a one is halved first.
+SurfaceRef Reduce(Picture& picture, const Box& place) {
+  auto tooLarge = [&] {
+    return picture.area.Width() >= 2 * place.Width() && picture.area.Height() >= 2 * place.Height();
+  };
+  SurfaceRef reduced;
+  if (!picture.surface || !tooLarge() || picture.area.And(BoxOf(nullptr, *picture.surface)) != picture.area)
+    return reduced;
+  while (tooLarge()) {
+    SurfaceRef half = MakeSurface(picture.area.Width() / 2, picture.area.Height() / 2);
+    if (!half) return reduced;
+    for (int y = 0; y < half->height; ++y) {
+      const uint32_t* upper = picture.surface->Row(picture.area.top + 2 * y) + picture.area.left;
+      const uint32_t* lower = upper + picture.surface->width;
+      for (int x = 0; x < half->width; ++x)
+        half->Row(y)[x] = Mean({upper[2 * x], upper[2 * x + 1], lower[2 * x], lower[2 * x + 1]});
+    }
+    picture = {half.get(), BoxOf(nullptr, *half)};
+    reduced = half;
+  }
+  return reduced;
+}
+
+void Blit(const Surface& target, const Box& place, Operation operation, int opacity, Picture upper,
+          Picture lower) {
+  if (place.Empty() || place.And(BoxOf(nullptr, target)).Empty()) return;
+  SurfaceRef reduced[] = {Reduce(upper, place), Reduce(lower, place)};
   static thread_local Scratch scratch[2];
-  Reader readers[] = {{upper.surface, upper.area, place, scratch[0]}, {lower.surface, lower.area, place, scratch[1]}};
+  Reader readers[] = {{upper.surface, upper.area, place, scratch[0]},
+                      {lower.surface, lower.area, place, scratch[1]}};
   Box clip = place.And(BoxOf(nullptr, target));
   for (const Reader& reader : readers) reader.Clip(clip);
   if (clip.Empty()) return;
@@ -215,8 +268,8 @@ void DrawSurface(const Surface& target, const KMRect& to, const Surface& source,
 
 using namespace ktv;
 
-int32_t KM_SurfaceBlit(int32_t destination, const KMRect* to, int32_t mode, int32_t source1, const KMRect* from1,
-                       int32_t source2, const KMRect* from2, int32_t, int32_t blend2) {
+int32_t KM_SurfaceBlit(int32_t destination, const KMRect* to, int32_t mode, int32_t source1,
+                       const KMRect* from1, int32_t source2, const KMRect* from2, int32_t, int32_t blend2) {
   SurfaceRef target = FindSurface(destination);
   SurfaceRef first = source1 ? FindSurface(source1) : nullptr;
   SurfaceRef second = source2 ? FindSurface(source2) : nullptr;

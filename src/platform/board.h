@@ -44,8 +44,9 @@ int32_t KM_SurfaceCopy(int32_t destination, const KMRect* to, int32_t source, co
 // Modes: 1 copy of source 1 with opacity blend2 (0 clears); 17, 48, 49, 50 over; 32, 33 over inside the shape
 // of source 2; 65, 81 over with opacity blend2, where 0 is invisible. For all but 1, 65 and 81 a blend2 of 0
 // means full. blend1 never matters.
-int32_t KM_SurfaceBlit(int32_t destination, const KMRect* to, int32_t mode, int32_t source1, const KMRect* from1,
-                       int32_t source2, const KMRect* from2, int32_t blend1, int32_t blend2);
+int32_t KM_SurfaceBlit(int32_t destination, const KMRect* to, int32_t mode, int32_t source1,
+                       const KMRect* from1, int32_t source2, const KMRect* from2, int32_t blend1,
+                       int32_t blend2);
 
 // ---- The two outputs: 0 is the touch panel, 1 the room's TV
 int32_t KM_SetHDMIOutPutMode(int32_t mode);  // 0 none (TV plane 720 x 480), 1 720p, 2 1080p, 3 1080i
@@ -145,8 +146,9 @@ int32_t SP_Encoder_Close();
 // ---- 3-D planes: 0 main, 1 on-screen display
 void* KM_CreateNativeWindow(int32_t plane);
 int32_t KM_G3DGetDispSurface(int32_t plane);
-void private_glTexImage2D(uint32_t target, int32_t level, int32_t internalFormat, int32_t width, int32_t height,
-                          int32_t border, uint32_t format, uint32_t type, int32_t surface, void* glTexImage2D);
+void private_glTexImage2D(uint32_t target, int32_t level, int32_t internalFormat, int32_t width,
+                          int32_t height, int32_t border, uint32_t format, uint32_t type, int32_t surface,
+                          void* glTexImage2D);
 void private_glReadPixels(int32_t x, int32_t y, int32_t width, int32_t height, uint32_t format, uint32_t type,
                           void* pixels);
 void glLoadIdentity();

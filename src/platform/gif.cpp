@@ -32,7 +32,8 @@ using Clock = std::chrono::steady_clock;
 
 Bytes Fetch(const char* url) {
   Clock::time_point end = Clock::now() + kFetchTime;
-  AVIOInterruptCB late = {[](void* time) { return int(Clock::now() > *static_cast<Clock::time_point*>(time)); }, &end};
+  AVIOInterruptCB late = {
+      [](void* time) { return int(Clock::now() > *static_cast<Clock::time_point*>(time)); }, &end};
   AVDictionary* options = nullptr;
   av_dict_set(&options, "protocol_whitelist", "http,https,tcp,tls,httpproxy", 0);
   AVIOContext* source = nullptr;
@@ -63,8 +64,10 @@ class Animation {
  public:
   explicit Animation(Bytes bytes) : bytes_(std::move(bytes)) {
     Rewind();
-    if (gif_) canvas_ = gif_->SWidth <= kMostSide && gif_->SHeight <= kMostSide
-                            ? MakeSurface(gif_->SWidth, gif_->SHeight) : nullptr;
+    if (gif_)
+      canvas_ = gif_->SWidth <= kMostSide && gif_->SHeight <= kMostSide
+                    ? MakeSurface(gif_->SWidth, gif_->SHeight)
+                    : nullptr;
   }
   Animation(const Animation&) = delete;
   ~Animation() { Close(); }
@@ -140,8 +143,9 @@ class Animation {
     if (!colours || image.Width < 1 || int64_t(image.Width) * image.Height > kMostFramePixels) return false;
     Dispose();
     disposal_ = control.DisposalMode;
-    place_ = Box{image.Left, image.Top, int64_t(image.Left) + image.Width, int64_t(image.Top) + image.Height}.And(
-        BoxOf(nullptr, *canvas_));
+    place_ =
+        Box{image.Left, image.Top, int64_t(image.Left) + image.Width, int64_t(image.Top) + image.Height}.And(
+            BoxOf(nullptr, *canvas_));
     if (place_.Empty()) place_ = {};
     if (disposal_ == DISPOSE_PREVIOUS)
       before_.assign(canvas_->Row(0), canvas_->Row(0) + size_t(canvas_->width) * canvas_->height);

@@ -42,8 +42,15 @@ Gl Open() {
   Gl gl;
   gl.display = eglGetPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
   if (!gl.display || !eglInitialize(gl.display, nullptr, nullptr)) return {};
-  const EGLint wanted[] = {EGL_SURFACE_TYPE, EGL_PBUFFER_BIT, EGL_RENDERABLE_TYPE, EGL_OPENGL_ES2_BIT, EGL_RED_SIZE, 8,
-                           EGL_ALPHA_SIZE,   8,               EGL_NONE};
+  const EGLint wanted[] = {EGL_SURFACE_TYPE,
+                           EGL_PBUFFER_BIT,
+                           EGL_RENDERABLE_TYPE,
+                           EGL_OPENGL_ES2_BIT,
+                           EGL_RED_SIZE,
+                           8,
+                           EGL_ALPHA_SIZE,
+                           8,
+                           EGL_NONE};
   EGLint count = 0;
   if (!eglChooseConfig(gl.display, wanted, &gl.configuration, 1, &count) || count < 1) return {};
   eglBindAPI(EGL_OPENGL_ES_API);
@@ -83,8 +90,8 @@ void MakePicture(int index) {
   plane.size = PlaneSize(index);
   glGenTextures(1, &plane.colour);
   glBindTexture(GL_TEXTURE_2D, plane.colour);
-  glTexImage2D(GL_TEXTURE_2D, 0, GL_BGRA_EXT, plane.size.width, plane.size.height, 0, GL_BGRA_EXT, GL_UNSIGNED_BYTE,
-               nullptr);
+  glTexImage2D(GL_TEXTURE_2D, 0, GL_BGRA_EXT, plane.size.width, plane.size.height, 0, GL_BGRA_EXT,
+               GL_UNSIGNED_BYTE, nullptr);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
   glBindTexture(GL_TEXTURE_2D, 0);
   glGenRenderbuffers(1, &plane.depth);
@@ -187,7 +194,9 @@ int32_t Plat_EglSwap(int32_t plane) {
 
 void Plat_SetPacing(int32_t on) { paced = on != 0; }
 
-void* KM_CreateNativeWindow(int32_t plane) { return plane >= 0 && plane < kPlanes ? &planes[plane] : nullptr; }
+void* KM_CreateNativeWindow(int32_t plane) {
+  return plane >= 0 && plane < kPlanes ? &planes[plane] : nullptr;
+}
 
 int32_t KM_G3DGetDispSurface(int32_t plane) {
   if (plane < 0 || plane >= kPlanes) return 0;
@@ -199,8 +208,8 @@ int32_t KM_G3DGetDispSurface(int32_t plane) {
   return planes[plane].lent = AddSurface(std::move(picture));
 }
 
-void private_glTexImage2D(uint32_t target, int32_t level, int32_t, int32_t width, int32_t height, int32_t border,
-                          uint32_t, uint32_t type, int32_t surface, void* upload) {
+void private_glTexImage2D(uint32_t target, int32_t level, int32_t, int32_t width, int32_t height,
+                          int32_t border, uint32_t, uint32_t type, int32_t surface, void* upload) {
   SurfaceRef source = FindSurface(surface);
   if (!source || width < 1 || height < 1) return;
   if (!eglGetCurrentContext() && Plat_EglBind(0) < 0) return;
@@ -217,7 +226,8 @@ void private_glTexImage2D(uint32_t target, int32_t level, int32_t, int32_t width
   glPixelStorei(GL_UNPACK_ROW_LENGTH_EXT, 0);
 }
 
-void private_glReadPixels(int32_t x, int32_t y, int32_t width, int32_t height, uint32_t, uint32_t type, void* pixels) {
+void private_glReadPixels(int32_t x, int32_t y, int32_t width, int32_t height, uint32_t, uint32_t type,
+                          void* pixels) {
   if (!eglGetCurrentContext() && Plat_EglBind(0) < 0) return;
   glReadPixels(x, y, width, height, GL_BGRA_EXT, type, pixels);
 }

@@ -17,9 +17,14 @@ int OpenPipe(const char* path) {
   return open(path, O_WRONLY | O_NONBLOCK | O_CLOEXEC);
 }
 
-// The panel's raw positions are eight times finer, and the program takes 0.31 or 0.18 of a pixel for each step.
-int RawPosition(int pixel, double step) { return std::clamp(int(std::ceil(pixel / step + 0.01)) * 8, 0, 32767); }
+// The panel's raw positions are eight times finer, and the program takes 0.31 or 0.18 of a pixel for each
+// step.
+int RawPosition(int pixel, double step) {
+  return std::clamp(int(std::ceil(pixel / step + 0.01)) * 8, 0, 32767);
+}
 
+// By the numbers of a USB keyboard's keys; each line ends with the number of its first one.
+// clang-format off
 constexpr uint16_t kKeyCodes[] = {
     0, 0, 0, 0, KEY_A, KEY_B, KEY_C, KEY_D, KEY_E, KEY_F, KEY_G, KEY_H, KEY_I, KEY_J, KEY_K, KEY_L,          // 0
     KEY_M, KEY_N, KEY_O, KEY_P, KEY_Q, KEY_R, KEY_S, KEY_T, KEY_U, KEY_V, KEY_W, KEY_X, KEY_Y, KEY_Z,        // 16
@@ -31,6 +36,7 @@ constexpr uint16_t kKeyCodes[] = {
     KEY_PAGEDOWN, KEY_RIGHT, KEY_LEFT, KEY_DOWN, KEY_UP, KEY_NUMLOCK, KEY_KPSLASH, KEY_KPASTERISK,           // 78
     KEY_KPMINUS, KEY_KPPLUS, KEY_KPENTER, KEY_KP1, KEY_KP2, KEY_KP3, KEY_KP4, KEY_KP5, KEY_KP6, KEY_KP7,     // 86
     KEY_KP8, KEY_KP9, KEY_KP0, KEY_KPDOT};                                                                   // 96
+// clang-format on
 constexpr int kFirstModifier = 224;
 constexpr uint16_t kModifiers[] = {KEY_LEFTCTRL,  KEY_LEFTSHIFT,  KEY_LEFTALT,  KEY_LEFTMETA,
                                    KEY_RIGHTCTRL, KEY_RIGHTSHIFT, KEY_RIGHTALT, KEY_RIGHTMETA};
@@ -54,7 +60,8 @@ void InputPipe::Send() {
   Add(EV_SYN, SYN_REPORT, 0);
   if (fd_ < 0) fd_ = OpenPipe(path_);
   ssize_t size = frame_.size() * sizeof(input_event);
-  if (fd_ >= 0 && write(fd_, frame_.data(), size) != size) {  // its reader has gone: look again at the next frame
+  if (fd_ >= 0 &&
+      write(fd_, frame_.data(), size) != size) {  // its reader has gone: look again at the next frame
     close(fd_);
     fd_ = -1;
   }

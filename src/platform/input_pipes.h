@@ -1,4 +1,5 @@
-// Mouse, fingers and keys of a desktop, as the records that the box's own touch panel and keyboard would send.
+// Mouse, fingers and keys of a desktop, as the records that the box's own touch panel and keyboard would
+// send.
 #pragma once
 
 #include <linux/input.h>

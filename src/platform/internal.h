@@ -30,7 +30,8 @@ void WaitRefresh();
 // To the function that KM_RegsiterDEBUGCallbackFunction named, else to stderr. Never call it under a lock.
 void Log(const char* file, int line, const char* format, ...) __attribute__((format(printf, 3, 4)));
 
-// Sound device, decoders, mixer and capture; called by KM_KTV_sys_init and Plat_Shutdown. Both may come twice.
+// Sound device, decoders, mixer and capture; called by KM_KTV_sys_init and Plat_Shutdown. Both may come
+// twice.
 void StartSound();
 void StopSound();
 

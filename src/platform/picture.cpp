@@ -1,5 +1,5 @@
-// PNG and JPEG pictures as surfaces. They come from servers and guests' phones: sizes are checked before memory is
-// taken, and what is cut or garbled gives no surface.
+// PNG and JPEG pictures as surfaces. They come from servers and guests' phones: sizes are checked before
+// memory is taken, and what is cut or garbled gives no surface.
 #include <spng.h>
 #include <turbojpeg.h>
 
@@ -36,15 +36,19 @@ SurfaceRef ReadJpeg(const void* bytes, size_t count) {
   static thread_local std::unique_ptr<void, decltype(&tjDestroy)> jpeg(tjInitDecompress(), tjDestroy);
   auto* data = static_cast<const unsigned char*>(bytes);
   int width, height, sampling, colours;
-  if (!jpeg || tjDecompressHeader3(jpeg.get(), data, count, &width, &height, &sampling, &colours)) return nullptr;
+  if (!jpeg || tjDecompressHeader3(jpeg.get(), data, count, &width, &height, &sampling, &colours))
+    return nullptr;
   if (width > kMostSide || height > kMostSide) return nullptr;
   SurfaceRef surface = MakeSurface(width, height);
   if (!surface) return nullptr;
   auto* pixels = reinterpret_cast<unsigned char*>(surface->Row(0));
-  if (tjDecompress2(jpeg.get(), data, count, pixels, width, width * 4, height, TJPF_BGRA, TJFLAG_LIMITSCANS) == 0)
+  if (tjDecompress2(jpeg.get(), data, count, pixels, width, width * 4, height, TJPF_BGRA,
+                    TJFLAG_LIMITSCANS) == 0)
     return surface;
-  // Cameras leave stray bytes between the parts, which only warns; a cut file warns as well, but is no picture.
-  bool whole = tjGetErrorCode(jpeg.get()) == TJERR_WARNING && !strstr(tjGetErrorStr2(jpeg.get()), "Premature end");
+  // Cameras leave stray bytes between the parts, which only warns; a cut file warns as well, but is no
+  // picture.
+  bool whole =
+      tjGetErrorCode(jpeg.get()) == TJERR_WARNING && !strstr(tjGetErrorStr2(jpeg.get()), "Premature end");
   return whole ? surface : nullptr;
 }
 

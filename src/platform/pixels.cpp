@@ -16,8 +16,6 @@ inline uint32_t Div255(uint32_t value) { return ((value + 128) * 257) >> 16; }  
 
 inline int MulRound(int a, int b) { return (a * b + 0x4000) >> 15; }
 
-void FillPlain(uint32_t* to, uint32_t colour, int64_t count) { std::fill_n(to, count, colour); }
-
 void SwapRedAndBluePlain(uint32_t* pixels, int64_t count) {
   for (int64_t i = 0; i < count; ++i) {
     uint32_t pixel = pixels[i];
@@ -49,12 +47,15 @@ void ComposePlain(uint32_t* to, const uint32_t* upper, const uint32_t* lower, in
   for (int i = 0; i < count; ++i) to[i] = Compose<operation>(upper[i], lower[i], opacity);
 }
 
-void ComposeRowPlain(Operation operation, uint32_t* to, const uint32_t* upper, const uint32_t* lower, int count,
-                     int opacity) {
+void ComposeRowPlain(Operation operation, uint32_t* to, const uint32_t* upper, const uint32_t* lower,
+                     int count, int opacity) {
   switch (operation) {
-    case Operation::kCopy: return ComposePlain<Operation::kCopy>(to, upper, lower, count, opacity);
-    case Operation::kOver: return ComposePlain<Operation::kOver>(to, upper, lower, count, opacity);
-    case Operation::kInside: return ComposePlain<Operation::kInside>(to, upper, lower, count, opacity);
+    case Operation::kCopy:
+      return ComposePlain<Operation::kCopy>(to, upper, lower, count, opacity);
+    case Operation::kOver:
+      return ComposePlain<Operation::kOver>(to, upper, lower, count, opacity);
+    case Operation::kInside:
+      return ComposePlain<Operation::kInside>(to, upper, lower, count, opacity);
   }
 }
 
@@ -89,7 +90,8 @@ inline uint32_t Straight(const Weighted& pixel) {
   return alpha << 24 | colour(pixel.r) << 16 | colour(pixel.g) << 8 | colour(pixel.b);
 }
 
-void SamplePlain(uint32_t* to, const Weighted* from, const int32_t* columns, const int16_t* weights, int count) {
+void SamplePlain(uint32_t* to, const Weighted* from, const int32_t* columns, const int16_t* weights,
+                 int count) {
   for (int i = 0; i < count; ++i)
     to[i] = Straight(Between(from[columns[i]], from[columns[i] + 1], weights[i]));
 }
@@ -98,21 +100,14 @@ void SamplePlain(uint32_t* to, const Weighted* from, const int32_t* columns, con
 
 // ---- Eight pixels at a time
 
-KTV_WIDE inline __m256i Load(const void* from) { return _mm256_loadu_si256(static_cast<const __m256i*>(from)); }
+KTV_WIDE inline __m256i Load(const void* from) {
+  return _mm256_loadu_si256(static_cast<const __m256i*>(from));
+}
 KTV_WIDE inline void Store(void* to, __m256i value) { _mm256_storeu_si256(static_cast<__m256i*>(to), value); }
 
-KTV_WIDE void FillWide(uint32_t* to, uint32_t colour, int64_t count) {
-  const __m256i eight = _mm256_set1_epi32(colour);
-  int64_t i = 0;
-  for (; i < count && reinterpret_cast<uintptr_t>(to + i) % 32; ++i) to[i] = colour;
-  for (; i + 32 <= count; i += 32)
-    for (int k = 0; k < 32; k += 8) _mm256_store_si256(reinterpret_cast<__m256i*>(to + i + k), eight);
-  FillPlain(to + i, colour, count - i);
-}
-
 KTV_WIDE void SwapRedAndBlueWide(uint32_t* pixels, int64_t count) {
-  const __m256i order = _mm256_broadcastsi128_si256(
-      _mm_set_epi8(15, 12, 13, 14, 11, 8, 9, 10, 7, 4, 5, 6, 3, 0, 1, 2));
+  const __m256i order =
+      _mm256_broadcastsi128_si256(_mm_set_epi8(15, 12, 13, 14, 11, 8, 9, 10, 7, 4, 5, 6, 3, 0, 1, 2));
   int64_t i = 0;
   for (; i + 8 <= count; i += 8) Store(pixels + i, _mm256_shuffle_epi8(Load(pixels + i), order));
   SwapRedAndBluePlain(pixels + i, count - i);
@@ -129,12 +124,14 @@ KTV_WIDE inline __m256i MixColours(__m256i upper, __m256i lower, __m256i share) 
 }
 
 template <Operation operation>
-KTV_WIDE void ComposeWide(uint32_t* to, const uint32_t* upper, const uint32_t* lower, int count, int opacity) {
+KTV_WIDE void ComposeWide(uint32_t* to, const uint32_t* upper, const uint32_t* lower, int count,
+                          int opacity) {
   const __m256i zero = _mm256_setzero_si256(), full = _mm256_set1_epi32(255);
   const __m256i colours = _mm256_set1_epi32(0xffffff), strength = _mm256_set1_epi32(opacity);
   const __m256i alphas = _mm256_set1_epi32(0xff000000);
   // Spreads the share of pixels 0, 1, 4, 5 and 2, 3, 6, 7 over the four 16-bit colours of each.
-  const __m256i spreadLow = _mm256_broadcastsi128_si256(_mm_set_epi32(0x05040504, 0x05040504, 0x01000100, 0x01000100));
+  const __m256i spreadLow =
+      _mm256_broadcastsi128_si256(_mm_set_epi32(0x05040504, 0x05040504, 0x01000100, 0x01000100));
   const __m256i spreadHigh =
       _mm256_broadcastsi128_si256(_mm_set_epi32(0x0d0c0d0c, 0x0d0c0d0c, 0x09080908, 0x09080908));
   int i = 0;
@@ -181,12 +178,15 @@ KTV_WIDE void ComposeWide(uint32_t* to, const uint32_t* upper, const uint32_t* l
   ComposePlain<operation>(to + i, upper + i, lower + i, count - i, opacity);
 }
 
-void ComposeRowWide(Operation operation, uint32_t* to, const uint32_t* upper, const uint32_t* lower, int count,
-                    int opacity) {
+void ComposeRowWide(Operation operation, uint32_t* to, const uint32_t* upper, const uint32_t* lower,
+                    int count, int opacity) {
   switch (operation) {
-    case Operation::kCopy: return ComposeWide<Operation::kCopy>(to, upper, lower, count, opacity);
-    case Operation::kOver: return ComposeWide<Operation::kOver>(to, upper, lower, count, opacity);
-    case Operation::kInside: return ComposeWide<Operation::kInside>(to, upper, lower, count, opacity);
+    case Operation::kCopy:
+      return ComposeWide<Operation::kCopy>(to, upper, lower, count, opacity);
+    case Operation::kOver:
+      return ComposeWide<Operation::kOver>(to, upper, lower, count, opacity);
+    case Operation::kInside:
+      return ComposeWide<Operation::kInside>(to, upper, lower, count, opacity);
   }
 }
 
@@ -269,10 +269,23 @@ KTV_WIDE void SampleWide(uint32_t* to, const Weighted* from, const int32_t* colu
 
 }  // namespace
 
-const RowFunctions kPlainRows = {FillPlain, SwapRedAndBluePlain, ComposeRowPlain, WeighPlain, MixRowsPlain, SamplePlain};
+void FillPixels(uint32_t* to, uint32_t colour, int64_t count) {
+#if defined(__x86_64__)
+  // The processor's own fill is the fastest for long runs, as in memset; short ones are not worth its start.
+  if (count >= 1024) {
+    uint64_t two = colour * 0x100000001ull, pairs = count / 2;
+    if (count % 2) to[count - 1] = colour;
+    asm volatile("rep stosq" : "+D"(to), "+c"(pairs) : "a"(two) : "memory");
+    return;
+  }
+#endif
+  std::fill_n(to, count, colour);
+}
+
+const RowFunctions kPlainRows = {SwapRedAndBluePlain, ComposeRowPlain, WeighPlain, MixRowsPlain, SamplePlain};
 
 #if defined(__x86_64__)
-const RowFunctions kWideRows = {FillWide, SwapRedAndBlueWide, ComposeRowWide, WeighWide, MixRowsWide, SampleWide};
+const RowFunctions kWideRows = {SwapRedAndBlueWide, ComposeRowWide, WeighWide, MixRowsWide, SampleWide};
 bool HasWideRows() { return __builtin_cpu_supports("avx2"); }
 #else
 const RowFunctions kWideRows = kPlainRows;

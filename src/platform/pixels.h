@@ -1,5 +1,5 @@
-// Rows of 0xAARRGGBB pixels with straight alpha: composing and scaling. Each function has a plain form and one for
-// AVX2, chosen at run time; both give the same bits.
+// Rows of 0xAARRGGBB pixels with straight alpha: composing and scaling. Each function has a plain form and
+// one for AVX2, chosen at run time; both give the same bits.
 #pragma once
 
 #include <cstdint>
@@ -13,28 +13,30 @@ enum class Operation {
 };
 
 // to[i] = upper[i] with opacity (0 to 255) composed with lower[i]. The rows may be the same.
-using ComposeRowFunction = void (*)(Operation, uint32_t* to, const uint32_t* upper, const uint32_t* lower, int count,
-                                    int opacity);
+using ComposeRowFunction = void (*)(Operation, uint32_t* to, const uint32_t* upper, const uint32_t* lower,
+                                    int count, int opacity);
 
 // For scaling, a pixel is four weighted colours of 15 bits: C x alpha / 2.
 struct Weighted {
   int16_t b, g, r, a;
 };
 
+void FillPixels(uint32_t* to, uint32_t colour, int64_t count);
+
 struct RowFunctions {
-  void (*fill)(uint32_t* to, uint32_t colour, int64_t count);
   void (*swapRedAndBlue)(uint32_t* pixels, int64_t count);
   ComposeRowFunction compose;
   void (*weigh)(Weighted* to, const uint32_t* from, int count);
   // to = upper + (lower - upper) x weight / 32768
   void (*mixRows)(Weighted* to, const Weighted* upper, const Weighted* lower, int count, int weight);
   // to[i]: between from[columns[i]] and its right neighbour, by weights[i] / 32768, as a straight pixel.
-  void (*sample)(uint32_t* to, const Weighted* from, const int32_t* columns, const int16_t* weights, int count);
+  void (*sample)(uint32_t* to, const Weighted* from, const int32_t* columns, const int16_t* weights,
+                 int count);
 };
 
 extern const RowFunctions kPlainRows;
-extern const RowFunctions kWideRows;      // only where HasWideRows()
+extern const RowFunctions kWideRows;  // only where HasWideRows()
 bool HasWideRows();
-const RowFunctions& Rows();               // the best of this machine
+const RowFunctions& Rows();  // the best of this machine
 
 }  // namespace ktv

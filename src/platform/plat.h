@@ -10,28 +10,31 @@ int32_t Plat_CaptureOutput(int32_t output, int32_t width, int32_t height, void* 
 
 // 3-D planes: 0 main (1280 x 720), 1 on-screen display (the TV's picture size).
 //
-// Each thread that touches GL has a context of its own. All share their textures, buffers and programs, and all
-// draw into the plane's one picture, through a frame buffer object that is bound with the context. A context stays
-// bound to its thread, which costs nothing; switching around every object would double a frame's time.
+// Each thread that touches GL has a context of its own. All share their textures, buffers and programs, and
+// all draw into the plane's one picture, through a frame buffer object that is bound with the context. A
+// context stays bound to its thread, which costs nothing; switching around every object would double a
+// frame's time.
 void* Plat_EglDisplay(int32_t plane);  // EGL's own handle, for those who want to ask it something
-// Binds the calling thread's context, before any GL call. 1: it is new, with GL's start state and the viewport of the
-// whole plane, so the caller sets its own state; 0: it was there already; -1: no GL here.
+// Binds the calling thread's context, before any GL call. 1: it is new, with GL's start state and the
+// viewport of the whole plane, so the caller sets its own state; 0: it was there already; -1: no GL here.
 int32_t Plat_EglBind(int32_t plane);
 // The same, and the thread's next frame begins: KM_G3DGetDispSurface gives it from now on, until the swap.
 int32_t Plat_EglBegin(int32_t plane);
-// Finishes the calling thread's GL work, so that others see it, and lets go of its context. None bound: nothing.
+// Finishes the calling thread's GL work, so that others see it, and lets go of its context. None bound:
+// nothing.
 void Plat_EglRelease();
 int32_t Plat_EglSwap(int32_t plane);  // shows the picture and waits for the next refresh
 
-void Plat_SetSpeed(double factor);  // sound, time stamps, pauses and refresh run that much faster
-void Plat_SetPacing(int32_t on);    // 0: a 3-D swap no longer waits for the refresh
+void Plat_SetSpeed(double factor);              // sound, time stamps, pauses and refresh run that much faster
+void Plat_SetPacing(int32_t on);                // 0: a 3-D swap no longer waits for the refresh
 int32_t Plat_SetCaptureFile(const char* path);  // a sound file in place of the microphones
 
 // What the speakers get: signed 16-bit stereo, 48,000 Hz. A null function ends it.
 using PlatAudioTap = void (*)(void* context, const int16_t* frames, int32_t frameCount);
 void Plat_TapAudio(PlatAudioTap function, void* context);
 
-// A hand from outside on the running box, for its scripted guest; called by KM_KTV_sys_init and Plat_Shutdown.
+// A hand from outside on the running box, for its scripted guest; called by KM_KTV_sys_init and
+// Plat_Shutdown.
 void Plat_StartRemote();
 void Plat_StopRemote();
 

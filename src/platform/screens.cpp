@@ -69,15 +69,16 @@ bool Scale(ScaledPicture& scaled, const std::shared_ptr<const VideoFrame>& pictu
   if (scaled.width != width || scaled.height != height || !scaled.surface)
     scaled.surface = MakeSurface((width + 31) & ~31, height + 1);
   scaled.scaler =
-      sws_getCachedContext(scaled.scaler, picture->width, picture->height, AVPixelFormat(picture->format), width,
-                           height, AV_PIX_FMT_BGRA, SWS_BILINEAR, nullptr, nullptr, nullptr);
+      sws_getCachedContext(scaled.scaler, picture->width, picture->height, AVPixelFormat(picture->format),
+                           width, height, AV_PIX_FMT_BGRA, SWS_BILINEAR, nullptr, nullptr, nullptr);
   scaled.picture = nullptr;
   if (!scaled.surface || !scaled.scaler) return false;
   const int* colours = sws_getCoefficients(picture->colourSpace);
   sws_setColorspaceDetails(scaled.scaler, colours, picture->fullRange, colours, 1, 0, 1 << 16, 1 << 16);
   uint8_t* to[] = {reinterpret_cast<uint8_t*>(scaled.surface->Row(0))};
   int pitch[] = {scaled.surface->width * 4};
-  if (sws_scale(scaled.scaler, picture->planes, picture->pitches, 0, picture->height, to, pitch) != height) return false;
+  if (sws_scale(scaled.scaler, picture->planes, picture->pitches, 0, picture->height, to, pitch) != height)
+    return false;
   scaled.picture = picture;
   scaled.width = width;
   scaled.height = height;
@@ -99,7 +100,7 @@ void DrawWindow(const State& now, int index, const Surface& target) {
 }
 
 void Blacken(const Surface& target) {
-  Rows().fill(target.Row(0), 0xff000000, int64_t(target.width) * target.height);
+  FillPixels(target.Row(0), 0xff000000, int64_t(target.width) * target.height);
 }
 
 void DrawPlanes(const State& now, int output, const Surface& target) {
@@ -124,28 +125,9 @@ KMRect Visible(const KMScreenOffset& margins, int width, int height) {
   uint64_t across = uint64_t(margins.left) + margins.right, down = uint64_t(margins.top) + margins.bottom;
   if (across >= kScreenWidth || down >= kScreenHeight) return {0, 0, width, height};
   int left = margins.left * width / kScreenWidth, top = margins.top * height / kScreenHeight;
-  int right = width - margins.right * width / kScreenWidth, bottom = height - margins.bottom * height / kScreenHeight;
+  int right = width - margins.right * width / kScreenWidth,
+      bottom = height - margins.bottom * height / kScreenHeight;
   return {left, top, std::max(right - left, 1), std::max(bottom - top, 1)};
-}
-
-// Each pixel the mean of four, so that a strongly reduced picture keeps its thin lines.
-SurfaceRef Halved(const Surface& from) {
-  SurfaceRef half = MakeSurface(from.width / 2, from.height / 2);
-  if (!half) return half;
-  constexpr uint32_t kEven = 0x00ff00ff;
-  for (int y = 0; y < half->height; ++y) {
-    const uint32_t *upper = from.Row(2 * y), *lower = from.Row(2 * y + 1);
-    uint32_t* to = half->Row(y);
-    for (int x = 0; x < half->width; ++x) {
-      uint32_t even = 0x00020002, odd = 0x00020002;
-      for (uint32_t pixel : {upper[2 * x], upper[2 * x + 1], lower[2 * x], lower[2 * x + 1]}) {
-        even += pixel & kEven;
-        odd += pixel >> 8 & kEven;
-      }
-      to[x] = (even >> 2 & kEven) | (odd >> 2 & kEven) << 8;
-    }
-  }
-  return half;
 }
 
 }  // namespace
@@ -182,8 +164,7 @@ void DrawOutput(int output, const Surface& target) {
   if (!plane) return;
   Blacken(*plane);
   DrawPlanes(now, output, *plane);
-  while (plane && plane->width >= 2 * place.w && plane->height >= 2 * place.h) plane = Halved(*plane);
-  if (plane) DrawSurface(target, place, *plane);
+  DrawSurface(target, place, *plane);
 }
 
 }  // namespace ktv

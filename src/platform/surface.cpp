@@ -88,7 +88,7 @@ int32_t KM_SurfaceFill(int32_t handle, const KMRect* area, uint32_t colour) {
   if (box.Empty()) return 0;
   int64_t width = box.Width(), rows = box.Height();
   if (width == surface->width) width *= std::exchange(rows, 1);
-  for (int64_t y = 0; y < rows; ++y) Rows().fill(surface->Row(box.top + y) + box.left, colour, width);
+  for (int64_t y = 0; y < rows; ++y) FillPixels(surface->Row(box.top + y) + box.left, colour, width);
   return 0;
 }
 
@@ -98,7 +98,8 @@ int32_t KM_SurfaceCopy(int32_t destination, const KMRect* to, int32_t source, co
   Box into = BoxOf(to, *target), out = BoxOf(from, *picture);
   // Both rectangles are clipped together, so that each pixel keeps its partner.
   int64_t dx = into.left - out.left, dy = into.top - out.top;
-  Box box = into.And(out.Moved(dx, dy)).And(BoxOf(nullptr, *target)).And(BoxOf(nullptr, *picture).Moved(dx, dy));
+  Box box =
+      into.And(out.Moved(dx, dy)).And(BoxOf(nullptr, *target)).And(BoxOf(nullptr, *picture).Moved(dx, dy));
   if (box.Empty()) return 0;
   size_t bytes = box.Width() * 4;
   if (box.Width() == target->width && box.Width() == picture->width) {

@@ -26,6 +26,7 @@ int32_t AddSurface(SurfaceRef surface);                 // its handle; 0 for nul
 SurfaceRef FindSurface(int32_t handle);
 
 // Draws `source`, or a part of it, stretched over the rectangle `to`, by its alpha.
-void DrawSurface(const Surface& target, const KMRect& to, const Surface& source, const KMRect* from = nullptr);
+void DrawSurface(const Surface& target, const KMRect& to, const Surface& source,
+                 const KMRect* from = nullptr);
 
 }  // namespace ktv

@@ -1,4 +1,5 @@
-// The panel and the TV as two windows of a desktop. Everything of SDL's video side happens on this one thread.
+// The panel and the TV as two windows of a desktop. Everything of SDL's video side happens on this one
+// thread.
 #include <SDL2/SDL.h>
 #include <signal.h>
 #include <time.h>
@@ -97,10 +98,16 @@ class Desktop {
       case SDL_FINGERDOWN:
         if (event.tfinger.windowID == panel_) touch_.Down(event.tfinger.fingerId, X(event), Y(event));
         break;
-      case SDL_FINGERMOTION: touch_.Move(event.tfinger.fingerId, X(event), Y(event)); break;
-      case SDL_FINGERUP: touch_.Up(event.tfinger.fingerId); break;
+      case SDL_FINGERMOTION:
+        touch_.Move(event.tfinger.fingerId, X(event), Y(event));
+        break;
+      case SDL_FINGERUP:
+        touch_.Up(event.tfinger.fingerId);
+        break;
       case SDL_KEYDOWN:
-      case SDL_KEYUP: Key(event.key); break;
+      case SDL_KEYUP:
+        Key(event.key);
+        break;
       case SDL_WINDOWEVENT:  // either window's: the box is one thing
         if (event.window.event == SDL_WINDOWEVENT_CLOSE) kill(getpid(), SIGTERM);
         break;

@@ -40,7 +40,8 @@ uint32_t Expected(int mode, uint32_t upper, uint32_t lower, int blend) {
   uint32_t result = uint32_t(std::lround(alpha * 255)) << 24;
   for (int shift = 0; shift < 24; shift += 8) {
     double c1 = upper >> shift & 255, c2 = lower >> shift & 255, colour = c1;
-    if (mode != 1) colour = (mode & 0xf0) == 0x20 ? c1 * a + c2 * (1 - a) : (c1 * a + c2 * a2 * (1 - a)) / alpha;
+    if (mode != 1)
+      colour = (mode & 0xf0) == 0x20 ? c1 * a + c2 * (1 - a) : (c1 * a + c2 * a2 * (1 - a)) / alpha;
     result |= uint32_t(std::lround(colour)) << shift;
   }
   return result;
@@ -106,7 +107,8 @@ TEST(Blit, PartnersStayMatchedWhereRectanglesStickOut) {
   KM_SurfaceBlit(target.handle, &to, 49, source.handle, &from, target.handle, &to, 0, 0);
   check("blend");
 
-  KMRect far = {INT32_MAX - 2, INT32_MIN, INT32_MAX, INT32_MAX}, negative = {4, 4, -3, 2}, all = {-9, -9, 99, 99};
+  KMRect far = {INT32_MAX - 2, INT32_MIN, INT32_MAX, INT32_MAX}, negative = {4, 4, -3, 2},
+         all = {-9, -9, 99, 99};
   for (const KMRect* area : {&far, &negative}) {
     KM_SurfaceFill(target.handle, area, kRed);
     KM_SurfaceCopy(target.handle, area, source.handle, nullptr);
@@ -131,7 +133,8 @@ TEST(Blit, OverlapInsideOneSurfaceReadsBeforeItWrites) {
         KM_SurfaceCopy(picture.handle, &to, picture.handle, &from);
       for (int y = 0; y < 6; ++y)
         for (int x = 0; x < 6; ++x)
-          ASSERT_EQ(picture.At(to.x + x, to.y + y), 0xff000000 + (3 + y) * 12 + 3 + x) << dx << " " << dy << blends;
+          ASSERT_EQ(picture.At(to.x + x, to.y + y), 0xff000000 + (3 + y) * 12 + 3 + x)
+              << dx << " " << dy << blends;
     }
   }
 }
@@ -162,6 +165,18 @@ TEST(Blit, ScalingKeepsColoursPureAtTransparentEdges) {
   EXPECT_TRUE(std::equal(whole.pixels, whole.pixels + 8000, parts.pixels));
 }
 
+TEST(Blit, AStronglyReducedPictureKeepsItsThinLines) {
+  Picture lines(640, 480, 0xffffffff), target(80, 60);
+  for (int y = 0; y < 480; ++y)
+    for (int x = 0; x < 640; x += 8) lines.At(x, y) = 0xff000000;
+  KM_SurfaceBlit(target.handle, nullptr, 49, lines.handle, nullptr, 0, nullptr, 0, 0);
+  for (int x = 0; x < 80; ++x) EXPECT_NEAR(target.At(x, 30) & 255, 255 * 7 / 8, 3) << x;
+  std::fill_n(lines.pixels, 640 * 480, 0x00ff0000);  // an invisible red around green
+  for (int i = 0; i < 640 * 480; i += 2) lines.pixels[i] = 0x8000ff00;
+  KM_SurfaceBlit(target.handle, nullptr, 1, lines.handle, nullptr, 0, nullptr, 0, 255);
+  EXPECT_EQ(target.At(40, 30), 0x4000ff00u);
+}
+
 TEST(Blit, WideAndPlainLoopsGiveTheSameBits) {
   if (!HasWideRows()) GTEST_SKIP() << "this machine has no AVX2";
   constexpr int kCount = 4099;
@@ -174,7 +189,8 @@ TEST(Blit, WideAndPlainLoopsGiveTheSameBits) {
         if (int kind = random() % 4; kind < 2) pixel = (pixel & 0xffffff) | (kind ? 0xff000000 : 0);
       }
     if (round % 4 == 0)
-      for (int i = 0; i < kCount; i += 64) std::fill_n(&upper[i], std::min(32, kCount - i), round % 8 ? 0 : kRed);
+      for (int i = 0; i < kCount; i += 64)
+        std::fill_n(&upper[i], std::min(32, kCount - i), round % 8 ? 0 : kRed);
     for (Operation operation : {Operation::kCopy, Operation::kOver, Operation::kInside}) {
       int opacity = round % 3 ? random() % 256 : 255;
       kPlainRows.compose(operation, plain.data(), upper.data(), lower.data(), kCount, opacity);
@@ -195,8 +211,8 @@ TEST(Blit, WideAndPlainLoopsGiveTheSameBits) {
       forms[form]->weigh(rows[form][0].data(), upper.data(), kCount);
       forms[form]->weigh(rows[form][1].data(), lower.data(), kCount);
       forms[form]->mixRows(rows[form][2].data(), rows[form][0].data(), rows[form][1].data(), kCount, weight);
-      forms[form]->sample((form ? wide : plain).data(), rows[form][round % 3].data(), columns.data(), weights.data(),
-                          kCount);
+      forms[form]->sample((form ? wide : plain).data(), rows[form][round % 3].data(), columns.data(),
+                          weights.data(), kCount);
     }
     ASSERT_EQ(plain, wide) << "scaled";
   }

@@ -59,7 +59,8 @@ TEST_F(Planes3d, AnUnfinishedFrameIsReadByItsThreadAndShownBySwap) {
 
   std::thread([] {  // this thread has begun nothing: it gets what is shown
     EXPECT_EQ(PixelOf(KM_G3DGetDispSurface(0), 5, 99), 0xff0000ffu);
-  }).join();
+  })
+      .join();
 
   int32_t flat = KM_CreateSurface(kWidth, kHeight);
   KM_SurfaceFill(flat, nullptr, 0xff00ff00);
@@ -99,7 +100,8 @@ TEST_F(Planes3d, TexturesTakeASurfacesTopLeftPart) {
     uint32_t pixels[16] = {};
     private_glReadPixels(0, 0, 4, 4, GL_RGBA, GL_UNSIGNED_BYTE, pixels);
     for (int i = 0; i < 16; ++i)
-      EXPECT_EQ(pixels[i], i % 4 < size.width && i / 4 < size.height ? 0x40c08010u : 0u) << size.width << " " << i;
+      EXPECT_EQ(pixels[i], i % 4 < size.width && i / 4 < size.height ? 0x40c08010u : 0u)
+          << size.width << " " << i;
     glDeleteFramebuffers(1, &target);
     glDeleteTextures(1, &texture);
     KM_DestorySurface(surface);

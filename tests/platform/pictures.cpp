@@ -1,7 +1,9 @@
 // Pictures and animations as they come from servers and phones: whole, cut, garbled and far too large.
+#include <arpa/inet.h>
 #include <gif_lib.h>
 #include <gtest/gtest.h>
 #include <spng.h>
+#include <sys/socket.h>
 #include <turbojpeg.h>
 #include <unistd.h>
 
@@ -9,6 +11,7 @@
 #include <fstream>
 #include <random>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "platform/board.h"
@@ -43,7 +46,9 @@ Bytes JpegOf(int width, int height, const Bytes& rgb) {
   return bytes;
 }
 
-int32_t Open(const Bytes& bytes) { return SP_Surface_CreateFromPicture(0, bytes.data(), int32_t(bytes.size())); }
+int32_t Open(const Bytes& bytes) {
+  return SP_Surface_CreateFromPicture(0, bytes.data(), int32_t(bytes.size()));
+}
 
 struct Opened {
   int32_t handle;
@@ -59,7 +64,8 @@ struct Opened {
 };
 
 TEST(Pictures, KeepStraightColoursAndGoByContent) {
-  const uint8_t rgba[] = {255, 0, 0, 128, 0, 0, 255, 255, 10, 20, 30, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};
+  const uint8_t rgba[] = {255, 0, 0, 128, 0, 0, 255, 255, 10, 20, 30, 0,
+                          1,   2, 3, 4,   5, 6, 7,   8,   9,  10, 11, 12};
   Opened png(PngOf(3, 2, rgba, sizeof rgba, SPNG_COLOR_TYPE_TRUECOLOR_ALPHA));
   ASSERT_TRUE(png.pixels);
   EXPECT_EQ(png.info.width, 3);
@@ -81,7 +87,8 @@ TEST(Pictures, CutOrGarbledOrHugeOnesGiveNoSurface) {
   std::mt19937 random(5);
   Bytes noise(64 * 64 * 3);
   for (uint8_t& byte : noise) byte = random();
-  const Bytes whole[] = {PngOf(64, 64, noise.data(), noise.size(), SPNG_COLOR_TYPE_TRUECOLOR), JpegOf(64, 64, noise)};
+  const Bytes whole[] = {PngOf(64, 64, noise.data(), noise.size(), SPNG_COLOR_TYPE_TRUECOLOR),
+                         JpegOf(64, 64, noise)};
   for (const Bytes& picture : whole) {
     EXPECT_GT(Opened(picture).handle, 0);
     for (size_t length : {size_t(0), size_t(3), size_t(30), picture.size() / 2, picture.size() * 9 / 10})
@@ -107,8 +114,8 @@ TEST(Pictures, CutOrGarbledOrHugeOnesGiveNoSurface) {
   spng_ctx_free(png);
 }
 
-// An animation of 4 x 2 pixels: red everywhere; one blue pixel that restores what was there; one green pixel that is
-// cleared after its time; one that draws nothing.
+// An animation of 4 x 2 pixels: red everywhere; one blue pixel that restores what was there; one green pixel
+// that is cleared after its time; one that draws nothing.
 std::string MakeGif(const std::string& folder) {
   std::string path = folder + "/a.gif";
   int error;
@@ -179,6 +186,55 @@ TEST(Animations, ComposeWholeFramesAndStartAnew) {
   EXPECT_EQ(KM_GIF_DecoderOpen("/no/such.gif", &width, &height), 0);
   unlink(path.c_str());
   rmdir(folder);
+}
+
+TEST(Animations, AreFetchedAndMayBeInterlaced) {
+  char folder[] = "/tmp/gifXXXXXX";
+  ASSERT_TRUE(mkdtemp(folder));
+  std::string path = std::string(folder) + "/b.gif";
+  int error;
+  GifFileType* gif = EGifOpenFileName(path.c_str(), false, &error);
+  GifColorType colours[8];
+  for (int i = 0; i < 8; ++i) colours[i] = {0, 0, GifByteType(i)};
+  ColorMapObject* map = GifMakeMapObject(8, colours);
+  EGifPutScreenDesc(gif, 1, 8, 3, 0, map);
+  EGifPutImageDesc(gif, 0, 0, 1, 8, true, nullptr);
+  for (GifPixelType row : {0, 4, 2, 6, 1, 3, 5, 7}) EGifPutLine(gif, &row, 1);
+  GifFreeMapObject(map);
+  EGifCloseFile(gif, &error);
+  std::ifstream file(path, std::ios::binary);
+  std::string bytes((std::istreambuf_iterator<char>(file)), {});
+  unlink(path.c_str());
+  rmdir(folder);
+
+  int listener = socket(AF_INET, SOCK_STREAM, 0);
+  sockaddr_in address = {};
+  address.sin_family = AF_INET;
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  socklen_t size = sizeof address;
+  ASSERT_EQ(bind(listener, reinterpret_cast<sockaddr*>(&address), size), 0);
+  listen(listener, 1);
+  getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
+  std::thread server([&] {
+    int peer = accept(listener, nullptr, nullptr);
+    char request[2000];
+    if (read(peer, request, sizeof request) > 0) {
+      std::string reply =
+          "HTTP/1.0 200 OK\r\nContent-Length: " + std::to_string(bytes.size()) + "\r\n\r\n" + bytes;
+      EXPECT_EQ(write(peer, reply.data(), reply.size()), ssize_t(reply.size()));
+    }
+    close(peer);
+  });
+  std::string url = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port)) + "/b.gif";
+  int32_t width, height, delay;
+  void* pixels;
+  int32_t animation = KM_GIF_DecoderOpen(url.c_str(), &width, &height);
+  server.join();
+  close(listener);
+  ASSERT_GT(animation, 0);
+  ASSERT_EQ(KM_GIF_DecoderReadFrame(animation, &pixels, &delay), 32);
+  for (uint32_t i = 0; i < 8; ++i) EXPECT_EQ(static_cast<uint32_t*>(pixels)[i], 0xff000000 + i);
+  KM_GIF_DecoderClose(animation);
 }
 
 }  // namespace

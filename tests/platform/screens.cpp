@@ -1,5 +1,5 @@
-// Both outputs with every plane in place: what lies over what, where the holes are, margins and black pictures.
-// PICTURES=folder keeps the pictures as PPM files, to look at.
+// Both outputs with every plane in place: what lies over what, where the holes are, margins and black
+// pictures. PICTURES=folder keeps the pictures as PPM files, to look at.
 #include <gtest/gtest.h>
 
 #include <atomic>
@@ -140,7 +140,11 @@ TEST_F(Screens, TvShowsTheSmallWindowInFrontAndKeepsItsMargins) {
 }
 
 TEST_F(Screens, WindowsOffTheScreenOrHiddenAreNotDrawn) {
-  for (KMRect area : {KMRect{1281, 0, 640, 360}, {1921, 1081, 1280, 720}, {0, 0, 0, 0}, {0, 0, -5, 9}, {0, 0, 1 << 30, 1 << 30}}) {
+  for (KMRect area : {KMRect{1281, 0, 640, 360},
+                      {1921, 1081, 1280, 720},
+                      {0, 0, 0, 0},
+                      {0, 0, -5, 9},
+                      {0, 0, 1 << 30, 1 << 30}}) {
     Place(2, area, 1, 0);
     EXPECT_EQ(Seen(1).At(640, 360), kBlack) << area.x << " " << area.w;
   }

@@ -27,7 +27,8 @@ std::vector<Record> Read(int device, size_t count) {
   std::vector<Record> records;
   pollfd waiting = {device, POLLIN, 0};
   input_event event;
-  while (records.size() < count && poll(&waiting, 1, 2000) > 0 && read(device, &event, sizeof event) == sizeof event)
+  while (records.size() < count && poll(&waiting, 1, 2000) > 0 &&
+         read(device, &event, sizeof event) == sizeof event)
     records.push_back({event.type, event.code, event.value});
   return records;
 }
@@ -41,7 +42,8 @@ struct Windows : testing::Test {
     ASSERT_GE(touch, 0);
     ASSERT_GE(keys, 0);
     KM_KTV_sys_init();
-    for (int i = 0; i < 500 && !SDL_GetWindowFromID(2); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    for (int i = 0; i < 500 && !SDL_GetWindowFromID(2); ++i)
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
     ASSERT_TRUE(SDL_GetWindowFromID(2));
   }
   void TearDown() override {
@@ -78,8 +80,11 @@ TEST_F(Windows, ATapAndAKeyBecomeRecords) {
   EXPECT_EQ(records[5], (Record{EV_KEY, BTN_TOUCH, 1}));
   EXPECT_EQ(int(float(records[8].value / 8 * 0.31)), 700);
   EXPECT_EQ(int(float(records[9].value / 8 * 0.18)), 1);
-  const std::vector<Record> lift = {{EV_ABS, ABS_MT_SLOT, 0}, {EV_ABS, ABS_MT_TRACKING_ID, -1}, {EV_KEY, BTN_TOUCH, 0},
-                                    {EV_SYN, SYN_REPORT, 0},  {EV_SYN, SYN_REPORT, 0}};
+  const std::vector<Record> lift = {{EV_ABS, ABS_MT_SLOT, 0},
+                                    {EV_ABS, ABS_MT_TRACKING_ID, -1},
+                                    {EV_KEY, BTN_TOUCH, 0},
+                                    {EV_SYN, SYN_REPORT, 0},
+                                    {EV_SYN, SYN_REPORT, 0}};
   EXPECT_EQ(std::vector<Record>(records.begin() + 11, records.end()), lift);
 
   SDL_Event key = {};
