@@ -9,6 +9,7 @@
 #include <chrono>
 #include <condition_variable>
 #include <cstring>
+#include <map>
 #include <mutex>
 #include <thread>
 #include <vector>
@@ -39,10 +40,9 @@ struct Output {
   std::vector<float> sum;
   std::vector<int16_t> frames;
 
-  std::mutex
-      tapping;  // held while the tap runs: once Plat_TapAudio returns, the old tap is never called again
-  PlatAudioTap tap = nullptr;
-  void* tapContext = nullptr;
+  // Held while taps run: once Plat_TapAudio returns, the old tap is never called again.
+  std::mutex tapping;
+  std::map<void*, PlatAudioTap> taps;  // by context
 
   std::atomic<double> cardAsked{-1e9};  // real seconds
   std::atomic<bool> microphonesOpen{false};
@@ -68,7 +68,7 @@ void Mix(int count, double when, int16_t* speakers) {
   if (speakers) std::memcpy(speakers, output.frames.data(), output.frames.size() * sizeof(int16_t));
 
   std::lock_guard tapGuard(output.tapping);
-  if (output.tap) output.tap(output.tapContext, output.frames.data(), count);
+  for (auto& [context, tap] : output.taps) tap(context, output.frames.data(), count);
 }
 
 void CardAsks(void*, Uint8* stream, int length) {
@@ -184,6 +184,8 @@ void StopSound() {
 
 void Plat_TapAudio(PlatAudioTap function, void* context) {
   std::lock_guard guard(ktv::output.tapping);
-  ktv::output.tap = function;
-  ktv::output.tapContext = context;
+  if (function)
+    ktv::output.taps[context] = function;
+  else
+    ktv::output.taps.erase(context);
 }

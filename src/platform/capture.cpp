@@ -52,7 +52,7 @@ void CatchUp() {
 
 bool ReadSoundFile(const char* path, std::vector<int16_t>& sound) {
   std::atomic<bool> broken{false};
-  AddressInput source = OpenAddress(path, broken);
+  AddressInput source = OpenAddress(path, broken, false);
   if (!source.input) return false;
   int stream = av_find_best_stream(source.input.get(), AVMEDIA_TYPE_AUDIO, -1, -1, nullptr, 0);
   if (stream < 0) return false;

@@ -14,6 +14,7 @@ constexpr int64_t kLeastAhead = 256 * 1024;  // bytes that may always wait
 constexpr int64_t kMostAhead = 32 << 20;     // and that never may
 constexpr int64_t kSecond = kSoundRate;
 constexpr int64_t kMostSoundAhead = 60 * kSecond;  // a few bytes can hold hours of silence
+constexpr int64_t kStreamsAppear = 2 * kSecond;    // playing time after which a new stream changes no choice
 constexpr int64_t kPicture = kSecond / 25;         // where a stream does not say how long a picture lasts
 constexpr size_t kPicturesAhead = 8;
 constexpr size_t kMostTracks = 8;
@@ -244,7 +245,7 @@ void Playback::PlayPushed() {
 }
 
 void Playback::PlayAddress() {
-  AddressInput source = OpenAddress(setup_.address, stopped_);
+  AddressInput source = OpenAddress(setup_.address, stopped_, true);
   {
     std::lock_guard guard(lock_);
     opened_ = source.input != nullptr;
@@ -461,21 +462,29 @@ int64_t Playback::Clock() const {
                     position_);
 }
 
-int Playback::Choice() const {
-  if (chosen_) return track_;
-  return tracks_.size() > 1 && startTrack_ >= 0 && startTrack_ < int(tracks_.size()) ? startTrack_ : 0;
-}
-
 int Playback::Mode() const {
   if (chosen_) return mode_;
   return tracks_.size() == 1 && startTrack_ >= 0 ? startTrack_ : 2;
 }
 
-const AudioTrack* Playback::ChosenTrack() const {
-  if (tracks_.empty()) return nullptr;
-  auto track = tracks_.begin();
-  std::advance(track, std::min(Choice(), int(tracks_.size()) - 1));
-  return &track->second;
+std::map<int, AudioTrack>::const_iterator Playback::Choice() const {
+  if (chosen_) {
+    auto track = tracks_.find(track_);
+    return track == tracks_.end() ? tracks_.begin() : track;
+  }
+  bool several = tracks_.size() > 1 && startTrack_ >= 0 && startTrack_ < int(tracks_.size());
+  return std::next(tracks_.begin(), several ? startTrack_ : 0);
+}
+
+const AudioTrack* Playback::ChosenTrack() const { return tracks_.empty() ? nullptr : &Choice()->second; }
+
+// From now on the choice stays, whatever streams appear later.
+void Playback::KeepChoice() {
+  if (chosen_ || tracks_.empty()) return;
+  int mode = Mode();
+  track_ = Choice()->first;
+  mode_ = mode;
+  chosen_ = true;
 }
 
 // How far the stream has been read beyond the playing time.
@@ -570,6 +579,8 @@ void Playback::Mix(const SoundBlock& block, float volume, int semitones) {
   blockStart_ = position_;
   blockWhen_ = block.when;
   position_ += block.count;
+  heard_ += block.count;
+  if (heard_ > kStreamsAppear) KeepChoice();
   for (auto& [order, track] : tracks_) track.DropBefore(position_ - KeyShift::kBehind);
   for (; !marks_.empty() && marks_.front().time <= position_; marks_.pop_front())
     playedBytes_ = marks_.front().bytes;
@@ -612,9 +623,8 @@ void Playback::SelectTrack(int index) {
     return;
   }
   if (index < 0 || index >= int(tracks_.size())) return;
-  mode_ = Mode();
-  track_ = index;
-  chosen_ = true;
+  KeepChoice();
+  track_ = std::next(tracks_.begin(), index)->first;
 }
 
 void Playback::SelectMode(int mode) {
@@ -623,9 +633,8 @@ void Playback::SelectMode(int mode) {
     startTrack_ = mode;
     return;
   }
-  track_ = Choice();
+  KeepChoice();
   mode_ = mode;
-  chosen_ = true;
 }
 
 }  // namespace ktv

@@ -95,7 +95,8 @@ class Playback : private ByteSource {
   // With lock_ held.
   void Drop();
   int64_t Clock() const;
-  int Choice() const;  // index of the track that is heard
+  std::map<int, AudioTrack>::const_iterator Choice() const;  // what is heard, of several tracks
+  void KeepChoice();
   int Mode() const;
   const AudioTrack* ChosenTrack() const;
   int64_t Lead(bool least) const;
@@ -149,6 +150,7 @@ class Playback : private ByteSource {
   int startTrack_;
   bool chosen_ = false;
   int track_ = 0, mode_ = 2;
+  int64_t heard_ = 0;
 
   // What the callers ask for.
   bool opened_ = false, openFailed_ = false;

@@ -25,6 +25,8 @@ Resampler MakeResampler(const AVChannelLayout& layout, AVSampleFormat format, in
   int result = swr_alloc_set_opts2(&made, &stereo, AV_SAMPLE_FMT_S16, kSoundRate,
                                    const_cast<AVChannelLayout*>(&layout), format, rate, 0, nullptr);
   Resampler resampler(made);
+  constexpr double kBothSides[] = {1, 1};  // one channel would come out weaker otherwise
+  if (layout.nb_channels == 1 && made) swr_set_matrix(made, kBothSides, 1);
   if (result < 0 || swr_init(made) < 0) return nullptr;
   return resampler;
 }
@@ -64,6 +66,7 @@ void SoundDecoder::Decode(const AVPacket* packet, const Taker& take) {
 }
 
 void SoundDecoder::Forget() {
+  next_ = 0;
   if (codec_) avcodec_flush_buffers(codec_.get());
 }
 

@@ -29,7 +29,8 @@ void Plat_SetSpeed(double factor);              // sound, time stamps, pauses an
 void Plat_SetPacing(int32_t on);                // 0: a 3-D swap no longer waits for the refresh
 int32_t Plat_SetCaptureFile(const char* path);  // a sound file in place of the microphones
 
-// What the speakers get: signed 16-bit stereo, 48,000 Hz. A null function ends it.
+// What the speakers get: signed 16-bit stereo, 48,000 Hz. One tap for each context; a null
+// function ends that context's.
 using PlatAudioTap = void (*)(void* context, const int16_t* frames, int32_t frameCount);
 void Plat_TapAudio(PlatAudioTap function, void* context);
 

@@ -135,7 +135,7 @@ Input OpenBytes(ByteSource& source, const InputOptions& options) {
   return Open(ContextOf(source, options.portion), "", options, kNoProtocol);
 }
 
-AddressInput OpenAddress(const std::string& address, const std::atomic<bool>& broken) {
+AddressInput OpenAddress(const std::string& address, const std::atomic<bool>& broken, bool mayGrow) {
   AddressInput result;
   opening = {&broken, std::chrono::steady_clock::now().time_since_epoch().count() / 1000 + kOpeningTime};
   LocalFile* file = nullptr;
@@ -152,7 +152,7 @@ AddressInput OpenAddress(const std::string& address, const std::atomic<bool>& br
   }
   if (!result.input || avformat_find_stream_info(result.input.get(), nullptr) < 0) return {};
   result.input->interrupt_callback = {Interrupted, const_cast<std::atomic<bool>*>(&broken)};
-  if (file) file->WaitForMore();
+  if (file && mayGrow) file->WaitForMore();
   return result;
 }
 

@@ -35,11 +35,12 @@ struct InputOptions {
 // `source` must outlive the input. Nothing else is opened, whatever the bytes ask for.
 Input OpenBytes(ByteSource& source, const InputOptions& options);
 
-// A path or an address, its streams known. `broken` set to true ends every wait.
+// A path or an address, its streams known. `broken` set to true ends every wait. At the end of a file that
+// has grown of late, reading waits for more if it `mayGrow`.
 struct AddressInput {
   std::unique_ptr<ByteSource> file;  // of a local path
   Input input;
 };
-AddressInput OpenAddress(const std::string& address, const std::atomic<bool>& broken);
+AddressInput OpenAddress(const std::string& address, const std::atomic<bool>& broken, bool mayGrow);
 
 }  // namespace ktv

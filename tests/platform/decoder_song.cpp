@@ -2,80 +2,17 @@
 // way.
 #include <gtest/gtest.h>
 
-#include <algorithm>
-#include <cstring>
-#include <thread>
+#include <vector>
 
 #include "platform/song.h"
 
 namespace ktv::tests {
 namespace {
 
-constexpr int kBlock = 172032;
-
-// Feeds a decoder as the program's pumps do.
-class Feeder {
- public:
-  Feeder(int decoder, const std::vector<uint8_t>& song)
-      : decoder_(decoder), thread_([this, &song] { Run(song); }) {}
-  ~Feeder() {
-    stop_ = true;
-    thread_.join();
-  }
-  bool Done() const { return done_; }
-  size_t Pushed() const { return pushed_; }
-
- private:
-  void Run(const std::vector<uint8_t>& song) {
-    while (!stop_ && pushed_ < song.size()) {
-      void* area;
-      int32_t size;
-      KM_MpegDecoderGetBuffer(decoder_, &area, &size);
-      if (size <= 0) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        continue;
-      }
-      EXPECT_GE(size, kBlock);
-      size = int32_t(std::min<size_t>(std::min(size, kBlock), song.size() - pushed_));
-      std::memcpy(area, song.data() + pushed_, size);
-      KM_MpegDecoderPushBuffer(decoder_, area, size);
-      pushed_ += size;
-    }
-    done_ = true;
-  }
-
-  int decoder_;
-  std::atomic<bool> stop_{false}, done_{false};
-  std::atomic<size_t> pushed_{0};
-  std::thread thread_;
-};
-
-uint32_t VideoTime(int decoder = 0) {
-  uint32_t time;
-  KM_MpegDecoderGetVideoPts(decoder, &time);
-  return time;
-}
-
-class DecoderThreads : public testing::Test {
- protected:
-  DecoderThreads() {
-    KM_KTV_sys_init();
-    KM_MpegDecoderSetVolume(0, 100);
-    KM_MpegDecoderSetMute(0, 0);
-    SP_StreamSetAudioKey(0, 0);
-  }
-  ~DecoderThreads() override {
-    Plat_SetSpeed(1);
-    Plat_Shutdown();
-  }
-  Ear ear_;
-
-  bool Sounds(double left, double right) {
-    return WaitFor(2, [&] { return ear_.Hears(left, 0) > 6000 && ear_.Hears(right, 1) > 6000; });
-  }
-};
+class DecoderThreads : public Room {};
 
 TEST_F(DecoderThreads, ASongIsSeenHeardControlledAndEnds) {
+  Plat_SetSpeed(2);
   SongMaker maker;
   maker.seconds = 14;
   maker.noise = true;

@@ -5,10 +5,16 @@
 // of kFlashTone is added.
 #pragma once
 
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
+#include <cstring>
 #include <mutex>
+#include <thread>
 #include <vector>
 
 #include "platform/board.h"
@@ -172,7 +178,7 @@ struct SongMaker {
 class Ear {
  public:
   Ear() { Plat_TapAudio(Take, this); }
-  ~Ear() { Plat_TapAudio(nullptr, nullptr); }
+  ~Ear() { Plat_TapAudio(nullptr, this); }
 
   int64_t Frames() {
     std::lock_guard guard(lock_);
@@ -256,5 +262,74 @@ bool WaitFor(double seconds, Condition&& condition) {  // of the layer's clock
   }
   return condition();
 }
+
+constexpr int kBlock = 172032;
+
+// Feeds a decoder as the program's pumps do.
+class Feeder {
+ public:
+  Feeder(int decoder, const std::vector<uint8_t>& song)
+      : decoder_(decoder), thread_([this, &song] { Run(song); }) {}
+  ~Feeder() {
+    stop_ = true;
+    thread_.join();
+  }
+  bool Done() const { return done_; }
+  size_t Pushed() const { return pushed_; }
+
+ private:
+  void Run(const std::vector<uint8_t>& song) {
+    while (!stop_ && pushed_ < song.size()) {
+      void* area;
+      int32_t size;
+      KM_MpegDecoderGetBuffer(decoder_, &area, &size);
+      if (size <= 0) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        continue;
+      }
+      EXPECT_GE(size, kBlock);
+      size = int32_t(std::min<size_t>(std::min(size, kBlock), song.size() - pushed_));
+      std::memcpy(area, song.data() + pushed_, size);
+      KM_MpegDecoderPushBuffer(decoder_, area, size);
+      pushed_ += size;
+    }
+    done_ = true;
+  }
+
+  int decoder_;
+  std::atomic<bool> stop_{false}, done_{false};
+  std::atomic<size_t> pushed_{0};
+  std::thread thread_;
+};
+
+inline uint32_t VideoTime(int decoder = 0) {
+  uint32_t time;
+  KM_MpegDecoderGetVideoPts(decoder, &time);
+  return time;
+}
+
+// A room with the layer running and its ears open.
+class Room : public testing::Test {
+ protected:
+  Room() {
+    KM_KTV_sys_init();
+    KM_MpegDecoderSetVolume(0, 100);
+    KM_MpegDecoderSetMute(0, 0);
+    SP_StreamSetAudioKey(0, 0);
+  }
+  ~Room() override {
+    Plat_SetSpeed(1);
+    Plat_Shutdown();
+  }
+  bool Sounds(double left, double right) {
+    if (WaitFor(2, [&] { return ear_.Hears(left, 0) > 6000 && ear_.Hears(right, 1) > 6000; })) return true;
+    for (double tone : {440., 660., 1000., 1500., left, right}) {
+      std::printf("%.0f Hz: %.0f left, %.0f right\n", tone, ear_.Hears(tone, 0), ear_.Hears(tone, 1));
+    }
+    return false;
+  }
+
+  Ear ear_;
+};
 
 }  // namespace ktv::tests
