@@ -8,6 +8,7 @@
 #include <atomic>
 #include <cstring>
 #include <thread>
+#include <utility>
 
 #include "platform/input_pipes.h"
 #include "platform/internal.h"
@@ -36,24 +37,31 @@ struct Screen {
   SDL_Window* window = nullptr;
   SDL_Renderer* renderer = nullptr;
   SDL_Texture* texture = nullptr;
-  SurfaceRef picture;
+  SurfaceRef picture, shown;
+  bool stale = true;  // the window wants to be drawn, even if its picture stays the same
 
-  bool Open(int output) {
+  bool Open(int output, bool seen) {
     SDL_Rect place = PlaceOf(output);
     window = SDL_CreateWindow(kTitles[output], place.x, place.y, place.w, place.h, SDL_WINDOW_RESIZABLE);
+    if (!seen) return window;
     renderer = window ? SDL_CreateRenderer(window, -1, 0) : nullptr;
     if (!renderer) return false;
     SDL_RenderSetLogicalSize(renderer, kScreenWidth, kScreenHeight);  // scales pen positions back as well
     texture = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_STREAMING, kScreenWidth,
                                 kScreenHeight);
     picture = MakeSurface(kScreenWidth, kScreenHeight);
-    return texture && picture;
+    shown = MakeSurface(kScreenWidth, kScreenHeight);
+    return texture && picture && shown;
   }
 
   void Draw(int output) {
-    if (SDL_GetWindowFlags(window) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED)) return;
+    if (!renderer || (SDL_GetWindowFlags(window) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED))) return;
     DrawOutput(output, *picture);
-    SDL_UpdateTexture(texture, nullptr, picture->Row(0), kScreenWidth * 4);
+    constexpr int kPitch = kScreenWidth * 4;
+    if (!stale && !memcmp(picture->Row(0), shown->Row(0), kPitch * kScreenHeight)) return;
+    stale = false;
+    std::swap(picture, shown);
+    SDL_UpdateTexture(texture, nullptr, shown->Row(0), kPitch);
     SDL_RenderClear(renderer);
     SDL_RenderCopy(renderer, texture, nullptr, nullptr);
     SDL_RenderPresent(renderer);
@@ -69,9 +77,9 @@ struct Screen {
 
 class Desktop {
  public:
-  bool Open() {
+  bool Open(bool seen) {
     for (int output = 0; output < kOutputs; ++output)
-      if (!screens_[output].Open(output)) return false;
+      if (!screens_[output].Open(output, seen)) return false;
     panel_ = SDL_GetWindowID(screens_[kPanel].window);
     return true;
   }
@@ -108,8 +116,10 @@ class Desktop {
       case SDL_KEYUP:
         Key(event.key);
         break;
-      case SDL_WINDOWEVENT:  // either window's: the box is one thing
-        if (event.window.event == SDL_WINDOWEVENT_CLOSE) kill(getpid(), SIGTERM);
+      case SDL_WINDOWEVENT:
+        for (Screen& screen : screens_) screen.stale = true;
+        if (event.window.event == SDL_WINDOWEVENT_CLOSE)
+          kill(getpid(), SIGTERM);  // either one: the box is one thing
         break;
     }
   }
@@ -146,15 +156,16 @@ void Run() {
     SDL_TLSCleanup();
     return;
   }
-  // Nobody looks at the dummy driver's windows, but their input counts.
-  bool seen = strcmp(SDL_GetCurrentVideoDriver(), "dummy") != 0;
+  // Without a desktop nobody looks at the windows, but their input counts.
+  const char* driver = SDL_GetCurrentVideoDriver();
+  bool seen = strcmp(driver, "dummy") != 0 && strcmp(driver, "offscreen") != 0;
   Desktop desktop;
-  bool open = desktop.Open();
+  bool open = desktop.Open(seen);
   if (!open) Log(__FILE__, __LINE__, "no windows: %s\n", SDL_GetError());
   while (open && !stopping) {
     SDL_Event event;
     while (SDL_PollEvent(&event)) desktop.Handle(event);
-    if (seen) desktop.Draw();
+    desktop.Draw();
     timespec now;
     clock_gettime(CLOCK_MONOTONIC, &now);
     timespec wait = {0, kFrameNanoseconds - now.tv_nsec % kFrameNanoseconds};
