@@ -48,7 +48,7 @@ namespace ktv {
 char MACAddr[13] = {};
 SharedInt bShowCursor{0};
 SharedInt giShowPassWord{0}, bDiscoPassWord{0}, gnVIPMode{0}, gnVIPPassword{0};
-SharedInt gnIsAutoRecord{0}, gnShortestRecordTime{40}, gnIsShiShiCaiHaveRight{0}, gUseADEnable{0};
+SharedInt gnShortestRecordTime{40}, gnIsShiShiCaiHaveRight{0}, gUseADEnable{0};
 std::string gWelcomeText;
 std::vector<int32_t> pMikeChannelInfo;
 

@@ -11,7 +11,6 @@ namespace ktv {
 extern char MACAddr[13];  // 12 hexadecimal digits, empty without eth0
 extern SharedInt bShowCursor;
 extern SharedInt giShowPassWord, bDiscoPassWord, gnVIPMode, gnVIPPassword;
-extern SharedInt gnIsAutoRecord;        // the record server records every song
 extern SharedInt gnShortestRecordTime;  // seconds
 extern SharedInt gnIsShiShiCaiHaveRight, gUseADEnable;
 extern std::string gWelcomeText;  // first text of the information bar

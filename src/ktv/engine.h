@@ -11,6 +11,8 @@
 
 namespace ktv {
 
+struct SongEntry;
+
 // Both run under the engine's callback lock, usually with the engine lock held: they only post messages.
 using KtvStatusCallback = void (*)(void* userData);  // the state of the main video changed
 using KtvCommandCallback = void (*)(void* userData, const char* name, const char* text);
@@ -121,17 +123,10 @@ int KRKtvNextToNULL();
 // --- Queue operations that may start or stop playback ---
 int KRInsertMedia(int position, int target, int countAll, std::string& songName, uint8_t& mediaType);
 int KRDeleteMedia(int position, int countAll, std::string& songName, uint8_t& mediaType);
-int KRAppendMedia(int position, uint32_t mediaId, const char* serial, const char* songName, uint8_t* mediaType,
-                  const char* message, int nLang, const char* actor, int group, std::string& outName,
-                  const char* ignoredUser, const char* ignoredNick, int ignoredWord, const char* appId,
-                  const char* urNmId, int playType, const char* mvUrl, int mvTmLen, int mvReTm, const int* climax);
+int KRAppendMedia(int position, SongEntry& song);  // -1: at the end; 0 and up: that entry once more
 int ReCreateSongList(int skip);
-int InsertSendSong(int ignored, uint32_t mediaId, const char* serial, const char* songName, int mediaType,
-                   const char* message, int nLang, const char* actor, int group, int playType, const char* mvUrl,
-                   int mvTmLen, int mvReTm);
-int KRInsertSendSong(uint32_t mediaId, const char* serial, const char* songName, int mediaType, const char* message,
-                     int nLang, const char* actor, int group, int playType, const char* mvUrl, int mvTmLen,
-                     int mvReTm);
+int InsertSendSong(SongEntry song);          // sing next: looks for the song's file first, client boxes too
+int KRInsertSendSong(const SongEntry& song);  // main box: as it stands
 
 // A client box's requests over the box link.
 void KRKtvAppendMedia(int index, int mediaId, int ignored, const char* songName, int mediaType, const char* singer,

@@ -10,6 +10,69 @@
 
 namespace ktv {
 
+// ---- What plays
+enum PlayingVideo : int32_t {  // nPlayingVideoType
+  PLAYING_NONE = 0,
+  PLAYING_SONG = 1,
+  PLAYING_FILM = 2,
+  PLAYING_OTHER = 3,  // advertisements
+  PLAYING_COUNTDOWN = 5,
+  PLAYING_PARTNERSONG = 6,
+  PLAYING_PROJECTOR = 8,
+  PLAYING_CONFESSION = 9,
+};
+// gnCurrentVideoPlayType: one of these, or the play type of a queue entry (SONGPLAY_..., 22 and above).
+enum VideoPlayType : int32_t {
+  VIDEO_NONE = 0,
+  VIDEO_ONLINEAD = 1,
+  VIDEO_SONG = 2,
+  VIDEO_SERVERAD = 3,
+  VIDEO_WELCOME = 5,
+  VIDEO_COUNTDOWN = 6,
+  VIDEO_CUSTOM = 7,
+  VIDEO_INTERVALAD = 8,
+  VIDEO_RECORDPLAY = 12,
+  VIDEO_MP3 = 18,
+  VIDEO_WAV = 19,
+  VIDEO_SONGIMAGE = 20,
+  VIDEO_GAMERESULT = 29,
+};
+extern SharedInt nPlayingVideoType, nPlayingVideoType1;  // on the main and on the second decoder
+extern SharedInt gnCurrentVideoPlayType;
+extern SharedInt gnISAutoNextSong;      // the last song ended by itself
+extern SharedInt gnReplayFlag;          // the medley that plays is to start again
+extern SharedInt gnSelectedIsHaveSong;  // the last look into the queue found something
+extern SharedInt gbIsClearRoom;         // the room has just been cleared
+extern SharedInt gCanBroadcast;         // 0 while a video starts: no switch to a hall broadcast
+extern SharedInt gnIsVideoStart, gnIsTransVideoStart;
+extern SharedInt gnIsPauseOrPlay;      // 1 playing, 2 paused
+extern std::atomic<uint32_t> gStartPts;  // tick of the first picture, 0 before it
+extern SharedInt gnReStartPlayTVAD, gnVLNIsShow, gnOsdIsOpengl;
+extern SharedInt gnIsMakeMV;  // 1 a guest's picture video is due, 2 it plays
+extern SharedInt gnCanRecordAndAddToDatabase;
+extern SharedInt gnIsAutoRecord;  // the record server records every song
+extern SharedInt gbUseMark;       // scoring marks are configured
+
+// What sounds beside the song: 0 nothing, 1 a sample, 2 a recording, 3 phone voice chat, 4 a WAV or MP3 song, 5 an
+// effect. The room hears of each change.
+int KRSetCurrentAudioPlayType(int type);
+int KRGetCurrentAudioPlayType();
+
+// ---- Advertisements
+extern SharedInt gnADVideoPlayStates;  // 1 due, 2 one plays, 3 all were tried
+extern SharedInt gnCurPlayIsAD;        // one of those between the songs plays
+extern SharedInt gnDestroyADKtvvideo;
+extern SharedInt gIntervalSongs, gnNextSongADIndex;
+extern char gszVideoUrl[128];  // of the last advertisement or special video
+
+// ---- Films
+extern SharedInt gIsMovieOpenErrorFlag;
+extern SharedInt gnMovieTotalTimeLength, gnMovieRepeatTimeLength, gnMovieID, gnMovieVolumePercent;
+extern std::atomic<uint32_t> gnMovieViewTime, gnSMMovieFirstPts, gnMoviePtsJumpSave;
+extern std::atomic<int64_t> gnCurrentMovieLength;  // bytes shown
+extern char gszMovieName[256];
+extern SharedInt gpLastChannel;  // 1 the box is in song mode, 2 in film mode
+
 // ---- Hall broadcasts; the channels are loaded once, before the threads start
 struct BroadcastChannel {
   char name[32];
@@ -31,7 +94,8 @@ struct CustomVideoInfo {
 };
 static_assert(sizeof(CustomVideoInfo) == 100);
 extern std::vector<CustomVideoInfo> gpCustomVideoInfo;
-extern SharedInt gnCustomVideoIsPlay, gnCustomVideoIndex;
+extern SharedInt gnCustomVideoIsPlay, gnCustomVideoIndex, gnCustomVideoPlayTimes;
+extern SharedInt gnADIndex;  // next entry of gpADInfo
 extern SharedInt gnOpenRoomFirstPlay;  // the welcome video is due
 extern char gszCountDownVideoAddr[512];
 

@@ -6,5 +6,7 @@
 namespace ktv {
 
 int GetLightByMediaId(uint32_t mediaId);  // keeps the panel's code in ComComm_bak; 0: the song has none
+int SetLightByMediaId(uint32_t mediaId);  // and sends it
+void SetDefaultTune();                    // the draw thread applies the room's tune
 
 }  // namespace ktv
