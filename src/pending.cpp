@@ -25,6 +25,7 @@ void Set2DIsDisplay() {}
 // ktv
 int GetPicFromApache(KRImage*, const char*) { return 0; }
 int InsertActors2Chain(const char*) { return 0; }
+int KRSetRecordStatusType(int type) { return type; }
 int KRSetRecordStop() { return 0; }
 int KR_VideoInit() { return 1; }
 int KR_VideoSoundEffectInitFromFile() { return 1; }

@@ -6,12 +6,14 @@
 
 namespace ktv {
 
+class Worker;
+
 // kind: 0 SETUP, 1 GETVIDEO, 2 LIVE, 4 GETNAME; another one leaves the text alone. The counter grows either way.
 void KRKtvCreateRequest(std::string& text, int kind, int* counter);
 void KRKtvCreateResponseHeader(std::string& text, bool noStatus, int cseq);  // the caller appends the last CR LF
 
 // Reads a message up to its empty line. 1: whole; 0: closed, failed or 30 seconds without a byte.
-int KRKtvRecvResponse(std::string& text, int socket);
+int KRKtvRecvResponse(std::string& text, int socket, const Worker* worker = nullptr);
 int KRBoxRecvResponse(std::string& text, int socket);  // without the 30 seconds
 
 // The value of a header line, percent-decoded. 0 and an empty value when there is none.

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "ktv/client_boxes.h"
 #include "ktv/engine.h"
 #include "ktv/playback.h"
 #include "ktv/venue_link.h"
@@ -17,7 +18,7 @@ struct Command {
 void PrintTo(const Command& command, std::ostream* out) { *out << command.name << " '" << command.text << "'"; }
 
 // The engine with the application's callback in place.
-class Link : public testing::Test {
+class LinkThreads : public testing::Test {
  protected:
   void SetUp() override {
     gBoxType = kMainBox;
@@ -25,7 +26,7 @@ class Link : public testing::Test {
     KRKtvInitial();
     KRKtvSetCommandCallback(
         [](void* self, const char* name, const char* text) {
-          auto* test = static_cast<Link*>(self);
+          auto* test = static_cast<LinkThreads*>(self);
           std::lock_guard held(test->lock_);
           test->commands_.push_back({name, text});
         },
@@ -41,7 +42,7 @@ class Link : public testing::Test {
   std::vector<Command> commands_;
 };
 
-TEST_F(Link, HeadersAreFoundWhateverTheirCaseAndDecoded) {
+TEST_F(LinkThreads, HeadersAreFoundWhateverTheirCaseAndDecoded) {
   const char* message = "X * KTV/1.0\r\n PARAM : abc%20d \r\nother:%4\r\nplain:a%zzb\r\nparam:second\r\n\r\n";
   std::string value;
   EXPECT_EQ(KRKtvGetValueFromResponse(message, value, "param"), 1);
@@ -52,7 +53,7 @@ TEST_F(Link, HeadersAreFoundWhateverTheirCaseAndDecoded) {
   EXPECT_EQ(value, "");
 }
 
-TEST_F(Link, ServerRequestsBecomeCommandsAndAreAnswered) {
+TEST_F(LinkThreads, ServerRequestsBecomeCommandsAndAreAnswered) {
   struct Case {
     const char *request, *reply;
     std::vector<Command> commands;
@@ -81,22 +82,27 @@ TEST_F(Link, ServerRequestsBecomeCommandsAndAreAnswered) {
   EXPECT_EQ(KRKtvCaptionText(), "Hello");
 }
 
-TEST_F(Link, ComesBackAfterTheConnectionIsCut) {
+TEST_F(LinkThreads, ComesBackAfterTheConnectionIsCut) {
   std::atomic<int> connections = 0;
+  std::mutex heardLock;
   std::vector<std::string> heard;
+  auto hear = [&](Connection& c) {
+    std::string message = c.ReadUntil("\r\n\r\n");
+    std::lock_guard held(heardLock);
+    heard.push_back(message);
+  };
   TcpPeer server([&](Connection& c) {
     int turn = ++connections;
-    std::string setup = c.ReadUntil("\r\n\r\n");
+    hear(c);
     if (turn == 1) {
-      heard.push_back(setup);
       c.Write("KTV/1.0 500 No\r\n\r\n");
       return;
     }
     // A reply and two requests in one piece, the second one cut in the middle.
     c.Write("KTV/1.0 200 OK\r\n\r\nCLEANROOM * KTV/1.0\r\nParam:" + std::to_string(turn) + "\r\n\r\nqingke * KT");
     c.Write("V/1.0\r\nCSeq:1\r\n\r\n");
-    heard.push_back(c.ReadUntil("\r\n\r\n"));
-    heard.push_back(c.ReadUntil("\r\n\r\n"));
+    hear(c);
+    hear(c);
     if (turn == 2) return;
     c.WaitForEnd();
   });
@@ -104,13 +110,15 @@ TEST_F(Link, ComesBackAfterTheConnectionIsCut) {
   EXPECT_TRUE(Eventually([&] { return Commands().size() == 4; }));
   EXPECT_EQ(Commands(), (std::vector<Command>{{"CLEANROOM", "2"}, {"qingke", ""}, {"CLEANROOM", "3"}, {"qingke", ""}}));
   StopVenueLink();
+  std::lock_guard held(heardLock);
   EXPECT_EQ(heard.at(0), "SETUP * KTV/1.0\r\nCSeq:101\r\n\r\n");
-  EXPECT_EQ(heard.at(1), "KTV/1.0 200 OK\r\n\r\n");
-  EXPECT_EQ(heard.at(2), "KTV/1.0 200 OK\r\nCSeq:1\r\n\r\n");
+  EXPECT_EQ(heard.at(1), "SETUP * KTV/1.0\r\nCSeq:102\r\n\r\n");
+  EXPECT_EQ(heard.at(2), "KTV/1.0 200 OK\r\n\r\n");
+  EXPECT_EQ(heard.at(3), "KTV/1.0 200 OK\r\nCSeq:1\r\n\r\n");
 }
 
-TEST_F(Link, ShowsThatItIsAliveWhenTheServerTalksALot) {
-  std::string live;
+TEST_F(LinkThreads, ShowsThatItIsAliveWhenTheServerTalksALot) {
+  std::string live;  // whole when `done`
   std::atomic<bool> done = false;
   TcpPeer server([&](Connection& c) {
     c.ReadUntil("\r\n\r\n");
@@ -131,7 +139,7 @@ TEST_F(Link, ShowsThatItIsAliveWhenTheServerTalksALot) {
   EXPECT_LT(MonotonicMs() - start, 1000);
 }
 
-TEST_F(Link, AServerWithoutEndOrWithoutListenerDoesNotHoldIt) {
+TEST_F(LinkThreads, AServerWithoutEndOrWithoutListenerDoesNotHoldIt) {
   {
     TcpPeer endless([&](Connection& c) {
       while (c.Write(std::string(1024, 'x'))) {
@@ -143,7 +151,7 @@ TEST_F(Link, AServerWithoutEndOrWithoutListenerDoesNotHoldIt) {
   EXPECT_EQ(KRKtvOpen("127.0.0.1", 1, nullptr, nullptr), 1);
 }
 
-TEST_F(Link, AClientBoxHasNoVenueLinkAndItsRequestsDoNotWait) {
+TEST_F(LinkThreads, AClientBoxHasNoVenueLinkAndItsRequestsDoNotWait) {
   gBoxType = kClientBox;
   int64_t start = MonotonicMs();
   EXPECT_EQ(KRKtvOpen("127.0.0.1", 1, nullptr, "127.0.0.1"), 0);
@@ -152,7 +160,41 @@ TEST_F(Link, AClientBoxHasNoVenueLinkAndItsRequestsDoNotWait) {
   gBoxType = kMainBox;
 }
 
-TEST_F(Link, CallbacksStayUntilTheyAreCleared) {
+// Both ends of the box link in one program.
+TEST_F(LinkThreads, AClientBoxFetchesTheListsOfItsMainBox) {
+  static std::atomic<int> songs, firstSong;
+  songs = 0;
+  gReceivedLists.songs = [](const std::vector<SongWire>& list) {
+    firstSong = list.empty() ? 0 : int(list[0].dwSongID);
+    songs = int(list.size());
+  };
+  ClientTimePrompt();  // nobody is connected
+  gBoxType = kClientBox;
+  KRKtvOpen("127.0.0.1", 1, nullptr, "127.0.0.1");
+  gBoxType = kMainBox;
+  MainBoxListenThread();
+  ClientBoxListenThread();
+  SleepMs(50);
+  ClientBoxConnectThread();
+  std::vector<SongWire> list(2);
+  list[0].dwSongID = 4711;
+  ClientGetNewList(list);
+  EXPECT_TRUE(Eventually([] {
+    PostEngineCommand(kGetList, 200);
+    return songs == 2;
+  }));
+  EXPECT_EQ(firstSong, 4711);
+  PostEngineCommand(kCallWaiterRequest, 1000, "param:5\r\n");
+  EXPECT_TRUE(Eventually([&] { return !Commands().empty(); }));
+  EXPECT_EQ(Commands()[0], (Command{"CLIENTCALLWAITER", "5"}));
+  ClientTimePrompt();
+  EXPECT_TRUE(Eventually([&] { return Commands().size() == 2; }));
+  EXPECT_EQ(Commands()[1], (Command{"ClientTimePrompt", "TRUE"}));
+  StopBoxLink();
+  gReceivedLists.songs = nullptr;
+}
+
+TEST_F(LinkThreads, CallbacksStayUntilTheyAreCleared) {
   int runs = 0;
   auto count = [](void* runs) { ++*static_cast<int*>(runs); };
   KRKtvRunCallback();

@@ -1,0 +1,32 @@
+// sources: src/ktv/query_core.cpp src/ktv/connection.cpp src/device/clock.cpp src/device/log.cpp src/device/box.cpp src/device/settings.cpp src/device/krstring.cpp src/device/lock.cpp src/device/worker.cpp src/device/gbk.cpp
+#include <sys/socket.h>
+
+#include <cstdint>
+#include <cstdlib>
+#include <cstring>
+
+#include "ktv/connection.h"
+#include "ktv/query_core.h"
+
+// Byte 0 chooses the reply's form and the limit, byte 1 the size of a record; the rest is what the server sends.
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+  if (size < 2 || size > 60000) return 0;
+  int32_t total = 0;
+  if (size >= 6) memcpy(&total, data + 2, 4);
+  if (total > 1 << 20) return 0;  // only memory, no new way through the code
+  int ends[2];
+  if (socketpair(AF_UNIX, SOCK_STREAM, 0, ends) != 0) return 0;
+  ktv::Descriptor ours(ends[0]), theirs(ends[1]);
+  if (send(theirs.get(), data + 2, size - 2, MSG_DONTWAIT) != ssize_t(size - 2)) return 0;
+  theirs.Close();
+
+  ktv::QueryRules rules{.log = ""};
+  rules.form = static_cast<ktv::ReplyForm>(data[0] % 3);
+  bool failed = false;
+  const int recordSize = data[1] % 100, most = data[0] / 3;
+  ktv::RawAnswer answer = ktv::ReadReply(rules, ours.get(), -1, recordSize, most, failed);
+  if (answer.block && (!answer.answered || answer.count * recordSize > size)) abort();
+  if (answer.block && static_cast<char*>(answer.block)[answer.count * recordSize] != 0) abort();
+  free(answer.block);
+  return 0;
+}
