@@ -1,8 +1,15 @@
 // Two sheets to look at: PICTURES=/tmp build/tests/widget_tests --gtest_filter='Sheets.*'
 #include <gtest/gtest.h>
 
+#include <map>
+#include <string>
+
+#include "support/peer.h"
 #include "widget/faces.h"
+#include "widget/fitting.h"
+#include "widget/gif.h"
 #include "widget/osd_text.h"
+#include "widget/picture_files.h"
 #include "widget/text.h"
 
 namespace ktv {
@@ -50,6 +57,81 @@ TEST(Sheets, Texts) {
   KM_SetGraphicsFramebuffer(0, 0, ghWindowSurface);
   Seen seen(0, "texts");
   EXPECT_GT(std::count(seen.pixels.begin(), seen.pixels.end(), 0xffffffff), 2000);
+}
+
+// A ball over a transparent ground, on a gradient, and a dot that runs around.
+Pixels Ball(int size) {
+  return {size, size, [size](int x, int y) {
+            int dx = 2 * x - size, dy = 2 * y - size, light = 255 - (x + y) * 200 / (2 * size);
+            return dx * dx + dy * dy < size * size ? 0xff000000 | light << 16 | (light / 2) << 8 | 60 : 0;
+          }};
+}
+
+Pixels Gradient(int width, int height) {
+  return {width, height,
+          [=](int x, int y) { return 0xff000000 | x * 255 / width << 16 | y * 255 / height << 8 | 128; }};
+}
+
+Bytes RunningDot() {
+  std::vector<GifFrame> frames = {
+      {0, 0, 120, 120, false, DISPOSE_DO_NOT, 10, -1, [](int, int) { return 20; }}};
+  for (int i = 0; i < 4; ++i)
+    frames.push_back({i % 2 * 60, i / 2 * 60, 60, 60, i == 1, DISPOSE_PREVIOUS, 10, 0,
+                      [](int x, int y) { return (x - 30) * (x - 30) + (y - 30) * (y - 30) < 600 ? 63 : 0; }});
+  return GifOf(120, 120, frames);
+}
+
+TEST(Sheets, Pictures) {
+  Folder folder;
+  const std::pair<std::string, Bytes> files[] = {{"back.bmp", BmpOf(Gradient(200, 150), 24)},
+                                                 {"photo.jpg", JpegOf(Gradient(200, 150))},
+                                                 {"ball.png", PngOf(Ball(150))},
+                                                 {"dot.gif", RunningDot()}};
+  std::map<std::string, Bytes> served;
+  for (const auto& [name, bytes] : files) served["/" + name] = bytes, folder.Write(name, bytes);
+  tests::HttpPeer web([&](const tests::HttpRequest& request) {
+    auto found = served.find(request.path);
+    return found == served.end() ? tests::HttpNotFound() : tests::HttpReplyText(found->second);
+  });
+
+  SetBrushColor(ghDC, 0xff203040);
+  FillBox(ghDC, 0, 0, 1280, 720);
+  auto lay = [](HDC picture, int x, int y) {
+    int width = picture->psd->xres, height = picture->psd->yres;
+    KRBitBltEx(ghDC, x, y, width, height, 49, picture, 0, 0, width, height, ghDC, x, y, width, height, 0, 0);
+  };
+  int y = 30;
+  for (const std::string& base : {folder.path + "/", web.Url("/")}) {
+    int x = 30;
+    for (const auto& [name, bytes] : files) {
+      HDC picture = nullptr;
+      ASSERT_EQ(KRInitDcWithPngPic((base + name).c_str(), &picture, nullptr, nullptr), 1) << base << name;
+      lay(picture, x, y);
+      DeleteCompatibleDC(picture);
+      x += 230;
+    }
+    y += 180;
+  }
+  PicturePtr gif(KRImageCreate());
+  KRImageLoadSync(gif.get(), web.Url("/dot.gif").c_str());
+  for (int x = 30; x < 1000; x += 140) {
+    KRFillBoxWithPng(ghDC, x, 400, 120, 120, gif.get());
+    GifLibGetNextImage(gif.get());
+  }
+  // A photo in the shape of a mask, and one that is half seen.
+  MemoryDC photo(CreateCompatibleDCEx(ghDC, 150, 150)), mask(CreateCompatibleDCEx(ghDC, 150, 150));
+  PicturePtr image(KRImageCreate()), ball(KRImageCreate());
+  KRImageLoadSync(image.get(), (folder.path + "/photo.jpg").c_str());
+  KRImageLoadSync(ball.get(), (folder.path + "/ball.png").c_str());
+  KRFillBoxWithPng(photo.get(), 0, 0, 150, 150, image.get());
+  KRFillBoxWithPng(mask.get(), 0, 0, 150, 150, ball.get());
+  KRBitBltEx(mask.get(), 0, 0, 150, 150, 33, photo.get(), 0, 0, 150, 150, mask.get(), 0, 0, 150, 150, 0, 0);
+  lay(mask.get(), 30, 550);
+  KRBitBltEx(ghDC, 230, 550, 300, 150, 65, photo.get(), 0, 0, 150, 150, ghDC, 230, 550, 300, 150, 0, 128);
+  KM_SetGraphicsFramebuffer(0, 0, ghWindowSurface);
+  Seen seen(0, "pictures");
+  EXPECT_EQ(seen.At(105, 105), seen.At(105, 285)) << "by path and by URL";
+  EXPECT_EQ(seen.At(31, 551), 0xff203040u) << "outside the mask";
 }
 
 }  // namespace
