@@ -75,6 +75,6 @@ struct PlotArea {  // right and bottom excluded
 // Replaces the pixel under every covered one by the colour with the coverage, scaled by opacity / 255, as
 // alpha.
 void PlotGlyph(HDC hdc, const Glyph& glyph, int x, int y, uint32_t colour, const PlotArea& area = {},
-               int opacity = 255);
+               uint32_t opacity = 255);
 
 }  // namespace ktv

@@ -38,7 +38,7 @@ bool PrepareText(KRHDC* context) {
 }
 
 void PlotGlyph(HDC hdc, const Glyph& glyph, int x, int y, uint32_t colour, const PlotArea& area,
-               int opacity) {
+               uint32_t opacity) {
   if (!hdc || !hdc->psd || !hdc->psd->addr) return;
   int firstColumn = std::max(0, -x),
       lastColumn = std::min(glyph.width, std::min(area.right, hdc->psd->clipw) - x);
@@ -47,10 +47,11 @@ void PlotGlyph(HDC hdc, const Glyph& glyph, int x, int y, uint32_t colour, const
   colour &= 0xffffff;
   for (int row = firstRow; row < lastRow; ++row) {
     const uint8_t* coverage = glyph.coverage.data() + size_t{1} * row * glyph.width;
-    uint32_t* pixels = PixelsOf(hdc, 0, y + row);
-    for (int column = firstColumn; column < lastColumn; ++column) {
+    uint32_t* pixels = PixelsOf(hdc, 0, y + row) + x;
+    for (int column = firstColumn; column < lastColumn;
+         ++column) {  // without branches: the compiler takes 8 at once
       uint32_t alpha = coverage[column] * opacity / 255;
-      if (alpha) pixels[x + column] = colour | alpha << 24;
+      pixels[column] = alpha ? colour | alpha << 24 : pixels[column];
     }
   }
 }
