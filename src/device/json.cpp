@@ -136,4 +136,8 @@ cJSON* Json::NewBool(bool value) { return cJSON_CreateBool(value); }
 
 std::string Json::PrintGbk() const { return gbk::FromUtf8(Print()).value_or(""); }
 
+std::string Json::PrintLinesGbk() const {
+  return item_ ? gbk::FromUtf8(Take(cJSON_Print(item_))).value_or("") : "";
+}
+
 }  // namespace ktv

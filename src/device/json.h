@@ -92,6 +92,7 @@ class Json : public JsonValue {
   }
 
   std::string PrintGbk() const;
+  std::string PrintLinesGbk() const;  // with line breaks and tabs, as phones and client boxes get it
 
  private:
   explicit Json(cJSON* item) : JsonValue(item) {}

@@ -2,8 +2,51 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "device/box.h"
 
 namespace ktv {
+
+// ---- Messages from phones
+
+struct PhoneVoiceMsg {
+  int32_t nMsgType = 0;  // 1 picture, 2 voice, 3 text, 4 video
+  std::string MsgTime, Appid, UserId, UserName, UserPic, AppPic;
+  std::string Addr;  // of the voice or picture file
+  std::string TextInfo;
+  int32_t nOriginType = 0;  // who sent it; the lists are filtered by it
+  int32_t nMsgType1 = 0;
+  std::string Addr1;  // of a second file
+  uint32_t ShowTime = 0;
+};
+constexpr int kAllPhoneMessages = -1;  // the filter that lets every origin through
+
+extern SharedInt gRejectiomFlg;  // 1: the room refuses phone messages
+
+int IphoneVoiceListInsert(PhoneVoiceMsg message);  // 0: refused
+int GetIphoneVoiceListCount(int origin);
+std::optional<PhoneVoiceMsg> GetIphoneVoiceList(int n, int origin);  // from 0
+int DeleteIphoneVoiceList(int n, int origin);                        // from 1
+void ClearIPhoneVoiceMsg();
+void FreephoneVoiceList();                         // the same
+int IphoneVoiceListAddrGet(std::string& address);  // takes the first one out
+
+// The player shows each message once, in order: the next one, or nothing when all were shown. It stays the
+// current one (gpPhoneMsgCurrentNode) until the player asks again.
+std::optional<PhoneVoiceMsg> NextPhoneMessage();
+
+const char* GetRightName(const char* text);  // the extension with its dot, or null
+
+// What phones are told
+int STBSendIphoneVoice_PLAYFAILMSG();
+int STBSendIphoneVoice_DELMSG(int index, int nDelType);
+int STBSendIphoneVoice_ALLMSG();
+int STBSendIphoneVoice_CALLALLMSG();
+
+// ---- Advertisement videos
 
 // An advertisement video. The lists are read and changed with their lock held.
 struct OnlineAdInfo {
@@ -18,21 +61,27 @@ struct OnlineAdInfo {
 };
 extern OnlineAdInfo* gpOnlineAdInfo;       // the current one between the songs, or null
 extern OnlineAdInfo* gpMidVideoVideoInfo;  // the current one within a song, or null
-int MidVideoAdCount();                     // gnMidVideoAdCount
-OnlineAdInfo* GetOnlineAdInfoNextMsg();    // the first that was not shown
+bool OnlineAdPlays();                      // one that no guest may end is on the screen
+extern SharedInt gnMidVideoAdCount;
+int MidVideoAdCount();                   // gnMidVideoAdCount
+OnlineAdInfo* GetOnlineAdInfoNextMsg();  // the first that was not shown
 OnlineAdInfo* GetOnlineMidAdVideoInfoFirstMsg();
+void DeleteOnlineAdInfoChain();  // empties the list; nothing of it is current any more
+void DeleteOnlineMidAdVideoInfoChain();
 void EnterOnlineAdInfoMsgCrtSec();
+int EnterOnlineAdInfoMsgCrtSecTry();  // 0: taken
 void LeaveOnlineAdInfoMsgCrtSec();
 void EnterOnlineMidAdVideoInfoMsgCrtSec();
 void LeaveOnlineMidAdVideoInfoMsgCrtSec();
 void ReportOnlineAd(OnlineAdInfo* shown);  // hands it to the thread that tells the service server
 
-// Append one advertisement video to the between-song or the mid-song list: 1, or 0 when its address is refused.
-int OnlineAdInfoListInsert(int played, int nAdType, int nAdPlayType, int nAdVideoNextType, int nAd_ID, int nAdTime,
-                           int nStartTime, int nIntervalTime, int nListIntervalTime, int nAd_X, int nAd_Y,
-                           const char* szAdUrl);
+// Append one advertisement video to the between-song or the mid-song list: 1, or 0 when its address is
+// refused.
+int OnlineAdInfoListInsert(int played, int nAdType, int nAdPlayType, int nAdVideoNextType, int nAd_ID,
+                           int nAdTime, int nStartTime, int nIntervalTime, int nListIntervalTime, int nAd_X,
+                           int nAd_Y, const char* szAdUrl);
 int OnlineMidAdVideoInfoListInsert(int played, int nAdType, int nAdPlayType, int nAdVideoNextType, int nAd_ID,
-                                   int nAdTime, int nStartTime, int nIntervalTime, int nListIntervalTime, int nAd_X,
-                                   int nAd_Y, const char* szAdUrl);
+                                   int nAdTime, int nStartTime, int nIntervalTime, int nListIntervalTime,
+                                   int nAd_X, int nAd_Y, const char* szAdUrl);
 
 }  // namespace ktv

@@ -1,0 +1,22 @@
+// What every song page, pop-up and room command does with the queue: choose a song, move it, take it out. A
+// client box asks its main box. All three run on the message thread.
+#pragma once
+
+#include "ktv/song_list.h"
+
+namespace ktv {
+
+// Position -1: the song; 0 and up: that entry of the queue once more. 1 queued (client box: sent), 0 refused.
+// Looks first whether the venue has the song's video, and has it fetched from the cloud when not.
+int AppendMedia(int position, SongEntry song);
+void ChosenByCurrentUser(SongEntry& song);  // the community user who is logged in
+
+int InsertMedia(int position, int target, int countAll);
+int DeleteMedia(int position, int countAll);
+
+// The steps of choosing that singing next shares.
+void CutSerial(SongEntry& song);            // "1234567.mpg" is the song 1234567
+void FindVideo(SongEntry& song);            // sets the group that has it, or makes a download of it
+void OrderDownload(const SongEntry& song);  // from the cloud, when it is one
+
+}  // namespace ktv

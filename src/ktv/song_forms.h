@@ -1,0 +1,17 @@
+// A queue entry as it travels: the 672 bytes of the box link and the JSON object of lists and requests.
+#pragma once
+
+#include "device/json.h"
+#include "ktv/song_list.h"
+
+namespace ktv {
+
+SongWire ToWire(const SongEntry& song);
+SongEntry FromWire(const SongWire& wire);
+
+Json SongToJson(const SongEntry& song);
+SongEntry SongFromJson(JsonValue object);
+
+void CutToFields(SongEntry& song);  // texts to the widths of SongWire
+
+}  // namespace ktv
