@@ -14,6 +14,7 @@ enum TouchPanelModel : int { kOneTouch = 1, kUsbPanel = 2, kGenTouch = 3, kEloTo
 int TPOpen(int model, int readOnly);  // the descriptor; -1 no device, -2 open already, -3 unknown model
 void TPClose();
 int TPRead(int* state, int* x, int* y);  // never waits; 1 with a whole report
+int TPDiscardInput();                    // drops up to 512 waiting bytes; how many there were
 
 int TOUCHKIT_Open(const char* path);
 int SendAndWait(int fd, uint8_t* command, const uint8_t** data, int* length);  // 0, or a negative code
@@ -32,7 +33,10 @@ void TPCorrect(int rawX, int rawY, int* x, int* y);
 int TPPrepareMapping(void* unused);  // the calibration screen; 1 when a new calibration was saved
 
 void CorrectPoint(const int* mapping, int* x, int* y);  // P0 to P3, x and y each
-struct Correction25;
+struct Correction25 {
+  int mapping[8];        // kept, not used
+  uint8_t x[25], y[25];  // by column * 5 + row
+};
 void Calibration25Pt(const Correction25* record, int* x, int* y);
 void FixEEPROM(uint16_t* image);
 int CheckEEPROM(const uint16_t* image);  // 0 when the checksum holds
@@ -40,7 +44,8 @@ int LoadEEPROM(const char* path, uint16_t* image);
 int SaveEEPROM(const char* path, const uint16_t* image);
 void LoadMappingFromEeprom(const uint16_t* image);
 void LoadDefaultMapping();
-int timelen(int startSeconds, int startMicroseconds, int endSeconds, int endMicroseconds);
+int timelen(int64_t startSeconds, int64_t startMicroseconds, int64_t endSeconds,
+            int64_t endMicroseconds);  // whole seconds, rounded
 
 // ---- Serial devices that come and go
 
