@@ -90,7 +90,6 @@ bool gPadHeld = false;
 
 struct Decoder : testing::Test {
   void SetUp() override {
-    OpenScreen();
     KM_InitMsgQueue(&km_mg_msgs, 160);
     InitNativeInput(&input_, "", "PS2");
     cur_input = &input_;
@@ -271,6 +270,15 @@ TEST_F(Devices, TurnedPointer) {
   SetShallVersion(0);
 }
 
+KMLWEvent EventOf(InputEventType type, int event, int x, int y) {
+  KMLWEvent made{};
+  made.type = type;
+  made.event = event;
+  made.x = x;
+  made.y = y;
+  return made;
+}
+
 TEST_F(Devices, TouchesAreDroppedWhileTheSkinChanges) {
   const struct {
     KMLWEvent event;
@@ -278,17 +286,19 @@ TEST_F(Devices, TouchesAreDroppedWhileTheSkinChanges) {
     intptr_t wParam, lParam;
     bool inSkinChange;
   } cases[] = {
-      {{.type = kSerialPanel, .x = 0xA5}, MSG_SERIAL, 165, 0, true},
-      {{.type = kKey, .event = 2, .x = 30, .y = 0x1000}, MSG_KEYUP, 30, 0x1000, true},
-      {{.type = kRemote, .event = 0x1000, .x = 38}, MSG_KEYUP, 38, 0x8000, true},
-      {{.type = kPointer, .event = 16, .x = 300, .y = 200}, MSG_RBUTTONDOWN, -1, 300 + 200 * 65536, false},
+      {EventOf(kSerialPanel, 0, 0xA5, 0), MSG_SERIAL, 165, 0, true},
+      {EventOf(kKey, 2, 30, 0x1000), MSG_KEYUP, 30, 0x1000, true},
+      {EventOf(kRemote, 0x1000, 38, 0), MSG_KEYUP, 38, 0x8000, true},
+      {EventOf(kPointer, 16, 300, 200), MSG_RBUTTONDOWN, -1, 300 + 200 * 65536, false},
   };
   for (const auto& one : cases) {
     ASSERT_EQ(ParseEvent(&one.event), 1);
     auto taken = TakeAll();
     ASSERT_EQ(taken.size(), 1u);
     EXPECT_EQ(taken[0].code, one.code);
-    if (one.wParam >= 0) EXPECT_EQ(taken[0].wParam, one.wParam);
+    if (one.wParam >= 0) {
+      EXPECT_EQ(taken[0].wParam, one.wParam);
+    }
     EXPECT_EQ(taken[0].lParam, one.lParam);
     gnIsChangeSkin = 1;
     EXPECT_EQ(ParseEvent(&one.event), one.inSkinChange);
@@ -326,10 +336,9 @@ TEST_F(Devices, TheButtonPanelSendsItsBytes) {
 // The whole way, from the device's file to the application: a guest taps, drags and swipes; the device goes and
 // comes back.
 TEST(InputThreads, ARecordedGuest) {
-  OpenScreen();
   const std::string path = "/dev/event0";
   struct stat info;
-  if (stat(path.c_str(), &info) != 0) ASSERT_EQ(mkfifo(path.c_str(), 0600), 0);
+  ASSERT_TRUE(stat(path.c_str(), &info) == 0 || mkfifo(path.c_str(), 0600) == 0);
   ASSERT_EQ(KM_Init(), 1);
   gInputSlots.scene = [] { return TouchScene::kPage; };
   int device = open(path.c_str(), O_WRONLY);

@@ -105,7 +105,8 @@ TEST_F(MessageQueueThreads, NotesArriveCompleteAndInOrderWhileTheRingIsFull) {
   for (int next = 0; next < kNotes;) {
     KMMsg msg;
     ASSERT_EQ(KM_GetMessage(&msg, nullptr), 1);
-    if (msg.code == 60) ASSERT_EQ(msg.wParam, next++);
+    if (msg.code != 60) continue;
+    ASSERT_EQ(msg.wParam, next++);
   }
   done = true;
   poster.join();
