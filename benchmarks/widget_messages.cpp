@@ -70,6 +70,7 @@ void PassHandOvers() {
 int main() {
   KM_InitMsgQueue(&km_mg_msgs, 160);
   KM_InitMsgQueue(&km_mg_msgs_draw, 160);
-  bool good = benchmarks::Compare("5,000 messages to a waiting thread and back", 1.5, PassMessages, PassHandOvers);
+  bool good =
+      benchmarks::Compare("5,000 messages to a waiting thread and back", 1.5, PassMessages, PassHandOvers);
   return !good;
 }

@@ -78,8 +78,8 @@ TEST(ContextThreads, EachThreadFillsInItsOwnColour) {
 }
 
 TEST(Contexts, RasterOperationsAndOverlap) {
-  const std::pair<int, uint32_t> results[] = {{0, 0x0F}, {1, 0x3C}, {2, 0x3F}, {3, 0x03}, {4, 0}, {5, ~0u},
-                                              {9, ~0x33u}, {15, 0x33}, {16, 0x3C}, {20, 0x33}};
+  const std::pair<int, uint32_t> results[] = {{0, 0x0F}, {1, 0x3C},   {2, 0x3F},  {3, 0x03},  {4, 0},
+                                              {5, ~0u},  {9, ~0x33u}, {15, 0x33}, {16, 0x3C}, {20, 0x33}};
   MemoryDC a(CreateCompatibleDCEx(nullptr, 4, 4)), b(CreateCompatibleDCEx(nullptr, 4, 4));
   for (auto [op, expected] : results) {
     *PixelsOf(a.get(), 1, 1) = 0x33;
@@ -124,13 +124,14 @@ TEST(Bitmaps, AreDrawnAsFarAsBothSidesReach) {
       {10, 0, 6, 4, 0, 0, 0, 0, 1, {}},
       {11, 0, 6, 4, 0, 0, 0, 0, 0, {}},
       {-1, 0, 6, 4, 0, 0, 0, 0, 0, {}},
-      {0, 0, 6, 4, 0, 0, 4, 3, 1, Box(0, 0, 2, 1)},    // the part ends with the bitmap
-      {0, 0, 6, 4, 0, 0, 7, 9, 1, {}},                 // and may lie beside it
+      {0, 0, 6, 4, 0, 0, 4, 3, 1, Box(0, 0, 2, 1)},  // the part ends with the bitmap
+      {0, 0, 6, 4, 0, 0, 7, 9, 1, {}},               // and may lie beside it
       {0, 0, 6, 4, 0, 0, -2, -1, 1, Box(2, 1, 6, 4)},
   };
   for (const auto& one : cases) {
     MemoryDC dc(CreateCompatibleDCEx(nullptr, 10, 10));
-    EXPECT_EQ(FillBoxWithBitmapPartDirect(dc.get(), one.x, one.y, one.w, one.h, one.bw, one.bh, &bitmap, one.xo, one.yo),
+    EXPECT_EQ(FillBoxWithBitmapPartDirect(dc.get(), one.x, one.y, one.w, one.h, one.bw, one.bh, &bitmap,
+                                          one.xo, one.yo),
               one.result);
     EXPECT_EQ(PaintedIn(dc.get()), one.painted) << one.x << " " << one.xo;
   }
@@ -228,12 +229,12 @@ TEST(Pen, StampsItsLeadingHalf) {
   FillBox(pen.get(), 0, 0, 2, 2);
   ASSERT_EQ(ReFreshSurfacePen(pen.get(), 2, 2), 1);
   const Stroke strokes[] = {
-      {10, 10, 13, 10, Box(11, 9, 15, 11)},   // one step past both ends
+      {10, 10, 13, 10, Box(11, 9, 15, 11)},  // one step past both ends
       {13, 10, 10, 10, Box(8, 9, 12, 11)},
       {10, 10, 10, 10, Box(11, 9, 12, 11)},
       {10, 10, 10, 12, Box(9, 11, 11, 14)},
       {4, 4, 6, 5, {{3, 3}, {4, 3}, {3, 4}, {4, 4}, {4, 5}, {5, 4}, {5, 5}, {6, 4}, {6, 5}}},
-      {18, 10, 19, 10, Box(19, 9, 20, 11)},   // the edge of the context cuts
+      {18, 10, 19, 10, Box(19, 9, 20, 11)},  // the edge of the context cuts
   };
   for (const Stroke& stroke : strokes) {
     MemoryDC dc(CreateCompatibleDCEx(nullptr, 20, 20));
@@ -249,12 +250,9 @@ TEST(Pen, LinesAreClippedToThePixelsTheyWouldReach) {
   const struct {
     int from[4], to[4], result;
   } cases[] = {
-      {{1, 1, 8, 5}, {1, 1, 8, 5}, 1},
-      {{-5, 1, -2, 8}, {-5, 1, -2, 8}, 0},
-      {{3, -4, 3, 20}, {3, 0, 3, 9}, 1},
-      {{-10, 2, 20, 2}, {0, 2, 9, 2}, 1},
-      {{-10, 0, 10, 10}, {0, 5, 8, 9}, 1},
-      {{0, -10, 10, 10}, {5, 0, 9, 8}, 1},
+      {{1, 1, 8, 5}, {1, 1, 8, 5}, 1},     {{-5, 1, -2, 8}, {-5, 1, -2, 8}, 0},
+      {{3, -4, 3, 20}, {3, 0, 3, 9}, 1},   {{-10, 2, 20, 2}, {0, 2, 9, 2}, 1},
+      {{-10, 0, 10, 10}, {0, 5, 8, 9}, 1}, {{0, -10, 10, 10}, {5, 0, 9, 8}, 1},
   };
   for (const auto& one : cases) {
     int at[4];

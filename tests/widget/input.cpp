@@ -127,7 +127,8 @@ TEST_F(Touches, ATapIsPressAndRelease) {
 }
 
 TEST_F(Touches, ADragWaitsForItsFourthFrame) {
-  EXPECT_TRUE(Play(Fingers().Down(0, 300, 200).End().Move(0, 310, 200).End().Move(0, 320, 200).End()).empty());
+  EXPECT_TRUE(
+      Play(Fingers().Down(0, 300, 200).End().Move(0, 310, 200).End().Move(0, 320, 200).End()).empty());
   EXPECT_EQ(CodesOf(Play(Fingers().Move(0, 330, 200).End())), (Codes{1, 4, 4, 4}));
   EXPECT_EQ(CodesOf(Play(Fingers().Move(0, 340, 200).End())), Codes{4});
   Fingers lift;
@@ -137,7 +138,9 @@ TEST_F(Touches, ADragWaitsForItsFourthFrame) {
 
 TEST_F(Touches, CornerOfThePanel) {
   Fingers corner;
-  corner.Add(EV_ABS, ABS_MT_TRACKING_ID, 1).Add(EV_ABS, ABS_MT_POSITION_X, 32767).Add(EV_ABS, ABS_MT_POSITION_Y, 32767);
+  corner.Add(EV_ABS, ABS_MT_TRACKING_ID, 1)
+      .Add(EV_ABS, ABS_MT_POSITION_X, 32767)
+      .Add(EV_ABS, ABS_MT_POSITION_Y, 32767);
   corner.Add(EV_KEY, BTN_TOUCH, 1).End().Add(EV_ABS, ABS_MT_TRACKING_ID, -1).Add(EV_KEY, BTN_TOUCH, 0).End();
   auto taken = Play(corner);
   ASSERT_EQ(taken.size(), 2u);
@@ -184,7 +187,8 @@ std::vector<Taken> Swipe(Decoder& test, const Gesture& gesture, Codes* codes) {
 TEST_F(Touches, GesturesAreTheOnlyMessageOfTheirFingers) {
   const Gesture gestures[] = {
       {"two to the right", 2, 150, 0, TouchScene::kPage, MSG_TWOFINGERSWIPERIGHT},
-      {"two to the right over the selected songs", 2, 150, 0, TouchScene::kSelectedSongs, MSG_TWOFINGERSWIPERIGHT},
+      {"two to the right over the selected songs", 2, 150, 0, TouchScene::kSelectedSongs,
+       MSG_TWOFINGERSWIPERIGHT},
       {"two to the right over another pop-up", 2, 150, 0, TouchScene::kOtherPopUp, 0},
       {"two to the left", 2, -150, 0, TouchScene::kPage, 0},
       {"three to the right", 3, 150, 0, TouchScene::kPage, 0},
@@ -226,7 +230,8 @@ TEST_F(Touches, PadsTakeSeveralFingers) {
   EXPECT_EQ(gPadTouches[0][0].x, 200);
   EXPECT_EQ(gPadTouches[0][1].code, MSG_LBUTTONDOWN);
   EXPECT_EQ(gPadTouches[0][2].code, 0);
-  // One finger leaves the pads: without a held pad it presses what lies there, with one the pad keeps its finger.
+  // One finger leaves the pads: without a held pad it presses what lies there, with one the pad keeps its
+  // finger.
   auto taken = Play(Fingers().Move(1, 400, 100).End());
   ASSERT_EQ(taken.size(), 1u);
   EXPECT_EQ(PenY(taken[0].lParam), 100);
@@ -333,8 +338,8 @@ TEST_F(Devices, TheButtonPanelSendsItsBytes) {
   close(line[1]);
 }
 
-// The whole way, from the device's file to the application: a guest taps, drags and swipes; the device goes and
-// comes back.
+// The whole way, from the device's file to the application: a guest taps, drags and swipes; the device goes
+// and comes back.
 TEST(InputThreads, ARecordedGuest) {
   const std::string path = "/dev/event0";
   struct stat info;

@@ -32,7 +32,8 @@ struct Screen : testing::Environment {
 };
 inline testing::Environment* const gScreen = testing::AddGlobalTestEnvironment(new Screen);
 
-// What the guests see on the panel (0) or the TV (1). With the variable PICTURES set, it is also written there.
+// What the guests see on the panel (0) or the TV (1). With the variable PICTURES set, it is also written
+// there.
 struct Seen {
   static constexpr int kWidth = 1280, kHeight = 720;
   std::vector<uint32_t> pixels = std::vector<uint32_t>(kWidth * kHeight);
@@ -46,7 +47,8 @@ struct Seen {
     image.width = kWidth;
     image.height = kHeight;
     image.format = PNG_FORMAT_BGRA;
-    png_image_write_to_file(&image, (std::string(folder) + "/" + name + ".png").c_str(), 0, pixels.data(), 0, nullptr);
+    png_image_write_to_file(&image, (std::string(folder) + "/" + name + ".png").c_str(), 0, pixels.data(), 0,
+                            nullptr);
   }
   uint32_t At(int x, int y) const { return pixels[y * kWidth + x]; }
 };

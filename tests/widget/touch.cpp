@@ -1,5 +1,5 @@
-// The serial touch panel, with a pseudo-terminal in its place: reports, questions, and the calibration screen with a
-// guest who touches the crosses that he sees.
+// The serial touch panel, with a pseudo-terminal in its place: reports, questions, and the calibration screen
+// with a guest who touches the crosses that he sees.
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <poll.h>
@@ -46,7 +46,9 @@ struct Panel : testing::Test {
     close(controller);
     unlink("/dev/ttyAMA1");
   }
-  void Send(const Bytes& bytes) { ASSERT_EQ(write(controller, bytes.data(), bytes.size()), ssize_t(bytes.size())); }
+  void Send(const Bytes& bytes) {
+    ASSERT_EQ(write(controller, bytes.data(), bytes.size()), ssize_t(bytes.size()));
+  }
 
   // What a controller gets, up to the given length; fewer bytes when no more come.
   Bytes Receive(std::size_t length) {
@@ -66,7 +68,8 @@ using Calibration = Panel;
 // A report of 10 (header 0x55 0x54) or 8 bytes with its checksum.
 Bytes Report(int model, int status, int x, int y) {
   const uint8_t x0 = x & 255, x1 = x >> 8, y0 = y & 255, y1 = y >> 8, s = status;
-  Bytes bytes = model == kMeTouch ? Bytes{0xAA, 0x55, x0, x1, y0, y1, s} : Bytes{0x55, 0x54, s, x0, x1, y0, y1, 0, 0};
+  Bytes bytes =
+      model == kMeTouch ? Bytes{0xAA, 0x55, x0, x1, y0, y1, s} : Bytes{0x55, 0x54, s, x0, x1, y0, y1, 0, 0};
   uint8_t sum = model == kMeTouch ? 0 : 0xAA;
   for (uint8_t byte : bytes) sum += byte;
   bytes.push_back(sum);
@@ -82,7 +85,9 @@ struct Point {
   int state, x, y;
   bool operator==(const Point&) const = default;
 };
-std::ostream& operator<<(std::ostream& out, const Point& p) { return out << p.state << ':' << p.x << ',' << p.y; }
+std::ostream& operator<<(std::ostream& out, const Point& p) {
+  return out << p.state << ':' << p.x << ',' << p.y;
+}
 
 TEST_F(TouchPanel, ReportsOfEveryController) {
   Bytes wrongSum = Report(kGenTouch, 1, 5, 5);
@@ -94,8 +99,12 @@ TEST_F(TouchPanel, ReportsOfEveryController) {
   } cases[] = {
       {kOneTouch, {0x81, 0x0F, 0x7F, 0x01, 0x00}, {{1, 2047, 128}}},
       {kOneTouch, {0x12, 0x81, 0x0F, 0x7F, 0x01, 0x00, 0x80, 0, 1, 0, 2}, {{1, 2047, 128}, {0, 1, 2}}},
-      {kGenTouch, Report(kGenTouch, 2, 300, 4000) + Report(kGenTouch, 4, 301, 4001), {{1, 300, 4000}, {0, 301, 4001}}},
-      {kGenTouch, Report(kGenTouch, 1, 3, 4) + Report(kGenTouch, 3, 5, 6), {{1, 3, 4}, {1, 5, 6}}},  // no state in it
+      {kGenTouch,
+       Report(kGenTouch, 2, 300, 4000) + Report(kGenTouch, 4, 301, 4001),
+       {{1, 300, 4000}, {0, 301, 4001}}},
+      {kGenTouch,
+       Report(kGenTouch, 1, 3, 4) + Report(kGenTouch, 3, 5, 6),
+       {{1, 3, 4}, {1, 5, 6}}},  // no state in it
       {kGenTouch, Bytes{1, 2, 3, 0x55} + Report(kGenTouch, 1, 7, 8), {{1, 7, 8}}},
       {kGenTouch, wrongSum + Report(kGenTouch, 1, 9, 9), {{1, 9, 9}}},
       {kEloTouch, Report(kEloTouch, 1, 10000, 20), {{1, 5000, 10}}},
@@ -243,7 +252,8 @@ class CalibratingGuest {
     for (int cross = 0; cross < 4; ++cross) {
       while (ColourAt(cross) != 0xFFFFFFFF) SleepMs(1);
       const Point raw = RawOf(cross);
-      if (cross == 0) panel_.Send(Report(kGenTouch, 1, raw.x + 500, raw.y));  // slides: this one doesn't count
+      if (cross == 0)
+        panel_.Send(Report(kGenTouch, 1, raw.x + 500, raw.y));  // slides: this one doesn't count
       for (int i = 0; i < 300 && ColourAt(cross) != 0xFF000000; ++i) {
         panel_.Send(Report(kGenTouch, 1, raw.x + i % 2, raw.y));
         if (i % 10 == 0) SleepMs(1);
