@@ -8,16 +8,19 @@
 
 #include <atomic>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <initializer_list>
 #include <string>
 #include <thread>
+#include <utility>
 #include <vector>
 
 #include "device/box.h"
 #include "device/clock.h"
 #include "device/krstring.h"
+#include "widget/faces.h"
 #include "widget/screen.h"
 #include "widget/texts.h"
 #include "widget/touch_panel.h"
@@ -240,7 +243,10 @@ TEST(CalibrationMaths, FilesAndTimes) {
 class CalibratingGuest {
  public:
   explicit CalibratingGuest(Panel& panel) : panel_(panel), thread_([this] { Run(); }) {}
-  ~CalibratingGuest() { thread_.join(); }
+  ~CalibratingGuest() {
+    leaving_ = true;
+    thread_.join();
+  }
 
   static Point RawOf(int cross) { return {1, cross % 2 ? 3800 : 250, cross / 2 ? 300 : 3700}; }
 
@@ -250,7 +256,10 @@ class CalibratingGuest {
   }
   void Run() {
     for (int cross = 0; cross < 4; ++cross) {
-      while (ColourAt(cross) != 0xFFFFFFFF) SleepMs(1);
+      while (ColourAt(cross) != 0xFFFFFFFF) {
+        if (leaving_) return;
+        SleepMs(1);
+      }
       const Point raw = RawOf(cross);
       if (cross == 0)
         panel_.Send(Report(kGenTouch, 1, raw.x + 500, raw.y));  // slides: this one doesn't count
@@ -263,13 +272,29 @@ class CalibratingGuest {
     }
   }
   Panel& panel_;
+  std::atomic<bool> leaving_ = false;
   std::thread thread_;
 };
 
+struct SkinTexts {
+  SkinTexts() {
+    gczInfo[152] = strdup("触摸屏还没有校准。");
+    gczInfo[153] = strdup("请依次按住屏幕上的十字中心。");
+    gczInfo[154] = strdup("好，请按下一个十字。");
+    gczInfo[155] = strdup("校准完成。");
+  }
+  ~SkinTexts() {
+    for (int n = 152; n <= 155; ++n) std::free(std::exchange(gczInfo[n], nullptr));
+  }
+};
+
 TEST_F(Calibration, FourCrossesAreTouchedAndKept) {
+  SkinTexts texts;
   std::filesystem::remove("/etc/touchpanel.rom");
   TPSetRange(0, 0, 1280, 720);
   ASSERT_GE(TPOpen(kGenTouch, 1), 0);
+  SetBrushColor(ghDC, 0xFF000000);
+  FillBox(ghDC, 0, 0, 1280, 720);
   {
     CalibratingGuest guest(*this);
     ASSERT_EQ(TPPrepareMapping(nullptr), 1);
