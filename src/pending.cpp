@@ -12,12 +12,8 @@
 #include "ktv/selected_singers.h"
 #include "ktv/song_list.h"
 #include "ui/draw_proc.h"
-#include "widget/touch_panel.h"
 
 namespace ktv {
-
-// widget
-std::atomic<int> serialnew_fd{-1}, serialnew_two_fd{-1};
 
 // gfx3d
 void Set2DIsDisplay() {}
