@@ -1,0 +1,182 @@
+// From a command of the venue or a phone to the message that the windows get.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <cstring>
+#include <string>
+#include <vector>
+
+#include "app/server_commands.h"
+#include "app/startup.h"
+#include "app/window_proc.h"
+#include "device/box.h"
+#include "ktv/message_codes.h"
+#include "ktv/play_state.h"
+#include "ktv/song_events.h"
+#include "ui/open_windows.h"
+#include "widget/messages.h"
+
+namespace ktv {
+namespace {
+
+// "code w l" of each waiting message, texts in quotes.
+std::vector<std::string> Posted() {
+  std::vector<std::string> all;
+  for (KMMsg m; KM_PeekMessage(&m, nullptr);) {
+    bool isText = m.wParam > 0x100000 && m.code != WM_REDRAWNETSPORTLIVEVIEW;
+    std::string value = isText ? "'" + std::string(reinterpret_cast<char*>(m.wParam)) + "'" : std::to_string(m.wParam);
+    if (isText) free(reinterpret_cast<void*>(m.wParam));
+    all.push_back(std::to_string(m.code) + " " + value);
+  }
+  return all;
+}
+
+class Commands : public testing::Test {
+ protected:
+  void SetUp() override {
+    static int ready = KM_InitMsgQueue(&km_mg_msgs, 160);
+    ASSERT_TRUE(ready);
+    gbIsRevCallBackMsg = 1;
+    gbKTVError = 0;
+    gBoxType = kMainBox;
+    strcpy(m_szMyIP, "10.0.0.5");
+    Posted();
+  }
+};
+
+TEST_F(Commands, OfTheVenueBecomeMessages) {
+  struct Case {
+    const char *name, *text;
+    BoxType box;
+    std::vector<std::string> posted;
+  };
+  const Case cases[] = {
+      {"FireAlarm", "TRUE", kMainBox, {"40 0"}},
+      {"FireAlarm", "FALSE", kMainBox, {}},
+      {"OpenRoom", "10.0.0.5", kMainBox, {"42 0"}},
+      {"OpenRoom", "10.0.0.6", kMainBox, {}},
+      {"CanSelectSong", "", kClientBox, {"42 0"}},
+      {"Continued", "", kMainBox, {"42 1"}},
+      {"DeleteSongList", "10.0.0.5", kMainBox, {"28 1"}},
+      {"CLEANROOM", "10.0.0.5", kClientBox, {}},
+      {"CLEANROOM", "10.0.0.5", kMainBox, {"34 0"}},
+      {"video", "", kMainBox, {"51 0"}},
+      {"APPENDMEDIA", "id:7", kMainBox, {"33 'id:7'"}},
+      {"APPENDMEDIA", "id:7", kClientBox, {}},
+      {"TimePrompt", "327685", kMainBox, {"29 327685"}},
+      {"nonsense", "", kMainBox, {}},
+      {"UnifiedVideo", "VideoName:a b BeginPlayTime:1 Pause:0", kMainBox, {}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.name);
+    gBoxType = c.box;
+    KRKTVCommandCallback(nullptr, c.name, c.text);
+    EXPECT_EQ(Posted(), c.posted);
+  }
+}
+
+TEST_F(Commands, OfPhonesAndBoxesAreCheckedByNumber) {
+  struct Case {
+    const char *name, *text;
+    BoxType box;
+    std::vector<std::string> posted;
+  };
+  const Case cases[] = {
+      {"UDP_CMD", " 5:", kMainBox, {"51 ' 5:'"}},
+      {"UDP_CMD", "5", kMainBox, {}},
+      {"UDP_CMD", " 55", kMainBox, {}},               // no colon
+      {"UDP_CMD", "44:1", kMainBox, {}},              // 90 takes numbers
+      {"UDP_CMD", "75:1", kMainBox, {}},              // 121 is the box's own
+      {"UDP_CMD", "-2:1", kMainBox, {}},
+      {"TCP_CMD", " 683:1", kMainBox, {}},            // a gesture
+      {"TCP_CMD", "1000:{}", kMainBox, {"1046 '1000:{}'"}},
+      {"TCP_CMD", "   0:x", kMainBox, {"46 '   0:x'"}},
+      {"UDP_CMD", "54:No:77", kMainBox, {}},          // paid, says a phone
+      {"UDP_CMD", "STBCMD:54 No:77a-b", kClientBox, {"100 1"}},
+      {"UDP_CMD", "STBCMD: 5 x", kClientBox, {"51 'STBCMD: 5 x'"}},
+      {"UDP_CMD", " 5:", kClientBox, {}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.text);
+    gBoxType = c.box;
+    KRKTVCommandCallback(nullptr, c.name, strdup(c.text));
+    EXPECT_EQ(Posted(), c.posted);
+  }
+  EXPECT_STREQ(gpAlipayOrderCurNo, "77a");
+}
+
+TEST_F(Commands, FewPassWhileTimeIsUp) {
+  gTopMenuID = kTimeOutReminder;
+  for (const char* text : {"18:", "19:", "55:"}) KRKTVCommandCallback(nullptr, "UDP_CMD", strdup(text));
+  gTopMenuID = 0;
+  EXPECT_EQ(Posted(), (std::vector<std::string>{"64 '18:'", "101 '55:'"}));
+}
+
+TEST_F(Commands, BeforeTheStartIsDoneOnlyTheFireAlarmCounts) {
+  gbIsRevCallBackMsg = 0;
+  nFireAlarm = 0;
+  KRKTVCommandCallback(nullptr, "OpenRoom", "10.0.0.5");
+  KRKTVCommandCallback(nullptr, "UDP_CMD", strdup(" 5:"));
+  EXPECT_EQ(nFireAlarm, 0);
+  KRKTVCommandCallback(nullptr, "FireAlarm", "TRUE");
+  EXPECT_EQ(nFireAlarm, 1);
+  EXPECT_TRUE(Posted().empty());
+}
+
+std::string shown;
+int ShowCaption(const char* text, int, int count, int language, const char*, int, int colour) {
+  char line[200];
+  snprintf(line, sizeof line, "%s|%d|%d|%06X", text, count, language, colour);
+  shown = line;
+  return 1;
+}
+
+TEST_F(Commands, CaptionsCarryTheirFieldsBehindTheText) {
+  gSongEvents.caption = ShowCaption;
+  struct Case {
+    const char *name, *text, *shown;
+  };
+  const Case cases[] = {
+      {"caption", "Text:Hello Time:3 Color:255 Language:5", "Hello |3|0|FF0000"},
+      {"caption", "Text:欢迎", "欢迎|0|-1|D4F4D2"},
+      {"newcaption", "Text:a Color:563412", "a |0|-1|214365"},
+      {"newcaption", "Text:a Color:56", "a |0|-1|D4F4D2"},
+      {"caption", "no text", ""},
+      {"caption", "Text:分子:3 分母:0", ""},
+  };
+  for (const Case& c : cases) {
+    shown.clear();
+    KRKTVCommandCallback(nullptr, c.name, c.text);
+    EXPECT_EQ(shown, c.shown) << c.text;
+  }
+  gSongEvents.caption = nullptr;
+}
+
+TEST_F(Commands, TextsOfMessagesAreFreedWhoeverActs) {
+  // The leak checker counts.
+  WndProc(nullptr, WM_UDP_RESERVED8, reinterpret_cast<intptr_t>(strdup("8:")), 0);
+  gbKTVError = 1;
+  WndProc(nullptr, WM_UDP_APPENDMEDIA, reinterpret_cast<intptr_t>(strdup("0:")), 0);
+  bool called = false;
+  auto call = [&](uint32_t window) {
+    WndProc(nullptr, kMsgCall, reinterpret_cast<intptr_t>(new MessageCall{[&] { called = true; }, window}), 0);
+    return std::exchange(called, false);
+  };
+  EXPECT_FALSE(call(0)) << "nothing runs over an error picture";
+  gbKTVError = 0;
+  EXPECT_TRUE(call(0));
+  EXPECT_FALSE(call(0x1234)) << "its window has gone";
+  gTopMenuID = 0x1234;
+  EXPECT_TRUE(call(0x1234));
+  gTopMenuID = 0;
+  WndProc(nullptr, 123456, 1, 1);
+}
+
+TEST_F(Commands, HexadecimalReader) {
+  EXPECT_EQ(HToi("0x1F"), 31);
+  EXPECT_EQ(HToi("ab.c"), 0xAB);
+  EXPECT_EQ(HToi(""), 0);
+}
+
+}  // namespace
+}  // namespace ktv
