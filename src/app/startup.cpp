@@ -45,7 +45,7 @@
 namespace ktv {
 
 SharedInt gbIsRevCallBackMsg{0}, gnInputType{2}, gDelayFire{0}, nPauseDrawThread{0};
-SharedAddress gInternetsvrip;
+
 
 namespace {
 

@@ -2,12 +2,13 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <cstring>
+#include <fstream>
 
 #include "app/service_config.h"
 #include "app/skin_texts.h"
 #include "ktv/RoomSerialTable.h"
 #include "ktv/play_state.h"
-#include "widget/osd_plane.h"
 #include "widget/texts.h"
 
 namespace ktv {
@@ -71,12 +72,16 @@ TEST(VenueTexts, TheDisplayReadsThePicturesThatTheLoadingSaves) {
   char path[] = "/tmp/osdXXXXXX";
   close(mkstemp(path));
   ASSERT_TRUE(SaveOsdBitmap(path, pixels, 2, 3));
-  int width = 0, height = 0;
-  auto read = openbitmap2(path, &width, &height);
+  std::ifstream file(path, std::ios::binary);
+  std::string bytes(std::istreambuf_iterator<char>(file), {});
   remove(path);
-  EXPECT_EQ(width, 2);
-  EXPECT_EQ(height, 3);
-  EXPECT_EQ(read, (std::vector<uint32_t>{5, 6, 3, 4, 1, 2})) << "last row first";
+  ASSERT_EQ(bytes.size(), 54 + sizeof pixels);
+  uint32_t size[2], read[6];
+  memcpy(size, bytes.data() + 18, sizeof size);
+  memcpy(read, bytes.data() + 54, sizeof read);
+  EXPECT_EQ(size[0], 2u);
+  EXPECT_EQ(size[1], 3u);
+  EXPECT_EQ(std::vector<uint32_t>(read, read + 6), (std::vector<uint32_t>{5, 6, 3, 4, 1, 2})) << "last row first";
   EXPECT_FALSE(SaveOsdBitmap("/nowhere/x.bmp", pixels, 2, 3));
 }
 
