@@ -15,6 +15,7 @@ from servers import HERE, Venue  # noqa: E402
 from tables import from_gbk  # noqa: E402
 
 ROOM = pathlib.Path("/opt/room")  # seen by the house and by the boxes, gone with their world
+CONTENT = HERE.parent / "build/venue-content"
 ADDRESSES = {"main": "10.10.1.20", "client": "10.10.1.21", "client2": "10.10.1.22", "client3": "10.10.1.23"}
 SETTINGS = {"NMASK": "255.255.255.0", "SERVER": "10.10.1.1", "HdmiModel": "720", "debugenable": "1"}
 KEY, ABSOLUTE = 1, 3
@@ -47,7 +48,8 @@ class Box:
         file.write_bytes(self.settings().encode("gb18030"))
         self.serial, line = pty.openpty()  # both ends stay open, or the line would hang up
         environment = {**os.environ, "WORLD": "box", "WORLD_ADDRESS": self.address, "WORLD_SETTINGS": str(file),
-                       "WORLD_SERIAL": os.ttyname(line), "KTV_REMOTE": str(self.picture_socket)}
+                       "WORLD_SERIAL": os.ttyname(line), "KTV_REMOTE": str(self.picture_socket),
+                       "WORLD_FILES": str(CONTENT / "box")}
         if self.options.headless:
             environment.update(SDL_VIDEODRIVER="dummy", SDL_AUDIODRIVER="dummy")
         # "setarch -R" for programs built with sanitizers: newer kernels leave them no room otherwise.
@@ -135,7 +137,7 @@ async def main():
     options = read_options()
     ROOM.mkdir()
     boxes = {name: Box(name, options) for name in list(ADDRESSES)[:options.boxes]}
-    venue = Venue("10.10.1.1", HERE.parent / "build/venue-content", options.tables)
+    venue = Venue("10.10.1.1", CONTENT, options.tables)
     phone = Phone([box.address for box in boxes.values()][:1])
     guest = Guest(venue, boxes, phone)
 

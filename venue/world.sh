@@ -52,6 +52,9 @@ for folder in /home /usr/local /opt; do
   mount --rbind "$inside" "$folder"
 done
 mkdir -p /home/data /usr/local/kavimor /opt/kavimor
+if [ -n "$WORLD_FILES" ]; then  # what stands on a box's own disk
+  cp -r "$WORLD_FILES/." /usr/local/kavimor
+fi
 
 # A copy of /etc: the box writes settings there. No link in it may lead back to the machine's own files.
 mkdir -p "$W/etc"

@@ -1,9 +1,13 @@
 """Pictures of the web server that a box loads while it starts."""
+from PIL import Image, ImageDraw
+
 from drawing import card, missing
 
 PICTURES = {
     "welcomepic_720.png": ((1280, 720), "欢迎光临", "#23304d"),
     "welcomepic_480.png": ((720, 480), "欢迎光临", "#23304d"),
+    "modules/ProgressbarDefaultBg.png": ((1280, 720), "正在启动", "#1b2740"),
+    "huojing.gif": ((640, 480), "火警！", "#c02020"),
     "modules/logo/TV-logo.png": ((160, 60), "演示店", "#a03050"),
     "songeffect/max.bmp": ((120, 60), "最大", "#a05020"),
     "songeffect/yinxiao_1.bmp": ((120, 60), "专业", "#206080"),
@@ -13,7 +17,20 @@ PICTURES = {
 }
 
 
+def progress_bar(path):
+    """Ten frames one below the other, each a tenth fuller."""
+    picture = Image.new("RGBA", (1280, 400), (0, 0, 0, 0))
+    pen = ImageDraw.Draw(picture)
+    for frame in range(10):
+        top = frame * 40
+        pen.rounded_rectangle((140, top + 12, 1140, top + 28), 8, fill="#ffffff40")
+        pen.rounded_rectangle((140, top + 12, 140 + (frame + 1) * 100, top + 28), 8, fill="#ffb040")
+    picture.save(path)
+
+
 def make(folder):
+    if missing(folder / "skin/Progressbar.png", __file__):
+        progress_bar(folder / "skin/Progressbar.png")
     for name, (size, text, colour) in PICTURES.items():
         path = folder / "web" / name
         if missing(path, __file__):
