@@ -2,15 +2,15 @@
 // Whoever writes the real function deletes its line.
 
 #include "gfx3d/display.h"
+#include "ktv/advertisements.h"
 #include "ktv/engine.h"
 #include "ktv/http_services.h"
 #include "ktv/media_paths.h"
-#include "ktv/phone_messages.h"
 #include "ktv/playback.h"
 #include "ktv/preview.h"
 #include "ktv/record_play.h"
-#include "ktv/selected_singers.h"
 #include "ktv/song_list.h"
+#include "ktv/statistics.h"
 #include "ui/draw_proc.h"
 
 namespace ktv {
@@ -20,7 +20,19 @@ void Set2DIsDisplay() {}
 
 // ktv
 int GetPicFromApache(KRImage*, const char*) { return 0; }
-int InsertActors2Chain(const char*) { return 0; }
+int ClientGetRecordStatus() { return 0; }
+void GetOnlineAdVideoList(int) {}
+int KRAppendMedia(int position, SongEntry& song) { return AppendMediaEx(position, song); }
+int KRDeleteMedia(int position, int countAll, std::string& name, uint8_t& type) { return DeleteMediaEx(position, countAll, name, type); }
+int KRGetRecordCommandType() { return 0; }
+int KRInsertMedia(int position, int target, int countAll, std::string& name, uint8_t& type) { return InsertMediaEx(position, target, countAll, name, type); }
+void KRKtvAppendActor(const char*) {}
+void KRKtvGetSongList() {}
+int KRKtvOk() { return 1; }
+std::string ModuleUniqueNo(int) { return ""; }
+RecordState gRecordInfo;
+void SaveChuanShaoMediaData(int, int, int, const char*) {}
+void SaveSelectMediaData(int, int, const char*, const char*, const char*, int, int, const char*) {}
 int KRSetRecordStatusType(int type) { return type; }
 int KRSetRecordStop() { return 0; }
 int KR_VideoInit() { return 1; }
@@ -29,17 +41,10 @@ PlaybackState info, info1;
 int AudioChannelStatus() { return info.AudioChannel; }
 int GetLightByMediaId(uint32_t) { return 0; }
 int GetMuteStatus() { return info.Mute; }
-int GetPlayingMedia(uint32_t&, std::string& name, uint8_t&) { return name.clear(), 0; }
-int GetPlayingMediaMoreInfo(uint32_t&, std::string& name, uint8_t&, std::string&, std::string&) { return name.clear(), 0; }
-int GetUnPlaySong(int) { return 0; }
-int GetUnPlaySongForClientSTB(int) { return 0; }
-int GetUnPlayedSong(int) { return 0; }
 int GetVideoStatus() { return info.VideoStatus; }
 void KRGetMediaTypeNameByMediaID(int, std::string&) {}
 int KR_VideoGetVolume() { return info.CurrentVolume; }
 void KRKtvNext() {}
-int OnlineAdInfoListInsert(int, int, int, int, int, int, int, int, int, int, int, const char*) { return 0; }
-int OnlineMidAdVideoInfoListInsert(int, int, int, int, int, int, int, int, int, int, int, const char*) { return 0; }
 void PovVideoShowMute(int) {}
 
 // ui

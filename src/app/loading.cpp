@@ -32,6 +32,7 @@
 #include "ktv/query.h"
 #include "ktv/score_state.h"
 #include "ktv/servers.h"
+#include "ktv/song_list.h"
 #include "ui/fonts.h"
 #include "ui/progress_bar.h"
 #include "ui/skin_files.h"
@@ -283,6 +284,12 @@ int PlaceMainVideo() {
   return 0;
 }
 
+int LoadSongLists() {
+  InitSongList();
+  CreateSongList();
+  return 0;
+}
+
 template <void (*function)()>
 int Do() {
   function();
@@ -332,7 +339,7 @@ constexpr LoadingStep kSteps[] = {
     {"room texts", ReadRoomTexts},
     {"OSD pictures", SaveOsdPictures},
     {"hotel pictures", nullptr},
-    {"song lists", nullptr},
+    {"song lists", LoadSongLists},
     {"progress bar", Do<KRProcressbarPicLoad>, kAnyBox, 20},
     {"skin pictures", nullptr, kAnyBox, 30},
     {"views", nullptr, kAnyBox, 40},

@@ -94,7 +94,7 @@ extern SharedInt gnRoomAllwaysOpen;
 extern SharedInt gnIsInCleanClient;
 extern SharedInt gFireStatus;     // 1: the start ended at the fire alarm
 extern SharedInt nFireAlarm;      // a fire alarm came while the box was starting
-extern SharedInt gbNeedPlayed;    // media id of the song that must play next, 0 none
+extern SharedInt gbNeedPlayed;    // 1: positions in the song queue count the songs that were sung too
 extern SharedInt gbKTVError;      // code of the error picture, 0 none
 extern SharedInt gnIsChangeSkin;  // 1 or 2 while the skin changes: no touches
 extern SharedInt gdwTCount;       // second of the guests' last touch

@@ -31,6 +31,10 @@ extern AdCaptionInfo gAdCaptionStartInfo, gAdCaptionEndInfo;
 AdCaptionInfo AdCaptionAtStart();
 AdCaptionInfo AdCaptionAtEnd();
 
+// Asks the service server: 0 videos between the songs of an open room, 1 of a closed one, 2 those within a song,
+// 4 captions.
+void GetOnlineAdVideoList(int mode);
+
 // Both take the JSON text (GBK, heap) over and free it; *text is null afterwards.
 // kind 0, 1: videos go to the between-song list; 2: to the mid-song list (the caller holds the list's lock);
 // 3, 5: *text is then a heap array of OnlineAdItem that the caller frees. Result: the reply's "total".

@@ -9,7 +9,7 @@
 namespace ktv {
 
 // A queue entry as it travels to client boxes. The four pointer words are sent as 0 and never followed.
-struct [[gnu::packed]] SongWire {
+struct SongWire {
   uint32_t dwSongID;
   char szMediaSerialNo[10];
   char szSongName[62];
@@ -41,7 +41,7 @@ struct [[gnu::packed]] SongWire {
 static_assert(sizeof(SongWire) == 672);
 
 // A chosen singer, likewise.
-struct [[gnu::packed]] ActorWire {
+struct ActorWire {
   char name[16];
   int32_t count;
   uint32_t previousPointer;

@@ -14,6 +14,11 @@ void ChosenByCurrentUser(SongEntry& song);  // the community user who is logged 
 int InsertMedia(int position, int target, int countAll);
 int DeleteMedia(int position, int countAll);
 
+// Client box: "Total" of the main box's last list, beside gSelectedCount. The handler of that list sets both.
+extern SharedInt gnMainBoxTotal;
+enum FilmRequest { kFilmToQueue = 1, kFilmNow = 2 };
+void SendFilmRequest(FilmRequest request, SongEntry song);  // room command 1001 to the main box
+
 // The steps of choosing that singing next shares.
 void CutSerial(SongEntry& song);            // "1234567.mpg" is the song 1234567
 void FindVideo(SongEntry& song);            // sets the group that has it, or makes a download of it

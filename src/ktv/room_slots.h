@@ -7,7 +7,7 @@ namespace ktv {
 
 struct MedleyUser {
   char name[128];
-  int32_t id;
+  char id[64];
   int32_t gender;  // 0 unknown, 1 male, 2 female
 };
 

@@ -10,6 +10,7 @@ SongWire ToWire(const SongEntry& song);
 SongEntry FromWire(const SongWire& wire);
 
 Json SongToJson(const SongEntry& song);
+void AddSongTo(Json& object, const SongEntry& song);  // the same members behind others
 SongEntry SongFromJson(JsonValue object);
 
 void CutToFields(SongEntry& song);  // texts to the widths of SongWire

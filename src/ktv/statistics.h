@@ -8,6 +8,7 @@ namespace ktv {
 void SaveSongPlayTime(const char* serial, int milliseconds);
 void SaveSelectMediaData(int type, int total, const char* serial, const char* name, const char* appId, int moduleId,
                          int searchId, const char* uniqueNo);
+void SaveChuanShaoMediaData(int type, int songs, int reached, const char* roomAddress);
 std::string ModuleUniqueNo(int moduleId);  // empty: unknown, or the table is busy
 
 }  // namespace ktv
