@@ -270,6 +270,19 @@ int STBSendUDPRecordMsg(std::string_view text) {
   return udp && SendTo(udp.get(), server, datagram, text.size() + 1) ? 0 : -2;
 }
 
+SongVolumeRecord pInfoToDB;
+
+void STBSendRecordnfo(int flag) {
+  if (flag != 1) return;
+  const SongVolumeRecord& record = pInfoToDB;
+  std::string text = CommandText("UTVOL: STB:%s,CUR:%s,PRE:%s,INI:%d,CRV:%d,CSV:%d,PRV:%d,PSV:%d", record.box.c_str(),
+                                 record.song.c_str(), record.previousSong.c_str(), record.initialVolume,
+                                 record.currentVolume, record.currentSongVolume, record.previousVolume,
+                                 record.previousSongVolume);
+  DebugLog(kLog, __LINE__, "%s", text.c_str());
+  STBSendUDPRecordMsg(text);
+}
+
 int CallWaiter(int kind) {
   struct Waiter {
     char ip[16];

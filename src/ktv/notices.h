@@ -32,7 +32,13 @@ extern EventObject* CheckCommUDPSendEvent;  // set after each song change: the d
 
 // One datagram to the database server: not negative on success, -1 no server, -2 failure.
 int STBSendUDPRecordMsg(std::string_view text);
-void STBSendRecordnfo(int flag);
+// The current song's volume, for the database server.
+struct SongVolumeRecord {
+  std::string box, song, previousSong;
+  int initialVolume = 0, currentVolume = 0, currentSongVolume = 0, previousVolume = 0, previousSongVolume = 0;
+};
+extern SongVolumeRecord pInfoToDB;
+void STBSendRecordnfo(int flag);  // 1: sends it
 int CallWaiter(int kind);  // 1: the waiter server has the call
 
 // A phone or box that gets the notices.

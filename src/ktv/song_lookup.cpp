@@ -1,24 +1,15 @@
 #include "ktv/song_lookup.h"
 
+#include "device/box.h"
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "ktv/query.h"
+#include "ktv/record_play.h"
+#include "ktv/records.h"
 #include "ktv/song_list.h"
 
 namespace ktv {
 namespace {
-
-// Reply of "Lookup_MediaBySerialNo".
-struct [[gnu::packed]] SongReply {
-  int32_t mediaId;
-  char serialNo[10];
-  uint8_t kind;
-  uint8_t attribute;
-  char name[40];
-  char singers[2][16];
-  char rest[4];
-};
-static_assert(sizeof(SongReply) == 92);
 
 void Put(std::string* out, const std::string& text) {
   if (out) *out = text;
@@ -32,16 +23,16 @@ void Put(int* out, int value) {
 
 SongFacts LookUpSong(std::string_view serialNo) {
   SongFacts song;
-  auto answer = Query<SongReply>(Ask::kVenue, CommandLine("Lookup_MediaBySerialNo").Add("SerialNo", serialNo).End());
+  auto answer = Query<MediaRecord92>(Ask::kVenue, CommandLine("Lookup_MediaBySerialNo").Add("SerialNo", serialNo).End());
   if (answer.empty()) return song;
-  const SongReply& reply = answer[0];
+  const MediaRecord92& reply = answer[0];
   song.found = true;
-  song.mediaId = reply.mediaId;
-  song.kind = reply.kind;
-  song.attribute = reply.attribute;
-  song.name = gbk::Field(reply.name);
-  song.singer1 = gbk::Field(reply.singers[0]);
-  song.singer2 = gbk::Field(reply.singers[1]);
+  song.mediaId = static_cast<int32_t>(reply.dwSongID);
+  song.kind = reply.btMediaType;
+  song.attribute = reply.btMediaGroup;
+  song.name = gbk::Field(reply.szSongName);
+  song.singer1 = gbk::Field(reply.szSongerName1);
+  song.singer2 = gbk::Field(reply.szSongerName2);
   return song;
 }
 
@@ -72,6 +63,29 @@ int GetSongerNameBySerialNO(const char* serialNo, std::string* outSinger1, std::
 int GetCurrentSongName(std::string& outName, uint8_t& outMediaType) {
   uint32_t id;
   return GetPlayingMedia(id, outName, outMediaType);
+}
+
+InternetRecordInfo gInternetRecordInfo;
+
+void InitInternetRecordInfo() {
+  InternetRecordInfo record = {};
+  gbk::Copy(record.name, gbk::Field(gRecordInfo.szSongName));
+  gbk::Copy(record.videoUrl, gbk::Field(gRecordInfo.szVideoURL));
+  gbk::Copy(record.videoFormat, gbk::Field(gRecordInfo.szVideoFormat));
+  gbk::Copy(record.audioFormat, gbk::Field(gRecordInfo.szAudioFormat));
+  record.vocalTrack = gRecordInfo.nVocalTrack;
+  record.accompanyTrack = gRecordInfo.nAccompanyTrack;
+  record.volume = gRecordInfo.nDataBaseVolume;
+  record.audioChannel = gRecordInfo.nAudioChannel;
+  int serial = 0;
+  SongEntry song;
+  if (GetPlayingMediaInfoForInternet(serial, song)) {
+    gbk::Copy(record.songNumber, std::to_string(serial));
+    gbk::Copy(record.userName, song.UserNm);
+    record.userId = song.UserID;
+  }
+  gbk::Copy(record.address, m_szMyIP);
+  gInternetRecordInfo = record;
 }
 
 }  // namespace ktv

@@ -39,5 +39,6 @@ struct InternetRecordInfo {
   int32_t reserved3[3];
 };
 extern InternetRecordInfo gInternetRecordInfo;
+void InitInternetRecordInfo();  // from the recording just made in this room
 
 }  // namespace ktv

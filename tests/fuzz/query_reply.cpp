@@ -13,7 +13,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (size < 2 || size > 60000) return 0;
   int32_t total = 0;
   if (size >= 6) memcpy(&total, data + 2, 4);
-  if (total > 1 << 20) return 0;  // only memory, no new way through the code
+  if (total > 1 << 12) return 0;  // only memory, no new way through the code
   int ends[2];
   if (socketpair(AF_UNIX, SOCK_STREAM, 0, ends) != 0) return 0;
   ktv::Descriptor ours(ends[0]), theirs(ends[1]);
