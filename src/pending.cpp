@@ -38,6 +38,8 @@ int KRSetRecordStop() { return 0; }
 int KR_VideoInit() { return 1; }
 int KR_VideoSoundEffectInitFromFile() { return 1; }
 PlaybackState info, info1;
+RecordState gRecordInfo;
+int GetPlayingMediaInfoForInternet(int&, SongEntry&) { return 0; }
 int AudioChannelStatus() { return info.AudioChannel; }
 int GetLightByMediaId(uint32_t) { return 0; }
 int GetMuteStatus() { return info.Mute; }
