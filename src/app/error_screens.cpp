@@ -61,8 +61,9 @@ void ShowError(int code) {
   int from = code == 1 ? 0 : (code - 3) * kBandHeight;
   int x = (kWidth - width) / 2, y = (kHeight - height) / 2;
   KRFillBoxWithBitmapPart(ghScrMemDC1, x, y, width, height, width, int(bitmap->bmHeight), bitmap, 0, from);
-  KRBitBltEx(ghScrMemDC, (kWidth - 2 * width) / 2, (kHeight - 2 * height) / 2, 2 * width, 2 * height, 1,  //
-             ghScrMemDC1, x, y, width, height, nullptr, 0, 0, 0, 0, 0, 255);
+  int x2 = (kWidth - 2 * width) / 2, y2 = (kHeight - 2 * height) / 2;
+  KRBitBltEx(ghScrMemDC, x2, y2, 2 * width, 2 * height, 1, ghScrMemDC1, x, y, width, height,  //
+             ghScrMemDC, x2, y2, 2 * width, 2 * height, 0, 255);
 
   KROsdBitBlt(ghOSDDC, 0, 0, kWidth, kHeight, ghScrMemDC, 0, 0);
   KRBitBlt(ghDC, 0, 0, kWidth, kHeight, ghScrMemDC, 0, 0);
