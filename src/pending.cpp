@@ -1,7 +1,6 @@
 // Functions that are called already and not written yet: one line each, in the signature of their header.
 // Whoever writes the real function deletes its line.
 
-#include "gfx3d/display.h"
 #include "ktv/advertisements.h"
 #include "ktv/engine.h"
 #include "ktv/http_services.h"
@@ -14,9 +13,6 @@
 #include "ui/draw_proc.h"
 
 namespace ktv {
-
-// gfx3d
-void Set2DIsDisplay() {}
 
 // ktv
 int GetPicFromApache(KRImage*, const char*) { return 0; }

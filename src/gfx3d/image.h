@@ -15,7 +15,6 @@ struct GFX3D_Image {
   int32_t surface;  // its pixels; 0 once GFX3D_Image_Surface_Destroy has dropped them
   KMRect rect;      // 0, 0, width, height
   int32_t slot;
-  uint32_t texture;
   GFX3D_Display* display;
 };
 

@@ -3,6 +3,8 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
+#include <vector>
 
 #include "gfx3d/image.h"
 
@@ -17,6 +19,7 @@ struct GFX3D_Vertex {
   float normal[3];  // of spheres and rims
 };
 static_assert(sizeof(GFX3D_Vertex) == 48);
+using GFX3D_Mesh = std::unique_ptr<GFX3D_Vertex[]>;
 
 enum MeshKind : int32_t { kRectangleMesh, kSphereMesh, kPrimitives, kStringMesh, kGlobeMesh };
 
@@ -42,11 +45,11 @@ struct GFX3D_Object {
   GFX3D_Image* image;  // not owned; may be null
   KMRect rect;         // the part of the image that is shown; its size is also the size on the screen
   MeshKind kind;
-  GFX3D_Vertex* mesh;     // kPrimitives: the caller's, who may rewrite it between frames
-  GFX3D_Vertex* rimMesh;  // made by GFX3D_Object_AntiAlias
-  int32_t count;          // room for primitives, or segments of a sphere
-  GFX3D_Primitive* primitives;
-  int32_t primitiveCount;
+  GFX3D_Vertex* mesh;  // its own, or the caller's (kPrimitives), who may rewrite it between frames
+  GFX3D_Mesh ownMesh;
+  GFX3D_Mesh rimMesh;  // made by GFX3D_Object_AntiAlias
+  int32_t count;       // room for primitives, or segments of a sphere
+  std::vector<GFX3D_Primitive> primitives;
 
   Animated<3> position;  // x, y: the top-left corner in pixels; z: units away from the viewer
   Animated<3> scale;
@@ -66,8 +69,8 @@ struct GFX3D_Object {
   Animated<1> swap;  // 1 while no other picture fades in
   GFX3D_Image* swapImage;
   KMRect swapRect;
-  GFX3D_Vertex* swapMesh;
-  uint32_t buffers[2];  // of GFX3D_Object_Create1
+  GFX3D_Mesh swapMesh;
+  uint32_t buffer;  // of GFX3D_Object_Create1
 
   // For the views; the engine neither reads nor writes them.
   int32_t nViewTag;   // what the object shows at the moment
@@ -128,12 +131,11 @@ void GFX3D_Object_Draw3D_Scroll_Start(GFX3D_Object* object);
 
 // ---- Spheres, soft rims, clipping
 
-// Of n segments, n / 2 bands of n + 1 pairs. The caller frees them.
-GFX3D_Vertex* GFX3D_P_Object_CreateSphereMesh(const GFX3D_Display* display, const GFX3D_Image* image,
-                                              const KMRect& rect, int segments);
-GFX3D_Vertex* GFX3D_P_Object_CreateSphereMesh_ForGlobes(const GFX3D_Display* display,
-                                                        const GFX3D_Image* image, const KMRect& rect,
-                                                        int segments);
+// Of n segments: n / 2 bands of n + 1 pairs. Globes have their centre at the display's top-left corner.
+GFX3D_Mesh GFX3D_P_Object_CreateSphereMesh(const GFX3D_Display* display, const GFX3D_Image* image,
+                                           const KMRect& rect, int segments);
+GFX3D_Mesh GFX3D_P_Object_CreateSphereMesh_ForGlobes(const GFX3D_Display* display, const GFX3D_Image* image,
+                                                     const KMRect& rect, int segments);
 void GFX3D_Object_AntiAlias(GFX3D_Object* object, float rimAlpha,
                             float rimWidth);  // pixels; once for an object
 // Cuts a place on the screen and its part of the texture to the display.

@@ -2,13 +2,11 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 namespace ktv {
 
-struct GFX3D_Display;
-
-// A program with the places of its inputs. A value of a program belongs to every context that uses it, and a
-// context may miss what another one wrote: so each thread has programs of its own.
+// A program with the places of its inputs; -1 for those that GL left out because nothing reads them.
 struct ShaderProgram {
   uint32_t program;
   int32_t position_loc, att_color_loc, texcoord_loc;
@@ -16,11 +14,19 @@ struct ShaderProgram {
   int32_t pixelSizeLoc, directionLoc, radiusLoc, weightsLoc;  // of the blur
 };
 
-// Bind the calling thread's context of a plane. They return its program, or null where there is no GL.
+// Bind the calling thread's context of a plane and return its program; null: no GL here. A program's values
+// belong to every context that draws with it, and a context may miss what another one wrote: so each thread
+// has its own.
 const ShaderProgram* ObjectProgram(int plane);
 const ShaderProgram* BlurProgram();
 
 // Any context will do for textures, since all share them. False: no GL here.
 bool BindForTextures(int plane);
+
+// The thread has begun a frame and not shown it yet. Until then its GL work need not reach other threads.
+extern thread_local bool tFrameBegun;
+
+// A shader's text from /home/Shaders/, to try one out. Empty: no such file.
+std::string readShaderSource(const char* name);
 
 }  // namespace ktv

@@ -177,7 +177,7 @@ void Plat_EglRelease() {
   eglMakeCurrent(TheGl().display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
 }
 
-int32_t Plat_EglSwap(int32_t plane) {
+int32_t Plat_EglPresent(int32_t plane) {
   if (Plat_EglBind(plane) < 0) return -1;
   SurfaceRef picture = ReadPicture(plane);
   if (!picture) return -1;
@@ -187,8 +187,16 @@ int32_t Plat_EglSwap(int32_t plane) {
     std::lock_guard guard(lock);
     std::swap(planes[plane].shown, picture);
   }
-  picture.reset();
+  return 0;
+}
+
+void Plat_EglPace() {
   if (paced) WaitRefresh();
+}
+
+int32_t Plat_EglSwap(int32_t plane) {
+  if (Plat_EglPresent(plane) < 0) return -1;
+  Plat_EglPace();
   return 0;
 }
 
@@ -223,6 +231,16 @@ void private_glTexImage2D(uint32_t target, int32_t level, int32_t, int32_t width
   auto* function = upload ? reinterpret_cast<decltype(&glTexImage2D)>(upload) : &glTexImage2D;
   glPixelStorei(GL_UNPACK_ROW_LENGTH_EXT, source->width);
   function(target, level, GL_BGRA_EXT, width, height, border, GL_BGRA_EXT, type, source->Row(0));
+  glPixelStorei(GL_UNPACK_ROW_LENGTH_EXT, 0);
+}
+
+void Plat_TexSubImage(int32_t surface, const KMRect* area, int32_t x, int32_t y) {
+  SurfaceRef source = FindSurface(surface);
+  if (!source || area->x < 0 || area->y < 0 || area->w < 1 || area->h < 1) return;
+  if (area->w > source->width - area->x || area->h > source->height - area->y) return;
+  glPixelStorei(GL_UNPACK_ROW_LENGTH_EXT, source->width);
+  glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, area->w, area->h, GL_BGRA_EXT, GL_UNSIGNED_BYTE,
+                  source->Row(area->y) + area->x);
   glPixelStorei(GL_UNPACK_ROW_LENGTH_EXT, 0);
 }
 

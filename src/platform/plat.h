@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+#include "platform/board.h"
+
 extern "C" {
 
 // The whole panel (0) or TV (1) as the guests see it, scaled to width x height, 0xAARRGGBB. 0: success.
@@ -23,7 +25,11 @@ int32_t Plat_EglBegin(int32_t plane);
 // Finishes the calling thread's GL work, so that others see it, and lets go of its context. None bound:
 // nothing.
 void Plat_EglRelease();
-int32_t Plat_EglSwap(int32_t plane);  // shows the picture and waits for the next refresh
+int32_t Plat_EglSwap(int32_t plane);     // shows the picture and waits for the next refresh
+int32_t Plat_EglPresent(int32_t plane);  // the first half of it, to be done under a lock
+void Plat_EglPace();                     // and the second, to be done without
+// An area of a surface goes into the bound texture at x, y. Both must hold it.
+void Plat_TexSubImage(int32_t surface, const KMRect* area, int32_t x, int32_t y);
 
 void Plat_SetSpeed(double factor);              // sound, time stamps, pauses and refresh run that much faster
 void Plat_SetPacing(int32_t on);                // 0: a 3-D swap no longer waits for the refresh
