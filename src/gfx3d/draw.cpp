@@ -212,7 +212,8 @@ void DrawObject(const GFX3D_Object& object, const DrawStyle& style) {
   draw.scaleY = style.particle ? style.size : object.scale.value[1] * object.extraScale[1];
   draw.place = PlaceOf(draw);
 
-  Switch(GL_BLEND, !style.flat && (object.image || draw.alpha != 1));
+  Switch(GL_BLEND, style.flat || object.image || draw.alpha != 1);
+  if (style.flat) BlendReplace();
   Switch(GL_CULL_FACE, IsSphere(object) && !object.image);
   glDepthMask(GL_TRUE);
   glUseProgram(program->program);
@@ -229,7 +230,7 @@ void DrawObject(const GFX3D_Object& object, const DrawStyle& style) {
   BindImage(draw, object.image);
 
   object.kind == kRectangleMesh ? DrawRectangle(draw) : DrawMesh(draw);
-  if (style.flat) return glEnable(GL_BLEND);  // pages rely on it
+  if (style.flat) return BlendOver();
   if (object.reflection.value[kReflectAmount] != 0) DrawReflection(draw);
 }
 

@@ -150,7 +150,7 @@ void CurveFace(const KRRect& window, int slot, CurveParam params, int direction)
       params.fAngle += turn;
     }
     SetMesh(sheet, Curl(i, direction), params);
-    GFX3D_Display_Clear3D(ghDisplay);
+    sheet.BeginFrame();
     GFX3D_Object_Draw3D_Curve(sheet.object(), 0, 0, 0, params.fPosX, params.fPosY, params.fPosZ,
                               params.fScale, params.fAngle);
     GFX3D_Display_Show(ghDisplay);
@@ -171,7 +171,7 @@ void Whip(const KRRect& window, int slot, CurveParam params) {
   SetIndices(sheet, params);
   for (int i = 0; i <= params.nSteps; ++i) {
     SetMesh(sheet, Lash(i, params), params);
-    GFX3D_Display_Clear3D(ghDisplay);
+    sheet.BeginFrame();
     GFX3D_Object_Draw3D(sheet.object());
     GFX3D_Display_Show(ghDisplay);
     SleepMs(params.nDelayMs);

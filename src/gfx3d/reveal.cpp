@@ -14,8 +14,11 @@ namespace {
 
 using Mesh = std::span<GFX3D_Vertex>;
 
-bool IsUsable(const GodLightParam& params) {
-  return params.nSteps > 0 && params.nCols > 0 && params.nRows > 0 && params.fSrcH != 0;
+constexpr int kFewestCols = 20;  // so that the picture follows the curve and not its triangles
+
+bool IsUsable(GodLightParam& params) {
+  params.nCols = std::max(params.nCols, kFewestCols);
+  return params.nSteps > 0 && params.nRows > 0 && params.fSrcH != 0;
 }
 
 // x of one side of the funnel at height y: a parabola from the top corner, where it stands upright, to the
@@ -115,7 +118,7 @@ void GodLight(const KRRect& window, int slot, GodLightParam params) {
       SetFunnel(sheet.mesh(), i, window, params);
     else
       Sink(sheet.mesh(), i - params.nSteps + 1, params);
-    GFX3D_Display_Clear3D(ghDisplay);
+    sheet.BeginFrame();
     GFX3D_Object_Draw3D(sheet.object());
     GFX3D_Display_Show(ghDisplay);
   }

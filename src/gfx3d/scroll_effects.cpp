@@ -24,7 +24,8 @@ struct Roll {
   float (*factor)(int columns);
 };
 
-float Even(int) { return 1; }
+// Each layer lies a hair inside the one before, so that only the outermost is seen.
+float Even(int columns) { return 1 - 0.001f * columns; }
 
 // The inner layers of a thick roll lie closer to its middle.
 float ComputeRadius2(int columns) { return 1 - 0.1f * (std::clamp(columns - 1, 0, 199) / 40); }
@@ -83,14 +84,15 @@ void RunInWindow(const KRRect& window, int slot, const ScrollParam& p, bool open
   const int frames = open ? p.nSteps + 1 : p.nSteps + 4;
   for (int i = 0; i < frames; ++i) {
     SetMesh(sheet, roll, std::min(open ? i : p.nSteps - i, p.nCols), p);
-    GFX3D_Display_Clear3D(ghDisplay);
+    sheet.BeginFrame();
     GFX3D_Object_Draw3D_Scroll(sheet.object());
     GFX3D_Display_Show(ghDisplay);
     SleepMs(open ? 1 : 4);
   }
 }
 
-// The sheet of the full-screen effects lives until DestoryBmpEffect: a program's last breath is too late for GL.
+// The sheet of the full-screen effects lives until DestoryBmpEffect: a program's last breath is too late for
+// GL.
 Sheet* screenSheet;
 
 void RunOnScreen(const ScrollParam& p, bool open) {

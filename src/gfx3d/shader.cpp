@@ -131,7 +131,7 @@ const ShaderProgram* Bind(int plane, int which, const char* fragmentSource) {
     glEnable(GL_DEPTH_TEST);
     glEnable(GL_SCISSOR_TEST);
     glDepthFunc(GL_LEQUAL);
-    glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_SRC_ALPHA, GL_DST_ALPHA);
+    BlendOver();
     glFrontFace(GL_CW);
   }
   ShaderProgram& program = mine.programs[which];
@@ -140,6 +140,12 @@ const ShaderProgram* Bind(int plane, int which, const char* fragmentSource) {
 }
 
 }  // namespace
+
+// The frame's colours are weighted by their alpha.
+void BlendOver() {
+  glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+}
+void BlendReplace() { glBlendFuncSeparate(GL_SRC_ALPHA, GL_ZERO, GL_ONE, GL_ZERO); }
 
 thread_local bool tFrameBegun = false;
 

@@ -20,6 +20,10 @@ struct ShaderProgram {
 const ShaderProgram* ObjectProgram(int plane);
 const ShaderProgram* BlurProgram();
 
+// How a draw meets what lies below it: by its alpha, the state in which every context stays, or in its place.
+void BlendOver();
+void BlendReplace();
+
 // Any context will do for textures, since all share them. False: no GL here.
 bool BindForTextures(int plane);
 

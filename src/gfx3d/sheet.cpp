@@ -1,9 +1,14 @@
 #include "gfx3d/sheet.h"
 
+#include <GLES2/gl2.h>
+
 #include <algorithm>
 #include <utility>
 
+#include "device/lock.h"
 #include "device/log.h"
+#include "gfx3d/shader.h"
+#include "widget/font.h"
 
 namespace ktv {
 namespace {
@@ -42,6 +47,12 @@ Sheet::~Sheet() {
   if (!object_) return;
   GFX3D_Object_Destroy(std::exchange(gh3DObject[slot_], nullptr));
   GFX3D_Image_Destroy(std::exchange(gh3DImage[slot_], nullptr));
+}
+
+void Sheet::BeginFrame() {
+  GFX3D_Display_Clear3D(ghDisplay);
+  LockGuard drawing(CritSec_DrawString);
+  if (ObjectProgram(kPanelPlane)) glClear(GL_DEPTH_BUFFER_BIT);
 }
 
 void Sheet::UseIndices() {

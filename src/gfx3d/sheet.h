@@ -24,6 +24,7 @@ class Sheet {
 
   explicit operator bool() const { return object_ != nullptr; }  // false: nothing can be drawn
   GFX3D_Object* object() { return object_; }
+  void BeginFrame();  // with the page's background, behind which no part of the sheet can swing
   std::span<GFX3D_Vertex> mesh() { return mesh_; }
   std::vector<uint16_t>& indices() { return indices_; }
   void UseIndices();  // once they are filled: triangles

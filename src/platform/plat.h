@@ -15,7 +15,8 @@ int32_t Plat_CaptureOutput(int32_t output, int32_t width, int32_t height, void* 
 // Each thread that touches GL has a context of its own. All share their textures, buffers and programs, and
 // all draw into the plane's one picture, through a frame buffer object that is bound with the context. A
 // context stays bound to its thread, which costs nothing; switching around every object would double a
-// frame's time.
+// frame's time. Draw with colours weighted by alpha in the picture: glBlendFuncSeparate(GL_SRC_ALPHA,
+// GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA).
 void* Plat_EglDisplay(int32_t plane);  // EGL's own handle, for those who want to ask it something
 // Binds the calling thread's context, before any GL call. 1: it is new, with GL's start state and the
 // viewport of the whole plane, so the caller sets its own state; 0: it was there already; -1: no GL here.
