@@ -15,6 +15,10 @@
 namespace ktv {
 
 // ktv
+// Weak, so that the test programs of lower folders need not hold them.
+[[gnu::weak]] int AppendMediaEx(int, SongEntry&);
+[[gnu::weak]] int DeleteMediaEx(int, int, std::string&, uint8_t&);
+[[gnu::weak]] int InsertMediaEx(int, int, int, std::string&, uint8_t&);
 int GetPicFromApache(KRImage*, const char*) { return 0; }
 int ClientGetRecordStatus() { return 0; }
 void GetOnlineAdVideoList(int) {}
@@ -34,7 +38,6 @@ int KRSetRecordStop() { return 0; }
 int KR_VideoInit() { return 1; }
 int KR_VideoSoundEffectInitFromFile() { return 1; }
 PlaybackState info, info1;
-RecordState gRecordInfo;
 int GetPlayingMediaInfoForInternet(int&, SongEntry&) { return 0; }
 int AudioChannelStatus() { return info.AudioChannel; }
 int GetLightByMediaId(uint32_t) { return 0; }
