@@ -56,17 +56,9 @@ int InitContext(const char* function, const char* name, int source, bool isBitma
                 int32_t* height) {
   PicturePtr image(KRImageCreate());
   if (!LoadPicture(image.get(), name, source, isBitmap)) return 0;
-  HDC made = CreateCompatibleDCEx(ghDC, image->mWidth, image->mHeight);
-  if (!made) {
-    DebugLog(kSource, __LINE__, "ERROR: %s Error: no context for %d x %d", function, image->mWidth, image->mHeight);
-    return 0;
-  }
-  if (width) *width = image->mWidth;
-  if (height) *height = image->mHeight;
-  if (*context) DeleteCompatibleDC(*context);
-  *context = made;
-  KRFillBoxWithPng(made, 0, 0, image->mWidth, image->mHeight, image.get());
-  return 1;
+  if (ReplaceWithPicture(context, *image, width, height)) return 1;
+  DebugLog(kSource, __LINE__, "ERROR: %s Error: no context for %d x %d", function, image->mWidth, image->mHeight);
+  return 0;
 }
 
 bool Refused(const char* function, const char* name, HDC* context) {

@@ -230,7 +230,8 @@ class Reader {
  public:
   explicit Reader(Gif89aDecoder& decoder) : data_(decoder.mFileData), at_(decoder.mReadPos) {}
 
-  bool AtEnd() const { return at_ >= static_cast<int32_t>(data_.size()); }
+  int Left() const { return static_cast<int>(data_.size()) - at_; }
+  bool AtEnd() const { return Left() <= 0; }
   int Byte() { return AtEnd() ? 0 : data_[at_++]; }
   int Word() {
     int low = Byte();
@@ -375,7 +376,10 @@ bool DecodeImage(Gif89aDecoder& decoder, Reader& reader, KRImage& image) {
   if (flags & 0x80) table = reader.Take(3 * (2 << (flags & 7)));
   ReadPalette(table, palette);
 
+  // A code takes 3 bits or more and gives 4,096 pixels at most: a larger picture could never be filled.
+  constexpr int64_t kMostPixelsOfAByte = 4096 * 8 / 3;
   if (width > kLongestSide || height > kLongestSide) return false;
+  if (int64_t{width} * height > kMostPixelsOfAByte * reader.Left()) return false;
   KRBitmap* bitmap = width && height ? NewPictureBitmap(width, height) : nullptr;
   if (!bitmap) return false;
   std::free(image.mBitmap);

@@ -83,10 +83,9 @@ int DrawCells(KRHDC* context, const KRRect* rectangle, const KRString* text, boo
 void DrawWithFatCopy(const KRHDC& context, const Glyph& glyph, const Glyph& fat, int x,
                      const KRRect& rectangle, int size) {
   if (context.textFont.fontIndex / 3 == 0) x += glyph.left;
-  int bottom = rectangle.top + size, y = bottom - glyph.top - 3;
-  PlotGlyph(context.hdc, fat, x, y, 0, {rectangle.top, x + glyph.width + 4, bottom + 18});
-  PlotGlyph(context.hdc, glyph, x + 2, y + 3, context.foreground,
-            {rectangle.top, x + glyph.width + 3, bottom + 17});
+  int y = rectangle.top + size - glyph.top - 3;
+  PlotGlyph(context.hdc, fat, x, y, 0, {rectangle.top});
+  PlotGlyph(context.hdc, glyph, x + 2, y + 3, context.foreground, {rectangle.top});
 }
 
 template <typename Arrived>

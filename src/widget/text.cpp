@@ -401,16 +401,15 @@ struct LineBreaker {
 // Calls visit(slot, x, y) for each glyph with ink, where y is its first row and all stand on one endless
 // line. It stops when visit gives false.
 template <typename Visit>
-bool ForEachInk(const KRHDC& context, const KRRect& rectangle, Visit visit) {
+void ForEachInk(const KRHDC& context, const KRRect& rectangle, Visit visit) {
   int pen = rectangle.left;
   for (int i = 0; i < context.glyphCount; ++i) {
     const KRGlyphSlot& slot = context.glyphs[i];
     if (!slot.image) continue;
     int x = pen + slot.image->left, y = rectangle.top + context.textFont.pixelSize - slot.image->top;
     pen += slot.image->RoundedAdvance();
-    if (slot.image->HasInk() && !visit(slot, x, y)) return false;
+    if (slot.image->HasInk() && !visit(slot, x, y)) return;
   }
-  return true;
 }
 
 bool LayOut(KRHDC& context, const KRString* text) {
@@ -422,7 +421,7 @@ bool LayOut(KRHDC& context, const KRString* text) {
 
 template <typename ColourOf>
 int DrawLaidOut(KRHDC* context, const KRString* text, LineBreaker breaker, ColourOf colourOf,
-                int opacity = 255) {
+                uint32_t opacity = 255) {
   if (!LayOut(*context, text)) return 0;
   ForEachInk(*context, breaker.rectangle, [&](const KRGlyphSlot& slot, int x, int y) {
     if (!breaker.Place(x, y)) return false;
@@ -432,7 +431,7 @@ int DrawLaidOut(KRHDC* context, const KRString* text, LineBreaker breaker, Colou
   return 1;
 }
 
-int DrawLaidOut(KRHDC* context, const KRString* text, const LineBreaker& breaker, int opacity = 255) {
+int DrawLaidOut(KRHDC* context, const KRString* text, const LineBreaker& breaker, uint32_t opacity = 255) {
   return DrawLaidOut(
       context, text, breaker, [&](const KRGlyphSlot&) { return context->foreground; }, opacity);
 }
@@ -453,7 +452,7 @@ int KRHDC_drawString_NewFont(KRHDC* context, const KRRect* rectangle, const KRSt
 int KRHDC_drawString_NewFontWithAlpha(KRHDC* context, const KRRect* rectangle, const KRString* text) {
   if (!PrepareText(context)) return 0;
   TextScope scope;
-  int alpha = context->foreground >> 24;
+  uint32_t alpha = context->foreground >> 24;
   return DrawLaidOut(context, text, {*rectangle, context->textFont.pixelSize}, alpha ? alpha : 255);
 }
 

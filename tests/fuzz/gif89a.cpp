@@ -11,8 +11,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (size < 12) return 0;
   std::string block(reinterpret_cast<const char*>(data), size);
   std::memcpy(&block[4], "GIF89a", 6);
-  block[11] &= 1;  // screens of at most 511 x 511 pixels, or it spends its time on clearing them
-  if (size > 13) block[13] &= 1;
+  block[11] = 0;  // screens of at most 255 x 255 pixels, or it spends its time on clearing them
+  if (size > 13) block[13] = 0;
 
   ktv::PicturePtr own(ktv::KRImageCreate());
   if (ktv::KRImageLoad16(own.get(), block.data(), uint32_t(size)))
