@@ -2,12 +2,26 @@
 // Whoever writes the real function deletes its line.
 
 #include "ktv/advertisements.h"
+#include "ktv/audio_song.h"
+#include "ktv/broadcast.h"
+#include "ktv/downloads.h"
+#include "ktv/effect_sounds.h"
+#include "ktv/effects_box.h"
 #include "ktv/engine.h"
+#include "ktv/external_player.h"
+#include "ktv/film_service.h"
 #include "ktv/http_services.h"
 #include "ktv/media_paths.h"
+#include "ktv/medley.h"
+#include "ktv/other_videos.h"
+#include "ktv/partner_players.h"
+#include "ktv/phone_messages.h"
 #include "ktv/playback.h"
 #include "ktv/preview.h"
 #include "ktv/record_play.h"
+#include "ktv/second_video.h"
+#include "ktv/selected_singers.h"
+#include "ktv/song_image.h"
 #include "ktv/song_list.h"
 #include "ktv/statistics.h"
 #include "ui/draw_proc.h"
@@ -15,38 +29,53 @@
 namespace ktv {
 
 // ktv
-// Weak, so that the test programs of lower folders need not hold them.
-[[gnu::weak]] int AppendMediaEx(int, SongEntry&);
-[[gnu::weak]] int DeleteMediaEx(int, int, std::string&, uint8_t&);
-[[gnu::weak]] int InsertMediaEx(int, int, int, std::string&, uint8_t&);
+// Weak, so that the test programs of lower folders need not hold it.
+[[gnu::weak]] void KRKtvVideoOver(VideoId, VideoEnd);
 int GetPicFromApache(KRImage*, const char*) { return 0; }
-int ClientGetRecordStatus() { return 0; }
 void GetOnlineAdVideoList(int) {}
-int KRAppendMedia(int position, SongEntry& song) { return AppendMediaEx(position, song); }
-int KRDeleteMedia(int position, int countAll, std::string& name, uint8_t& type) { return DeleteMediaEx(position, countAll, name, type); }
-int KRGetRecordCommandType() { return 0; }
-int KRInsertMedia(int position, int target, int countAll, std::string& name, uint8_t& type) { return InsertMediaEx(position, target, countAll, name, type); }
-void KRKtvAppendActor(const char*) {}
-void KRKtvGetSongList() {}
-int KRKtvOk() { return 1; }
 std::string ModuleUniqueNo(int) { return ""; }
-RecordState gRecordInfo;
 void SaveChuanShaoMediaData(int, int, int, const char*) {}
 void SaveSelectMediaData(int, int, const char*, const char*, const char*, int, int, const char*) {}
-int KRSetRecordStatusType(int type) { return type; }
-int KRSetRecordStop() { return 0; }
-int KR_VideoInit() { return 1; }
-int KR_VideoSoundEffectInitFromFile() { return 1; }
-PlaybackState info, info1;
-int GetPlayingMediaInfoForInternet(int&, SongEntry&) { return 0; }
-int AudioChannelStatus() { return info.AudioChannel; }
 int GetLightByMediaId(uint32_t) { return 0; }
-int GetMuteStatus() { return info.Mute; }
-int GetVideoStatus() { return info.VideoStatus; }
-void KRGetMediaTypeNameByMediaID(int, std::string&) {}
-int KR_VideoGetVolume() { return info.CurrentVolume; }
-void KRKtvNext() {}
-void PovVideoShowMute(int) {}
+std::atomic<uint32_t> gdwDamPauseStart{0}, gdwDamPauseTime{0};
+SharedInt gIsSonixOnline{0}, gnIsSoNixInMovieMode{0};
+SharedInt gnDamModleFlag{0};
+SharedInt gnWavMp3IsUserDefined{0}, gpMusicShadowDataIndex{0}, gnMusicShadowCreateVideoFlag{0}, nUseLocalVideo{0}, nListening_Internet_MP3{0};
+char gzMovieFileID[128] = {};
+int IsPlaySongImage() { return 0; }
+void KRBroadcastVideoDestroy(VideoPtr) {}
+StreamPtr KRBroadcastVideoStreamOpen(int, int) { return nullptr; }
+int KRBroadcastVideoStreamRead1(VideoStream*, void*, int, int*, int) { return 0; }
+VideoPtr KRDamVideoCreate(const char*) { return nullptr; }
+int KRGetCurrentPingDao() { return 0; }
+VideoPtr KRHwVideoCreate(const char*, int, int) { return nullptr; }
+int KRKTVCloseBroadcast() { return 0; }
+void KRKTVCloseNetSportEventLive() {}
+void KRKtvNetVideoDestroy(VideoPtr) {}
+int KRKtvVideoJump1Command(const VideoPtr&, int) { return 0; }
+VideoPtr KRThirdVideoCreate(const char*, int, int) { return nullptr; }
+void KtvAudioThread(VideoPtr video) { video->MarkEnded(), KRKtvVideoOver(video->id, VideoEnd::kSong); }
+void KtvSongImageThread(VideoPtr video) { video->MarkEnded(), KRKtvVideoOver(video->id, VideoEnd::kSong); }
+int KtvVideoThreadChuanShaoBreak(float, int) { return 0; }
+NetVideo gKtvNetVideo;
+void ReportOnlineAd(OnlineAdInfo*) {}
+void SaveSongPlayTime(const char*, int) {}
+int SendDamCmd(int, const char*) { return 0; }
+void SetDamModle(int) {}
+void SetDamModleInModle(int, int) {}
+void SetDefaultTune() {}
+int SetLightByMediaId(uint32_t) { return 0; }
+void SetSoNixMode(const EffectBoxFrame&, int) {}
+void SongImageAudioMute(int) {}
+void SongImageAudioSetPause(int) {}
+void SongImageAudioSetVoluem(int, int) {}
+void SongImageAudioSwitch(int) {}
+void StartMovieReports(int) {}
+void StbAppMControlChangeVolume(int) {}
+void StopEffectSound() {}
+void StopMovieReports() {}
+SharedInt gnStbMControlState{0}, ShowMovieProgressBarThreadExit{0};
+int32_t gnChuanShaoMemCount = 0;
 
 // ui
 int WndDrawProc(void*, int, intptr_t, intptr_t) { return 0; }

@@ -87,10 +87,10 @@ bool Worker::Wait(int milliseconds) {
 static std::mutex gJobLock;
 static std::list<Worker> gJobs;
 
-void StartJob(const char* name, Worker::Body body) {
+bool StartJob(const char* name, Worker::Body body) {
   std::lock_guard<std::mutex> guard(gJobLock);
   gJobs.remove_if([](const Worker& job) { return !job.Running(); });
-  gJobs.emplace_back().Start(name, std::move(body));
+  return gJobs.emplace_back().Start(name, std::move(body));
 }
 
 void StopJobs() {

@@ -11,7 +11,7 @@ int KRGetCurrentPingDao1();  // the second decoder's
 StreamPtr KRBroadcastVideoStreamOpen(int ignored, int ignored2);
 // 0: a failure; 1 with got 0: nothing has come. `first`: waits for the first bytes.
 int KRBroadcastVideoStreamRead1(VideoStream* stream, void* buffer, int n, int* got, int first);
-void KRBroadcastVideoDestroy(VideoPtr video);   // a broadcast that was taken out of its place
+void KRBroadcastVideoDestroy(VideoPtr video);  // a broadcast that was taken out of its place
 void KRBroadcastVideoDestroy1(VideoPtr video);
 
 // Take the engine lock themselves.

@@ -89,7 +89,7 @@ void EngineCommandHandled();  // also after each attempt of the venue link
 void SetBoxLinkRunning(bool running);
 
 // Before a new main video opens, with mKtvLock held: ends what plays, whatever it is.
-enum class ClosingFor { kSong, kNetworkVideo, kRecordingOrConfession };
+enum class ClosingFor { kSong, kStart, kNetworkVideo, kRecordingOrConfession };
 void CloseMainVideo(ClosingFor what);
 void ResetKeyShift();  // song change, replay, network video: back to the song's own key
 
@@ -115,10 +115,10 @@ int KRGetStaticVol();
 int KRSetShowDaoChang(int value);  // guide vocals are off
 int KRGetShowDaoChang();
 
-// --- Song change ---
+// --- Song change (a video that ends by itself: KRKtvVideoOver) ---
 void KRKtvNext();
-int KRKtvOk();  // 1: nothing was started
-int KRKtvNextToNULL();
+int KRKtvOk();  // with mKtvLock held: starts when nothing plays. 1: nothing was started
+int KRKtvNextToNULL();  // ends what plays
 
 // --- Queue operations that may start or stop playback ---
 int KRInsertMedia(int position, int target, int countAll, std::string& songName, uint8_t& mediaType);
@@ -127,6 +127,8 @@ int KRAppendMedia(int position, SongEntry& song);  // -1: at the end; 0 and up: 
 int ReCreateSongList(int skip);
 int InsertSendSong(SongEntry song);          // sing next: looks for the song's file first, client boxes too
 int KRInsertSendSong(const SongEntry& song);  // main box: as it stands
+
+extern SharedInt gbPreviewAppendMediaFlg;  // client box: the song just appended goes to the front of the next list
 
 // A client box's requests over the box link.
 void KRKtvAppendMedia(int index, int mediaId, int ignored, const char* songName, int mediaType, const char* singer,

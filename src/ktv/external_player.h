@@ -15,7 +15,7 @@ enum PartnerMode {
   DAM_STATE_STARTSTOP = 8,
   kPartnerStopTimeout = 16,
 };
-extern SharedInt gnDamModleFlag;                          // PartnerMode
+extern SharedInt gnDamModleFlag;                                 // PartnerMode
 extern std::atomic<uint32_t> gdwDamPauseStart, gdwDamPauseTime;  // milliseconds
 
 enum PartnerCommand {

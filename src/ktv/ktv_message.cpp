@@ -2,7 +2,6 @@
 
 #include <errno.h>
 #include <poll.h>
-#include <strings.h>
 #include <sys/socket.h>
 
 #include <algorithm>
@@ -18,37 +17,6 @@ namespace {
 constexpr char kLog[] = "ktv/ktv";
 constexpr size_t kMostHeader = 64 * 1024;  // a message whose header goes on and on counts as broken
 constexpr int kByteWaitMs = 30000, kPieceWaitMs = 50000;
-
-bool Same(std::string_view a, std::string_view b) {
-  return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
-}
-
-std::string_view Trim(std::string_view text) {
-  while (!text.empty() && text.front() == ' ') text.remove_prefix(1);
-  while (!text.empty() && text.back() == ' ') text.remove_suffix(1);
-  return text;
-}
-
-int HexDigit(char c) {
-  if (c >= '0' && c <= '9') return c - '0';
-  c |= 0x20;
-  return c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
-}
-
-std::string PercentDecode(std::string_view text) {
-  std::string out;
-  for (size_t i = 0; i < text.size(); ++i) {
-    if (text[i] != '%') {
-      out += text[i];
-      continue;
-    }
-    int high = i + 2 < text.size() ? HexDigit(text[i + 1]) : -1, low = high < 0 ? -1 : HexDigit(text[i + 2]);
-    if (low < 0) break;
-    out += static_cast<char>(high << 4 | low);
-    i += 2;
-  }
-  return out;
-}
 
 // Takes exactly one message off the socket: looks at what is there before it takes it.
 Io ReceiveMessage(std::string& text, int fd, int waitMs, const Worker* worker) {
@@ -103,20 +71,6 @@ int KRBoxRecvResponse(std::string& text, int socket) {
   Io io = ReceiveMessage(text, socket, -1, nullptr);
   LogReceiveFailure(io, "KRBoxRecvResponse");
   return io == Io::kDone;
-}
-
-int KRKtvGetValueFromResponse(std::string_view message, std::string& value, std::string_view key) {
-  value.clear();
-  while (!message.empty()) {
-    size_t end = std::min(message.find("\r\n"), message.size());
-    std::string_view line = message.substr(0, end);
-    message.remove_prefix(std::min(end + 2, message.size()));
-    size_t colon = line.find(':');
-    if (colon == std::string_view::npos || !Same(Trim(line.substr(0, colon)), key)) continue;
-    value = PercentDecode(Trim(line.substr(colon + 1)));
-    return 1;
-  }
-  return 0;
 }
 
 int KRKtvGetMethodFromRequest(std::string_view message, std::string& method) {

@@ -1,5 +1,5 @@
-// Volume, key, microphones, mute, pause and channel of the room: the state and the operations that change it, and
-// the decoders.
+// Volume, key, microphones, mute, pause and channel of the room: the state and the operations that change it,
+// and the decoders.
 #pragma once
 
 #include <cstdint>
@@ -60,7 +60,8 @@ void KRVideoInitConfig();
 int KR_VideoSoundEffectInit();          // before each song
 int KR_VideoSoundEffectInitFromFile();  // volumes, key and effect back to the configured values
 
-// ---- Decoders. A decoder belongs to the video that opened it last: closing it under another id does nothing.
+// ---- Decoders. A decoder belongs to the video that opened it last: closing it under another id does
+// nothing.
 int OpenVideo(int videoFormat, int soundFormat, uint64_t video);
 int OpenVideoNoVideo(uint64_t video);
 int OpenVideo1(uint64_t video);
@@ -68,10 +69,10 @@ int CloseVideo(uint64_t video);
 int CloseVideo1(uint64_t video);
 int CloseAudio();  // the PCM player
 bool OwnsDecoder(int decoder, uint64_t video);
-// Wait until all that was pushed has been shown and heard, or the video is to stop.
-void WaitForVideoEnd(KtvVideo& video);
-void WaitForVideoEnd1(KtvVideo& video);
-void WaitForAudioEnd(KtvVideo& video);
+// Wait until all that was pushed has been shown and heard. False: an order came, or the video is to stop.
+bool WaitForVideoEnd(KtvVideo& video);
+bool WaitForVideoEnd1(KtvVideo& video);
+bool WaitForAudioEnd(KtvVideo& video);
 extern SharedInt gnBackgroundVideoShown;  // a background video is on: decoder 1 is started under it
 
 int GetVideoStatus();
@@ -96,6 +97,8 @@ void KR_OsdShowReply();
 void KR_OsdShowRecord();
 void KR_OsdShowRecordPlay();
 void ChuanShaoShowNameAndSinger();
+extern SharedInt gnYinXiaoShow;  // a sound-effect badge is to be shown
+void ChangeBadges(uint32_t show, uint32_t hide);
 
 // ---- Music volume. `announce` 1: the room's serial devices hear of it.
 int KR_VideoSetVolume(int level);  // gives the decoder what the level means for this song
@@ -117,6 +120,8 @@ int KR_VideoSetDanRuVolume2(int level);
 extern SharedInt gnDanRuFlag2;
 
 // ---- Microphones, key, mute and pause
+extern SharedInt gnCurrentMicVolume;  // what the display shows
+extern SharedInt gnCurrentMicState;   // its last change: 2 louder, 0 softer
 int KR_InCreaseMicVolume(int announce);
 int KR_DeCreaseMicVolume(int announce);
 int KR_GetMicVolume();
@@ -134,5 +139,7 @@ int KR_Video1Resume();
 void SetAudioTrackBeforePlayVideo();
 void AudioChannelPreSwitch();  // once the streams are known
 int AudioChannelSwitch();
+extern SharedInt gVideoType;  // how the sound of the open format is laid out, while the decoder does not know
+                              // it yet: 1 one stream, 2 several
 
 }  // namespace ktv

@@ -23,7 +23,8 @@ struct RecordState {
   char szSongName[100] = {};
   char szVideoURL[100] = {};  // media id and group, "%lu%d"
   char szVideoFormat[100] = {}, szAudioFormat[100] = {};
-  SharedInt nVocalTrack{0}, nAccompanyTrack{0}, nDataBaseVolume{0}, nAudioChannel{0};  // when the recording began
+  SharedInt nVocalTrack{0}, nAccompanyTrack{0}, nDataBaseVolume{0},
+      nAudioChannel{0};       // when the recording began
   SharedInt nRecording{0};    // 1 records, 2 plays back
   SharedInt nUndoCommand{0};  // a playback cancelled a recording that had not begun
   SharedInt nShouldCloseDev{0}, nRecordDevType{0}, nRecordDevCannotOpen{0};

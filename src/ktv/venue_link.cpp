@@ -1,7 +1,6 @@
 #include "ktv/venue_link.h"
 
 #include <poll.h>
-#include <strings.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -20,10 +19,6 @@ namespace {
 constexpr char kLog[] = "ktv/ktv";
 constexpr int kPieceWaitMs = 50000;
 constexpr int kPollMs = 6000, kPollsToLive = 50;
-
-bool Same(std::string_view a, std::string_view b) {
-  return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
-}
 
 // --- What the venue's server asks for ---
 
@@ -177,7 +172,7 @@ int KRKtvHandleServerRequest(std::string_view request, std::string& reply) {
   bool named = KRKtvGetMethodFromRequest(request, method);
   if (named) {
     auto row = std::find_if(std::begin(kRequests), std::end(kRequests),
-                            [&](const ServerRequest& known) { return Same(known.method, method); });
+                            [&](const ServerRequest& known) { return SameWord(known.method, method); });
     if (row != std::end(kRequests) && row->act) {
       row->act(request);
     } else {

@@ -4,6 +4,8 @@
 #include <string>
 #include <string_view>
 
+#include "ktv/message_text.h"
+
 namespace ktv {
 
 class Worker;
@@ -16,8 +18,6 @@ void KRKtvCreateResponseHeader(std::string& text, bool noStatus, int cseq);  // 
 int KRKtvRecvResponse(std::string& text, int socket, const Worker* worker = nullptr);
 int KRBoxRecvResponse(std::string& text, int socket);  // without the 30 seconds
 
-// The value of a header line, percent-decoded. 0 and an empty value when there is none.
-int KRKtvGetValueFromResponse(std::string_view message, std::string& value, std::string_view key);
 int KRKtvGetMethodFromRequest(std::string_view message, std::string& method);
 int KRKtvIsSeverRequest(std::string_view message);
 int KRKtvHandleServerRequest(std::string_view request, std::string& reply);  // acts on it and builds the reply

@@ -6,11 +6,11 @@
 #include <string>
 #include <string_view>
 
+#include "ktv/message_text.h"
+
 namespace ktv {
 
-// Percent-escapes as the servers want them; reading gives 0 for a malformed escape and keeps what stood before it.
-int Escape_hton(std::string_view in, std::string& out);
-int Escape_ntoh(std::string_view in, std::string& out);
+int Escape_hton(std::string_view in, std::string& out);  // escapes all but letters, digits and *+-./@_
 
 std::string GroupRequest(int mediaId, std::string_view serial, int offset);
 
@@ -18,7 +18,8 @@ struct UrlRequest {
   std::string host;
   std::string text;
 };
-std::optional<UrlRequest> MakeUrlRequest(std::string_view url, int offset);  // "vsp://host/path?name=value&..."
+std::optional<UrlRequest> MakeUrlRequest(std::string_view url,
+                                         int offset);  // "vsp://host/path?name=value&..."
 
 struct VspReply {
   enum Kind { kRefused, kOpened, kRedirected } kind = kRefused;

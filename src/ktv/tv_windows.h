@@ -1,0 +1,9 @@
+// Where the song's video stands on the TV while the room's camera is shown too.
+#pragma once
+
+namespace ktv {
+
+enum class WindowsFor { kSongChange, kStart };
+void PlaceTvWindows(WindowsFor what);  // by the camera's show type
+
+}  // namespace ktv
