@@ -1,6 +1,7 @@
 // sources: src/ktv/query_core.cpp src/ktv/connection.cpp src/device/clock.cpp src/device/log.cpp src/device/box.cpp src/device/settings.cpp src/device/krstring.cpp src/device/lock.cpp src/device/worker.cpp src/device/gbk.cpp
 #include <sys/socket.h>
 
+#include <algorithm>
 #include <cstdint>
 #include <cstdlib>
 #include <cstring>
@@ -11,9 +12,10 @@
 // Byte 0 chooses the reply's form and the limit, byte 1 the size of a record; the rest is what the server sends.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (size < 2 || size > 60000) return 0;
-  int32_t total = 0;
-  if (size >= 6) memcpy(&total, data + 2, 4);
-  if (total > 1 << 12) return 0;  // only memory, no new way through the code
+  // Counts and sizes beyond this only cost memory: they lead to no new way through the code.
+  int32_t numbers[2] = {};
+  memcpy(numbers, data + 2, std::min(size - 2, sizeof numbers));
+  if (numbers[0] > 1 << 12 || (data[0] % 3 == 1 && numbers[1] > 1 << 8)) return 0;
   int ends[2];
   if (socketpair(AF_UNIX, SOCK_STREAM, 0, ends) != 0) return 0;
   ktv::Descriptor ours(ends[0]), theirs(ends[1]);

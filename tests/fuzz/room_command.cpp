@@ -7,6 +7,9 @@
 #include "ktv/notices.h"
 #include "ktv/room_commands.h"
 #include "ktv/servers.h"
+#include "widget/input.h"
+
+ktv::InputSlots ktv::gInputSlots;
 
 // What strangers send in one datagram or on one line: registrations, announcements, frames of a receiver.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
