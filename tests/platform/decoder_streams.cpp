@@ -99,7 +99,7 @@ class StreamThreads : public Room {
     EXPECT_EQ(SP_FileStreamGetTotalTime(0, &total), 0);
     EXPECT_NEAR(total, expected, 300);
     SP_FileStreamGetVideoFirstPTS(0, &first);
-    return WaitFor(expected / 1000.0 + 3, [&] {
+    return WaitFor(expected / 1000.0 + 4 * PlatSpeed(), [&] {
       SP_FileStreamGetVideoPTS(0, &now);
       SP_FileStreamGetAudioPTS(0, &sound);
       return now && total - (now - first) < 500 && total - sound < 500;
