@@ -3,7 +3,7 @@
 
 #include <random>
 
-#include "platform/song.h"
+#include "platform/room.h"
 
 namespace ktv::tests {
 namespace {

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "platform/song.h"
+#include "platform/room.h"
 
 namespace ktv::tests {
 namespace {
@@ -70,6 +70,7 @@ TEST_F(DecoderThreads, ASongIsSeenHeardControlledAndEnds) {
   EXPECT_LT(VideoTime() - held, 2000u);
 
   EXPECT_TRUE(WaitFor(15, [&] { return feeder.Done(); }));
+  EXPECT_GE(feeder.SmallestOffer(), kBlock);
   uint32_t last = 0;
   double moved = 0;
   EXPECT_TRUE(WaitFor(15, [&] {

@@ -11,7 +11,7 @@
 #include <map>
 #include <string>
 
-#include "platform/song.h"
+#include "platform/room.h"
 
 namespace ktv::tests {
 namespace {

@@ -5,8 +5,6 @@
 // of kFlashTone is added.
 #pragma once
 
-#include <gtest/gtest.h>
-
 #include <algorithm>
 #include <atomic>
 #include <cmath>
@@ -45,6 +43,7 @@ struct SongMaker {
   bool video = true;
 
   std::vector<uint8_t> Make() const {
+    av_log_set_level(AV_LOG_QUIET);
     AVFormatContext* output = nullptr;
     avformat_alloc_output_context2(&output, nullptr, format, nullptr);
     avio_open_dyn_buf(&output->pb);
@@ -275,7 +274,7 @@ class Feeder {
     thread_.join();
   }
   bool Done() const { return done_; }
-  size_t Pushed() const { return pushed_; }
+  int32_t SmallestOffer() const { return smallest_; }
 
  private:
   void Run(const std::vector<uint8_t>& song) {
@@ -287,7 +286,7 @@ class Feeder {
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
         continue;
       }
-      EXPECT_GE(size, kBlock);
+      smallest_ = std::min(smallest_.load(), size);
       size = int32_t(std::min<size_t>(std::min(size, kBlock), song.size() - pushed_));
       std::memcpy(area, song.data() + pushed_, size);
       KM_MpegDecoderPushBuffer(decoder_, area, size);
@@ -298,7 +297,8 @@ class Feeder {
 
   int decoder_;
   std::atomic<bool> stop_{false}, done_{false};
-  std::atomic<size_t> pushed_{0};
+  std::atomic<int32_t> smallest_{INT32_MAX};
+  size_t pushed_ = 0;
   std::thread thread_;
 };
 
@@ -307,29 +307,5 @@ inline uint32_t VideoTime(int decoder = 0) {
   KM_MpegDecoderGetVideoPts(decoder, &time);
   return time;
 }
-
-// A room with the layer running and its ears open.
-class Room : public testing::Test {
- protected:
-  Room() {
-    KM_KTV_sys_init();
-    KM_MpegDecoderSetVolume(0, 100);
-    KM_MpegDecoderSetMute(0, 0);
-    SP_StreamSetAudioKey(0, 0);
-  }
-  ~Room() override {
-    Plat_SetSpeed(1);
-    Plat_Shutdown();
-  }
-  bool Sounds(double left, double right) {
-    if (WaitFor(2 * PlatSpeed(), [&] { return ear_.Hears(left, 0) > 6000 && ear_.Hears(right, 1) > 6000; })) return true;
-    for (double tone : {440., 660., 1000., 1500., left, right}) {
-      std::printf("%.0f Hz: %.0f left, %.0f right\n", tone, ear_.Hears(tone, 0), ear_.Hears(tone, 1));
-    }
-    return false;
-  }
-
-  Ear ear_;
-};
 
 }  // namespace ktv::tests

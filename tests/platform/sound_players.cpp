@@ -4,7 +4,7 @@
 
 #include <fstream>
 
-#include "platform/song.h"
+#include "platform/room.h"
 
 namespace ktv::tests {
 namespace {

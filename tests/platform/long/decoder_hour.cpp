@@ -4,7 +4,7 @@
 
 #include <fstream>
 
-#include "platform/song.h"
+#include "platform/room.h"
 
 namespace ktv::tests {
 namespace {
@@ -25,8 +25,6 @@ TEST_F(DecoderHour, AnHourBringsNeitherGrowthNorDrift) {
   maker.height = 64;
   maker.bitRate = 300000;
   std::vector<uint8_t> song = maker.Make();
-  KMDecodeWindow place;  // small, so that a look at the TV is quick
-  KM_GetDecodeWindow(2, &place);
   Plat_SetSpeed(kSpeed);
   KM_MpegDecoderPlay(0, 0);
   Feeder feeder(0, song);
@@ -48,10 +46,10 @@ TEST_F(DecoderHour, AnHourBringsNeitherGrowthNorDrift) {
   EXPECT_TRUE(WaitFor(120, [&] { return feeder.Done() && KM_MpegDecoderWaitingForPlayEnd(0); }));
   EXPECT_NEAR(PlatSeconds() - start, kHour, 2);
 
-  // The flashes of picture and sound began together to the last.
+  // Every second's flash was heard, none a moment early or late.
   std::vector<double> heard = ear_.Flashes();
-  ASSERT_GT(heard.size(), 3000u);
-  EXPECT_NEAR(heard.back() - heard.front(), std::round(heard.back() - heard.front()), 0.1);
+  ASSERT_EQ(heard.size(), 3600u);
+  EXPECT_NEAR(heard.back() - heard.front(), 3599, 0.04 * kSpeed);
 }
 
 }  // namespace
