@@ -7,10 +7,10 @@
 
 #include "platform/audio.h"
 #include "platform/board.h"
+#include "platform/decoder_input.h"
 #include "platform/decoder_sound.h"
 #include "platform/internal.h"
 #include "platform/plat.h"
-#include "platform/stream_input.h"
 
 namespace ktv {
 namespace {

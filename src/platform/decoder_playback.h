@@ -17,11 +17,11 @@
 
 #include "platform/audio.h"
 #include "platform/audio_track.h"
+#include "platform/decoder_input.h"
 #include "platform/decoder_sound.h"
 #include "platform/decoder_timeline.h"
 #include "platform/internal.h"
 #include "platform/keyshift.h"
-#include "platform/stream_input.h"
 
 namespace ktv {
 

@@ -1,6 +1,8 @@
-// sources: src/platform/decoder_playback.cpp src/platform/decoder_sound.cpp src/platform/decoder_timeline.cpp src/platform/audio_track.cpp src/platform/keyshift.cpp src/platform/stream_input.cpp
-// Streams as they may arrive: every one must end, and the time it plays is its own.
+// sources: src/platform/decoder_*.cpp src/platform/audio_*.cpp src/platform/key*.cpp
+//
+// Streams as they may arrive: every one must end. An input is a stream itself, or scratches in a good one.
 #include <sys/mman.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <atomic>
@@ -8,12 +10,10 @@
 #include <cstdlib>
 #include <string>
 #include <thread>
+#include <vector>
 
+#include "../platform/song.h"
 #include "platform/decoder_playback.h"
-
-extern "C" {
-#include <libavutil/log.h>
-}
 
 namespace ktv {
 
@@ -23,15 +23,72 @@ void SetDecoderPicture(int, std::shared_ptr<const VideoFrame>) {}
 double PlatSeconds() { return played; }
 double PlatSpeed() { return 1; }
 
+namespace {
+
+std::vector<std::vector<uint8_t>> Songs() {
+  struct Kind {
+    const char* format;
+    AVCodecID video, sound;
+  };
+  std::vector<std::vector<uint8_t>> songs;
+  for (const Kind& kind :
+       {Kind{"vob", AV_CODEC_ID_MPEG2VIDEO, AV_CODEC_ID_MP2},
+        Kind{"mpegts", AV_CODEC_ID_MPEG2VIDEO, AV_CODEC_ID_AC3},
+        Kind{"matroska", AV_CODEC_ID_MPEG4, AV_CODEC_ID_AAC}, Kind{"mp2", AV_CODEC_ID_NONE, AV_CODEC_ID_MP2},
+        Kind{"wav", AV_CODEC_ID_NONE, AV_CODEC_ID_PCM_S16LE}}) {
+    tests::SongMaker maker;
+    maker.format = kind.format;
+    maker.videoCodec = kind.video;
+    maker.soundCodec = kind.sound;
+    maker.video = kind.video != AV_CODEC_ID_NONE;
+    maker.tracks = maker.video ? 2 : 1;
+    maker.width = 64;
+    maker.height = 48;
+    maker.seconds = 0.6;
+    songs.push_back(maker.Make());
+  }
+  return songs;
+}
+
+// The first byte chooses the song; every four after it set, cut, repeat or blank a piece.
+std::vector<uint8_t> Scratched(const uint8_t* bytes, size_t count) {
+  static const std::vector<std::vector<uint8_t>> songs = Songs();
+  if (count == 0 || bytes[0] % 8 >= songs.size()) return {bytes, bytes + count};
+  std::vector<uint8_t> song = songs[bytes[0] % 8];
+  for (size_t i = 1; i + 4 <= count && song.size() > 16; i += 4) {
+    size_t at = (bytes[i] | size_t(bytes[i + 1]) << 8) * song.size() / 65536, length = bytes[i + 3];
+    if (i % 3 == 0) at = at * 256 / song.size();  // headers matter most
+    auto from = song.begin() + ptrdiff_t(at), to = from + ptrdiff_t(std::min(length, song.size() - at));
+    switch (bytes[i + 2] % 8) {
+      case 0:
+        song.erase(from, to);
+        break;
+      case 1: {
+        std::vector<uint8_t> piece(from, to);
+        song.insert(song.begin() + ptrdiff_t(song.size() / 2), piece.begin(), piece.end());
+        break;
+      }
+      case 2:
+        std::fill(from, to, uint8_t(bytes[i + 2]));
+        break;
+      default:
+        *from = bytes[i + 3];
+    }
+  }
+  return song;
+}
+
+}  // namespace
 }  // namespace ktv
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t count) {
   using namespace ktv;
-  static const bool quiet = (av_log_set_level(AV_LOG_QUIET), true);
-  if (!quiet || count < 2) return 0;
+  if (count < 2) return 0;
   PlaybackSetup setup;
   int kind = bytes[0] % 4, jump = bytes[1];
-  bytes += 2, count -= 2;
+  std::vector<uint8_t> stream = Scratched(bytes + 2, count - 2);
+  bytes = stream.data();
+  count = stream.size();
   int file = -1;
   if (kind < 2) setup.screen = 0;  // a song
   if (kind == 1) {                 // a phone's file

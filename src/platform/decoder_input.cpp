@@ -1,4 +1,4 @@
-#include "platform/stream_input.h"
+#include "platform/decoder_input.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
