@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <atomic>
 #include <mutex>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -17,7 +18,7 @@ constexpr int kArea = 524288;
 struct Decoder {
   std::shared_ptr<Playback> playing;
   std::vector<uint8_t> area = std::vector<uint8_t>(kArea);  // lent to the feeder, also after a stop
-  int nextTrack = -1;
+  std::optional<int> nextTrack;  // chosen for the next playing
 
   // Of the output with the same number.
   std::atomic<int> volume{50};
@@ -41,7 +42,9 @@ void Select(int output, int choice, void (Playback::*select)(int)) {
   {
     std::lock_guard guard(state.lock);
     playing = state.decoders[output].playing;
-    if (!playing) state.decoders[output].nextTrack = choice;
+    // Before a start only what comes after the choice of its track counts.
+    std::optional<int>& next = state.decoders[output].nextTrack;
+    if (!playing && next) next = choice;
   }
   if (playing) (playing.get()->*select)(choice);
 }
@@ -69,10 +72,11 @@ std::shared_ptr<Playback> PlayOn(int decoder, PlaybackSetup setup) {
   if (!Known(decoder)) return nullptr;
   StopPlayingOn(decoder);
   setup.screen = decoder;
-  auto playback = std::make_shared<Playback>(std::move(setup));
-  std::shared_ptr<Playback> other;
+  std::shared_ptr<Playback> playback, other;
   {
+    // Under the lock, so that a stop that sees the source opened finds its playing too.
     std::lock_guard guard(state.lock);
+    playback = std::make_shared<Playback>(std::move(setup));
     other = std::exchange(state.decoders[decoder].playing, playback);
   }
   Retire(std::move(other));
@@ -122,7 +126,7 @@ int32_t KM_MpegDecoderPlay(int32_t decoder, int32_t) {
   ktv::PlaybackSetup setup;
   {
     std::lock_guard guard(state.lock);
-    setup.track = std::exchange(state.decoders[decoder].nextTrack, -1);
+    setup.track = std::exchange(state.decoders[decoder].nextTrack, std::nullopt).value_or(-1);
   }
   ktv::PlayOn(decoder, std::move(setup));
   return 0;

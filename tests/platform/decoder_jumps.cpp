@@ -77,7 +77,6 @@ TEST_F(DecoderJumpThreads, EveryKindOfStreamIsFoundOut) {
       {"mp2", AV_CODEC_ID_NONE, AV_CODEC_ID_MP2, false, 1},
       {"vob", AV_CODEC_ID_MPEG2VIDEO, AV_CODEC_ID_MP2, true, 0},
   };
-  Plat_SetSpeed(4);
   for (const Kind& kind : kinds) {
     SCOPED_TRACE(kind.format);
     SongMaker maker;
@@ -90,6 +89,7 @@ TEST_F(DecoderJumpThreads, EveryKindOfStreamIsFoundOut) {
     std::vector<uint8_t> song = maker.Make();
     ASSERT_GT(song.size(), 10000u);
     KM_WhichAudioTrackYouWantToStart(1);
+    Plat_SetSpeed(4);
     KM_MpegDecoderPlay(0, 0);
     Feeder feeder(0, song);
     EXPECT_TRUE(WaitFor(8, [&] { return VideoTime() > 0 || !kind.hasVideo; }));
@@ -98,6 +98,7 @@ TEST_F(DecoderJumpThreads, EveryKindOfStreamIsFoundOut) {
       EXPECT_TRUE(kind.tracks == 2 ? Sounds(1000, 1500) : Sounds(660, 660));
     }
     if (kind.tracks && kind.hasVideo) continue;
+    Plat_SetSpeed(16);
     EXPECT_TRUE(WaitFor(20, [&] { return feeder.Done() && KM_MpegDecoderWaitingForPlayEnd(0); }));
   }
 }

@@ -107,7 +107,6 @@ TEST_F(DecoderThreads, SoundAndPictureStayTogether) {
   for (int i = 1; i < 4; ++i) {
     EXPECT_LT(seen[i].first, heard[i] + 0.04) << i;
     EXPECT_GT(seen[i].second, heard[i] - 0.04) << i;
-    std::printf("%.3f to %.3f after the sound\n", seen[i].first - heard[i], seen[i].second - heard[i]);
   }
 }
 
