@@ -50,10 +50,9 @@ Download* Find(int number) {
   return nullptr;
 }
 
-std::vector<Download> DueDownloads() {
+std::vector<Download> DueDownloads(int64_t now) {
   LockGuard held(gDownLoadingCrtSec);
   std::vector<Download> due;
-  const int64_t now = GetMyTickCount();
   std::copy_if(gDownloads.begin(), gDownloads.end(), std::back_inserter(due),
                [now](const Download& download) {
                  return now - download.lastAsked > kSecondsBetweenQuestions && download.percent < kComplete;
@@ -61,9 +60,9 @@ std::vector<Download> DueDownloads() {
   return due;
 }
 
-void UseCloudState(Download& download, const CloudState& cloud) {
+void UseCloudState(Download& download, const CloudState& cloud, int64_t now) {
   download.percent = cloud.nDownLoadPercent;
-  download.lastAsked = GetMyTickCount();
+  download.lastAsked = now;
   download.group = cloud.nGroupID;
   if (cloud.nSongID > 0) download.id = cloud.nSongID;
   if (*cloud.szMediaPath) download.path = gbk::Field(cloud.szMediaPath);
@@ -87,7 +86,7 @@ void Announce(const Download& download) {
 }
 
 // One question to the cloud, without any lock. True: the percent has changed.
-bool AskCloud(Download download) {
+bool AskCloud(Download download, int64_t now) {
   auto answer = Query<CloudState>(
       Ask::kCloudDownload, CommandText("GetMediaDownLoadInfo SerialNo:%s \r\n\r\n", download.serial.c_str()));
   if (answer.size() != 1) return false;
@@ -99,7 +98,7 @@ bool AskCloud(Download download) {
            download.serial.c_str(), cloud.nDownLoadState, cloud.nDownLoadPercent, cloud.szMediaPath,
            cloud.nGroupID, cloud.nSongID, download.id);
   const bool hasChanged = cloud.nDownLoadPercent != download.percent;
-  UseCloudState(download, cloud);
+  UseCloudState(download, cloud, now);
   if (download.percent >= kComplete) Announce(download);
   LockGuard held(gDownLoadingCrtSec);
   if (Download* known = Find(download.number)) *known = download;
@@ -149,11 +148,11 @@ int InsertDownLoadingSongList(uint32_t id, const char* serial) {
   return 1;
 }
 
-int GetDownLoadingPrecent() {
+int GetDownLoadingPrecent(int64_t now) {
   TryLockGuard asking(gAsking);
   if (!asking) return 0;
   int hasChanged = 0;
-  for (const Download& download : DueDownloads()) hasChanged |= AskCloud(download);
+  for (const Download& download : DueDownloads(now)) hasChanged |= AskCloud(download, now);
   return hasChanged;
 }
 

@@ -3,14 +3,15 @@
 
 #include <cstdint>
 
+#include "device/clock.h"
 #include "ktv/song_list.h"
 
 namespace ktv {
 
 int InsertDownLoadingSongList(uint32_t id, const char* serial);
-int GetDownLoadingPrecent();  // asks the cloud how far they are, at most each 5 seconds; 1: some percent
-                              // changed
-void DelDownLoadListNode();   // forgets the finished ones
+// Asks the cloud how far they are, at most each 5 seconds. 1: some percent changed.
+int GetDownLoadingPrecent(int64_t now = GetMyTickCount());
+void DelDownLoadListNode();  // forgets the finished ones
 
 int GetFirstSelectSong_DownLoadInfoAndOrder();  // finished downloads of the queue become ordinary songs
 // As GetSongList, downloads at position 0 too. `downloading` 1: below 100 percent.

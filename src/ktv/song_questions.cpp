@@ -18,6 +18,7 @@ namespace {
 
 constexpr char kLog[] = "ktv/song_questions";
 constexpr int kListedAtEachEnd = 50;
+constexpr size_t kLongestList = kRoomCommandMost - 32;  // relayed datagrams name their phone at the end
 
 bool CopyOut(Place at, SongEntry& song) {
   if (at == gSongs.end()) return false;
@@ -285,7 +286,7 @@ class UdpList {
   }
   bool ListsNext() { return IsListed(index_++, total_) && !isFull_; }
   void Add(const std::string& item) {
-    isFull_ = text_.size() + item.size() >= kRoomCommandMost;
+    isFull_ = text_.size() + item.size() > kLongestList;
     if (!isFull_) text_ += item;
   }
   int Send() const {  // datagrams get lost

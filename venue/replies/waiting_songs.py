@@ -1,0 +1,44 @@
+"""The songs that wait in the room, as the venue's database keeps them: numbered from 1."""
+from replies import reply
+
+WAITING = []  # rows of the song list
+
+
+def song(venue, media):
+    return next((row for row in venue.tables.lists["songs"] if row["id"] == media), None)
+
+
+def take(asked):
+    number = int(asked.get("list_sequence", 0))
+    return [WAITING.pop(number - 1)] if 1 <= number <= len(WAITING) else []
+
+
+@reply("Append_Medias")
+def append(venue, asked):
+    found = song(venue, asked.get("media_id"))
+    if found:
+        WAITING.append(found)
+    return 1 if found else 0
+
+
+@reply("Move_Media2Ahead")
+def move_ahead(venue, asked):
+    WAITING[:0] = take(asked)
+    return 1
+
+
+@reply("Remove_Media")
+def remove(venue, asked):
+    take(asked)
+    return 1
+
+
+@reply("GetStandby_Medias")
+def waiting(venue, asked):
+    return WAITING
+
+
+@reply("GetSerialNoByID")
+def serial(venue, asked):
+    found = song(venue, asked.get("media_id"))
+    return int(found["serial"]) if found else 0
