@@ -25,7 +25,8 @@ static int64_t Whole(double number) {
 }
 
 bool JsonValue::IsText() const { return cJSON_IsString(item_); }
-bool JsonValue::IsNumber() const { return cJSON_IsNumber(item_); }
+// Whole numbers that are built here are kept as their digits.
+bool JsonValue::IsNumber() const { return cJSON_IsNumber(item_) || cJSON_IsRaw(item_); }
 bool JsonValue::IsArray() const { return cJSON_IsArray(item_); }
 bool JsonValue::IsObject() const { return cJSON_IsObject(item_); }
 bool JsonValue::IsNull() const { return !item_ || cJSON_IsNull(item_); }
@@ -56,17 +57,17 @@ int JsonValue::Int(int absent) const {
 }
 
 int64_t JsonValue::Int64(int64_t absent) const {
-  if (IsNumber()) return Whole(item_->valuedouble);
+  if (cJSON_IsNumber(item_)) return Whole(item_->valuedouble);
   if (cJSON_IsBool(item_)) return cJSON_IsTrue(item_);
-  if (!IsText()) return absent;
+  if (!IsText() && !IsNumber()) return absent;
   char* end;
   int64_t number = std::strtoll(item_->valuestring, &end, 10);
   return end == item_->valuestring ? absent : number;
 }
 
 double JsonValue::Number(double absent) const {
-  if (IsNumber()) return item_->valuedouble;
-  if (!IsText()) return absent;
+  if (cJSON_IsNumber(item_)) return item_->valuedouble;
+  if (!IsText() && !IsNumber()) return absent;
   char* end;
   double number = std::strtod(item_->valuestring, &end);
   return end == item_->valuestring ? absent : number;
@@ -115,7 +116,7 @@ Json& Json::Attach(const char* key, cJSON* value) {
     attached = IsArray() && cJSON_AddItemToArray(item_, value);
   } else if (IsObject()) {
     std::string name = gbk::ToUtf8LeavingOut(key);
-    attached = cJSON_HasObjectItem(item_, name.c_str()) &&
+    attached = cJSON_GetObjectItemCaseSensitive(item_, name.c_str()) &&
                cJSON_ReplaceItemInObjectCaseSensitive(item_, name.c_str(), value);
     if (!attached) attached = cJSON_AddItemToObject(item_, name.c_str(), value);
   }
@@ -125,11 +126,8 @@ Json& Json::Attach(const char* key, cJSON* value) {
 
 cJSON* Json::NewText(std::string_view gbk) { return cJSON_CreateString(gbk::ToUtf8LeavingOut(gbk).c_str()); }
 
-// Numbers are doubles in there; longer ones keep all their digits.
-cJSON* Json::NewInteger(int64_t value) {
-  if (value == static_cast<int32_t>(value)) return cJSON_CreateNumber(static_cast<double>(value));
-  return cJSON_CreateRaw(std::to_string(value).c_str());
-}
+// As digits: the library would print and read each number twice, and round long ones.
+cJSON* Json::NewInteger(int64_t value) { return cJSON_CreateRaw(std::to_string(value).c_str()); }
 
 cJSON* Json::NewDouble(double value) { return cJSON_CreateNumber(value); }
 cJSON* Json::NewBool(bool value) { return cJSON_CreateBool(value); }

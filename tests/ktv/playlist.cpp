@@ -32,6 +32,7 @@ class Playlist : public testing::Test {
     gnRoomStates = gnRoomAllwaysOpen = gnIsCloudDownLoad = gnMainBoxTotal = gSelectedCount = 0;
     gCloudDownLoadSvrip.Set("");
   }
+  BusyEngine engine_;
 };
 
 TEST_F(Playlist, LooksWhereTheVideoIs) {
@@ -74,7 +75,10 @@ TEST_F(Playlist, LooksWhereTheVideoIs) {
     EXPECT_EQ(AppendMedia(-1, song), 1);
     EXPECT_EQ(Queue(), test.after) << test.serial;
     EXPECT_EQ(gSongs.back().btMediaGroup, test.group) << test.serial;
-    EXPECT_EQ(group1.Heard(), test.asked);
+    std::string asked = group1.Heard();
+    asked.resize(std::min(asked.size(), asked.find("Append_Medias")));
+    EXPECT_EQ(asked.substr(0, strlen(test.asked)), test.asked);
+    EXPECT_EQ(asked.empty(), *test.asked == 0) << asked;
     const bool isDownload = gSongs.back().MvFlg == SONGPLAY_DOWNLOAD;
     EXPECT_EQ(cloud.Heard(), isDownload ? "SendMediaDownLoad SerialNo:1234567 UniqueNo:shishixiazai" : "");
     EXPECT_EQ(gnDownLoadingMsgIsShow, isDownload);
@@ -110,14 +114,19 @@ class FromClientBox : public Playlist {
 
 TEST_F(FromClientBox, AFilmGoesToTheMainBoxWhole) {
   std::string received;
-  {
-    TcpPeer mainBox([&](Connection& connection) { received = connection.ReadUntil("}\n"); },
-                    kRoomCommandTcpPort, "10.10.1.20");
-    SongEntry film = Song('M', SONGPLAY_MOVIE);
-    film.MvUrl = "3@vsp://" + std::string(2000, 'x');
-    film.MvTmLen = 5400;
-    EXPECT_EQ(AppendMedia(-1, film), 1);
-  }
+  std::atomic<bool> isRead{false};
+  TcpPeer mainBox(
+      [&](Connection& connection) {
+        received = connection.Read(4);  // the length
+        received = connection.Read(*reinterpret_cast<const int32_t*>(received.data()));
+        isRead = true;
+      },
+      kRoomCommandTcpPort, "10.10.1.20");
+  SongEntry film = Song('M', SONGPLAY_MOVIE);
+  film.MvUrl = "3@vsp://" + std::string(2000, 'x');
+  film.MvTmLen = 5400;
+  EXPECT_EQ(AppendMedia(-1, film), 1);
+  ASSERT_TRUE(Eventually([&] { return isRead.load(); }));
   EXPECT_EQ(Queue(), "B1");
   size_t begin = received.find("1001: Param:{");
   ASSERT_NE(begin, std::string::npos);

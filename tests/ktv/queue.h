@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "ktv/engine.h"
 #include "ktv/song_queue.h"
 #include "support/peer.h"
 #include "venue.h"
@@ -54,6 +55,16 @@ inline std::string Queue() {
   }
   return line;
 }
+
+// A hall broadcast plays: the engine starts no song by itself.
+struct BusyEngine {
+  BusyEngine() { Set(1); }
+  ~BusyEngine() { Set(0); }
+  static void Set(int on) {
+    KRSetInBroadcast(on);
+    KRSetBroadcastStatus(on);
+  }
+};
 
 // A query server that keeps what it hears, without the room's address and the empty line. It answers what
 // `answer` says, by default a 0.

@@ -31,6 +31,7 @@ class SongQueueTest : public testing::Test {
     SetQueue("");
     gBoxType = kMainBox;
   }
+  BusyEngine engine_;
 };
 
 // ---- Places
