@@ -3,17 +3,13 @@
 #include <cstdlib>
 #include <string>
 
-#include "device/base64.h"
 #include "device/command_line.h"
-#include "device/json.h"
-#include "device/krstring.h"
 #include "device/log.h"
 #include "ktv/engine.h"
 #include "ktv/medley.h"
 #include "ktv/notices.h"
 #include "ktv/play_state.h"
 #include "ktv/playlist.h"
-#include "ktv/room_commands.h"
 #include "ktv/song_list.h"
 #include "ktv/statistics.h"
 
@@ -34,38 +30,11 @@ int Done(int result) {
 // Starts the playing when the box is idle. True: the new song waits.
 bool Waits() { return KRKtvOk() == 1; }
 
-// A film goes to the main box as one of its room commands.
-void SendFilmToMainBox(const SongEntry& film) {
-  Json singers = Json::Array(), climax = Json::Array();
-  singers.Add("").Add("");
-  for (int i = 0; i < 5; ++i) climax.Add(0);
-  HeapBlock<char> url(base64_encode(film.MvUrl.data(), static_cast<int32_t>(film.MvUrl.size())));
-  Json request = Json::Object();
-  request.Set("PlayMd", 2)
-      .Set("SID", film.dwSongID)
-      .Set("SerNo", film.szMediaSerialNo)
-      .Set("SgNm", film.szSongName);
-  request.Set("SgerNm", std::move(singers))
-      .Set("MediaTp", film.btMediaType)
-      .Set("MediaGp", film.btMediaGroup);
-  request.Set("IsPlyed", 0).Set("nLang", film.nLang).Set("RingID", "").Set("ActorNm", "电影");
-  request.Set("UserNm", "")
-      .Set("NickNm", "")
-      .Set("UserID", 0)
-      .Set("AppID", "")
-      .Set("UrNmID", "")
-      .Set("SScore", 0);
-  request.Set("MvFlg", film.MvFlg).Set("MvUrl", film.MvUrl.empty() || !url ? "" : url.get());
-  request.Set("MvTmLen", film.MvTmLen)
-      .Set("MvReTm", film.MvReTm)
-      .Set("LdPt", 0)
-      .Set("ClimaxPt", std::move(climax));
-  STBSendTCPMsgClient(m_szMyIP, ("1001: Param:" + request.PrintGbk()).c_str());
-}
-
 int SendFromClientBox(SongEntry song) {
   if (song.MvFlg == SONGPLAY_MOVIE || song.MvFlg == SONGPLAY_SMMOVIE) {
-    SendFilmToMainBox(song);
+    song.UserNm = song.NickNm = song.AppID = song.UrNmID = "";
+    song.UserID = 0;
+    SendFilmRequest(kFilmNow, std::move(song));
     return 0;
   }
   if (song.MvFlg == SONGPLAY_MEDLEY) return 0;

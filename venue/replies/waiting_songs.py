@@ -8,8 +8,7 @@ def song(venue, media):
     return next((row for row in venue.tables.lists["songs"] if row["id"] == media), None)
 
 
-def take(asked):
-    number = int(asked.get("list_sequence", 0))
+def take(number):
     return [WAITING.pop(number - 1)] if 1 <= number <= len(WAITING) else []
 
 
@@ -23,13 +22,14 @@ def append(venue, asked):
 
 @reply("Move_Media2Ahead")
 def move_ahead(venue, asked):
-    WAITING[:0] = take(asked)
+    # A song that was just added is moved by the count of all songs, with the one that plays.
+    WAITING[:0] = take(min(int(asked["list_sequence"]), len(WAITING)))
     return 1
 
 
 @reply("Remove_Media")
 def remove(venue, asked):
-    take(asked)
+    take(int(asked["list_sequence"]))
     return 1
 
 
