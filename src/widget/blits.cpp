@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <fstream>
 
 #include "device/log.h"
 #include "platform/board.h"
@@ -211,6 +212,27 @@ int GetBitmapFromDC(HDC hdc, int x, int y, int w, int h, KRBitmap* bmp) {
 void UnloadBitmap(KRBitmap* bmp) {
   std::free(bmp->bmBits);
   bmp->bmBits = nullptr;
+}
+
+int SaveDCToBitmap(HDC hdc, const char* path) {
+  if (!hdc) return 0;
+  const int32_t w = hdc->psd->xres, h = hdc->psd->yres;
+  struct __attribute__((packed)) {
+    char magic[2] = {'B', 'M'};
+    uint32_t size, reserved = 0, start = 54, headerSize = 40;
+    int32_t width, height;
+    uint16_t planes = 1, bits = 32;
+    uint32_t rest[6] = {};
+  } header;
+  static_assert(sizeof header == 54);
+  header.size = sizeof header + 4 * w * h;
+  header.width = w;
+  header.height = h;
+  std::ofstream file(path, std::ios::binary);
+  file.write(reinterpret_cast<const char*>(&header), sizeof header);
+  DrawingGuard guard(hdc, 0, 0, w, h);
+  for (int y = h - 1; y >= 0; --y) file.write(reinterpret_cast<const char*>(PixelsOf(hdc, 0, y)), 4 * w);
+  return file.good();
 }
 
 }  // namespace ktv

@@ -80,6 +80,8 @@ HDC GetWindowDC(void* hwnd) {
 
 HDC CreateOsdDC(void* hwnd) { return NewContext(&osd_scrdev, hwnd); }
 
+HDC GetOSDDC(void* hwnd) { return CreateOsdDC(hwnd); }
+
 HDC CreateCompatibleDC(HDC hdc) { return hdc; }
 
 HDC CreateCompatibleDCEx(HDC, int w, int h) {
@@ -118,6 +120,14 @@ int DeleteCompatibleDC(HDC hdc) {
 }
 
 int DeleteDC(HDC hdc) { return DeleteCompatibleDC(hdc); }
+
+void DeleteMemDC(HDC hdc) {
+  if (!hdc || !hdc->psd || !HasMemoryDevice(hdc)) return;
+  hdc->psd->FreeMemGC(hdc->psd);
+  hdc->psd = nullptr;
+}
+
+int SetMemDCColorKey(HDC, int, uint32_t) { return 1; }
 
 // ---- Graphics objects
 

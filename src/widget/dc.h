@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <span>
 
 #include "device/krrect.h"
 #include "device/lock.h"
@@ -92,6 +93,14 @@ uint32_t GdSetBackgroundColor(ScreenDevice* psd, uint32_t colour);
 void GdBlit(ScreenDevice* dst, int dx, int dy, int w, int h, ScreenDevice* src, int sx, int sy, int op);
 int GdCalcMemGCAlloc(const ScreenDevice* psd, int w, int h, int planes, int bpp, int* size, int* linelen);
 uint32_t KM_MapRGB(const ScreenDevice* psd, int r, int g, int b);  // black is the transparent 0
+extern const SubDriver fblinear16;
+
+struct RgbEntry {
+  uint8_t r, g, b;
+};
+int GAL_FindColor(std::span<const RgbEntry> palette, int r, int g, int b);  // the nearest entry
+int GAL_FindDitheredColor(int bpp, int r, int g, int b);
+uint8_t* _mem_set_pixel(uint8_t* p, int n, uint32_t value);  // n bytes; gives the place behind them
 
 // ---- Drawing contexts
 
@@ -139,12 +148,15 @@ constexpr uint8_t kBitmapPlain = 0, kBitmapColorKey = 16;
 HDC GetDC(void* hwnd);
 HDC GetWindowDC(void* hwnd);  // fills `windowdev`: before the first memory context
 HDC CreateOsdDC(void* hwnd);
+HDC GetOSDDC(void* hwnd);
 HDC CreateCompatibleDC(HDC hdc);                                   // the argument itself: do not delete it
 HDC CreateCompatibleDCEx(HDC hdc, int w, int h);                   // a memory context of its own, transparent
 HDC CreateCompatibleDCExFromImage(HDC hdc, const KRImage* image);  // takes CritSec_DrawString
 int ReleaseDC(void* hwnd, HDC hdc);
 int DeleteCompatibleDC(HDC hdc);  // memory contexts only
 int DeleteDC(HDC hdc);
+void DeleteMemDC(HDC hdc);  // releases its picture and keeps the record
+int SetMemDCColorKey(HDC hdc, int flag, uint32_t key);
 
 struct MemoryDCDeleter {
   void operator()(DrawingContext* dc) const { DeleteCompatibleDC(dc); }
@@ -193,6 +205,7 @@ void KRChangePngToBmp(KRImage* image);  // takes CritSec_DrawString
 int GetBitmapFromDC(HDC hdc, int x, int y, int w, int h, KRBitmap* bmp);
 int KM_GAL_GetBox(HDC hdc, const KRRect* rect, KRBitmap* bmp);  // rect holds left, top, width, height
 void UnloadBitmap(KRBitmap* bmp);
+int SaveDCToBitmap(HDC hdc, const char* path);  // a BMP file, for diagnosis
 int KM_BytesPerPixel(HDC hdc);
 int KM_GAL_GetBoxSize(HDC hdc, int w, int h, uint32_t* pitch);
 

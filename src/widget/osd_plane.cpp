@@ -3,6 +3,7 @@
 #include "widget/osd_plane.h"
 
 #include <cstring>
+#include <fstream>
 
 #include "device/box.h"
 #include "device/log.h"
@@ -52,6 +53,25 @@ int KM_OSD_ShowBMP2(const uint32_t* pixels, int x, int y, int w, int h) {
   KM_SurfaceCopy(ghTVWindowSurface, &to, surface, &from);
   KM_DestorySurface(surface);
   return 1;
+}
+
+std::vector<uint32_t> openbitmap2(const char* path, int* w, int* h) {
+  constexpr int kMostPixels = 4096 * 4096;
+  std::ifstream file(path, std::ios::binary);
+  uint8_t header[54];
+  if (!file.read(reinterpret_cast<char*>(header), sizeof header)) return {};
+  auto read_32 = [&](int at) {
+    return static_cast<int32_t>(header[at] | header[at + 1] << 8 | header[at + 2] << 16 |
+                                uint32_t{header[at + 3]} << 24);
+  };
+  *w = read_32(18);
+  *h = read_32(22);
+  if (*w <= 0 || *h <= 0 || *h > kMostPixels / *w) return {};
+  std::vector<uint32_t> pixels(std::size_t(*w) * *h);
+  file.seekg(read_32(10));
+  if (!file.read(reinterpret_cast<char*>(pixels.data()), 4 * pixels.size())) return {};
+  for (uint32_t& pixel : pixels) pixel |= 0xFF000000;
+  return pixels;
 }
 
 }  // namespace ktv

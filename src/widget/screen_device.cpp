@@ -2,6 +2,7 @@
 // them.
 
 #include <algorithm>
+#include <climits>
 #include <cstdio>
 #include <cstring>
 
@@ -18,14 +19,15 @@ namespace {
 
 constexpr int kPixelBytes = 4;
 constexpr int kTrueColour32 = 3;
-constexpr uint32_t kCopy = 0;
+constexpr int kCopy = 0;
 
 uint32_t gr_background = 0;
 
 int BytesPerPixelOf(int bpp) { return ((bpp + 3) & ~3) / 8; }
 
-uint8_t* PixelAt(const ScreenDevice* psd, int x, int y) {
-  return psd->addr + std::ptrdiff_t{y} * psd->pitch + std::ptrdiff_t{x} * kPixelBytes;
+template <typename Pixel>
+Pixel* PixelAt(const ScreenDevice* psd, int x, int y) {
+  return reinterpret_cast<Pixel*>(psd->addr + std::ptrdiff_t{y} * psd->pitch) + x;
 }
 
 void SetGeometry(ScreenDevice* psd, int w, int h, int bpp) {
@@ -96,36 +98,48 @@ int linear32_init(ScreenDevice* psd, const SubDriver*) {
   return 1;
 }
 
-void linear32_drawpixel(ScreenDevice* psd, int x, int y, uint32_t colour) {
-  std::memcpy(PixelAt(psd, x, y), &colour, sizeof colour);
+int linear16_init(ScreenDevice* psd, const SubDriver* drv) {
+  linear32_init(psd, drv);
+  psd->linelen /= 2;  // pixels
+  return 1;
 }
 
-uint32_t linear32_readpixel(ScreenDevice* psd, int x, int y) {
-  uint32_t colour;
-  std::memcpy(&colour, PixelAt(psd, x, y), sizeof colour);
-  return colour;
+template <typename Pixel>
+void DrawPixel(ScreenDevice* psd, int x, int y, uint32_t colour) {
+  *PixelAt<Pixel>(psd, x, y) = static_cast<Pixel>(colour);
 }
 
-void linear32_blit(ScreenDevice* dst, int dx, int dy, int w, int h, ScreenDevice* src, int sx, int sy,
-                   int op) {
-  bool upward = sy < dy;  // rows of one device may overlap
+template <typename Pixel>
+uint32_t ReadPixel(ScreenDevice* psd, int x, int y) {
+  return *PixelAt<Pixel>(psd, x, y);
+}
+
+template <typename Pixel>
+void Blit(ScreenDevice* dst, int dx, int dy, int w, int h, ScreenDevice* src, int sx, int sy, int op) {
+  const bool upward = sy < dy;  // rows of one device may overlap
   for (int i = 0; i < h; ++i) {
-    int row = upward ? h - 1 - i : i;
-    uint8_t* to = PixelAt(dst, dx, dy + row);
-    const uint8_t* from = PixelAt(src, sx, sy + row);
-    if (op == static_cast<int>(kCopy)) {
-      std::memmove(to, from, std::size_t{4} * std::max(w, 0));
-      continue;
+    const int row = upward ? h - 1 - i : i;
+    Pixel* d = PixelAt<Pixel>(dst, dx, dy + row);
+    const Pixel* s = PixelAt<Pixel>(src, sx, sy + row);
+    if (op == kCopy) {
+      std::memmove(d, s, sizeof(Pixel) * std::max(w, 0));
+    } else {
+      for (int x = 0; x < w; ++x) d[x] = static_cast<Pixel>(Combine(op, d[x], s[x]));
     }
-    auto* d = reinterpret_cast<uint32_t*>(to);
-    auto* s = reinterpret_cast<const uint32_t*>(from);
-    for (int x = 0; x < w; ++x) d[x] = Combine(op, d[x], s[x]);
   }
 }
 
-constexpr SubDriver fblinear32 = {linear32_init,         linear32_drawpixel,    linear32_readpixel,
+void linear16_drawhorzline(ScreenDevice* psd, int, int x1, int x2, int y, uint32_t colour) {
+  for (int x = std::min(x1, x2); x <= std::max(x1, x2); ++x) DrawPixel<uint16_t>(psd, x, y, colour);
+}
+
+void linear16_drawvertline(ScreenDevice* psd, int, int x, int y1, int y2, uint32_t colour) {
+  for (int y = std::min(y1, y2); y <= std::max(y1, y2); ++y) DrawPixel<uint16_t>(psd, x, y, colour);
+}
+
+constexpr SubDriver fblinear32 = {linear32_init,         DrawPixel<uint32_t>,   ReadPixel<uint32_t>,
                                   linear32_drawhorzline, linear32_drawvertline, gen_fillrect,
-                                  linear32_blit};
+                                  Blit<uint32_t>};
 
 // The surface's pixels, all transparent when `clear` is set; null when the board gives none.
 uint8_t* PixelsOfFramebuffer(int32_t surface, bool clear) {
@@ -159,6 +173,11 @@ pthread_mutex_t __mg_mouselock = PTHREAD_MUTEX_INITIALIZER;
 int InitNative() { return scrdev.Open(&scrdev) != nullptr; }
 
 void TermNative() { scrdev.Close(&scrdev); }
+
+// For devices of 16-bit pixels, of which this box has none.
+extern const SubDriver fblinear16 = {linear16_init,         DrawPixel<uint16_t>,   ReadPixel<uint16_t>,
+                                     linear16_drawhorzline, linear16_drawvertline, gen_fillrect,
+                                     Blit<uint16_t>};
 
 const SubDriver* select_fb_subdriver() { return &fblinear32; }
 
@@ -299,6 +318,26 @@ int GdCalcMemGCAlloc(const ScreenDevice* psd, int w, int h, int planes, int bpp,
 uint32_t KM_MapRGB(const ScreenDevice*, int r, int g, int b) {
   if (r == 0 && g == 0 && b == 0) return 0;
   return 0xFF000000 | uint32_t(r & 0xFF) << 16 | uint32_t(g & 0xFF) << 8 | uint32_t(b & 0xFF);
+}
+
+int GAL_FindColor(std::span<const RgbEntry> palette, int r, int g, int b) {
+  int best = 0, least = INT_MAX;
+  for (std::size_t i = 0; i < palette.size() && least > 0; ++i) {
+    const int dr = palette[i].r - r, dg = palette[i].g - g, db = palette[i].b - b;
+    const int distance = dr * dr + dg * dg + db * db;
+    if (distance < least) least = distance, best = static_cast<int>(i);
+  }
+  return best;
+}
+
+int GAL_FindDitheredColor(int bpp, int r, int g, int b) {
+  return bpp == 8 ? (r & 0xC0) | (g >> 5) << 3 | b >> 5 : 0;
+}
+
+uint8_t* _mem_set_pixel(uint8_t* p, int n, uint32_t value) {
+  if (n < 1 || n > 4) return p;
+  std::memcpy(p, &value, n);
+  return p + n;
 }
 
 int KM_BytesPerPixel(HDC hdc) { return static_cast<int>((hdc ? hdc->psd : &scrdev)->bytespp); }

@@ -133,7 +133,7 @@ bool ReadHeaderReport(const Format& format, Report* report) {
 
 // ---- Packets: 0x0A, length of the rest, command, data
 
-constexpr uint8_t kPacketStart = 0x0A, kPresent = 'A', kReadWord = 'C', kReadWordLong = 'Y', kReadAll = 'f';
+constexpr uint8_t kPacketStart = 0x0A, kPresent = 'A';
 constexpr int kLongestData = 20;
 constexpr int kWindowMs = 400;
 constexpr int kWindowBytes = 9600 * kWindowMs / 1000 / 8;
@@ -149,12 +149,6 @@ void FindPacket(std::vector<uint8_t>& held) {
     if (length == held.end() || (*length >= 1 && *length <= kLongestData)) break;
   }
   held.erase(held.begin(), start);
-}
-
-void DiscardInput(int fd) {
-  uint8_t bytes[100];
-  while (ReadFunc(fd, bytes, sizeof bytes) > 0) {
-  }
 }
 
 }  // namespace
@@ -287,34 +281,6 @@ int LoopBackOK(int fd) {
   const uint8_t* data = nullptr;
   int length = 0;
   return SendAndWait(fd, &command, &data, &length) == 0 && command == kPresent;
-}
-
-int _ReadEEPROM(int fd, int address, uint16_t* word) {
-  for (int i = 0; i < 6; ++i) {
-    const uint8_t asked = static_cast<uint8_t>(address);
-    uint8_t command = kReadWord;
-    const uint8_t* data = &asked;
-    int length = 1;
-    if (SendAndWait(fd, &command, &data, &length) != 0 || length < 1) continue;
-    if (data[0] < address) {  // the answer to an earlier question
-      DiscardInput(fd);
-      continue;
-    }
-    if (command == kReadWord && length >= 3) return *word = static_cast<uint16_t>(Word(data + 1)), 0;
-    if (command == kReadWordLong && length >= 4) {
-      return *word = static_cast<uint16_t>(data[1] + data[2] * 64 + data[3] * 4096), 0;
-    }
-  }
-  return 1;
-}
-
-int ReadEEPROM(int fd, uint16_t* image) {
-  const uint8_t announce[] = {kPacketStart, 1, kReadAll};
-  if (write(fd, announce, sizeof announce) < 0) return 1;
-  for (int i = 0; i < kCalibrationWords; ++i) {
-    if (_ReadEEPROM(fd, i, &image[i]) != 0) return 1;
-  }
-  return CheckEEPROM(image);
 }
 
 // ---- Serial devices that come and go

@@ -19,8 +19,6 @@ int TPDiscardInput();                    // drops up to 512 waiting bytes; how m
 int TOUCHKIT_Open(const char* path);
 int SendAndWait(int fd, uint8_t* command, const uint8_t** data, int* length);  // 0, or a negative code
 int LoopBackOK(int fd);
-int _ReadEEPROM(int fd, int address, uint16_t* word);
-int ReadEEPROM(int fd, uint16_t* image);
 int ReadFunc(int fd, void* buffer, int size);
 void MilliSecDelay(int milliseconds);
 
@@ -46,6 +44,26 @@ void LoadMappingFromEeprom(const uint16_t* image);
 void LoadDefaultMapping();
 int timelen(int64_t startSeconds, int64_t startMicroseconds, int64_t endSeconds,
             int64_t endMicroseconds);  // whole seconds, rounded
+
+// ---- For a fitter: the same 64 words in the controller, its line, smoothing. 0 is success.
+
+int _ReadEEPROM(int fd, int address, uint16_t* word);
+int ReadEEPROM(int fd, uint16_t* image);
+int _WriteEEPROM(int fd, const uint16_t* image, int first, int last);
+int CachedReadEEPROM(const char* path, int fd,
+                     uint16_t* image);  // the file's, unless the controller's differ
+void CopyEEPROM(uint16_t* to, const uint16_t* from);
+void Dev_SaveState(int fd);
+void Dev_RestoreState(int fd);
+int Dev_SetBaud(int fd, int rate);
+
+struct Smoothing {
+  int weights[4];   // of the oldest to the newest sample
+  int most, least;  // the newest one's weight grows in jumps and shrinks at rest
+  int jump;
+  int enabled;
+};
+void OnZTransfer(int* x, int* y, int touching, const Smoothing* smoothing);
 
 // ---- Serial devices that come and go
 

@@ -4,13 +4,16 @@
 #include <gtest/gtest.h>
 #include <png.h>
 
+#include <filesystem>
 #include <set>
+#include <string>
 #include <thread>
 #include <utility>
 #include <vector>
 
 #include "device/krstring.h"
 #include "widget/image.h"
+#include "widget/osd_plane.h"
 #include "widget/screen.h"
 
 namespace ktv {
@@ -214,6 +217,25 @@ TEST(Pictures, APartOfAContext) {
   EXPECT_EQ(picture->mHeight, 20);
   auto* bitmap = static_cast<KRBitmap*>(picture->mBitmap);
   EXPECT_EQ(reinterpret_cast<uint32_t*>(bitmap->bmBits)[80 * 20 - 1], kBlue);
+}
+
+TEST(Pictures, GoThroughAFileOntoTheTv) {
+  char folder[] = "/tmp/dcXXXXXX";
+  const std::string path = std::string(mkdtemp(folder)) + "/a.bmp";
+  MemoryDC dc(CreateCompatibleDCEx(nullptr, 6, 4));
+  *PixelsOf(dc.get(), 5, 0) = 0x000000FF;
+  ASSERT_TRUE(SaveDCToBitmap(dc.get(), path.c_str()));
+  int w, h;
+  const std::vector<uint32_t> pixels = openbitmap2(path.c_str(), &w, &h);
+  ASSERT_EQ(pixels.size(), 24u);
+  KM_OSD_ShowBMP2(pixels.data(), 10, 20, w, h);
+  EXPECT_EQ(*PixelsOf(ghOSDDC, 15, 20), kBlue);
+  EXPECT_EQ(*PixelsOf(ghOSDDC, 15, 23), 0xFF000000u);
+  KM_OSD_fillrect2(0, 0, ghOSDDC->psd->clipw, ghOSDDC->psd->cliph);
+  EXPECT_EQ(*PixelsOf(ghOSDDC, 15, 20), 0u);
+  std::filesystem::resize_file(path, 100);
+  EXPECT_TRUE(openbitmap2(path.c_str(), &w, &h).empty());
+  std::filesystem::remove_all(folder);
 }
 
 // ---- The pen, 2 x 2

@@ -4,10 +4,12 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <cstring>
+#include <memory>
 #include <thread>
 #include <vector>
 
-#include "widget/input.h"
+#include "widget/block_heap.h"
 
 namespace ktv {
 namespace {
@@ -141,6 +143,23 @@ TEST_F(MessageQueue, ACallRunsWhereMessagesAreHandled) {
   EXPECT_EQ(call->window, 0x0F010000u);
   call->function();
   EXPECT_EQ(ran, 1);
+}
+
+TEST(BlockHeap, GoesOnWhenThePoolIsFull) {
+  KM_InitFreeQMSGList();
+  std::vector<void*> blocks;
+  for (int i = 0; i < 10; ++i) {
+    blocks.push_back(KM_BlockDataAlloc(&KMQMSGHeap));
+    std::memset(blocks.back(), 0xFF, 32);
+  }
+  void* third = blocks[2];
+  for (void* block : blocks) KM_BlockDataFree(&KMQMSGHeap, block);
+  KM_BlockDataAlloc(&KMQMSGHeap);
+  KM_BlockDataAlloc(&KMQMSGHeap);
+  auto* again = static_cast<char*>(KM_BlockDataAlloc(&KMQMSGHeap));
+  EXPECT_EQ(again, third);
+  EXPECT_EQ(again[31], 0);
+  KM_DestroyFreeQMSGList();
 }
 
 }  // namespace

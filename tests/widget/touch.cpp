@@ -173,6 +173,63 @@ TEST_F(TouchPanel, ItsMemoryIsReadWordByWord) {
   close(fd);
 }
 
+TEST_F(TouchPanel, ItsMemoryIsKeptInAFile) {
+  char folder[] = "/tmp/touchXXXXXX";
+  const std::string path = std::string(mkdtemp(folder)) + "/a.rom";
+  uint16_t memory[kCalibrationWords] = {7, 8, 9}, image[kCalibrationWords] = {}, written[kCalibrationWords];
+  FixEEPROM(memory);
+  CopyEEPROM(written, memory);
+  written[0] = 70;
+  written[50] = 1;  // the controller's own word
+  std::atomic<bool> done = false;
+  std::thread panel([&] {
+    while (!done) {
+      const Bytes head = Receive(3);
+      if (head.size() < 3) break;
+      const Bytes data = Receive(head[1] - 1);
+      if (head[2] == 'C') {
+        const uint16_t word = memory[data[0]];
+        Send({0x0A, 4, 'C', data[0], uint8_t(word), uint8_t(word >> 8)});
+      } else if (head[2] == 'B') {
+        memory[data[0]] = data[1] | data[2] << 8;
+        Send({0x0A, 1, 'X'});
+      }
+    }
+  });
+  const int fd = TOUCHKIT_Open("/dev/ttyAMA1");
+  EXPECT_EQ(CachedReadEEPROM(path.c_str(), fd, image), 0);
+  EXPECT_TRUE(std::equal(image, image + 64, memory));
+  image[1] = 0;
+  EXPECT_EQ(CachedReadEEPROM(path.c_str(), fd, image), 0) << "from the file";
+  EXPECT_EQ(image[1], 8);
+  EXPECT_EQ(_WriteEEPROM(fd, written, -5, 100), 0);
+  done = true;
+  uint16_t word;
+  _ReadEEPROM(fd, 0, &word);  // lets the panel's thread look at `done`
+  panel.join();
+  EXPECT_EQ(memory[0], 70);
+  EXPECT_EQ(memory[50], 0);
+  close(fd);
+  std::filesystem::remove_all(folder);
+}
+
+TEST(Smoothing, FollowsWithoutTrembling) {
+  const Smoothing smoothing{{1, 1, 1, 1}, 8, 1, 10, 1};
+  int x = 100, y = 50;
+  OnZTransfer(&x, &y, 1, &smoothing);
+  EXPECT_EQ(x, 100);
+  x = 108;
+  OnZTransfer(&x, &y, 1, &smoothing);
+  EXPECT_EQ(x, 102);
+  for (int i = 0; i < 20; ++i) x = 300, OnZTransfer(&x, &y, 1, &smoothing);
+  EXPECT_NEAR(x, 300, 5);
+  OnZTransfer(&x, &y, 0, &smoothing);
+  x = 700;
+  OnZTransfer(&x, &y, 1, &smoothing);
+  EXPECT_EQ(x, 700) << "a new stroke";
+  EXPECT_EQ(y, 50);
+}
+
 // ---- Calibration
 
 Point Corrected(int rawX, int rawY) {
