@@ -24,7 +24,7 @@
 #include "ktv/song_events.h"
 #include "ktv/venue_link.h"
 #include "platform/board.h"
-#include "ui/open_windows.h"
+#include "widget/open_windows.h"
 #include "widget/messages.h"
 
 namespace ktv {

@@ -12,7 +12,7 @@
 #include "device/log.h"
 #include "ktv/message_codes.h"
 #include "ktv/room_commands.h"
-#include "ui/open_windows.h"
+#include "widget/open_windows.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
 

@@ -13,7 +13,7 @@
 #include "ktv/message_codes.h"
 #include "ktv/play_state.h"
 #include "ktv/song_events.h"
-#include "ui/open_windows.h"
+#include "widget/open_windows.h"
 #include "widget/messages.h"
 
 namespace ktv {

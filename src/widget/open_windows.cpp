@@ -1,4 +1,4 @@
-#include "ui/open_windows.h"
+#include "widget/open_windows.h"
 
 namespace ktv {
 
