@@ -24,6 +24,7 @@
 #include "ktv/song_image.h"
 #include "ktv/song_list.h"
 #include "ktv/statistics.h"
+#include "osd/wx_code.h"
 #include "ui/draw_proc.h"
 
 namespace ktv {
@@ -31,11 +32,6 @@ namespace ktv {
 // ktv
 // Weak, so that the test programs of lower folders need not hold it.
 [[gnu::weak]] void KRKtvVideoOver(VideoId, VideoEnd);
-int GetPicFromApache(KRImage*, const char*) { return 0; }
-void GetOnlineAdVideoList(int) {}
-std::string ModuleUniqueNo(int) { return ""; }
-void SaveChuanShaoMediaData(int, int, int, const char*) {}
-void SaveSelectMediaData(int, int, const char*, const char*, const char*, int, int, const char*) {}
 int GetLightByMediaId(uint32_t) { return 0; }
 std::atomic<uint32_t> gdwDamPauseStart{0}, gdwDamPauseTime{0};
 SharedInt gIsSonixOnline{0}, gnIsSoNixInMovieMode{0};
@@ -58,8 +54,6 @@ void KtvAudioThread(VideoPtr video) { video->MarkEnded(), KRKtvVideoOver(video->
 void KtvSongImageThread(VideoPtr video) { video->MarkEnded(), KRKtvVideoOver(video->id, VideoEnd::kSong); }
 int KtvVideoThreadChuanShaoBreak(float, int) { return 0; }
 NetVideo gKtvNetVideo;
-void ReportOnlineAd(OnlineAdInfo*) {}
-void SaveSongPlayTime(const char*, int) {}
 int SendDamCmd(int, const char*) { return 0; }
 void SetDamModle(int) {}
 void SetDamModleInModle(int, int) {}
@@ -76,6 +70,10 @@ void StopEffectSound() {}
 void StopMovieReports() {}
 SharedInt gnStbMControlState{0}, ShowMovieProgressBarThreadExit{0};
 int32_t gnChuanShaoMemCount = 0;
+
+// osd
+void KRStopWxcodeShow() {}
+void KRsetWxcodeShow(int, int, int) {}
 
 // ui
 int WndDrawProc(void*, int, intptr_t, intptr_t) { return 0; }

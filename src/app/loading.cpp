@@ -9,6 +9,7 @@
 #include <cstring>
 #include <string>
 
+#include "app/action_thread.h"
 #include "app/error_screens.h"
 #include "app/loading.h"
 #include "app/service_config.h"
@@ -26,12 +27,18 @@
 #include "device/worker.h"
 #include "ktv/RoomSerial.h"
 #include "ktv/RoomSerialTable.h"
+#include "ktv/advertisements.h"
 #include "ktv/engine.h"
+#include "ktv/media_paths.h"
 #include "ktv/notices.h"
 #include "ktv/play_state.h"
+#include "ktv/qr_codes.h"
 #include "ktv/query.h"
 #include "ktv/score_state.h"
 #include "ktv/servers.h"
+#include "ktv/service_info.h"
+#include "ktv/statistics.h"
+#include "ktv/talent_show.h"
 #include "ktv/song_list.h"
 #include "ui/fonts.h"
 #include "ui/progress_bar.h"
@@ -290,6 +297,23 @@ int LoadSongLists() {
   return 0;
 }
 
+int PrepareTalentShow() {
+  if (GetXuanxiuStatus() > 0 && GetXuanxiuTvInfo(gHDMI) > 0) SetMusicRecordFlag(0);
+  return 0;
+}
+
+int LoadSoftwareCodes() {
+  gnSoftwareCount = KRInitSoftwareQRCodeImageToDC(nullptr);
+  gnVudiroZuvLocalID = KRGetSoftWareLocalIDbyName("移动悦唱屋");
+  return 0;
+}
+
+int StartStatistics() {
+  KRSaveUpdateThread();
+  PostMaiDianThread();
+  return 0;
+}
+
 template <void (*function)()>
 int Do() {
   function();
@@ -308,9 +332,9 @@ struct LoadingStep {
 };
 
 constexpr LoadingStep kSteps[] = {
-    {"venue record", nullptr},
-    {"talent show", nullptr},
-    {"red packets", nullptr},
+    {"venue record", Do<GetKtvMsgInfo>},
+    {"talent show", PrepareTalentShow},
+    {"red packets", Do<UpdateRedpackDataThread>},
     {"drinks settings", nullptr},
     {"TV advertisements", nullptr, kOnMainBox},
     {"screen", ClearScreen},
@@ -319,7 +343,7 @@ constexpr LoadingStep kSteps[] = {
     {"hall broadcasts", Do<GetBroadcastInfo>},
     {"local services", Do<GetLocalServiceConfigInfo>},
     {"notice senders", StartSenders},
-    {"media paths", nullptr},
+    {"media paths", Do<SetServerVideoPath>},
     {"version path", AskVersionPath},
     {"passwords", AskPasswords},
     {"room state", AskRoomState},
@@ -340,7 +364,8 @@ constexpr LoadingStep kSteps[] = {
     {"OSD pictures", SaveOsdPictures},
     {"hotel pictures", nullptr},
     {"song lists", LoadSongLists},
-    {"progress bar", Do<KRProcressbarPicLoad>, kAnyBox, 20},
+    {"progress bar", Do<KRProcressbarPicLoad>},
+    {"lottery clock", Do<KRGetLotteryTimeOffset>, kAnyBox, 20},
     {"skin pictures", nullptr, kAnyBox, 30},
     {"views", nullptr, kAnyBox, 40},
     {"list pages", nullptr, kAnyBox, 50},
@@ -352,12 +377,12 @@ constexpr LoadingStep kSteps[] = {
     {"background videos", nullptr},
     {"film server", Do<KRGetSMServerIP>},
     {"first song", Do<KRKtvNext>},
-    {"advertisement reports", nullptr, kOnMainBox},
+    {"advertisement reports", Do<KRSaveADUpdateThread>, kOnMainBox},
     {"on-screen display", nullptr, kAnyBox, 80},
     {"information bar", nullptr},
-    {"action thread", nullptr},
-    {"software codes", nullptr, kAnyBox, 90},
-    {"room code", nullptr},
+    {"action thread", Do<KRActionThread>},
+    {"software codes", LoadSoftwareCodes, kAnyBox, 90},
+    {"room code", Do<KRInitRoombindQRCodeImageToDC>},
     {"first page", nullptr, kAnyBox, 100},
     {"caption bar", nullptr, kOnMainBox},
     {"card reader", nullptr, kOnMainBox},
@@ -365,7 +390,9 @@ constexpr LoadingStep kSteps[] = {
     {"fade-in", nullptr},
     {"phone messages", nullptr},
     {"external player", nullptr, kOnMainBox},
-    {"statistics", nullptr},
+    {"room state thread", Do<CheckRoomStatThead>},
+    {"advertisements within songs", Do<GetOnlieMidAdVideoThead>, kOnMainBox},
+    {"statistics", StartStatistics},
 };
 
 }  // namespace

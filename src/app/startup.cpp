@@ -8,6 +8,7 @@
 
 #include <mutex>
 
+#include "app/action_thread.h"
 #include "app/error_screens.h"
 #include "app/loading.h"
 #include "app/server_commands.h"
@@ -302,6 +303,7 @@ int RunBox() {
   MessageHInit();
   ReportResolution();
   if (gBoxType == kClientBox) STBSendInfo(1, 0);
+  CheckRoomStateChanged();
   ReadTouchPanel();
   StopMessageThreads();
   return 0;

@@ -107,6 +107,10 @@ OnlineAdInfo* GetOnlineMidAdVideoInfoFirstMsg() {
 void DeleteOnlineAdInfoChain() { Empty(gAdInfoChain); }
 void DeleteOnlineMidAdVideoInfoChain() { Empty(gMidAdVideoInfoChain); }
 
+bool IsLastOnlineAd(const OnlineAdInfo* info) {
+  return !gAdInfoChain.entries.empty() && gAdInfoChain.entries.back().get() == info;
+}
+
 int MidVideoAdCount() { return gnMidVideoAdCount; }
 
 bool OnlineAdPlays() {

@@ -34,6 +34,12 @@ AdCaptionInfo AdCaptionAtEnd();
 // Asks the service server: 0 videos between the songs of an open room, 1 of a closed one, 2 those within a song,
 // 4 captions.
 void GetOnlineAdVideoList(int mode);
+int GetVgaInPageAdList(OnlineAdItem** items, int roomType);  // a heap array for the caller; its length
+
+// Start their threads, on the main box: the list of videos within a song each half hour, and the reports of what was
+// shown.
+void GetOnlieMidAdVideoThead();
+void KRSaveADUpdateThread();
 
 // Both take the JSON text (GBK, heap) over and free it; *text is null afterwards.
 // kind 0, 1: videos go to the between-song list; 2: to the mid-song list (the caller holds the list's lock);

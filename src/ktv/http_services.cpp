@@ -21,14 +21,14 @@ constexpr char kServicePort[] = "8008", kStatisticsPort[] = "8765";
 constexpr char kPostHead[] = "??Content-Type:application/x-www-form-urlencoded;charset=utf-8??";
 
 // Sends a request whose texts are UTF-8. The HTTP client takes header line and body as parts of the URL.
-HttpReply Send(std::string_view host, std::string_view port, std::string_view path, std::string_view query,
+WebReply Send(std::string_view host, std::string_view port, std::string_view path, std::string_view query,
                const std::string* body) {
   std::string url = "http://";
   url.append(host).append(":").append(port).append("/").append(path);
   if (!query.empty()) url.append("?").append(query);
   if (body) url.append(kPostHead).append(*body);
 
-  HttpReply reply;
+  WebReply reply;
   char* bytes = nullptr;
   int32_t length = 0;
   if (KRFileLoadSync(&bytes, url.c_str(), &length) && length > 0) {
@@ -80,16 +80,16 @@ HttpQuery& HttpQuery::Add(std::string_view key, std::string_view value) {
   return *this;
 }
 
-HttpReply AskTransferServer(std::string_view path, const HttpQuery& query) {
+WebReply AskTransferServer(std::string_view path, const HttpQuery& query) {
   return Send(gTransfersvrip.Get(), kServicePort, path, Utf8(query.Text()), nullptr);
 }
 
-HttpReply TellTransferServer(std::string_view path, const Json& body) {
+WebReply TellTransferServer(std::string_view path, const Json& body) {
   std::string text = body.Print();
   return Send(gTransfersvrip.Get(), kServicePort, path, {}, &text);
 }
 
-HttpReply SendStatistics(const Json& event) {
+WebReply SendStatistics(const Json& event) {
   std::string text = event.Print();
   return Send(gTransfersvrip.Get(), kStatisticsPort, "vod_data_report.do", {}, &text);
 }
@@ -102,7 +102,7 @@ std::string CloudAddress(Cloud service, std::string_view path, const HttpQuery& 
   return address;
 }
 
-HttpReply AskCloud(std::string_view address, const char* method, std::string_view parameter, const char* expire) {
+WebReply AskCloud(std::string_view address, const char* method, std::string_view parameter, const char* expire) {
   return TellTransferServer("stb/tranproxy", Envelope(address, expire, method, parameter));
 }
 
@@ -122,7 +122,7 @@ int GetMsgInfoByHttpServerInfo(int mode, const char* path, const char* cloudAddr
     KRDebugFunction(kSource, __LINE__, "http convert error");
     return 0;
   }
-  HttpReply answer = Send(host, port, Utf8(path), query, mode == 1 ? &body : nullptr);
+  WebReply answer = Send(host, port, Utf8(path), query, mode == 1 ? &body : nullptr);
   if (!answer.answered) return 0;
   if (length) *length = int(answer.body.size());
   if (reply) {

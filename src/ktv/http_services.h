@@ -1,6 +1,6 @@
 // HTTP to the venue's web server, to its transfer server and, through that one, to the cloud services.
 //
-//   HttpReply reply = AskTransferServer("stb/getupbeauty", HttpQuery().Add("roomip", ip).Add("w", 138));
+//   WebReply reply = AskTransferServer("stb/getupbeauty", HttpQuery().Add("roomip", ip).Add("w", 138));
 //   std::string picture = reply.Parse()["beauty"].Text();
 #pragma once
 
@@ -24,21 +24,21 @@ class HttpQuery {
   std::string text_;
 };
 
-struct HttpReply {
+struct WebReply {
   bool answered = false;
   std::string body;  // as it came, UTF-8
 
   Json Parse() const { return Json::Parse(body); }
 };
 
-HttpReply AskTransferServer(std::string_view path, const HttpQuery& query = {});
-HttpReply TellTransferServer(std::string_view path, const Json& body);
-HttpReply SendStatistics(const Json& event);
+WebReply AskTransferServer(std::string_view path, const HttpQuery& query = {});
+WebReply TellTransferServer(std::string_view path, const Json& body);
+WebReply SendStatistics(const Json& event);
 
 // The cloud services behind the transfer server; it knows their real addresses by these names.
 enum class Cloud { kUsers, kData, kStatistics, kPayments, kCoupons };
 std::string CloudAddress(Cloud service, std::string_view path, const HttpQuery& query = {});
-HttpReply AskCloud(std::string_view address, const char* method = "get", std::string_view parameter = {},
+WebReply AskCloud(std::string_view address, const char* method = "get", std::string_view parameter = {},
                    const char* expire = "0");
 
 // The same with texts that are formed already: mode 0 GET with the parameter as query, 1 POST with it as body or, with a

@@ -66,6 +66,7 @@ extern SharedInt gnMidVideoAdCount;
 int MidVideoAdCount();                   // gnMidVideoAdCount
 OnlineAdInfo* GetOnlineAdInfoNextMsg();  // the first that was not shown
 OnlineAdInfo* GetOnlineMidAdVideoInfoFirstMsg();
+bool IsLastOnlineAd(const OnlineAdInfo* info);  // of the list between the songs
 void DeleteOnlineAdInfoChain();  // empties the list; nothing of it is current any more
 void DeleteOnlineMidAdVideoInfoChain();
 void EnterOnlineAdInfoMsgCrtSec();

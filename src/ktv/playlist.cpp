@@ -139,7 +139,7 @@ void FindVideo(SongEntry& song) {
 void OrderDownload(const SongEntry& song) {
   gnDownLoadingMsgIsShow = song.MvFlg == SONGPLAY_DOWNLOAD;
   if (song.MvFlg != SONGPLAY_DOWNLOAD) return;
-  std::string uniqueNo = song.AppID.empty() ? ModuleUniqueNo(gnCurrentModuleID) : "shoujidiange";
+  std::string uniqueNo = song.AppID.empty() ? UniqueNoOfModule(gnCurrentModuleID) : "shoujidiange";
   if (uniqueNo.empty()) uniqueNo = "shishixiazai";
   const char* serial = song.szMediaSerialNo.c_str();
   QueryStatus(Ask::kCloudDownload,

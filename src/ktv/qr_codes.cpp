@@ -6,12 +6,12 @@
 
 #include "device/base64.h"
 #include "device/command_line.h"
-#include "device/event.h"
 #include "device/gbk.h"
 #include "device/krstring.h"
 #include "device/log.h"
 #include "device/md5.h"
 #include "device/worker.h"
+#include "ktv/actions.h"
 #include "ktv/http_services.h"
 #include "ktv/play_state.h"
 #include "ktv/query.h"
@@ -165,10 +165,10 @@ void KRInitRoombindQRCodeImageToDC() {
   QRCodeDcInfo room, weChat, alipay;
   room.pictures[0] = FetchCode(150, CommandText("GetQRCodeImageByString Width:150 Height:150 IP:%s\r\n\r\n", ip));
   alipay.pictures[0] = FetchCode(
-      150, CommandText("GetAliSongRoomCodeString Width:%d Height:%d IP:%s AppId:%s\r\n\r\n", 150, 150, ip, kAlipayTag));
+      150, CommandText("GetAliSongRoomCodeString Width:%d Height:%d IP:%s AppId:%s", 150, 150, ip, kAlipayTag));
   weChat.pictures[0] = FetchCode(
-      120, CommandText("GetRoomCodeImageString Width:120 Height:120 IP:%s AppId:%s\r\n\r\n", ip, kWeChatTag));
-  weChat.pictures[1] = FetchWatchCode(150, CommandText("GetAppWatchUrl IP:%s AppId:%s\r\n\r\n", ip, kWeChatTag));
+      120, CommandText("GetRoomCodeImageString Width:120 Height:120 IP:%s AppId:%s", ip, kWeChatTag));
+  weChat.pictures[1] = FetchWatchCode(150, CommandText("GetAppWatchUrl IP:%s AppId:%s", ip, kWeChatTag));
   {
     LockGuard hold(gLoadQRCodeLock);
     std::swap(gQRCodeDcInfo_st[0], room);
@@ -229,8 +229,7 @@ static std::string PictureOfReply(const std::string& reply) {
   return bytes ? std::string(bytes.get(), size) : std::string();
 }
 
-HDC GetQRCodeDCByStr(const char* text, int width, int height) {
-  if (!text || width == 0 || height == 0) return nullptr;
+PicturePtr QRCodePicture(std::string_view text, int width, int height) {
   Json body = Json::Object();
   body.Set("url", text).Set("width", width).Set("heigh", height);
   std::string png = PictureOfReply(TellTransferServer("stb/genqrcode", body).body);
@@ -238,8 +237,13 @@ HDC GetQRCodeDCByStr(const char* text, int width, int height) {
   char* bytes = static_cast<char*>(malloc(png.size()));
   memcpy(bytes, png.data(), png.size());
   PicturePtr image(KRImageCreate());
-  if (!LoadPngPicFromDataBuffer(image.get(), bytes, int(png.size()))) return nullptr;
-  return CreateCompatibleDCExFromImage(ghDC, image.get());
+  return LoadPngPicFromDataBuffer(image.get(), bytes, int(png.size())) ? std::move(image) : nullptr;
+}
+
+HDC GetQRCodeDCByStr(const char* text, int width, int height) {
+  if (!text || width == 0 || height == 0) return nullptr;
+  PicturePtr image = QRCodePicture(text, width, height);
+  return image ? CreateCompatibleDCExFromImage(ghDC, image.get()) : nullptr;
 }
 
 int KRDcRotate(HDC* out, HDC source, int width, int height, int type) {
@@ -353,41 +357,22 @@ void UpdateRedpackDataThread() {
   });
 }
 
-// ---- Requests to the action thread
-
-static SharedInt gnActionType{0};
-static EventObject* ActionEvent() {
-  static EventObject* event = CreateEvent();
-  return event;
-}
-
-void RequestAction(int action) {
-  gnActionType = action;
-  SetEvent(ActionEvent());
-}
-
-int WaitForAction(int milliseconds) {
-  return WaitForSingleObject(ActionEvent(), milliseconds) == 0 ? gnActionType.exchange(0) : 0;
-}
-
-void updateQRCodeInfo() {
+bool RoomCodesAreOld() {
   if (gnRoomStates != 0 && gnRoomAllwaysOpen == 0) {
     KRDebugFunction(kSource, __LINE__, "not openroom");
-    return;
+    return false;
   }
-  bool needed = true;
-  if (gnRoomAllwaysOpen != 0) {
-    std::string code;
-    needed = !KRGetRoomCodeNum(code) || code != gcWxCode_a.Get();
-    if (!needed) KRDebugFunction(kSource, __LINE__, "微信二维码不需要更新");
+  std::string code;
+  if (gnRoomAllwaysOpen == 0 || !KRGetRoomCodeNum(code) || code != gcWxCode_a.Get()) {
+    KRDebugFunction(kSource, __LINE__, "roomstate is openroom, need update qrcode");
+    return true;
   }
-  if (!needed && IsCodeMissing()) {
-    KRDebugFunction(kSource, __LINE__, "有二维码没有取到，需要重新取一下");
-    needed = true;
-  }
-  if (!needed) return;
-  RequestAction(kRoomCodes);
-  KRDebugFunction(kSource, __LINE__, "roomstate is openroom, need update qrcode");
+  KRDebugFunction(kSource, __LINE__, "微信二维码不需要更新");
+  if (!IsCodeMissing()) return false;
+  KRDebugFunction(kSource, __LINE__, "有二维码没有取到，需要重新取一下");
+  return true;
 }
+
+void updateQRCodeInfo() { RequestAction(kRoomCodes); }
 
 }  // namespace ktv

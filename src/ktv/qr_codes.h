@@ -4,12 +4,15 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <string>
+#include <string_view>
 
 #include "device/box.h"
 #include "device/lock.h"
 #include "ktv/servers.h"
 #include "widget/dc.h"
+#include "widget/image.h"
 
 namespace ktv {
 
@@ -46,7 +49,8 @@ int KRGetSoftWareLocalIDbyName(const char* name);  // or -1
 bool IsCodeMissing();                              // one of the room's codes could not be had
 void ClearRoomCode();                              // the room closes
 
-// A new context with the QR picture of a text; null on failure.
+// The QR picture of a text, as the transfer server draws it, and a new context with it; null on failure.
+PicturePtr QRCodePicture(std::string_view text, int width, int height);
 HDC GetQRCodeDCByStr(const char* text, int width, int height);
 
 // A turned copy in place of *out: 0 a quarter counter-clockwise, 1 clockwise, 2 mirrored. 1, or 0 on failure.
@@ -73,18 +77,8 @@ void ClearRedpacketQRCode();
 void GetRedPacketList();
 void UpdateRedpackDataThread();  // starts the thread that keeps them fresh while the main page is seen
 
-// ---- Slow work that handlers ask for and do not wait for. One request at a time: a later one replaces it.
-
-enum Action : int {
-  kPhoneSongAdded = 1,
-  kNextSong,
-  kWeather,
-  kMovieTips,
-  kRoomCodes,
-  kModuleList,
-};
-void RequestAction(int action);
-int WaitForAction(int milliseconds);  // the action thread's side: 0 when the time is up
-void updateQRCodeInfo();              // asks for the room's codes when they are missing or old
+// Whether the room's codes are to be fetched again: the room is open and they are missing or may have changed.
+bool RoomCodesAreOld();
+void updateQRCodeInfo();  // has the action thread look
 
 }  // namespace ktv

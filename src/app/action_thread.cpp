@@ -1,0 +1,106 @@
+#include "app/action_thread.h"
+
+#include <ctime>
+
+#include "device/box.h"
+#include "device/command_line.h"
+#include "device/gbk.h"
+#include "device/log.h"
+#include "device/worker.h"
+#include "ktv/actions.h"
+#include "ktv/message_codes.h"
+#include "ktv/module_list.h"
+#include "ktv/qr_codes.h"
+#include "ktv/query.h"
+#include "ktv/service_info.h"
+#include "osd/wx_code.h"
+#include "widget/messages.h"
+
+namespace ktv {
+
+SharedInt gIsGetLotterySystemTimeFlag{0}, gLotterySystemTimeOffset{0};
+
+namespace {
+
+constexpr char kSource[] = "app/action_thread";
+constexpr int kQuietMs = 15'000;  // the room's code comes back when nobody has asked for the next song this long
+Worker actions;
+
+void ShowCodeAfterNextSong(int& action) {
+  KRStopWxcodeShow();
+  do {
+    action = WaitForAction(kQuietMs);
+  } while (action == kNextSongBegins);
+  if (action != 0) return;  // another request has come meanwhile
+  KRDebugFunction(kSource, __LINE__, "KRActionOsdThread gnActionType = ACTION_NEXTSONG\n");
+  KRsetWxcodeShow(1, 2, 10000);
+}
+
+void RefetchCodes() {
+  if (!RoomCodesAreOld()) return;
+  KRInitRoombindQRCodeImageToDC();
+  ClearRedpacketQRCode();
+  GetRedPacketQRCode();
+}
+
+// What remains to be done, 0 nothing.
+int Act(int action) {
+  int next = 0;
+  switch (action) {
+    case kPhoneSongAdded:
+      KRDebugFunction(kSource, __LINE__, "KRActionOsdThread gnActionType = ACTION_PHONEAPPENDMEDIA\n");
+      KRsetWxcodeShow(1, 1, 5000);
+      break;
+    case kNextSongBegins: ShowCodeAfterNextSong(next); break;
+    case kWeatherIsDrawn: GetWeatherInfo(); break;
+    case kRoomCodes: RefetchCodes(); break;
+    case kModuleList: GetNewModuleListInfo(); break;
+  }
+  KRDebugFunction(kSource, __LINE__, "KRActionOsdThread end\n");
+  return next;
+}
+
+}  // namespace
+
+void KRActionThread() {
+  actions.Start("actions", [](Worker& self) {
+    while (!self.Stopping()) {
+      for (int action = WaitForAction(-1); action != 0 && !self.Stopping();) action = Act(action);
+    }
+  });
+}
+
+void StopActionThread() {
+  actions.AskToStop();
+  RequestAction(0);
+  actions.Stop();
+}
+
+void CheckRoomStateChanged() {
+  int mayOrder =
+      QueryStatus(Ask::kBusiness, CommandText("RoomCanOrderSongs RoomIpAddress:%s \r\n\r\n", m_szMyIP)).value;
+  KRDebugFunction(kSource, __LINE__,
+                  mayOrder == 0   ? "get room states CLOSE"
+                  : mayOrder == 1 ? "get room states OPEN"
+                                  : "get room states error default OPEN");
+  bool closed = mayOrder == 0;
+  if (closed != (gnRoomStates == 1)) KM_SendNotifyMessage(nullptr, closed ? WM_CLOSEROOM : WM_OPENROOM, 0, 0);
+}
+
+void KRGetLotteryTimeOffset() {
+  struct Reply {
+    char status[10], time[24];
+  };
+  auto answer = Query<Reply>(Ask::kCloudSongs, CommandText("GetLotterySystime roomip:%s", m_szMyIP));
+  tm there = {};
+  there.tm_isdst = -1;
+  gIsGetLotterySystemTimeFlag = 0;
+  if (answer.empty() || gbk::Field(answer[0].status) != "0000") return;
+  std::string text(gbk::Field(answer[0].time));
+  DebugLog(kSource, __LINE__, "SYSTEMTIME:%s\n", text.c_str());
+  if (!strptime(text.c_str(), "%Y-%m-%d %H:%M:%S", &there)) return;
+  gLotterySystemTimeOffset = int(mktime(&there) - time(nullptr));
+  gIsGetLotterySystemTimeFlag = 1;
+}
+
+}  // namespace ktv

@@ -1,0 +1,57 @@
+#include "ktv/staff_call.h"
+
+#include <cstring>
+
+#include "device/command_line.h"
+#include "device/event.h"
+#include "device/gbk.h"
+#include "ktv/RoomSerial.h"
+#include "ktv/RoomSerialTable.h"
+#include "ktv/notices.h"
+#include "ktv/playback.h"
+#include "ktv/query.h"
+#include "ktv/song_events.h"
+
+namespace ktv {
+
+SharedInt gnIsNewCall{0}, gnShowCallService{0};
+
+std::vector<CallType> StaffCallTypes() {
+  if (gnIsNewCall) {
+    auto types = Query<CallType>(Ask::kBusiness, "GetStaffByCallType");
+    return {types.begin(), types.end()};
+  }
+  struct [[gnu::packed]] OldType {
+    int32_t id;
+    char name[64];
+  };
+  std::vector<CallType> types;
+  for (const OldType& old : Query<OldType>(Ask::kBusiness, "GetCallType")) {
+    CallType& type = types.emplace_back();
+    type = {old.id, {}, 0};
+    memcpy(type.name, old.name, sizeof old.name);
+  }
+  return types;
+}
+
+CallResult SendStaffCall(int type) {
+  struct Reason {
+    char text[64];
+  };
+  auto answer = Query<Reason>(Ask::kBusiness, CommandText("Call MachineIpAddress:%s RoomIpAddress:%s CallTypeID:%d",
+                                                          m_szMyIP, m_szMyIP, type));
+  if (!answer.answered) return {};
+  if (answer.total == 1) {
+    return {CallOutcome::kRefused, answer.empty() ? std::string() : std::string(gbk::Field(answer[0].text))};
+  }
+  if (answer.total != 0) return {CallOutcome::kOther, {}};
+
+  if (gBoxType == kMainBox) set_leds(gnServiceLightControl[2] & 0xFF);
+  STBSendInfo(18, 0);
+  Tell(gSongEvents.caption, "您的呼叫成功，马上为您服务!", 1, 1, 0, static_cast<const char*>(nullptr), 0, 0);
+  gnShowCallService = 1;
+  SetEvent(info.OSDEvent);
+  return {CallOutcome::kTaken, {}};
+}
+
+}  // namespace ktv

@@ -1,0 +1,40 @@
+// The venue's talent show, and the thread that follows the room's state: its QR code and its lights.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "device/json.h"
+#include "device/lock.h"
+#include "widget/image.h"
+
+namespace ktv {
+
+struct XuanxiuTvInfo {
+  int32_t method = 0;
+  int32_t x = 0, y = 0;                              // of the show's picture on the TV
+  int32_t pictureX = 0, pictureY = 0, pictureW = 0;  // of the code within it
+  int32_t times = 0;
+  std::string picture, data1, data2;
+  std::string recordingsHotspots, shareHotspots, signUpButton, recordingsBackground;
+};
+
+int GetXuanxiuStatus();           // above 0: the show is on; 0 no answer, -1 not understood
+int GetXuanxiuTvInfo(int lines);  // 1, or -1 when the layout lacks this display
+std::shared_ptr<const XuanxiuTvInfo> TalentShow();  // gpXuanxiuTvInfo; null: none
+std::shared_ptr<const XuanxiuTvInfo> ReadTalentShow(const Json& layout, int lines);
+
+// The QR picture of the show; the TV's threads read it under the lock.
+extern CriticalSection gXuanxiuCodeLock;
+extern PicturePtr gpXuanxiuCodeImage;
+int GetXuanxiuCode(int width, int height, PicturePtr& image);  // 0, or -1
+
+void CheckRoomStatThead();  // starts the thread
+void StopRoomStateThread();
+
+// 1: no talent show, the recordings page is the usual one.
+int GetMusicRecordFlag();
+void SetMusicRecordFlag(int flag);
+
+}  // namespace ktv
