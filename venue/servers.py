@@ -301,6 +301,9 @@ class Web(Server):
             asked = dict(urllib.parse.parse_qsl(address.query, keep_blank_values=True))
         page = self.venue.tables.pages.get(name.lower())
         asked = {key.lower(): value for key, value in asked.items()}
+        asked["body"] = body
+        if name.lower() in self.venue.functions:
+            return self.venue.functions[name.lower()][2](self.venue, asked)
         if page and page.json is not None:
             return fill(page.json, asked).encode()
         return self.venue.file(fill(page.file, asked) if page and page.file else "web/" + name)

@@ -1,0 +1,44 @@
+// The stand-in venue (venue/venue.py) beside a test, on all addresses of its world.
+#pragma once
+
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstring>
+
+namespace ktv::tests {
+
+class StandInVenue {
+ public:
+  StandInVenue() {
+    int words[2];
+    if (pipe(words) != 0) return;
+    process_ = fork();
+    if (process_ == 0) {
+      dup2(words[1], 1);
+      close(words[0]);
+      close(words[1]);
+      execl("/usr/bin/python3", "python3", "venue/venue.py", nullptr);
+      _exit(127);
+    }
+    close(words[1]);
+    FILE* output = fdopen(words[0], "r");
+    char line[200];
+    while (!ready_ && fgets(line, sizeof line, output)) ready_ = strcmp(line, "ready\n") == 0;
+    // The pipe stays open: the venue goes on to tell what it does not know.
+  }
+  ~StandInVenue() {
+    if (process_ <= 0) return;
+    kill(process_, SIGKILL);
+    waitpid(process_, nullptr, 0);
+  }
+  bool IsReady() const { return ready_; }
+
+ private:
+  pid_t process_ = -1;
+  bool ready_ = false;
+};
+
+}  // namespace ktv::tests
