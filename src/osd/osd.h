@@ -1,0 +1,35 @@
+// What the program's start and the player want of the on-screen display.
+#pragma once
+
+#include "device/box.h"
+#include "device/lock.h"
+
+namespace ktv {
+
+// Fills the display's slots of SongEvents, before any thread runs.
+void ConnectOsdToPlayer();
+
+// ---- Pictures around the song
+
+// A frame around the small video window. Mode 0 writes a waiting text into the window, 1 leaves it empty.
+void KROsd_ShowSmallVideoStart(int mode);
+int KROsd_ShowSmallVideoEnd(int value);  // gives its argument back
+
+// Advertising pictures while the song is paused.
+void KROsd_SetLoopPicNeedShow(int show);
+
+// Sends the venue a small picture of the TV as proof that an advertisement was shown. Returns at once.
+void CreateOsdScreenPostNode(int advertisement);
+
+// ---- Advertisements over the song, on the main box: each starts its thread
+
+void KRShowTVADThread();          // pictures and animations
+void KRShowTVADWordInfoThread();  // captions at the song's start and near its end
+extern CriticalSection gTVADSection;
+
+// ---- Songs fade in when the setting "bDanRuAudio" is on: main decoder, second decoder
+
+void DanRuThread();
+void DanRu2Thread();
+
+}  // namespace ktv
