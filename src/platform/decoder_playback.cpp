@@ -14,13 +14,16 @@ constexpr int64_t kLeastAhead = 256 * 1024;  // bytes that may always wait
 constexpr int64_t kMostAhead = 32 << 20;     // and that never may
 constexpr int64_t kSecond = kSoundRate;
 constexpr int64_t kMostSoundAhead = 60 * kSecond;  // a few bytes can hold hours of silence
-constexpr int64_t kStreamsAppear = 2 * kSecond;    // playing time after which a new stream changes no choice
-constexpr int64_t kPicture = kSecond / 25;         // where a stream does not say how long a picture lasts
+constexpr int64_t kMostApart = kSecond * 3 / 2;    // of sound and picture in a stream
+constexpr int64_t kMostApartInFiles = 5 * kSecond;
+constexpr int64_t kStreamsAppear = 2 * kSecond;  // playing time after which a new stream changes no choice
+constexpr int64_t kPicture = kSecond / 25;       // where a stream does not say how long a picture lasts
 constexpr size_t kPicturesAhead = 8;
 constexpr size_t kMostTracks = 8;
 constexpr int64_t kMostStamp = int64_t(1) << 50;
 constexpr int64_t kMostWithoutPacket = 16 << 20;
-constexpr int kLookedAt = 4096;
+constexpr int kLookedAt = 4096;  // to find out the kind of stream
+constexpr size_t kMostLookedAt = 65536;
 constexpr std::chrono::milliseconds kPatience(150);
 constexpr AVRational kFrames = {1, kSoundRate};
 
@@ -212,12 +215,15 @@ InputOptions Playback::PushedFormat() {
     return stopped_ || generation_ != readerGeneration_ || pushedBytes_ >= kLookedAt || endMarked_;
   };
   changed_.wait(guard, enough);
-  if (pushed_.empty()) return {nullptr, kPushedFormats};
-  const std::vector<uint8_t>& block = pushed_.front();
-  const uint8_t* bytes = block.data() + pushedOffset_;
-  size_t count = block.size() - pushedOffset_;
-  if (IsTransportStream(bytes, count)) return {"mpegts"};
-  if (IsProgramStream(bytes, count)) return {"mpeg"};
+  std::vector<uint8_t> bytes;
+  size_t offset = pushedOffset_;
+  for (auto block = pushed_.begin(); block != pushed_.end() && bytes.size() < kMostLookedAt;
+       ++block, offset = 0) {
+    size_t count = std::min(block->size() - offset, kMostLookedAt - bytes.size());
+    bytes.insert(bytes.end(), block->begin() + ptrdiff_t(offset), block->begin() + ptrdiff_t(offset + count));
+  }
+  if (IsTransportStream(bytes.data(), bytes.size())) return {"mpegts"};
+  if (IsProgramStream(bytes.data(), bytes.size())) return {"mpeg"};
   return {nullptr, kPushedFormats};
 }
 
@@ -487,9 +493,16 @@ void Playback::KeepChoice() {
   chosen_ = true;
 }
 
+// The chosen track, unless its sound has ended: then the pictures have been read far beyond it.
+const AudioTrack* Playback::SoundingTrack() const {
+  const AudioTrack* track = ChosenTrack();
+  int64_t most = setup_.address.empty() ? kMostApart : kMostApartInFiles;
+  return track && videoSeen_ && videoEnd_ - track->End() > most ? nullptr : track;
+}
+
 // How far the stream has been read beyond the playing time.
 int64_t Playback::Lead(bool least) const {
-  const AudioTrack* track = ChosenTrack();
+  const AudioTrack* track = SoundingTrack();
   int64_t start = position_;
   if (!placed_ && track && !track->Empty()) start = track->Begin();
   int64_t video = videoEnd_ - start, sound = track ? track->End() - start : 0;
@@ -505,12 +518,12 @@ bool Playback::Full() const {
   int64_t bytes = BytesAhead();
   if (bytes >= kMostAhead || Lead(false) >= kMostSoundAhead) return true;
   if (setup_.screen < 0) return bytes > setup_.mostBytes - kLeastSoundPush;
-  return bytes >= kLeastAhead && (Lead(true) >= 2 * kSecond || Lead(false) >= 4 * kSecond);
+  return bytes >= kLeastAhead && (Lead(true) >= 2 * kSecond || Lead(false) >= 6 * kSecond);
 }
 
 bool Playback::ReadyToPlay() const {
   if (videoSeen_ && pictures_.empty() && (decoding_ || !packets_.empty())) return false;
-  const AudioTrack* track = ChosenTrack();
+  const AudioTrack* track = SoundingTrack();
   bool sound = track && !track->Empty();
   if (inputEnded_ || Full()) return sound || !pictures_.empty();
   if (setup_.screen < 0) return sound && Lead(true) >= kSecond / 5;
@@ -528,6 +541,7 @@ bool Playback::MayMoveOn(int count) {
     position_ = track && !track->Empty() ? track->Begin() : pictures_.empty() ? 0 : pictures_.front().time;
     if (!pictures_.empty()) position_ = std::min(position_, pictures_.front().time);
   }
+  track = SoundingTrack();
   int64_t needed = position_ + count + (setup_.screen < 0 ? 0 : KeyShift::kAhead);
   if (track ? needed <= track->End() : position_ + count <= videoEnd_) return true;
   if (inputEnded_) return position_ < End();

@@ -99,6 +99,7 @@ class Playback : private ByteSource {
   void KeepChoice();
   int Mode() const;
   const AudioTrack* ChosenTrack() const;
+  const AudioTrack* SoundingTrack() const;
   int64_t Lead(bool least) const;
   int64_t BytesAhead() const;
   bool Full() const;

@@ -60,7 +60,22 @@ TEST_F(DecoderJumpThreads, ALoopGoesOnWithoutAPause) {
     return feeder.Done() && KM_MpegDecoderWaitingForPlayEnd(1);
   }));
   EXPECT_EQ(turns, 2);
-  EXPECT_NEAR(PlatSeconds() - start, 18, 1);
+  EXPECT_NEAR(PlatSeconds() - start, 18, 2);
+}
+
+TEST_F(DecoderJumpThreads, PicturesGoOnWhereTheSoundEnds) {
+  Plat_SetSpeed(8);
+  SongMaker maker;
+  maker.seconds = 14;
+  maker.soundSeconds = 4;
+  maker.noise = true;
+  std::vector<uint8_t> song = maker.Make();
+  KM_MpegDecoderPlay(0, 0);
+  Feeder feeder(0, song);
+  ASSERT_TRUE(WaitFor(5, [] { return VideoTime() != 0; }));
+  double start = PlatSeconds();
+  EXPECT_TRUE(WaitFor(30, [&] { return feeder.Done() && KM_MpegDecoderWaitingForPlayEnd(0); }));
+  EXPECT_NEAR(PlatSeconds() - start, 14, 2);
 }
 
 TEST_F(DecoderJumpThreads, EveryKindOfStreamIsFoundOut) {

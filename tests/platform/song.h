@@ -36,7 +36,7 @@ constexpr double kFlashTone = 5000;
 struct SongMaker {
   const char* format = "vob";  // MPEG program stream
   AVCodecID videoCodec = AV_CODEC_ID_MPEG2VIDEO, soundCodec = AV_CODEC_ID_MP2;
-  double seconds = 10;
+  double seconds = 10, soundSeconds = 1e9;
   int width = 320, height = 180, tracks = 2;
   int64_t bitRate = 1000000;
   bool noise = false;  // pictures that are hard to compress
@@ -54,7 +54,9 @@ struct SongMaker {
     for (;;) {
       Stream* next = nullptr;
       for (Stream& stream : streams) {
-        if (stream.Time() < seconds && (!next || stream.Time() < next->Time())) next = &stream;
+        if (stream.Time() < (stream.track < 0 ? seconds : std::min(seconds, soundSeconds)) &&
+            (!next || stream.Time() < next->Time()))
+          next = &stream;
       }
       if (!next) break;
       Fill(*next);
