@@ -16,12 +16,17 @@
 #include "ktv/RoomSerial.h"
 #include "ktv/RoomSerialTable.h"
 #include "ktv/engine.h"
+#include "ktv/http_services.h"
 #include "ktv/media_paths.h"
 #include "ktv/message_codes.h"
 #include "ktv/play_state.h"
+#include "ktv/qr_codes.h"
+#include "ktv/record_play.h"
+#include "ktv/recordings.h"
 #include "ktv/score_state.h"
 #include "ktv/selected_singers.h"
 #include "ktv/song_events.h"
+#include "ktv/song_list.h"
 #include "ktv/venue_link.h"
 #include "platform/board.h"
 #include "widget/open_windows.h"
@@ -218,6 +223,31 @@ void UnifiedVideo(const char* text) {
   }
 }
 
+// The recording thread has a whole recording: the venue's database and the cloud learn of it.
+void SaveRecording(const char*) {
+  if (!strstr(RecordSongName, ".wav")) return;
+  const RecordState& record = gRecordInfo;
+  SaveToDatabase(RecordSongName, record.szVideoFormat, record.szAudioFormat, record.nDataBaseVolume, record.nVocalTrack,
+                 record.nAccompanyTrack, record.nAudioChannel, uint8_t(gRecordSongLangID), record.szVideoURL);
+
+  char score[32], calorie[32];
+  snprintf(score, sizeof score, "%0.2lf", ScoreInfo.current.load());
+  snprintf(calorie, sizeof calorie, "%d.%d", rand() % 18 + 18, rand() % 1000);
+  Json about = Json::Object();
+  about.Set("appid", ScoreInfo.appId).Set("userid", ScoreInfo.userId).Set("recordname", RecordSongName);
+  about.Set("roomip", m_szMyIP).Set("score", score).Set("calorie", calorie);
+  about.Set("medieno", record.szMediaSerialNo).Set("fileserverip", gszRecordSvrIP);
+  TellTransferServer("stb/saverecordmeta", about);
+
+  auto song = GetPlayingMediaNode();
+  if (!song) return;
+  HttpQuery query;
+  query.Add("mediano", song->szMediaSerialNo).Add("uid", song->UrNmID).Add("score", song->SScore);
+  query.Add("calorie", calorie).Add("roomcode", gcWxCode_a.Get()).Add("roomip", m_szMyIP);
+  query.Add("recordname", RecordSongName).Add("songname", song->szSongName).Add("singer", song->ActorNm);
+  AskCloud(CloudAddress(Cloud::kData, "/index/singscore/update", query));
+}
+
 void EnergySaving(const char* text) {
   const char* mode = After(text, "Mode:");
   if (!mode) return;
@@ -281,6 +311,7 @@ constexpr Command kCommands[] = {
     {"REDRAWBROADCASTVIEW", kAlways, PostMessage<WM_REDRAWBROADCASTVIEW>},
     {"REDRAWNETSPORTLIVEVIEW", kAlways,
      [](const char* text) { Post(WM_REDRAWNETSPORTLIVEVIEW, reinterpret_cast<intptr_t>(text)); }},
+    {"SaveRecord", kAlways, SaveRecording},
     {"SHUTDOWN", kMine, [](const char*) { KRDebugFunction(kSource, __LINE__, "Recv SHUTDOWN"); }},
     {"qingke", kMine | kMainOnly, PostMessage<WM_CLEANCLIENT>},
     {"quxiaoqingke", kMine | kMainOnly, PostMessage<WM_CANCLECLEANCLIENT>},

@@ -9,6 +9,7 @@ SharedInt QuitScoreThread{0}, QuitRecordThread{0}, QuitHostThread{0};
 SharedInt gnIsRecordPlay{0}, gnIsPhoneSong{0}, giCanStartPlayMP3{0}, gnIsMp3End{0}, gnPhoneMsgPlayStatus{0};
 GradeState GradeInfo;
 char gCurUploadMP3Length[32] = {}, gCurUploadMP3Time[32] = {};
+char RecordSongName[200] = {};
 SharedInt gRecordDevInited{0};
 SharedInt gRecordPlayVol{70}, gnPhoneSongVolome{50}, gRecordVol{20}, gVoiceVol{45}, gMixVoiceVol{30}, gScoreVol{-1};
 SharedInt gnPhoneSongVolomeMax{50}, gRecordPlayVolMax{70};

@@ -36,6 +36,7 @@ extern SharedInt gnPhoneMsgPlayStatus;  // bits: 4 voice message, 16 phone video
 extern GradeState GradeInfo;
 extern char gCurUploadMP3Length[32];  // of the last upload: length in bytes
 extern char gCurUploadMP3Time[32];    // and playing time
+extern char RecordSongName[200];      // file of the recording that is made or played
 extern SharedInt gRecordDevInited;    // the recording device is ready
 extern SharedInt gRecordPlayVol, gnPhoneSongVolome, gRecordVol, gVoiceVol, gMixVoiceVol, gScoreVol;
 extern SharedInt gnPhoneSongVolomeMax, gRecordPlayVolMax;
