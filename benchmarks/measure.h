@@ -21,6 +21,15 @@ inline double Median(std::vector<double> values) {
 }
 
 // `most` is the ratio that the measure may reach; 0 for none.
+inline bool Report(const char* name, double most, double ours, double reference) {
+  double ratio = ours / reference;
+  bool good = most == 0 || ratio <= most;
+  std::printf("%-44s %10.3f ms %10.3f ms  ratio %6.2f%s\n", name, ours * 1e3, reference * 1e3, ratio,
+              most == 0 ? "" : good ? "  good" : "  TOO SLOW");
+  std::fflush(stdout);
+  return good;
+}
+
 template <typename Ours, typename Reference>
 bool Compare(const char* name, double most, Ours&& ours, Reference&& reference, int rounds = 31) {
   std::vector<double> mine, theirs;
@@ -30,12 +39,7 @@ bool Compare(const char* name, double most, Ours&& ours, Reference&& reference, 
     mine.push_back(SecondsOf(ours));
     theirs.push_back(SecondsOf(reference));
   }
-  double a = Median(mine), b = Median(theirs), ratio = a / b;
-  bool good = most == 0 || ratio <= most;
-  std::printf("%-44s %10.3f ms %10.3f ms  ratio %6.2f%s\n", name, a * 1e3, b * 1e3, ratio,
-              most == 0 ? "" : good ? "  good" : "  TOO SLOW");
-  std::fflush(stdout);
-  return good;
+  return Report(name, most, Median(mine), Median(theirs));
 }
 
 }  // namespace ktv::benchmarks

@@ -234,6 +234,7 @@ bool StartWindows() {
   FillInputSlots();
   KRHDC_InitCriticalDrawString();
   if (!KM_Init()) return false;
+  ghDisplay = GFX3D_Display_Create(kPanelWidth, kPanelHeight, kPanelWidth, kPanelHeight, 8, kPanelPlane);
   FindVideoInput();
   MakeContexts();
   return true;

@@ -2,6 +2,8 @@
 
 #include <GLES2/gl2.h>
 
+#include <cmath>
+
 #include "gfx3d/shader.h"
 
 namespace ktv {
@@ -65,13 +67,24 @@ void SetModel(const Draw& draw, const ESMatrix& model) {
   glUniformMatrix4fv(draw.program.modelview_matrix_loc, 1, GL_FALSE, &model.m[0][0]);
 }
 
+// A picture that stands pixel on pixel looks the same unfiltered, in half the time.
+bool IsPixelOnPixel(const Draw& draw) {
+  const GFX3D_Object& object = draw.object;
+  const float* turned = object.rotation.value;
+  auto whole = [](float value) { return value == std::floor(value); };
+  return object.kind == kRectangleMesh && draw.scaleX == 1 && draw.scaleY == 1 && !draw.style.particle &&
+         !draw.style.whole && draw.style.stretch == 1 && turned[0] == 0 && turned[1] == 0 && turned[2] == 0 &&
+         object.position.value[2] == 0 && whole(object.position.value[0]) && whole(object.position.value[1]);
+}
+
 void BindImage(const Draw& draw, const GFX3D_Image* image) {
   glActiveTexture(GL_TEXTURE0);
   glBindTexture(GL_TEXTURE_2D, image ? image->display->textureNames[image->slot] : 0);
   if (!image) return;
   const GLint wrap = draw.object.kind == kRectangleMesh ? GL_CLAMP_TO_EDGE : GL_REPEAT;
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+  const GLint filter = IsPixelOnPixel(draw) ? GL_NEAREST : GL_LINEAR;
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, filter);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
 }

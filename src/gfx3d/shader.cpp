@@ -5,6 +5,8 @@
 
 #include <fstream>
 #include <iterator>
+#include <map>
+#include <mutex>
 
 #include "device/log.h"
 #include "platform/plat.h"
@@ -106,37 +108,34 @@ ShaderProgram Link(const char* fragmentSource) {
   return result;
 }
 
-// What one thread draws with. Made after its contexts, so that it goes before them.
+// What a context draws with. Contexts go from threads that end to new ones and are never destroyed.
 struct Drawing {
-  bool started[2] = {};
-  ShaderProgram programs[3] = {};  // objects of the two planes, blur
-
-  ~Drawing() {
-    for (const ShaderProgram& program : programs)
-      if (program.program && BindForTextures(0)) glDeleteProgram(program.program);
-  }
+  bool started = false;
+  ShaderProgram objects = {}, blur = {};
 };
 
-Drawing& Mine() {
-  thread_local Drawing drawing;
-  return drawing;
+Drawing& DrawingOf(EGLContext context) {
+  static std::mutex lock;
+  static auto& drawings = *new std::map<EGLContext, Drawing>;  // threads may outlive the program's statics
+  std::lock_guard guard(lock);
+  return drawings[context];
 }
 
-const ShaderProgram* Bind(int plane, int which, const char* fragmentSource) {
+Drawing* Bind(int plane) {
   if (Plat_EglBind(plane) < 0) return nullptr;
-  Drawing& mine = Mine();
-  if (!mine.started[plane]) {
-    mine.started[plane] = true;
-    glEnable(GL_DITHER);
-    glEnable(GL_DEPTH_TEST);
-    glEnable(GL_SCISSOR_TEST);
-    glDepthFunc(GL_LEQUAL);
-    BlendOver();
-    glFrontFace(GL_CW);
-  }
-  ShaderProgram& program = mine.programs[which];
-  if (!program.program) program = Link(fragmentSource);
-  return &program;
+  thread_local Drawing* mine[2] = {};
+  if (!mine[plane]) mine[plane] = &DrawingOf(eglGetCurrentContext());
+  Drawing& drawing = *mine[plane];
+  if (drawing.started) return &drawing;
+  drawing.started = true;
+  glEnable(GL_DITHER);
+  glEnable(GL_DEPTH_TEST);
+  glEnable(GL_SCISSOR_TEST);
+  glDepthFunc(GL_LEQUAL);
+  BlendOver();
+  glFrontFace(GL_CW);
+  drawing.objects = Link(KRShader_Common_frag);
+  return &drawing;
 }
 
 }  // namespace
@@ -149,8 +148,17 @@ void BlendReplace() { glBlendFuncSeparate(GL_SRC_ALPHA, GL_ZERO, GL_ONE, GL_ZERO
 
 thread_local bool tFrameBegun = false;
 
-const ShaderProgram* ObjectProgram(int plane) { return Bind(plane, plane, KRShader_Common_frag); }
-const ShaderProgram* BlurProgram() { return Bind(0, 2, KRShader_Blur_frag); }
+const ShaderProgram* ObjectProgram(int plane) {
+  const Drawing* drawing = Bind(plane);
+  return drawing ? &drawing->objects : nullptr;
+}
+
+const ShaderProgram* BlurProgram() {
+  Drawing* drawing = Bind(0);
+  if (!drawing) return nullptr;
+  if (!drawing->blur.program) drawing->blur = Link(KRShader_Blur_frag);
+  return &drawing->blur;
+}
 
 bool BindForTextures(int plane) { return eglGetCurrentContext() || Plat_EglBind(plane) >= 0; }
 

@@ -15,8 +15,8 @@ struct ShaderProgram {
 };
 
 // Bind the calling thread's context of a plane and return its program; null: no GL here. A program's values
-// belong to every context that draws with it, and a context may miss what another one wrote: so each thread
-// has its own.
+// belong to every context that draws with it, and one context may miss what another one wrote: so each has
+// programs of its own.
 const ShaderProgram* ObjectProgram(int plane);
 const ShaderProgram* BlurProgram();
 

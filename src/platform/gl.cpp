@@ -20,7 +20,14 @@ namespace {
 constexpr int kPlanes = 2;
 constexpr EGLint kContextSettings[] = {EGL_CONTEXT_CLIENT_VERSION, 2, EGL_NONE};
 
+// A context and its way to the plane's picture.
+struct Painter {
+  EGLContext context = EGL_NO_CONTEXT;
+  GLuint target = 0;
+};
+
 struct Plane {
+  std::vector<Painter> idle;  // of threads that have ended: a new one costs more than ten frames
   KMSurfaceInfo size = {};
   GLuint colour = 0, depth = 0;
   std::vector<SurfaceRef> pictures;  // read back; one that nobody holds any more is used again
@@ -64,23 +71,23 @@ const Gl& TheGl() {
   return gl;
 }
 
-// The contexts of one thread; they end with it.
-struct Contexts {
-  EGLContext contexts[kPlanes] = {};
-  GLuint targets[kPlanes] = {};
+// What one thread draws with.
+struct Painters {
+  Painter of[kPlanes];
   bool begun[kPlanes] = {};
 
-  ~Contexts() {
+  ~Painters() {
     bool any = false;
-    for (EGLContext context : contexts) any = any || context;
+    for (const Painter& painter : of) any = any || painter.context;
     if (!any) return;
     Plat_EglRelease();
-    for (EGLContext context : contexts)
-      if (context) eglDestroyContext(TheGl().display, context);
     eglReleaseThread();
+    std::lock_guard guard(lock);
+    for (int i = 0; i < kPlanes; ++i)
+      if (of[i].context) planes[i].idle.push_back(of[i]);
   }
 };
-thread_local Contexts mine;
+thread_local Painters mine;
 
 // Colour and depth of a plane, made with the first context that draws there.
 void MakePicture(int index) {
@@ -100,6 +107,15 @@ void MakePicture(int index) {
   glBindRenderbuffer(GL_RENDERBUFFER, 0);
 }
 
+bool TakeIdle(int index) {
+  std::lock_guard guard(lock);
+  std::vector<Painter>& idle = planes[index].idle;
+  if (idle.empty()) return false;
+  mine.of[index] = idle.back();
+  idle.pop_back();
+  return true;
+}
+
 bool MakeContext(int index) {
   const Gl& gl = TheGl();
   EGLContext context = eglCreateContext(gl.display, gl.configuration, gl.root, kContextSettings);
@@ -108,11 +124,11 @@ bool MakeContext(int index) {
     eglDestroyContext(gl.display, context);
     return false;
   }
-  mine.contexts[index] = context;
+  mine.of[index].context = context;
   MakePicture(index);
   const Plane& plane = planes[index];
-  glGenFramebuffers(1, &mine.targets[index]);
-  glBindFramebuffer(GL_FRAMEBUFFER, mine.targets[index]);
+  glGenFramebuffers(1, &mine.of[index].target);
+  glBindFramebuffer(GL_FRAMEBUFFER, mine.of[index].target);
   glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, plane.colour, 0);
   glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, plane.depth);
   glViewport(0, 0, plane.size.width, plane.size.height);
@@ -155,7 +171,7 @@ SurfaceRef ReadPicture(int index) {
   }
   static const bool upright = strstr(reinterpret_cast<const char*>(glGetString(GL_EXTENSIONS)),
                                      "GL_ANGLE_pack_reverse_row_order") != nullptr;
-  glBindFramebuffer(GL_FRAMEBUFFER, mine.targets[index]);
+  glBindFramebuffer(GL_FRAMEBUFFER, mine.of[index].target);
   if (upright) glPixelStorei(GL_PACK_REVERSE_ROW_ORDER_ANGLE, 1);
   glReadPixels(0, 0, picture->width, picture->height, GL_BGRA_EXT, GL_UNSIGNED_BYTE, picture->Row(0));
   if (upright)
@@ -176,8 +192,8 @@ void* Plat_EglDisplay(int32_t) { return TheGl().display; }
 
 int32_t Plat_EglBind(int32_t plane) {
   if (plane < 0 || plane >= kPlanes || !TheGl().display) return -1;
-  EGLContext context = mine.contexts[plane];
-  if (!context) return MakeContext(plane) ? 1 : -1;
+  if (!mine.of[plane].context && !TakeIdle(plane)) return MakeContext(plane) ? 1 : -1;
+  EGLContext context = mine.of[plane].context;
   if (eglGetCurrentContext() == context) return 0;
   return eglMakeCurrent(TheGl().display, EGL_NO_SURFACE, EGL_NO_SURFACE, context) ? 0 : -1;
 }
@@ -185,7 +201,7 @@ int32_t Plat_EglBind(int32_t plane) {
 int32_t Plat_EglBegin(int32_t plane) {
   int32_t result = Plat_EglBind(plane);
   if (result < 0) return result;
-  glBindFramebuffer(GL_FRAMEBUFFER, mine.targets[plane]);
+  glBindFramebuffer(GL_FRAMEBUFFER, mine.of[plane].target);
   mine.begun[plane] = true;
   return result;
 }

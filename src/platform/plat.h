@@ -19,7 +19,8 @@ int32_t Plat_CaptureOutput(int32_t output, int32_t width, int32_t height, void* 
 // GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA).
 void* Plat_EglDisplay(int32_t plane);  // EGL's own handle, for those who want to ask it something
 // Binds the calling thread's context, before any GL call. 1: it is new, with GL's start state and the
-// viewport of the whole plane, so the caller sets its own state; 0: it was there already; -1: no GL here.
+// viewport of the whole plane, so the caller sets its own state; 0: it was there already, perhaps from a
+// thread that has ended, with the state in which it was left; -1: no GL here.
 int32_t Plat_EglBind(int32_t plane);
 // The same, and the thread's next frame begins: KM_G3DGetDispSurface gives it from now on, until the swap.
 int32_t Plat_EglBegin(int32_t plane);
