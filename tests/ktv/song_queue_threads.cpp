@@ -15,7 +15,7 @@ class SongQueueThreads : public testing::Test {
   BusyEngine engine_;
 };
 
-TEST_F(SongQueueThreads, LoseNoSong) { EXPECT_GT(LoadQueue(1500).operations, 100u); }
+TEST_F(SongQueueThreads, LoseNoSong) { EXPECT_GT(LoadQueue(1500), 100u); }
 
 TEST_F(SongQueueThreads, NobodyWaitsForTheDatabase) {
   std::string name;
