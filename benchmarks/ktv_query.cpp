@@ -36,8 +36,9 @@ void Serve(int listener, const std::string& records) {
   for (int fd; (fd = accept(listener, nullptr, nullptr)) >= 0; close(fd)) {
     char request[256];
     ssize_t got = recv(fd, request, sizeof request, 0);
-    std::string_view reply = got > 0 && memcmp(request, "GetSongs", 8) == 0 ? std::string_view(records)
-                                                                            : std::string_view(records).substr(0, 4);
+    std::string_view reply = got > 0 && memcmp(request, "GetSongs", 8) == 0
+                                 ? std::string_view(records)
+                                 : std::string_view(records).substr(0, 4);
     while (!reply.empty()) {
       ssize_t sent = send(fd, reply.data(), reply.size(), MSG_NOSIGNAL);
       if (sent <= 0) break;
@@ -66,7 +67,8 @@ int main() {
   int listener = socket(AF_INET, SOCK_STREAM, 0), on = 1;
   setsockopt(listener, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
   sockaddr_in address = Address();
-  if (bind(listener, reinterpret_cast<sockaddr*>(&address), sizeof address) != 0 || listen(listener, 64) != 0) abort();
+  if (bind(listener, reinterpret_cast<sockaddr*>(&address), sizeof address) != 0 || listen(listener, 64) != 0)
+    abort();
   std::string records(4 + size_t{kRecords} * kRecordSize, 'x');
   int32_t count = kRecords;
   memcpy(records.data(), &count, 4);
@@ -83,7 +85,10 @@ int main() {
         for (int i = 0; i < 100; ++i) Bare("Count\r\n\r\n", 0);
       });
   good &= benchmarks::Compare(
-      "50,000 records of 92 bytes", 1.3, [] { if (Query<Song>(Ask::kVenue, kRequest).size() != kRecords) abort(); },
+      "50,000 records of 92 bytes", 1.3,
+      [] {
+        if (Query<Song>(Ask::kVenue, kRequest).size() != kRecords) abort();
+      },
       [] { Bare(kRequest, kRecordSize); });
   shutdown(listener, SHUT_RDWR);
   server.join();

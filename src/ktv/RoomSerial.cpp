@@ -75,7 +75,8 @@ void SerialPanelInit() {
     gPanel.Start("button panel", SerialEventLoop);
   }
   gReceivers[0].Start("receiver 1", [](Worker& self) { ServeReceiver(self, "/dev/ttyACM0", serialnew_fd); });
-  gReceivers[1].Start("receiver 2", [](Worker& self) { ServeReceiver(self, "/dev/ttyACM1", serialnew_two_fd); });
+  gReceivers[1].Start("receiver 2",
+                      [](Worker& self) { ServeReceiver(self, "/dev/ttyACM1", serialnew_two_fd); });
 }
 
 void StopRoomSerial() {
@@ -92,10 +93,14 @@ void set_leds(int code) {
   }
   bool processor = false;
   SerialBytes frame = BytesForCode(code, processor);
-  if (processor) Write(gProcessorLock, gnEffectProcessorLine, frame);
-  else if (!frame.empty()) ToPanel(frame);
-  else if (code >= 1 && code <= 255) ToPanel({static_cast<uint8_t>(code)});
-  else DebugLog("ktv/RoomSerial", __LINE__, "no bytes for code %d", code);
+  if (processor)
+    Write(gProcessorLock, gnEffectProcessorLine, frame);
+  else if (!frame.empty())
+    ToPanel(frame);
+  else if (code >= 1 && code <= 255)
+    ToPanel({static_cast<uint8_t>(code)});
+  else
+    DebugLog("ktv/RoomSerial", __LINE__, "no bytes for code %d", code);
 }
 
 void SetLightsStat(uint32_t mask) {

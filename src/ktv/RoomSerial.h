@@ -1,4 +1,5 @@
-// The room's devices on serial lines: button panel and central control, effect processor, microphone receivers.
+// The room's devices on serial lines: button panel and central control, effect processor, microphone
+// receivers.
 #pragma once
 
 #include <atomic>
@@ -6,8 +7,8 @@
 
 namespace ktv {
 
-// Sends a numbered code to the devices as the venue's table says, else as one byte to the panel. Any thread; never
-// waits for an answer; does nothing while no line is open.
+// Sends a numbered code to the devices as the venue's table says, else as one byte to the panel. Any thread;
+// never waits for an answer; does nothing while no line is open.
 void set_leds(int code);
 void SetLightsStat(uint32_t mask);  // bit n: extended light n
 
@@ -18,6 +19,7 @@ extern std::atomic<int> ComComm_bak;  // the light code sent last, 32 to 39; its
 extern std::atomic<int> gnAutoLight;  // each song brings its own light
 extern std::atomic<int> isAutoLightSelected;
 
-extern std::atomic<int> gnEffectProcessorLine;  // descriptor of the effect processor's line, -1 while it is closed
+extern std::atomic<int>
+    gnEffectProcessorLine;  // descriptor of the effect processor's line, -1 while it is closed
 
 }  // namespace ktv

@@ -47,7 +47,8 @@ std::optional<std::string> FetchVenueFile(const char* name) {
   std::string text;
   char piece[4096];
   int got = 0;
-  while (text.size() < kMostFile && KRFileRead(file.get(), piece, sizeof piece, &got) && got > 0) text.append(piece, got);
+  while (text.size() < kMostFile && KRFileRead(file.get(), piece, sizeof piece, &got) && got > 0)
+    text.append(piece, got);
   return text;
 }
 
@@ -160,11 +161,11 @@ void UseSerialTable(const SerialTable& table) {
     int* target;
   };
   const Number numbers[] = {
-      {"ByteTimeOut", &gnByteTimeOut},       {"OtherDevice", &gnIsOtherDevice},
-      {"OpenRoom", &gpOpenOrCloseRoom[0]},   {"CloseRoom", &gpOpenOrCloseRoom[1]},
-      {"OpenRoom2", &gpOpenOrCloseRoom[2]},  {"CloseRoomTime", &gnCloseRoomTime},
-      {"SongChannel", &gpChangeChannel[0]},  {"MovieChannel", &gpChangeChannel[1]},
-      {"AutoLight", &gnAutoSerial},          {"DefaultLight", &gnUserDefaultLight},
+      {"ByteTimeOut", &gnByteTimeOut},      {"OtherDevice", &gnIsOtherDevice},
+      {"OpenRoom", &gpOpenOrCloseRoom[0]},  {"CloseRoom", &gpOpenOrCloseRoom[1]},
+      {"OpenRoom2", &gpOpenOrCloseRoom[2]}, {"CloseRoomTime", &gnCloseRoomTime},
+      {"SongChannel", &gpChangeChannel[0]}, {"MovieChannel", &gpChangeChannel[1]},
+      {"AutoLight", &gnAutoSerial},         {"DefaultLight", &gnUserDefaultLight},
   };
   for (const Number& number : numbers) ReadNumber(Setting(table, number.key), *number.target);
   int tune = 0;
@@ -217,11 +218,16 @@ int UseUserLightInfo(std::string_view text) {
     int* target;
   };
   const Number numbers[] = {
-      {"SoundMicBegin", "SoundInit", &gnSoundInitValue},  {"SoundMicBegin", "SoundMax", &gnSoundMaxValue},
-      {"SoundMicBegin", "SoundMin", &gnSoundMinValue},    {"SoundMicBegin", "SoundStep", &gnSoundStepValue},
-      {"SoundMicBegin", "SoundStatic", &gnSoundStaticValue}, {"SoundMicBegin", "MicInit", &gnMicInitValue},
-      {"SoundMicBegin", "MicMax", &gnMicMaxValue},        {"SoundMicBegin", "MicMin", &gnMicMinValue},
-      {"SoundMicBegin", "MicStep", &gnMicStepValue},      {"SoundEffectBegin", "Value", &gnSoundEffect},
+      {"SoundMicBegin", "SoundInit", &gnSoundInitValue},
+      {"SoundMicBegin", "SoundMax", &gnSoundMaxValue},
+      {"SoundMicBegin", "SoundMin", &gnSoundMinValue},
+      {"SoundMicBegin", "SoundStep", &gnSoundStepValue},
+      {"SoundMicBegin", "SoundStatic", &gnSoundStaticValue},
+      {"SoundMicBegin", "MicInit", &gnMicInitValue},
+      {"SoundMicBegin", "MicMax", &gnMicMaxValue},
+      {"SoundMicBegin", "MicMin", &gnMicMinValue},
+      {"SoundMicBegin", "MicStep", &gnMicStepValue},
+      {"SoundEffectBegin", "Value", &gnSoundEffect},
       {"SoundEffectBegin", "InitValue", &gnSoundEffectInitalValue},
   };
   std::vector<std::string> lights, tunes;
@@ -238,7 +244,8 @@ int UseUserLightInfo(std::string_view text) {
     if (section == "TuneBegin") tunes.emplace_back(line);
     size_t comma = line.rfind(',');
     int mask;
-    if (section == "LightExBegin" && comma != std::string_view::npos && ReadNumber(line.substr(comma + 1), mask)) {
+    if (section == "LightExBegin" && comma != std::string_view::npos &&
+        ReadNumber(line.substr(comma + 1), mask)) {
       extended.push_back({std::string(line.substr(0, comma)), mask});
     }
     size_t equals = line.find('=');

@@ -1,5 +1,5 @@
-// The venue's tables for the room's serial devices: "UserSerialData.txt" with the codes, "UserLightInfo.txt" with the
-// names of light scenes and tunes and the sound limits.
+// The venue's tables for the room's serial devices: "UserSerialData.txt" with the codes, "UserLightInfo.txt"
+// with the names of light scenes and tunes and the sound limits.
 #pragma once
 
 #include <array>
@@ -22,11 +22,11 @@ struct SerialUpNode {
 };
 extern SerialUpNode* gpSerUpHead;  // null: the panel does not work in uplink mode
 
-extern int gnByteTimeOut;            // ms
+extern int gnByteTimeOut;  // ms
 extern int gnIsOtherDevice;
-extern int gpOpenOrCloseRoom[3];     // open code, close code, second open code; 0: none
-extern int gnCloseRoomTime;          // minutes
-extern int gpChangeChannel[2];       // song mode, movie mode; 0: none
+extern int gpOpenOrCloseRoom[3];  // open code, close code, second open code; 0: none
+extern int gnCloseRoomTime;       // minutes
+extern int gpChangeChannel[2];    // song mode, movie mode; 0: none
 extern int gnUserLightCode[8];
 extern int gnAutoSerial;
 extern int gnUserDefaultLight;
@@ -60,11 +60,11 @@ SerialBytes BytesForLight(int light);
 // --- "UserLightInfo.txt" ---
 extern int gnSoundInitValue, gnSoundMaxValue, gnSoundMinValue, gnSoundStepValue, gnSoundStaticValue;
 extern int gnMicInitValue, gnMicMaxValue, gnMicMinValue, gnMicStepValue;
-extern int gnSoundEffect;              // not 0: sound effects in place of light and score buttons
+extern int gnSoundEffect;  // not 0: sound effects in place of light and score buttons
 extern int gnSoundEffectInitalValue;
-extern int gnSoundEffectValue;         // back to the initial value at each song
-extern char* gczUserLightInfo[16];     // names of light scenes, GBK heap texts; entry 15: their count as text
-extern char* gczUserTuneInfo[6];       // names of tunes; entry 5: their count as text
+extern int gnSoundEffectValue;      // back to the initial value at each song
+extern char* gczUserLightInfo[16];  // names of light scenes, GBK heap texts; entry 15: their count as text
+extern char* gczUserTuneInfo[6];    // names of tunes; entry 5: their count as text
 struct LightEx {
   std::string name;
   int32_t mask;
@@ -73,8 +73,8 @@ extern std::vector<LightEx> gpLightEx;
 extern int gnIsUserLightEx;
 extern int gnLightNum;  // light scenes in use: 4, 6 or 8
 
-int LoadUserLightInfo(int skinId);                 // bit 0: light names loaded, bit 1: tune names
-int UseUserLightInfo(std::string_view text);       // the same from the file's text
+int LoadUserLightInfo(int skinId);            // bit 0: light names loaded, bit 1: tune names
+int UseUserLightInfo(std::string_view text);  // the same from the file's text
 void KRGetLightNum();
 
 }  // namespace ktv

@@ -73,7 +73,8 @@ int ParseOnlineVideoAdListJsonString(char** text, int kind) {
   int total = reply["total"].Int();
   if (total <= 0) return 0;
   std::unique_ptr<OnlineAdItem[], Free> items(static_cast<OnlineAdItem*>(
-      total < (1 << 30) / static_cast<int>(sizeof(OnlineAdItem)) ? calloc(total, sizeof(OnlineAdItem)) : nullptr));
+      total < (1 << 30) / static_cast<int>(sizeof(OnlineAdItem)) ? calloc(total, sizeof(OnlineAdItem))
+                                                                 : nullptr));
   if (!items) {
     DebugLog(kLog, __LINE__, "ERROR: pTempData (malloc)\n");
     return 0;
@@ -92,8 +93,8 @@ int ParseOnlineVideoAdListJsonString(char** text, int kind) {
   for (i = 0; i < total; ++i) {
     const OnlineAdItem& item = items[i];
     if (item.type != 0) continue;
-    insert(0, item.type, kind, item.nAdVideoNextType, item.nAd_ID, item.nAdTime, item.nStartTime, item.nIntervalTime,
-           item.nListIntervalTime, item.nAd_X, item.nAd_Y, item.szAdUrl);
+    insert(0, item.type, kind, item.nAdVideoNextType, item.nAd_ID, item.nAdTime, item.nStartTime,
+           item.nIntervalTime, item.nListIntervalTime, item.nAd_X, item.nAd_Y, item.szAdUrl);
   }
   return total;
 }

@@ -31,8 +31,8 @@ extern AdCaptionInfo gAdCaptionStartInfo, gAdCaptionEndInfo;
 AdCaptionInfo AdCaptionAtStart();
 AdCaptionInfo AdCaptionAtEnd();
 
-// Asks the service server: 0 videos between the songs of an open room, 1 of a closed one, 2 those within a song,
-// 4 captions.
+// Asks the service server: 0 videos between the songs of an open room, 1 of a closed one, 2 those within a
+// song, 4 captions.
 void GetOnlineAdVideoList(int mode);
 int GetVgaInPageAdList(OnlineAdItem** items, int roomType);  // a heap array for the caller; its length
 

@@ -48,7 +48,9 @@ Descriptor gmUpdataServerSocket;
 std::atomic<bool> gClosing{false};
 Worker gListener;
 
-uint8_t SumOfFour(const uint8_t* bytes) { return static_cast<uint8_t>(bytes[0] + bytes[1] + bytes[2] + bytes[3]); }
+uint8_t SumOfFour(const uint8_t* bytes) {
+  return static_cast<uint8_t>(bytes[0] + bytes[1] + bytes[2] + bytes[3]);
+}
 
 bool ReadAnnouncement(std::span<const std::byte> datagram, ServerAnnounce& out) {
   if (datagram.size() < kLeastSize) return false;
@@ -74,7 +76,8 @@ size_t Receive(std::span<std::byte> buffer, std::string& sender, const Worker* w
   if (WaitFor(fd, POLLIN, MonotonicMs() + 1000, worker) != Io::kDone) return 0;
   sockaddr_in from = {};
   socklen_t size = sizeof from;
-  ssize_t got = recvfrom(fd, buffer.data(), buffer.size(), MSG_DONTWAIT, reinterpret_cast<sockaddr*>(&from), &size);
+  ssize_t got =
+      recvfrom(fd, buffer.data(), buffer.size(), MSG_DONTWAIT, reinterpret_cast<sockaddr*>(&from), &size);
   if (got <= 0) {
     DebugLog(kLog, __LINE__, got == 0 ? "time out" : "socket error");
     return 0;
@@ -165,18 +168,33 @@ void HandleServerAnnouncement(std::span<const std::byte> datagram, std::string_v
   const char* ip = announce.szServerIP.c_str();
   if (!*ip) return;
   switch (announce.nType) {
-    case SERVER_DATABASE: UpdataQueryServer(ip, 0, 1); break;
-    case SERVER_VIDEO: UpdataVideoServer(ip, announce.nServerID, announce.nConnectNum, 1); break;
-    case SERVER_CLOUDDOWNLOAD: UpdataQueryCloudServer(ip, 0, 1); break;
-    case SERVER_CLOUDKTVSONG: UpdataQueryCloudKtvSongServer(ip, 0, 1); break;
-    case SERVER_KTVSERVICESERVER: UpdataQueryKTVServiceServer(ip, 0, 1); break;
-    case SERVER_KAVIMORBUSINESSES: UpdataQueryKavimorBusinessesServer(ip, 0, 1); break;
-    case SERVER_KAVIMORSERVICE: UpdataQueryKavimorServiceServer(ip, 0, 1); break;
-    default: return;
+    case SERVER_DATABASE:
+      UpdataQueryServer(ip, 0, 1);
+      break;
+    case SERVER_VIDEO:
+      UpdataVideoServer(ip, announce.nServerID, announce.nConnectNum, 1);
+      break;
+    case SERVER_CLOUDDOWNLOAD:
+      UpdataQueryCloudServer(ip, 0, 1);
+      break;
+    case SERVER_CLOUDKTVSONG:
+      UpdataQueryCloudKtvSongServer(ip, 0, 1);
+      break;
+    case SERVER_KTVSERVICESERVER:
+      UpdataQueryKTVServiceServer(ip, 0, 1);
+      break;
+    case SERVER_KAVIMORBUSINESSES:
+      UpdataQueryKavimorBusinessesServer(ip, 0, 1);
+      break;
+    case SERVER_KAVIMORSERVICE:
+      UpdataQueryKavimorServiceServer(ip, 0, 1);
+      break;
+    default:
+      return;
   }
   if (announce.nType >= SERVER_CLOUDKTVSONG) {
-    DebugLog(kLog, __LINE__, "temp->nType = %u, ip = %s, nServerID = %d, nConnectNum = %d\n", announce.nType, ip,
-             announce.nServerID, announce.nConnectNum);
+    DebugLog(kLog, __LINE__, "temp->nType = %u, ip = %s, nServerID = %d, nConnectNum = %d\n", announce.nType,
+             ip, announce.nServerID, announce.nConnectNum);
   }
 }
 
@@ -210,8 +228,8 @@ int KR_UpdataServerRead(void* buffer, int n, int* got) {
 int TestIP(const char* ip) {
   char own[18] = {}, mask[18] = {};
   int ownOctets[4], maskOctets[4], octets[4];
-  bool known = KRGetConfigInfo("IP", own, nullptr, 17) && KRGetConfigInfo("NMASK", mask, nullptr, 17) && ReadOctets(own, ownOctets) &&
-               ReadOctets(mask, maskOctets) && ip && ReadOctets(ip, octets);
+  bool known = KRGetConfigInfo("IP", own, nullptr, 17) && KRGetConfigInfo("NMASK", mask, nullptr, 17) &&
+               ReadOctets(own, ownOctets) && ReadOctets(mask, maskOctets) && ip && ReadOctets(ip, octets);
   for (int i = 0; known && i < 4; ++i) known = ((ownOctets[i] ^ octets[i]) & maskOctets[i]) == 0;
   DebugLog(kLog, __LINE__, known ? "Same IP True" : "IP ERROR\n");
   return known ? 1 : 0;

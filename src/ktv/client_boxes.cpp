@@ -37,7 +37,8 @@ constexpr size_t kMostList = 8 << 20;
 bool Is(const std::string& method, const char* name) { return strcasecmp(method.c_str(), name) == 0; }
 
 std::string Request(const char* method, int cseq, std::string_view headers = {}) {
-  return std::string(method) + " * KTV/1.0\r\nCSeq:" + std::to_string(cseq) + "\r\n" + std::string(headers) + "\r\n";
+  return std::string(method) + " * KTV/1.0\r\nCSeq:" + std::to_string(cseq) + "\r\n" + std::string(headers) +
+         "\r\n";
 }
 
 std::string StatusFor(const std::string& request) {
@@ -111,7 +112,8 @@ std::string ReplyToClient(const std::string& request) {
 
 void ServeClientBox(Worker& self, ClientBox& client) {
   std::string request;
-  while (!bPauseListen && WaitFor(client.mRevc_socket.get(), POLLIN, MonotonicMs() + 30000, &self) == Io::kDone) {
+  while (!bPauseListen &&
+         WaitFor(client.mRevc_socket.get(), POLLIN, MonotonicMs() + 30000, &self) == Io::kDone) {
     if (!KRKtvRecvResponse(request, client.mRevc_socket.get())) break;
     if (request.starts_with("KTV/")) continue;
     if (!client.sender.Send(ReplyToClient(request))) break;
@@ -148,7 +150,8 @@ void ListenForClientBoxes(Worker& self) {
       self.Wait(5000);
       continue;
     }
-    if (WaitFor(listener.get(), POLLIN, MonotonicMs() + 1000, &self) == Io::kDone) AcceptClientConnect(listener.get());
+    if (WaitFor(listener.get(), POLLIN, MonotonicMs() + 1000, &self) == Io::kDone)
+      AcceptClientConnect(listener.get());
     std::lock_guard held(gSocketListMutex);
     std::erase_if(ClientSocketHead, [](const auto& client) { return !client->handler.Running(); });
   }
@@ -173,7 +176,8 @@ constexpr LinkCommand kCommands[] = {{1, "KTVNEXT"},
 
 bool ConnectToMainBox(Worker& self) {
   Descriptor connection;
-  if (Connect(connection, gKtv.mMainBoxAddr, kMainBoxPort, MonotonicMs() + 50000, &self) != Io::kDone) return false;
+  if (Connect(connection, gKtv.mMainBoxAddr, kMainBoxPort, MonotonicMs() + 50000, &self) != Io::kDone)
+    return false;
   gToMainBox.Open(std::move(connection));
   return true;
 }
@@ -204,7 +208,8 @@ void AskMainBox(Worker& self) {
       if (self.Wait(5000)) ConnectToMainBox(self);
       continue;
     }
-    if (asked.command != kGetList && asked.command != kGetActorList) EngineCommandHandled();  // else the list does it
+    if (asked.command != kGetList && asked.command != kGetActorList)
+      EngineCommandHandled();  // else the list does it
   }
   SetBoxLinkRunning(false);
 }
@@ -237,17 +242,24 @@ void TakeRecordStatus(const std::string& request) {
 bool HandleMainBoxRequest(int fd, const std::string& request) {
   std::string method;
   KRKtvGetMethodFromRequest(request, method);
-  if (Is(method, "CLIENTTIMEPROMPT")) KRKtvRunCommandCallback("ClientTimePrompt", "TRUE");
-  else if (Is(method, "CLOSEROOM")) KRKtvRunCommandCallback("ClientCloseRoom", "TRUE");
-  else if (Is(method, "REDRAWCURRENWINDOW")) KRKtvRunCommandCallback("REDRAWSELECTVIEW", "FALSE");
-  else if (Is(method, "GETRECORDSTATUS")) TakeRecordStatus(request);
+  if (Is(method, "CLIENTTIMEPROMPT"))
+    KRKtvRunCommandCallback("ClientTimePrompt", "TRUE");
+  else if (Is(method, "CLOSEROOM"))
+    KRKtvRunCommandCallback("ClientCloseRoom", "TRUE");
+  else if (Is(method, "REDRAWCURRENWINDOW"))
+    KRKtvRunCommandCallback("REDRAWSELECTVIEW", "FALSE");
+  else if (Is(method, "GETRECORDSTATUS"))
+    TakeRecordStatus(request);
   bool songs = Is(method, "LIST") || Is(method, "LIST1"), singers = Is(method, "ACTORLIST");
   if (!songs && !singers) return true;
-  if (songs ? !ReceiveList(fd, request, gReceivedLists.songs) : !ReceiveList(fd, request, gReceivedLists.singers)) {
+  if (songs ? !ReceiveList(fd, request, gReceivedLists.songs)
+            : !ReceiveList(fd, request, gReceivedLists.singers)) {
     return false;
   }
-  if (Is(method, "LIST1")) KRKtvRunCommandCallback("REDRAWSELECTVIEW", "FALSE");
-  else EngineCommandHandled();
+  if (Is(method, "LIST1"))
+    KRKtvRunCommandCallback("REDRAWSELECTVIEW", "FALSE");
+  else
+    EngineCommandHandled();
   return gToMainBox.Send(StatusFor(request));
 }
 
@@ -307,7 +319,8 @@ void ClientRedrawCurrentWindow() { SendSelectToClient(Request("REDRAWCURRENWINDO
 void SendSelectToClient(std::string_view text) {
   std::lock_guard held(gSocketListMutex);
   for (const auto& client : ClientSocketHead) {
-    if (!client->sender.Send(text)) DebugLog(kLog, __LINE__, "send to client select--->mainbox -->one client box");
+    if (!client->sender.Send(text))
+      DebugLog(kLog, __LINE__, "send to client select--->mainbox -->one client box");
   }
 }
 

@@ -1,5 +1,6 @@
-// The room's main box and its client boxes: lists copied for client boxes, and the box link on TCP 6665 and 6666.
-// Client boxes steer the main box with room commands and follow its notices; the box link is never started.
+// The room's main box and its client boxes: lists copied for client boxes, and the box link on TCP 6665 and
+// 6666. Client boxes steer the main box with room commands and follow its notices; the box link is never
+// started.
 #pragma once
 
 #include <cstdint>
@@ -59,7 +60,7 @@ void SendSelectToClient(std::string_view text);  // to every client box that is 
 
 // --- Box link ---
 void CreateMainBoxListenThread();  // does nothing: the link is not started
-void MainBoxListenThread();     // these three start their threads
+void MainBoxListenThread();        // these three start their threads
 void ClientBoxConnectThread();
 void ClientBoxListenThread();
 void PauseMainBoxListen();

@@ -50,7 +50,8 @@ Io WaitFor(int fd, short events, int64_t deadline, const Worker* worker) {
     if (ready < 0 && errno != EINTR) return Io::kFailed;
     if (ready > 0 && set[0].revents) return set[0].revents & POLLNVAL ? Io::kFailed : Io::kDone;
     if (ready > 0 && !worker->Stopping()) {
-      // Woken for something else. That wake-up belongs to the worker's own Wait, so look at the socket alone for a while.
+      // Woken for something else. That wake-up belongs to the worker's own Wait, so look at the socket alone
+      // for a while.
       int most = wait < 0 ? 20 : std::min(wait, 20);
       if (poll(set, 1, most) > 0) return Io::kDone;
       if (wait == 0) return Io::kTimeOut;
@@ -69,7 +70,8 @@ Io Connect(Descriptor& out, std::string_view ip, int port, int64_t deadline, con
     if (Io io = WaitFor(socketHeld.get(), POLLOUT, deadline, worker); io != Io::kDone) return io;
     int error = 0;
     socklen_t size = sizeof error;
-    if (getsockopt(socketHeld.get(), SOL_SOCKET, SO_ERROR, &error, &size) != 0 || error != 0) return Io::kFailed;
+    if (getsockopt(socketHeld.get(), SOL_SOCKET, SO_ERROR, &error, &size) != 0 || error != 0)
+      return Io::kFailed;
   }
   out = std::move(socketHeld);
   return Io::kDone;
@@ -140,7 +142,8 @@ Descriptor Listen(int port, int backlog, const char** step) {
 Descriptor UdpSocket() { return Descriptor(socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0)); }
 
 bool SendTo(int fd, const sockaddr_in& to, const void* data, size_t size) {
-  return sendto(fd, data, size, 0, reinterpret_cast<const sockaddr*>(&to), sizeof to) == static_cast<ssize_t>(size);
+  return sendto(fd, data, size, 0, reinterpret_cast<const sockaddr*>(&to), sizeof to) ==
+         static_cast<ssize_t>(size);
 }
 
 }  // namespace ktv

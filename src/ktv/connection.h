@@ -43,9 +43,10 @@ enum class Io { kDone, kTimeOut, kClosed, kFailed, kStopped };
 bool MakeAddress(std::string_view ip, int port, sockaddr_in& out);
 bool IsIpv4(std::string_view text);
 std::string AddressText(const sockaddr_in& address);  // "10.1.2.3"
-std::string RoomGroup(std::string_view ip);           // "232.0.0." and the last octet: where a room's boxes talk
+std::string RoomGroup(std::string_view ip);  // "232.0.0." and the last octet: where a room's boxes talk
 
-// Waits for POLLIN or POLLOUT until `deadline` (MonotonicMs; -1: for ever). `worker` ends the wait when it is to stop.
+// Waits for POLLIN or POLLOUT until `deadline` (MonotonicMs; -1: for ever). `worker` ends the wait when it is
+// to stop.
 Io WaitFor(int fd, short events, int64_t deadline, const Worker* worker = nullptr);
 
 // A non-blocking TCP connection.
@@ -59,9 +60,10 @@ struct ReceiveLimits {
 Io ReceiveAll(int fd, void* buffer, size_t size, ReceiveLimits limits, size_t* got = nullptr,
               const Worker* worker = nullptr);
 
-// A non-blocking socket that listens on a TCP port of any address. Invalid when a step fails; `step` names it.
+// A non-blocking socket that listens on a TCP port of any address. Invalid when a step fails; `step` names
+// it.
 Descriptor Listen(int port, int backlog, const char** step = nullptr);
-Descriptor UdpSocket();                     // not bound; an invalid one when there is none
+Descriptor UdpSocket();  // not bound; an invalid one when there is none
 bool SendTo(int fd, const sockaddr_in& to, const void* data, size_t size);
 
 }  // namespace ktv

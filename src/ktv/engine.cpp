@@ -38,6 +38,7 @@ EngineLinkCommand gCommand;
 EventObject* mKtvCommandEvent = nullptr;
 EventObject* mKtvCommandHandledEvent = nullptr;
 std::atomic<bool> gBoxLinkRunning{false};
+std::atomic<int> gFirstAttempt{-1};  // the link may have tried again before KRKtvOpen looks
 
 template <typename Function>
 int Register(Function& slot, void*& slotData, Function function, void* userData) {
@@ -80,9 +81,10 @@ int KRKtvOpen(const char* serverAddress, int serverPort, void*, const char* main
   gKtv.mMainBoxPort = kMainBoxLinkPort;
   gKtv.mBoxType = gBoxType;
   if (gKtv.mBoxType != kMainBox) return 0;
+  gFirstAttempt = -1;
   KRKtvThread();
   WaitForSingleObject(mKtvCommandHandledEvent, -1);
-  return gKtv.mOpenStatus;
+  return gFirstAttempt >= 0 ? gFirstAttempt : gKtv.mOpenStatus;
 }
 
 int KRKtvSetCallback(KtvStatusCallback function, void* userData) {
@@ -162,6 +164,14 @@ bool WaitForEngineCommand(int milliseconds, EngineLinkCommand& out) {
 }
 
 void EngineCommandHandled() { SetEvent(mKtvCommandHandledEvent); }
+
+void VenueLinkTried(int result) {
+  gKtv.mOpenStatus = result;
+  int none = -1;
+  gFirstAttempt.compare_exchange_strong(none, result);
+  EngineCommandHandled();
+}
+
 void SetBoxLinkRunning(bool running) { gBoxLinkRunning = running; }
 
 void ResetKeyShift() {
@@ -175,8 +185,8 @@ void ResetKeyShift() {
 
 // --- Mode flags ---
 
-static SharedInt gIsInBroadcast, gIsInBroadcast1, gnBroadcastStatus, gnBroadcastStatus1, gnSportEventIsInLiving,
-    gnSportEventStatus, gnSongClimaxFlag, gnMaxVol, gnStaticVol;
+static SharedInt gIsInBroadcast, gIsInBroadcast1, gnBroadcastStatus, gnBroadcastStatus1,
+    gnSportEventIsInLiving, gnSportEventStatus, gnSongClimaxFlag, gnMaxVol, gnStaticVol;
 
 int KRSetInBroadcast(int value) { return gIsInBroadcast = value; }
 int KRGetInBroadcast() { return gIsInBroadcast; }

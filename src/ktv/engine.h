@@ -85,7 +85,8 @@ struct EngineLinkCommand {
   std::string body;
 };
 bool WaitForEngineCommand(int milliseconds, EngineLinkCommand& out);  // the box link's side
-void EngineCommandHandled();  // also after each attempt of the venue link
+void EngineCommandHandled();
+void VenueLinkTried(int result);  // by the venue link after each attempt: mOpenStatus
 void SetBoxLinkRunning(bool running);
 
 // Before a new main video opens, with mKtvLock held: ends what plays, whatever it is.

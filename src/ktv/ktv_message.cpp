@@ -43,8 +43,10 @@ Io ReceiveMessage(std::string& text, int fd, int waitMs, const Worker* worker) {
 }
 
 void LogReceiveFailure(Io io, const char* function) {
-  if (io == Io::kTimeOut) DebugLog(kLog, __LINE__, "recvuntildone TIMEOUT  ------------------NETWORK");
-  else if (io != Io::kDone) DebugLog(kLog, __LINE__, "recv error in %s", function);
+  if (io == Io::kTimeOut)
+    DebugLog(kLog, __LINE__, "recvuntildone TIMEOUT  ------------------NETWORK");
+  else if (io != Io::kDone)
+    DebugLog(kLog, __LINE__, "recv error in %s", function);
 }
 
 }  // namespace

@@ -22,7 +22,8 @@ constexpr int kBatteryKey = 80;  // in place of a key: the levels follow
 
 }  // namespace
 
-void ReceiverFrames::Add(std::span<const uint8_t> bytes, const std::function<void(const ReceiverFrame&)>& take) {
+void ReceiverFrames::Add(std::span<const uint8_t> bytes,
+                         const std::function<void(const ReceiverFrame&)>& take) {
   rest_.insert(rest_.end(), bytes.begin(), bytes.end());
   size_t at = 0;
   ReceiverFrame frame;

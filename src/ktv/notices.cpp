@@ -152,9 +152,10 @@ void TellDisplay() {
   }
   std::string typeName;
   KRGetMediaTypeNameByMediaID(static_cast<int>(id), typeName);
-  if (gnAutoLight && isAutoLightSelected && !GetLightByMediaId(id)) DebugLog(kLog, __LINE__, "Auto set light error!");
-  std::string text = CommandText("%d:Serialno:%s ClassName:%s LightIndex:%d", 2, serial.c_str(), typeName.c_str(),
-                                 ComComm_bak.load());
+  if (gnAutoLight && isAutoLightSelected && !GetLightByMediaId(id))
+    DebugLog(kLog, __LINE__, "Auto set light error!");
+  std::string text = CommandText("%d:Serialno:%s ClassName:%s LightIndex:%d", 2, serial.c_str(),
+                                 typeName.c_str(), ComComm_bak.load());
   CommUDPSendDataFun(text.c_str(), gszViZaDestIp);
 }
 
@@ -275,10 +276,10 @@ SongVolumeRecord pInfoToDB;
 void STBSendRecordnfo(int flag) {
   if (flag != 1) return;
   const SongVolumeRecord& record = pInfoToDB;
-  std::string text = CommandText("UTVOL: STB:%s,CUR:%s,PRE:%s,INI:%d,CRV:%d,CSV:%d,PRV:%d,PSV:%d", record.box.c_str(),
-                                 record.song.c_str(), record.previousSong.c_str(), record.initialVolume,
-                                 record.currentVolume, record.currentSongVolume, record.previousVolume,
-                                 record.previousSongVolume);
+  std::string text = CommandText("UTVOL: STB:%s,CUR:%s,PRE:%s,INI:%d,CRV:%d,CSV:%d,PRV:%d,PSV:%d",
+                                 record.box.c_str(), record.song.c_str(), record.previousSong.c_str(),
+                                 record.initialVolume, record.currentVolume, record.currentSongVolume,
+                                 record.previousVolume, record.previousSongVolume);
   DebugLog(kLog, __LINE__, "%s", text.c_str());
   STBSendUDPRecordMsg(text);
 }
@@ -294,12 +295,13 @@ int CallWaiter(int kind) {
   auto waiter = Query<Waiter>(Ask::kVenue, CommandLine("Get_WaiterSvrIP").Add("STB_IP", m_szMyIP).End());
   if (waiter.empty()) return 0;
   auto room = Query<Room>(
-      Ask::kVenue, CommandText("Get_RoomInfo Room_ID:0 Room_SerialNO:NULL Room_IPAddress:%s\r\n\r\n", m_szMyIP));
+      Ask::kVenue,
+      CommandText("Get_RoomInfo Room_ID:0 Room_SerialNO:NULL Room_IPAddress:%s\r\n\r\n", m_szMyIP));
   if (room.empty()) return 0;
   std::string first(gbk::Field(room[0].first)), second(gbk::Field(room[0].second));
-  std::string text = second == "UNKNOWN"
-                         ? CommandText("WAITER\r\n%s\r\n%d\r\n\r\n", first.c_str(), kind)
-                         : CommandText("WAITER\r\n%s\r\n%d\r\n%s\r\n\r\n", first.c_str(), kind, second.c_str());
+  std::string text = second == "UNKNOWN" ? CommandText("WAITER\r\n%s\r\n%d\r\n\r\n", first.c_str(), kind)
+                                         : CommandText("WAITER\r\n%s\r\n%d\r\n%s\r\n\r\n", first.c_str(),
+                                                       kind, second.c_str());
   Descriptor connection;
   int64_t deadline = MonotonicMs() + kSendMs;
   return Connect(connection, gbk::Field(waiter[0].ip), kWaiterPort, deadline) == Io::kDone &&
@@ -361,8 +363,12 @@ constexpr Notice kNotices[] = {
     {7, {Way::kUdpTwice, "STBCMD:%2d: Pause:%d", {Paused}}, {Way::kUdp, "%2d: ClientID:%d", {Zero}}},
     {9, {Way::kUdpTwice, "STBCMD:%2d: YBC:%d", {Channel}}, {Way::kUdp, "%2d:ClientID:%d", {Zero}}},
     {11, {Way::kUdpTwice, "STBCMD:%2d: Mute:%d", {Muted}}, {Way::kUdp, "%2d:ClientID:%d", {Zero}}},
-    {13, {Way::kUdpTwice, "STBCMD:%2d: VOL:%d", {Volume}}, {Way::kUdp, "%2d:ModfiyType:%d ClientID:%d", {Value, Zero}}},
-    {15, {Way::kUdpTwice, "STBCMD:%2d: TONE:%d", {Key}}, {Way::kUdp, "%2d:ToneType:%d ClientID:%d", {Value, Zero}}},
+    {13,
+     {Way::kUdpTwice, "STBCMD:%2d: VOL:%d", {Volume}},
+     {Way::kUdp, "%2d:ModfiyType:%d ClientID:%d", {Value, Zero}}},
+    {15,
+     {Way::kUdpTwice, "STBCMD:%2d: TONE:%d", {Key}},
+     {Way::kUdp, "%2d:ToneType:%d ClientID:%d", {Value, Zero}}},
     {18,
      {Way::kUdp, "CALLSERVICE:%2d:CallType:%d ClientID:%d", {Value, Zero}},
      {Way::kUdp, "%2d:CallType:%d ClientID:%d", {Value, Zero}}},
@@ -446,14 +452,15 @@ void SendPlayingSong(intptr_t) {
 }
 
 void SendScore(intptr_t) {
-  std::string text = CommandText("STBCMD:%2d:SCORE:%.2lf SUMSCORE:%d SONGID:%s AppID:%s UserID:%s from:%s", 49,
-                                 ScoreInfo.current.load(), ScoreInfo.total.load(), ScoreInfo.songId, ScoreInfo.appId,
-                                 ScoreInfo.userId, m_szMyIP);
+  std::string text = CommandText("STBCMD:%2d:SCORE:%.2lf SUMSCORE:%d SONGID:%s AppID:%s UserID:%s from:%s",
+                                 49, ScoreInfo.current.load(), ScoreInfo.total.load(), ScoreInfo.songId,
+                                 ScoreInfo.appId, ScoreInfo.userId, m_szMyIP);
   DebugLog(kLog, __LINE__, "SendScoreMsgToServer%s", text.c_str());
   Send(Way::kUdp, text);
 }
 
-// The community's playback carries its own text; the playback's start is the main box's, its request the client's.
+// The community's playback carries its own text; the playback's start is the main box's, its request the
+// client's.
 void SendRecording(intptr_t value) {
   constexpr int kPlaybackStarted = 0x40000020, kPlaybackAsked = 0x40000010;
   bool main = gBoxType == kMainBox;
@@ -476,9 +483,12 @@ int STBSendInfo(int number, intptr_t value) {
   auto notice = std::find_if(std::begin(kNotices), std::end(kNotices),
                              [number](const Notice& one) { return one.number == number; });
   if (notice == std::end(kNotices)) return 0;
-  if (gBoxType != kMainBox) SendForm(number, notice->client, value);
-  else if (notice->mainActs) notice->mainActs(value);
-  else SendForm(number, notice->main, value);
+  if (gBoxType != kMainBox)
+    SendForm(number, notice->client, value);
+  else if (notice->mainActs)
+    notice->mainActs(value);
+  else
+    SendForm(number, notice->main, value);
   return 1;
 }
 

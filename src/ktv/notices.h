@@ -1,4 +1,5 @@
-// Room notices: what phones and the room's other boxes are told, and how a client box asks its main box to act.
+// Room notices: what phones and the room's other boxes are told, and how a client box asks its main box to
+// act.
 #pragma once
 
 #include <cstdint>
@@ -10,16 +11,16 @@ namespace ktv {
 
 struct EventObject;
 
-// Tells the room (main box) or asks the main box (client box). `number` is the room command's number; for 30, 94 and
-// 1003 `value` is a pointer to a GBK text. A number without a text for this box's role sends nothing.
+// Tells the room (main box) or asks the main box (client box). `number` is the room command's number; for 30,
+// 94 and 1003 `value` is a pointer to a GBK text. A number without a text for this box's role sends nothing.
 int STBSendInfo(int number, intptr_t value);
 
 void InitMultiCastSender();  // both start their threads
 void InitCommUDPSender();
-void StopNoticeSenders();    // ends them
+void StopNoticeSenders();  // ends them
 
-// To every receiver of notices (main box) or to the main box (client box). UDP texts of a client box are cut to the
-// 8,191 bytes that a datagram holds. TCP texts are sent in order by a thread of their own. Always 1.
+// To every receiver of notices (main box) or to the main box (client box). UDP texts of a client box are cut
+// to the 8,191 bytes that a datagram holds. TCP texts are sent in order by a thread of their own. Always 1.
 int STBSendUDPMsg(std::string_view text);
 int STBSendTCPMsg(std::string_view text);
 int STBSendUDPListMsg(std::string_view text);
@@ -39,13 +40,13 @@ struct SongVolumeRecord {
 };
 extern SongVolumeRecord pInfoToDB;
 void STBSendRecordnfo(int flag);  // 1: sends it
-int CallWaiter(int kind);  // 1: the waiter server has the call
+int CallWaiter(int kind);         // 1: the waiter server has the call
 
 // A phone or box that gets the notices.
 struct NoticeReceiver {
   uint16_t refreshes = 0;  // registrations since the last look, 0: gone at the next one
   std::string device;      // its address
-  std::string sender;      // where its registration came from; another one when a client box relays for a phone
+  std::string sender;  // where its registration came from; another one when a client box relays for a phone
   int port = 0;
   bool relayed = false;
 };

@@ -2,6 +2,8 @@
 
 #include "ktv/query.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <cstring>
 
@@ -11,8 +13,6 @@
 #include "device/log.h"
 #include "ktv/query_core.h"
 #include "ktv/servers.h"
-
-#include <unistd.h>
 
 namespace ktv {
 
@@ -43,7 +43,8 @@ constexpr QueryRules kInternet = {.log = "",
                                   .slowResult = -2,
                                   .marksSlow = true,
                                   .brokenResult = 0};
-constexpr QueryRules kCloudSongs = {.log = "GetDatabase_CloudKtvSong ", .mark = MarkCloudSong, .waitSeconds = 5};
+constexpr QueryRules kCloudSongs = {
+    .log = "GetDatabase_CloudKtvSong ", .mark = MarkCloudSong, .waitSeconds = 5};
 constexpr QueryRules kService = {
     .log = "GetDatabase_KavimorService ", .mark = UpdataQueryKavimorServiceServer, .waitSeconds = 5};
 
@@ -71,8 +72,8 @@ struct Question {
 using Selector = int (*)(std::string& ip);
 
 // Asks the server that the selector of its table gives.
-RawAnswer AskChosen(Selector select, const char* nobody, const QueryRules& rules, int port, const Question& question,
-                    SharedAddress* remember = nullptr) {
+RawAnswer AskChosen(Selector select, const char* nobody, const QueryRules& rules, int port,
+                    const Question& question, SharedAddress* remember = nullptr) {
   std::string ip;
   if (question.text.empty()) return {};
   if (!select(ip)) {
@@ -93,7 +94,8 @@ RawAnswer AskBusiness(const Question& question, int port, int waitSeconds, bool 
 }
 
 RawAnswer AskInternet(const Question& question, int port) {
-  return AskChosen(GetConnectedQueryKTVServiceServer, "GetConnectedQueryKTVServiceServer", kInternet, port, question);
+  return AskChosen(GetConnectedQueryKTVServiceServer, "GetConnectedQueryKTVServiceServer", kInternet, port,
+                   question);
 }
 
 RawAnswer AskGroup(const Question& question, int port, int group, int k) {
@@ -109,15 +111,15 @@ RawAnswer AskGroup(const Question& question, int port, int group, int k) {
 }
 
 RawAnswer AskCloudSongs(const Question& question, const QueryRules& rules) {
-  RawAnswer answer = AskChosen(GetConnectedQueryCloudKtvSongServer, "GetConnectedQueryCloudKtvSongServer", rules,
-                               kCloudSongPort, question);
+  RawAnswer answer = AskChosen(GetConnectedQueryCloudKtvSongServer, "GetConnectedQueryCloudKtvSongServer",
+                               rules, kCloudSongPort, question);
   if (answer.answered) ResetCloudKtvSong();
   return answer;
 }
 
 RawAnswer AskService(const Question& question, const QueryRules& rules) {
-  return AskChosen(GetConnectedQueryKavimorServiceServer, "GetConnectedQueryKavimorServiceServer", rules, kServicePort,
-                   question);
+  return AskChosen(GetConnectedQueryKavimorServiceServer, "GetConnectedQueryKavimorServiceServer", rules,
+                   kServicePort, question);
 }
 
 RawAnswer AskPictures(const Question& question, int port) {
@@ -158,8 +160,10 @@ RawAnswer NotNegative(RawAnswer answer) {
 }
 
 int Give(const RawAnswer& answer, void** out) {
-  if (out) *out = answer.block;
-  else free(answer.block);
+  if (out)
+    *out = answer.block;
+  else
+    free(answer.block);
   return answer.result;
 }
 
@@ -207,8 +211,8 @@ RawAnswer QueryRaw(Ask whom, std::string_view request, int recordSize, int most)
       return answer;
     }
     case Ask::kCloudDownload:
-      return NotNegative(AskChosen(GetConnectedQueryCloudServer, "GetConnectedQueryCloudServer", kCloudDownload,
-                                   kCloudDownloadPort, question, &gCloudDownLoadSvrip));
+      return NotNegative(AskChosen(GetConnectedQueryCloudServer, "GetConnectedQueryCloudServer",
+                                   kCloudDownload, kCloudDownloadPort, question, &gCloudDownLoadSvrip));
     case Ask::kCloudSongs:
       return AskCloudSongs(question, kCloudSongs);
     case Ask::kService:
@@ -286,7 +290,9 @@ int GetDatabase_KavimorService_Json(std::string_view text, char** outText) {
 // The rest: variants of the above with a port, an address or a reply form of their own.
 int GetADDatabase(std::string_view text, void** out, int recordSize) {
   Question question = Of(text, out, recordSize);
-  return Give(NotNegative(Retry(GetQueryServerNum(), [&] { return AskVenue(question, kOldAdvertisementPort); })), out);
+  return Give(
+      NotNegative(Retry(GetQueryServerNum(), [&] { return AskVenue(question, kOldAdvertisementPort); })),
+      out);
 }
 int GetDatabaseForDrink_New(std::string_view text, void** out, int recordSize) {
   Question question = Of(text, out, recordSize);
@@ -302,8 +308,9 @@ int GetDatabaseForDrinkPay_New(std::string_view text, void** out, int recordSize
 }
 int GetDatabase_ByGroupID(std::string_view text, void** out, int recordSize, int group) {
   Question question = Of(text, out, recordSize);
-  return Give(NotNegative(Retry(GetQueryServerNum(), [&] { return AskGroup(question, kDatabasePort, group, 1); })),
-              out);
+  return Give(
+      NotNegative(Retry(GetQueryServerNum(), [&] { return AskGroup(question, kDatabasePort, group, 1); })),
+      out);
 }
 int GetDatabase_Upload(std::string_view text, void** out, int recordSize) {
   return std::max(GetDatabaseSql_Upload(text, out, recordSize, kUploadPort), 0);
@@ -318,21 +325,25 @@ int GetDatabaseSQLForNewDrink(std::string_view text, void** out, int recordSize,
 int GetDatabaseSQLForDrink_New(std::string_view text, void** out, int recordSize, int port, int waitSeconds) {
   return Give(AskBusiness(Of(text, out, recordSize), port, waitSeconds, true), out);
 }
-int GetInternetDatabaseSql(std::string_view text, void** out, int recordSize, int, int port, int nIsGetTotal) {
+int GetInternetDatabaseSql(std::string_view text, void** out, int recordSize, int, int port,
+                           int nIsGetTotal) {
   return Give(AskInternet(Of(text, out, recordSize, nIsGetTotal), port), out);
 }
-int GetMainDatabaseSql(std::string_view text, void** out, int recordSize, std::string_view address, int port) {
+int GetMainDatabaseSql(std::string_view text, void** out, int recordSize, std::string_view address,
+                       int port) {
   Question question = Of(text, out, recordSize);
   return Give(AskServer(kNamed, address, port, question.text, question.recordSize), out);
 }
-int GetDatabaseRecordServerSQL(std::string_view text, void** out, int recordSize, std::string_view address, int port) {
+int GetDatabaseRecordServerSQL(std::string_view text, void** out, int recordSize, std::string_view address,
+                               int port) {
   Question question = Of(text, out, recordSize);
   return Give(AskServer(kRecordServer, address, port, question.text, question.recordSize), out);
 }
 int GetDatabaseForMasterPicSQL(std::string_view text, void** out, int recordSize, int port) {
   return Give(AskPictures(Of(text, out, recordSize), port), out);
 }
-int GetDatabaseSqlAllServer(std::string_view text, void** out, int recordSize, int port, std::string_view address) {
+int GetDatabaseSqlAllServer(std::string_view text, void** out, int recordSize, int port,
+                            std::string_view address) {
   Question question = Of(text, out, recordSize);
   return Give(AskServer(kVenue, address, port, question.text, question.recordSize), out);
 }
@@ -345,8 +356,9 @@ int GetDatabaseSql_CloudSong(std::string_view text, void** out, int recordSize, 
               out);
 }
 int GetDatabaseSql_Upload(std::string_view text, void** out, int recordSize, int port) {
-  return Give(AskChosen(GetConnectedQueryServer, "GetConnectedQueryServer", kUpload, port, Of(text, out, recordSize)),
-              out);
+  return Give(
+      AskChosen(GetConnectedQueryServer, "GetConnectedQueryServer", kUpload, port, Of(text, out, recordSize)),
+      out);
 }
 int GetDatabaseByIP(std::string_view text, void** out, int recordSize, std::string_view address) {
   Question question = Of(text, out, recordSize);

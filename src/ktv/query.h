@@ -1,7 +1,7 @@
 // Questions to the venue's and the cloud's servers: one connection, one request text, one reply.
 //
-// New code uses Query<Record>(), QueryStatus() and QueryJson(), which also say whether a server answered. The named
-// functions below give the same as a number and a block that the caller frees.
+// New code uses Query<Record>(), QueryStatus() and QueryJson(), which also say whether a server answered. The
+// named functions below give the same as a number and a block that the caller frees.
 #pragma once
 
 #include <atomic>
@@ -50,7 +50,10 @@ class Answer {
     records_.reset(static_cast<Record*>(block));
     count_ = block ? count : 0;
   }
-  Record* release() { count_ = 0; return records_.release(); }  // the caller frees it with free()
+  Record* release() {
+    count_ = 0;
+    return records_.release();
+  }  // the caller frees it with free()
 
  private:
   std::unique_ptr<Record[], FreeBlock> records_;
@@ -65,7 +68,7 @@ struct TextAnswer {
 
 struct RawAnswer {
   bool answered = false;
-  int result = 0;        // as the named function of this kind returns it
+  int result = 0;         // as the named function of this kind returns it
   void* block = nullptr;  // malloc
   size_t count = 0;       // records in the block
 };
@@ -91,38 +94,45 @@ Status QueryStatus(Ask whom, std::string_view request);
 
 TextAnswer QueryJson(Ask whom, std::string_view request);  // kCloudSongs and kService
 
-// --- The named functions. `out` (may be null) receives the block of records, null unless the result is above 0. ---
-// Results: above 0 the count; 0 nothing found or nobody to ask; -2 no connection or no reply; -3 broken off among the
-// records; other negative values are the server's own status. Functions marked (0) turn negative results into 0.
+// --- The named functions. `out` (may be null) receives the block of records, null unless the result is above
+// 0. --- Results: above 0 the count; 0 nothing found or nobody to ask; -2 no connection or no reply; -3
+// broken off among the records; other negative values are the server's own status. Functions marked (0) turn
+// negative results into 0.
 
-int GetDatabase(std::string_view text, void** out, int recordSize);                // (0) next server after a failure
-int GetADDatabase(std::string_view text, void** out, int recordSize);              // (0)
-int GetDatabaseForNewDrink(std::string_view text, void** out, int recordSize);     // (0)
+int GetDatabase(std::string_view text, void** out, int recordSize);    // (0) next server after a failure
+int GetADDatabase(std::string_view text, void** out, int recordSize);  // (0)
+int GetDatabaseForNewDrink(std::string_view text, void** out, int recordSize);  // (0)
 int GetDatabaseForNewDrinkPay(std::string_view text, void** out, int recordSize);
-int GetDatabaseForDrink_New(std::string_view text, void** out, int recordSize);    // (0) the reply names its record size
+int GetDatabaseForDrink_New(std::string_view text, void** out,
+                            int recordSize);  // (0) the reply names its record size
 int GetDatabaseForDrinkPay_New(std::string_view text, void** out, int recordSize);
 int GetDatabaseRecordServer(std::string_view text, void** out, int recordSize);
-int GetDatabaseForMasterPic(std::string_view text, void** out, int recordSize);    // (0)
+int GetDatabaseForMasterPic(std::string_view text, void** out, int recordSize);  // (0)
 int GetDatabaseForVexeL(std::string_view text, void** out, int recordSize, int nIsGetTotal = 0);
-int GetDatabaseAllServer(std::string_view text, void** out, int recordSize);       // (0) every usable server, last result
+int GetDatabaseAllServer(std::string_view text, void** out,
+                         int recordSize);  // (0) every usable server, last result
 int GetDatabase_ByGroupID(std::string_view text, void** out, int recordSize, int group);  // (0)
-int GetDatabase_CloudSong(std::string_view text, void** out, int recordSize);      // (0)
-int GetDatabase_Upload(std::string_view text, void** out, int recordSize);         // (0)
+int GetDatabase_CloudSong(std::string_view text, void** out, int recordSize);             // (0)
+int GetDatabase_Upload(std::string_view text, void** out, int recordSize);                // (0)
 int GetDatabase_CloudKtvSong(std::string_view text, void** out, int recordSize);
 int GetDatabase_KavimorService(std::string_view text, void** out, int recordSize);
 int GetDatabaseForUserDictionary(std::string_view text, void** out, int recordSize);
-int GetDatabase_CloudKtvSong_Json(std::string_view text, char** outText);   // outText: GBK, the caller frees it
+int GetDatabase_CloudKtvSong_Json(std::string_view text,
+                                  char** outText);  // outText: GBK, the caller frees it
 int GetDatabase_KavimorService_Json(std::string_view text, char** outText);
 
 // One attempt each.
 int GetDatabaseSql(std::string_view text, void** out, int recordSize, int port);
 int GetDatabaseSQLForNewDrink(std::string_view text, void** out, int recordSize, int port, int waitSeconds);
 int GetDatabaseSQLForDrink_New(std::string_view text, void** out, int recordSize, int port, int waitSeconds);
-int GetInternetDatabaseSql(std::string_view text, void** out, int recordSize, int ignored, int port, int nIsGetTotal);
+int GetInternetDatabaseSql(std::string_view text, void** out, int recordSize, int ignored, int port,
+                           int nIsGetTotal);
 int GetMainDatabaseSql(std::string_view text, void** out, int recordSize, std::string_view address, int port);
-int GetDatabaseRecordServerSQL(std::string_view text, void** out, int recordSize, std::string_view address, int port);
+int GetDatabaseRecordServerSQL(std::string_view text, void** out, int recordSize, std::string_view address,
+                               int port);
 int GetDatabaseForMasterPicSQL(std::string_view text, void** out, int recordSize, int port);
-int GetDatabaseSqlAllServer(std::string_view text, void** out, int recordSize, int port, std::string_view address);
+int GetDatabaseSqlAllServer(std::string_view text, void** out, int recordSize, int port,
+                            std::string_view address);
 int GetDatabaseSql_ByGroupID(std::string_view text, void** out, int recordSize, int port, int group, int k);
 int GetDatabaseSql_CloudSong(std::string_view text, void** out, int recordSize, int port);
 int GetDatabaseSql_Upload(std::string_view text, void** out, int recordSize, int port);
@@ -132,7 +142,8 @@ extern std::atomic<int> gnConnectInternet;  // 1: the last question to the inter
 
 // --- Other transports ---
 
-// Partner system: `frame` begins with its own length in decimal. The whole reply, zero-ended; the caller frees it.
+// Partner system: `frame` begins with its own length in decimal. The whole reply, zero-ended; the caller
+// frees it.
 int GetTovelDataFromServer(std::string_view frame, char** out, std::string_view address, int port);
 // A song's stored volume; 0: answered (or nobody to ask), a value of 0 leaves outValue alone.
 int GetVolumeDatabase(std::string_view serial, int* outValue);
@@ -140,8 +151,8 @@ int GetVolumeDatabaseSql(std::string_view serial, int* outValue);
 int GetDataFromSQLWithTime(std::string_view text, void** out, int recordSize, std::string_view address,
                            int waitSeconds);
 // 1: the file was fetched and stands whole at localPath.
-int DownloadFileFromDatabase(std::string_view serverPath, std::string_view localPath, std::string_view address,
-                             int waitSeconds);
+int DownloadFileFromDatabase(std::string_view serverPath, std::string_view localPath,
+                             std::string_view address, int waitSeconds);
 // Above 0: the servers of the group miss the file.
 int CheckMediaPathIsNotExist_ByGroupID(std::string_view text, void** out, int recordSize, int group);
 

@@ -32,8 +32,10 @@ Io ReceiveNumber(const QueryRules& rules, int fd, int64_t deadline, int32_t& num
   number = 0;
   Io io = ReceiveAll(fd, &number, sizeof number, {deadline}, &got);
   if (io == Io::kClosed) return got == 0 ? Io::kClosed : Io::kFailed;
-  if (io == Io::kTimeOut) DebugLog(kLog, __LINE__, "%s!FD_ISSET(hSocket, &readfds)", rules.log);
-  else if (io != Io::kDone) DebugLog(kLog, __LINE__, "%srecv error", rules.log);
+  if (io == Io::kTimeOut)
+    DebugLog(kLog, __LINE__, "%s!FD_ISSET(hSocket, &readfds)", rules.log);
+  else if (io != Io::kDone)
+    DebugLog(kLog, __LINE__, "%srecv error", rules.log);
   return io;
 }
 
@@ -51,13 +53,15 @@ void LogRequest(const char* log, std::string_view request) {
   std::string shown(request);
   for (const char* secret : {"password:", "pwd:"}) {
     for (size_t at = 0; at + strlen(secret) <= shown.size(); ++at) {
-      if (strncasecmp(shown.c_str() + at, secret, strlen(secret)) == 0) shown.replace(at + strlen(secret), std::string::npos, "***");
+      if (strncasecmp(shown.c_str() + at, secret, strlen(secret)) == 0)
+        shown.replace(at + strlen(secret), std::string::npos, "***");
     }
   }
   DebugLog(kLog, __LINE__, "%s%s", log, shown.c_str());
 }
 
-RawAnswer ReadReply(const QueryRules& rules, int fd, int64_t deadline, int recordSize, int most, bool& failed) {
+RawAnswer ReadReply(const QueryRules& rules, int fd, int64_t deadline, int recordSize, int most,
+                    bool& failed) {
   failed = false;
   RawAnswer answer;
   int32_t total = 0, length = recordSize;
@@ -71,7 +75,8 @@ RawAnswer ReadReply(const QueryRules& rules, int fd, int64_t deadline, int recor
     return answer;
   }
   if (rules.form == ReplyForm::kSizedRecords) {
-    if (ReceiveNumber(rules, fd, MonotonicMs() + rules.stallMs, length) != Io::kDone) return Failure(-2, failed, true);
+    if (ReceiveNumber(rules, fd, MonotonicMs() + rules.stallMs, length) != Io::kDone)
+      return Failure(-2, failed, true);
     if (length < recordSize) {
       DebugLog(kLog, __LINE__, "%snLength[%d] < nSize[%d]", rules.log, length, recordSize);
       return Failure(0, failed, false);
@@ -97,7 +102,8 @@ RawAnswer ReadReply(const QueryRules& rules, int fd, int64_t deadline, int recor
   }
   if (length != recordSize) {
     // Records only move towards the front, so one block does.
-    for (int64_t i = 1; i < count; ++i) memmove(block.get() + i * recordSize, block.get() + i * length, recordSize);
+    for (int64_t i = 1; i < count; ++i)
+      memmove(block.get() + i * recordSize, block.get() + i * length, recordSize);
     memset(block.get() + count * recordSize, 0, bytes - count * recordSize);
   }
   DebugLog(kLog, __LINE__, "%sGetData end", rules.log);

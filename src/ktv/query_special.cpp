@@ -123,7 +123,8 @@ int GetDataFromSQLWithTime(std::string_view text, void** out, int recordSize, st
     Io io = Connect(hSocket, address, kDatabasePort, MonotonicMs() + waitSeconds * 1000);
     if (io != Io::kDone) return fail(io == Io::kTimeOut ? -4 : -3);
   }
-  if (SendAll(hSocket.get(), text.data(), text.size(), MonotonicMs() + kPatienceMs) != Io::kDone) return fail(-5);
+  if (SendAll(hSocket.get(), text.data(), text.size(), MonotonicMs() + kPatienceMs) != Io::kDone)
+    return fail(-5);
   int32_t total = 0;
   Io io = ReceiveAll(hSocket.get(), &total, sizeof total, {MonotonicMs() + kPatienceMs});
   if (io != Io::kDone) return fail(io == Io::kTimeOut ? -6 : -7);
@@ -136,11 +137,11 @@ int GetDataFromSQLWithTime(std::string_view text, void** out, int recordSize, st
   return fail(io == Io::kDone ? total : -7);
 }
 
-int DownloadFileFromDatabase(std::string_view serverPath, std::string_view localPath, std::string_view address,
-                             int waitSeconds) {
+int DownloadFileFromDatabase(std::string_view serverPath, std::string_view localPath,
+                             std::string_view address, int waitSeconds) {
   if (serverPath.empty() || localPath.empty()) return 0;
-  std::string request = CommandText("GetFileWithPath FilePath:%s STBIP:%s\r\n\r\n", std::string(serverPath).c_str(),
-                                    m_szRealIP);
+  std::string request = CommandText("GetFileWithPath FilePath:%s STBIP:%s\r\n\r\n",
+                                    std::string(serverPath).c_str(), m_szRealIP);
   void* data = nullptr;
   int size = GetDataFromSQLWithTime(request, &data, 1, address, waitSeconds);
   std::unique_ptr<void, FreeBlock> held(data);

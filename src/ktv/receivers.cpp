@@ -19,7 +19,8 @@ constexpr size_t kMostReceivers = 256;
 std::mutex TagUDPSocketMutex;
 std::list<NoticeReceiver> TagUDPSocketList;
 
-// A device's address as these commands carry it: a number whose low byte is the first octet, and the octets' sum.
+// A device's address as these commands carry it: a number whose low byte is the first octet, and the octets'
+// sum.
 bool ReadDevice(const std::string& fields, std::string& device) {
   int packed, sum;
   if (sscanf(fields.c_str(), ":DeviceIP:%d CheckSum:%d", &packed, &sum) != 2) return false;

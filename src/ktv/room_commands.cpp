@@ -95,7 +95,8 @@ void ReceiveDatagrams(Worker& self, int fd) {
   while (WaitFor(fd, POLLIN, -1, &self) == Io::kDone) {
     sockaddr_in from = {};
     socklen_t size = sizeof from;
-    ssize_t got = recvfrom(fd, buffer.data(), kRoomCommandMost, MSG_DONTWAIT, reinterpret_cast<sockaddr*>(&from), &size);
+    ssize_t got = recvfrom(fd, buffer.data(), kRoomCommandMost, MSG_DONTWAIT,
+                           reinterpret_cast<sockaddr*>(&from), &size);
     if (got <= 0) {
       DebugLog(kLog, __LINE__, got == 0 ? "UDP hello time out" : "UDP hello socket error");
       continue;
@@ -167,7 +168,8 @@ class CommandServer {
   // False when the connection has done its work or is no use.
   bool Read(Incoming& one) {
     if (one.lengthGot < sizeof one.length) {
-      ssize_t got = recv(one.connection.get(), one.length + one.lengthGot, sizeof one.length - one.lengthGot, 0);
+      ssize_t got =
+          recv(one.connection.get(), one.length + one.lengthGot, sizeof one.length - one.lengthGot, 0);
       if (got <= 0) return got < 0 && errno == EAGAIN;
       one.lengthGot += got;
       one.deadline = MonotonicMs() + kSilenceMs;
@@ -218,8 +220,10 @@ void KR_RecvTCPCmdThread() {
   gTcpReceiver.Start("room tcp", [](Worker& self) {
     const char* step = nullptr;
     Descriptor listener = Listen(kRoomCommandTcpPort, kMostConnections, &step);
-    if (listener) CommandServer(self, listener.get()).Run();
-    else DebugLog(kLog, __LINE__, "KR_RecvTCPCmdThread socket %s Error !!", step);
+    if (listener)
+      CommandServer(self, listener.get()).Run();
+    else
+      DebugLog(kLog, __LINE__, "KR_RecvTCPCmdThread socket %s Error !!", step);
   });
 }
 
@@ -238,11 +242,13 @@ int SendRoomCommand(const std::string& targetIP, const std::string& text, const 
   uint32_t length = static_cast<uint32_t>(text.size());
   std::string frame(reinterpret_cast<const char*>(&length), sizeof length);
   frame += text;
-  if (SendAll(connection.get(), frame.data(), frame.size(), MonotonicMs() + kSilenceMs, worker) != Io::kDone) {
+  if (SendAll(connection.get(), frame.data(), frame.size(), MonotonicMs() + kSilenceMs, worker) !=
+      Io::kDone) {
     DebugLog(kLog, __LINE__, "STBSendTCPMsgClient send Error !!");
     return -2;
   }
-  // The receiver hangs up when it has the text: only then does the next one go out, so that they keep their order.
+  // The receiver hangs up when it has the text: only then does the next one go out, so that they keep their
+  // order.
   if (worker) WaitFor(connection.get(), POLLIN, MonotonicMs() + kHangUpMs, worker);
   return static_cast<int>(text.size());
 }

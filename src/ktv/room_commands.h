@@ -1,5 +1,5 @@
-// Room commands: the numbered texts with which phones and the room's other boxes steer this box, and the list of
-// those that get its notices.
+// Room commands: the numbered texts with which phones and the room's other boxes steer this box, and the list
+// of those that get its notices.
 #pragma once
 
 #include <cstdint>
@@ -13,8 +13,8 @@ constexpr int kRoomCommandUdpPort = 2008;
 constexpr int kRoomCommandTcpPort = 4321;
 constexpr int kRoomCommandMost = 8192;  // bytes of a datagram
 
-// Start the receivers. Each command goes to the engine's command callback as "UDP_CMD" or "TCP_CMD" with a text from
-// malloc, which then belongs to the callback.
+// Start the receivers. Each command goes to the engine's command callback as "UDP_CMD" or "TCP_CMD" with a
+// text from malloc, which then belongs to the callback.
 void KR_RecvUDPCmdThread();
 void KR_RecvTCPCmdThread();
 void StopRoomCommands();  // ends both and every connection
@@ -22,7 +22,8 @@ void StopRoomCommands();  // ends both and every connection
 // One room command by TCP to a box's port 4321: the bytes sent, -1 for a missing argument, -2 for a failure.
 int STBSendTCPMsgClient(const char* targetIP, const char* text);
 
-// Command 41, ":DeviceIP:%d CheckSum:%d from:%s", and 42, without "from:": `fields` is the text from its colon on.
+// Command 41, ":DeviceIP:%d CheckSum:%d from:%s", and 42, without "from:": `fields` is the text from its
+// colon on.
 void AddNoticeReceiver(std::string_view fields);
 void RemoveNoticeReceiver(std::string_view fields);
 

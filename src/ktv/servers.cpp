@@ -161,8 +161,9 @@ int InitVideoServer() {
 }
 
 int InitQueryServer() {
-  for (QueryTable* table : {&gpQueryServer, &gpCloudQueryServer, &gpCloudKtvSongQueryServer, &gpKTVServiceQueryServer,
-                            &gpKavimorBusinessesQueryServer, &gpKavimorServiceQueryServer}) {
+  for (QueryTable* table :
+       {&gpQueryServer, &gpCloudQueryServer, &gpCloudKtvSongQueryServer, &gpKTVServiceQueryServer,
+        &gpKavimorBusinessesQueryServer, &gpKavimorServiceQueryServer}) {
     table->Clear();
   }
   return 1;
@@ -173,7 +174,9 @@ void SetQueryServer(const QueryServerInfo* entries, int count) { gpQueryServer.S
 void SetQueryKavimorBusinessesServer(const QueryServerInfo* entries, int count) {
   gpKavimorBusinessesQueryServer.Set(entries, count);
 }
-void SetQueryCloudServer(const QueryServerInfo* entries, int count) { gpCloudQueryServer.Set(entries, count); }
+void SetQueryCloudServer(const QueryServerInfo* entries, int count) {
+  gpCloudQueryServer.Set(entries, count);
+}
 void SetQueryCloudKtvSongServer(const QueryServerInfo* entries, int count) {
   gpCloudKtvSongQueryServer.Set(entries, count);
 }
@@ -189,7 +192,8 @@ int GetQueryKavimorBusinessesServerNum() { return gpKavimorBusinessesQueryServer
 void UpdataVideoServer(const char* ip, int id, int load, int valid) {
   if (!ip) return;
   gVideoServer.With([&](std::vector<VideoServerInfo>& servers) {
-    auto found = std::find_if(servers.begin(), servers.end(), [id](auto& server) { return server.mServerID == id; });
+    auto found =
+        std::find_if(servers.begin(), servers.end(), [id](auto& server) { return server.mServerID == id; });
     if (found == servers.end()) return;
     gbk::Copy(found->mServerIP, ip);
     found->mServerConnectNum = load;
@@ -200,7 +204,8 @@ void UpdataVideoServer(const char* ip, int id, int load, int valid) {
 
 void SetVideoServerError(int id, int value) {
   gVideoServer.With([&](std::vector<VideoServerInfo>& servers) {
-    auto found = std::find_if(servers.begin(), servers.end(), [id](auto& server) { return server.mServerID == id; });
+    auto found =
+        std::find_if(servers.begin(), servers.end(), [id](auto& server) { return server.mServerID == id; });
     if (found != servers.end()) found->mServerError = value;
   });
 }
@@ -231,7 +236,8 @@ void UpdataQueryCloudServer(const char* ip, int port, int valid) {
   });
 }
 
-// Three failures mark the server each time; after them its announcements are ignored for a quarter of an hour.
+// Three failures mark the server each time; after them its announcements are ignored for a quarter of an
+// hour.
 void UpdataQueryCloudKtvSongServer(const char* ip, int port, int valid, int64_t now) {
   if (!ip || !gpCloudKtvSongQueryServer.Takes(port)) return;
   gpCloudKtvSongQueryServer.With([&](std::vector<QueryServerInfo>& servers) {
@@ -317,7 +323,8 @@ int GetConnectedQueryServer_ByGroupID(std::string& ip, int group) {
 
 int GetConnectedQueryServerEx_ByGroupID(std::string& ip, int group, int k) {
   ip.clear();
-  auto ofGroup = gVideoServer.All([group](auto& server) { return server.mServerGroupID == group && Usable(server); });
+  auto ofGroup =
+      gVideoServer.All([group](auto& server) { return server.mServerGroupID == group && Usable(server); });
   for (const VideoServerInfo& video : ofGroup) {
     auto same = gpQueryServer.First([&](auto& query) { return Usable(query) && Ip(query) == Ip(video); });
     if (same && --k == 0) return Give(same, ip);
@@ -328,7 +335,9 @@ int GetConnectedQueryServerEx_ByGroupID(std::string& ip, int group, int k) {
 int GetConnectedQueryCloudServer(std::string& ip) { return FirstEntry(gpCloudQueryServer, ip); }
 int GetConnectedQueryCloudKtvSongServer(std::string& ip) { return FirstEntry(gpCloudKtvSongQueryServer, ip); }
 int GetConnectedQueryKTVServiceServer(std::string& ip) { return FirstEntry(gpKTVServiceQueryServer, ip); }
-int GetConnectedQueryKavimorServiceServer(std::string& ip) { return FirstEntry(gpKavimorServiceQueryServer, ip); }
+int GetConnectedQueryKavimorServiceServer(std::string& ip) {
+  return FirstEntry(gpKavimorServiceQueryServer, ip);
+}
 
 int GetConnectedQueryKavimorBusinessesServer(std::string& ip) {
   return gpKavimorBusinessesQueryServer.With([&](std::vector<QueryServerInfo>& servers) {

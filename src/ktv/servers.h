@@ -46,7 +46,8 @@ struct QueryServerInfo {
   int32_t mQueryIsValid;  // 1: usable
 };
 
-// 1 when some query server's web root holds "AllServerValid.txt": then all query servers are asked, not only two.
+// 1 when some query server's web root holds "AllServerValid.txt": then all query servers are asked, not only
+// two.
 extern std::atomic<int> gnIsAllServerValid;
 void IsAllServerValid();  // asks them, in table order; leaves gKtvsvrip on the last one tested
 
@@ -63,7 +64,8 @@ void SetQueryKavimorServiceServer(const QueryServerInfo* entries, int count);
 int GetQueryServerNum();
 int GetQueryKavimorBusinessesServerNum();
 
-// A server announced itself (valid 1) or failed (valid 0). A port that is neither 0 nor the table's own changes nothing.
+// A server announced itself (valid 1) or failed (valid 0). A port that is neither 0 nor the table's own
+// changes nothing.
 void UpdataVideoServer(const char* ip, int id, int load, int valid);
 void SetVideoServerError(int id, int value);
 void ClearVideoServerError();
@@ -81,10 +83,11 @@ int GetMinConnectedMainServer(std::string& ip, int& id);
 int GetOneConnectedMainServer(std::string& ip);
 int GetConnectedQueryServer(std::string& ip);
 int GetConnectedQueryServerByIndex(std::string& ip, int n);
-int GetDataServerIP(std::string& ip, int n);                  // usable or not
+int GetDataServerIP(std::string& ip, int n);                   // usable or not
 int GetConnectedQueryServerForApache(int n, std::string& ip);  // usable or not
 int GetConnectedQueryServer_ByGroupID(std::string& ip, int group);
-int GetConnectedQueryServerEx_ByGroupID(std::string& ip, int group, int k);  // k counts from 1; none: ip is emptied
+int GetConnectedQueryServerEx_ByGroupID(std::string& ip, int group,
+                                        int k);  // k counts from 1; none: ip is emptied
 int GetConnectedQueryCloudServer(std::string& ip);
 int GetConnectedQueryCloudKtvSongServer(std::string& ip);
 int GetConnectedQueryKTVServiceServer(std::string& ip);
@@ -103,7 +106,8 @@ void KR_UpdataServerClose();
 // Waits until the main server and a database server of the own subnet have announced themselves: 1.
 // 0 when there is no socket, or when it is closed meanwhile.
 int KR_UpdataGetServerInfo(std::string& mainIP, std::string& databaseIP);
-void KR_UpdataServerThread();  // starts the thread that keeps the tables current; KR_UpdataServerClose ends it
+void KR_UpdataServerThread();  // starts the thread that keeps the tables current; KR_UpdataServerClose ends
+                               // it
 int KR_UpdataServerRead(void* buffer, int n, int* got);
 int TestIP(const char* ip);  // 1: in the box's own subnet
 

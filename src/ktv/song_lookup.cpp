@@ -23,7 +23,8 @@ void Put(int* out, int value) {
 
 SongFacts LookUpSong(std::string_view serialNo) {
   SongFacts song;
-  auto answer = Query<MediaRecord92>(Ask::kVenue, CommandLine("Lookup_MediaBySerialNo").Add("SerialNo", serialNo).End());
+  auto answer = Query<MediaRecord92>(Ask::kVenue,
+                                     CommandLine("Lookup_MediaBySerialNo").Add("SerialNo", serialNo).End());
   if (answer.empty()) return song;
   const MediaRecord92& reply = answer[0];
   song.found = true;

@@ -10,13 +10,14 @@ namespace ktv {
 struct SongFacts {
   bool found = false;
   int32_t mediaId = -1;
-  int kind = 0;       // language class
-  int attribute = 0;  // the byte after it
+  int kind = 0;                        // language class
+  int attribute = 0;                   // the byte after it
   std::string name, singer1, singer2;  // GBK
 };
 SongFacts LookUpSong(std::string_view serialNo);
 
-// Every output may be null. 0, also for a song that nobody knows: then outMediaId is -1. -1 without a serial number.
+// Every output may be null. 0, also for a song that nobody knows: then outMediaId is -1. -1 without a serial
+// number.
 int GetMediaInfoBySerialNO(const char* serialNo, std::string* outName, int* outKind, int* outMediaId,
                            int* outAttribute);
 int GetSongerNameBySerialNO(const char* serialNo, std::string* outSinger1, std::string* outSinger2);

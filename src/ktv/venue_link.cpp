@@ -78,8 +78,7 @@ class Link {
       if (!address.empty()) KRKtvSetServerAddress(address);
       LinkResult result = Open();
       if (worker_.Stopping()) break;
-      gKtv.mOpenStatus = result;
-      EngineCommandHandled();
+      VenueLinkTried(result);
       if (result == kLinked) {
         Serve();
         if (!worker_.Stopping()) gKtv.mOpenStatus = kBroken;
@@ -95,9 +94,11 @@ class Link {
 
  private:
   LinkResult Open() {
-    Io io = Connect(connection_, KRKtvServerAddress(), gKtv.mServerPort, MonotonicMs() + kPieceWaitMs, &worker_);
+    Io io =
+        Connect(connection_, KRKtvServerAddress(), gKtv.mServerPort, MonotonicMs() + kPieceWaitMs, &worker_);
     if (io != Io::kDone) {
-      DebugLog(kLog, __LINE__, io == Io::kTimeOut ? "connect overtime in KRKtvOpen()" : "connect error in KRKtvOpen()");
+      DebugLog(kLog, __LINE__,
+               io == Io::kTimeOut ? "connect overtime in KRKtvOpen()" : "connect error in KRKtvOpen()");
       return kNoConnection;
     }
     DebugLog(kLog, __LINE__, "connect ok in KRKtvOpen()");
@@ -154,9 +155,7 @@ class Link {
     int64_t deadline = MonotonicMs() + kPieceWaitMs;
     return SendAll(connection_.get(), text.data(), text.size(), deadline, &worker_) == Io::kDone;
   }
-  bool Receive(std::string& message) {
-    return KRKtvRecvResponse(message, connection_.get(), &worker_);
-  }
+  bool Receive(std::string& message) { return KRKtvRecvResponse(message, connection_.get(), &worker_); }
 
   Worker& worker_;
   Descriptor connection_;

@@ -1,4 +1,6 @@
-// sources: src/ktv/query_core.cpp src/ktv/connection.cpp src/device/clock.cpp src/device/log.cpp src/device/box.cpp src/device/settings.cpp src/device/krstring.cpp src/device/lock.cpp src/device/worker.cpp src/device/gbk.cpp
+// sources: src/ktv/query_core.cpp src/ktv/connection.cpp src/device/clock.cpp src/device/log.cpp
+// src/device/box.cpp src/device/settings.cpp src/device/krstring.cpp src/device/lock.cpp
+// src/device/worker.cpp src/device/gbk.cpp
 #include <sys/socket.h>
 
 #include <algorithm>
@@ -9,7 +11,8 @@
 #include "ktv/connection.h"
 #include "ktv/query_core.h"
 
-// Byte 0 chooses the reply's form and the limit, byte 1 the size of a record; the rest is what the server sends.
+// Byte 0 chooses the reply's form and the limit, byte 1 the size of a record; the rest is what the server
+// sends.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (size < 2 || size > 60000) return 0;
   // Counts and sizes beyond this only cost memory: they lead to no new way through the code.

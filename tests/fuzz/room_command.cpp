@@ -1,4 +1,5 @@
-// sources: src/ktv/receivers.cpp src/ktv/microphone_receivers.cpp src/ktv/announcements.cpp src/ktv/servers.cpp src/ktv/connection.cpp src/widget/messages.cpp src/widget/screens.cpp src/device/*.cpp
+// sources: src/ktv/receivers.cpp src/ktv/microphone_receivers.cpp src/ktv/announcements.cpp
+// src/ktv/servers.cpp src/ktv/connection.cpp src/widget/messages.cpp src/widget/screens.cpp src/device/*.cpp
 #include <cstdlib>
 #include <span>
 #include <string>
@@ -22,8 +23,12 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         if (receiver.device.size() > 15 || receiver.sender.size() > 15) abort();
       }
       break;
-    case 1: ktv::RemoveNoticeReceiver(text); break;
-    case 2: ktv::HandleServerAnnouncement(std::as_bytes(std::span(text)), "10.0.0.1"); break;
+    case 1:
+      ktv::RemoveNoticeReceiver(text);
+      break;
+    case 2:
+      ktv::HandleServerAnnouncement(std::as_bytes(std::span(text)), "10.0.0.1");
+      break;
     case 3: {
       ktv::ReceiverFrames frames;
       for (char c : text) {

@@ -21,7 +21,9 @@ namespace {
 
 using namespace tests;
 
-std::string Frame(std::string_view text) { return Number(static_cast<int32_t>(text.size())) + std::string(text); }
+std::string Frame(std::string_view text) {
+  return Number(static_cast<int32_t>(text.size())) + std::string(text);
+}
 
 // A room with a box at 127.0.0.1 whose application hands the registrations on, as the real one does.
 class RoomThreads : public testing::Test {
@@ -98,9 +100,9 @@ TEST_F(RoomThreads, AMainBoxTakesCommandsAndNoNotices) {
   SendTcp(Frame("1001: Param:" + std::string(300000, 'x')));
   STBSendTCPMsgClient("127.0.0.1", "1002: Param:{}");
   EXPECT_TRUE(Eventually([&] { return Count() == 4; }));
-  EXPECT_EQ(Taken(), (std::multiset<std::string>{"UDP_CMD| 5: ClientID:0", "UDP_CMD|" + std::string(kPhone) + " from:127.0.0.2",
-                                                 "TCP_CMD|1001: Param:" + std::string(300000, 'x'),
-                                                 "TCP_CMD|1002: Param:{}"}));
+  EXPECT_EQ(Taken(), (std::multiset<std::string>{
+                         "UDP_CMD| 5: ClientID:0", "UDP_CMD|" + std::string(kPhone) + " from:127.0.0.2",
+                         "TCP_CMD|1001: Param:" + std::string(300000, 'x'), "TCP_CMD|1002: Param:{}"}));
   StopRoomCommands();
   EXPECT_EQ(STBSendTCPMsgClient("127.0.0.1", "1002: Param:{}"), -2);
   EXPECT_EQ(STBSendTCPMsgClient(nullptr, "x"), -1);
@@ -135,9 +137,10 @@ TEST_F(RoomThreads, APhoneRegistersAndGetsItsNotices) {
   KR_RecvUDPCmdThread();
   SleepMs(100);
   SendUdp(kPhone, "127.0.0.2");
-  SendUdp("41:DeviceIP:50331775 CheckSum:130", "127.0.0.2");    // 127.0.0.3, whose notices this phone passes on
-  SendUdp("41:DeviceIP:67108991 CheckSum:130", "127.0.0.2");    // a wrong sum
-  SendUdp("41:DeviceIP:67108991 CheckSum:131 from:8.8.8.8", "127.0.0.2");  // the sender counts, not what it says
+  SendUdp("41:DeviceIP:50331775 CheckSum:130", "127.0.0.2");  // 127.0.0.3, whose notices this phone passes on
+  SendUdp("41:DeviceIP:67108991 CheckSum:130", "127.0.0.2");  // a wrong sum
+  SendUdp("41:DeviceIP:67108991 CheckSum:131 from:8.8.8.8",
+          "127.0.0.2");  // the sender counts, not what it says
   ASSERT_TRUE(Eventually([] { return NoticeReceivers().size() == 3; }));
   for (const NoticeReceiver& receiver : NoticeReceivers()) EXPECT_EQ(receiver.sender, "127.0.0.2");
   SendUdp("42:DeviceIP:67108991 CheckSum:131", "127.0.0.2");
@@ -254,9 +257,11 @@ TEST(RoomSerial, CodesBecomeTheBytesThatTheVenueConfigured) {
   int panel = open(ptsname(line), O_RDWR | O_NOCTTY | O_NONBLOCK);
   ASSERT_GE(panel, 0);
   system(("stty raw -echo < " + std::string(ptsname(line))).c_str());
-  UseSerialTable(ParseSerialTable(
-      "# panel\r\ncc.35=A1B2\nup.next=a0ff,51\nup.bad=zz,1\nlight.2=0102\nbad\nByteTimeOut=120\nUserLight=32,33\n"
-      "fx.4=1\nDefaultTune=9\n"));
+  UseSerialTable(
+      ParseSerialTable("# "
+                       "panel\r\ncc.35=A1B2\nup.next=a0ff,51\nup.bad=zz,1\nlight.2=0102\nbad\nByteTimeOut="
+                       "120\nUserLight=32,33\n"
+                       "fx.4=1\nDefaultTune=9\n"));
   EXPECT_EQ(gnByteTimeOut, 120);
   EXPECT_EQ(gnUserLightCode[1], 33);
   EXPECT_EQ(gnDefaultTune, 0);
@@ -286,7 +291,8 @@ TEST(RoomSerial, ADamagedReceiverFrameCostsOnlyItself) {
   ReceiverFrames frames;
   std::vector<int> keys;
   auto take = [&](const ReceiverFrame& frame) { keys.push_back(frame[2]); };
-  const uint8_t bytes[] = {1, 0xD5, 1, 7, 0, 0, 0, 0xDE, 0xD5, 1, 8, 0, 0, 0, 0xDE, 0xD5, 1, 9, 0, 0, 0, 0xDF};
+  const uint8_t bytes[] = {1, 0xD5, 1, 7,    0,    0, 0, 0xDE, 0xD5, 1, 8,
+                           0, 0,    0, 0xDE, 0xD5, 1, 9, 0,    0,    0, 0xDF};
   for (uint8_t byte : bytes) frames.Add({&byte, 1}, take);
   EXPECT_EQ(keys, (std::vector<int>{8, 9}));
   frames.Add(bytes, take);
@@ -294,9 +300,10 @@ TEST(RoomSerial, ADamagedReceiverFrameCostsOnlyItself) {
 }
 
 TEST(RoomSerial, SoundLimitsAndNamesComeFromTheVenuesFile) {
-  EXPECT_EQ(UseUserLightInfo("SoundMicBegin\nSoundInit=200\nMicStep=3\nSoundMicEnd\nSoundInit=1\n"
-                             "SoundEffectBegin\nValue=2\nLightBegin\nBright\nSoft\nA\nB\nC\nD\nE\nLightEnd\n"),
-            1);
+  EXPECT_EQ(
+      UseUserLightInfo("SoundMicBegin\nSoundInit=200\nMicStep=3\nSoundMicEnd\nSoundInit=1\n"
+                       "SoundEffectBegin\nValue=2\nLightBegin\nBright\nSoft\nA\nB\nC\nD\nE\nLightEnd\n"),
+      1);
   EXPECT_EQ(gnSoundInitValue, 90);
   EXPECT_EQ(gnMicStepValue, 3);
   EXPECT_EQ(gnSoundEffect, 2);

@@ -15,7 +15,9 @@ struct Command {
   std::string name, text;
   bool operator==(const Command&) const = default;
 };
-void PrintTo(const Command& command, std::ostream* out) { *out << command.name << " '" << command.text << "'"; }
+void PrintTo(const Command& command, std::ostream* out) {
+  *out << command.name << " '" << command.text << "'";
+}
 
 // The engine with the application's callback in place.
 class LinkThreads : public testing::Test {
@@ -60,7 +62,9 @@ TEST_F(LinkThreads, ServerRequestsBecomeCommandsAndAreAnswered) {
   };
   const std::string ok = "KTV/1.0 200 OK\r\n";
   const Case cases[] = {
-      {"OpenRoom * KTV/1.0\r\nparam:abc%20d\r\nCSeq: 7\r\n\r\n", "KTV/1.0 200 OK\r\nCSeq:7\r\n\r\n", {{"OpenRoom", "abc d"}}},
+      {"OpenRoom * KTV/1.0\r\nparam:abc%20d\r\nCSeq: 7\r\n\r\n",
+       "KTV/1.0 200 OK\r\nCSeq:7\r\n\r\n",
+       {{"OpenRoom", "abc d"}}},
       {"paysuccess * KTV/1.0\r\nParam:5\r\n\r\n", "KTV/1.0 200 OK\r\n\r\n", {{"PAYSUCCESS", "5"}}},
       {"VIDEO * KTV/1.0\r\nParam:5\r\n\r\n", "KTV/1.0 200 OK\r\n\r\n", {{"video", ""}}},
       {"NEWCAPTION * KTV/1.0\r\nParam:Hello\r\n\r\n", "KTV/1.0 200 OK\r\n\r\n", {{"newcaption", "Hello"}}},
@@ -99,7 +103,8 @@ TEST_F(LinkThreads, ComesBackAfterTheConnectionIsCut) {
       return;
     }
     // A reply and two requests in one piece, the second one cut in the middle.
-    c.Write("KTV/1.0 200 OK\r\n\r\nCLEANROOM * KTV/1.0\r\nParam:" + std::to_string(turn) + "\r\n\r\nqingke * KT");
+    c.Write("KTV/1.0 200 OK\r\n\r\nCLEANROOM * KTV/1.0\r\nParam:" + std::to_string(turn) +
+            "\r\n\r\nqingke * KT");
     c.Write("V/1.0\r\nCSeq:1\r\n\r\n");
     hear(c);
     hear(c);
@@ -108,7 +113,8 @@ TEST_F(LinkThreads, ComesBackAfterTheConnectionIsCut) {
   });
   EXPECT_EQ(KRKtvOpen("127.0.0.1", server.Port(), nullptr, " "), 3);
   EXPECT_TRUE(Eventually([&] { return Commands().size() == 4; }));
-  EXPECT_EQ(Commands(), (std::vector<Command>{{"CLEANROOM", "2"}, {"qingke", ""}, {"CLEANROOM", "3"}, {"qingke", ""}}));
+  EXPECT_EQ(Commands(),
+            (std::vector<Command>{{"CLEANROOM", "2"}, {"qingke", ""}, {"CLEANROOM", "3"}, {"qingke", ""}}));
   StopVenueLink();
   std::lock_guard held(heardLock);
   EXPECT_EQ(heard.at(0), "SETUP * KTV/1.0\r\nCSeq:101\r\n\r\n");

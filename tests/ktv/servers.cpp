@@ -34,8 +34,9 @@ class Servers : public testing::Test {
 };
 
 TEST_F(Servers, TheLeastLoadedOfTheGroupIsChosen) {
-  VideoServerInfo servers[] = {Video("10.0.0.1", 1, 5, 100000), Video("10.0.0.2", 2, 5, 30), Video("10.0.0.3", 3, 5, 30),
-                               Video("10.0.0.4", 4, 6, 0, 1), Video("10.0.0.5", 5, 5, 99999)};
+  VideoServerInfo servers[] = {Video("10.0.0.1", 1, 5, 100000), Video("10.0.0.2", 2, 5, 30),
+                               Video("10.0.0.3", 3, 5, 30), Video("10.0.0.4", 4, 6, 0, 1),
+                               Video("10.0.0.5", 5, 5, 99999)};
   SetVideoServer(servers, 5);
   EXPECT_EQ(GetMinConnectedServer(5, ip_, id_), 1);
   EXPECT_EQ(ip_, "10.0.0.2");
@@ -83,7 +84,8 @@ TEST_F(Servers, BusinessServersComeBackWhenAllHaveFailed) {
 }
 
 TEST_F(Servers, QueryServersOfAGroupAreCountedInTheVideoTablesOrder) {
-  VideoServerInfo videos[] = {Video("10.0.0.3", 1, 5, 0), Video("10.0.0.9", 2, 5, 0), Video("10.0.0.1", 3, 5, 0)};
+  VideoServerInfo videos[] = {Video("10.0.0.3", 1, 5, 0), Video("10.0.0.9", 2, 5, 0),
+                              Video("10.0.0.1", 3, 5, 0)};
   SetVideoServer(videos, 3);
   UseQueryServers({"10.0.0.1", "10.0.0.2", "10.0.0.3"});
   EXPECT_EQ(GetConnectedQueryServerEx_ByGroupID(ip_, 5, 1), 1);
@@ -169,7 +171,8 @@ TEST_F(Servers, TheStartWaitsForAMainServerAndADatabaseOfItsOwnSubnet) {
   ASSERT_NE(KR_UpdataServerOpen(), 0);
   std::atomic<bool> found = false;
   std::thread venue([&] {
-    Descriptor here(BoundSocket(SOCK_DGRAM, 0, "10.10.1.20")), elsewhere(BoundSocket(SOCK_DGRAM, 0, "127.0.0.1"));
+    Descriptor here(BoundSocket(SOCK_DGRAM, 0, "10.10.1.20")),
+        elsewhere(BoundSocket(SOCK_DGRAM, 0, "127.0.0.1"));
     sockaddr_in group, direct;
     MakeAddress("233.0.0.1", 5150, group);
     MakeAddress("127.0.0.1", 5150, direct);

@@ -16,7 +16,9 @@
 
 namespace ktv::tests {
 
-inline std::string Number(int32_t value) { return std::string(reinterpret_cast<char*>(&value), sizeof value); }
+inline std::string Number(int32_t value) {
+  return std::string(reinterpret_cast<char*>(&value), sizeof value);
+}
 
 inline QueryServerInfo QueryServer(const char* ip, int id = 1, int valid = 1) {
   QueryServerInfo server = {};
