@@ -18,7 +18,7 @@ constexpr int kArea = 524288;
 struct Decoder {
   std::shared_ptr<Playback> playing;
   std::vector<uint8_t> area = std::vector<uint8_t>(kArea);  // lent to the feeder, also after a stop
-  std::optional<int> nextTrack;  // chosen for the next playing
+  std::optional<int> nextTrack;                             // chosen for the next playing
 
   // Of the output with the same number.
   std::atomic<int> volume{50};

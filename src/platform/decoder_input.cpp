@@ -14,7 +14,7 @@ namespace {
 
 constexpr int64_t kOpeningTime = 5000000;  // microseconds that opening may take
 constexpr double kGrowingTime = 10;        // a file that has not grown for so many seconds is whole
-constexpr char kRemoteProtocols[] = "http,https,tls,rtsp,rtmp,rtp,udp,tcp";
+constexpr char kRemoteProtocols[] = "http,https,tls,rtsp,rtmp,rtp,udp,tcp";  // https needs tls
 
 // Content that names further sources (playlists and the like) finds no protocol that opens them.
 constexpr char kNoProtocol[] = "none";
@@ -117,6 +117,12 @@ AVFormatContext* ContextOf(ByteSource& source, int portion) {
   return context;
 }
 
+bool IsAllowed(const std::string& address) {
+  constexpr const char* kSchemes[] = {"http", "https", "rtsp", "rtmp", "rtp", "udp", "tcp"};
+  std::string scheme = address.substr(0, address.find("://"));
+  return std::find(std::begin(kSchemes), std::end(kSchemes), scheme) != std::end(kSchemes);
+}
+
 bool IsLocal(const std::string& address) {
   return address.find("://") == std::string::npos || address.compare(0, 7, "file://") == 0;
 }
@@ -144,7 +150,7 @@ AddressInput OpenAddress(const std::string& address, const std::atomic<bool>& br
     result.file.reset(file);
     if (!file->Good()) return {};
     result.input = Open(ContextOf(*file, InputOptions().portion), "", {}, kNoProtocol);
-  } else {
+  } else if (IsAllowed(address)) {
     AVFormatContext* context = avformat_alloc_context();
     context->interrupt_callback = {OpeningInterrupted, const_cast<std::atomic<bool>*>(&broken)};
     context->max_analyze_duration = AV_TIME_BASE;

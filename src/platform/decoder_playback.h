@@ -25,6 +25,11 @@
 
 namespace ktv {
 
+// Playing time counts the frames of the speakers.
+constexpr int64_t kSecond = kSoundRate;
+constexpr int64_t kPicture = kSecond / 25;         // where a stream does not say how long a picture lasts
+constexpr int64_t kMostSoundAhead = 60 * kSecond;  // a few bytes can hold hours of silence
+
 struct PlaybackSetup {
   int screen = -1;             // decoder whose windows show the pictures; -1: sound alone
   std::string address;         // what to play; empty: bytes that are pushed

@@ -23,6 +23,7 @@ int32_t SP_FileStreamPlay(int32_t decoder, const char* address, int32_t) {
   setup.address = address;
   auto playing = ktv::PlayOn(decoder, std::move(setup));
   if (playing && playing->WaitUntilOpen(kOpeningTime)) return 0;
+  ktv::Log(__FILE__, __LINE__, "the stream for decoder %d cannot be opened\n", decoder);
   if (playing && PlayingOn(decoder) == playing) ktv::StopPlayingOn(decoder);
   return -1;
 }

@@ -128,6 +128,7 @@ TEST_F(StreamThreads, VideosOfPhonesPlayToTheirEnd) {
   std::vector<uint8_t> bytes = PhoneVideo("matroska").Make();
   Server server({{"a.mkv", std::string(bytes.begin(), bytes.end())}});
   EXPECT_TRUE(PlaysToTheEnd(server.Address("a.mkv"), 5000));
+  KM_MpegDecoderPushBuffer(0, bytes.data(), 1000);  // late, by the feeder of a song before
   EXPECT_TRUE(WaitFor(2, [] { return SP_FileStreamCheckPlayEnd(0) != 0; }));
   SP_FileStreamFlushBuffer(0);
   SP_FileStreamStop(0);
