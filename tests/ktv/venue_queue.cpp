@@ -1,51 +1,14 @@
 // The queue against the stand-in venue: after each edit its database knows the waiting songs in their order,
 // so that a box that starts again has them all.
 #include <gtest/gtest.h>
-#include <signal.h>
-#include <sys/wait.h>
 
-#include "ktv/record_play.h"
 #include "queue.h"
+#include "support/stand_in_venue.h"
 
 namespace ktv {
 namespace {
 
 using namespace tests;
-
-class VenueProcess {
- public:
-  VenueProcess() {
-    int out[2];
-    if (pipe(out) != 0) return;
-    pid_ = fork();
-    if (pid_ == 0) {
-      dup2(out[1], 1);
-      execl("/usr/bin/python3", "python3", "venue/venue.py", nullptr);
-      _exit(1);
-    }
-    close(out[1]);
-    output_ = fdopen(out[0], "r");
-    char line[512];
-    while (fgets(line, sizeof line, output_) && strcmp(line, "ready\n") != 0) {
-    }
-    drain_ = std::thread([this] {
-      char text[512];
-      while (fgets(text, sizeof text, output_)) {
-      }
-    });
-  }
-  ~VenueProcess() {
-    kill(pid_, SIGTERM);
-    waitpid(pid_, nullptr, 0);
-    drain_.join();
-    fclose(output_);
-  }
-
- private:
-  pid_t pid_ = -1;
-  FILE* output_ = nullptr;
-  std::thread drain_;
-};
 
 std::string WaitingSongs() {
   std::string line;
@@ -71,7 +34,8 @@ std::string SongsAfterAStart() {
 }
 
 TEST(QueueInVenue, AStartedBoxFindsTheSameSongs) {
-  VenueProcess venue;
+  StandInVenue venue;
+  ASSERT_TRUE(venue.IsReady());
   InitQueryServer();
   UseQueryServers({"10.10.1.1"});
   strcpy(m_szMyIP, "10.10.1.20");
