@@ -148,6 +148,13 @@ struct Told {
     std::lock_guard hold(lock);
     return bodies.size();
   }
+  // Each kind of event has a queue of its own: other tests' songs may hold theirs up.
+  std::string With(std::string_view part) const {
+    for (const std::string& body : bodies) {
+      if (body.find(part) != std::string::npos) return body;
+    }
+    return "";
+  }
 };
 
 TEST(Statistics, EventsWaitForTheServerAndArriveOnce) {
@@ -178,13 +185,13 @@ TEST(Statistics, EventsWaitForTheServerAndArriveOnce) {
   EXPECT_TRUE(Eventually([&] { return told.Count() >= 5; }));
   StopStatistics();
   ASSERT_EQ(told.Count(), 5u);
-  Json song = Json::Parse(told.bodies[0]);
+  Json song = Json::Parse(told.With("song_name"));
   EXPECT_EQ(song["song_name"].Text(), "他说\"好\\听\"");
   EXPECT_EQ(song["click_mode"].Text(), "1,3,");
   EXPECT_EQ(song["uniqueno"].Text(), "M7");
-  EXPECT_EQ(Json::Parse(told.bodies[1])["uniqueno"].Text(), "A100000032");
-  EXPECT_EQ(told.bodies[2], R"({"datatype":"8","song_id":"0001234","play_time":"61","skin_type":"0"})");
-  EXPECT_EQ(Json::Parse(told.bodies[3])["stay_time"].Text(), "0");
+  EXPECT_EQ(Json::Parse(told.With("A100000032"))["uniqueno"].Text(), "A100000032");
+  EXPECT_EQ(told.With("play_time"), R"({"datatype":"8","song_id":"0001234","play_time":"61","skin_type":"0"})");
+  EXPECT_EQ(Json::Parse(told.With("stay_time"))["stay_time"].Text(), "0");
 }
 
 TEST(HttpServices, RequestsKeepTheirForm) {
