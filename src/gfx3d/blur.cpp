@@ -17,18 +17,18 @@ namespace ktv {
 namespace {
 
 constexpr int kReduction = 5;
-constexpr float kStep = 1.5f;  // pixels of the reduced picture between two samples
-constexpr int kTaps = 16;      // a radius of 24 pixels
+constexpr int kTaps = 24;  // pixels of the reduced picture to each side; the shader takes as many
 
-// A bell curve over the taps to one side; centre and both sides add up to 1.
+// A bell curve over the taps to one side, a third of them wide; centre and both sides add up to 1. Every
+// pixel takes part: a curve with gaps shows through as stripes.
 void calculateGaussianWeights(int count, float* weights) {
-  const float distance = 1.0f / (count - 1), sigma = 1 / 3.0f;
-  const float norm = 1 / (sigma * 2.5066283f * count);
-  weights[0] = 1;
-  for (int i = 1; i < count; ++i) {
-    weights[i] = std::exp(-(i * distance) * (i * distance) * 0.5f / (sigma * sigma)) * norm;
-    weights[0] -= 2 * weights[i];
+  float total = 0;
+  for (int i = 0; i < count; ++i) {
+    const float distance = 3.0f * i / (count - 1);
+    weights[i] = std::exp(-distance * distance / 2);
+    total += i == 0 ? weights[i] : 2 * weights[i];
   }
+  for (int i = 0; i < count; ++i) weights[i] /= total;
 }
 
 // Two small pictures beside the frame, so that a frame that is being drawn or shown stays as it is.
@@ -64,7 +64,7 @@ class Workshop {
       private_glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, width_, height_, 0, GL_RGBA, GL_UNSIGNED_BYTE, surface,
                            reinterpret_cast<void*>(&glTexImage2D));
       for (GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
-        glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
+        glTexParameteri(GL_TEXTURE_2D, filter, GL_NEAREST);
       for (GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
         glTexParameteri(GL_TEXTURE_2D, wrap, GL_CLAMP_TO_EDGE);
     }
@@ -101,7 +101,7 @@ void SetProgram(const ShaderProgram& program, int width, int height) {
   glUniform4f(program.color_loc, 1, 1, 1, 1);
   glUniformMatrix4fv(program.projection_matrix_loc, 1, GL_FALSE, &identity.m[0][0]);
   glUniformMatrix4fv(program.modelview_matrix_loc, 1, GL_FALSE, &identity.m[0][0]);
-  glUniform2f(program.pixelSizeLoc, kStep / width, kStep / height);
+  glUniform2f(program.pixelSizeLoc, 1.0f / width, 1.0f / height);
   glUniform1fv(program.weightsLoc, kTaps, weights);
 }
 

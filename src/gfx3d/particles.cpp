@@ -128,6 +128,7 @@ void Render(int, ParticleParam params) {
 }
 
 int Get_Star_TEXTURE(const void* bmp, int length) {
+  if (!bmp || length < 1) return 0;
   std::vector<uint8_t> bytes(static_cast<const uint8_t*>(bmp), static_cast<const uint8_t*>(bmp) + length);
   KRBitmap bitmap = {};
   if (HstBitmapLoad(&bitmap, bytes.data(), length) < 0 || !bitmap.bmBits) return 0;

@@ -34,7 +34,6 @@ precision mediump float;
 uniform sampler2D u_texture0;
 uniform vec4 u_color;
 uniform bool u_useColor;
-uniform float u_fade;
 varying vec4 v_color;
 varying vec2 v_texCoord;
 void main() {
@@ -47,17 +46,15 @@ precision mediump float;
 uniform sampler2D u_texture0;
 uniform vec4 u_color;
 uniform bool u_useColor;
-uniform float u_fade;
 uniform vec2 pixelSize;
 uniform vec2 direction;
-uniform int radius;
 uniform float weights[64];
 varying vec4 v_color;
 varying vec2 v_texCoord;
 void main() {
   vec2 texel = pixelSize * direction;
   vec4 sum = texture2D(u_texture0, v_texCoord) * (u_useColor ? v_color : u_color) * weights[0];
-  for (int i = 1; i < 16; ++i) {
+  for (int i = 1; i < 24; ++i) {
     vec2 offset = float(i) * texel;
     sum += (texture2D(u_texture0, v_texCoord + offset) + texture2D(u_texture0, v_texCoord - offset)) * weights[i];
   }
@@ -99,10 +96,8 @@ ShaderProgram Link(const char* fragmentSource) {
                   {&ShaderProgram::projection_matrix_loc, "u_projectionMatrix"},
                   {&ShaderProgram::modelview_matrix_loc, "u_modelviewMatrix"},
                   {&ShaderProgram::texture_loc, "u_texture0"},
-                  {&ShaderProgram::fade_loc, "u_fade"},
                   {&ShaderProgram::pixelSizeLoc, "pixelSize"},
                   {&ShaderProgram::directionLoc, "direction"},
-                  {&ShaderProgram::radiusLoc, "radius"},
                   {&ShaderProgram::weightsLoc, "weights"}};
   for (auto& uniform : uniforms) result.*uniform.place = glGetUniformLocation(program, uniform.name);
   return result;

@@ -6,12 +6,12 @@
 
 namespace ktv {
 
-// A program with the places of its inputs; -1 for those that GL left out because nothing reads them.
+// A program with the places of its inputs.
 struct ShaderProgram {
   uint32_t program;
   int32_t position_loc, att_color_loc, texcoord_loc;
-  int32_t color_loc, use_attcolor_loc, projection_matrix_loc, modelview_matrix_loc, texture_loc, fade_loc;
-  int32_t pixelSizeLoc, directionLoc, radiusLoc, weightsLoc;  // of the blur
+  int32_t color_loc, use_attcolor_loc, projection_matrix_loc, modelview_matrix_loc, texture_loc;
+  int32_t pixelSizeLoc, directionLoc, weightsLoc;  // of the blur
 };
 
 // Bind the calling thread's context of a plane and return its program; null: no GL here. A program's values

@@ -37,6 +37,16 @@ TEST(Blur, SoftensAnAreaAndLeavesTheFrameAlone) {
   EXPECT_GT(part(600, 230, 8), 20);
 }
 
+// Lines that are finer than the blur leave an even grey, no stripes.
+TEST(Blur, LeavesNoTraceOfFineLines) {
+  for (int y = 0; y < 720; y += 60) {
+    Fill(ghBlurDC2, 0, y, 1280, 30, kBlack);
+    Fill(ghBlurDC2, 0, y + 30, 1280, 30, kWhite);
+  }
+  GFX3D_DrawBlurAndGetDC(0, 0, 1280, 720);
+  for (int y = 200; y < 500; ++y) EXPECT_NEAR(int(*PixelsOf(ghBlurDC, 640, y) & 255), 127, 4) << y;
+}
+
 TEST(Blur, ShowsItsPicture) {
   Paint(ghBlurDC2, 0, 0, 1280, 720);
   GFX3D_DrawBlurAndGetDC(0, 0, 1280, 720);

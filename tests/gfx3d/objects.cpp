@@ -101,6 +101,11 @@ TEST(Objects, FillTheScreenExactlyAndCoverWithHoles) {
   EXPECT_EQ(*PixelsOf(ghScrMemDC, 1279, 719), kWhite);
   EXPECT_EQ(*PixelsOf(ghScrMemDC, 100, 600), 0u);
   EXPECT_EQ(*PixelsOf(ghScrMemDC, 10, 600), 0x80ff0000u);
+
+  GFX3D_Display_Clear3D_ForKaraokInit(ghDisplay);
+  GFX3D_Object_Draw3D(front.object);  // over nothing but the video: soft edges keep their colour
+  GFX3D_GetDisplay();
+  EXPECT_EQ(*PixelsOf(ghScrMemDC, 10, 600), 0x80ff0000u);
 }
 
 TEST(Objects, AreCutToAClearedAreaUntilTheNextFrame) {
