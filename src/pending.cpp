@@ -60,6 +60,8 @@ void SetDamModleInModle(int, int) {}
 void SetDefaultTune() {}
 int SetLightByMediaId(uint32_t) { return 0; }
 void SetSoNixMode(const EffectBoxFrame&, int) {}
+int SongImageAudioGetLyric(char**) { return 0; }
+int SongImageAudioGetPts() { return 0; }
 void SongImageAudioMute(int) {}
 void SongImageAudioSetPause(int) {}
 void SongImageAudioSetVoluem(int, int) {}
@@ -74,6 +76,7 @@ int32_t gnChuanShaoMemCount = 0;
 // osd
 void KRStopWxcodeShow() {}
 void KRsetWxcodeShow(int, int, int) {}
+void StartCodeThreads() {}
 
 // ui
 int WndDrawProc(void*, int, intptr_t, intptr_t) { return 0; }

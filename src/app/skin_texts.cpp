@@ -14,6 +14,7 @@
 #include "ktv/RoomSerialTable.h"
 #include "ktv/query.h"
 #include "ktv/servers.h"
+#include "osd/status_pictures.h"
 #include "widget/dc.h"
 #include "widget/fitting.h"
 #include "widget/image.h"
@@ -26,7 +27,6 @@ namespace ktv {
 namespace {
 
 constexpr char kSource[] = "app/skin_texts";
-constexpr char kOsdFolder[] = "/usr/local/kavimor/osd/";
 constexpr int kLastText = 357;
 
 struct SkinIdRecord {
@@ -144,20 +144,6 @@ int LoadWordInformation(int skinId) {
   if (text.size() > 1) UseTextTable({text.begin(), text.size()});
   LoadLightAndTuneNames(skinId);
   return 1;
-}
-
-bool SaveOsdBitmap(const std::string& path, const uint32_t* pixels, int width, int height) {
-  uint8_t header[54] = {};
-  const uint32_t words[] = {40, uint32_t(width), uint32_t(height), 1 | 32 << 16};
-  memcpy(header + 14, words, sizeof words);
-  std::unique_ptr<FILE, int (*)(FILE*)> file(fopen(path.c_str(), "wb"), fclose);
-  if (!file) return false;
-  bool good = fwrite(header, sizeof header, 1, file.get()) == 1;
-  for (int row = height - 1; row >= 0; --row) {
-    good &= fwrite(pixels + size_t(row) * width, 4, width, file.get()) == size_t(width);
-  }
-  if (!good) KRDebugFunction(kSource, __LINE__, "write OSD bitmap error");
-  return good;
 }
 
 void GetKTVLOGOFromSkinpackage(int) {

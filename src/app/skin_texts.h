@@ -16,7 +16,4 @@ void GetMaxFileFromSkinpackage(int ignored);
 // Splits the text file into gczInfo. Entry 0 is its start, 1 to 357 the lines behind each line end.
 void UseTextTable(std::string_view text);
 
-// A bitmap file as the on-screen display reads it: 32-bit pixels, last row first, no signature.
-bool SaveOsdBitmap(const std::string& path, const uint32_t* pixels, int width, int height);
-
 }  // namespace ktv

@@ -11,5 +11,7 @@ void SongImageAudioSetPause(int paused);
 void SongImageAudioSetVoluem(int volume, int now);
 void SongImageAudioMute(int muted);
 void SongImageAudioSwitch(int channel);
+int SongImageAudioGetLyric(char** lyric);  // a copy for the caller to free, and its size; 0: none
+int SongImageAudioGetPts();                // milliseconds played
 
 }  // namespace ktv

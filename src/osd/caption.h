@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 namespace ktv {
 
@@ -17,10 +18,13 @@ enum CaptionKind : int {
 int SetOsdShowWord(const char* text, int kind, int count, int language, const char* suffix = nullptr,
                    int suffixColour = 0, int colour = 0);
 
+// A line that stands in the bar for some time, before waiting messages.
+void ShowCaptionLine(std::string_view text, int milliseconds);
+
 void CreateOsdInfo();  // the bar's place, by the TV's mode
 void NewOsdThread();   // starts the bar
 
 int64_t LastCaptionTime();  // dwOsdTickCount: second of the last text, 0 none
-bool IsCaptionShown();      // a text runs or waits
+bool CaptionBarRuns();       // not on a client box
 
 }  // namespace ktv

@@ -6,7 +6,6 @@
 
 #include "device/box.h"
 #include "device/lock.h"
-#include "widget/dc.h"
 #include "widget/image.h"
 
 namespace ktv {
@@ -19,13 +18,6 @@ extern CriticalSection gMikeTypeMutex;  // guards gMikePicType and gpMikeImage
 extern int gMikePicType;                // 1 to 5
 extern std::array<PicturePtr, 5> gpMikeImage;
 void ShowMicrophoneBadge(int picture);
-
-// ---- Status pictures, scaled to the TV's mode
-
-// A file of the box: 54 bytes of header, then 32-bit rows, last one first.
-// 0 drawn, -1 it can't be read, -2 an old header.
-int ShowBMPFile(HDC hdc, int x, int y, const char* path);
-int ShowBMPFileFromApache(HDC hdc, int x, int y, const char* url);  // 1 drawn, 0 not
 
 // ---- Threads, started by the compositor
 void StartStatusThreads();

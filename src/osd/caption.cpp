@@ -1,0 +1,267 @@
+#include "osd/caption.h"
+
+#include <algorithm>
+#include <atomic>
+#include <deque>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "device/clock.h"
+#include "device/event.h"
+#include "device/worker.h"
+#include "ktv/play_state.h"
+#include "ktv/song_list.h"
+#include "osd/drawing.h"
+#include "osd/nodes.h"
+#include "osd/status_pictures.h"
+#include "widget/krdc.h"
+#include "widget/texts.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr int kStandingTime = 8000;
+constexpr int kPieceWidth = 4000;  // a long text is drawn in several contexts
+constexpr size_t kMostWaiting = 64;
+constexpr uint32_t kDefaultColour = 0xD4F4D2;  // 0xBBGGRR
+
+struct ColouredText {
+  std::string text;
+  uint32_t colour;  // 0xAARRGGBB
+};
+struct Caption {
+  std::vector<ColouredText> texts;
+  int count = 1;
+  int language = 0;
+  int standingTime = 0;  // of a text that fits; 0: it always runs
+};
+
+// ---- What waits
+
+std::mutex gLock;
+std::deque<Caption> gLines, gMessages;  // lines first
+std::atomic<bool> gIsActive{false}, gEnds{false};
+std::atomic<int64_t> dwOsdTickCount{0};
+EventObject* const gNewText = CreateEvent();
+
+uint32_t ColourOf(int colour) {
+  constexpr int kMarks[] = {-1, 0, 200, 241, 244};  // callers say "as usual" with these
+  uint32_t c = std::count(std::begin(kMarks), std::end(kMarks), colour) ? kDefaultColour : uint32_t(colour);
+  return 0xFF000000 | (c & 0xFF) << 16 | (c & 0xFF00) | (c >> 16 & 0xFF);
+}
+
+int LanguageOf(int language) {
+  if (language >= 0 && language <= 2) return language;
+  return gi8LanguageID > 2 ? std::min(gi8LanguageID - 2, 2) : 0;
+}
+
+void Put(std::deque<Caption>& queue, Caption caption) {
+  {
+    std::lock_guard held(gLock);
+    if (queue.size() < kMostWaiting) queue.push_back(std::move(caption));
+  }
+  dwOsdTickCount = GetMyTickCount();
+  SetEvent(gNewText);
+}
+
+std::optional<Caption> TakeNext() {
+  std::lock_guard held(gLock);
+  gEnds = false;  // whoever ends a text from now on means this one
+  for (auto* queue : {&gLines, &gMessages}) {
+    if (queue->empty()) continue;
+    Caption next = std::move(queue->front());
+    queue->pop_front();
+    return next;
+  }
+  return std::nullopt;
+}
+
+// ---- The bar
+
+KMRect gPlace{};
+int TextLeft() { return (BACK_WIDTH - WORD_WIDTH) / 2; }
+OsdTextStyle StyleOf(uint32_t colour, int language) { return {ByPlane(42, 24), colour, language}; }
+
+class CaptionBar {
+ public:
+  CaptionBar();
+  void Show(Worker& self, const Caption& caption);
+
+ private:
+  struct Piece {
+    MemoryDC picture;
+    int width;
+  };
+  void Write(const Caption& caption);
+  void Draw(int x);
+  bool Stand(Worker& self, int milliseconds);
+  bool Run(Worker& self);
+
+  std::vector<MemoryDC> backgrounds_;  // frames of an animation
+  std::vector<Piece> text_;
+  int width_ = 0;
+  unsigned drawn_ = 0;
+};
+
+CaptionBar::CaptionBar() {
+  for (int n = 1;; ++n) {
+    const std::string path = std::string(kOsdFolder) + "caption_" + std::to_string(n) + ".bmp";
+    MemoryDC frame(CreateDCFromBitmap(path.c_str(), BACK_WIDTH, BACK_HEIGHT));
+    if (!frame) break;
+    backgrounds_.push_back(std::move(frame));
+  }
+  if (!backgrounds_.empty()) return;
+  backgrounds_.push_back(NewOsdPicture(BACK_WIDTH, BACK_HEIGHT));
+  FillRoundedBox(backgrounds_[0].get(), {0, 0, BACK_WIDTH, BACK_HEIGHT}, BACK_HEIGHT / 3, kOsdBoxColour);
+}
+
+void CaptionBar::Write(const Caption& caption) {
+  text_.clear();
+  width_ = 0;
+  for (const ColouredText& part : caption.texts) {
+    const OsdTextStyle style = StyleOf(part.colour, caption.language);
+    for (std::string_view rest = part.text; !rest.empty();) {
+      std::string_view fitting = FitOsdText(rest, style, kPieceWidth);
+      if (fitting.empty()) break;
+      constexpr int kBorder = 4;
+      const int width = OsdTextWidth(fitting, style);
+      MemoryDC picture = NewOsdPicture(width + kBorder, BACK_HEIGHT);
+      if (!picture) break;
+      DrawOsdText(picture.get(), 0, (BACK_HEIGHT - style.size) / 2 - style.size / 12, fitting, style);
+      text_.push_back({std::move(picture), width});
+      width_ += width;
+      rest.remove_prefix(fitting.size());
+    }
+  }
+}
+
+// The text's left end at x of the text area.
+void CaptionBar::Draw(int x) {
+  constexpr unsigned kPassesOfFrame = 8;
+  OsdDrawing drawing(OSDNODE_CAPTION);
+  if (!drawing) return;
+  HDC bar = drawing.Context();
+  const MemoryDC& background = backgrounds_[drawn_++ / kPassesOfFrame % backgrounds_.size()];
+  KROsdBitBlt(bar, 0, 0, BACK_WIDTH, BACK_HEIGHT, background.get(), 0, 0);
+  for (const Piece& piece : text_) {
+    const int pieceWidth = piece.picture->psd->xres;
+    const int from = std::max(-x, 0), to = std::min(pieceWidth, WORD_WIDTH - x), left = TextLeft() + x + from;
+    if (to > from) {
+      KROsdBitBltEx(bar, left, 0, to - from, BACK_HEIGHT, 49, piece.picture.get(), from, 0, to - from, BACK_HEIGHT,  //
+                    bar, left, 0, to - from, BACK_HEIGHT, 0, 255);
+    }
+    x += piece.width;
+  }
+}
+
+bool CaptionBar::Stand(Worker& self, int milliseconds) {
+  Draw((WORD_WIDTH - width_) / 2);
+  for (int64_t end = MonotonicMs() + milliseconds; MonotonicMs() < end;) {
+    if (gEnds || !KROsd_WaitForPass(self)) return false;
+    if (backgrounds_.size() > 1) Draw((WORD_WIDTH - width_) / 2);
+  }
+  return true;
+}
+
+// From the right edge until it has left at the other one.
+bool CaptionBar::Run(Worker& self) {
+  const int step = ByPlane(4, 2);
+  for (int x = WORD_WIDTH; x > -width_; x -= step) {
+    Draw(x);
+    if (gEnds || !KROsd_WaitForPass(self)) return false;
+  }
+  return true;
+}
+
+void CaptionBar::Show(Worker& self, const Caption& caption) {
+  Write(caption);
+  KROsd_InitOsdNode(OSDNODE_CAPTION, gPlace.x, gPlace.y, gPlace.w, gPlace.h, 0);
+  const bool stands = caption.standingTime > 0 && width_ <= WORD_WIDTH;
+  Draw(stands ? (WORD_WIDTH - width_) / 2 : WORD_WIDTH);
+  gOsdNode[OSDNODE_CAPTION].shown = 1;
+  for (int n = 0; n < caption.count; ++n) {
+    if (!(stands ? Stand(self, caption.standingTime) : Run(self))) break;
+  }
+}
+
+// ---- What plays
+
+// True once for each song, when its first picture is there.
+bool SongHasBegun() {
+  static uint32_t last = 0;
+  const uint32_t start = gStartPts;
+  if (start == last) return false;
+  last = start;
+  return start != 0;
+}
+
+void AnnounceSong() {
+  uint32_t id;
+  std::string song, singer, ring;
+  uint8_t type;
+  if (!GetPlayingMediaOsd(id, song, singer, type, ring) || song.empty()) return;
+  ShowCaptionLine("正在播放：" + song + (singer.empty() ? "" : "  " + singer), kStandingTime);
+}
+
+void RunCaptionBar(Worker& self) {
+  CaptionBar bar;
+  while (!self.Stopping()) {
+    if (SongHasBegun()) AnnounceSong();
+    if (std::optional<Caption> next = TakeNext()) {
+      bar.Show(self, *next);
+      continue;
+    }
+    if (gOsdNode[OSDNODE_CAPTION].shown) KROsd_ReleaseOsdNode(OSDNODE_CAPTION);
+    WaitForSingleObject(gNewText, 500);
+  }
+  gIsActive = false;
+  KROsd_ReleaseOsdNode(OSDNODE_CAPTION);
+}
+
+void EndRunningText() {
+  std::lock_guard held(gLock);
+  gLines.clear();  // they told of what played until now
+  gEnds = true;
+}
+
+}  // namespace
+
+int SetOsdShowWord(const char* text, int kind, int count, int language, const char* suffix, int suffixColour,
+                   int colour) {
+  if (!gIsActive) return 0;
+  if (kind == kCaptionEnd) {
+    EndRunningText();
+    return 0;
+  }
+  if (!text || !*text) return 0;
+  Caption caption;
+  caption.texts = {{text, ColourOf(colour)}};
+  if (suffix && *suffix) caption.texts.push_back({suffix, ColourOf(suffixColour)});
+  caption.count = std::max(count, 1);
+  caption.language = LanguageOf(language);
+  caption.standingTime = kind == kCaptionPlaying ? kStandingTime : 0;
+  Put(kind == kCaptionPlaying ? gLines : gMessages, std::move(caption));
+  return 1;
+}
+
+void ShowCaptionLine(std::string_view text, int milliseconds) {
+  if (!gIsActive || text.empty()) return;
+  Put(gLines, {{{std::string(text), ColourOf(0)}}, 1, 0, milliseconds});
+}
+
+void CreateOsdInfo() {
+  gPlace = {(KROSDWIDTH - BACK_WIDTH) / 2, ByPlane(124, 104), BACK_WIDTH, BACK_HEIGHT};
+}
+
+void NewOsdThread() {
+  if (gIsActive.exchange(true)) return;
+  StartJob("caption bar", RunCaptionBar);
+}
+
+int64_t LastCaptionTime() { return dwOsdTickCount; }
+bool CaptionBarRuns() { return gIsActive; }
+
+}  // namespace ktv

@@ -1,0 +1,44 @@
+// Boxes and texts over the video, to be read from the other end of the room.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "device/box.h"
+#include "platform/board.h"
+#include "widget/dc.h"
+
+namespace ktv {
+
+constexpr uint32_t kOsdBoxColour = 0x80000000;
+
+inline bool IsTallPlane() { return KROSDHEIGHT >= 720; }
+// A measure on the plane of 720 lines, and the one on that of 480.
+inline int ByPlane(int tall, int low) { return IsTallPlane() ? tall : low; }
+
+MemoryDC NewOsdPicture(int width, int height);  // transparent
+// A picture of any kind in a context of its own; null: it can't be had.
+MemoryDC LoadOsdPicture(const std::string& pathOrUrl);
+MemoryDC OsdPictureOf(const KRImage& image);
+
+// Replaces what is there. The box lies inside the context, which nobody else draws into meanwhile.
+void FillRoundedBox(HDC hdc, const KMRect& box, int radius, uint32_t colour);
+
+struct OsdTextStyle {
+  int size;
+  uint32_t colour = 0xFFFFFFFF;
+  int language = 0;       // 0 Chinese, 1 Japanese, 2 Korean
+  bool outlined = false;  // a thick border all around, for text without a box. Chinese only.
+};
+
+// A line of text from its top left corner; the x behind it. Never with CritSec_DrawString held.
+int DrawOsdText(HDC hdc, int x, int y, std::string_view text, const OsdTextStyle& style);
+int OsdTextWidth(std::string_view text, const OsdTextStyle& style);
+// As many whole characters as fit.
+std::string_view FitOsdText(std::string_view text, const OsdTextStyle& style, int width);
+
+// The text in the middle of the box, cut to it.
+void DrawCentredOsdText(HDC hdc, const KMRect& box, std::string_view text, const OsdTextStyle& style);
+
+}  // namespace ktv

@@ -1,0 +1,264 @@
+#include "osd/lyrics.h"
+
+#include <algorithm>
+#include <atomic>
+#include <memory>
+#include <mutex>
+
+#include "device/clock.h"
+#include "device/command_line.h"
+#include "device/krstring.h"
+#include "device/log.h"
+#include "device/worker.h"
+#include "ktv/play_state.h"
+#include "ktv/song_image.h"
+#include "osd/drawing.h"
+#include "osd/nodes.h"
+#include "platform/board.h"
+#include "widget/image.h"
+#include "widget/krdc.h"
+
+namespace ktv {
+
+SharedInt gnUseChangeLyricFlg{0};
+
+namespace {
+
+constexpr char kSource[] = "osd/lyrics";
+constexpr int kTitleTime = 4000;
+constexpr int kLastLineTime = 8000;
+constexpr uint32_t kSungColour = 0xFFFFD200;
+
+// ---- The song and its texts. They are fetched beside the thread that draws, which must stop at once with the song.
+
+using LyricPtr = std::shared_ptr<const Lyric>;
+struct Song {
+  unsigned number = 0;  // a new one for each announcement
+  std::string serial, name, singers, file;
+  LyricPtr lyric, transliterated;
+};
+std::mutex gLock;
+Song gSong;
+
+LyricPtr Parse(HeapBlock<char> bytes, int32_t size) {
+  if (!bytes || size <= 0) return nullptr;
+  auto lyric = std::make_shared<const Lyric>(LyricParse({bytes.get(), size_t(size)}));
+  if (!lyric->lines.empty()) return lyric;
+  KRDebugFunction(kSource, __LINE__, "lyric file in an unknown format");
+  return nullptr;
+}
+
+LyricPtr Load(const std::string& path) {
+  char* bytes = nullptr;
+  int32_t size = 0;
+  KRFileLoadSync(&bytes, path.c_str(), &size);
+  return Parse(HeapBlock<char>(bytes), size);
+}
+
+LyricPtr LoadOfPackage() {
+  char* bytes = nullptr;
+  const int size = SongImageAudioGetLyric(&bytes);
+  return Parse(HeapBlock<char>(bytes), size);
+}
+
+std::string VenueFile(const std::string& serial, const char* kind) {
+  return CommandText("http://%s/Lyric/%s%s.lrc", gKtvsvrip.Get().c_str(), serial.c_str(), kind);
+}
+
+void LoadTexts(const Song& song) {
+  StartJob("lyrics", [song](Worker&) {
+    LyricPtr lyric = IsPlaySongImage()    ? LoadOfPackage()
+                     : !song.file.empty() ? Load(song.file)
+                                          : Load(VenueFile(song.serial, ""));
+    LyricPtr transliterated = gnUseChangeLyricFlg ? Load(VenueFile(song.serial, "_yy")) : nullptr;
+    std::lock_guard held(gLock);
+    if (gSong.number != song.number) return;
+    gSong.lyric = lyric;
+    gSong.transliterated = transliterated;
+  });
+}
+
+int32_t PlayedMs() {
+  if (IsPlaySongImage()) return SongImageAudioGetPts();
+  uint32_t now = 0, first = 0;
+  KM_MpegDecoderGetVideoPts(0, &now);
+  KM_MpegDecoderGetFirstVideoPts(0, &first);
+  return int32_t(now - first);
+}
+
+// ---- Lines on the TV. The one that is sung keeps its place, the next ones take the places left by the sung ones.
+
+class LyricLines {
+ public:
+  LyricLines(int slot, int rows, int bottom) : slot_(slot), rows_(rows), bottom_(bottom) {}
+  void Show(const LyricPtr& lyric, int32_t time);
+  void ShowTitle(const Song& song);
+  void Hide();
+
+ private:
+  struct Row {
+    MemoryDC sung;  // the line in the colour of sung words
+    int x = 0, width = 0;
+  };
+  int RowHeight() const { return size_ * 3 / 2; }
+  OsdTextStyle Fitting(std::string_view text, uint32_t colour) const;
+  int Write(HDC picture, int row, std::string_view text, uint32_t colour);
+  void WriteLines(int current);
+  int SungWidth(const LyricLine& line, int32_t time) const;
+  void Sing(int width);
+  void Place(MemoryDC picture);
+
+  const int slot_, rows_, bottom_;
+  const int size_ = ByPlane(40, 24);
+  LyricPtr lyric_;
+  int shown_ = kNothing;  // the current line
+  Row row_;
+  int sungWidth_ = 0;
+  static constexpr int kNothing = -3, kTitle = -2;
+};
+
+OsdTextStyle LyricLines::Fitting(std::string_view text, uint32_t colour) const {
+  OsdTextStyle style = {.size = size_, .colour = colour, .outlined = true};
+  const int room = KROSDWIDTH * 9 / 10, width = OsdTextWidth(text, style);
+  if (width > room) style.size = std::max(size_ * room / width, size_ / 2);
+  return style;
+}
+
+// Returns the line's x.
+int LyricLines::Write(HDC picture, int row, std::string_view text, uint32_t colour) {
+  const OsdTextStyle style = Fitting(text, colour);
+  const int x = std::max(0, (KROSDWIDTH - OsdTextWidth(text, style)) / 2);
+  DrawOsdText(picture, x, row * RowHeight() + (size_ - style.size) / 2, text, style);
+  return x;
+}
+
+void LyricLines::Place(MemoryDC picture) {
+  KROsd_ShowPicture(slot_, std::move(picture), 0, KROSDHEIGHT - bottom_ - rows_ * RowHeight());
+}
+
+void LyricLines::ShowTitle(const Song& song) {
+  if (shown_ == kTitle) return;
+  shown_ = kTitle;
+  MemoryDC picture = NewOsdPicture(KROSDWIDTH, rows_ * RowHeight());
+  if (!picture) return;
+  Write(picture.get(), 0, song.name, 0xFFFFFFFF);
+  if (rows_ > 1) Write(picture.get(), 1, song.singers, 0xFFFFFFFF);
+  Place(std::move(picture));
+}
+
+void LyricLines::Hide() {
+  if (shown_ != kNothing) KROsd_ReleaseOsdNode(slot_);
+  shown_ = kNothing;
+}
+
+// The current line (-1: the first is still to come) and those behind it.
+void LyricLines::WriteLines(int current) {
+  shown_ = current;
+  sungWidth_ = 0;
+  row_ = {};
+  MemoryDC picture = NewOsdPicture(KROSDWIDTH, rows_ * RowHeight());
+  if (!picture) return;
+  const std::vector<LyricLine>& lines = lyric_->lines;
+  const int first = std::max(current, 0);
+  for (int n = first; n < std::min<int>(first + rows_, int(lines.size())); ++n) {
+    const int x = Write(picture.get(), n % rows_, lines[n].text, 0xFFFFFFFF);
+    if (n != current || lines[n].text.empty()) continue;
+    MemoryDC sung = NewOsdPicture(KROSDWIDTH, RowHeight());
+    if (!sung) continue;
+    Write(sung.get(), 0, lines[n].text, kSungColour);
+    row_ = {std::move(sung), x, OsdTextWidth(lines[n].text, Fitting(lines[n].text, kSungColour))};
+  }
+  Place(std::move(picture));
+}
+
+int LyricLines::SungWidth(const LyricLine& line, int32_t time) const {
+  if (line.words.empty()) return row_.width;
+  const OsdTextStyle style = Fitting(line.text, kSungColour);
+  const std::string_view text = line.text;
+  for (size_t n = 0, begin = 0; n < line.words.size(); begin = line.words[n++].length) {
+    const LyricWord& word = line.words[n];
+    const int left = OsdTextWidth(text.substr(0, begin), style);
+    if (time < word.time) return left;
+    if (n + 1 < line.words.size() && time < line.words[n + 1].time) {
+      const int width = OsdTextWidth(text.substr(0, word.length), style) - left;
+      return left + int(int64_t{width} * (time - word.time) / (line.words[n + 1].time - word.time));
+    }
+  }
+  return row_.width;
+}
+
+void LyricLines::Sing(int width) {
+  if (width == sungWidth_ || !row_.sung) return;
+  constexpr int kBorder = 4;
+  const int right = std::min(row_.x + width + (width == row_.width ? kBorder : 0), KROSDWIDTH);
+  OsdDrawing drawing(slot_);
+  if (drawing) KROsdBitBlt(drawing.Context(), 0, shown_ % rows_ * RowHeight(), right, RowHeight(), row_.sung.get(), 0, 0);
+  sungWidth_ = width;
+}
+
+void LyricLines::Show(const LyricPtr& lyric, int32_t time) {
+  if (!lyric || time < 0) return Hide();
+  if (lyric != lyric_) shown_ = std::min(shown_, kTitle);
+  lyric_ = lyric;
+  const std::vector<LyricLine>& lines = lyric_->lines;
+  auto next = std::upper_bound(lines.begin(), lines.end(), time,
+                               [](int32_t now, const LyricLine& line) { return now < line.time; });
+  const int current = int(next - lines.begin()) - 1;
+  if (next == lines.end() && time > lines.back().time + kLastLineTime) return Hide();
+  if (current != shown_) WriteLines(current);
+  if (current >= 0) Sing(SungWidth(lines[current], time));
+}
+
+// ---- The thread
+
+std::atomic<bool> gAreShown{false};
+
+int AboveInfoBar() { return ByPlane(56, 40); }
+
+void RunLyrics(Worker& self) {
+  LyricLines lines(OSDNODE_LYRIC, 2, AboveInfoBar());
+  LyricLines transliterated(OSDNODE_TRANSLYRIC, 1, AboveInfoBar() + 3 * ByPlane(40, 24));
+  unsigned loaded = 0;
+  while (!self.Stopping()) {
+    const bool isLyricWanted = gnIsVideoStart == 1 && gnIsLyricVisible == 1;
+    const bool isTransliterationWanted =
+        gnIsTransVideoStart == 1 && gnIsTransLyricVisible == 1 && gnUseChangeLyricFlg == 1;
+    if (!isLyricWanted) lines.Hide();
+    if (!isTransliterationWanted) transliterated.Hide();
+    gAreShown = isLyricWanted || isTransliterationWanted;
+    if (!gAreShown) {
+      self.Wait(50);
+      continue;
+    }
+    Song song;
+    {
+      std::lock_guard held(gLock);
+      song = gSong;
+    }
+    if (song.number != loaded) LoadTexts(song);
+    loaded = song.number;
+    const int32_t time = PlayedMs();
+    if (isLyricWanted && time < kTitleTime) lines.ShowTitle(song);
+    else if (isLyricWanted) lines.Show(song.lyric, time);
+    if (isTransliterationWanted) transliterated.Show(song.transliterated, time);
+    KROsd_WaitForPass(self);
+  }
+  lines.Hide();
+  transliterated.Hide();
+}
+
+}  // namespace
+
+void KRSetLyricForSongNum(const char* serial, const char* song, const char* singers, const char* file) {
+  if (!serial || !song || !singers) {
+    KRDebugFunction(kSource, __LINE__, "KRSetLyricForSongNum: a name is missing");
+    return;
+  }
+  std::lock_guard held(gLock);
+  gSong = {gSong.number + 1, serial, song, singers, file ? file : "", nullptr, nullptr};
+}
+
+void StartLyricThread() { StartJob("lyrics on the TV", RunLyrics); }
+bool AreLyricsShown() { return gAreShown; }
+
+}  // namespace ktv

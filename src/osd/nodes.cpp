@@ -1,0 +1,57 @@
+#include "osd/nodes.h"
+
+#include <algorithm>
+
+namespace ktv {
+
+OsdNode gOsdNode[OSDNODE_COUNT];
+
+void OsdRect::operator=(const KMRect& rect) {
+  x = rect.x;
+  y = rect.y;
+  width = rect.w;
+  height = rect.h;
+}
+
+void KROsdShowChangeRect(KMRect* rect) {
+  const bool tall = KROSDHEIGHT >= 720;
+  auto scaled = [&](int value) { return tall ? value * 2 / 3 : value * 3 / 8; };
+  *rect = {scaled(rect->x), scaled(rect->y) + (tall ? 10 : 30), scaled(rect->w), scaled(rect->h)};
+  rect->y = std::min(rect->y, KROSDHEIGHT - rect->h);
+}
+
+void KROsd_InitOsdNode(int slot, int x, int y, int width, int height, int inDesignUnits) {
+  KMRect place = {x, y, width, height};
+  if (inDesignUnits) KROsdShowChangeRect(&place);
+  OsdNode& node = gOsdNode[slot];
+  LockGuard held(node.mutex);
+  node.shown = 0;
+  if (!node.dc) node.dc = CreateCompatibleDCEx(nullptr, width, height);
+  if (HDC dc = node.dc) OsdClearBox(dc, 0, 0, dc->psd->xres, dc->psd->yres);
+  node.destination = place;
+  node.source = KMRect{0, 0, width, height};
+  node.opacity = 255;
+  ++node.drawings;
+}
+
+void KROsd_ReleaseOsdNode(int slot) {
+  OsdNode& node = gOsdNode[slot];
+  LockGuard held(node.mutex);
+  node.shown = 0;
+  MemoryDC(node.dc.exchange(nullptr));
+}
+
+void KROsd_ShowPicture(int slot, MemoryDC picture, int x, int y) {
+  if (!picture) return KROsd_ReleaseOsdNode(slot);
+  const int width = picture->psd->xres, height = picture->psd->yres;
+  OsdNode& node = gOsdNode[slot];
+  LockGuard held(node.mutex);
+  MemoryDC before(node.dc.exchange(picture.release()));
+  node.destination = KMRect{x, y, width, height};
+  node.source = KMRect{0, 0, width, height};
+  node.opacity = 255;
+  node.shown = 1;
+  ++node.drawings;
+}
+
+}  // namespace ktv
