@@ -14,6 +14,7 @@
 #include "ktv/media_paths.h"
 #include "ktv/medley.h"
 #include "ktv/other_videos.h"
+#include "ktv/partner_link.h"
 #include "ktv/partner_players.h"
 #include "ktv/phone_messages.h"
 #include "ktv/playback.h"
@@ -24,7 +25,6 @@
 #include "ktv/song_image.h"
 #include "ktv/song_list.h"
 #include "ktv/statistics.h"
-#include "osd/wx_code.h"
 #include "ui/draw_proc.h"
 
 namespace ktv {
@@ -38,6 +38,7 @@ SharedInt gIsSonixOnline{0}, gnIsSoNixInMovieMode{0};
 SharedInt gnDamModleFlag{0};
 SharedInt gnWavMp3IsUserDefined{0}, gpMusicShadowDataIndex{0}, gnMusicShadowCreateVideoFlag{0}, nUseLocalVideo{0}, nListening_Internet_MP3{0};
 char gzMovieFileID[128] = {};
+int GetTovelServer(std::string*, int*) { return 0; }
 int IsPlaySongImage() { return 0; }
 void KRBroadcastVideoDestroy(VideoPtr) {}
 StreamPtr KRBroadcastVideoStreamOpen(int, int) { return nullptr; }
@@ -72,11 +73,6 @@ void StopEffectSound() {}
 void StopMovieReports() {}
 SharedInt gnStbMControlState{0}, ShowMovieProgressBarThreadExit{0};
 int32_t gnChuanShaoMemCount = 0;
-
-// osd
-void KRStopWxcodeShow() {}
-void KRsetWxcodeShow(int, int, int) {}
-void StartCodeThreads() {}
 
 // ui
 int WndDrawProc(void*, int, intptr_t, intptr_t) { return 0; }

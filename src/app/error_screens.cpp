@@ -13,8 +13,11 @@
 #include "ktv/record_play.h"
 #include "ktv/room_slots.h"
 #include "ktv/servers.h"
+#include "osd/info_bar.h"
+#include "osd/nodes.h"
 #include "widget/image.h"
 #include "widget/krdc.h"
+#include "widget/osd_plane.h"
 #include "widget/screens.h"
 
 namespace ktv {
@@ -88,9 +91,16 @@ void FireAlarm(int on) {
   ShowOnPanel();
 }
 
+void KM_CleanOSDStart() {
+  KM_OSD_fillrect2(0, 0, KROSDWIDTH, KROSDHEIGHT);
+  KROSD_MainThread();
+}
+
 void HandleFireAlarm(intptr_t, intptr_t) {
   if (gRoomSlots.closeCamera) gRoomSlots.closeCamera();
   gFireStatus = 1;
+  ClearInfoBar();
+  PauseADBarThreads();
   gbKTVError = 1;
   nFireAlarm = 1;
   nPauseDrawThread = -1;
@@ -100,6 +110,7 @@ void HandleFireAlarm(intptr_t, intptr_t) {
   LockGuard views(gsViewIdleMutex);
   STBSendInfo(34, 0);
   FireAlarm(1);
+  ResumeADBarThreads();
 }
 
 }  // namespace ktv

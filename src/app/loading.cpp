@@ -40,6 +40,10 @@
 #include "ktv/statistics.h"
 #include "ktv/talent_show.h"
 #include "ktv/song_list.h"
+#include "osd/caption.h"
+#include "osd/info_bar.h"
+#include "osd/osd.h"
+#include "osd/wx_code.h"
 #include "ui/fonts.h"
 #include "ui/progress_bar.h"
 #include "ui/skin_files.h"
@@ -57,7 +61,6 @@ char MACAddr[13] = {};
 SharedInt bShowCursor{0};
 SharedInt giShowPassWord{0}, bDiscoPassWord{0}, gnVIPMode{0}, gnVIPPassword{0};
 SharedInt gnShortestRecordTime{40}, gnIsShiShiCaiHaveRight{0}, gUseADEnable{0};
-std::string gWelcomeText;
 std::vector<int32_t> pMikeChannelInfo;
 
 namespace {
@@ -267,7 +270,7 @@ int ReadRoomTexts() {
     char text[256];
   };
   auto welcome = Query<Text>(Ask::kVenue, "Get_Salutatory \r\n\r\n");
-  gWelcomeText = welcome.empty() ? UserText(91) : std::string(gbk::Field(welcome[0].text));
+  SetInfoBarWelcome(welcome.empty() ? UserText(91) : gbk::Field(welcome[0].text));
 
   auto seconds = Query<int32_t>(Ask::kInternet, "GetShortestRecordTime\r\n\r\n");
   if (!seconds.empty()) gnShortestRecordTime = seconds[0];
@@ -283,6 +286,45 @@ int ReadRoomTexts() {
 int SaveOsdPictures() {
   GetKTVLOGOFromSkinpackage(roomSkin.skin);
   GetMaxFileFromSkinpackage(roomSkin.skin);
+  return 0;
+}
+
+// ---- The on-screen display
+
+int StartTvAdvertisements() {
+  constexpr int kCaptions = 4;
+  GetOnlineAdVideoList(kCaptions);
+  KRShowTVADWordInfoThread();
+  KRShowTVADThread();
+  return 0;
+}
+
+int StartInfoBar() {
+  PauseADBarThreads();  // until the first page is there
+  ADBarThread();
+  return 0;
+}
+
+int ResumeInfoBar() {
+  ResumeADBarThreads();
+  return 0;
+}
+
+int StartCaptionBar() {
+  CreateOsdInfo();
+  NewOsdThread();
+  return 0;
+}
+
+int StartFadeIn() {
+  if (!bDanRuAudio) return 0;
+  DanRuThread();
+  DanRu2Thread();
+  return 0;
+}
+
+int InviteWithRoomCode() {
+  KRsetWxcodeShow(kCodePicture, 1, 90'000);
   return 0;
 }
 
@@ -336,7 +378,7 @@ constexpr LoadingStep kSteps[] = {
     {"talent show", PrepareTalentShow},
     {"red packets", Do<UpdateRedpackDataThread>},
     {"drinks settings", nullptr},
-    {"TV advertisements", nullptr, kOnMainBox},
+    {"TV advertisements", StartTvAdvertisements, kOnMainBox},
     {"screen", ClearScreen},
     {"query servers", Do<IsAllServerValid>},
     {"partner link", nullptr},
@@ -378,21 +420,23 @@ constexpr LoadingStep kSteps[] = {
     {"film server", Do<KRGetSMServerIP>},
     {"first song", Do<KRKtvNext>},
     {"advertisement reports", Do<KRSaveADUpdateThread>, kOnMainBox},
-    {"on-screen display", nullptr, kAnyBox, 80},
-    {"information bar", nullptr},
+    {"on-screen display", Do<KM_CleanOSDStart>, kAnyBox, 80},
+    {"information bar", StartInfoBar},
     {"action thread", Do<KRActionThread>},
     {"software codes", LoadSoftwareCodes, kAnyBox, 90},
     {"room code", Do<KRInitRoombindQRCodeImageToDC>},
     {"first page", nullptr, kAnyBox, 100},
-    {"caption bar", nullptr, kOnMainBox},
+    {"information bar's texts", ResumeInfoBar},
+    {"caption bar", StartCaptionBar, kOnMainBox},
     {"card reader", nullptr, kOnMainBox},
     {"handwriting", nullptr},
-    {"fade-in", nullptr},
+    {"fade-in", StartFadeIn},
     {"phone messages", nullptr},
     {"external player", nullptr, kOnMainBox},
     {"room state thread", Do<CheckRoomStatThead>},
     {"advertisements within songs", Do<GetOnlieMidAdVideoThead>, kOnMainBox},
     {"statistics", StartStatistics},
+    {"room code on the TV", InviteWithRoomCode},
 };
 
 }  // namespace

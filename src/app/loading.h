@@ -13,7 +13,6 @@ extern SharedInt bShowCursor;
 extern SharedInt giShowPassWord, bDiscoPassWord, gnVIPMode, gnVIPPassword;
 extern SharedInt gnShortestRecordTime;  // seconds
 extern SharedInt gnIsShiShiCaiHaveRight, gUseADEnable;
-extern std::string gWelcomeText;  // first text of the information bar
 extern std::vector<int32_t> pMikeChannelInfo;
 
 void GetMacAddr();

@@ -28,6 +28,7 @@
 #include "ktv/song_events.h"
 #include "ktv/song_list.h"
 #include "ktv/venue_link.h"
+#include "osd/info_bar.h"
 #include "platform/board.h"
 #include "widget/open_windows.h"
 #include "widget/messages.h"
@@ -179,6 +180,7 @@ void Caption(const char* command, bool isNew) {
   if (language && (languageId < 0 || languageId > 2)) languageId = 0;
   Tell(gSongEvents.caption, text.c_str(), 1, time ? atoi(time) : 0, languageId, static_cast<const char*>(nullptr), 0,
        isNew ? ReversedColour(colour) : PlainColour(colour));
+  SetInfoBarCaption(text, languageId);
 }
 
 // ---- What the venue's server asks

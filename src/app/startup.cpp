@@ -31,6 +31,7 @@
 #include "ktv/notices.h"
 #include "ktv/playback.h"
 #include "ktv/query.h"
+#include "osd/osd.h"
 #include "platform/board.h"
 #include "ui/draw_proc.h"
 #include "widget/cursor.h"
@@ -241,6 +242,7 @@ bool StartWindows() {
 }
 
 void StartPlayer() {
+  ConnectOsdToPlayer();
   ReadVolumeSettings();
   KR_VideoInit();
   ReadCardSettings();

@@ -179,6 +179,15 @@ void KRInitRoombindQRCodeImageToDC() {
   if (KRGetRoomCodeNum(code)) gcWxCode_a.Set(code);
 }
 
+MemoryDC RoomCodePicture(int width, int height) {
+  BmpReply reply(CommandText("GetQRCodeImageByString Width:%d Height:%d IP:%s\r\n\r\n", width, height, m_szMyIP));
+  if (!reply) return nullptr;
+  const int w = int(reply.bitmap.bmWidth), h = int(reply.bitmap.bmHeight);
+  CodePicture picture = WhitePicture(w, h);
+  if (picture.dc) KRFillBoxWithBitmap(picture.dc.get(), 0, 0, w, h, &reply.bitmap);
+  return std::move(picture.dc);
+}
+
 int KRGetRoomCodeNum(std::string& code) {
   struct Code {
     char text[16];

@@ -15,6 +15,7 @@
 #include "ktv/song_list.h"
 #include "osd/drawing.h"
 #include "osd/nodes.h"
+#include "osd/song_start.h"
 #include "osd/status_pictures.h"
 #include "widget/krdc.h"
 #include "widget/texts.h"
@@ -189,15 +190,6 @@ void CaptionBar::Show(Worker& self, const Caption& caption) {
 
 // ---- What plays
 
-// True once for each song, when its first picture is there.
-bool SongHasBegun() {
-  static uint32_t last = 0;
-  const uint32_t start = gStartPts;
-  if (start == last) return false;
-  last = start;
-  return start != 0;
-}
-
 void AnnounceSong() {
   uint32_t id;
   std::string song, singer, ring;
@@ -208,8 +200,9 @@ void AnnounceSong() {
 
 void RunCaptionBar(Worker& self) {
   CaptionBar bar;
+  SongStart song;
   while (!self.Stopping()) {
-    if (SongHasBegun()) AnnounceSong();
+    if (song.HasBegun()) AnnounceSong();
     if (std::optional<Caption> next = TakeNext()) {
       bar.Show(self, *next);
       continue;

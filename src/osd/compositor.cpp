@@ -13,6 +13,7 @@
 #include "ktv/song_list.h"
 #include "osd/lyrics.h"
 #include "osd/nodes.h"
+#include "osd/osd.h"
 #include "osd/status.h"
 #include "osd/wx_code.h"
 #include "widget/krdc.h"
@@ -229,6 +230,7 @@ void KROSD_MainThread() {
   StartStatusThreads();
   StartLyricThread();
   StartCodeThreads();
+  StartLoopPictures();
 }
 
 }  // namespace ktv

@@ -43,12 +43,18 @@ void KROsd_ReleaseOsdNode(int slot) {
 
 void KROsd_ShowPicture(int slot, MemoryDC picture, int x, int y) {
   if (!picture) return KROsd_ReleaseOsdNode(slot);
-  const int width = picture->psd->xres, height = picture->psd->yres;
+  const KMRect place = {x, y, picture->psd->xres, picture->psd->yres};
+  KROsd_ShowPicture(slot, std::move(picture), place);
+}
+
+void KROsd_ShowPicture(int slot, MemoryDC picture, const KMRect& place) {
+  if (!picture) return KROsd_ReleaseOsdNode(slot);
+  const KMRect whole = {0, 0, picture->psd->xres, picture->psd->yres};
   OsdNode& node = gOsdNode[slot];
   LockGuard held(node.mutex);
   MemoryDC before(node.dc.exchange(picture.release()));
-  node.destination = KMRect{x, y, width, height};
-  node.source = KMRect{0, 0, width, height};
+  node.destination = place;
+  node.source = whole;
   node.opacity = 255;
   node.shown = 1;
   ++node.drawings;

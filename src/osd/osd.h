@@ -1,9 +1,6 @@
 // What the program's start and the player want of the on-screen display.
 #pragma once
 
-#include "device/box.h"
-#include "device/lock.h"
-
 namespace ktv {
 
 // Fills the display's slots of SongEvents, before any thread runs.
@@ -17,6 +14,7 @@ int KROsd_ShowSmallVideoEnd(int value);  // gives its argument back
 
 // Advertising pictures while the song is paused.
 void KROsd_SetLoopPicNeedShow(int show);
+void StartLoopPictures();
 
 // Sends the venue a small picture of the TV as proof that an advertisement was shown. Returns at once.
 void CreateOsdScreenPostNode(int advertisement);
@@ -25,7 +23,6 @@ void CreateOsdScreenPostNode(int advertisement);
 
 void KRShowTVADThread();          // pictures and animations
 void KRShowTVADWordInfoThread();  // captions at the song's start and near its end
-extern CriticalSection gTVADSection;
 
 // ---- Songs fade in when the setting "bDanRuAudio" is on: main decoder, second decoder
 

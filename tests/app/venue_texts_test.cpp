@@ -9,6 +9,7 @@
 #include "app/skin_texts.h"
 #include "ktv/RoomSerialTable.h"
 #include "ktv/play_state.h"
+#include "osd/status_pictures.h"
 #include "widget/texts.h"
 
 namespace ktv {

@@ -1,0 +1,10 @@
+// A partner's venue management, which some venues use beside their own.
+#pragma once
+
+#include <string>
+
+namespace ktv {
+
+int GetTovelServer(std::string* address = nullptr, int* port = nullptr);  // 1 when one is configured
+
+}  // namespace ktv

@@ -1,0 +1,42 @@
+// The frame around the small video window, with which the guests' own picture goes over the whole TV.
+
+#include "osd/drawing.h"
+#include "osd/nodes.h"
+#include "osd/osd.h"
+
+namespace ktv {
+
+namespace {
+
+KMRect Window() { return gnResolution <= 480 ? KMRect{104, 56, 232, 178} : KMRect{125, 120, 342, 262}; }
+
+MemoryDC Frame() {
+  constexpr uint32_t kBackground = 0xFF101828, kEdge = 0xFFFFD200;
+  constexpr int kEdgeWidth = 4;
+  MemoryDC frame = NewOsdPicture(KROSDWIDTH, KROSDHEIGHT);
+  if (!frame) return nullptr;
+  const KMRect window = Window();
+  FillRoundedBox(frame.get(), {0, 0, KROSDWIDTH, KROSDHEIGHT}, 0, kBackground);
+  FillRoundedBox(frame.get(), {window.x - kEdgeWidth, window.y - kEdgeWidth, window.w + 2 * kEdgeWidth, window.h + 2 * kEdgeWidth},
+                 0, kEdge);
+  return frame;
+}
+
+}  // namespace
+
+void KROsd_ShowSmallVideoStart(int mode) {
+  constexpr int kWithText = 0;
+  const KMRect window = Window();
+  MemoryDC frame = Frame();
+  if (!frame) return;
+  FillRoundedBox(frame.get(), window, 0, 0);
+  if (mode == kWithText) DrawCentredOsdText(frame.get(), window, "视频加载中...", {.size = ByPlane(32, 22), .outlined = true});
+  KROsd_ShowPicture(OSDNODE_SMALLVIDEO, std::move(frame), 0, 0);
+}
+
+int KROsd_ShowSmallVideoEnd(int value) {
+  if (gOsdNode[OSDNODE_SMALLVIDEO].dc) KROsd_ReleaseOsdNode(OSDNODE_SMALLVIDEO);
+  return value;
+}
+
+}  // namespace ktv

@@ -1,0 +1,162 @@
+#include "osd/wx_code.h"
+
+#include <algorithm>
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
+
+#include "device/clock.h"
+#include "device/command_line.h"
+#include "device/event.h"
+#include "device/log.h"
+#include "device/worker.h"
+#include "ktv/partner_link.h"
+#include "ktv/qr_codes.h"
+#include "ktv/servers.h"
+#include "ktv/song_list.h"
+#include "osd/drawing.h"
+#include "osd/nodes.h"
+#include "widget/krdc.h"
+
+namespace ktv {
+
+SharedInt gnIsWxCodeRunning{0}, gnSongCount{0};
+EventObject* gpCheckSelectEvent = CreateEvent();
+
+namespace {
+
+constexpr char kSource[] = "osd/wx_code";
+constexpr int kTypes = 4;
+
+struct Place {
+  KRRect picture;  // on the plane
+  KRRect code;     // the picture's left edge lies at 199 here, at 133 without HDMI; empty: none
+};
+constexpr Place kPlaces[3][kTypes] = {
+    {{{42, 332, 775, 812}, {406, 195, 534, 323}},
+     {{42, 307, 775, 787}, {407, 241, 533, 367}},
+     {{91, 337, 824, 817}, {}},
+     {{89, 332, 822, 812}, {}}},
+    {{{12, 220, 497, 556}, {286, 136, 361, 211}},
+     {{12, 220, 497, 556}, {284, 165, 361, 242}},
+     {{60, 228, 545, 564}, {}},
+     {{60, 228, 545, 564}, {}}},
+    {{{1, 80, 421, 378}, {191, 83, 283, 175}},
+     {{1, 80, 421, 378}, {204, 105, 295, 196}},
+     {{33, 144, 453, 442}, {}},
+     {{35, 148, 455, 446}, {}}},
+};
+
+const Place& PlaceOf(int type) {
+  const int output = gHDMI == 1080 ? 0 : gHDMI == 720 || gHDMI == 1 ? 1 : 2;
+  return kPlaces[output][type - 1];
+}
+
+// What is shown or on its way. A request that was replaced while its pictures were loading is never shown.
+struct Request {
+  unsigned number = 0;
+  int mode = 0, type = 0, milliseconds = 0;
+};
+std::mutex gWxcodeShowMutex;
+std::condition_variable gChanged;
+Request gOsdWxCodeInfo;
+
+void End() {
+  if (!gnIsWxCodeRunning.exchange(0)) return;
+  ++gOsdWxCodeInfo.number;
+  KROsd_ReleaseOsdNode(OSDNODE_CODEPICTURE);
+  gChanged.notify_all();
+}
+
+bool IsRoomClosed() { return (gnRoomStates != 0 && gnRoomAllwaysOpen == 0) || gnIsInCleanClient != 0; }
+
+// ---- The display
+
+MemoryDC PictureWithCode(int type) {
+  MemoryDC picture = LoadOsdPicture(
+      CommandText("http://%s/wxcode/%s_%d_%d.png", gKtvsvrip.Get().c_str(), "frog", type, gnResolution.load()));
+  const KRRect& place = PlaceOf(type).code;
+  const int width = place.right - place.left, height = place.bottom - place.top;
+  if (!picture || width <= 0) return picture;
+  MemoryDC code = RoomCodePicture(width, height);
+  if (!code) return nullptr;  // it would invite to scan nothing
+  const int x = place.left - (gHDMI != 0 ? 199 : 133);
+  KROsdBitBltEx(picture.get(), x, place.top, width, height, 1, code.get(), 0, 0, code->psd->xres, code->psd->yres,  //
+                picture.get(), x, place.top, width, height, 0, 255);
+  return picture;
+}
+
+void KRWxCodeThread(Worker& self) {
+  constexpr auto kPatience = std::chrono::milliseconds(500);
+  unsigned done = 0;
+  while (!self.Stopping()) {
+    std::unique_lock held(gWxcodeShowMutex);
+    const Request request = gOsdWxCodeInfo;
+    if (request.number == done || !gnIsWxCodeRunning) {
+      gChanged.wait_for(held, kPatience);
+      continue;
+    }
+    done = request.number;
+    held.unlock();
+    MemoryDC picture = PictureWithCode(request.type);
+    held.lock();
+    auto isReplaced = [&] { return gOsdWxCodeInfo.number != request.number || self.Stopping(); };
+    if (isReplaced()) continue;
+    const KRRect& place = PlaceOf(request.type).picture;
+    const bool isShown = picture != nullptr;
+    KROsd_ShowPicture(OSDNODE_CODEPICTURE, std::move(picture), place.left, place.top);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(isShown ? request.milliseconds : 0);
+    while (!isReplaced() && std::chrono::steady_clock::now() < end) {
+      gChanged.wait_until(held, std::min(end, std::chrono::steady_clock::now() + kPatience));
+    }
+    if (gOsdWxCodeInfo.number == request.number) End();
+  }
+}
+
+// ---- The queue of chosen songs: an invitation with its first song, and again when it runs dry
+
+void KRCheckSelectedThread(Worker& self) {
+  constexpr int kPassesUntilReminder = 12, kShowTime = 10'000;
+  int total = 0, sung = 0;
+  int64_t next = 0;
+  while (self.Wait(100)) {
+    const bool changed = WaitForSingleObject(gpCheckSelectEvent, 0) == 0;
+    if (!changed && MonotonicMs() < next) continue;
+    next = MonotonicMs() + 5000;
+    const int now = GetSongListTotalCount(0);
+    if (now != total && now == 1) KRsetWxcodeShow(kCodePicture, 3, kShowTime);
+    sung += now < total;
+    total = now;
+    if (sung <= 2 || ++gnSongCount < kPassesUntilReminder) continue;
+    KRsetWxcodeShow(kCodePicture, 4, kShowTime);
+    gnSongCount = sung = 0;
+  }
+}
+
+}  // namespace
+
+void KRsetWxcodeShow(int mode, int type, int milliseconds) {
+  if (gnDisableHouseCode) return KRDebugFunction(kSource, __LINE__, "You Set No Show HouseCode");
+  if (gnVerIsTamsel || GetTovelServer() > 0 || mode != kCodePicture) return;
+  std::lock_guard held(gWxcodeShowMutex);
+  DebugLog(kSource, __LINE__, "KRsetWxcodeShow Mode=%d,Type=%d", mode, type);
+  if (IsRoomClosed()) return;
+  if (gnIsWxCodeRunning && gOsdWxCodeInfo.type == type) return;
+  End();
+  if (type < 1 || type > kTypes) return;
+  gOsdWxCodeInfo = {gOsdWxCodeInfo.number + 1, mode, type, milliseconds};
+  gnIsWxCodeRunning = 1;
+  gChanged.notify_all();
+}
+
+void KRStopWxcodeShow() {
+  std::lock_guard held(gWxcodeShowMutex);
+  End();
+}
+
+void StartCodeThreads() {
+  StartJob("room code on the TV", KRWxCodeThread);
+  StartJob("chosen songs", KRCheckSelectedThread);
+}
+
+}  // namespace ktv
