@@ -64,7 +64,8 @@ constexpr int kGif = 1, kPicture = 2;
 
 struct Advertisement {
   OnlineAdItem item;
-  int64_t next = 0;  // when it is shown again, in milliseconds of the monotonic clock; 0: no more in this song
+  int64_t next =
+      0;  // when it is shown again, in milliseconds of the monotonic clock; 0: no more in this song
 };
 
 class Advertisements {
@@ -101,7 +102,8 @@ void Advertisements::TakeOrder() {
   const int order = gnReStartPlayTVAD.exchange(0);
   if (order == 0) return;
   if (order > 0) Load();
-  for (Advertisement& ad : list_) ad.next = order > 0 ? MonotonicMs() + int64_t{1000} * std::max(ad.item.nStartTime, 0) : 0;
+  for (Advertisement& ad : list_)
+    ad.next = order > 0 ? MonotonicMs() + int64_t{1000} * std::max(ad.item.nStartTime, 0) : 0;
 }
 
 void Advertisements::Animate(Worker& self, KRImage& image, const OnlineAdItem& item, int64_t end) {
@@ -121,8 +123,10 @@ void Advertisements::Show(Worker& self, const OnlineAdItem& item) {
   const std::string url(gbk::Field(item.szAdUrl));
   if (!KRImageLoadSync(image.get(), url.c_str()) || !image->mBitmap) return;
   const int64_t end = MonotonicMs() + int64_t{1000} * std::max(item.nAdTime, 0);
-  if (item.type == kGif) Animate(self, *image, item, end);
-  else KROsd_ShowPicture(OSDNODE_ADVERTISEMENT, OsdPictureOf(*image), item.nAd_X, item.nAd_Y);
+  if (item.type == kGif)
+    Animate(self, *image, item, end);
+  else
+    KROsd_ShowPicture(OSDNODE_ADVERTISEMENT, OsdPictureOf(*image), item.nAd_X, item.nAd_Y);
   while (MonotonicMs() < end && gnReStartPlayTVAD == 0 && self.Wait(100)) {
   }
   KROsd_ReleaseOsdNode(OSDNODE_ADVERTISEMENT);
@@ -194,7 +198,8 @@ void PostScreen() {
   for (int row = 0; row < kHeight; ++row) {
     memcpy(file.pixels[kHeight - 1 - row], &screen[row * kWidth], sizeof file.pixels[0]);
   }
-  const std::string url = CommandText("http://%s:8008/stb/adscreen/%s", gTransfersvrip.Get().c_str(), m_szMyIP);
+  const std::string url =
+      CommandText("http://%s:8008/stb/adscreen/%s", gTransfersvrip.Get().c_str(), m_szMyIP);
   KRFileClose(KRHttpPostStream(url.c_str(), &file, sizeof file));
 }
 
@@ -207,8 +212,10 @@ void KRShowTVADThread() {
 }
 
 void KROsd_SetLoopPicNeedShow(int show) {
-  if (!show) gLoopPictureSince = 0;
-  else if (gnOsdShowLoopPicTime > 0) gLoopPictureSince = MonotonicMs();
+  if (!show)
+    gLoopPictureSince = 0;
+  else if (gnOsdShowLoopPicTime > 0)
+    gLoopPictureSince = MonotonicMs();
 }
 
 void StartLoopPictures() { StartJob("pictures in pauses", RunLoopPictures); }

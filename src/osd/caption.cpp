@@ -98,6 +98,7 @@ class CaptionBar {
   };
   void Write(const Caption& caption);
   void Draw(int x);
+  void DrawPart(HDC bar, int x, int left, int width, int opacity);
   bool Stand(Worker& self, int milliseconds);
   bool Run(Worker& self);
 
@@ -131,7 +132,7 @@ void CaptionBar::Write(const Caption& caption) {
       const int width = OsdTextWidth(fitting, style);
       MemoryDC picture = NewOsdPicture(width + kBorder, BACK_HEIGHT);
       if (!picture) break;
-      DrawOsdText(picture.get(), 0, (BACK_HEIGHT - style.size) / 2 - style.size / 12, fitting, style);
+      DrawOsdText(picture.get(), 0, (BACK_HEIGHT - style.size) / 2 - style.size / 8, fitting, style);
       text_.push_back({std::move(picture), width});
       width_ += width;
       rest.remove_prefix(fitting.size());
@@ -139,20 +140,32 @@ void CaptionBar::Write(const Caption& caption) {
   }
 }
 
-// The text's left end at x of the text area.
+// The text's left end at x of the text area. Towards the area's ends it fades.
 void CaptionBar::Draw(int x) {
   constexpr unsigned kPassesOfFrame = 8;
   OsdDrawing drawing(OSDNODE_CAPTION);
   if (!drawing) return;
-  HDC bar = drawing.Context();
   const MemoryDC& background = backgrounds_[drawn_++ / kPassesOfFrame % backgrounds_.size()];
-  KROsdBitBlt(bar, 0, 0, BACK_WIDTH, BACK_HEIGHT, background.get(), 0, 0);
+  KROsdBitBlt(drawing.Context(), 0, 0, BACK_WIDTH, BACK_HEIGHT, background.get(), 0, 0);
+  constexpr int kSteps = 10;
+  const int step = ByPlane(4, 3), fade = kSteps * step;
+  for (int n = 0; n < kSteps; ++n) {
+    const int opacity = 255 * (n + 1) / (kSteps + 1);
+    DrawPart(drawing.Context(), x, n * step, step, opacity);
+    DrawPart(drawing.Context(), x, WORD_WIDTH - (n + 1) * step, step, opacity);
+  }
+  DrawPart(drawing.Context(), x, fade, WORD_WIDTH - 2 * fade, 255);
+}
+
+// What of the text lies in a part of the text area.
+void CaptionBar::DrawPart(HDC bar, int x, int left, int width, int opacity) {
+  constexpr int kOver = 81;
   for (const Piece& piece : text_) {
-    const int pieceWidth = piece.picture->psd->xres;
-    const int from = std::max(-x, 0), to = std::min(pieceWidth, WORD_WIDTH - x), left = TextLeft() + x + from;
-    if (to > from) {
-      KROsdBitBltEx(bar, left, 0, to - from, BACK_HEIGHT, 49, piece.picture.get(), from, 0, to - from, BACK_HEIGHT,  //
-                    bar, left, 0, to - from, BACK_HEIGHT, 0, 255);
+    const int begin = std::max(x, left), end = std::min(x + piece.picture->psd->xres, left + width);
+    if (end > begin) {
+      const int to = TextLeft() + begin;
+      KROsdBitBltEx(bar, to, 0, end - begin, BACK_HEIGHT, kOver, piece.picture.get(), begin - x, 0,
+                    end - begin, BACK_HEIGHT, bar, to, 0, end - begin, BACK_HEIGHT, 0, opacity);
     }
     x += piece.width;
   }
@@ -245,9 +258,7 @@ void ShowCaptionLine(std::string_view text, int milliseconds) {
   Put(gLines, {{{std::string(text), ColourOf(0)}}, 1, 0, milliseconds});
 }
 
-void CreateOsdInfo() {
-  gPlace = {(KROSDWIDTH - BACK_WIDTH) / 2, ByPlane(124, 104), BACK_WIDTH, BACK_HEIGHT};
-}
+void CreateOsdInfo() { gPlace = {(KROSDWIDTH - BACK_WIDTH) / 2, ByPlane(124, 104), BACK_WIDTH, BACK_HEIGHT}; }
 
 void NewOsdThread() {
   if (gIsActive.exchange(true)) return;

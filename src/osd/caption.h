@@ -25,6 +25,6 @@ void CreateOsdInfo();  // the bar's place, by the TV's mode
 void NewOsdThread();   // starts the bar
 
 int64_t LastCaptionTime();  // dwOsdTickCount: second of the last text, 0 none
-bool CaptionBarRuns();       // not on a client box
+bool CaptionBarRuns();      // not on a client box
 
 }  // namespace ktv

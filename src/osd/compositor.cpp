@@ -84,8 +84,10 @@ Layer LayerOf(int slot) {
   const OsdNode& node = gOsdNode[slot];
   Layer layer;
   if (!node.dc || gFireStatus) return layer;
-  if (GetConfessingFlag()) layer.opacity = slot == OSDNODE_CONFESS ? ConfessionOpacity() : 0;
-  else layer.opacity = node.shown ? std::clamp(node.opacity.load(), 0, 255) : 0;
+  if (GetConfessingFlag())
+    layer.opacity = slot == OSDNODE_CONFESS ? ConfessionOpacity() : 0;
+  else
+    layer.opacity = node.shown ? std::clamp(node.opacity.load(), 0, 255) : 0;
   layer.drawings = node.drawings;
   layer.destination = node.destination;
   layer.source = node.source;
@@ -153,8 +155,8 @@ std::vector<KMRect> Compositor::Damage(const std::array<Layer, OSDNODE_COUNT>& n
       KMRect whole = layer.destination, itself = whole;
       Cut(whole, itself, plane_);
       bool touched = std::any_of(areas.begin(), areas.end(), [&](const KMRect& a) { return Meet(a, whole); });
-      bool covered = std::any_of(areas.begin(), areas.end(),
-                                 [&](const KMRect& a) { return Same(Union(a, whole), a); });
+      bool covered =
+          std::any_of(areas.begin(), areas.end(), [&](const KMRect& a) { return Same(Union(a, whole), a); });
       if (!touched || covered) continue;
       add(whole);
       grown = true;

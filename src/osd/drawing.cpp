@@ -15,7 +15,9 @@ namespace {
 
 constexpr uint32_t kBorderColour = 0xFF000000;
 
-int TextHeight(const OsdTextStyle& style) { return style.size * 5 / 4 + 6; }  // with what hangs below the line
+int TextHeight(const OsdTextStyle& style) {
+  return style.size * 5 / 4 + 6;
+}  // with what hangs below the line
 
 // A context that is ready for a text of a style.
 class Writer {
@@ -33,8 +35,10 @@ class Writer {
 
   void Draw(int x, int y) {
     KRRect place = {x, y, context_->hdc->psd->xres, context_->hdc->psd->yres};
-    if (outlined_) KRDrwBorderString_New(context_, &place, text_.get(), kBorderColour);
-    else KROsd_DrwBorderString_New(context_, &place, text_.get());
+    if (outlined_)
+      KRDrwBorderString_New(context_, &place, text_.get(), kBorderColour);
+    else
+      KROsd_DrwBorderString_New(context_, &place, text_.get());
   }
   int Width() {
     KRRect endless = {0, 0, INT32_MAX / 2, 0};
@@ -51,7 +55,9 @@ class Writer {
 
 }  // namespace
 
-MemoryDC NewOsdPicture(int width, int height) { return MemoryDC(CreateCompatibleDCEx(nullptr, width, height)); }
+MemoryDC NewOsdPicture(int width, int height) {
+  return MemoryDC(CreateCompatibleDCEx(nullptr, width, height));
+}
 
 MemoryDC LoadOsdPicture(const std::string& pathOrUrl) {
   HDC picture = nullptr;
@@ -83,9 +89,11 @@ void FillRoundedBox(HDC hdc, const KMRect& box, int radius, uint32_t colour) {
 
 int DrawOsdText(HDC hdc, int x, int y, std::string_view text, const OsdTextStyle& style) {
   if (!hdc || text.empty()) return x;
-  // Text replaces the pixels under its soft edges: drawn alone and laid over, it leaves no gaps in what lies below.
+  // Text replaces the pixels under its soft edges: drawn alone and laid over, it leaves no gaps in what lies
+  // below.
   const int width = OsdTextWidth(text, style), border = 4;
-  const int room = std::min(width + border, hdc->psd->xres - x), height = std::min(TextHeight(style), hdc->psd->yres - y);
+  const int room = std::min(width + border, hdc->psd->xres - x),
+            height = std::min(TextHeight(style), hdc->psd->yres - y);
   MemoryDC line = NewOsdPicture(room, height);
   if (!line) return x;
   Writer(line.get(), text, style).Draw(0, 0);
@@ -110,7 +118,8 @@ std::string_view FitOsdText(std::string_view text, const OsdTextStyle& style, in
 void DrawCentredOsdText(HDC hdc, const KMRect& box, std::string_view text, const OsdTextStyle& style) {
   text = FitOsdText(text, style, box.w);
   const int width = OsdTextWidth(text, style);
-  DrawOsdText(hdc, box.x + (box.w - width) / 2, box.y + (box.h - style.size) / 2 - style.size / 12, text, style);
+  DrawOsdText(hdc, box.x + (box.w - width) / 2, box.y + (box.h - style.size) / 2 - style.size / 8, text,
+              style);
 }
 
 }  // namespace ktv

@@ -83,7 +83,8 @@ void DrawPage(std::string_view text, const OsdTextStyle& style) {
   if (!picture) return;
   FillRoundedBox(picture.get(), {0, 0, width, height}, height / 2, kOsdBoxColour);
   DrawCentredOsdText(picture.get(), {margin, 0, width - 2 * margin, height}, text, style);
-  KROsd_ShowPicture(OSDNODE_INFOBAR, std::move(picture), (KROSDWIDTH - width) / 2, KROSDHEIGHT - height - safeEdge);
+  KROsd_ShowPicture(OSDNODE_INFOBAR, std::move(picture), (KROSDWIDTH - width) / 2,
+                    KROSDHEIGHT - height - safeEdge);
 }
 
 // Page by page. A new text or a pause ends it.
@@ -97,7 +98,7 @@ void ShowText(Worker& self, std::string_view text, int language) {
     text.remove_prefix(page.size());
     const int64_t end = MonotonicMs() + kPageTime;
     while (MonotonicMs() < end && !self.Stopping()) {
-      if (WaitForSingleObject(gNewText, 500) == 0) return SetEvent(gNewText), void();
+      if (WaitForSingleObject(gNewText, 500) == 0) return;
     }
   }
 }
@@ -106,6 +107,7 @@ void RunInfoBar(Worker& self) {
   int64_t lastText = GetMyTickCount();
   while (!self.Stopping()) {
     InfoBar now;
+    ResetEvent(gNewText);
     {
       std::lock_guard held(gLock);
       now = gADBarInfo;

@@ -68,15 +68,18 @@ struct Reader {
     };
     if (std::string title = value("ti:"); !title.empty()) lyric.title = title;
     if (std::string singers = value("ar:"); !singers.empty()) lyric.singers = singers;
-    if (std::string text = value("offset:"); !text.empty()) offset = std::clamp(atoi(text.c_str()), -600000, 600000);
+    if (std::string text = value("offset:"); !text.empty())
+      offset = std::clamp(atoi(text.c_str()), -600000, 600000);
   }
 
   void TakeLine(std::string_view text) {
     std::vector<int32_t> times;  // a refrain stands once, with all its times
     for (std::string_view tag; TakeTag(text, tag);) {
       const int32_t time = TimeOf(tag);
-      if (time >= 0) times.push_back(time);
-      else TakeInfo(tag);
+      if (time >= 0)
+        times.push_back(time);
+      else
+        TakeInfo(tag);
     }
     const LyricLine line = LineOf(text);
     for (int32_t time : times) {
@@ -112,7 +115,8 @@ Lyric LyricParse(std::span<const char> bytes) {
     line.time = std::max(line.time - reader.offset, 0);
     for (LyricWord& word : line.words) word.time = std::max(word.time - reader.offset, 0);
   }
-  std::stable_sort(lines.begin(), lines.end(), [](const LyricLine& a, const LyricLine& b) { return a.time < b.time; });
+  std::stable_sort(lines.begin(), lines.end(),
+                   [](const LyricLine& a, const LyricLine& b) { return a.time < b.time; });
   return std::move(reader.lyric);
 }
 

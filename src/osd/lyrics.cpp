@@ -27,9 +27,11 @@ namespace {
 constexpr char kSource[] = "osd/lyrics";
 constexpr int kTitleTime = 4000;
 constexpr int kLastLineTime = 8000;
-constexpr uint32_t kSungColour = 0xFFFFD200;
+constexpr int kLastWordTime = 600;  // a line ends with it, without a time of its own
+constexpr uint32_t kWhite = 0xFFFFFFFF, kSungColour = 0xFFFFD200;
 
-// ---- The song and its texts. They are fetched beside the thread that draws, which must stop at once with the song.
+// ---- The song and its texts. They are fetched beside the thread that draws, which must stop at once with
+// the song.
 
 using LyricPtr = std::shared_ptr<const Lyric>;
 struct Song {
@@ -86,7 +88,8 @@ int32_t PlayedMs() {
   return int32_t(now - first);
 }
 
-// ---- Lines on the TV. The one that is sung keeps its place, the next ones take the places left by the sung ones.
+// ---- Lines on the TV. The one that is sung keeps its place, the next ones take the places left by the sung
+// ones.
 
 class LyricLines {
  public:
@@ -96,16 +99,18 @@ class LyricLines {
   void Hide();
 
  private:
+  // A line that is sung word by word.
   struct Row {
     MemoryDC sung;  // the line in the colour of sung words
-    int x = 0, width = 0;
+    int x = 0;
+    std::vector<int> ends;  // of the words, from x
   };
   int RowHeight() const { return size_ * 3 / 2; }
   OsdTextStyle Fitting(std::string_view text, uint32_t colour) const;
   int Write(HDC picture, int row, std::string_view text, uint32_t colour);
   void WriteLines(int current);
-  int SungWidth(const LyricLine& line, int32_t time) const;
-  void Sing(int width);
+  void PrepareWords(const LyricLine& line, int x);
+  void Sing(const LyricLine& line, int32_t time);
   void Place(MemoryDC picture);
 
   const int slot_, rows_, bottom_;
@@ -141,8 +146,8 @@ void LyricLines::ShowTitle(const Song& song) {
   shown_ = kTitle;
   MemoryDC picture = NewOsdPicture(KROSDWIDTH, rows_ * RowHeight());
   if (!picture) return;
-  Write(picture.get(), 0, song.name, 0xFFFFFFFF);
-  if (rows_ > 1) Write(picture.get(), 1, song.singers, 0xFFFFFFFF);
+  Write(picture.get(), 0, song.name, kWhite);
+  if (rows_ > 1) Write(picture.get(), 1, song.singers, kWhite);
   Place(std::move(picture));
 }
 
@@ -161,39 +166,39 @@ void LyricLines::WriteLines(int current) {
   const std::vector<LyricLine>& lines = lyric_->lines;
   const int first = std::max(current, 0);
   for (int n = first; n < std::min<int>(first + rows_, int(lines.size())); ++n) {
-    const int x = Write(picture.get(), n % rows_, lines[n].text, 0xFFFFFFFF);
-    if (n != current || lines[n].text.empty()) continue;
-    MemoryDC sung = NewOsdPicture(KROSDWIDTH, RowHeight());
-    if (!sung) continue;
-    Write(sung.get(), 0, lines[n].text, kSungColour);
-    row_ = {std::move(sung), x, OsdTextWidth(lines[n].text, Fitting(lines[n].text, kSungColour))};
+    const bool isSungWhole = n == current && lines[n].words.empty();
+    const int x = Write(picture.get(), n % rows_, lines[n].text, isSungWhole ? kSungColour : kWhite);
+    if (n == current && !isSungWhole) PrepareWords(lines[n], x);
   }
   Place(std::move(picture));
 }
 
-int LyricLines::SungWidth(const LyricLine& line, int32_t time) const {
-  if (line.words.empty()) return row_.width;
+void LyricLines::PrepareWords(const LyricLine& line, int x) {
+  row_ = {NewOsdPicture(KROSDWIDTH, RowHeight()), x, {}};
+  if (row_.sung) Write(row_.sung.get(), 0, line.text, kSungColour);
   const OsdTextStyle style = Fitting(line.text, kSungColour);
-  const std::string_view text = line.text;
-  for (size_t n = 0, begin = 0; n < line.words.size(); begin = line.words[n++].length) {
-    const LyricWord& word = line.words[n];
-    const int left = OsdTextWidth(text.substr(0, begin), style);
-    if (time < word.time) return left;
-    if (n + 1 < line.words.size() && time < line.words[n + 1].time) {
-      const int width = OsdTextWidth(text.substr(0, word.length), style) - left;
-      return left + int(int64_t{width} * (time - word.time) / (line.words[n + 1].time - word.time));
-    }
+  for (const LyricWord& word : line.words) {
+    row_.ends.push_back(OsdTextWidth(std::string_view(line.text).substr(0, word.length), style));
   }
-  return row_.width;
 }
 
-void LyricLines::Sing(int width) {
-  if (width == sungWidth_ || !row_.sung) return;
-  constexpr int kBorder = 4;
-  const int right = std::min(row_.x + width + (width == row_.width ? kBorder : 0), KROSDWIDTH);
-  OsdDrawing drawing(slot_);
-  if (drawing) KROsdBitBlt(drawing.Context(), 0, shown_ % rows_ * RowHeight(), right, RowHeight(), row_.sung.get(), 0, 0);
+// Colours the words up to the one that is sung, and that one by its time.
+void LyricLines::Sing(const LyricLine& line, int32_t time) {
+  if (!row_.sung) return;
+  int width = 0;
+  for (size_t n = 0; n < line.words.size() && time >= line.words[n].time; ++n) {
+    const int begin = n ? row_.ends[n - 1] : 0, length = row_.ends[n] - begin;
+    const int32_t start = line.words[n].time;
+    const int32_t lasts = n + 1 < line.words.size() ? line.words[n + 1].time - start : kLastWordTime;
+    width = begin + (time - start >= lasts ? length : int(int64_t{length} * (time - start) / lasts));
+  }
+  if (width == sungWidth_) return;
   sungWidth_ = width;
+  const bool isWhole = width == row_.ends.back();  // with the border behind the last word
+  OsdDrawing drawing(slot_);
+  if (!drawing) return;
+  KROsdBitBlt(drawing.Context(), 0, shown_ % rows_ * RowHeight(), isWhole ? KROSDWIDTH : row_.x + width,
+              RowHeight(), row_.sung.get(), 0, 0);
 }
 
 void LyricLines::Show(const LyricPtr& lyric, int32_t time) {
@@ -206,7 +211,7 @@ void LyricLines::Show(const LyricPtr& lyric, int32_t time) {
   const int current = int(next - lines.begin()) - 1;
   if (next == lines.end() && time > lines.back().time + kLastLineTime) return Hide();
   if (current != shown_) WriteLines(current);
-  if (current >= 0) Sing(SungWidth(lines[current], time));
+  if (current >= 0) Sing(lines[current], time);
 }
 
 // ---- The thread
@@ -238,8 +243,11 @@ void RunLyrics(Worker& self) {
     if (song.number != loaded) LoadTexts(song);
     loaded = song.number;
     const int32_t time = PlayedMs();
-    if (isLyricWanted && time < kTitleTime) lines.ShowTitle(song);
-    else if (isLyricWanted) lines.Show(song.lyric, time);
+    const int titleEnd = song.lyric ? std::min(kTitleTime, song.lyric->lines[0].time) : kTitleTime;
+    if (isLyricWanted && time < titleEnd)
+      lines.ShowTitle(song);
+    else if (isLyricWanted)
+      lines.Show(song.lyric, time);
     if (isTransliterationWanted) transliterated.Show(song.transliterated, time);
     KROsd_WaitForPass(self);
   }

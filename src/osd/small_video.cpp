@@ -17,8 +17,10 @@ MemoryDC Frame() {
   if (!frame) return nullptr;
   const KMRect window = Window();
   FillRoundedBox(frame.get(), {0, 0, KROSDWIDTH, KROSDHEIGHT}, 0, kBackground);
-  FillRoundedBox(frame.get(), {window.x - kEdgeWidth, window.y - kEdgeWidth, window.w + 2 * kEdgeWidth, window.h + 2 * kEdgeWidth},
-                 0, kEdge);
+  FillRoundedBox(
+      frame.get(),
+      {window.x - kEdgeWidth, window.y - kEdgeWidth, window.w + 2 * kEdgeWidth, window.h + 2 * kEdgeWidth}, 0,
+      kEdge);
   return frame;
 }
 
@@ -30,7 +32,8 @@ void KROsd_ShowSmallVideoStart(int mode) {
   MemoryDC frame = Frame();
   if (!frame) return;
   FillRoundedBox(frame.get(), window, 0, 0);
-  if (mode == kWithText) DrawCentredOsdText(frame.get(), window, "视频加载中...", {.size = ByPlane(32, 22), .outlined = true});
+  if (mode == kWithText)
+    DrawCentredOsdText(frame.get(), window, "视频加载中...", {.size = ByPlane(32, 22), .outlined = true});
   KROsd_ShowPicture(OSDNODE_SMALLVIDEO, std::move(frame), 0, 0);
 }
 

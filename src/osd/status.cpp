@@ -36,10 +36,14 @@ constexpr int kBadgeTime = 3000, kMicrophoneTime = 2000, kCallTime = 3000;
 
 struct Badge {
   uint32_t bit;
-  const char* picture;                 // file of the box, without its ending
-  const char* text;                    // in its place when there is none
-  int (*value)() = nullptr;            // for the text
-  enum { kPasses, kStep, kStays } end = kPasses;  // a step's bit is cleared at once, so that the next one is seen
+  const char* picture;       // file of the box, without its ending
+  const char* text;          // in its place when there is none
+  int (*value)() = nullptr;  // for the text
+  enum {
+    kPasses,
+    kStep,
+    kStays
+  } end = kPasses;  // a step's bit is cleared at once, so that the next one is seen
 };
 
 int ShownMicrophoneVolume() { return gnCurrentMicVolume; }
@@ -119,8 +123,8 @@ MemoryDC WrittenBadge(const Badge& badge) {
   KMRect line = box;
   if (hasLevel) {
     const int height = area.h / 9, margin = area.h / 5;
-    DrawLevel(picture.get(), {margin, area.h - margin - height / 2, area.w - 2 * margin, height}, badge.value(),
-              KRGetMaxVol());
+    DrawLevel(picture.get(), {margin, area.h - margin - height / 2, area.w - 2 * margin, height},
+              badge.value(), KRGetMaxVol());
     line.h -= margin;
   }
   DrawCentredOsdText(picture.get(), line, text, style);
@@ -158,7 +162,7 @@ class StatusBadges {
   void Show(const Badge* badge);
 
   const Badge* shown_ = nullptr;
-  int64_t end_ = 0;    // of a badge that passes
+  int64_t end_ = 0;  // of a badge that passes
   uint32_t seen_ = 0;
 };
 
@@ -183,8 +187,10 @@ void StatusBadges::Show(const Badge* badge) {
   if (!badge) return KROsd_ReleaseOsdNode(OSDNODE_STATUS);
   const bool isEffect = IsEffect(*badge);
   gnYinXiaoLastShowFlag = isEffect;
-  if (isEffect) WriteEffectName(*badge);
-  else gnYinXiaoShow = 0;
+  if (isEffect)
+    WriteEffectName(*badge);
+  else
+    gnYinXiaoShow = 0;
   MemoryDC picture = DrawnBadge(*badge);
   if (!picture) picture = WrittenBadge(*badge);
   const KMRect area = BadgeArea();
@@ -198,8 +204,10 @@ void StatusBadges::Look(bool changed) {
   if (isOver && !goesOn) info.OSDType &= ~shown_->bit;
   const uint32_t bits = info.OSDType;
   const Badge* next = Choose(bits);
-  // One badge passes at a time: what it replaces does not come back behind it. The medley's card shows its own songs.
-  const uint32_t done = bits & (kPassing | OSDTYPE_SHOWCHUANSHAO) & ~(next && next->end == Badge::kPasses ? next->bit : 0);
+  // One badge passes at a time: what it replaces does not come back behind it. The medley's card shows its
+  // own songs.
+  const uint32_t done =
+      bits & (kPassing | OSDTYPE_SHOWCHUANSHAO) & ~(next && next->end == Badge::kPasses ? next->bit : 0);
   info.OSDType &= ~done;
   seen_ = bits & ~done;
   // A step's bit is gone while its badge still shows.
@@ -213,7 +221,8 @@ void StatusBadges::Look(bool changed) {
 
 void ShowCallPicture() {
   StartJob("call picture", [](Worker& self) {
-    MemoryDC picture = StatusPictureFromApache(CommandText("http://%s/CallService.bmp", gKtvsvrip.Get().c_str()).c_str());
+    MemoryDC picture =
+        StatusPictureFromApache(CommandText("http://%s/CallService.bmp", gKtvsvrip.Get().c_str()).c_str());
     if (!picture) return;
     const int x = (KROSDWIDTH - picture->psd->xres) / 2, y = (KROSDHEIGHT - picture->psd->yres) / 2;
     KROsd_ShowPicture(OSDNODE_CALLSERVICE, std::move(picture), x, y);
@@ -251,19 +260,24 @@ void KRMikeThread(Worker& self) {
   }
 }
 
-// ---- The venue's logo, and the time under it
+// ---- The venue's logo, and the time beside it
 
 MemoryDC LogoAndTime(const tm& now) {
-  MemoryDC logo = StatusPicture((std::string(kOsdFolder) + "KTV-logo.bmp").c_str());
+  const int height = ByPlane(90, 60);  // all the room above the caption bar
   const OsdTextStyle style = {.size = ByPlane(36, 24), .outlined = true};
   const std::string time = CommandText("%02d:%02d", now.tm_hour, now.tm_min);
-  const int logoWidth = logo ? logo->psd->xres : 0, logoHeight = logo ? logo->psd->yres + style.size / 4 : 0;
-  const int timeWidth = OsdTextWidth(time, style) + 8;
-  const int width = std::max(logoWidth, timeWidth);
-  MemoryDC picture = NewOsdPicture(width, logoHeight + style.size * 3 / 2);
+  MemoryDC logo = StatusPicture((std::string(kOsdFolder) + "KTV-logo.bmp").c_str());
+  int logoWidth = logo ? logo->psd->xres : 0, logoHeight = logo ? logo->psd->yres : 0;
+  if (logoHeight > height) logoWidth = logoWidth * height / logoHeight, logoHeight = height;
+  const int left = logoWidth ? logoWidth + style.size / 2 : 0;
+  MemoryDC picture = NewOsdPicture(left + OsdTextWidth(time, style) + 8, height);
   if (!picture) return nullptr;
-  if (logo) KROsdBitBlt(picture.get(), (width - logoWidth) / 2, 0, logoWidth, logo->psd->yres, logo.get(), 0, 0);
-  DrawOsdText(picture.get(), (width - timeWidth) / 2, logoHeight, time, style);
+  if (logo) {
+    const int top = (height - logoHeight) / 2;
+    KROsdBitBltEx(picture.get(), 0, top, logoWidth, logoHeight, 49, logo.get(), 0, 0, logo->psd->xres,
+                  logo->psd->yres, picture.get(), 0, top, logoWidth, logoHeight, 0, 255);
+  }
+  DrawOsdText(picture.get(), left, (height - style.size) / 2, time, style);
   return picture;
 }
 

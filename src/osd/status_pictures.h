@@ -13,8 +13,8 @@ constexpr char kOsdFolder[] = "/usr/local/kavimor/osd/";
 // A bitmap file as the badges have it: 54 bytes of header, 32-bit pixels, last row first, no signature.
 bool SaveOsdBitmap(const std::string& path, const uint32_t* pixels, int width, int height);
 
-// Draw a picture at the size that it has in the TV's mode; with 720 lines its place is that of its left third.
-// While a sound effect's badge shows, its name lies over the picture.
+// Draw a picture at the size that it has in the TV's mode; with 720 lines its place is that of its left
+// third. While a sound effect's badge shows, its name lies over the picture.
 int ShowBMPFile(HDC hdc, int x, int y, const char* path);  // 0 drawn, -1 it can't be read, -2 an old header
 int ShowBMPFileFromApache(HDC hdc, int x, int y, const char* url);  // 1 drawn, 0 not
 

@@ -51,8 +51,8 @@ void DanRuThread() {
 
 void DanRu2Thread() {
   StartJob("second fade-in", [](Worker& self) {
-    Run(self, {[] { return gnDanRuFlag2 != 0; }, [] { gnDanRuFlag2 = 0; }, [] { return info.SecondVolume.load(); },
-               KR_VideoSetDanRuVolume2, info1});
+    Run(self, {[] { return gnDanRuFlag2 != 0; }, [] { gnDanRuFlag2 = 0; },
+               [] { return info.SecondVolume.load(); }, KR_VideoSetDanRuVolume2, info1});
   });
 }
 

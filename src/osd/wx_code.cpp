@@ -73,15 +73,16 @@ bool IsRoomClosed() { return (gnRoomStates != 0 && gnRoomAllwaysOpen == 0) || gn
 // ---- The display
 
 MemoryDC PictureWithCode(int type) {
-  MemoryDC picture = LoadOsdPicture(
-      CommandText("http://%s/wxcode/%s_%d_%d.png", gKtvsvrip.Get().c_str(), "frog", type, gnResolution.load()));
+  MemoryDC picture = LoadOsdPicture(CommandText("http://%s/wxcode/%s_%d_%d.png", gKtvsvrip.Get().c_str(),
+                                                "frog", type, gnResolution.load()));
   const KRRect& place = PlaceOf(type).code;
   const int width = place.right - place.left, height = place.bottom - place.top;
   if (!picture || width <= 0) return picture;
   MemoryDC code = RoomCodePicture(width, height);
   if (!code) return nullptr;  // it would invite to scan nothing
   const int x = place.left - (gHDMI != 0 ? 199 : 133);
-  KROsdBitBltEx(picture.get(), x, place.top, width, height, 1, code.get(), 0, 0, code->psd->xres, code->psd->yres,  //
+  KROsdBitBltEx(picture.get(), x, place.top, width, height, 1, code.get(), 0, 0, code->psd->xres,
+                code->psd->yres,  //
                 picture.get(), x, place.top, width, height, 0, 255);
   return picture;
 }
@@ -105,7 +106,8 @@ void KRWxCodeThread(Worker& self) {
     const KRRect& place = PlaceOf(request.type).picture;
     const bool isShown = picture != nullptr;
     KROsd_ShowPicture(OSDNODE_CODEPICTURE, std::move(picture), place.left, place.top);
-    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(isShown ? request.milliseconds : 0);
+    const auto end =
+        std::chrono::steady_clock::now() + std::chrono::milliseconds(isShown ? request.milliseconds : 0);
     while (!isReplaced() && std::chrono::steady_clock::now() < end) {
       gChanged.wait_until(held, std::min(end, std::chrono::steady_clock::now() + kPatience));
     }

@@ -9,8 +9,8 @@ struct EventObject;
 
 constexpr int kCodePicture = 1;  // the only mode
 
-// Types 1 to 4 are the venue's pictures "frog_TYPE_..."; 1 and 2 carry the room's code. It takes the place of a running
-// display; ignored while the same one runs, and while the room is closed.
+// Types 1 to 4 are the venue's pictures "frog_TYPE_..."; 1 and 2 carry the room's code. It takes the place of
+// a running display; ignored while the same one runs, and while the room is closed.
 void KRsetWxcodeShow(int mode, int type, int milliseconds);
 void KRStopWxcodeShow();
 

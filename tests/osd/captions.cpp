@@ -1,0 +1,104 @@
+// The caption bar and the information bar.
+#include <gtest/gtest.h>
+
+#include "ktv/play_state.h"
+#include "osd/caption.h"
+#include "osd/drawing.h"
+#include "osd/info_bar.h"
+#include "plane.h"
+#include "widget/texts.h"
+
+namespace ktv {
+namespace {
+
+struct CaptionBarTest : testing::Test {
+  Plane plane;
+  CaptionBarTest() {
+    SetOsdShowWord("nobody shows it yet", kCaptionMessage, 1, 0);
+    CreateOsdInfo();
+    NewOsdThread();
+  }
+  bool ShowsInk(uint32_t colour) {  // anywhere in the text area
+    for (int x = 200; x < 1080; ++x) {
+      for (int y = 130; y < 190; ++y) {
+        if (plane.At(x, y) == colour) return true;
+      }
+    }
+    return false;
+  }
+};
+
+TEST_F(CaptionBarTest, WhatPlaysComesBeforeMessagesAndAnEndLeavesThemWaiting) {
+  SetOsdShowWord("第一条消息", kCaptionMessage, 1, 0, nullptr, 0, 0x0000FF);
+  ASSERT_TRUE(plane.Until([&] { return ShowsInk(0xFFFF0000); }, "caption")) << "0xBBGGRR";
+  SetOsdShowWord("第二条消息", kCaptionMessage, 1, 0, "后缀", 0xFF0000, 0x00FF00);
+  SetOsdShowWord("正在播放", kCaptionPlaying, 1, 0, nullptr, 0, 0x00FFFF);
+  SetOsdShowWord("test", kCaptionEnd, 1, 0);
+  ASSERT_TRUE(plane.Until([&] { return ShowsInk(0xFF00FF00); }))
+      << "the line that told of the last song went too";
+  ASSERT_TRUE(plane.Until([&] { return ShowsInk(0xFF0000FF); }, "suffix", 6000));
+  SetOsdShowWord("正在播放：夜航的灯  何远帆", kCaptionPlaying, 1, 0);
+  EXPECT_FALSE(ShowsInk(0xFFD2F4D4));
+  SetOsdShowWord(nullptr, kCaptionEnd, 0, 0);
+  SetOsdShowWord("正在播放：夜航的灯  何远帆", kCaptionPlaying, 1, 0);
+  ASSERT_TRUE(plane.Until([&] { return ShowsInk(0xFFD2F4D4); }, "playing"));
+}
+
+TEST_F(CaptionBarTest, MovesOneStepWithEachPass) {
+  SetOsdShowWord("口", kCaptionMessage, 1, 0, nullptr, 0, 0x0000FF);
+  ASSERT_TRUE(plane.Until([&] { return ShowsInk(0xFFFF0000); }));
+  auto left = [&] {
+    for (int x = 200; x < 1080; ++x) {
+      for (int y = 130; y < 190; ++y) {
+        if (plane.At(x, y) == 0xFFFF0000) return x;
+      }
+    }
+    return -1;
+  };
+  SleepMs(30);
+  plane.Until([&] { return left() < 900; });
+  int before = left();
+  for (int n = 0; n < 10; ++n) {
+    SleepMs(30);  // the bar draws between the passes
+    ComposeOsd();
+    EXPECT_EQ(before - left(), 4);
+    before = left();
+  }
+}
+
+TEST(CaptionTexts, AreCutBetweenCharactersAndNothingIsLost) {
+  std::string text;
+  for (int n = 0; n < 300; ++n) text += n % 7 ? "歌" : "a";
+  const OsdTextStyle style = {42};
+  int pieces = 0;
+  for (std::string_view rest = text; !rest.empty(); ++pieces) {
+    std::string_view piece = FitOsdText(rest, style, 4000);
+    ASSERT_FALSE(piece.empty());
+    EXPECT_LE(OsdTextWidth(piece, style), 4000);
+    rest.remove_prefix(piece.size());
+    EXPECT_TRUE(rest.empty() || rest[0] == 'a' || rest.substr(0, 2) == "歌");
+  }
+  EXPECT_EQ(pieces, 3);
+}
+
+TEST(InformationBar, ShowsTheLastTextAndHidesWhilePaused) {
+  Plane plane(480);
+  auto shown = [] { return IsShown(OSDNODE_INFOBAR); };
+  SetInfoBarMessage("歌曲已切换");
+  ADBarThread();
+  ASSERT_TRUE(plane.Until(shown, "infobar480"));
+  const int width = gOsdNode[OSDNODE_INFOBAR].destination.width;
+  SetInfoBarClientHint();
+  SetInfoBarCaption("今晚八点大堂有抽奖活动，欢迎参加", -1);
+  EXPECT_TRUE(plane.Until([&] { return gOsdNode[OSDNODE_INFOBAR].destination.width > width; }));
+  EXPECT_EQ(PauseADBarThreads(5), 5);
+  EXPECT_TRUE(plane.Until([&] { return !shown(); }));
+  ResumeADBarThreads();
+  SetInfoBarMessage("歌曲已切换");
+  EXPECT_TRUE(plane.Until(shown));
+  ClearInfoBar();
+  EXPECT_TRUE(plane.Until([&] { return !shown(); }));
+}
+
+}  // namespace
+}  // namespace ktv

@@ -1,0 +1,44 @@
+// Timed text, and its lines over a song.
+#include "osd/lyrics.h"
+
+#include <gtest/gtest.h>
+
+#include "ktv/play_state.h"
+#include "osd/drawing.h"
+#include "plane.h"
+
+namespace ktv {
+namespace {
+
+Lyric Parse(std::string_view text) { return LyricParse({text.data(), text.size()}); }
+
+TEST(LyricFile, ReadsTagsTimesAndWords) {
+  Lyric lyric = Parse(
+      "[ti:夜航的灯]\r\n[ar:何远帆]\r\n[offset:500]\r\n"
+      "[00:10.5][01:00.50]灯火\r\n"
+      "[00:05]<00:05.00>第一<00:06.00>句\r\n"
+      "no time\r\n[xx:yy]neither\r\n[00:99999]nor this");
+  EXPECT_EQ(lyric.title, "夜航的灯");
+  EXPECT_EQ(lyric.singers, "何远帆");
+  ASSERT_EQ(lyric.lines.size(), 3u);
+  EXPECT_EQ(lyric.lines[0].text, "第一句");
+  EXPECT_EQ(lyric.lines[0].time, 4500);
+  ASSERT_EQ(lyric.lines[0].words.size(), 2u);
+  EXPECT_EQ(lyric.lines[0].words[1].time, 5500);
+  EXPECT_EQ(lyric.lines[0].words[0].length, 4u);
+  EXPECT_EQ(lyric.lines[1].time, 10000);
+  EXPECT_EQ(lyric.lines[2].time, 60000);
+  EXPECT_EQ(lyric.lines[2].text, "灯火");
+}
+
+TEST(LyricFile, ReadsUtf8WithItsMarkAndRefusesWhatIsNoText) {
+  const std::string utf8 = reinterpret_cast<const char*>(u8"\uFEFF[00:01.00]灯火");
+  ASSERT_EQ(Parse(utf8).lines.size(), 1u);
+  EXPECT_EQ(Parse(utf8).lines[0].text, "灯火");
+  EXPECT_TRUE(Parse(std::string_view("[00:01.00]a\0b\n", 14)).lines.empty());
+  EXPECT_TRUE(Parse("").lines.empty());
+  EXPECT_TRUE(Parse("[").lines.empty());
+}
+
+}  // namespace
+}  // namespace ktv
