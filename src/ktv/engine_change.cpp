@@ -52,9 +52,8 @@ constexpr int kSameMoment = 500;  // ms
 constexpr int kProjectorControls = 1;
 constexpr int kVoiceChat = 3, kSoundSong = 4, kEffectSound = 5;  // audio play types
 
-// How often a video's own end has changed the song, and when last.
-std::atomic<uint32_t> gOwnEnds{0};
-std::atomic<int64_t> gLastOwnEnd{-kSameMoment};
+// When a video's own end has changed the song last. Read and written with the engine lock held.
+int64_t gLastOwnEnd = -kSameMoment;
 
 // ---- Ending what plays
 
@@ -588,53 +587,53 @@ bool CloseForNext() {
   return true;
 }
 
-// `isStale` is asked with the lock held, once before anything is touched and once more before the change.
-template <typename Stale>
-bool ChangeSong(Stale isStale, void (*prepare)(VideoEnd), VideoEnd end) {
+// Who wants the change: a guest, or a video that has ended by itself.
+struct Wish {
+  VideoId ended = 0;  // 0: a guest
+  VideoEnd end = VideoEnd::kFilm;
+  int64_t time = MonotonicMs();
+};
+
+// A guest who presses "next" as a song ends means the song that ended: its own end changes it, once.
+bool IsStale(const Wish& wish) {
+  if (wish.ended) return hKtvVideo.Id() != wish.ended;
+  return wish.time < gLastOwnEnd + kSameMoment && !SomethingIsDue();
+}
+
+void NoteOwnEnd(VideoEnd end) {
+  const bool isSong = end != VideoEnd::kFilm;
+  gnVLNIsShow = end == VideoEnd::kSong && gnSelectedIsHaveSong;
+  gnISAutoNextSong = isSong && !gnPublicSetting;
+  if (isSong && gnCurrentVideoPlayType == SONGPLAY_MEDLEY && ChuanShaoJudgeSongNumIsLast())
+    ChuanShaoPushSongNum();
+}
+
+void ChangeSong(const Wish& wish) {
   {
     LockGuard engine(gKtv.mKtvLock);
-    if (isStale()) return false;
+    if (IsStale(wish)) return;
   }
   NoteChange();
-  if (IsRefused() || gBoxType != kMainBox) return false;
+  if (IsRefused() || gBoxType != kMainBox) return;
   StopSideActivities();
   bool isEmergency;
   int playType;
   {
     LockGuard engine(gKtv.mKtvLock);
-    if (isStale()) return false;
-    prepare(end);
+    if (IsStale(wish)) return;
+    wish.ended ? NoteOwnEnd(wish.end) : void(gnISAutoNextSong = 0);
     isEmergency = CloseForNext();
     if (!isEmergency) FindNext();
     playType = gnCurrentVideoPlayType;
+    if (wish.ended) gLastOwnEnd = MonotonicMs();
   }
   isEmergency ? void(STBSendInfo(1, 0)) : TellRoom(playType);
-  return true;
 }
 
 }  // namespace
 
-void KRKtvNext() {
-  // A guest who presses "next" as the song ends means the song that ended: its own end changes it, once.
-  const uint32_t ownEnds = gOwnEnds;
-  const bool justEnded = MonotonicMs() - gLastOwnEnd < kSameMoment;
-  auto isStale = [=] { return (justEnded || gOwnEnds != ownEnds) && !SomethingIsDue(); };
-  ChangeSong(
-      isStale, [](VideoEnd) { gnISAutoNextSong = 0; }, VideoEnd::kFilm);
-}
-
-void KRKtvVideoOver(VideoId video, VideoEnd end) {
-  auto isStale = [=] { return hKtvVideo.Id() != video; };
-  auto prepare = [](VideoEnd ended) {
-    const bool isSong = ended != VideoEnd::kFilm;
-    gnVLNIsShow = ended == VideoEnd::kSong && gnSelectedIsHaveSong;
-    gnISAutoNextSong = isSong && !gnPublicSetting;
-    if (isSong && gnCurrentVideoPlayType == SONGPLAY_MEDLEY && ChuanShaoJudgeSongNumIsLast())
-      ChuanShaoPushSongNum();
-    ++gOwnEnds;
-  };
-  if (ChangeSong(isStale, prepare, end)) gLastOwnEnd = MonotonicMs();
-}
+void KRKtvNext() { ChangeSong({}); }
+void KRKtvVideoOver(VideoId video, VideoEnd end) { ChangeSong({.ended = video, .end = end}); }
 
 int KRKtvOk() {
   KRDebugFunction(kLog, __LINE__, "KTVCMD_KTV");

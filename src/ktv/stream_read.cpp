@@ -151,6 +151,7 @@ void VideoStreamReadBufferThread(VideoStream& stream, Worker& self) {
       if (stream.mStreamSpeed > 0) atStart = false;
       continue;
     }
+    WaitReadable(stream.mStreamSocket->fd, kSocketPatience);  // a speed change may come while nothing does
     std::lock_guard held(stream.packetLock);
     PacketHeader header;
     goOn = ReadPacket(stream, block->data, block->capacity, block->filled, header);
@@ -213,6 +214,7 @@ int KRVideoStreamPlayCommand(VideoStream* stream, int speed) {
     return 0;
   }
   std::lock_guard betweenPackets(stream->packetLock);
+  if (stream->mStreamBufferEnded) return 0;
   std::string text = "PLAY * VSP/1.0\r\nspeed:" + std::to_string(speed) +
                      "\r\noffset:" + std::to_string(stream->mStreamOffset) + "\r\n\r\n";
   int size = static_cast<int>(text.size());

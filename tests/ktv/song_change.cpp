@@ -1,0 +1,240 @@
+// Songs of the queue, played from servers on the loopback: seen on the TV and heard from the speakers.
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <random>
+#include <thread>
+
+#include "device/worker.h"
+#include "ktv/engine.h"
+#include "ktv/film_service.h"
+#include "ktv/play_state.h"
+#include "ktv/playback.h"
+#include "ktv/score_state.h"
+#include "ktv/song_list.h"
+#include "ktv/video.h"
+#include "platform/song.h"
+#include "venue.h"
+#include "video_server.h"
+
+namespace ktv::tests {
+namespace {
+
+constexpr double kVoice = 440, kBand = 1000;  // tones of the two tracks
+
+std::shared_ptr<const Bytes> Song(double seconds) {
+  SongMaker maker;
+  maker.seconds = seconds;
+  return std::make_shared<Bytes>(maker.Make());
+}
+const std::shared_ptr<const Bytes>& ShortSong() {
+  static const auto song = Song(2);
+  return song;
+}
+const std::shared_ptr<const Bytes>& LongSong() {
+  static const auto song = Song(40);
+  return song;
+}
+
+int Threads() {
+  int count = 0;
+  for ([[maybe_unused]] auto& entry : std::filesystem::directory_iterator("/proc/self/task")) ++count;
+  return count;
+}
+
+class SongRoom : public Room {
+ protected:
+  SongRoom() {
+    gBoxType = kMainBox;
+    KRSetMaxVol(99);
+    gInitVol = 90;
+    KR_VideoInit();
+    info.AppRunMode = 1;
+    gnISAutoNextSong = gnCurrentVideoPlayType = nPlayingVideoType = 0;
+    gnADVideoPlayStates = 3;
+    gpADInfo.clear();
+    gnADIntervalSongs = 1000;
+    UseVideoServers({MediaServer("127.0.0.11", 1, 0), MediaServer("127.0.0.12", 2, 50)});
+  }
+  ~SongRoom() override {
+    gKtv.mEmergency = 0;
+    KRKtvNextToNULL();
+    StopJobs();
+    DestroySongList();
+  }
+
+  void Offer(int id, std::shared_ptr<const Bytes> file) {
+    for (VideoServer* server : {&first_, &second_}) server->files["/|||" + std::to_string(id)] = file;
+  }
+  void Queue(int id) {
+    SongEntry song;
+    song.dwSongID = uint32_t(id);
+    song.szSongName = "song " + std::to_string(id);
+    song.szMediaSerialNo = "10" + std::to_string(id);
+    song.btMediaGroup = 1;
+    EXPECT_EQ(KRAppendMedia(-1, song), 1);
+  }
+  static int Playing() { return nPlayingVideoType == PLAYING_SONG ? int(GetPalyingSongMediaID()) : 0; }
+  static bool Plays(int id, double seconds = 5) {
+    return WaitFor(seconds, [id] { return Playing() == id && VideoTime() != 0; });
+  }
+
+  VideoServer first_{"127.0.0.11"}, second_{"127.0.0.12"};
+};
+
+TEST_F(SongRoom, SongsFollowOneAnotherAndAreSeenAndHeard) {
+  for (int id : {1, 2, 3}) Offer(id, ShortSong());
+  Queue(1);
+  EXPECT_TRUE(Plays(1));
+  Queue(2);
+  Queue(3);
+  EXPECT_TRUE(WaitFor(2, [] { return TvBrightness() > 150; }));
+  EXPECT_TRUE(WaitFor(1, [&] { return ear_.Hears(kBand, 0) > 4000; }));  // the accompaniment
+  EXPECT_TRUE(Plays(2));
+  EXPECT_EQ(gnISAutoNextSong, 1);
+  EXPECT_TRUE(Plays(3));
+  EXPECT_TRUE(WaitFor(5, [] { return !hKtvVideo; }));
+  EXPECT_TRUE(Eventually([&] { return first_.Requests().size() == 4; }));  // and an advertisement, which it lacks
+}
+
+TEST_F(SongRoom, AnAdvertisementComesAfterEverySecondSong) {
+  Plat_SetSpeed(4);
+  gnADIntervalSongs = 2;
+  gIntervalSongs = 0;
+  gnNextSongADIndex = 1;
+  first_.files["/D:\\AD\\1.mpg"] = ShortSong();
+  for (int id : {1, 2, 3}) {
+    Offer(id, ShortSong());
+    Queue(id);
+  }
+  EXPECT_TRUE(Plays(2));
+  EXPECT_TRUE(WaitFor(5, [] { return gnCurPlayIsAD && gnCurrentVideoPlayType == VIDEO_INTERVALAD; }));
+  EXPECT_EQ(Playing(), 0);
+  EXPECT_TRUE(Plays(3));
+  EXPECT_EQ(gnCurPlayIsAD, 0);
+}
+
+TEST_F(SongRoom, NextPauseVoiceAndJumpActAtOnce) {
+  for (int id : {1, 2}) Offer(id, LongSong());
+  Queue(1);
+  Queue(2);
+  ASSERT_TRUE(Plays(1));
+  first_.delay = 100;
+  double begin = PlatSeconds();
+  KRKtvNext();
+  ASSERT_TRUE(Plays(2));
+  EXPECT_LT(PlatSeconds() - begin, 0.1 + 0.3);
+  EXPECT_EQ(gnISAutoNextSong, 0);
+
+  EXPECT_TRUE(WaitFor(1, [&] { return ear_.Hears(kBand, 0) > 4000; }));
+  KRKtvAudioSwitch(0);
+  EXPECT_TRUE(WaitFor(0.5, [&] { return ear_.Hears(kVoice, 0) > 4000 && ear_.Hears(kBand, 0) < 500; }));
+  KRKtvPause();
+  EXPECT_TRUE(WaitFor(0.5, [&] { return ear_.Loudest() < 100; }));
+  EXPECT_EQ(GetVideoStatus(), 2);
+  KRKtvPause();
+  EXPECT_TRUE(WaitFor(0.5, [&] { return ear_.Hears(kVoice, 0) > 4000; }));
+
+  const uint32_t before = VideoTime();
+  KRKtvJump(int(LongSong()->size() / 2 / 1024));
+  EXPECT_TRUE(WaitFor(2, [&] { return VideoTime() > before + 15000; }));
+  KRKtvReplay(0);
+  EXPECT_TRUE(WaitFor(2, [&] { return VideoTime() != 0 && VideoTime() < before + 15000; }));
+  EXPECT_EQ(Playing(), 2);
+}
+
+TEST_F(SongRoom, MissingAndDamagedSongsAreSkipped) {
+  auto noise = std::make_shared<Bytes>(300000);
+  for (size_t i = 0; i < noise->size(); ++i) (*noise)[i] = uint8_t(i * i >> 7);
+  Offer(2, noise);
+  Offer(3, std::make_shared<Bytes>());
+  Offer(4, LongSong());
+  for (int id : {1, 2, 3, 4}) Queue(id);
+  EXPECT_TRUE(Plays(4));
+}
+
+TEST_F(SongRoom, ADyingServerCostsAtMostAShortGap) {
+  first_.diesAfter = int64_t(LongSong()->size() / 4);
+  Offer(1, LongSong());
+  Queue(1);
+  ASSERT_TRUE(Plays(1));
+  Plat_SetSpeed(4);
+  double silence = 0, last = PlatSeconds();
+  WaitFor(30, [&] {
+    double now = PlatSeconds();
+    if (ear_.Loudest(0.02) < 100) silence += now - last;
+    last = now;
+    return VideoTime() > 25000;
+  });
+  EXPECT_GT(VideoTime(), 25000u);
+  EXPECT_LT(silence, 0.5);
+  EXPECT_EQ(second_.Requests().size(), 1u);
+}
+
+TEST_F(SongRoom, AnAlarmPlaysItsVideoInsteadOfTheQueue) {
+  Offer(1, LongSong());
+  first_.files["/alarm.mpg"] = LongSong();
+  Queue(1);
+  ASSERT_TRUE(Plays(1));
+  KRKtvSetEmergencyVideo({"vsp://0/alarm.mpg", "", ""});
+  gnStbMControlState = 1;  // would refuse every other change
+  gKtv.mEmergency = 1;
+  for (int i = 0; i < 3; ++i) KRKtvNext();
+  EXPECT_TRUE(hKtvVideo);
+  EXPECT_EQ(hKtvVideo.Get()->mVideoStream->mStreamUrl, "vsp://0/alarm.mpg");
+  Queue(2);  // starts nothing over it
+  EXPECT_EQ(hKtvVideo.Get()->mVideoStream->mStreamUrl, "vsp://0/alarm.mpg");
+  gnStbMControlState = gKtv.mEmergency = 0;
+  EXPECT_EQ(GetSongListTotalCount(1), 2);
+}
+
+using SongRoomThreads = SongRoom;
+
+// A song's end and the guest's "next" at the same moment, in every order.
+TEST_F(SongRoomThreads, NextAtASongsEndSkipsOneSong) {
+  Plat_SetSpeed(8);
+  for (int id = 1; id <= 9; ++id) {
+    Offer(id, ShortSong());
+    Queue(id);
+  }
+  for (int id = 1; id <= 8; ++id) {
+    ASSERT_TRUE(Plays(id, 20)) << id;
+    VideoPtr song = hKtvVideo.Get();
+    while (!song->Ended()) std::this_thread::yield();
+    SleepMs(id % 4);
+    KRKtvNext();
+    EXPECT_EQ(Playing(), id + 1);
+  }
+}
+
+TEST_F(SongRoomThreads, AHundredCommandsLeaveOneSongPlaying) {
+  for (int id = 1; id <= 60; ++id) {
+    Offer(id, id % 3 ? LongSong() : ShortSong());
+    Queue(id);
+  }
+  ASSERT_TRUE(Plays(1));
+  const int threads = Threads();
+  auto guest = [](unsigned seed) {
+    std::mt19937 random(seed);
+    for (int i = 0; i < 50; ++i) {
+      switch (random() % 4) {
+        case 0: KRKtvNext(); break;
+        case 1: KRKtvReplay(0); break;
+        case 2: KRKtvJump(int(random() % 5000)); break;
+        case 3: KRKtvPause(); break;
+      }
+      SleepMs(int(random() % 40));
+    }
+  };
+  std::thread other(guest, 1);
+  guest(2);
+  other.join();
+  if (!gKtv.mKtvPlaying) KRKtvPause();
+  EXPECT_TRUE(hKtvVideo);
+  EXPECT_TRUE(WaitFor(5, [] { return Playing() != 0 && VideoTime() != 0; }));
+  EXPECT_TRUE(WaitFor(5, [&] { return Threads() <= threads + 1; })) << Threads() << " of " << threads;
+}
+
+}  // namespace
+}  // namespace ktv::tests
