@@ -14,7 +14,7 @@
 #include "ktv/score_state.h"
 #include "ktv/song_list.h"
 #include "ktv/video.h"
-#include "platform/song.h"
+#include "platform/room.h"
 #include "venue.h"
 #include "video_server.h"
 
@@ -204,6 +204,7 @@ TEST_F(SongRoomThreads, NextAtASongsEndSkipsOneSong) {
     while (!song->Ended()) std::this_thread::yield();
     SleepMs(id % 4);
     KRKtvNext();
+    EXPECT_TRUE(WaitFor(20, [id] { return Playing() != id; }));
     EXPECT_EQ(Playing(), id + 1);
   }
 }
