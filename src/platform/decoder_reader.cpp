@@ -1,6 +1,7 @@
 // The reader thread: takes the stream apart, lays its packets on the playing time and decodes all its sound.
 #include <algorithm>
 #include <chrono>
+#include <cstdlib>
 #include <cstring>
 
 #include "platform/decoder_playback.h"
@@ -10,6 +11,7 @@ namespace {
 
 constexpr size_t kMostTracks = 8;
 constexpr int64_t kMostStamp = int64_t(1) << 50;
+constexpr int64_t kMostReordering = 5 * kSecond;
 constexpr int64_t kMostWithoutPacket = 16 << 20;
 constexpr int kLookedAt = 4096;  // to find out the kind of stream
 constexpr size_t kMostLookedAt = 65536;
@@ -198,6 +200,8 @@ void Playback::PutOnTimeline(AVStream* stream, AVPacket* packet, bool stamps) {
     offset = timeline_.OffsetFor(stream->index, stamp, duration);
     time = stamp + offset;
   }
+  // A picture is shown soon after its turn to be decoded; anything else is a damaged stamp.
+  if (pts != AV_NOPTS_VALUE && std::abs(pts + offset - time) > kMostReordering) pts = AV_NOPTS_VALUE;
   packet->pts = pts == AV_NOPTS_VALUE ? pts : pts + offset;
   packet->dts = stamp == AV_NOPTS_VALUE ? stamp : time;
   packet->duration = duration;

@@ -8,6 +8,7 @@
 #include <atomic>
 #include <chrono>
 #include <cstdlib>
+#include <random>
 #include <string>
 #include <thread>
 #include <vector>
@@ -50,29 +51,31 @@ std::vector<std::vector<uint8_t>> Songs() {
   return songs;
 }
 
-// The first byte chooses the song; every four after it set, cut, repeat or blank a piece.
+// The first byte chooses the song, the others where it is cut, repeated, blanked and changed.
 std::vector<uint8_t> Scratched(const uint8_t* bytes, size_t count) {
   static const std::vector<std::vector<uint8_t>> songs = Songs();
   if (count == 0 || bytes[0] % 8 >= songs.size()) return {bytes, bytes + count};
   std::vector<uint8_t> song = songs[bytes[0] % 8];
-  for (size_t i = 1; i + 4 <= count && song.size() > 16; i += 4) {
-    size_t at = (bytes[i] | size_t(bytes[i + 1]) << 8) * song.size() / 65536, length = bytes[i + 3];
-    if (i % 3 == 0) at = at * 256 / song.size();  // headers matter most
-    auto from = song.begin() + ptrdiff_t(at), to = from + ptrdiff_t(std::min(length, song.size() - at));
-    switch (bytes[i + 2] % 8) {
+  std::seed_seq seed(bytes, bytes + count);
+  std::mt19937 random(seed);
+  for (size_t edits = random() % 60; edits > 0 && song.size() > 16; --edits) {
+    size_t reach = random() % 3 ? song.size() : std::min<size_t>(song.size(), 512);  // headers matter most
+    size_t at = random() % reach, length = std::min<size_t>(random() % 3000, song.size() - at);
+    auto from = song.begin() + ptrdiff_t(at), to = from + ptrdiff_t(length);
+    switch (random() % 12) {
       case 0:
         song.erase(from, to);
         break;
-      case 1: {
+      case 1:
+        std::fill(from, to, uint8_t(random()));
+        break;
+      case 2: {
         std::vector<uint8_t> piece(from, to);
-        song.insert(song.begin() + ptrdiff_t(song.size() / 2), piece.begin(), piece.end());
+        song.insert(song.begin() + ptrdiff_t(random() % song.size()), piece.begin(), piece.end());
         break;
       }
-      case 2:
-        std::fill(from, to, uint8_t(bytes[i + 2]));
-        break;
       default:
-        *from = bytes[i + 3];
+        *from = uint8_t(random());
     }
   }
   return song;

@@ -118,6 +118,26 @@ TEST_F(DecoderJumpThreads, EveryKindOfStreamIsFoundOut) {
   }
 }
 
+TEST_F(DecoderJumpThreads, APictureStampedFarAwayHoldsNothingUp) {
+  Plat_SetSpeed(8);
+  SongMaker maker;
+  maker.seconds = 6;
+  std::vector<uint8_t> song = maker.Make();
+  int changed = 0;
+  for (size_t i = song.size() / 2; i + 20 < song.size() && !changed; ++i) {
+    const uint8_t head[] = {0, 0, 1, 0xe0};
+    bool bothStamps = std::equal(head, head + 4, &song[i]) && song[i + 7] >> 6 == 3;
+    if (bothStamps) song[i + 9] |= 0x0e, ++changed;  // the highest bits of the time to show it
+  }
+  ASSERT_EQ(changed, 1);
+  KM_MpegDecoderPlay(0, 0);
+  Feeder feeder(0, song);
+  ASSERT_TRUE(WaitFor(5, [] { return VideoTime() != 0; }));
+  double start = PlatSeconds();
+  EXPECT_TRUE(WaitFor(30, [&] { return feeder.Done() && KM_MpegDecoderWaitingForPlayEnd(0); }));
+  EXPECT_NEAR(PlatSeconds() - start, 6, 2);
+}
+
 TEST_F(DecoderJumpThreads, GarbledStreamsEnd) {
   Plat_SetSpeed(10);
   std::mt19937 random(5);
