@@ -16,6 +16,7 @@
 #include "device/log.h"
 #include "device/serial.h"
 #include "device/worker.h"
+#include "widget/classic_input.h"
 #include "widget/cursor.h"
 #include "widget/messages.h"
 
@@ -36,7 +37,7 @@ CriticalSection gParseEventMutex = PTHREAD_MUTEX_INITIALIZER;  // messages enter
 // ---- The pointer: moved by the event devices' threads, read by the cursor
 
 struct Pointer {
-  bool present = false;  // a mouse type was chosen
+  const MouseDriver* mousedev = nullptr;  // null: no mouse type was chosen
   int xpos = 0, ypos = 0;
   int minx = 0, maxx = 0, miny = 0, maxy = 0;  // inclusive
   int buttons = 0;
@@ -61,7 +62,7 @@ uint8_t Buff = 0;  // the last byte of the button panel
 int usbeventmouse_update(int dx, int dy, int change, int buttons) {
   LockGuard guard(gPointerLock);
   Pointer& p = gPointer;
-  if (!p.present) return 0;
+  if (!p.mousedev) return 0;
   if (change > 0) p.buttons = buttons;
   p.xpos += dx;
   p.ypos += dy;
@@ -78,7 +79,7 @@ void mouse_getxy(int* x, int* y) {
 void mouse_setposition(int x, int y) {
   LockGuard guard(gPointerLock);
   Pointer& p = gPointer;
-  if (!p.present) return;
+  if (!p.mousedev) return;
   int column = gnShallVer ? y : x, row = gnShallVer ? p.maxy - x : y;
   p.xpos = std::min(std::max(column, p.minx), p.maxx);
   p.ypos = std::min(std::max(row, p.miny), p.maxy);
@@ -92,7 +93,7 @@ int mouse_getbutton() {
 void mouse_setrange(int minX, int minY, int maxX, int maxY) {
   LockGuard guard(gPointerLock);
   Pointer& p = gPointer;
-  if (!p.present || gnShallVer) return;
+  if (!p.mousedev || gnShallVer) return;
   p.minx = minX;
   p.miny = minY;
   p.maxx = maxX;
@@ -101,12 +102,46 @@ void mouse_setrange(int minX, int minY, int maxX, int maxY) {
   p.ypos = (minY + maxY) / 2;
 }
 
+void mouse_suspend() {
+  LockGuard guard(gPointerLock);
+  if (gPointer.mousedev) gPointer.mousedev->suspend();
+}
+
+int mouse_resume() {
+  LockGuard guard(gPointerLock);
+  return gPointer.mousedev ? gPointer.mousedev->resume() : 0;
+}
+
 int InitNativeInput(KMInput* input, const char*, const char* type) {
-  *input = {usbeventmouse_update, mouse_getxy, mouse_setposition, mouse_getbutton,
-            mouse_setrange,       SendLight,   Serialwait_event};
+  *input = {
+      .mouse_update = mouse_update,
+      .usbmouse_update = usbmouse_update,
+      .usbeventmouse_update = usbeventmouse_update,
+      .mouse_getxy = mouse_getxy,
+      .mouse_setposition = mouse_setposition,
+      .mouse_getbutton = mouse_getbutton,
+      .mouse_setrange = mouse_setrange,
+      .mouse_suspend = mouse_suspend,
+      .mouse_resume = mouse_resume,
+      .keyboard_update = keyboard_update,
+      .keyboard_getstate = keyboard_getstate,
+      .keyboard_suspend = keyboard_suspend,
+      .keyboard_resume = keyboard_resume,
+      .set_leds = SendLight,
+      .IR_update = IR_update,
+      .IR_getstate = IR_getstate,
+      .IR_suspend = IR_suspend,
+      .IR_resume = IR_resume,
+      .wait_event = wait_event,
+      .usbwait_event = usbwait_event,
+      .serial_wait = Serialwait_event,
+  };
   LockGuard guard(gPointerLock);
   gPointer = {};
-  gPointer.present = strncasecmp(type, "ps2", 3) == 0;
+  if (strncasecmp(type, "ps2", 3) == 0) {
+    gPointer.mousedev = &mousedev_PS2;
+    mousedev_PS2.acceleration(&gMouseAcceleration.scale, &gMouseAcceleration.thresh);
+  }
   if (gnShallVer) {
     gPointer.minx = 0, gPointer.maxx = 459, gPointer.miny = 40, gPointer.maxy = 720;
   } else {
@@ -116,13 +151,85 @@ int InitNativeInput(KMInput* input, const char*, const char* type) {
 }
 
 void TermNativeInput() {
+  kbddev_tty.close();
+  IR_tty.close();
   LockGuard guard(gPointerLock);
-  gPointer.present = false;
+  gPointer.mousedev = nullptr;
 }
 
 // ---- Events
 
 namespace {
+
+void NoteButtons(KMLWEvent* event, int buttons) {
+  gPointer.oldbutton = buttons;
+  gPointer.status &= ~kHeldBits;
+  if (buttons & kLeftButton) gPointer.status |= kLeftHeld;
+  if (buttons & kRightButton) gPointer.status |= kRightHeld;
+  event->pointerStatus = gPointer.status;
+}
+
+// Mice of the classic lines tell every move.
+bool GetMouseEvent(KMLWEvent* event) {
+  int buttons = 0;
+  const bool moved = RefreshCursor(&event->x, &event->y, &buttons);
+  event->type = kPointer;
+  event->event = 0;
+  LockGuard guard(gPointerLock);
+  event->pointerStatus = gPointer.status;
+  const int changed = buttons ^ gPointer.oldbutton;
+  if (changed == 0) return moved;
+  if (!(changed & (kLeftButton | kRightButton))) return false;
+  if (changed & kLeftButton) {
+    event->event = buttons & kLeftButton ? 1 : 2;
+  } else {
+    event->event = buttons & kRightButton ? 16 : 32;
+  }
+  NoteButtons(event, buttons);
+  return true;
+}
+
+// A key that went down or up since the last look; without a change the last one down repeats.
+void GetKeyEvent(KMLWEvent* event) {
+  static uint8_t oldkeystate[256];
+  static int olddownkey = 0;
+  const uint8_t* state = cur_input->keyboard_getstate();
+  auto changed = [&](int key) { return !state[key] != !oldkeystate[key]; };
+  int key = 0;
+  while (key < 256 && !changed(key)) ++key;
+  *event = {};
+  event->type = kKey;
+  event->event = key == 256 || state[key] ? 1 : 2;
+  if (key == 256) {
+    key = olddownkey;
+    DebugLog("test/km_sys", __LINE__, "key1 down\n");
+  }
+  if (event->event == 1) olddownkey = key;
+  event->x = key;
+  {
+    LockGuard guard(gPointerLock);
+    event->y = static_cast<int32_t>(gPointer.status);
+  }
+  std::copy_n(state, sizeof oldkeystate, oldkeystate);
+}
+
+// Has the drivers read what came; those without news leave the sources.
+int SourcesWithNews(int sources, int* remoteKey) {
+  const struct {
+    int source;
+    int (*update)();
+  } drivers[] = {{kFromUSBMouse, cur_input->usbmouse_update},
+                 {kFromMouse, cur_input->mouse_update},
+                 {kFromKeyboard, cur_input->keyboard_update},
+                 {kFromRemote, cur_input->IR_update}};
+  for (const auto& driver : drivers) {
+    if (!(sources & driver.source)) continue;
+    const int news = driver.update();
+    if (news == 0) sources &= ~driver.source;
+    if (driver.source == kFromRemote) *remoteKey = news;
+  }
+  return sources;
+}
 
 // A move counts only while a button is held.
 bool GetPointerEvent(KMLWEvent* event) {
@@ -135,13 +242,19 @@ bool GetPointerEvent(KMLWEvent* event) {
   if (moved && buttons) return true;
   if (buttons == gPointer.oldbutton) return false;
   event->event = buttons ? 1 : 2;
-  gPointer.oldbutton = buttons;
-  gPointer.status &= ~kHeldBits;
-  if (buttons & kLeftButton) gPointer.status |= kLeftHeld;
-  if (buttons & kRightButton) gPointer.status |= kRightHeld;
-  event->pointerStatus = gPointer.status;
+  NoteButtons(event, buttons);
   return true;
 }
+
+KMLWEvent EventOf(InputEventType type, int event, int code) {
+  KMLWEvent made{};
+  made.type = type;
+  made.event = event;
+  made.x = code;
+  return made;
+}
+
+KMLWEvent RemoteKey(int code) { return EventOf(kRemote, 0x1000, code); }
 
 int CodeOfPointerEvent(int event) {
   switch (event) {
@@ -166,10 +279,25 @@ int CodeOfPointerEvent(int event) {
 
 int KM_GetLWEvent(int sources, KMLWEvent* event) {
   *event = {};
+  int remoteKey = 0;
+  if (cur_input) sources = SourcesWithNews(sources, &remoteKey);
+  if (!sources) {
+    DebugLog("test/km_sys", __LINE__, "event2\n");
+    return 0;
+  }
+  if (sources & kFromUSBMouse && GetMouseEvent(event)) return 1;
   if (sources & kFromEventDevice && GetPointerEvent(event)) return 1;
+  if (sources & kFromMouse && GetMouseEvent(event)) return 1;
+  if (sources & kFromRemote) {
+    *event = RemoteKey(remoteKey);
+    return 1;
+  }
+  if (sources & kFromKeyboard) {
+    GetKeyEvent(event);
+    return 1;
+  }
   if (sources & kFromSerialPanel) {
-    event->type = kSerialPanel;
-    event->x = Buff;
+    *event = EventOf(kSerialPanel, 0, Buff);
     return 1;
   }
   return 0;
@@ -237,6 +365,57 @@ void SerialEventLoop(Worker& self) {
     }
   }
 }
+
+// ---- Classic devices
+
+namespace {
+
+void PassOn(int source) {
+  KMLWEvent event;
+  if (KM_GetLWEvent(source, &event)) ParseEvent(&event);
+}
+
+}  // namespace
+
+void EventLoop(Worker& self) {
+  setpriority(PRIO_PROCESS, 0, -17);
+  while (!self.Stopping()) {
+    const int news = cur_input ? cur_input->wait_event(kFromMouse | kFromKeyboard | kFromRemote, 0) : 0;
+    for (int source : {kFromMouse, kFromKeyboard, kFromRemote}) {
+      if (news & source) PassOn(source);
+    }
+  }
+}
+
+void USBEventLoop(Worker& self) {
+  setpriority(PRIO_PROCESS, 0, -17);
+  while (!self.Stopping()) {
+    if (cur_input && cur_input->usbwait_event(0x0F, 0)) {
+      PassOn(kFromUSBMouse);
+    } else {
+      self.Wait(100);
+    }
+  }
+}
+
+void PrintKeyCode(int code) {
+  static constexpr struct {
+    uint8_t panel, key;
+  } kKeys[] = {{1, 114},  {2, 187},  {3, 115},  {6, 121},  {7, 120},  {8, 122},  {9, 49},   {10, 188},
+               {11, 119}, {12, 107}, {13, 52},  {14, 32},  {15, 191}, {16, 112}, {17, 55},  {18, 27},
+               {19, 118}, {20, 190}, {21, 56},  {22, 48},  {23, 57},  {24, 19},  {25, 53},  {26, 8},
+               {27, 54},  {29, 50},  {30, 9},   {31, 51},  {64, 123}, {66, 123}, {67, 117}, {68, 122},
+               {72, 186}, {73, 189}, {74, 113}, {76, 222}, {80, 116}, {81, 38},  {82, 40},  {83, 220},
+               {84, 37},  {85, 39},  {86, 46},  {87, 0},   {88, 106}, {89, 145}, {92, 13},  {94, 192}};
+  const int panel = code & 0xFF;
+  auto row = std::ranges::find_if(kKeys, [panel](const auto& key) { return key.panel == panel; });
+  const KMLWEvent event = RemoteKey(row == std::end(kKeys) ? panel : row->key);
+  ParseEvent(&event);
+}
+
+void Alarm_Handler() { DebugLog("test/km_sys", __LINE__, "CHLD SIGNO CAPTURE\n"); }
+
+// ---- Serial lines
 
 void Set_Speed(int fd, int rate) { set_speed(fd, rate); }
 

@@ -32,12 +32,26 @@ extern InputSlots gInputSlots;
 // ---- The input record: one operation for each thing that the drivers offer
 
 struct KMInput {
+  int (*mouse_update)();
+  int (*usbmouse_update)();
   int (*usbeventmouse_update)(int dx, int dy, int change, int buttons);
   void (*mouse_getxy)(int* x, int* y);
   void (*mouse_setposition)(int x, int y);
   int (*mouse_getbutton)();
   void (*mouse_setrange)(int minX, int minY, int maxX, int maxY);
+  void (*mouse_suspend)();
+  int (*mouse_resume)();
+  int (*keyboard_update)();
+  uint8_t* (*keyboard_getstate)();
+  void (*keyboard_suspend)();
+  int (*keyboard_resume)();
   void (*set_leds)(int code);  // SendLight, see there
+  int (*IR_update)();
+  int (*IR_getstate)();
+  void (*IR_suspend)();
+  int (*IR_resume)();
+  int (*wait_event)(int mask, int timeout);
+  int (*usbwait_event)(int mask, int timeout);
   int (*serial_wait)(int mask, int timeout);
 };
 extern KMInput* cur_input;  // null before KM_Init
@@ -56,12 +70,21 @@ void mouse_getxy(int* x, int* y);
 void mouse_setposition(int x, int y);
 int mouse_getbutton();
 void mouse_setrange(int minX, int minY, int maxX, int maxY);  // moves the pointer to the middle
-extern int gnShallVer;                                        // turned pointer axes, see SetShallVersion
+void mouse_suspend();                                         // closes the line of a PS/2 mouse
+int mouse_resume();
+extern int gnShallVer;  // turned pointer axes, see SetShallVersion
 
 // ---- Events
 
 enum InputEventType : int32_t { kTimeOut = 0, kKey = 1, kPointer = 2, kRemote = 4, kSerialPanel = 8 };
-enum InputSource : int { kFromSerialPanel = 0x10, kFromEventDevice = 0x20 };
+enum InputSource : int {
+  kFromRemote = 0x01,
+  kFromKeyboard = 0x02,
+  kFromMouse = 0x04,
+  kFromUSBMouse = 0x08,
+  kFromSerialPanel = 0x10,
+  kFromEventDevice = 0x20
+};
 
 struct KMLWEvent {
   int32_t type;  // InputEventType
@@ -75,6 +98,13 @@ struct KMLWEvent {
 
 int KM_GetLWEvent(int sources, KMLWEvent* event);  // 1 with news from one of the sources
 int ParseEvent(const KMLWEvent* event);            // makes a message of it; 0 when none was queued
+void PrintKeyCode(int code);                       // a key of the button panel, as if the remote had sent it
+void Alarm_Handler();                              // for a signal that a child has ended: notes it in the log
+
+// Threads of the classic devices (classic_input.h): the PS/2 line with the remote, and the USB mouse's
+// stream.
+void EventLoop(Worker& self);
+void USBEventLoop(Worker& self);
 
 // ---- The serial button panel /dev/ttyAMA0
 
@@ -96,5 +126,8 @@ extern std::atomic<int> gMultiPointDCInfoDone[kGestureHints];
 
 // The thread of one event device: reads it and opens it again whenever it comes back.
 void USBEvent(const char* path, Worker& self);
+void USBNewEventLoop(Worker& self);     // /dev/event0
+void USBInputEventLoop(Worker& self);   // /dev/event1
+void USBInput2EventLoop(Worker& self);  // /dev/event2
 
 }  // namespace ktv

@@ -5,6 +5,7 @@
 #include <semaphore.h>
 
 #include <atomic>
+#include <bit>
 #include <memory>
 #include <new>
 #include <utility>
@@ -24,6 +25,8 @@ struct KMNotifyNode {
 
 // What a queue may hold. Tested without the lock, so that a consumer that finds nothing never takes it.
 enum State : uint32_t { kQuit = 0x80000000, kRing = 0x40000000, kNotify = 0x10000000, kPaint = 0x02000000 };
+constexpr int kTimers = 8;
+constexpr uint32_t kTimerBits = (1 << kTimers) - 1;
 
 constexpr int kDropRepeats = 26;  // a main queue's message that says the same as the one right before it
 
@@ -37,12 +40,26 @@ struct KMMsgQueue {
   KMNotifyNode* tail = nullptr;
   std::unique_ptr<KMMsg[]> ring;  // null: there is no queue
   int size = 0, read = 0, write = 0;
+  struct {
+    void* hwnd;
+    intptr_t id;
+  } timers[kTimers] = {};
 };
 
 KMMsgQueue km_mg_msgs;
+KMMsgQueue km_mg_msgs_my;
 KMMsgQueue km_mg_msgs_draw;
 
 namespace {
+
+KMMsg MessageOf(void* hwnd, int code, intptr_t wParam, intptr_t lParam) {
+  KMMsg msg{};
+  msg.hwnd = hwnd;
+  msg.code = code;
+  msg.wParam = wParam;
+  msg.lParam = lParam;
+  return msg;
+}
 
 void Wake(KMMsgQueue& queue) {
   int value = 0;
@@ -115,17 +132,20 @@ bool TakePaint(KMMsgQueue& queue, KMMsg* msg, void* hwnd) {
   return true;
 }
 
-bool Take(KMMsgQueue& queue, KMMsg* msg, void* hwnd) {
-  return TakeFromList(queue, msg) || TakeFromRing(queue, msg) || TakePaint(queue, msg, hwnd);
+// Without a window only the fact that time has passed is told.
+bool TakeTimer(KMMsgQueue& queue, KMMsg* msg, void* hwnd) {
+  if (!(queue.state & kTimerBits)) return false;
+  LockGuard guard(queue.lock);
+  const int slot = std::countr_zero(queue.state & kTimerBits);
+  queue.state &= ~(1u << slot);
+  *msg = hwnd ? MessageOf(queue.timers[slot].hwnd, MSG_TIMER, queue.timers[slot].id, 0)
+              : MessageOf(nullptr, MSG_TIMER, 0, 0);
+  return true;
 }
 
-KMMsg MessageOf(void* hwnd, int code, intptr_t wParam, intptr_t lParam) {
-  KMMsg msg{};
-  msg.hwnd = hwnd;
-  msg.code = code;
-  msg.wParam = wParam;
-  msg.lParam = lParam;
-  return msg;
+bool Take(KMMsgQueue& queue, KMMsg* msg, void* hwnd) {
+  return TakeFromList(queue, msg) || TakeFromRing(queue, msg) || TakePaint(queue, msg, hwnd) ||
+         TakeTimer(queue, msg, hwnd);
 }
 
 }  // namespace
@@ -152,6 +172,16 @@ void KM_DestroyMsgQueue(KMMsgQueue* queue) {
 }
 
 KMMsgQueue* KM_GetMsgQueue(void*) { return &km_mg_msgs; }
+
+void FireTimer(KMMsgQueue* queue, int slot, void* hwnd, intptr_t id) {
+  if (!queue->ring || slot < 0 || slot >= kTimers) return;
+  {
+    LockGuard guard(queue->lock);
+    queue->timers[slot] = {hwnd, id};
+    queue->state |= 1u << slot;
+  }
+  Wake(*queue);
+}
 
 // ---- The main queue
 

@@ -82,9 +82,14 @@ int KM_HasDrawMessage();
 
 struct KMMsgQueue;
 extern KMMsgQueue km_mg_msgs;
+extern KMMsgQueue km_mg_msgs_my;  // spare: nobody posts to it
 extern KMMsgQueue km_mg_msgs_draw;
 int KM_InitMsgQueue(KMMsgQueue* queue, int slots);  // 1, or 0 without memory
 void KM_DestroyMsgQueue(KMMsgQueue* queue);
 KMMsgQueue* KM_GetMsgQueue(void* hwnd);
+
+// The queue's timer `slot` (0 to 7) has run out: MSG_TIMER comes after everything that waits. Keeping the
+// time is the caller's.
+void FireTimer(KMMsgQueue* queue, int slot, void* hwnd, intptr_t id);
 
 }  // namespace ktv

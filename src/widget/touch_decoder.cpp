@@ -371,4 +371,8 @@ void USBEvent(const char* path, Worker& self) {
   }
 }
 
+void USBNewEventLoop(Worker& self) { USBEvent("/dev/event0", self); }
+void USBInputEventLoop(Worker& self) { USBEvent("/dev/event1", self); }
+void USBInput2EventLoop(Worker& self) { USBEvent("/dev/event2", self); }
+
 }  // namespace ktv

@@ -2,6 +2,8 @@
 
 #include "widget/window.h"
 
+#include <iterator>
+
 #include "device/log.h"
 #include "device/worker.h"
 #include "widget/dc.h"
@@ -13,12 +15,12 @@ namespace ktv {
 namespace {
 
 constexpr int kQueueSlots = 160;
-constexpr const char* kEventDevices[] = {"/dev/event0", "/dev/event1", "/dev/event2"};
-constexpr int kEventDeviceCount = 3;
+constexpr KMMsgQueue* kQueues[] = {&km_mg_msgs, &km_mg_msgs_my, &km_mg_msgs_draw};
+constexpr void (*kEventLoops[])(Worker&) = {USBNewEventLoop, USBInputEventLoop, USBInput2EventLoop};
 
 struct Layer {
   KMInput input{};
-  Worker eventThreads[kEventDeviceCount];
+  Worker eventThreads[std::size(kEventLoops)];
 };
 Layer* gLayer = nullptr;
 
@@ -32,12 +34,10 @@ int KM_Init() {
   cur_input = &gLayer->input;
   InitNative();
   InitNativeInput(cur_input, "/dev/psaux", "PS2");
-  const bool queues =
-      KM_InitMsgQueue(&km_mg_msgs, kQueueSlots) && KM_InitMsgQueue(&km_mg_msgs_draw, kQueueSlots);
+  bool queues = true;
+  for (KMMsgQueue* queue : kQueues) queues &= KM_InitMsgQueue(queue, kQueueSlots) == 1;
   DebugLog("test/km_sys", __LINE__, "initdev\n");
-  for (int i = 0; i < kEventDeviceCount; ++i) {
-    gLayer->eventThreads[i].Start("input", [path = kEventDevices[i]](Worker& self) { USBEvent(path, self); });
-  }
+  for (size_t i = 0; i < std::size(kEventLoops); ++i) gLayer->eventThreads[i].Start("input", kEventLoops[i]);
   return queues;
 }
 
@@ -46,8 +46,7 @@ void KM_Destroy() {
   for (Worker& thread : gLayer->eventThreads) thread.AskToStop();
   for (Worker& thread : gLayer->eventThreads) thread.Stop();
   TermNative();
-  KM_DestroyMsgQueue(&km_mg_msgs);
-  KM_DestroyMsgQueue(&km_mg_msgs_draw);
+  for (KMMsgQueue* queue : kQueues) KM_DestroyMsgQueue(queue);
   TermNativeInput();
   cur_input = nullptr;
   delete gLayer;

@@ -76,6 +76,21 @@ TEST_F(MessageQueue, PaintIsForNoWindowOnly) {
   EXPECT_TRUE(TakeAll().empty());
 }
 
+TEST_F(MessageQueue, TimersComeLastAndOnce) {
+  int window;
+  for (int slot : {5, 2, 8, -1}) FireTimer(&km_mg_msgs, slot, &window, 40 + slot);
+  QueueCode(MSG_LBUTTONDOWN);
+  KMMsg msg;
+  for (int id : {0, 42, 45}) {
+    ASSERT_EQ(KM_GetMessage(&msg, &msg), 1);
+    EXPECT_EQ(msg.code, id ? MSG_TIMER : MSG_LBUTTONDOWN);
+    EXPECT_EQ(msg.wParam, id);
+  }
+  EXPECT_EQ(msg.hwnd, &window);
+  FireTimer(&km_mg_msgs, 3, &window, 1);
+  EXPECT_EQ(TakeAll(), std::vector<int>{MSG_TIMER});
+}
+
 TEST_F(MessageQueue, DrawQueueKeepsRepeatsAndNeverWaits) {
   KMMsg msg;
   EXPECT_EQ(KM_GetDrawMessage(&msg), 0);
