@@ -29,7 +29,7 @@ int main(int count, char** arguments) {
     return 1;
   }
   fs::create_directories(own);
-  fs::copy(made / "data", own, fs::copy_options::update_existing);
+  fs::copy(made / "data", own, fs::copy_options::update_existing | fs::copy_options::recursive);
   fs::copy(made / "pyphrase.mb", own, fs::copy_options::update_existing);
   py::respath = own;
   main_PY();
