@@ -69,8 +69,8 @@ int main() {
   printf("%-44s %10.3f ms%s\n", "start with 200,000 phrases", start * 1e3, good ? "  good" : "  TOO SLOW");
 
   // The slowest key of each text; letters alone stand for all the syllables that begin with them.
-  for (std::string text : {"s", "zhongguoren", "jintianwanshangwomenchangge", "zgr", "sssssssssssssssssssssssssssssssss",
-                           "zzzzzzzzzzzzzzzz==--"}) {
+  for (std::string text : {"s", "zhongguoren", "jintianwanshangwomenchangge", "zgr",
+                           "sssssssssssssssssssssssssssssssss", "zzzzzzzzzzzzzzzz==--"}) {
     double slowest = 0;
     for (char key : text) {
       std::vector<double> times;  // of a key that is taken back and typed again
@@ -83,7 +83,8 @@ int main() {
     ProcessKey(kEscapeKey, 0, 1);
     bool fast = slowest < 0.005;
     good &= fast;
-    printf("%-44s %10.3f ms%s\n", ("a key of " + text).c_str(), slowest * 1e3, fast ? "  good" : "  TOO SLOW");
+    printf("%-44s %10.3f ms%s\n", ("a key of " + text).c_str(), slowest * 1e3,
+           fast ? "  good" : "  TOO SLOW");
   }
   std::filesystem::remove_all(folder);
   return good ? 0 : 1;

@@ -49,7 +49,7 @@ class Box:
         self.serial, line = pty.openpty()  # both ends stay open, or the line would hang up
         environment = {**os.environ, "WORLD": "box", "WORLD_ADDRESS": self.address, "WORLD_SETTINGS": str(file),
                        "WORLD_SERIAL": os.ttyname(line), "KTV_REMOTE": str(self.picture_socket),
-                       "WORLD_FILES": str(CONTENT / "box")}
+                       "WORLD_FILES": str(CONTENT)}
         if self.options.headless:
             environment.update(SDL_VIDEODRIVER="dummy", SDL_AUDIODRIVER="dummy")
         # "setarch -R" for programs built with sanitizers: newer kernels leave them no room otherwise.

@@ -30,7 +30,8 @@ class Venue:
         self.listeners = []
         self.servers = {"announcements": Announcements(self), "link": Link(self), "query": Queries(self),
                         "web": Web(self, 80), "transfer": Web(self, 8008, 8764, 8765), "video": Videos(self),
-                        "volume": Volumes(self), "tftp": Tftp(self)}
+                        "volume": Volumes(self), "tftp": Tftp(self),
+                        "phrases": Phrases(self)}
 
     def heard(self, server, peer, text):
         for listener in self.listeners:
@@ -213,6 +214,15 @@ class Link(Server):
         for writer in boxes:
             writer.write("\r\n".join(lines + ["", ""]).encode())
         return len(boxes)
+
+
+class Phrases(Server):
+    """Collects the phrases that guests choose: "PUTDATA", a length and a text; never answers."""
+    ports = (20460,)
+
+    async def serve(self, reader, writer, peer, port):
+        _, length = struct.unpack("<7sI", await reader.readexactly(11))
+        self.venue.heard("phrases", peer, from_gbk(await reader.readexactly(length)))
 
 
 class Queries(Server):

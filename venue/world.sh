@@ -53,7 +53,8 @@ for folder in /home /usr/local /opt; do
 done
 mkdir -p /home/data /usr/local/kavimor /opt/kavimor
 if [ -n "$WORLD_FILES" ]; then  # what stands on a box's own disk
-  cp -r "$WORLD_FILES/." /usr/local/kavimor
+  cp -r "$WORLD_FILES/box/." /usr/local/kavimor
+  cp -r "$WORLD_FILES/data/." /home/data 2>/dev/null || true  # the input method's; not there without word data
 fi
 
 # A copy of /etc: the box writes settings there. No link in it may lead back to the machine's own files.

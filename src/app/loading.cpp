@@ -9,6 +9,7 @@
 #include <cstring>
 #include <string>
 
+#include "PY_Input/engine.h"
 #include "app/action_thread.h"
 #include "app/error_screens.h"
 #include "app/loading.h"
@@ -246,6 +247,11 @@ int OpenTouchPanel() {
   return 0;
 }
 
+int StartInputMethod() {
+  StartJob("input method", [](Worker&) { main_PY(); });
+  return 0;
+}
+
 int StopForFireAlarm() {
   if (nFireAlarm == 0) return 0;
   FireAlarm(1);
@@ -397,7 +403,7 @@ constexpr LoadingStep kSteps[] = {
     {"volumes", nullptr},
     {"hardware address", Do<GetMacAddr>},
     {"microphone channels", AskMicrophoneChannels},
-    {"input method", nullptr},
+    {"input method", StartInputMethod},
     {"touch panel", OpenTouchPanel},
     {"fire alarm", StopForFireAlarm},
     {"record server", AskRecordServer},

@@ -72,6 +72,9 @@ def write(words, folder):
     (box / "config").write_text(CONFIG, "gbk")
     (box / "punc.mb").write_text(PUNCTUATION, "gbk")
     (folder / "pyphrase.mb").write_bytes(data)
+    # No guest of this venue has taught it anything yet.
+    (folder / "pyusrphrase.mb").write_bytes(struct.pack("<i2si", 0, base[10:12], 0))
+    (folder / "pyindex.dat").write_bytes(struct.pack("<I", 0))
 
 
 def is_in(text, charset):
