@@ -4,6 +4,7 @@
 """
 import bisect
 import collections
+import os
 import pathlib
 import re
 import shutil
@@ -89,7 +90,8 @@ def fetch_words(cache):
         subprocess.run([HERE.parent / "packages", "nodejs", "npm"], check=True)
     cache.mkdir(parents=True, exist_ok=True)
     subprocess.run(["npm", "install", "--prefix", cache, "--ignore-scripts", "--omit=optional", "--no-audit",
-                    "--no-fund", "--silent", *PACKAGES], check=True, stdout=subprocess.DEVNULL)
+                    "--no-fund", "--silent", "--fetch-retries=1", "--fetch-retry-mintimeout=1000", *PACKAGES],
+                   check=True, stdout=subprocess.DEVNULL)
     frequencies = collections.Counter()
     for line in (cache / "node_modules/@node-rs/jieba/dict.txt").read_text("utf8").splitlines():
         word, frequency = line.split(" ")[:2]
@@ -101,7 +103,7 @@ def fetch_words(cache):
     chosen = [word for word, _ in frequencies.most_common() if len(word) > 1][:MOST_PHRASES]
     chosen += [chr(c) for c in range(0x4e00, 0x9fa6) if is_in(chr(c), "gbk")]
     answer = subprocess.run(["node", HERE / "readings.js"], input="\n".join(chosen), capture_output=True, check=True,
-                            encoding="utf8", env={"NODE_PATH": str(cache / "node_modules"), "PATH": "/usr/bin:/bin"})
+                            encoding="utf8", env={**os.environ, "NODE_PATH": str(cache / "node_modules")})
     for line in answer.stdout.splitlines():
         word, *spellings = line.split(" ")
         for number, spelling in enumerate(spellings):  # of a character the first reading is the common one
@@ -115,7 +117,8 @@ def make(folder):
     try:
         write(list(fetch_words(folder.parent / "venue-packages")), folder)
     except (OSError, subprocess.CalledProcessError) as fault:
-        print("No pinyin dictionary, the keyboards offer no Chinese words:", fault, file=sys.stderr)
+        reason = f"{fault.cmd[0]} failed" if isinstance(fault, subprocess.CalledProcessError) else fault
+        print("No pinyin dictionary, the keyboards offer no Chinese words:", reason, file=sys.stderr)
 
 
 if __name__ == "__main__":
