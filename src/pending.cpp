@@ -3,7 +3,6 @@
 
 #include "ktv/advertisements.h"
 #include "ktv/audio_song.h"
-#include "ktv/broadcast.h"
 #include "ktv/downloads.h"
 #include "ktv/effect_sounds.h"
 #include "ktv/effects_box.h"
@@ -12,27 +11,24 @@
 #include "ktv/film_service.h"
 #include "ktv/http_services.h"
 #include "ktv/media_paths.h"
-#include "ktv/medley.h"
-#include "ktv/other_videos.h"
 #include "ktv/partner_link.h"
 #include "ktv/partner_players.h"
 #include "ktv/phone_messages.h"
 #include "ktv/playback.h"
-#include "ktv/preview.h"
 #include "ktv/record_play.h"
-#include "ktv/second_video.h"
 #include "ktv/selected_singers.h"
 #include "ktv/song_image.h"
 #include "ktv/song_list.h"
 #include "ktv/statistics.h"
+#include "osd/phone_pictures.h"
 #include "ui/draw_proc.h"
+#include "ui/small_window.h"
 
 namespace ktv {
 
 // ktv
 // Weak, so that the test programs of lower folders need not hold it.
 [[gnu::weak]] void KRKtvVideoOver(VideoId, VideoEnd);
-int GetLightByMediaId(uint32_t) { return 0; }
 std::atomic<uint32_t> gdwDamPauseStart{0}, gdwDamPauseTime{0};
 SharedInt gIsSonixOnline{0}, gnIsSoNixInMovieMode{0};
 SharedInt gnDamModleFlag{0};
@@ -40,26 +36,14 @@ SharedInt gnWavMp3IsUserDefined{0}, gpMusicShadowDataIndex{0}, gnMusicShadowCrea
 char gzMovieFileID[128] = {};
 int GetTovelServer(std::string*, int*) { return 0; }
 int IsPlaySongImage() { return 0; }
-void KRBroadcastVideoDestroy(VideoPtr) {}
-StreamPtr KRBroadcastVideoStreamOpen(int, int) { return nullptr; }
-int KRBroadcastVideoStreamRead1(VideoStream*, void*, int, int*, int) { return 0; }
 VideoPtr KRDamVideoCreate(const char*) { return nullptr; }
-int KRGetCurrentPingDao() { return 0; }
 VideoPtr KRHwVideoCreate(const char*, int, int) { return nullptr; }
-int KRKTVCloseBroadcast() { return 0; }
-void KRKTVCloseNetSportEventLive() {}
-void KRKtvNetVideoDestroy(VideoPtr) {}
-int KRKtvVideoJump1Command(const VideoPtr&, int) { return 0; }
 VideoPtr KRThirdVideoCreate(const char*, int, int) { return nullptr; }
 void KtvAudioThread(VideoPtr video) { video->MarkEnded(), KRKtvVideoOver(video->id, VideoEnd::kSong); }
 void KtvSongImageThread(VideoPtr video) { video->MarkEnded(), KRKtvVideoOver(video->id, VideoEnd::kSong); }
-int KtvVideoThreadChuanShaoBreak(float, int) { return 0; }
-NetVideo gKtvNetVideo;
 int SendDamCmd(int, const char*) { return 0; }
 void SetDamModle(int) {}
 void SetDamModleInModle(int, int) {}
-void SetDefaultTune() {}
-int SetLightByMediaId(uint32_t) { return 0; }
 void SetSoNixMode(const EffectBoxFrame&, int) {}
 int SongImageAudioGetLyric(char**) { return 0; }
 int SongImageAudioGetPts() { return 0; }
@@ -72,9 +56,12 @@ void StbAppMControlChangeVolume(int) {}
 void StopEffectSound() {}
 void StopMovieReports() {}
 SharedInt gnStbMControlState{0}, ShowMovieProgressBarThreadExit{0};
-int32_t gnChuanShaoMemCount = 0;
+
+// osd
+void ShowPhonePictures(MobilePicMsg) {}
 
 // ui
+void SwitchVideo() {}
 int WndDrawProc(void*, int, intptr_t, intptr_t) { return 0; }
 
 }  // namespace ktv

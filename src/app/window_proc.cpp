@@ -7,11 +7,13 @@
 #include <memory>
 
 #include "app/error_screens.h"
+#include "app/phone_videos.h"
 #include "device/box.h"
 #include "device/lock.h"
 #include "device/log.h"
 #include "ktv/message_codes.h"
 #include "ktv/room_commands.h"
+#include "ktv/second_video.h"
 #include "widget/open_windows.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
@@ -44,6 +46,10 @@ void RemoveReceiver(intptr_t text, intptr_t) {
   if (const char* fields = text ? strchr(reinterpret_cast<const char*>(text), ':') : nullptr) {
     RemoveNoticeReceiver(fields);
   }
+}
+
+void SecondVideoOpened(intptr_t type, intptr_t video) {
+  SetSecondVideoSound(static_cast<int>(type), static_cast<VideoId>(video));
 }
 
 void RunCall(intptr_t wParam, intptr_t) {
@@ -130,12 +136,12 @@ constexpr MessageRow kMessages[] = {
     {WM_UDP_SCOREMSG, kRoomText, nullptr},
     {WM_UDP_USER_SCORE_RANKING, kRoomText, nullptr},
     {WM_PHONEMSG, kRoomText, nullptr},
-    {WM_UDP_PHONEFILES, kRoomText, nullptr},
-    {WM_UDP_PHONEMV, kRoomText, nullptr},
+    {WM_UDP_PHONEFILES, kRoomText, ShowPhoneFiles},
+    {WM_UDP_PHONEMV, kRoomText, QueuePhoneMV},
     {WM_UDP_LOTTERYINFORM, kRoomText, nullptr},
     {WM_UDP_LOTTERYRESULT, kRoomText, nullptr},
     {WM_UDP_LOTTERYHISTORY, kRoomText, nullptr},
-    {WM_UDP_APPENDMOVIE, kRoomText, nullptr},
+    {WM_UDP_APPENDMOVIE, kRoomText, OrderFilm},
     {WM_UDP_GIFT, kRoomText, nullptr},
     {WM_UDP_REDPACKET, kRoomText, nullptr},
     {WM_UDP_SCORESWITCH, kRoomText, nullptr},
@@ -149,8 +155,8 @@ constexpr MessageRow kMessages[] = {
     {WM_REDRAWNETSPORTLIVEVIEW, kNumbers, nullptr},
     {WM_TOVELCARDID, kNumbers, nullptr},
     {WM_TCP_GETSONGLIST, kRoomText, nullptr},
-    {WM_TCP_GETMOVIELIST, kRoomText, nullptr},
-    {WM_TCP_GETCHUANSHAOSONGLIST, kRoomText, nullptr},
+    {WM_TCP_GETMOVIELIST, kRoomText, TakeFilmRequest},
+    {WM_TCP_GETCHUANSHAOSONGLIST, kRoomText, TakeMedley},
     {WM_IPHONEVOICE_MSG, kRoomText, nullptr},
     {WM_LOGINUSER, kRoomText, nullptr},
     {WM_SONGCLIMAXB, kRoomText, nullptr},
@@ -158,7 +164,7 @@ constexpr MessageRow kMessages[] = {
     {WM_CURRENTVIDEOPLAYTYPE, kRoomText, nullptr},
     {WM_CURRENTAUDIOPLAYTYPEBYTCP, kRoomText, nullptr},
     {kMsgTuneChanged, kNumbers, nullptr},
-    {kMsgSecondVideoOpened, kNumbers, nullptr},
+    {kMsgSecondVideoOpened, kNumbers, SecondVideoOpened},
     {kMsgSceneSoundEnded, kNumbers, nullptr},
     {kMsgLiveShowType, kNumbers, nullptr},
     {kMsgCall, kCall, RunCall},

@@ -24,6 +24,7 @@
 #include "ktv/film_service.h"
 #include "ktv/media_paths.h"
 #include "ktv/medley.h"
+#include "ktv/network_video.h"
 #include "ktv/notices.h"
 #include "ktv/other_videos.h"
 #include "ktv/partner_players.h"
@@ -78,6 +79,10 @@ void UnpauseSilently() {
 
 }  // namespace
 
+void ShowCaptionInLog() {
+  if (gKtv.mCaptionShown.exchange(0)) KRDebugFunction(kLog, __LINE__, KRKtvCaptionText().c_str());
+}
+
 void CloseMainVideo(ClosingFor what) {
   if (!hKtvVideo) return;
   if (KRGetBroadcastStatus()) {
@@ -100,10 +105,6 @@ void CloseNetVideo(bool onlyOnMainDecoder) {
   VideoPtr video = gKtvNetVideo.video.Get();
   if (!video || (onlyOnMainDecoder && video->mVideoIndex != kMainDecoder)) return;
   KRKtvNetVideoDestroy(gKtvNetVideo.video.Take(video->id));
-}
-
-void ShowCaptionInLog() {
-  if (gKtv.mCaptionShown.exchange(0)) KRDebugFunction(kLog, __LINE__, KRKtvCaptionText().c_str());
 }
 
 void StopSideActivities() {

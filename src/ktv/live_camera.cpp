@@ -2,7 +2,7 @@
 
 namespace ktv {
 
-static SharedInt showType{0}, previewOpen{0};
+static SharedInt showType{-1}, previewOpen{0};
 SharedInt gnCameraStatus{0};
 
 int GetLiveBroadcastShowType() { return showType; }

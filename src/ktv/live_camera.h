@@ -5,7 +5,7 @@
 
 namespace ktv {
 
-int GetLiveBroadcastShowType();  // window mode of the live picture, 0 none
+int GetLiveBroadcastShowType();  // window mode of the live picture, -1 none
 void SetLiveBroadcastShowType(int type);
 int KRGetMoviePreviewVideo();  // 1 while the film page's preview is open
 void KRSetMoviePreviewVideo(int open);

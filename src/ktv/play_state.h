@@ -18,6 +18,7 @@ enum PlayingVideo : int32_t {  // nPlayingVideoType
   PLAYING_OTHER = 3,  // advertisements
   PLAYING_COUNTDOWN = 5,
   PLAYING_PARTNERSONG = 6,
+  PLAYING_SPORT = 7,
   PLAYING_PROJECTOR = 8,
   PLAYING_CONFESSION = 9,
 };

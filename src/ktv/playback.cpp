@@ -162,6 +162,22 @@ int CloseAudio() {
   return 1;
 }
 
+bool PlayFileStream(int decoder, uint64_t video, const char* address) {
+  {
+    std::lock_guard held(gDecoderLock);
+    gDecoderOwner[decoder] = video;
+  }
+  return SP_FileStreamPlay(decoder, address, 0) == 0;
+}
+
+void StopFileStream(int decoder, uint64_t video) {
+  std::lock_guard held(gDecoderLock);
+  if (!GiveUpDecoder(decoder, video)) return;
+  (decoder == kMainDecoder ? info : info1).IsVideoOpen = 0;
+  SP_FileStreamFlushBuffer(decoder);
+  SP_FileStreamStop(decoder);
+}
+
 bool OwnsDecoder(int decoder, uint64_t video) { return gDecoderOwner[decoder] == video; }
 
 template <typename PlayedOut>

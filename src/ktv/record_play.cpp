@@ -7,6 +7,7 @@
 #include "device/log.h"
 #include "ktv/client_boxes.h"
 #include "ktv/engine.h"
+#include "ktv/network_video.h"
 #include "ktv/other_videos.h"
 #include "ktv/partner_players.h"
 #include "ktv/play_state.h"

@@ -2,9 +2,11 @@
 
 #include "device/box.h"
 #include "ktv/live_camera.h"
+#include "ktv/other_videos.h"
 #include "ktv/play_state.h"
 #include "ktv/song_events.h"
 #include "widget/decoder_windows.h"
+#include "widget/messages.h"
 
 namespace ktv {
 
@@ -15,6 +17,11 @@ struct Place {
 };
 constexpr Place kSmallOn480 = {104, 56, 232, 178}, kSmall = {125, 120, 342, 262};
 
+const Place& SmallPlace() { return gnResolution <= 480 ? kSmallOn480 : kSmall; }
+
+// A red packet's video stands in the corner.
+constexpr Place kCornerOn480 = {481, 79, 94, 96}, kCorner = {881, 123, 155, 157};
+
 void ShowLyrics(bool own, bool translated) {
   gnIsLyricVisible = own;
   gnIsTransLyricVisible = translated;
@@ -23,7 +30,7 @@ void ShowLyrics(bool own, bool translated) {
 }  // namespace
 
 void PlaceTvWindows(WindowsFor what) {
-  const Place& small = gnResolution <= 480 ? kSmallOn480 : kSmall;
+  const Place& small = SmallPlace();
   switch (GetLiveBroadcastShowType()) {
     case 1:
       ShowLyrics(true, false);
@@ -42,6 +49,23 @@ void PlaceTvWindows(WindowsFor what) {
     default:
       gnIsTransLyricVisible = 1;
       SetFirstTVWindow(0, 0, 0, 0, 1, 0, 0);
+  }
+}
+
+void PlaceTvWindowsForPhone(int netVideoType) {
+  const Place& place = netVideoType != kRedPacketVideo ? SmallPlace() : gHDMI < 1 ? kCornerOn480 : kCorner;
+  const int mode = GetLiveBroadcastShowType();
+  if (mode > 0) {
+    if (netVideoType == kPhoneVideos) Tell(gSongEvents.smallVideoStart, 0);
+    SetSecondTVWindow(0, 0, KROSDWIDTH, KROSDHEIGHT, 1, 0, 0);
+    SetFirstTVWindow(place.x, place.y, place.width, place.height, 1, 1, 0);
+    if (mode < 3) {
+      SetLiveBroadcastShowType(3);
+      KM_SendNotifyMessage(nullptr, kMsgLiveShowType, 3, 0);
+    }
+  } else if (mode < 0 && netVideoType != kPhoneVideos) {
+    SetFirstTVWindow(0, 0, KROSDWIDTH, KROSDHEIGHT, 1, 0, 0);
+    SetSecondTVWindow(place.x, place.y, place.width, place.height, 1, 1, 0);
   }
 }
 

@@ -5,5 +5,7 @@ namespace ktv {
 
 enum class WindowsFor { kSongChange, kStart };
 void PlaceTvWindows(WindowsFor what);  // by the camera's show type
+// For a video of a guest's phone (NetVideoType): beside the song, or with the camera in place of the song.
+void PlaceTvWindowsForPhone(int netVideoType);
 
 }  // namespace ktv

@@ -17,6 +17,7 @@
 #include <cstdint>
 #include <memory>
 #include <mutex>
+#include <string>
 
 #include "device/box.h"
 #include "ktv/stream.h"
@@ -42,6 +43,7 @@ class KtvVideo {
   const VideoId id;
   const int mVideoIndex;     // the decoder
   StreamPtr mVideoStream;    // set before the pump starts; null for players that read elsewhere
+  std::string mVideoAddress;  // of a video that the board reads itself
   SharedInt mVideoCycle{0};  // 1: at its end it starts again, on either decoder
   SharedInt mVideoSpeed{1};
 

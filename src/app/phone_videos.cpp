@@ -1,0 +1,249 @@
+#include "app/phone_videos.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstdlib>
+#include <cstring>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "device/base64.h"
+#include "device/box.h"
+#include "device/command_line.h"
+#include "device/gbk.h"
+#include "device/json.h"
+#include "device/log.h"
+#include "ktv/engine.h"
+#include "ktv/media_paths.h"
+#include "ktv/medley.h"
+#include "ktv/message_codes.h"
+#include "ktv/message_text.h"
+#include "ktv/notices.h"
+#include "ktv/other_videos.h"
+#include "ktv/play_state.h"
+#include "ktv/playlist.h"
+#include "ktv/query.h"
+#include "ktv/song_forms.h"
+#include "ktv/song_lookup.h"
+#include "osd/phone_pictures.h"
+#include "ui/small_window.h"
+#include "widget/messages.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kLog[] = "app/phone_videos";
+constexpr int kListNotice = 1;
+constexpr int kRefused = 0;  // a message box with a cross
+constexpr size_t kNumberLength = 3;  // "90:"
+enum PhoneFiles { kVideoFiles = 0, kPictureFiles = 1 };
+enum FilmOrder { kPlayNow = 1, kQueue = 2 };
+
+std::string_view TextOf(intptr_t text) {
+  return text ? std::string_view(reinterpret_cast<const char*>(text)) : std::string_view();
+}
+
+// The value between a key and the next one, cut to `size` bytes; up to the end when `next` is not there.
+std::string Field(std::string_view text, std::string_view key, std::string_view next, size_t size) {
+  size_t begin = text.find(key);
+  if (begin == std::string_view::npos) return "";
+  text.remove_prefix(begin + key.size());
+  if (!next.empty()) text = text.substr(0, text.find(next));
+  return std::string(gbk::Cut(text, size - 1));
+}
+
+std::string DecodeBase64(const std::string& text) {
+  int32_t size = 0;
+  HeapBlock<char> block(base64_decode(text.data(), static_cast<int32_t>(text.size()), &size));
+  return block ? block.get() : "";
+}
+
+Json JsonIn(intptr_t text) {
+  std::string_view all = TextOf(text);
+  const size_t begin = all.find('{');
+  Json object = begin == std::string_view::npos ? Json() : Json::ParseGbk(all.substr(begin));
+  if (!object) KRDebugFunction(kLog, __LINE__, "ERROR: cJSON_Parse json == NULL\n");
+  return object;
+}
+
+void ShowMessage(const char* text, int button) { KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, reinterpret_cast<intptr_t>(strdup(text)), button); }
+
+void RefreshQueue() { KM_SendNotifyMessage(nullptr, WM_REDRAWSELECTVIEW, 0, 0); }
+
+// The first request of an open room starts with the opening advertisements.
+void StartOpeningVideos() {
+  if (gnRoomStates != 0 || gnADVideoPlayStates != 0) return;
+  gnADVideoPlayStates = 1;
+  KM_SendNotifyMessage(nullptr, WM_UDP_NEXTMEDIA, 0, 0);
+}
+
+void PlayFilmNow(const SongEntry& film) {
+  if (!InsertSendSong(film)) {
+    KRDebugFunction(kLog, __LINE__, "InsertMovie====  error\n");
+  } else if (!GetSongListPlayingIsMovieOrNot(film.dwSongID)) {
+    KRKtvNext();
+  }
+}
+
+void QueueFilm(const SongEntry& film) {
+  if (!AppendMedia(-1, film)) KRDebugFunction(kLog, __LINE__, "AppendMedia  error\n");
+}
+
+// ---- Files
+
+std::vector<int32_t> Numbers(std::string_view list) {
+  std::vector<int32_t> numbers;
+  while (!list.empty()) {
+    int32_t number = 0;
+    std::from_chars(list.data(), list.data() + list.size(), number);
+    numbers.push_back(number);
+    list.remove_prefix(std::min(list.find('|'), list.size() - 1) + 1);
+  }
+  return numbers;
+}
+
+int CountFiles(std::string_view list) {
+  return list.empty() ? 0 : static_cast<int>(std::count(list.begin() + 1, list.end(), '|'));
+}
+
+constexpr size_t kMostList = 64 * 1024;
+
+}  // namespace
+
+void ShowPhoneFiles(intptr_t text, intptr_t) {
+  const std::string_view fields = TextOf(text);
+  MobilePicMsg files;
+  files.files = Field(fields, "FileList:", ":ID", kMostList);
+  files.id = Field(fields, ":ID:", ":FileSize", 40);
+  files.sizes = Numbers(Field(fields, ":FileSize:", "", kMostList));
+  files.nFileCount = CountFiles(files.files);
+  const int type = atoi(Field(fields, "Type:", ":", 12).c_str());
+  if (files.files.empty()) return;
+  if (type == kVideoFiles && gKtvNetVideo.nType != kRedPacketVideo) ShowNetVideo(kPhoneVideos, std::move(files));
+  if (type == kPictureFiles) ShowPhonePictures(std::move(files));
+}
+
+void QueuePhoneMV(intptr_t text, intptr_t) {
+  const std::string_view fields = TextOf(text);
+  MobileMVMsg message;
+  message.pictures.files = Field(fields, "PicUrlList:", ":SongID:", kMostList);
+  message.pictures.nFileCount = CountFiles(message.pictures.files);
+  message.serial = Field(fields, ":SongID:", ":LyricUrl", 12);
+  message.lyricUrl = Field(fields, ":LyricUrl:", ":SongName:", 256);
+  message.songName = Field(fields, ":SongName:", ":ActorList:", 64);
+  message.singers = Field(fields, ":ActorList:", "", 64);
+  int id = -1, group = 0;
+  GetMediaInfoBySerialNO(message.serial.c_str(), nullptr, nullptr, &id, &group);
+  if (id <= 0) {
+    DebugLog(kLog, __LINE__, "the venue has no song %s", message.serial.c_str());
+    return;
+  }
+  SongEntry song;
+  song.dwSongID = static_cast<uint32_t>(id);
+  song.szMediaSerialNo = message.serial;
+  song.szSongName = message.songName;
+  song.ActorNm = message.singers;
+  song.btMediaGroup = static_cast<uint8_t>(group);
+  song.MvFlg = SONGPLAY_MAKEMV;
+  ChosenByCurrentUser(song);
+  gMobileMVMsg = std::move(message);
+  AppendMedia(-1, std::move(song));
+  RefreshQueue();
+}
+
+// ---- Films
+
+namespace {
+
+// What the film service tells of one film. False: `fault` says why it cannot be played.
+bool AskForFilm(int id, SongEntry& film, std::string& fault) {
+  const std::string question = CommandText(
+      "GetMovieDetailInfo_NewVersion roomip:%s MovieId:%d stb_type:%d libraryid:%d szSMuuID:%s\r\n\r\n", m_szMyIP, id, 0,
+      0, "");
+  const Json reply = Json::Parse(QueryJson(Ask::kCloudSongs, question).text);
+  const JsonValue found = reply["list"][0];
+  if (reply["code"].Int() != 200 || !found) {
+    fault = reply["msg"].Text();
+    return false;
+  }
+  const std::string file = found["szMovieFile"].Text(), price = found["szMoviePrice"].Text();
+  if (file.empty()) {
+    fault = "电影未下载 !!";
+    return false;
+  }
+  const bool isFree = atof(price.c_str()) == 0 || found["nMovieIsPackPayedFlag"].Int() != 0;
+  film.dwSongID = static_cast<uint32_t>(found["nMovieID"].Int());
+  film.szSongName = found["szMovieName"].Text();
+  film.ActorNm = "电影";
+  film.MvFlg = SONGPLAY_MOVIE;
+  film.MvUrl = std::to_string(found["nMovieVolumePercent"].Int()) + "@" + ServerAddress(kDiskPath, file);
+  film.MvTmLen = found["nMovieFileLength"].Int();
+  film.MvReTm = isFree ? 0 : found["nMovieRepeatTime"].Int();
+  return true;
+}
+
+}  // namespace
+
+void OrderFilm(intptr_t text, intptr_t) {
+  if (gBoxType != kMainBox) return;
+  SwitchVideo();
+  if (gnRoomStates != 0 && !gnRoomAllwaysOpen) {
+    ShowMessage("未开台 无法点播电影!!", kRefused);
+    return;
+  }
+  std::string id, order, fault;
+  const std::string_view fields = TextOf(text).substr(std::min(kNumberLength, TextOf(text).size()));
+  KRKtvGetValueFromResponse(fields, id, "movieid");
+  KRKtvGetValueFromResponse(fields, order, "type");
+  SongEntry film;
+  if (!AskForFilm(atoi(id.c_str()), film, fault)) {
+    ShowMessage(fault.c_str(), kRefused);
+    return;
+  }
+  const int how = atoi(order.c_str());
+  if (how == kPlayNow) PlayFilmNow(film);
+  if (how == kQueue) QueueFilm(film);
+  RefreshQueue();
+}
+
+void TakeFilmRequest(intptr_t text, intptr_t) {
+  if (gBoxType == kMainBox) {
+    SwitchVideo();
+    StartOpeningVideos();
+    const Json request = JsonIn(text);
+    if (!request) return;
+    const SongEntry asked = SongFromJson(request);
+    SongEntry film;
+    film.dwSongID = asked.dwSongID;
+    film.szSongName = asked.szSongName;
+    film.ActorNm = "电影";
+    film.MvFlg = asked.MvFlg;
+    film.MvTmLen = asked.MvTmLen;
+    film.MvReTm = asked.MvReTm;
+    film.MvUrl = DecodeBase64(asked.MvUrl);
+    const int how = request["PlayMd"].Int();
+    if (how == kFilmToQueue) QueueFilm(film);
+    if (how == kFilmNow) PlayFilmNow(film);
+  }
+  RefreshQueue();
+  STBSendInfo(kListNotice, 0);
+}
+
+void TakeMedley(intptr_t text, intptr_t) {
+  if (gBoxType != kMainBox) return;
+  StartOpeningVideos();
+  const Json request = JsonIn(text);
+  if (!request) return;
+  std::vector<SongEntry> parts;
+  for (JsonValue song : request["SongList"]) parts.push_back(SongFromJson(song));
+  const std::string title(gbk::Cut(request["ChuanShaoName"].Text(), 127));
+  const std::string user(gbk::Cut(request["ChuanShaoUserID"].Text(), 127));
+  if (!QueueMedley(std::move(parts), title, user)) KRDebugFunction(kLog, __LINE__, "a medley without songs");
+  RefreshQueue();
+  STBSendInfo(kListNotice, 0);
+}
+
+}  // namespace ktv
