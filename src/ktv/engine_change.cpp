@@ -107,14 +107,17 @@ void CloseNetVideo(bool onlyOnMainDecoder) {
   KRKtvNetVideoDestroy(gKtvNetVideo.video.Take(video->id));
 }
 
-void StopSideActivities() {
+// True: the main video was a broadcast and is closed already.
+bool StopSideActivities() {
   Tell(gSongEvents.loopPicture, 0);
-  if (KRGetInBroadcast() && KRGetBroadcastStatus()) KRKTVCloseBroadcast();
+  const bool isBroadcast = KRGetInBroadcast() && KRGetBroadcastStatus();
+  if (isBroadcast) KRKTVCloseBroadcast();
   ResetKeyShift();
   if (KRGetRecordCommandType() == kRecordSceneSound) KRSetRecordStop();
   if (KRGetCurrentAudioPlayType() == kVoiceChat) Tell(gSongEvents.stopVoiceChat);
   if (KRGetCurrentAudioPlayType() == kEffectSound || KRGetRecordCommandType() == kRecordEffectSound)
     StopEffectSound();
+  return isBroadcast;
 }
 
 // ---- What plays now
@@ -593,11 +596,13 @@ struct Wish {
   VideoId ended = 0;  // 0: a guest
   VideoEnd end = VideoEnd::kFilm;
   int64_t time = MonotonicMs();
+  bool isClosed = false;  // what ended has left its place
 };
 
 // A guest who presses "next" as a song ends means the song that ended: its own end changes it, once.
 bool IsStale(const Wish& wish) {
-  if (wish.ended) return hKtvVideo.Id() != wish.ended;
+  if (wish.ended && wish.isClosed) return hKtvVideo.Id() != 0;
+  if (wish.ended) return hKtvVideo.Id() != wish.ended && gKtvNetVideo.video.Id() != wish.ended;
   return wish.time < gLastOwnEnd + kSameMoment && !SomethingIsDue();
 }
 
@@ -609,14 +614,14 @@ void NoteOwnEnd(VideoEnd end) {
     ChuanShaoPushSongNum();
 }
 
-void ChangeSong(const Wish& wish) {
+void ChangeSong(Wish wish) {
   {
     LockGuard engine(gKtv.mKtvLock);
     if (IsStale(wish)) return;
   }
   NoteChange();
   if (IsRefused() || gBoxType != kMainBox) return;
-  StopSideActivities();
+  wish.isClosed = StopSideActivities();
   bool isEmergency;
   int playType;
   {
