@@ -60,10 +60,15 @@ static void WriteDictionary() {
   py::WriteEngineFile(py::respath + "pyphrase.mb", phrases, "%s\n");
 }
 
-int main() {
+// With a folder that has a dictionary it measures that one.
+int main(int count, char** arguments) {
   char folder[] = "/tmp/inputXXXXXX";
   py::respath = std::string(mkdtemp(folder)) + "/";
-  WriteDictionary();
+  if (count > 1) {
+    std::filesystem::copy(arguments[1], folder);
+  } else {
+    WriteDictionary();
+  }
   double start = benchmarks::SecondsOf(main_PY);
   bool good = start < 1;
   printf("%-44s %10.3f ms%s\n", "start with 200,000 phrases", start * 1e3, good ? "  good" : "  TOO SLOW");
@@ -86,6 +91,16 @@ int main() {
     printf("%-44s %10.3f ms%s\n", ("a key of " + text).c_str(), slowest * 1e3,
            fast ? "  good" : "  TOO SLOW");
   }
+  std::vector<double> choices;  // which also save what was learnt
+  for (int i = 0; i < 21; ++i) {
+    for (char key : std::string("zhongyi")) ProcessKey(key, 0, 1);
+    choices.push_back(benchmarks::SecondsOf([] { ProcessKey('1', 0, 1); }));
+    ProcessKey(kEscapeKey, 0, 1);
+  }
+  double choice = benchmarks::Median(choices);
+  good &= choice < 0.005;
+  printf("%-44s %10.3f ms%s\n", "a choice", choice * 1e3, choice < 0.005 ? "  good" : "  TOO SLOW");
+  StopJobs();
   std::filesystem::remove_all(folder);
   return good ? 0 : 1;
 }

@@ -190,7 +190,7 @@ bool TableGetCandWord(int slot, std::string& word) {
   if (!bTableDictLoaded) return false;
   if (IsSymbolCode()) return TableGetFHCandWord(slot, word);
   bIsInLegend = false;
-  if (tableCandWord.page.empty()) return false;
+  if (iCandWordCount == 0 || tableCandWord.page.empty()) return false;
   const TableCandidate candidate = tableCandWord.page[std::min(size_t(slot), tableCandWord.page.size() - 1)];
   word = candidate.text;
   ++iTableChanged;

@@ -300,7 +300,7 @@ KeyResult DoPYInput(int key) {
 }
 
 bool PYGetCandWord(int slot, std::string& word) {
-  if (PYCandWords.page.empty()) return false;
+  if (iCandWordCount == 0) return false;
   const PinyinCandidate candidate = PYCandWords.page[std::min(size_t(slot), PYCandWords.page.size() - 1)];
   std::string text = candidate.Text(), map = candidate.Map();
   CountUse(candidate);

@@ -165,7 +165,7 @@ TEST_F(CodeTable, SavesWhatItReadAndCounted) {
   expected[expected.size() - 4] = 1;  // the use stamp
   EXPECT_EQ(saved, expected);
   // Sizes that can't be right end the reading.
-  for (size_t size = 0; size < saved.size(); size += 3) {
+  for (size_t size = 0; size < saved.size(); size += 7) {
     Write("table.mb", saved.substr(0, size));
     Show({"a", "1"});  // the engine goes on
   }

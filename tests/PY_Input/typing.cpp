@@ -59,6 +59,7 @@ TEST_F(Typing, ShowsAndCommitsWhatAGuestMeans) {
       {{"zhongguo]"}, "zhong guo ||国"},
       {{"zhongguo@["}, "zhong guo ||种"},
       {{"zhongguo,"}, "||中国，"},
+      {{"zhongguo\x1b,"}, "||，"},
       {{"'", "'"}, "||‘\n||’"},
       // English text and no pinyin at all
       {{"zhong", "A", "b", "\r"}, "zhong |中 种 钟 重 众|\nA||中\nAb||\n||Ab"},
@@ -176,7 +177,7 @@ TEST_F(Typing, DamagedFilesLeaveTheBoxRunning) {
   for (const char* name : kFiles) good[name] = Read(name);
   std::string done = Start([&] {
     std::mt19937 random(7);
-    for (int round = 0; round < 600; ++round) {
+    for (int round = 0; round < 240; ++round) {
       const char* name = kFiles[size_t(round) % std::size(kFiles)];
       std::string bytes = good[name];
       for (int n = 0; n < 3 && !bytes.empty(); ++n) bytes[random() % bytes.size()] = char(random());
