@@ -29,32 +29,18 @@ namespace ktv {
 // ktv
 // Weak, so that the test programs of lower folders need not hold it.
 [[gnu::weak]] void KRKtvVideoOver(VideoId, VideoEnd);
-std::atomic<uint32_t> gdwDamPauseStart{0}, gdwDamPauseTime{0};
 SharedInt gIsSonixOnline{0}, gnIsSoNixInMovieMode{0};
-SharedInt gnDamModleFlag{0};
-SharedInt gnWavMp3IsUserDefined{0}, gpMusicShadowDataIndex{0}, gnMusicShadowCreateVideoFlag{0}, nUseLocalVideo{0}, nListening_Internet_MP3{0};
-char gzMovieFileID[128] = {};
 int GetTovelServer(std::string*, int*) { return 0; }
-int IsPlaySongImage() { return 0; }
-VideoPtr KRDamVideoCreate(const char*) { return nullptr; }
-VideoPtr KRHwVideoCreate(const char*, int, int) { return nullptr; }
-VideoPtr KRThirdVideoCreate(const char*, int, int) { return nullptr; }
-void KtvAudioThread(VideoPtr video) { video->MarkEnded(), KRKtvVideoOver(video->id, VideoEnd::kSong); }
-void KtvSongImageThread(VideoPtr video) { video->MarkEnded(), KRKtvVideoOver(video->id, VideoEnd::kSong); }
-int SendDamCmd(int, const char*) { return 0; }
-void SetDamModle(int) {}
-void SetDamModleInModle(int, int) {}
 void SetSoNixMode(const EffectBoxFrame&, int) {}
-int SongImageAudioGetLyric(char**) { return 0; }
-int SongImageAudioGetPts() { return 0; }
-void SongImageAudioMute(int) {}
-void SongImageAudioSetPause(int) {}
-void SongImageAudioSetVoluem(int, int) {}
-void SongImageAudioSwitch(int) {}
-void StartMovieReports(int) {}
+char gzMovieAppID[64] = {}, gzMovieRoomID[32] = {};
+SharedInt gnMovieAppState{0}, gnMoviePlayerState{-1}, gnMovieMoviePlayTime{0};
+std::optional<int> PaidSecondsOfFilm(int) { return {}; }
+std::optional<int> PaidSecondsOfPartnerFilms() { return {}; }
+int (*PlaygetfromNet_data_dy)(NetDataBlock*, int) = nullptr;
+int (*PlayerSetTimeFlag_dy)(int, int) = nullptr;
+int StbAppMControl(const char*, int, const char*, int) { return 0; }
+int StbAppMControlGetPlaystate(const char*) { return 0; }
 void StbAppMControlChangeVolume(int) {}
-void StopEffectSound() {}
-void StopMovieReports() {}
 SharedInt gnStbMControlState{0}, ShowMovieProgressBarThreadExit{0};
 
 // osd

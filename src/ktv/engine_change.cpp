@@ -544,6 +544,7 @@ bool SomethingIsDue() {
 // With the engine lock held.
 void FindNext() {
   const int endedType = gnCurrentVideoPlayType;
+  if (endedType == VIDEO_SONGIMAGE) gnCurrentVideoPlayType = VIDEO_NONE;  // the decoder is heard again
   if (!(gnISAutoNextSong && ChuanShaoJudgeOSDHideNext())) KR_OsdShowNext();
   if (!PlayConfessionSecondVideo() && !PlayOnlineAd() && !PlayWelcome() && !PlayCountdown() &&
       !PlayGameResult(endedType)) {

@@ -10,15 +10,18 @@ namespace ktv {
 
 enum PartnerMode {
   kPartnerIdle = 0,
-  DAM_STATE_STARTPLAY = 1,
+  DAM_STATE_STARTPLAY = 1,    // asked to play
+  kPartnerStartTimeout = 2,   // and has not
   kPartnerPlays = 4,
-  DAM_STATE_STARTSTOP = 8,
-  kPartnerStopTimeout = 16,
+  DAM_STATE_STARTSTOP = 8,    // asked to stop
+  kPartnerStopTimeout = 16,   // and has not
+  kPartnerStopped = 32,       // has ended by itself
 };
 extern SharedInt gnDamModleFlag;                                 // PartnerMode
 extern std::atomic<uint32_t> gdwDamPauseStart, gdwDamPauseTime;  // milliseconds
 
 enum PartnerCommand {
+  kPartnerPlay = 0,  // with the song's number
   kPartnerNext = 1,
   kPartnerPause = 2,
   kPartnerVocal = 3,
@@ -28,8 +31,14 @@ enum PartnerCommand {
   kPartnerKeyUp = 7,
   kPartnerKeyDown = 8,
 };
-int SendDamCmd(int command, const char* text);
+int SendDamCmd(int command, const char* text);  // bytes sent
 void SetDamModle(int mode);
-void SetDamModleInModle(int bits, int mode);  // only while the present mode has one of the bits
+bool SetDamModleInModle(int bits, int mode);  // only while the present mode has one of the bits
+
+// The link over UDP. Without it every command is dropped.
+void InitDamSocket(const char* playerIp, int playerPort, const char* ownIp, int ownPort);
+void RecvDamCmdThread();  // starts the receiver
+void StopDamLink();
+void DamUdpCmdHandle(const char* report);
 
 }  // namespace ktv

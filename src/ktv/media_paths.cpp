@@ -95,10 +95,11 @@ int MusicShadowCount() {
   return static_cast<int>(gpMusicShadowData.size());
 }
 
-std::string NextShadowVideo(int group) {
+std::string NextShadowVideo(int group, bool fromFirst) {
   std::lock_guard held(gShadowLock);
   if (group < 0 || group >= static_cast<int>(gpMusicShadowData.size())) return {};
   Group& chosen = gpMusicShadowData[group];
+  if (fromFirst) chosen.nShadowVideoIndex = 0;
   const std::string& url = chosen.pShadowVideoUrl[chosen.nShadowVideoIndex];
   chosen.nShadowVideoIndex = (chosen.nShadowVideoIndex + 1) % chosen.pShadowVideoUrl.size();
   return url;

@@ -35,7 +35,7 @@ struct MusicShadowGroup {
 int KRGetCloudMusicShadowTableData();  // loads them, once at the start
 int MusicShadowCount();
 // The next video of a group, in turn; empty: no such group.
-std::string NextShadowVideo(int group);
+std::string NextShadowVideo(int group, bool fromFirst = false);
 
 void KRGetMediaTypeNameByMediaID(int mediaId, std::string& name);  // language class, as the display is told
 int KRGetMusicShadowTypeIndexByMediaID(int mediaId, int& index);   // -1: no group

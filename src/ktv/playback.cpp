@@ -89,7 +89,7 @@ void KRVideoInitConfig() {
   info.AppRunMode = KRGetProxyInfoInt("appmode");
   info.ScreenMode = KRGetProxyInfoInt("screenmode");
   GradeInfo.state = kIdleGrade;
-  SongImageAudioSetVoluem(info.CurrentVolume, 1);
+  SongImageAudioSetVoluem(info.CurrentVolume, 0);
 }
 
 int KR_VideoSoundEffectInit() {

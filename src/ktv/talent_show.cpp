@@ -7,6 +7,7 @@
 #include "device/box.h"
 #include "device/clock.h"
 #include "device/command_line.h"
+#include "device/event.h"
 #include "device/krstring.h"
 #include "device/log.h"
 #include "device/worker.h"
@@ -21,6 +22,7 @@ namespace ktv {
 
 CriticalSection gXuanxiuCodeLock = PTHREAD_MUTEX_INITIALIZER;
 PicturePtr gpXuanxiuCodeImage;
+EventObject* gXuanxiuSwitchEvent = CreateEvent();
 
 namespace {
 
@@ -139,6 +141,14 @@ int GetXuanxiuCode(int width, int height, PicturePtr& image) {
 
 int GetMusicRecordFlag() { return musicRecordFlag; }
 void SetMusicRecordFlag(int flag) { musicRecordFlag = flag; }
+
+void NoteSongOfTalentShow() {
+  static SharedInt gnBofangNum{0};
+  auto show = TalentShow();
+  if (!show || ++gnBofangNum <= show->times) return;
+  SetEvent(gXuanxiuSwitchEvent);
+  gnBofangNum = 0;
+}
 
 void CheckRoomStatThead() {
   roomState.Start("room state", [](Worker& self) {

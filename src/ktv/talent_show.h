@@ -11,6 +11,8 @@
 
 namespace ktv {
 
+struct EventObject;
+
 struct XuanxiuTvInfo {
   int32_t method = 0;
   int32_t x = 0, y = 0;                              // of the show's picture on the TV
@@ -29,6 +31,10 @@ std::shared_ptr<const XuanxiuTvInfo> ReadTalentShow(const Json& layout, int line
 extern CriticalSection gXuanxiuCodeLock;
 extern PicturePtr gpXuanxiuCodeImage;
 int GetXuanxiuCode(int width, int height, PicturePtr& image);  // 0, or -1
+
+// Each song that is only sound counts; after some of them the TV shows the show's picture.
+void NoteSongOfTalentShow();
+extern EventObject* gXuanxiuSwitchEvent;
 
 void CheckRoomStatThead();  // starts the thread
 void StopRoomStateThread();
