@@ -1,87 +1,20 @@
 // Songs of the queue, played from servers on the loopback: seen on the TV and heard from the speakers.
 
-#include <gtest/gtest.h>
-
 #include <filesystem>
 #include <random>
 #include <thread>
 
-#include "device/worker.h"
-#include "ktv/engine.h"
 #include "ktv/film_service.h"
-#include "ktv/play_state.h"
-#include "ktv/playback.h"
-#include "ktv/score_state.h"
-#include "ktv/song_list.h"
-#include "ktv/video.h"
-#include "platform/room.h"
-#include "venue.h"
-#include "video_server.h"
+#include "song_room.h"
 
 namespace ktv::tests {
 namespace {
-
-constexpr double kVoice = 440, kBand = 1000;  // tones of the two tracks
-
-std::shared_ptr<const Bytes> Song(double seconds) {
-  SongMaker maker;
-  maker.seconds = seconds;
-  return std::make_shared<Bytes>(maker.Make());
-}
-const std::shared_ptr<const Bytes>& ShortSong() {
-  static const auto song = Song(2);
-  return song;
-}
-const std::shared_ptr<const Bytes>& LongSong() {
-  static const auto song = Song(40);
-  return song;
-}
 
 int Threads() {
   int count = 0;
   for ([[maybe_unused]] auto& entry : std::filesystem::directory_iterator("/proc/self/task")) ++count;
   return count;
 }
-
-class SongRoom : public Room {
- protected:
-  SongRoom() {
-    gBoxType = kMainBox;
-    KRSetMaxVol(99);
-    gInitVol = 90;
-    KR_VideoInit();
-    info.AppRunMode = 1;
-    gnISAutoNextSong = gnCurrentVideoPlayType = nPlayingVideoType = 0;
-    gnADVideoPlayStates = 3;
-    gpADInfo.clear();
-    gnADIntervalSongs = 1000;
-    UseVideoServers({MediaServer("127.0.0.11", 1, 0), MediaServer("127.0.0.12", 2, 50)});
-  }
-  ~SongRoom() override {
-    gKtv.mEmergency = 0;
-    KRKtvNextToNULL();
-    StopJobs();
-    DestroySongList();
-  }
-
-  void Offer(int id, std::shared_ptr<const Bytes> file) {
-    for (VideoServer* server : {&first_, &second_}) server->files["/|||" + std::to_string(id)] = file;
-  }
-  void Queue(int id) {
-    SongEntry song;
-    song.dwSongID = uint32_t(id);
-    song.szSongName = "song " + std::to_string(id);
-    song.szMediaSerialNo = "10" + std::to_string(id);
-    song.btMediaGroup = 1;
-    EXPECT_EQ(KRAppendMedia(-1, song), 1);
-  }
-  static int Playing() { return nPlayingVideoType == PLAYING_SONG ? int(GetPalyingSongMediaID()) : 0; }
-  static bool Plays(int id, double seconds = 5) {
-    return WaitFor(seconds, [id] { return Playing() == id && VideoTime() != 0; });
-  }
-
-  VideoServer first_{"127.0.0.11"}, second_{"127.0.0.12"};
-};
 
 TEST_F(SongRoom, SongsFollowOneAnotherAndAreSeenAndHeard) {
   for (int id : {1, 2, 3}) Offer(id, ShortSong());

@@ -36,6 +36,7 @@ inline std::string Packet(uint8_t packId, uint32_t position, std::string_view pa
 class VideoServer {
  public:
   std::map<std::string, std::shared_ptr<const Bytes>> files;  // filled before anybody asks
+  std::map<std::string, std::string> names;  // what the server calls them, where it matters
   std::string headers = "videoformat:MPEG2\r\naudioformat:MPEG\r\nvideotype:song\r\noriginaltrack:1\r\n"
                         "accompanytrack:2\r\nvolume:10\r\n";
   std::atomic<int64_t> diesAfter{-1};  // bytes of media that a connection still gets
@@ -52,12 +53,11 @@ class VideoServer {
  private:
   static constexpr int kPort = 98, kPiece = 16384, kUnit = 1024;
 
-  std::shared_ptr<const Bytes> Find(const std::string& request) const {
+  static std::string PathOf(const std::string& request) {
     std::string path;
     size_t begin = request.find(' ') + 1;
     Escape_ntoh(request.substr(begin, request.find(' ', begin) - begin), path);
-    auto file = files.find(path.substr(0, path.find("||||")));
-    return file == files.end() ? nullptr : file->second;
+    return path.substr(0, path.find("||||"));
   }
 
   void Serve(Connection& client) {
@@ -67,13 +67,16 @@ class VideoServer {
       requests_.push_back(request);
     }
     SleepMs(delay);
-    auto file = Find(request);
+    const std::string path = PathOf(request);
+    auto found = files.find(path);
+    auto file = found == files.end() ? nullptr : found->second;
     if (!file) {
       client.Write("VSP/1.0 404 Not Found\r\n\r\n");
       return;
     }
-    client.Write("VSP/1.0 200 OK\r\n" + headers + "FileName:song.mpg\r\nContent-Length:" +
-                 std::to_string(file->size()) + "\r\n\r\n");
+    client.Write("VSP/1.0 200 OK\r\n" + headers + "FileName:" +
+                 (names.count(path) ? names.at(path) : "song.mpg") +
+                 "\r\nContent-Length:" + std::to_string(file->size()) + "\r\n\r\n");
     const char* field = strstr(request.c_str(), "offset:");
     int64_t limit = diesAfter, sent = 0;
     for (size_t at = size_t(field ? atoi(field + 7) : 0) * kUnit; at < file->size(); at += kPiece) {
