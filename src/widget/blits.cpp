@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <fstream>
+#include <vector>
 
 #include "device/log.h"
 #include "platform/board.h"
@@ -212,6 +213,16 @@ int GetBitmapFromDC(HDC hdc, int x, int y, int w, int h, KRBitmap* bmp) {
 void UnloadBitmap(KRBitmap* bmp) {
   std::free(bmp->bmBits);
   bmp->bmBits = nullptr;
+}
+
+int ShowSurfaceMem() {
+  static std::vector<int32_t> surfaces;
+  while (surfaces.size() < 200) {
+    const int32_t surface = KM_CreateSurface(1280, 720);
+    if (!IsValidSurface(surface)) break;
+    surfaces.push_back(surface);
+  }
+  return static_cast<int>(surfaces.size());
 }
 
 int SaveDCToBitmap(HDC hdc, const char* path) {

@@ -105,6 +105,12 @@ uint32_t Number(std::string_view file, std::size_t at, int bytes) {
 
 }  // namespace
 
+void CreateSurfaceCursor() {
+  ClearSurface(&pSurfaceCursor);
+  ClearSurface(&pSurfaceSaveCursor);
+  std::printf("pSurfaceCursor = %d\n", pSurfaceCursor);
+}
+
 CursorRecord* CreateCursor(int xhot, int yhot, int w, int h, const uint8_t* andmask,
                            const uint8_t* colourbits, int bits) {
   if (w != kCursorSize || h != kCursorSize) return nullptr;
@@ -157,9 +163,7 @@ CursorRecord* KM_LoadCursorFromFile(const char* path) {
   auto* data = reinterpret_cast<const uint8_t*>(file.data()) + start;
 
   CursorGuard guard;
-  ClearSurface(&pSurfaceCursor);
-  ClearSurface(&pSurfaceSaveCursor);
-  std::printf("pSurfaceCursor = %d\n", pSurfaceCursor);
+  CreateSurfaceCursor();
   return CreateCursor(static_cast<int>(Number(file, 10, 2)), static_cast<int>(Number(file, 12, 2)),
                       kCursorSize, kCursorSize, data + size - kMaskBytes, data, static_cast<int>(bits));
 }

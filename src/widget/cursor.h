@@ -20,6 +20,7 @@ CursorRecord* KM_LoadCursorFromFile(
     const char* path);  // a Windows cursor file, 32 x 32, up to 16 colours; or null
 CursorRecord* CreateCursor(int xhot, int yhot, int w, int h, const uint8_t* andmask,
                            const uint8_t* colourbits, int bits);
+void CreateSurfaceCursor();  // clears the cursor's picture; the caller holds both locks
 CursorRecord* SetCursorEx(CursorRecord* cursor, int setdefault);
 int ShowCursor(int show);  // counts; the cursor is seen while the count is 0 or more
 void GetCursorPos(KRPoint* point);

@@ -16,6 +16,10 @@ namespace ktv {
 struct KRImage;  // widget/image.h
 struct ScreenDevice;
 
+struct RgbEntry {
+  uint8_t r, g, b;
+};
+
 // ---- Screen devices
 
 enum ScreenDeviceFlags : uint32_t { kScreenDevice = 1, kMemoryDevice = 2, kDeviceReady = 4 };
@@ -49,6 +53,7 @@ struct ScreenDevice {
 
   ScreenDevice* (*Open)(ScreenDevice* psd) = nullptr;
   void (*Close)(ScreenDevice* psd) = nullptr;
+  int (*SetPalette)(ScreenDevice* psd, int first, std::span<const RgbEntry> palette) = nullptr;
   SubDriver driver{};
   ScreenDevice* (*AllocateMemGC)(const ScreenDevice* psd) = nullptr;
   int (*MapMemGC)(ScreenDevice* mempsd, int w, int h, int planes, int bpp, int linelen, int size,
@@ -85,6 +90,8 @@ int set_subdriver(ScreenDevice* psd, const SubDriver* drv, int doinit);
 ScreenDevice* gen_allocatememgc(const ScreenDevice* psd);
 void initmemgc(ScreenDevice* mempsd, int w, int h, int planes, int bpp, int linelen, int size, void* addr);
 int fb_mapmemgc(ScreenDevice* mempsd, int w, int h, int planes, int bpp, int linelen, int size, void* addr);
+int fb_osd_mapmemgc(ScreenDevice* mempsd, int w, int h, int planes, int bpp, int linelen, int size,
+                    void* addr);
 void gen_freememgc(ScreenDevice* mempsd);
 void gen_fillrect(ScreenDevice* psd, int x1, int y1, int x2, int y2, uint32_t colour);
 void GdFillRect(ScreenDevice* psd, int x, int y, int w, int h);  // clamped to the right and bottom edge
@@ -93,14 +100,20 @@ uint32_t GdSetBackgroundColor(ScreenDevice* psd, uint32_t colour);
 void GdBlit(ScreenDevice* dst, int dx, int dy, int w, int h, ScreenDevice* src, int sx, int sy, int op);
 int GdCalcMemGCAlloc(const ScreenDevice* psd, int w, int h, int planes, int bpp, int* size, int* linelen);
 uint32_t KM_MapRGB(const ScreenDevice* psd, int r, int g, int b);  // black is the transparent 0
+extern const SubDriver fblinear32;
 extern const SubDriver fblinear16;
 
-struct RgbEntry {
-  uint8_t r, g, b;
-};
 int GAL_FindColor(std::span<const RgbEntry> palette, int r, int g, int b);  // the nearest entry
 int GAL_FindDitheredColor(int bpp, int r, int g, int b);
 uint8_t* _mem_set_pixel(uint8_t* p, int n, uint32_t value);  // n bytes; gives the place behind them
+
+// The colour map of a Linux framebuffer that somebody has opened. 1, or 0 when the device refuses.
+extern int gPaletteDevice;
+extern int fade;  // percent of its brightness that a colour gets
+int ioctl_getpalette(int first, std::span<RgbEntry> palette);
+int ioctl_setpalette(int first, std::span<const RgbEntry> palette);
+int set_directcolor_palette();  // every value stands for itself
+int fb_setpalette(ScreenDevice* psd, int first, std::span<const RgbEntry> palette);
 
 // ---- Drawing contexts
 
@@ -206,12 +219,19 @@ int GetBitmapFromDC(HDC hdc, int x, int y, int w, int h, KRBitmap* bmp);
 int KM_GAL_GetBox(HDC hdc, const KRRect* rect, KRBitmap* bmp);  // rect holds left, top, width, height
 void UnloadBitmap(KRBitmap* bmp);
 int SaveDCToBitmap(HDC hdc, const char* path);  // a BMP file, for diagnosis
+// For diagnosis: how many pictures of the panel's size (200 at most) fit beside what the program holds. They
+// stay.
+int ShowSurfaceMem();
+inline void ShowSurfaceMem2() {}  // these three have nothing to show on this board
+inline void SaveSurfaceToBitmap() {}
+inline void ShowNativeSurfaceMem() {}
 int KM_BytesPerPixel(HDC hdc);
 int KM_GAL_GetBoxSize(HDC hdc, int w, int h, uint32_t* pitch);
 
 // ---- Pen strokes: a small picture stamped along a line
 
-int ReFreshSurfacePen(HDC hdc, int w, int h);  // the pen is the top-left part of this context
+int ReFreshSurfacePen(HDC hdc, int w, int h);         // the pen is the top-left part of this context
+inline int CreateSurfacePen(int pen) { return pen; }  // the first ReFreshSurfacePen makes it
 HDC MoveToOnly(HDC hdc, int x, int y);
 void MoveTo(HDC hdc, int x, int y);  // stamps the pen
 void LineTo(HDC hdc, int x, int y);

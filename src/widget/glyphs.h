@@ -77,4 +77,13 @@ struct PlotArea {  // right and bottom excluded
 void PlotGlyph(HDC hdc, const Glyph& glyph, int x, int y, uint32_t colour, const PlotArea& area = {},
                uint32_t opacity = 255);
 
+// The same by the cell of a character. In columns the first row lies `by` above `top`. They give 1.
+int draw_bitmap(KRHDC* context, const Glyph& glyph, int bx, int by, int left, int top, int clipRight,
+                int clipBottom, uint32_t colour, int vertical);
+int draw_bitmap_fang(KRHDC* context, const Glyph& glyph, int bx, int by, int left, int top, int clipRight,
+                     int clipBottom, uint32_t colour, int vertical);
+int my_draw_bitmap(KRHDC* context, const Glyph& glyph, int x, int y, uint32_t colour);
+int newdraw_bitmap(KRHDC* context, const Glyph& glyph, int x, int y, int xOffset, int spare, uint32_t colour);
+void SetPixel16(int byteOffset, void* buffer, int row, uint16_t value);  // of a buffer with rows of 800 bytes
+
 }  // namespace ktv

@@ -61,17 +61,24 @@ void PlotInRow(const KRHDC& context, const Glyph& glyph, int x, int top, int wid
   PlotGlyph(context.hdc, glyph, x, kCellBaseline - glyph.top + shift, colour, area);
 }
 
+void DrawInCell(const KRHDC& context, const Character& character, const KRRect& cell, uint32_t colour,
+                bool withBorder) {
+  const int width = cell.right - cell.left, height = cell.bottom - cell.top;
+  const Glyph* fat = withBorder ? GlyphOf(context, character, GlyphShape::kFat) : nullptr;
+  const Glyph* glyph = GlyphOf(context, character);
+  if (fat) PlotInRow(context, *fat, cell.left, cell.top, width, height, 0, 0, 4);
+  if (glyph) PlotInRow(context, *glyph, cell.left, cell.top, width, height, colour, fat ? 2 : 0, fat ? 2 : 0);
+}
+
+KRRect CellAt(int x, int top, int width, int height) { return {x, top, x + width, top + height}; }
+
 int DrawCells(KRHDC* context, const KRRect* rectangle, const KRString* text, bool withBorder) {
   if (!PrepareText(context)) return 0;
   TextScope scope;
   auto step = [&](const Character& character, int x) {
     int width = CellWidth(character, kCellSize);
-    const Glyph* fat = withBorder ? GlyphOf(*context, character, GlyphShape::kFat) : nullptr;
-    const Glyph* glyph = GlyphOf(*context, character);
-    if (fat) PlotInRow(*context, *fat, x, rectangle->top, width, kCellSize, 0, 0, 4);
-    if (glyph)
-      PlotInRow(*context, *glyph, x, rectangle->top, width, kCellSize, context->foreground, fat ? 2 : 0,
-                fat ? 2 : 0);
+    DrawInCell(*context, character, CellAt(x, rectangle->top, width, kCellSize), context->foreground,
+               withBorder);
     return width;
   };
   return WalkLine(*context, *rectangle, text, kCellSize, step, GoOn) >= 0;
@@ -80,25 +87,45 @@ int DrawCells(KRHDC* context, const KRRect* rectangle, const KRString* text, boo
 // ---- A fat black copy under each glyph
 
 // Chinese glyphs keep their bearing, the others start at the pen.
-void DrawWithFatCopy(const KRHDC& context, const Glyph& glyph, const Glyph& fat, int x,
-                     const KRRect& rectangle, int size) {
+void DrawWithFatCopy(const KRHDC& context, const Glyph& glyph, const Glyph& fat, int x, int top, int bottom,
+                     uint32_t colour) {
   if (context.textFont.fontIndex / 3 == 0) x += glyph.left;
-  int y = rectangle.top + size - glyph.top - 3;
-  PlotGlyph(context.hdc, fat, x, y, 0, {rectangle.top});
-  PlotGlyph(context.hdc, glyph, x + 2, y + 3, context.foreground, {rectangle.top});
+  int y = bottom - glyph.top - 3;
+  PlotGlyph(context.hdc, fat, x, y, 0, {top});
+  PlotGlyph(context.hdc, glyph, x + 2, y + 3, colour, {top});
+}
+
+// The glyph that was drawn, or null.
+const Glyph* DrawAtPen(const KRHDC& context, const Character& character, const KRRect& cell,
+                       uint32_t colour) {
+  const Glyph* glyph = GlyphOf(context, character);
+  if (!glyph) return nullptr;
+  if (context.textFont.fontIndex / 3 == 0)
+    PlotGlyph(context.hdc, *glyph, cell.left, cell.bottom - glyph->top - 3, colour, {cell.top});
+  else
+    PlotInRow(context, *glyph, cell.left, cell.top, cell.right - cell.left, cell.bottom - cell.top, colour);
+  return glyph;
+}
+
+void StepWithFatCopy(const KRHDC& context, const Character& character, const KRRect& cell, uint32_t colour,
+                     bool draw, int32_t* advance) {
+  const Glyph* fat = GlyphOf(context, character, GlyphShape::kFat);
+  const Glyph* glyph = fat ? GlyphOf(context, character) : nullptr;
+  if (!glyph) return;
+  if (draw) DrawWithFatCopy(context, *glyph, *fat, cell.left, cell.top, cell.bottom, colour);
+  *advance = glyph->advance >> 6;
 }
 
 template <typename Arrived>
 int WalkWithFatCopies(KRHDC* context, const KRRect* rectangle, const KRString* text, bool draw,
                       Arrived arrived) {
   TextScope scope;
-  int size = context->textFont.pixelSize, advance = 0;
+  int size = context->textFont.pixelSize;
+  int32_t advance = 0;
   auto step = [&](const Character& character, int x) {
-    const Glyph* fat = GlyphOf(*context, character, GlyphShape::kFat);
-    const Glyph* glyph = fat ? GlyphOf(*context, character) : nullptr;
-    if (!glyph) return advance;
-    if (draw) DrawWithFatCopy(*context, *glyph, *fat, x, *rectangle, size);
-    return advance = glyph->advance >> 6;
+    StepWithFatCopy(*context, character, CellAt(x, rectangle->top, size, size), context->foreground, draw,
+                    &advance);
+    return advance;
   };
   return WalkLine(*context, *rectangle, text, size, step, arrived);
 }
@@ -118,13 +145,10 @@ int KROsd_DrwString_New(KRHDC* context, const KRRect* rectangle, const KRString*
   TextScope scope;
   int size = context->textFont.pixelSize, ink = 0;
   auto step = [&](const Character& character, int x) {
-    int width = CellWidth(character, size), bottom = rectangle->top + size;
-    if (const Glyph* glyph = GlyphOf(*context, character)) {
+    const int width = CellWidth(character, size);
+    const KRRect cell = CellAt(x, rectangle->top, width, size);
+    if (const Glyph* glyph = DrawAtPen(*context, character, cell, context->foreground)) {
       ink = character.code == ' ' ? width : glyph->left + glyph->width;
-      if (context->textFont.fontIndex / 3 == 0)
-        PlotGlyph(context->hdc, *glyph, x, bottom - glyph->top - 3, context->foreground, {rectangle->top});
-      else
-        PlotInRow(*context, *glyph, x, rectangle->top, width, size, context->foreground);
     }
     return character.kind == Character::kTwoByte ? size : std::max(width, ink);
   };
@@ -172,35 +196,44 @@ void PlotOutlined(HDC hdc, const Glyph& glyph, int left, int top, uint32_t text,
   }
 }
 
+int OutlinedFace(int fontIndex) { return fontIndex == 3 ? 3 : fontIndex / 3; }
+
+// Draws when there is a border colour. False: there is nothing to draw, and `width` stays.
+bool StepOutlined(const KRHDC& context, const Character& character, int x, int top, const uint32_t* border,
+                  int32_t* width) {
+  if (character.kind == Character::kControl) return false;
+  const int face = OutlinedFace(context.textFont.fontIndex);
+  const bool twoBytes = character.kind == Character::kTwoByte;
+  uint32_t index = GlyphIndexOf(face, twoBytes ? CodePoint(0, character.code) : character.code);
+  uint32_t shown = index ? index : HasGlyph(face, kMissingGlyph) ? kMissingGlyph : 0;
+  const Glyph* own = FindGlyph(face, index);
+  const Glyph* outlined = shown == kNothingGlyph ? nullptr : FindGlyph(face, shown, GlyphShape::kOutlined);
+  if (!own || !outlined) return false;
+  if (border)
+    PlotOutlined(context.hdc, *outlined, x + own->left, top + context.textFont.pixelSize - own->top,
+                 context.textFont.textColour, *border);
+  *width = own->left + outlined->inkColumns;
+  return true;
+}
+
 // Walks as KRDrwBorderString_New does. Two-byte characters are GBK whatever the face.
 template <typename Arrived>
 int WalkOutlined(KRHDC* context, const KRRect* rectangle, const KRString* text, const uint32_t* border,
                  Arrived arrived) {
   if (!PrepareText(context)) return -1;
   TextScope scope;
-  int fontIndex = context->textFont.fontIndex, size = context->textFont.pixelSize;
-  int face = fontIndex == 3 ? 3 : fontIndex / 3;
-  if (!text || !SetFaceSize(face, size)) return -1;
+  const int size = context->textFont.pixelSize;
+  if (!text || !SetFaceSize(OutlinedFace(context->textFont.fontIndex), size)) return -1;
 
-  int x = rectangle->left, drawn = 0;  // drawn: the width of the last glyph
+  int x = rectangle->left;
+  int32_t drawn = 0;  // the width of the last glyph
   for (int32_t offset = 0; offset < text->mLength && x <= rectangle->right;) {
     Character character = CharacterAt(*text, offset, false);
     offset += character.length;
-    bool twoBytes = character.kind == Character::kTwoByte;
-    if (character.kind != Character::kControl) {
-      uint32_t index = GlyphIndexOf(face, twoBytes ? CodePoint(0, character.code) : character.code);
-      uint32_t shown = index ? index : HasGlyph(face, kMissingGlyph) ? kMissingGlyph : 0;
-      const Glyph* own = FindGlyph(face, index);
-      const Glyph* outlined =
-          shown == kNothingGlyph ? nullptr : FindGlyph(face, shown, GlyphShape::kOutlined);
-      if (own && outlined) {
-        if (border)
-          PlotOutlined(context->hdc, *outlined, x + own->left, rectangle->top + size - own->top,
-                       context->textFont.textColour, *border);
-        drawn = own->left + outlined->inkColumns;
-      }
-    }
-    int next = x + (twoBytes ? size + 5 : character.code == ' ' ? size / 2 : drawn);
+    StepOutlined(*context, character, x, rectangle->top, border, &drawn);
+    int next = x + (character.kind == Character::kTwoByte ? size + 5
+                    : character.code == ' '               ? size / 2
+                                                          : drawn);
     if (!arrived(next, offset)) break;
     x = next;
   }
@@ -227,6 +260,56 @@ int KROsd_NewGetNum_DrwBorderString(KRHDC* context, const KRRect* rectangle, con
     return true;
   });
   return end < 0 ? 0 : fitting;
+}
+
+// ---- Single characters
+
+namespace {
+
+Character CharacterOf(uint16_t code, int oneByte) {
+  if (!oneByte) return {Character::kTwoByte, code, 2};
+  return {code < 0x20 ? Character::kControl : Character::kOneByte, code, 1};
+}
+
+}  // namespace
+
+int KROsd_DrawChar(KRHDC* context, int x1, int y1, int x2, int y2, uint16_t code, int oneByte,
+                   uint32_t colour) {
+  DrawInCell(*context, CharacterOf(code, oneByte), {x1, y1, x2, y2}, colour, false);
+  return 1;
+}
+
+int KROsd_DrawBorderChar(KRHDC* context, int x1, int y1, int x2, int y2, uint16_t code, int oneByte,
+                         uint32_t colour) {
+  DrawInCell(*context, CharacterOf(code, oneByte), {x1, y1, x2, y2}, colour, true);
+  return 1;
+}
+
+int KROsd_DrawChar_New(KRHDC* context, int x1, int y1, int x2, int y2, uint16_t code, int oneByte,
+                       uint32_t colour) {
+  DrawAtPen(*context, CharacterOf(code, oneByte), {x1, y1, x2, y2}, colour);
+  return 1;
+}
+
+int KROsd_DrawBorderChar_New(KRHDC* context, int x1, int y1, int x2, int y2, uint16_t code, int oneByte,
+                             uint32_t colour, int32_t* advance) {
+  StepWithFatCopy(*context, CharacterOf(code, oneByte), {x1, y1, x2, y2}, colour, true, advance);
+  return 1;
+}
+
+int KROsd_DrawBorderChar_GetLen(KRHDC* context, int x1, int y1, int x2, int y2, uint16_t code, int oneByte,
+                                uint32_t colour, int32_t* advance) {
+  StepWithFatCopy(*context, CharacterOf(code, oneByte), {x1, y1, x2, y2}, colour, false, advance);
+  return 1;
+}
+
+int KRDrawBorderChar_New(KRHDC* context, int x, int y, uint16_t code, int oneByte, uint32_t borderColour,
+                         int32_t* advance) {
+  return StepOutlined(*context, CharacterOf(code, oneByte), x, y, &borderColour, advance);
+}
+
+int KROsd_Get_DrawNewBorderChar_Length(KRHDC* context, uint16_t code, int oneByte, int32_t* advance) {
+  return StepOutlined(*context, CharacterOf(code, oneByte), 0, 0, nullptr, advance);
 }
 
 }  // namespace ktv

@@ -31,4 +31,23 @@ int KROsd_NewGetLength_DrwBorderString(KRHDC* context, const KRRect* rectangle, 
 int KROsd_NewGetNum_DrwBorderString(KRHDC* context, const KRRect* rectangle, const KRString* text,
                                     uint32_t borderColour);  // bytes that fit
 
+// ---- One character in the cell (x1, y1, x2, y2); the caller holds CritSec_DrawString and has set the face's
+// size. `code` is two bytes of the context's code page, or one byte with oneByte set.
+
+int KROsd_DrawChar(KRHDC* context, int x1, int y1, int x2, int y2, uint16_t code, int oneByte,
+                   uint32_t colour);  // on the baseline of the fixed-size texts, whatever the cell
+int KROsd_DrawBorderChar(KRHDC* context, int x1, int y1, int x2, int y2, uint16_t code, int oneByte,
+                         uint32_t colour);
+int KROsd_DrawChar_New(KRHDC* context, int x1, int y1, int x2, int y2, uint16_t code, int oneByte,
+                       uint32_t colour);
+// These store the way to the next character; without a glyph they leave it as it was.
+int KROsd_DrawBorderChar_New(KRHDC* context, int x1, int y1, int x2, int y2, uint16_t code, int oneByte,
+                             uint32_t colour, int32_t* advance);
+int KROsd_DrawBorderChar_GetLen(KRHDC* context, int x1, int y1, int x2, int y2, uint16_t code, int oneByte,
+                                uint32_t colour, int32_t* advance);
+// Filled in the font's textColour; two-byte codes are GBK whatever the font. 0 when there is nothing to draw.
+int KRDrawBorderChar_New(KRHDC* context, int x, int y, uint16_t code, int oneByte, uint32_t borderColour,
+                         int32_t* advance);
+int KROsd_Get_DrawNewBorderChar_Length(KRHDC* context, uint16_t code, int oneByte, int32_t* advance);
+
 }  // namespace ktv

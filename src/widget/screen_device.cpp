@@ -137,10 +137,6 @@ void linear16_drawvertline(ScreenDevice* psd, int, int x, int y1, int y2, uint32
   for (int y = std::min(y1, y2); y <= std::max(y1, y2); ++y) DrawPixel<uint16_t>(psd, x, y, colour);
 }
 
-constexpr SubDriver fblinear32 = {linear32_init,         DrawPixel<uint32_t>,   ReadPixel<uint32_t>,
-                                  linear32_drawhorzline, linear32_drawvertline, gen_fillrect,
-                                  Blit<uint32_t>};
-
 // The surface's pixels, all transparent when `clear` is set; null when the board gives none.
 uint8_t* PixelsOfFramebuffer(int32_t surface, bool clear) {
   KMSurfaceMemory memory{};
@@ -155,12 +151,15 @@ uint8_t* PixelsOfFramebuffer(int32_t surface, bool clear) {
 
 ScreenDevice scrdev = {.Open = fb_open,
                        .Close = [](ScreenDevice*) {},
+                       .SetPalette = fb_setpalette,
                        .AllocateMemGC = gen_allocatememgc,
                        .MapMemGC = fb_mapmemgc,
                        .FreeMemGC = gen_freememgc};
 ScreenDevice windowdev;
-ScreenDevice osd_scrdev = {
-    .AllocateMemGC = gen_allocatememgc, .MapMemGC = fb_mapmemgc, .FreeMemGC = gen_freememgc};
+ScreenDevice osd_scrdev = {.SetPalette = fb_setpalette,
+                           .AllocateMemGC = gen_allocatememgc,
+                           .MapMemGC = fb_osd_mapmemgc,
+                           .FreeMemGC = gen_freememgc};
 
 int32_t ghWindowSurface = 0;
 int32_t ghVGASecondSurface = 0;
@@ -174,6 +173,9 @@ int InitNative() { return scrdev.Open(&scrdev) != nullptr; }
 
 void TermNative() { scrdev.Close(&scrdev); }
 
+extern const SubDriver fblinear32 = {linear32_init,         DrawPixel<uint32_t>,   ReadPixel<uint32_t>,
+                                     linear32_drawhorzline, linear32_drawvertline, gen_fillrect,
+                                     Blit<uint32_t>};
 // For devices of 16-bit pixels, of which this box has none.
 extern const SubDriver fblinear16 = {linear16_init,         DrawPixel<uint16_t>,   ReadPixel<uint16_t>,
                                      linear16_drawhorzline, linear16_drawvertline, gen_fillrect,
@@ -251,6 +253,12 @@ void initmemgc(ScreenDevice* mempsd, int w, int h, int planes, int bpp, int line
 int fb_mapmemgc(ScreenDevice* mempsd, int w, int h, int planes, int bpp, int linelen, int size, void* addr) {
   initmemgc(mempsd, w, h, planes, bpp, linelen, size, addr);
   return set_subdriver(mempsd, select_fb_subdriver(), 1);
+}
+
+int fb_osd_mapmemgc(ScreenDevice* mempsd, int w, int h, int planes, int bpp, int linelen, int size,
+                    void* addr) {
+  initmemgc(mempsd, w, h, planes, bpp, linelen, size, addr);
+  return set_subdriver(mempsd, &fblinear32, 1);
 }
 
 void gen_freememgc(ScreenDevice* mempsd) {

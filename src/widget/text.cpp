@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "device/log.h"
 #include "widget/glyphs.h"
@@ -54,6 +55,34 @@ void PlotGlyph(HDC hdc, const Glyph& glyph, int x, int y, uint32_t colour, const
       pixels[column] = alpha ? colour | alpha << 24 : pixels[column];
     }
   }
+}
+
+int draw_bitmap(KRHDC* context, const Glyph& glyph, int bx, int by, int left, int top, int clipRight,
+                int clipBottom, uint32_t colour, int vertical) {
+  if (vertical) {
+    PlotGlyph(context->hdc, glyph, left + bx, top - by, colour);
+  } else {
+    PlotGlyph(context->hdc, glyph, left, by, colour, {top, clipRight, clipBottom - 1});
+  }
+  return 1;
+}
+
+int draw_bitmap_fang(KRHDC* context, const Glyph& glyph, int bx, int by, int left, int top, int clipRight,
+                     int clipBottom, uint32_t colour, int vertical) {
+  return draw_bitmap(context, glyph, bx, by, left, top, clipRight, clipBottom, colour, vertical);
+}
+
+int my_draw_bitmap(KRHDC* context, const Glyph& glyph, int x, int y, uint32_t colour) {
+  PlotGlyph(context->hdc, glyph, x, y, colour);
+  return 1;
+}
+
+int newdraw_bitmap(KRHDC* context, const Glyph& glyph, int x, int y, int xOffset, int, uint32_t colour) {
+  return my_draw_bitmap(context, glyph, xOffset + x, y, colour);
+}
+
+void SetPixel16(int byteOffset, void* buffer, int row, uint16_t value) {
+  std::memcpy(static_cast<uint8_t*>(buffer) + 800 * row + byteOffset, &value, sizeof value);
 }
 
 // ---- Character by character
@@ -412,6 +441,26 @@ void ForEachInk(const KRHDC& context, const KRRect& rectangle, Visit visit) {
   }
 }
 
+// The same for glyphs below each other, in columns from the rectangle's right edge to its left one.
+template <typename Visit>
+void ForEachInColumns(const KRHDC& context, const KRRect& rectangle, int columns, Visit visit) {
+  const int size = context.textFont.pixelSize;
+  int x = rectangle.right - size, y = rectangle.top;
+  if (x < rectangle.left || y + size > rectangle.bottom) return;
+  for (int i = 0; i < context.glyphCount; ++i) {
+    const KRGlyphSlot& slot = context.glyphs[i];
+    if (!slot.image) continue;
+    if (y + size > rectangle.bottom) {
+      x -= size + 5;
+      y = rectangle.top;
+      if (--columns == 0 || x < rectangle.left) return;
+    }
+    const int baseline = y + size - size / 5;
+    if (slot.image->HasInk()) visit(slot, x + (size - slot.image->width) / 2, baseline - slot.image->top);
+    y += slot.image->HasInk() ? size : size / 2;
+  }
+}
+
 bool LayOut(KRHDC& context, const KRString* text) {
   if (!text || !SetFaceSize(NewFontFace(context.textFont.fontIndex), context.textFont.pixelSize))
     return false;
@@ -457,10 +506,17 @@ int KRHDC_drawString_NewFontWithAlpha(KRHDC* context, const KRRect* rectangle, c
 }
 
 int KRHDC_drawString_NewFont_BF(KRHDC* context, const KRRect* rectangle, const KRString* text, int mode,
-                                int) {
+                                int vertical) {
   if (!PrepareText(context)) return 0;
   TextScope scope;
-  return DrawLaidOut(context, text, {*rectangle, context->textFont.pixelSize, mode == 1 ? 1 : 2, 5});
+  if (!vertical)
+    return DrawLaidOut(context, text, {*rectangle, context->textFont.pixelSize, mode == 1 ? 1 : 2, 5});
+  if (!LayOut(*context, text)) return 0;
+  ForEachInColumns(*context, *rectangle, mode == 1 ? 1 : INT32_MAX,
+                   [&](const KRGlyphSlot& slot, int x, int y) {
+                     PlotGlyph(context->hdc, *slot.image, x, y, context->foreground);
+                   });
+  return 1;
 }
 
 int KRHDC_drawString_NewFont_LineFeed(KRHDC* context, const KRRect* rectangle, const KRString* text) {
@@ -514,10 +570,18 @@ int KRHDC_drawStr_NewFont_GetLength(KRHDC* context, const KRRect* rectangle, con
   return width;
 }
 
-int KRHDC_drawStr_NewFont_GetLength_BF(KRHDC* context, const KRRect* rectangle, const KRString* text, int) {
+int KRHDC_drawStr_NewFont_GetLength_BF(KRHDC* context, const KRRect* rectangle, const KRString* text,
+                                       int vertical) {
   if (!PrepareText(context)) return 0;
   TextScope scope;
   if (!LayOut(*context, text)) return 0;
+  if (vertical) {
+    int height = 0;
+    ForEachInColumns(*context, *rectangle, 1, [&](const KRGlyphSlot& slot, int, int y) {
+      height = y + slot.image->rows - rectangle->top;
+    });
+    return height;
+  }
   int width = 0;
   ForEachInk(*context, *rectangle, [&](const KRGlyphSlot& slot, int x, int) {
     if (x >= rectangle->right) return rectangle->bottom >= rectangle->top + 2 * context->textFont.pixelSize;

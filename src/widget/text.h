@@ -52,7 +52,7 @@ int KRHDC_DrawColorStr_NewFont(KRHDC* context, const KRRect* rectangle, const KR
 
 int KRHDC_drawStr_NewFont_GetLength(KRHDC* context, const KRRect* rectangle, const KRString* text);  // pixels
 int KRHDC_drawStr_NewFont_GetLength_BF(KRHDC* context, const KRRect* rectangle, const KRString* text,
-                                       int vertical);
+                                       int vertical);  // vertical: the height of the first column
 int KRHDC_drawStr_NewFont_GetWordNum(KRHDC* context, const KRRect* rectangle,
                                      const KRString* text);  // bytes that fit
 
@@ -66,6 +66,7 @@ int DrawChar_StaticLength(KRHDC* context, int left, int top, int right, int bott
                           int oneByte, uint32_t colour, int vertical);
 int DrawChar_NewFont(KRHDC* context, int left, int top, int right, int bottom, uint16_t code, int oneByte,
                      uint32_t colour, int vertical);
+inline int DrawCharWithBMP() { return 1; }  // there are no characters as bitmaps
 int GetStringLastLength(KRHDC* context, int x, uint16_t code,
                         int oneByte);  // right edge of the character's ink
 

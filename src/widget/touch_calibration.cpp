@@ -83,22 +83,27 @@ CellPlace PlaceOf(int value) {
   return {i, static_cast<int16_t>(i == 1 || i == 2 ? 2 * offset : 2 * offset + offset / 2)};
 }
 
-int16_t CorrectionAt(const uint8_t* corrections, CellPlace column, CellPlace row) {
-  auto corner = [&](int right, int up) {
-    return int{corrections[(column.index + right) * 5 + row.index + up]};
-  };
-  const int c00 = corner(0, 0), c01 = corner(0, 1), c10 = corner(1, 0), c11 = corner(1, 1);
-  const int fx = column.offset, fy = row.offset;
-  return static_cast<int16_t>(c00 + fx * (c10 - c00) / 1024 + fy * (c01 - c00) / 1024 +
-                              fx * (fy * (c00 + c11 - c01 - c10) / 1024) / 1024);
+}  // namespace
+
+CellCorrections Update25PtCoefficient(const uint8_t* corrections, int column, int row) {
+  const uint8_t* cell = corrections + column * 5 + row;
+  return {cell[0], cell[1], cell[5], cell[6]};
 }
 
-}  // namespace
+void Update25PtCorrectData(const CellCorrections& cell, int16_t right, int16_t up, int* value) {
+  const auto [c00, c01, c10, c11] = cell;
+  *value -= static_cast<int16_t>(c00 + right * (c10 - c00) / 1024 + up * (c01 - c00) / 1024 +
+                                 right * (up * (c00 + c11 - c01 - c10) / 1024) / 1024);
+}
 
 void Calibration25Pt(const Correction25* record, int* x, int* y) {
   const CellPlace column = PlaceOf(*x), row = PlaceOf(*y);
-  *x -= CorrectionAt(record->x, column, row);
-  *y -= CorrectionAt(record->y, column, row);
+  auto correct = [&](const uint8_t* corrections, int* value) {
+    Update25PtCorrectData(Update25PtCoefficient(corrections, column.index, row.index), column.offset,
+                          row.offset, value);
+  };
+  correct(record->x, x);
+  correct(record->y, y);
 }
 
 void TPCorrect(int rawX, int rawY, int* x, int* y) {

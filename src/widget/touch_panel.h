@@ -27,6 +27,7 @@ void MilliSecDelay(int milliseconds);
 constexpr int kCalibrationWords = 64;
 
 void TPSetRange(int minX, int minY, int maxX, int maxY);
+inline void TPSetMapping(const int*) {}  // a mapping comes from the file or the calibration screen only
 void TPCorrect(int rawX, int rawY, int* x, int* y);
 int TPPrepareMapping(void* unused);  // the calibration screen; 1 when a new calibration was saved
 
@@ -36,6 +37,13 @@ struct Correction25 {
   uint8_t x[25], y[25];  // by column * 5 + row
 };
 void Calibration25Pt(const Correction25* record, int* x, int* y);
+// Its two halves, for one axis: the corrections at the corners of a cell of the grid, and what they make,
+// between them, of a value that lies there (offsets 0 to 1,024).
+struct CellCorrections {
+  int lowerLeft, upperLeft, lowerRight, upperRight;
+};
+CellCorrections Update25PtCoefficient(const uint8_t* corrections, int column, int row);
+void Update25PtCorrectData(const CellCorrections& cell, int16_t right, int16_t up, int* value);
 void FixEEPROM(uint16_t* image);
 int CheckEEPROM(const uint16_t* image);  // 0 when the checksum holds
 int LoadEEPROM(const char* path, uint16_t* image);

@@ -95,6 +95,13 @@ TEST(Contexts, RasterOperationsAndOverlap) {
   EXPECT_EQ(*PixelsOf(a.get(), 0, 3), 12u);
 }
 
+TEST(Contexts, TheScreensHaveNoColourMap) {
+  std::vector<RgbEntry> palette = {{1, 2, 3}, {4, 5, 6}};
+  EXPECT_EQ(scrdev.SetPalette(&scrdev, 0, palette), 0);
+  EXPECT_EQ(ioctl_getpalette(0, palette), 0);
+  EXPECT_EQ(palette[1].b, 6);
+}
+
 TEST(Contexts, ObjectsAndTheirRefusals) {
   EXPECT_EQ(GetStockObject(9), nullptr);
   MemoryDC dc(CreateCompatibleDCEx(nullptr, 4, 4));

@@ -292,6 +292,60 @@ std::vector<uint32_t> DrawPage() {
   return {PixelsOf(paper.dc.get()), PixelsOf(paper.dc.get()) + 500 * 300};
 }
 
+TEST(BorderedTexts, SingleCharactersAreThoseOfTheTexts) {
+  constexpr uint16_t kMoon = 0xD4C2;
+  const KRRect line = {10, 5, 90, 60};
+  auto expectSame = [&](auto drawText, auto drawCharacter, int size) {
+    Paper text(100, 60, 0, size), character(100, 60, 0, size);
+    drawText(text);
+    {
+      TextScope scope;
+      drawCharacter(character);
+    }
+    EXPECT_GT(text.Ink().right, 20);
+    for (int y = 0; y < 60; ++y)
+      for (int x = 0; x < 100; ++x) ASSERT_EQ(text.At(x, y), character.At(x, y)) << x << " " << y;
+  };
+  const Text moon("\xD4\xC2");
+  int32_t advance = 0, measured = 0;
+  expectSame([&](Paper& p) { KROsd_DrwBorderString(p, &line, moon); },
+             [&](Paper& p) { KROsd_DrawBorderChar(p, 10, 5, 38, 33, kMoon, 0, ~0u); }, 28);
+  expectSame([&](Paper& p) { KROsd_DrwString_New(p, &line, moon); },
+             [&](Paper& p) { KROsd_DrawChar_New(p, 10, 5, 40, 35, kMoon, 0, ~0u); }, 30);
+  expectSame([&](Paper& p) { KROsd_DrwBorderString_New(p, &line, moon); },
+             [&](Paper& p) {
+               KROsd_DrawBorderChar_New(p, 10, 5, 40, 35, kMoon, 0, ~0u, &advance);
+               KROsd_DrawBorderChar_GetLen(p, 10, 5, 40, 35, kMoon, 0, ~0u, &measured);
+             },
+             30);
+  EXPECT_EQ(advance, 30);
+  EXPECT_EQ(measured, 30);
+  expectSame([&](Paper& p) { KRDrwBorderString_New(p, &line, moon, 0xFF0000); },
+             [&](Paper& p) {
+               EXPECT_EQ(KRDrawBorderChar_New(p, 10, 5, kMoon, 0, 0xFF0000, &advance), 1);
+               EXPECT_EQ(KROsd_Get_DrawNewBorderChar_Length(p, kMoon, 0, &measured), 1);
+             },
+             30);
+  EXPECT_EQ(advance, measured);
+}
+
+TEST(LaidOutTexts, StandInColumnsFromRightToLeft) {
+  const KRRect page = {10, 10, 110, 75};  // three characters high
+  for (auto [mode, left] : {std::pair(1, 90), {2, 40}}) {
+    Paper paper(120, 90, 0, 20);
+    EXPECT_EQ(KRHDC_drawString_NewFont_BF(paper, &page, Text(kEight), mode, 1), 1);
+    const KRRect ink = paper.Ink();
+    EXPECT_NEAR(ink.left, left, 2) << "8 characters: 3, 3 and 2";
+    EXPECT_NEAR(ink.right, 110, 2);
+    EXPECT_NEAR(ink.bottom, 70, 2);
+    EXPECT_NEAR(KRHDC_drawStr_NewFont_GetLength_BF(paper, &page, Text(kEight), 1), 60, 2);
+  }
+  Paper paper(120, 90, 0, 20);
+  const KRRect low = {10, 10, 110, 25};
+  KRHDC_drawString_NewFont_BF(paper, &low, Text(kEight), 2, 1);
+  EXPECT_EQ(paper.Ink().right, 0);
+}
+
 TEST(GlyphCache, ChangesNoPixel) {
   SetGlyphCacheLimit(0);
   auto anew = DrawPage();
