@@ -122,6 +122,10 @@ void GFX3D_Display_Clear3D_ForKaraokInit(GFX3D_Display* display, const KMRect*, 
   BeginPanel(display, {red, green, blue, 0});
 }
 
+void GFX3D_Display_Clear_Blur(GFX3D_Display* display, const KMRect*, float red, float green, float blue) {
+  BeginPanel(display, {red, green, blue, 0});
+}
+
 void GFX3D_Display_Clear3D_ThreeBuffer(GFX3D_Display* display, const KMRect*, float alpha, float red,
                                        float green, float blue) {
   BeginPanel(display, {red, green, blue, alpha});
@@ -177,15 +181,20 @@ void Set2DIsDisplay() {
   KM_SetGraphicsFramebuffer(0, 0, g_flipSurfaceHandle);
 }
 
-void GFX3D_GetDisplay() {
+void Get3DViewPixelsToScrMemDC(int x, int y, int width, int height) {
   LockGuard drawing(CritSec_DrawString);
   int32_t shown = KM_G3DGetDispSurface(0);
   if (!shown) return KRDebugFunction("gfx3d/display", __LINE__, "surface =========== 0\n");
-  const KMRect all = {0, 0, kPanelWidth, kPanelHeight};
-  KM_SurfaceCopy(SurfaceOf(ghScrMemDC), &all, shown, &all);
+  const KMRect from = {x, kPanelHeight - y - height, width, height}, to = {0, 0, width, height};
+  KM_SurfaceCopy(SurfaceOf(ghScrMemDC), &to, shown, &from);
 }
 
-void GFX3D_Get3DDisplay() { GFX3D_GetDisplay(); }
+void Get3DViewSurfaceToScrMemDC(int, int, int, int) {
+  Get3DViewPixelsToScrMemDC(0, 0, kPanelWidth, kPanelHeight);
+}
+
+void GFX3D_GetDisplay() { Get3DViewSurfaceToScrMemDC(0, 0, kPanelWidth, kPanelHeight); }
+void GFX3D_Get3DDisplay() { Get3DViewPixelsToScrMemDC(0, 0, kPanelWidth, kPanelHeight); }
 
 void GFX3D_MakeCurrent_NO() { Plat_EglRelease(); }
 

@@ -57,6 +57,8 @@ void GFX3D_Display_Clear3D_3DMode(GFX3D_Display* display, const KMRect* rect, fl
                                   float blue, int type);
 void GFX3D_Display_Clear3D_ForKaraokInit(GFX3D_Display* display, const KMRect* rect = nullptr, float red = 0,
                                          float green = 0, float blue = 0);  // draws nothing
+void GFX3D_Display_Clear_Blur(GFX3D_Display* display, const KMRect* rect = nullptr, float red = 0,
+                              float green = 0, float blue = 0);  // for pictures that only a blur needs
 void GFX3D_Display_Clear3D_ThreeBuffer(GFX3D_Display* display, const KMRect* rect, float alpha, float red,
                                        float green, float blue);
 // Clear a part of the frame, or all of it without a rectangle; later draws stay inside it until the next
@@ -85,6 +87,9 @@ void Set2DIsDisplay();  // the panel shows the 2-D picture again, until the next
 // Copy the panel's 3-D picture into ghScrMemDC: the frame that this thread has begun, else what is shown.
 void GFX3D_GetDisplay();
 void GFX3D_Get3DDisplay();
+void Get3DViewSurfaceToScrMemDC(int x, int y, int width, int height);  // always all of it
+// An area, counted from the bottom left as GL does, to the context's top-left corner.
+void Get3DViewPixelsToScrMemDC(int x, int y, int width, int height);
 
 // Finishes the calling thread's GL work, so that others see it, and lets go of its context. Background
 // threads that updated textures end with it.

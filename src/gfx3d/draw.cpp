@@ -83,7 +83,7 @@ void BindImage(const Draw& draw, const GFX3D_Image* image) {
   if (!image) return;
   const GLint wrap = draw.object.kind == kRectangleMesh ? GL_CLAMP_TO_EDGE : GL_REPEAT;
   const GLint filter = IsPixelOnPixel(draw) ? GL_NEAREST : GL_LINEAR;
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, filter);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, image->smaller ? GL_LINEAR_MIPMAP_LINEAR : filter);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, wrap);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
@@ -166,6 +166,8 @@ void DrawMesh(const Draw& draw) {
   if (object.kind == kPrimitives)
     for (const GFX3D_Primitive& list : object.primitives)
       glDrawElements(list.mode, list.count, GL_UNSIGNED_SHORT, list.indices);
+  if (object.kind == kStringMesh)
+    for (int i = 0; i + 4 <= object.count; i += 4) glDrawArrays(GL_TRIANGLE_FAN, i, 4);
   const int band = 2 * (object.count + 1);
   if (IsSphere(object))
     for (int i = 0; i < object.count / 2; ++i) glDrawArrays(GL_TRIANGLE_STRIP, band * i, band);
@@ -244,7 +246,7 @@ void DrawObject(const GFX3D_Object& object, const DrawStyle& style) {
 
   object.kind == kRectangleMesh ? DrawRectangle(draw) : DrawMesh(draw);
   if (style.flat) return BlendOver();
-  if (object.reflection.value[kReflectAmount] != 0) DrawReflection(draw);
+  if (object.reflection.value[kReflectAmount] != 0 && object.kind != kStringMesh) DrawReflection(draw);
 }
 
 void ShadowMatrix(ESMatrix* result, const float (&plane)[4], const float (&light)[4]) {

@@ -37,12 +37,14 @@ void UploadWhole(GFX3D_Image& image, int32_t surface) {
   private_glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, image.rect.w, image.rect.h, 0, GL_RGBA, GL_UNSIGNED_BYTE,
                        surface, reinterpret_cast<void*>(&glTexImage2D));
   image.display->textureOwners[image.slot] = &image;
+  if (image.smaller) glGenerateMipmap(GL_TEXTURE_2D);
   HandOver();
 }
 
 void UploadArea(GFX3D_Image& image, int32_t surface, const KMRect& from, int x, int y) {
   if (!BindTexture(image)) return;
   Plat_TexSubImage(surface, &from, x, y);
+  if (image.smaller) glGenerateMipmap(GL_TEXTURE_2D);
   HandOver();
 }
 
@@ -90,7 +92,7 @@ int32_t Decode(const void* bytes, int length, int type) {
 }  // namespace
 
 GFX3D_Image* GFX3D_Image_Create(GFX3D_Display* display, const void* pixels, int width, int height, int slot,
-                                int) {
+                                int smaller) {
   if (!display) return nullptr;
   if (slot < 0 || slot >= kSlots) return Log(__LINE__, "TextureID is Too big"), nullptr;
   int32_t surface = KM_CreateSurface(width, height);
@@ -98,30 +100,30 @@ GFX3D_Image* GFX3D_Image_Create(GFX3D_Display* display, const void* pixels, int 
   KMSurfaceMemory memory = {};
   KM_GetSurfaceMemory(surface, &memory);
   if (pixels) memcpy(memory.address, pixels, size_t(width) * height * 4);
-  auto* image = new GFX3D_Image{surface, {0, 0, width, height}, slot, display};
+  auto* image = new GFX3D_Image{surface, {0, 0, width, height}, slot, display, smaller != 0};
   UploadWhole(*image, surface);
   return image;
 }
 
 GFX3D_Image* GFX3D_Image_Create_New2(GFX3D_Display* display, const void* pixels, int width, int height,
-                                     int slot, int) {
-  return GFX3D_Image_Create(display, pixels, width, height, slot);
+                                     int slot, int smaller) {
+  return GFX3D_Image_Create(display, pixels, width, height, slot, smaller);
 }
 
 GFX3D_Image* GFX3D_Image_OSD_Create(GFX3D_Display* display, const void* pixels, int width, int height,
-                                    int slot, int) {
-  return GFX3D_Image_Create(display, pixels, width, height, slot);
+                                    int slot, int smaller) {
+  return GFX3D_Image_Create(display, pixels, width, height, slot, smaller);
 }
 
 GFX3D_Image* GFX3D_Image_OSD_Create_NOMainThread(GFX3D_Display* display, const void* pixels, int width,
-                                                 int height, int slot, int) {
+                                                 int height, int slot, int smaller) {
   LockGuard drawing(CritSec_Osd3DDrawString);
-  return GFX3D_Image_Create(display, pixels, width, height, slot);
+  return GFX3D_Image_Create(display, pixels, width, height, slot, smaller);
 }
 
 GFX3D_Image* GFX3D_Image_Create_WindowsDC(GFX3D_Display* display, const void*, int width, int height,
-                                          int slot, int) {
-  GFX3D_Image* image = GFX3D_Image_Create(display, nullptr, width, height, slot);
+                                          int slot, int smaller) {
+  GFX3D_Image* image = GFX3D_Image_Create(display, nullptr, width, height, slot, smaller);
   if (!image) return nullptr;
   GFX3D_Image_Surface_Destroy(image);
   UploadWhole(*image, ghWindowSurface);

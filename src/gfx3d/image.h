@@ -16,12 +16,14 @@ struct GFX3D_Image {
   KMRect rect;      // 0, 0, width, height
   int32_t slot;
   GFX3D_Display* display;
+  bool smaller;  // the texture holds smaller copies of the picture too, for objects that shrink it
 };
 
 extern GFX3D_Image* gh3DImage[kSlots];
 
-// Pixels: width x height words 0xAARRGGBB, or null for a transparent picture. The last argument is not read.
-// Null when there is no such slot or no memory. Callers store the image in its slot.
+// Pixels: width x height words 0xAARRGGBB, or null for a transparent picture. The last argument is not 0 for
+// a picture that is shown much smaller than it is: it stays smooth, and each update takes longer. Null when
+// there is no such slot or no memory. Callers store the image in its slot.
 GFX3D_Image* GFX3D_Image_Create(GFX3D_Display* display, const void* pixels, int width, int height, int slot,
                                 int = 0);
 GFX3D_Image* GFX3D_Image_Create_New2(GFX3D_Display* display, const void* pixels, int width, int height,

@@ -132,7 +132,7 @@ GFX3D_Object* GFX3D_Object_Create(GFX3D_Display* display, GFX3D_Image* image, co
     object->ownMesh = GFX3D_P_Object_CreateSphereMesh(display, image, object->rect, count);
   if (kind == kGlobeMesh)
     object->ownMesh = GFX3D_P_Object_CreateSphereMesh_ForGlobes(display, image, object->rect, count);
-  object->mesh = kind == kPrimitives ? vertices : object->ownMesh.get();
+  object->mesh = kind == kPrimitives || kind == kStringMesh ? vertices : object->ownMesh.get();
   if (kind == kPrimitives) object->primitives.reserve(std::max(count, 0));
   std::fill_n(object->scale.value, 3, 1.0f);
   std::fill_n(object->colour.value, 4, 1.0f);

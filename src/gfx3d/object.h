@@ -21,6 +21,7 @@ struct GFX3D_Vertex {
 static_assert(sizeof(GFX3D_Vertex) == 48);
 using GFX3D_Mesh = std::unique_ptr<GFX3D_Vertex[]>;
 
+// A string is a row of characters of one picture: four vertices each, as a rectangle's, in the caller's mesh.
 enum MeshKind : int32_t { kRectangleMesh, kSphereMesh, kPrimitives, kStringMesh, kGlobeMesh };
 
 struct GFX3D_Primitive {
@@ -45,10 +46,11 @@ struct GFX3D_Object {
   GFX3D_Image* image;  // not owned; may be null
   KMRect rect;         // the part of the image that is shown; its size is also the size on the screen
   MeshKind kind;
-  GFX3D_Vertex* mesh;  // its own, or the caller's (kPrimitives), who may rewrite it between frames
+  GFX3D_Vertex*
+      mesh;  // its own, or the caller's (kPrimitives, kStringMesh), who may rewrite it between frames
   GFX3D_Mesh ownMesh;
   GFX3D_Mesh rimMesh;  // made by GFX3D_Object_AntiAlias
-  int32_t count;       // room for primitives, or segments of a sphere
+  int32_t count;       // room for primitives, segments of a sphere, vertices of a string
   std::vector<GFX3D_Primitive> primitives;
 
   Animated<3> position;  // x, y: the top-left corner in pixels; z: units away from the viewer
@@ -80,8 +82,8 @@ struct GFX3D_Object {
 extern GFX3D_Object* gh3DObject[kSlots];
 
 // Without a rectangle the whole image is shown, without an image the display's size. A negative width or
-// height mirrors the picture. The vertices are for kPrimitives only and stay the caller's; count: room for
-// primitives there, segments of a sphere. Null: no memory.
+// height mirrors the picture. The vertices are for kPrimitives and kStringMesh and stay the caller's; count:
+// room for primitives, vertices of a string, segments of a sphere. Null: no memory.
 GFX3D_Object* GFX3D_Object_Create(GFX3D_Display* display, GFX3D_Image* image, const KMRect* rect = nullptr,
                                   int kind = kRectangleMesh, GFX3D_Vertex* vertices = nullptr, int count = 0);
 GFX3D_Object* GFX3D_Object_Create1(GFX3D_Display* display, GFX3D_Image* image, const KMRect* rect, int kind,
@@ -138,6 +140,10 @@ GFX3D_Mesh GFX3D_P_Object_CreateSphereMesh_ForGlobes(const GFX3D_Display* displa
                                                      const KMRect& rect, int segments);
 void GFX3D_Object_AntiAlias(GFX3D_Object* object, float rimAlpha,
                             float rimWidth);  // pixels; once for an object
+// The rim of a rectangle's four corners: 4 vertices of the inside and 10 around it.
+GFX3D_Mesh GFX3D_P_Object_CreateRectangleMesh_AntiAlias(const GFX3D_Display* display,
+                                                        const GFX3D_Image* image, const GFX3D_Vertex* corners,
+                                                        float rimAlpha, float rimWidth);
 // Cuts a place on the screen and its part of the texture to the display.
 void GFX3D_P_Object_Clip2D(const GFX3D_Object* object, KMRect* screen, KMRect* texture, float scaleX,
                            float scaleY);

@@ -65,27 +65,33 @@ GFX3D_Mesh GFX3D_P_Object_CreateSphereMesh_ForGlobes(const GFX3D_Display* displa
   return Sphere(*display, image, rect, segments, -display->aspect, 1);
 }
 
-void GFX3D_Object_AntiAlias(GFX3D_Object* object, float rimAlpha, float rimWidth) {
-  if (!object || object->rimMesh || object->kind != kRectangleMesh) return;
-  const GFX3D_Display& display = *object->display;
-  const KMRect& whole = object->image ? object->image->rect : display.rect;
-  const float dx = 2 * rimWidth / display.viewHeight, dy = 2 * rimWidth / display.viewportHeight;
+GFX3D_Mesh GFX3D_P_Object_CreateRectangleMesh_AntiAlias(const GFX3D_Display* display,
+                                                        const GFX3D_Image* image, const GFX3D_Vertex* corners,
+                                                        float rimAlpha, float rimWidth) {
+  const KMRect& whole = image ? image->rect : display->rect;
+  const float dx = 2 * rimWidth / display->viewHeight, dy = 2 * rimWidth / display->viewportHeight;
   const float du = rimWidth / whole.w, dv = rimWidth / whole.h;
   constexpr int inward[4][2] = {
       {1, 1}, {1, -1}, {-1, -1}, {-1, 1}};  // right and down, from the top-left corner on
   auto mesh = std::make_unique<GFX3D_Vertex[]>(14);
   for (int i = 0; i < 4; ++i) {
-    mesh[i] = object->mesh[i];
+    mesh[i] = corners[i];
     mesh[i].x += inward[i][0] * dx, mesh[i].y -= inward[i][1] * dy;
     mesh[i].u += inward[i][0] * du, mesh[i].v += inward[i][1] * dv;
   }
   for (int i = 0; i < 10; ++i) {  // the ring, which ends where it began
     GFX3D_Vertex& vertex = mesh[4 + i];
-    vertex = i % 2 ? mesh[i / 2 % 4] : object->mesh[i / 2 % 4];
+    vertex = i % 2 ? mesh[i / 2 % 4] : corners[i / 2 % 4];
     vertex.edgeAlpha = i % 2 ? 1 : rimAlpha;
     std::fill_n(vertex.normal, 3, 1.0f);
   }
-  object->rimMesh = std::move(mesh);
+  return mesh;
+}
+
+void GFX3D_Object_AntiAlias(GFX3D_Object* object, float rimAlpha, float rimWidth) {
+  if (!object || object->rimMesh || object->kind != kRectangleMesh) return;
+  object->rimMesh = GFX3D_P_Object_CreateRectangleMesh_AntiAlias(object->display, object->image, object->mesh,
+                                                                 rimAlpha, rimWidth);
 }
 
 void GFX3D_P_Object_Clip2D(const GFX3D_Object* object, KMRect* screen, KMRect* texture, float scaleX,

@@ -85,6 +85,24 @@ TEST(Images, OfASlotKeepTheNewestPicture) {
   GFX3D_Image_Destroy(image);
 }
 
+TEST(Images, StaySmoothWhenTheyAreMadeForIt) {
+  constexpr int kSize = 256;
+  std::vector<uint32_t> stripes(kSize * kSize, kBlack);
+  for (int i = 0; i < kSize * kSize; ++i)
+    if (i % 8 == 3 || i % 8 == 4) stripes[i] = kWhite;
+  for (auto [smaller, colour] : {std::pair(0, kWhite), {1, 0xff404040u}}) {
+    GFX3D_Image* image = GFX3D_Image_Create(ghDisplay, stripes.data(), kSize, kSize, 501, smaller);
+    GFX3D_Object* object = GFX3D_Object_Create(ghDisplay, image);
+    GFX3D_Object_Scale(object, 0, 0.125f, 0.125f, 1);
+    GFX3D_Display_Clear_Blur(ghDisplay);
+    GFX3D_Object_Draw3D(object);
+    GFX3D_Display_Show(ghDisplay);
+    ExpectNear(Seen(0).At(16, 16), colour, "an eighth of its size");
+    GFX3D_Object_Destroy(object);
+    GFX3D_Image_Destroy(image);
+  }
+}
+
 TEST(Images, HaveSlotsBelow1024) {
   EXPECT_EQ(GFX3D_Image_Create(ghDisplay, nullptr, 2, 2, 1024), nullptr);
   EXPECT_EQ(GFX3D_Image_Create(ghDisplay, nullptr, 2, 2, -1), nullptr);

@@ -108,6 +108,35 @@ TEST(Objects, FillTheScreenExactlyAndCoverWithHoles) {
   EXPECT_EQ(*PixelsOf(ghScrMemDC, 10, 600), 0x80ff0000u);
 }
 
+TEST(Objects, StringsShowTheirCharacters) {
+  Actor actor(500, 200, 100);
+  // Two characters of 36 x 36 pixels, 72 apart: the picture's green and its blue quarter.
+  std::vector<GFX3D_Vertex> mesh(8);
+  const float parts[][2] = {{0.5f, 0}, {0, 0.5f}};
+  constexpr int corners[][2] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
+  for (int i = 0; i < 8; ++i) {
+    const auto [right, down] = corners[i % 4];
+    mesh[i].x = (i / 4 * 72 + right * 36) / 360.0f;
+    mesh[i].y = -down * 36 / 360.0f;
+    mesh[i].u = parts[i / 4][0] + right * 0.1f;
+    mesh[i].v = parts[i / 4][1] + down * 0.1f;
+  }
+  GFX3D_Object* string = GFX3D_Object_Create(ghDisplay, actor.image, nullptr, kStringMesh, mesh.data(), 8);
+  GFX3D_Object_Move(string, 0, 300, 200, 0);  // its origin is the middle of 200 x 100 pixels
+  GFX3D_Object_Reflect(string, 0, 1, 50, 0, 0);
+  GFX3D_Display_Clear3D(ghDisplay);
+  GFX3D_Object_Draw3D(string);
+  GFX3D_Display_Show(ghDisplay);
+  const Seen seen(0, "string");
+  const Spot spots[] = {{405, 255, kGreen}, {430, 280, kGreen}, {440, 255, kBlack}, {475, 255, kBlue},
+                        {505, 283, kBlue},  {510, 255, kBlack}, {405, 290, kBlack}};
+  for (const Spot& spot : spots) ExpectNear(seen.At(spot.x, spot.y), spot.colour, "string");
+
+  Get3DViewPixelsToScrMemDC(400, 720 - 290, 40, 40);  // GL counts from the bottom
+  ExpectNear(*PixelsOf(ghScrMemDC, 2, 2), kGreen, "an area");
+  GFX3D_Object_Destroy(string);
+}
+
 TEST(Objects, AreCutToAClearedAreaUntilTheNextFrame) {
   Actor actor(500, 1280, 720);
   const KMRect area = {100, 50, 200, 100};
