@@ -2,6 +2,9 @@
 #include "osd/lyrics.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <fstream>
 
 #include "ktv/play_state.h"
 #include "osd/drawing.h"
@@ -38,6 +41,34 @@ TEST(LyricFile, ReadsUtf8WithItsMarkAndRefusesWhatIsNoText) {
   EXPECT_TRUE(Parse(std::string_view("[00:01.00]a\0b\n", 14)).lines.empty());
   EXPECT_TRUE(Parse("").lines.empty());
   EXPECT_TRUE(Parse("[").lines.empty());
+}
+
+TEST(Lyrics, ShowTheSungAndTheNextLineUntilTheSongEnds) {
+  for (int lines : {720, 480}) {
+    Plane plane(lines);
+    char path[] = "/tmp/lyricXXXXXX";
+    close(mkstemp(path));
+    std::ofstream(path) << "[00:00.00]第一句唱给你听\n[00:09.00]这一句还没有唱到\n";
+    StartLyricThread();
+    KRSetLyricForSongNum("100001", "夜航的灯", "何远帆", path);
+    gnIsLyricVisible = gnIsVideoStart = 1;
+    auto hasInk = [&](uint32_t colour, int from, int to) {
+      for (int y = from; y < to; ++y) {
+        for (int x = 0; x < KROSDWIDTH; ++x) {
+          if (plane.At(x, y) == colour) return true;
+        }
+      }
+      return false;
+    };
+    const int middle = KROSDHEIGHT - (lines == 720 ? 56 + 60 : 40 + 36);  // between the lines
+    EXPECT_TRUE(plane.Until([&] { return hasInk(0xFFFFD200, 0, middle); }, ("lyrics" + std::to_string(lines)).c_str()));
+    EXPECT_TRUE(hasInk(0xFFFFFFFF, middle, KROSDHEIGHT));
+    EXPECT_FALSE(hasInk(0xFFFFD200, middle, KROSDHEIGHT));
+    gnIsVideoStart = 0;
+    EXPECT_TRUE(plane.Until([&] { return !AreLyricsShown() && !IsShown(OSDNODE_LYRIC); }, nullptr, 200));
+    gnIsLyricVisible = 0;
+    unlink(path);
+  }
 }
 
 }  // namespace

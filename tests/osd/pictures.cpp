@@ -1,0 +1,118 @@
+// Pictures around the song, and songs that fade in.
+#include <gtest/gtest.h>
+
+#include "device/event.h"
+#include "ktv/playback.h"
+#include "ktv/servers.h"
+#include "ktv/staff_call.h"
+#include "osd/osd.h"
+#include "osd/status.h"
+#include "plane.h"
+#include "support/peer.h"
+
+namespace ktv {
+namespace {
+
+// A BMP of 24 bits in one colour.
+std::string Bitmap(int width, int height, const char (&pixel)[4]) {
+  std::string bytes = "BM" + std::string(52, '\0');
+  auto put = [&](int at, uint32_t value) { memcpy(&bytes[at], &value, 4); };
+  put(10, 54), put(14, 40), put(18, width), put(22, height), put(26, 1 | 24 << 16);
+  for (int n = 0; n < width * height; ++n) bytes.append(pixel, 3);
+  put(2, uint32_t(bytes.size()));
+  return bytes;
+}
+
+TEST(SmallVideo, HasAFrameWithAHoleForTheVideo) {
+  for (int lines : {720, 480}) {
+    Plane plane(lines);
+    KROsd_ShowSmallVideoStart(0);
+    plane.Save(("waiting" + std::to_string(lines)).c_str());
+    KROsd_ShowSmallVideoStart(1);
+    ComposeOsd();
+    const KRRect hole = lines == 720 ? KRRect{125, 120, 466, 381} : KRRect{104, 56, 335, 233};
+    EXPECT_EQ(plane.At(hole.left, hole.top), 0u);
+    EXPECT_EQ(plane.At(hole.right, hole.bottom), 0u);
+    EXPECT_EQ(plane.At(hole.left - 1, hole.top) >> 24, 255u);
+    EXPECT_EQ(plane.At(hole.right + 1, hole.bottom) >> 24, 255u);
+    EXPECT_EQ(KROsd_ShowSmallVideoEnd(7), 7);
+    ComposeOsd();
+    EXPECT_EQ(plane.At(1, 1), 0u);
+  }
+}
+
+TEST(PausePictures, FillTheTvAfterTheirTimeAndGoWithThePause) {
+  Plane plane;
+  tests::HttpPeer web([](const tests::HttpRequest& request) {
+    return request.path == "/looppics/picfile/0.bmp" ? tests::HttpReplyText(Bitmap(64, 36, "\x20\x30\x40"))
+                                                     : tests::HttpNotFound();
+  });
+  gKtvsvrip.Set("127.0.0.1:" + std::to_string(web.Port()));
+  gnOsdShowLoopPicTime = 1;
+  StartLoopPictures();
+  KROsd_SetLoopPicNeedShow(1);
+  EXPECT_FALSE(plane.Until([] { return IsShown(OSDNODE_LOOPPICTURE); }, nullptr, 500));
+  ASSERT_TRUE(plane.Until([] { return IsShown(OSDNODE_LOOPPICTURE); }));
+  ComposeOsd();
+  EXPECT_EQ(plane.At(1270, 710), 0xFF403020);
+  KROsd_SetLoopPicNeedShow(0);
+  EXPECT_TRUE(plane.Until([] { return !IsShown(OSDNODE_LOOPPICTURE); }));
+  gnOsdShowLoopPicTime = 0;
+  KROsd_SetLoopPicNeedShow(1);
+  EXPECT_FALSE(plane.Until([] { return IsShown(OSDNODE_LOOPPICTURE); }, nullptr, 400)) << "switched off";
+  KROsd_SetLoopPicNeedShow(0);
+}
+
+TEST(StaffCall, ShowsThatSomebodyComes) {
+  Plane plane;
+  tests::HttpPeer web([](const tests::HttpRequest& request) {
+    return request.path == "/CallService.bmp" ? tests::HttpReplyText(Bitmap(100, 40, "\x20\x30\x40"))
+                                              : tests::HttpNotFound();
+  });
+  gKtvsvrip.Set("127.0.0.1:" + std::to_string(web.Port()));
+  if (!info.OSDEvent) info.OSDEvent = CreateEvent();
+  StartStatusThreads();
+  gnShowCallService = 1;
+  SetEvent(info.OSDEvent);
+  ASSERT_TRUE(plane.Until([] { return IsShown(OSDNODE_CALLSERVICE); }));
+  EXPECT_EQ(gnShowCallService, 0);
+  ComposeOsd();
+  EXPECT_EQ(plane.At(640, 360), 0xFF403020);
+}
+
+TEST(AdvertisementProof, IsASmallPictureOfTheTv) {
+  Plane plane;
+  std::string body;
+  std::atomic<bool> came{false};
+  tests::HttpPeer transfer(
+      [&](const tests::HttpRequest& request) {
+        if (request.path.find("/stb/adscreen/") == 0) body = request.body;
+        came = true;
+        return tests::HttpReplyText("ok");
+      },
+      8008);
+  gTransfersvrip.Set("127.0.0.1");
+  CreateOsdScreenPostNode(31);
+  ASSERT_TRUE(plane.Until([&] { return came.load(); }));
+  EXPECT_EQ(body.size(), 54u + 120000u);
+  EXPECT_EQ(body.substr(0, 2), "BM");
+}
+
+TEST(FadeIn, EndsWithTheKeysAliveWhateverHappens) {
+  Plane plane;
+  info.VideoStatus = 1;
+  info.CurrentVolume = 10;
+  gnDanRuTime = 1;
+  DanRuThread();
+  KR_SetDanRuFlag(1);
+  EXPECT_FALSE(plane.Until([] { return KR_GetDanRuFlag() == 0; }, nullptr, 600)) << "it takes its second";
+  EXPECT_TRUE(plane.Until([] { return KR_GetDanRuFlag() == 0; }));
+  gnDanRuTime = 20;
+  KR_SetDanRuFlag(1);
+  info.Mute = 1;
+  EXPECT_TRUE(plane.Until([] { return KR_GetDanRuFlag() == 0; }));
+  info.Mute = 0;
+}
+
+}  // namespace
+}  // namespace ktv
