@@ -1,7 +1,7 @@
 // The on-screen display beside a song: what a running caption costs, and how evenly it moves.
-#include <sys/resource.h>
-
-#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <string>
 
 #include "device/clock.h"
 #include "device/worker.h"
@@ -15,11 +15,17 @@
 
 using namespace ktv;
 
+// Processor time of the threads whose names begin with one of these: the board's own take more than the display.
 static double CpuSeconds() {
-  rusage used;
-  getrusage(RUSAGE_SELF, &used);
-  auto seconds = [](const timeval& time) { return double(time.tv_sec) + double(time.tv_usec) / 1e6; };
-  return seconds(used.ru_utime) + seconds(used.ru_stime);
+  double seconds = 0;
+  for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
+    std::string name;
+    double nanoseconds = 0;
+    std::getline(std::ifstream(thread.path() / "comm"), name);
+    std::ifstream(thread.path() / "schedstat") >> nanoseconds;
+    if (name.starts_with("caption") || name.starts_with("on-screen")) seconds += nanoseconds / 1e9;
+  }
+  return seconds;
 }
 
 static double CpuOf(int milliseconds) {
@@ -49,7 +55,6 @@ int main() {
   bool good = benchmarks::Report("a pass with nothing new, of its time", 0.001, pass / 1000, kPassTime / 1e3);
 
   constexpr int kTime = 4000;
-  const double board = CpuOf(kTime);  // what the board's own threads take
   KROSD_MainThread();
   CreateOsdInfo();
   NewOsdThread();
@@ -58,7 +63,7 @@ int main() {
   for (int n = 0; n < 60; ++n) text += "欢迎光临本店";
   SetOsdShowWord(text.c_str(), kCaptionMessage, 1, 0);
   SleepMs(500);
-  good &= benchmarks::Report("a caption that runs, of a core", 0.1, CpuOf(kTime) - board, kTime / 1e3);
+  good &= benchmarks::Report("a caption that runs, of a core", 0.1, CpuOf(kTime), kTime / 1e3);
 
   // Each pass shows one step of the caption.
   int drawings = gOsdNode[OSDNODE_CAPTION].drawings, uneven = 0;
