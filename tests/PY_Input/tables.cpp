@@ -1,4 +1,5 @@
 // The code-table input method, and the small tables beside all input methods.
+#include "PY_Input/characters.h"
 #include "PY_Input/code_table.h"
 #include "PY_Input/files.h"
 #include "PY_Input/small_tables.h"
@@ -35,10 +36,8 @@ std::string DictionaryFile(std::initializer_list<Record> records, bool isOldest 
   for (uint8_t characters = 2; characters <= kCodeLength; ++characters) {
     Put(out, uint8_t(characters == kCodeLength));
     Put(out, characters);
-    for (uint8_t place : {1, 1, 0, 0}) {
-      static uint8_t key = 0;
-      key = key % 2 + 1;
-      Put(out, place), Put(out, uint8_t(1)), Put(out, key);
+    for (uint8_t fromStart : {1, 0}) {
+      for (uint8_t key : {1, 2}) Put(out, fromStart), Put(out, uint8_t(1)), Put(out, key);
     }
   }
   Put(out, uint32_t(records.size()));
@@ -191,4 +190,13 @@ TEST_F(Box, SmallTablesKeepWithinTheirLimits) {
     return text;
   });
   EXPECT_EQ(shown, Utf8("“”“|￥￥|★☆|10|词j||" + std::string(40, 'y') + "||www|"));
+}
+
+TEST_F(Box, TraditionalCharactersComeFromTheirTable) {
+  std::string table;
+  for (int i = 0; i < 126 * 190; ++i) table += "?\x7F";  // kept as they are
+  std::string_view simple = "国";
+  size_t place = size_t((uint8_t(simple[0]) - 0x81) * 190 + uint8_t(simple[1]) - 0x41);
+  Write("gbks2t.tab", table.replace(2 * place, 2, "國"));
+  EXPECT_EQ(Start([] { return py::ConvertGBKSimple2Tradition("a中国|国"); }), Utf8("a中國|國"));
 }

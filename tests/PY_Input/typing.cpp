@@ -90,6 +90,17 @@ TEST_F(Typing, LearntPhrasesComeFirstAlsoAfterARestart) {
   EXPECT_EQ(shown, Utf8("选择标号的用户词组将被删除(ESC取消)\n中国 种果 中 种 钟"));
 }
 
+TEST_F(Typing, PhrasesCanBeAddedByTheirSpelling) {
+  std::string shown = Start([] {
+    std::string text = py::PYGetPYByHZ("略");
+    const char* kPhrases[][2] = {
+        {"西国", "xi'guo'"}, {"西国", "xi'guo'"}, {"中国", "zhong'guo'"}, {"西", "xi'"}};
+    for (auto& [phrase, spelling] : kPhrases) text += py::AddMyPhrase(phrase, spelling) ? "+" : "-";
+    return text + Type("xiguo").candidates;
+  });
+  EXPECT_EQ(shown, Utf8("lve lue+---西国 西"));
+}
+
 TEST_F(Typing, FrequentCharactersAndSymbolsHaveTheirSpelling) {
   Write("pySym.mb", "# symbols\nxh ★\nxh ☆\nguo ※\n");
   std::string chosen = Start([] {
