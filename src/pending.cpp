@@ -22,13 +22,13 @@
 #include "ktv/statistics.h"
 #include "osd/phone_pictures.h"
 #include "ui/draw_proc.h"
+#include "ui/my_songs.h"
+#include "ui/refresh.h"
 #include "ui/small_window.h"
 
 namespace ktv {
 
 // ktv
-// Weak, so that the test programs of lower folders need not hold it.
-[[gnu::weak]] void KRKtvVideoOver(VideoId, VideoEnd);
 SharedInt gIsSonixOnline{0}, gnIsSoNixInMovieMode{0};
 int GetTovelServer(std::string*, int*) { return 0; }
 void SetSoNixMode(const EffectBoxFrame&, int) {}
@@ -48,6 +48,24 @@ void ShowPhonePictures(MobilePicMsg) {}
 
 // ui
 void SwitchVideo() {}
+bool InThisViewsDoNothingBreakNow(int) { return false; }
+int MyKSongPlayBackPlay(const char*) { return 0; }
+int MyKSongPlayBackPlaySUCCESS(const char*) { return 0; }
+int MyKSongPlayBackStop(int) { return 0; }
+int MyKSongStart() { return 0; }
+int MyKSongStop() { return 0; }
+void PressPlaybackBar(uint32_t) {}
+void RefreshAfterReplay() {}
+void RefreshBroadcastPage() {}
+void RefreshBroadcastView() {}
+void RefreshCurrentView() {}
+void RefreshPlaybackBar() {}
+void RefreshPlayingSong() {}
+void RefreshSearchResults(int) {}
+void RefreshSelectedSongs() {}
+void RefreshTuneBoard() {}
+void RestartPlaybackBar() {}
+void setRecordPlayBackPreper(int) {}
 int WndDrawProc(void*, int, intptr_t, intptr_t) { return 0; }
 
 }  // namespace ktv

@@ -7,16 +7,22 @@ notice TEXT            the registered phone has received something that holds TE
 tap X Y | press X Y | move X Y | release X Y | drag X1 Y1 X2 Y2 MILLISECONDS
 key CODE               an evdev key
 phone TEXT             a room command by UDP, as a phone sends it ("5:..."); phonetcp TEXT: the same by TCP
+order ID [next]        the phone puts a song of the venue's list into the queue
 venue TEXT             a command of the venue server over its link ("CAPTION Text:...")
 stop SERVER | start SERVER     announcements, link, query, web, transfer, video, volume, tftp
 shot panel|tv FILE     the picture as PNG
 sound FILE SECONDS     what the speakers get, as WAV
+tone HZ                the speakers sound at this pitch, louder than at any other
+silence SECONDS        they are silent for so long
+picture panel|tv       something is seen there
 
-log, heard and notice wait up to 20 seconds; each looks at what came since its own last match. With several boxes a
+log, heard, notice, tone, silence and picture wait up to 20 seconds; the first three look at what came since their own last match. With several boxes a
 line may begin with a box's name: "client: tap 10 10"; without one it means the main box, and for log, heard and
 notice any box.
 """
+import array
 import asyncio
+import cmath
 import re
 import socket
 import struct
@@ -189,6 +195,15 @@ class Guest:
     async def do_phonetcp(self, box, text):
         await self.phone.send_tcp(box.address, text)
 
+    async def do_order(self, box, rest):
+        number, _, place = rest.partition(" ")
+        song = next(song for song in self.venue.tables.lists["songs"] if song["id"] == number)
+        fields = {"nIndex": -1, "nInSongID": number, "pInSongName": song["name"], "pInMediaSerialNo": song["serial"],
+                  "sSongerName1": song["singer"], "btMediaGroup": 1, "btMediaType": song["language"]}
+        if place == "next":
+            fields["sSort"] = 1
+        self.phone.send(box.address, "0:\r\n" + "".join(f"{key}:{value}\r\n" for key, value in fields.items()))
+
     async def do_venue(self, box, text):
         if not self.venue.servers["link"].command(text, box.address):
             raise ScriptFault("the box has no link to the venue server")
@@ -204,6 +219,36 @@ class Guest:
         output, file = rest.split(None, 1)
         data = await box.ask("picture %d %d %d" % (["panel", "tv"].index(output), *PANEL), PANEL[0] * PANEL[1] * 4)
         Image.frombuffer("RGB", PANEL, data, "raw", "BGRX", 0, 1).save(file)
+
+    async def until(self, condition, what):
+        end = asyncio.get_running_loop().time() + PATIENCE
+        while not await condition():
+            if asyncio.get_running_loop().time() > end:
+                raise ScriptFault(f"no {what} within {PATIENCE} s")
+
+    async def listen(self, box, seconds):
+        samples = array.array("h", await box.ask(f"sound {seconds}", int(float(seconds) * RATE) * 4))
+        return samples[::2]
+
+    async def do_tone(self, box, pitch):
+        async def sounds():
+            samples = await self.listen(box, 0.1)
+            strength = {hertz: abs(sum(value * cmath.exp(-2j * cmath.pi * hertz * n / RATE)
+                                       for n, value in enumerate(samples))) / len(samples)
+                        for hertz in (220, 440, 880, int(pitch))}
+            return max(strength, key=strength.get) == int(pitch) and strength[int(pitch)] > 200
+        await self.until(sounds, f"tone of {pitch} Hz")
+
+    async def do_silence(self, box, seconds):
+        async def is_silent():
+            return max(map(abs, await self.listen(box, seconds))) < 50
+        await self.until(is_silent, "silence")
+
+    async def do_picture(self, box, output):
+        async def is_seen():
+            data = await box.ask("picture %d 64 36" % ["panel", "tv"].index(output), 64 * 36 * 4)
+            return max(data[1::4]) - min(data[1::4]) > 20
+        await self.until(is_seen, "picture")
 
     async def do_sound(self, box, rest):
         file, seconds = rest.rsplit(None, 1)

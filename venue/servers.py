@@ -29,9 +29,9 @@ class Venue:
         self.content = content
         self.listeners = []
         self.servers = {"announcements": Announcements(self), "link": Link(self), "query": Queries(self),
-                        "web": Web(self, 80), "transfer": Web(self, 8008, 8764, 8765), "video": Videos(self),
-                        "volume": Volumes(self), "tftp": Tftp(self),
-                        "phrases": Phrases(self)}
+                        "web": Web(self, 80), "transfer": Web(self, 8008, 8764, 8765),
+                        "video": Videos(self, host=address), "video2": Videos(self, host="10.10.1.2"),
+                        "volume": Volumes(self), "tftp": Tftp(self), "phrases": Phrases(self)}
 
     def heard(self, server, peer, text):
         for listener in self.listeners:
@@ -73,8 +73,9 @@ class Server:
     """TCP servers on some ports; a subclass says how a connection is served."""
     ports = ()
 
-    def __init__(self, venue, *ports):
+    def __init__(self, venue, *ports, host="0.0.0.0"):
         self.venue = venue
+        self.host = host
         self.ports = ports or self.ports
         self.listening = []
         self.connections = set()
@@ -84,7 +85,7 @@ class Server:
             return
         for port in self.ports:
             self.listening.append(await asyncio.start_server(
-                lambda reader, writer, port=port: self.connected(reader, writer, port), "0.0.0.0", port,
+                lambda reader, writer, port=port: self.connected(reader, writer, port), self.host, port,
                 reuse_address=True, backlog=256, limit=1 << 20))
 
     async def stop(self):
@@ -363,7 +364,7 @@ class Videos(Server):
         kind = "ad" if row["advertisement"] == "1" else "song"
         return find(self.venue.content, ["video", name]), {
             **headers, "FileName": name, "videotype": kind, "videoid": row["id"],
-            "originaltrack": 0, "accompanytrack": 1}
+            "originaltrack": 1, "accompanytrack": 2}
 
     async def orders(self, reader, play, peer):
         while True:

@@ -12,6 +12,7 @@ case "$WORLD" in
     card=venue0
     ip link add venue0 type bridge mcast_snooping 0
     ip addr add 10.10.1.1/24 dev venue0
+    ip addr add 10.10.1.2/24 dev venue0  # the second video server
     ip addr add 10.10.1.50/24 dev venue0
     ;;
   box)
@@ -24,6 +25,7 @@ case "$WORLD" in
     ip link add eth0 type veth peer name venue0
     ip addr add 10.10.1.20/24 dev eth0
     ip addr add 10.10.1.1/32 dev eth0
+    ip addr add 10.10.1.2/32 dev eth0
     ip link set venue0 up
     ;;
 esac
@@ -52,6 +54,7 @@ for folder in /home /usr/local /opt; do
   mount --rbind "$inside" "$folder"
 done
 mkdir -p /home/data /usr/local/kavimor /opt/kavimor
+echo "appmode=1" >/usr/local/kavimor/config.in  # a song's end starts the next one
 if [ -n "$WORLD_FILES" ]; then  # what stands on a box's own disk
   cp -r "$WORLD_FILES/box/." /usr/local/kavimor
   cp -r "$WORLD_FILES/data/." /home/data 2>/dev/null || true  # the input method's; not there without word data

@@ -34,6 +34,7 @@
 #include "ktv/notices.h"
 #include "ktv/play_state.h"
 #include "ktv/qr_codes.h"
+#include "ktv/playback.h"
 #include "ktv/query.h"
 #include "ktv/score_state.h"
 #include "ktv/servers.h"
@@ -334,6 +335,9 @@ int InviteWithRoomCode() {
   return 0;
 }
 
+void ResetVolumes() { KR_VideoSoundEffectInitFromFile(); }
+void LoadBackgroundVideos() { KRGetCloudMusicShadowTableData(); }
+
 int PlaceMainVideo() {
   SetMasterWindow(0, 0, 1280, 720, 0, 1);
   return 0;
@@ -400,7 +404,7 @@ constexpr LoadingStep kSteps[] = {
     {"room skin", CheckRoomSkin},
     {"skin record", ReadRoomSkin},
     {"fonts and texts", LoadFontsAndTexts},
-    {"volumes", nullptr},
+    {"volumes", Do<ResetVolumes>},
     {"hardware address", Do<GetMacAddr>},
     {"microphone channels", AskMicrophoneChannels},
     {"input method", StartInputMethod},
@@ -422,7 +426,7 @@ constexpr LoadingStep kSteps[] = {
     {"main video window", PlaceMainVideo},
     {"advertisements", Do<GetADInfo>},
     {"lock picture and custom videos", nullptr, kAnyBox, 70},
-    {"background videos", nullptr},
+    {"background videos", Do<LoadBackgroundVideos>},
     {"film server", Do<KRGetSMServerIP>},
     {"first song", Do<KRKtvNext>},
     {"advertisement reports", Do<KRSaveADUpdateThread>, kOnMainBox},

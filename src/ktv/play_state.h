@@ -60,7 +60,8 @@ int KRSetCurrentAudioPlayType(int type);
 int KRGetCurrentAudioPlayType();
 
 // ---- Advertisements
-extern SharedInt gnADVideoPlayStates;  // 1 due, 2 one plays, 3 all were tried
+extern SharedInt gnADVideoPlayStates;  // 0 the opened room shows them until its first command, 1 due, 2 one plays,
+                                       // 3 none are left
 extern SharedInt gnCurPlayIsAD;        // one of those between the songs plays
 extern SharedInt gnDestroyADKtvvideo;
 extern SharedInt gIntervalSongs, gnNextSongADIndex;

@@ -1,0 +1,301 @@
+// Room commands that steer the playing. On the main box they act; on a client box they are the main box's
+// notices, and only the box's picture of the room follows them.
+
+#include <cstring>
+
+#include "app/song_commands.h"
+#include "device/box.h"
+#include "ktv/RoomSerial.h"
+#include "ktv/broadcast.h"
+#include "ktv/engine.h"
+#include "ktv/message_codes.h"
+#include "ktv/notices.h"
+#include "ktv/play_state.h"
+#include "ktv/playback.h"
+#include "ktv/record_play.h"
+#include "ktv/score_state.h"
+#include "osd/info_bar.h"
+#include "ui/my_songs.h"
+#include "ui/refresh.h"
+#include "widget/messages.h"
+#include "widget/open_windows.h"
+
+namespace ktv {
+
+namespace {
+
+enum LightCode { kLouder = 4, kSofter = 5, kKeyZero = 9 };
+constexpr uint32_t kReplayView = 0x40200000, kRecordingsView = 0x63000000;
+
+bool IsMainBox() { return gBoxType == kMainBox; }
+
+bool RecordsOrPlaysBack() {
+  return KRGetRecordCommandType() == kRecordSong || KRGetRecordCommandType() == kRecordPlayback;
+}
+bool RelayPlays() { return KRGetNetSportEventLiveStatus() || KRGetBroadcastStatus(); }
+
+}  // namespace
+
+void PlayNext(intptr_t, intptr_t) {
+  if (InThisViewsDoNothingBreakNow(1)) return;
+  if (IsMainBox() && gnRoomStates == 0 && gnADVideoPlayStates == 0) gnADVideoPlayStates = 1;
+  KRKtvNext();
+}
+
+void PlayAgain(intptr_t, intptr_t) {
+  if (InThisViewsDoNothingBreakNow(1) || !IsMainBox() || RelayPlays() || EndsOpeningVideos()) return;
+  if (KRGetRecordStatusType() != kPlaybackRuns) {
+    gPlaybackBarChanges = 0;
+    KRKtvReplay(0);
+    STBSendInfo(7, 0);
+    if (gCurrentViewID == kReplayView) KM_SendNotifyMessage(nullptr, WM_REDRAWCURRENTVIEW, 0, 0);
+    RefreshAfterReplay();
+  }
+  RestartPlaybackBar();
+}
+
+void TogglePause(intptr_t text, intptr_t) {
+  int paused = 0;
+  if (RelayPlays()) return;
+  if (!IsMainBox()) {
+    if (!ReadField(CommandFields(text), "Pause:", paused)) return;
+    info.VideoStatus = paused ? 2 : 1;
+  } else {
+    if (EndsOpeningVideos() || RecordsOrPlaysBack()) return;
+    gPlaybackBarChanges = (gPlaybackBarChanges & kBarKeptByPause) | kBarPause;
+    KRKtvPause();
+  }
+  RestartPlaybackBar();
+}
+
+void SwitchVoice(intptr_t text, intptr_t) {
+  constexpr int kVoiceText = 77, kBandText = 78, kGuideText = 106;
+  int channel = -1;
+  if (RelayPlays() || gnCurrentVideoPlayType == VIDEO_MP3 || gnCurrentVideoPlayType == VIDEO_WAV) return;
+  if (!IsMainBox()) {
+    if (!ReadField(CommandFields(text), "YBC:", channel)) return;
+    if (channel == 0 || channel == 1) info.AudioChannel = channel;
+  } else {
+    if (KRGetRecordCommandType() == kRecordPlayback || EndsOpeningVideos()) return;
+    gPlaybackBarChanges |= kBarVocal;
+    KRKtvAudioSwitch(0);
+    channel = AudioChannelStatus();
+    ShowInfoText(channel == 1 ? kBandText : channel == 3 ? kGuideText : kVoiceText);
+  }
+  RestartPlaybackBar();
+}
+
+void ToggleMute(intptr_t text, intptr_t) {
+  int muted = 0;
+  if (!IsMainBox()) {
+    if (!ReadField(CommandFields(text), "Mute:", muted)) return;
+    info.Mute = muted != 0;
+  } else {
+    if (EndsOpeningVideos() || RecordsOrPlaysBack()) return;
+    gPlaybackBarChanges |= kBarMute;
+    KR_AudioMute(0);
+  }
+  RestartPlaybackBar();
+}
+
+void ChangeVolume(intptr_t text, intptr_t) {
+  int value = 0;
+  const bool isBroadcast = KRGetBroadcastStatus() != 0;
+  if (!IsMainBox()) {
+    if (!ReadField(CommandFields(text), "VOL:", value)) return;
+    (isBroadcast ? info.CurrentBroadcastVolume : info.CurrentVolume) = value;
+  } else {
+    if (EndsOpeningVideos() || !ReadField(CommandFields(text), ":ModfiyType:", value)) return;
+    if (isBroadcast) {
+      value ? KR_BroadcastIncreaseVolume() : KR_BroadcastDecreaseVolume();
+      set_leds(value ? kLouder : kSofter);
+    } else {
+      value ? KR_VideoIncreaseVolume(1) : KR_VideoDecreaseVolume(1);
+    }
+  }
+  RefreshTuneBoard();
+  RefreshBroadcastPage();
+  if (IsMainBox()) RestartPlaybackBar();
+}
+
+void ChangeKey(intptr_t text, intptr_t) {
+  int value = 0;
+  if (!IsMainBox()) {
+    if (!ReadField(CommandFields(text), "TONE:", value)) return;
+    info.YinDiao = value;
+  } else {
+    if (EndsOpeningVideos() || !ReadField(CommandFields(text), ":ToneType:", value)) return;
+    if (value == 1) KR_InCreaseYinDiao(1);
+    if (value == -1) KR_DeCreaseYinDiao(1);
+    if (value == 0) {
+      KR_DefaultYinDiao();
+      set_leds(kKeyZero);
+    }
+  }
+  RefreshTuneBoard();
+}
+
+void ChangeMicrophone(intptr_t text, intptr_t) {
+  int value = 0;
+  if (!IsMainBox()) {
+    if (!ReadField(CommandFields(text), "MIC:", value)) return;
+    if (value != info.MicVolume) gnCurrentMicState = value > info.MicVolume ? 2 : 0;
+    info.MicVolume = value;
+  } else {
+    EndsOpeningVideos();
+    if (!ReadField(CommandFields(text), ":ModfiyType:", value)) return;
+    value ? KR_InCreaseMicVolume(1) : KR_DeCreaseMicVolume(1);
+    gnCurrentMicState = value ? 2 : 0;
+  }
+  RefreshTuneBoard();
+}
+
+// ---- Hall broadcasts
+
+namespace {
+
+struct BroadcastCommand {
+  int channel = 0, type = 0, status = 0, volume = 0;
+};
+
+void StartBroadcast(int channel) {
+  nCurrBroadcast = channel;
+  if (RecordsOrPlaysBack() || KRGetInBroadcast() || KRGetBroadcastStatus()) return;
+  if (KRGetInBroadcast1() && KRGetCurrentPingDao1() == channel && KRGetBroadcastStatus1())
+    KRKTVCloseBroadcast1();
+  if (IsMainBox()) {
+    if (GetVideoStatus() == 2) KRKtvPause();
+    KRKTVBroadcastTV(channel);
+  }
+  KRSetInBroadcast(1);
+  KRSetBroadcastStatus(1);
+}
+
+void StopBroadcast(int channel) {
+  if (KRGetInBroadcast() && KRGetBroadcastStatus()) {
+    KRKTVCloseBroadcast();
+    KRSetInBroadcast(0);
+    KRKtvNext();
+  }
+  KRSetInBroadcast(0);
+  KRSetBroadcastStatus(0);
+  if (!gSelItemForMoviePre || gSelItemForBrodcastPre != channel || RecordsOrPlaysBack()) return;
+  KRSetInBroadcast1(1);
+  KRKTVBroadcastMTV(channel);
+}
+
+}  // namespace
+
+void SwitchBroadcast(intptr_t text, intptr_t) {
+  BroadcastCommand command;
+  const char* fields = CommandFields(text);
+  if (!ReadField(fields, "BroadCast:", command.channel) || !ReadField(fields, "BroadCastType:", command.type))
+    return;
+  switch (command.type) {
+    case 0:
+      if (!IsMainBox()) {
+        if (ReadField(fields, "VOL:", command.volume)) info.CurrentBroadcastVolume = command.volume;
+        if (ReadField(fields, "BroadCastStatus:", command.status)) KRSetBroadcastStatus(command.status);
+      }
+      break;
+    case 1:
+      StartBroadcast(command.channel);
+      break;
+    case 2:
+      StopBroadcast(command.channel);
+      break;
+    default:
+      return;
+  }
+  RefreshBroadcastPage();
+  RefreshTuneBoard();
+  RestartPlaybackBar();
+}
+
+// ---- Recording
+
+namespace {
+
+enum RecordCode : int {
+  RECORD_START_REQ = 0x10000000,
+  RECORD_STARTED,
+  RECORD_START_REFUSED,
+  RECORD_STOP_REQ = 0x20000000,
+  RECORD_STOPPED,
+  RECORD_STOP_REFUSED,
+  RECORD_PLAY_REQ = 0x40000010,
+  RECORD_PLAYS = 0x40000020,
+  RECORD_PLAY_REFUSED = 0x40000030,
+  RECORD_PLAYSTOP_NEXT_REQ = 0x40000040,
+  RECORD_PLAY_STOPPED = 0x40000050,
+  RECORD_PLAYSTOP_REFUSED = 0x40000060,
+  RECORD_PLAYSTOP_REQ = 0x40000070,
+};
+
+void ActOnRequest(int code, const char* json) {
+  switch (code) {
+    case RECORD_START_REQ:
+      STBSendInfo(29, MyKSongStart() ? RECORD_STARTED : RECORD_START_REFUSED);
+      break;
+    case RECORD_STOP_REQ:
+      STBSendInfo(29, MyKSongStop() ? RECORD_STOPPED : RECORD_STOP_REFUSED);
+      break;
+    case RECORD_PLAY_REQ:
+      STBSendInfo(29, json && MyKSongPlayBackPlay(json) ? RECORD_PLAYS : RECORD_PLAY_REFUSED);
+      break;
+    case RECORD_PLAYSTOP_NEXT_REQ:
+    case RECORD_PLAYSTOP_REQ: {
+      int stopped = MyKSongPlayBackStop(code == RECORD_PLAYSTOP_NEXT_REQ);
+      STBSendInfo(29, stopped ? RECORD_PLAY_STOPPED : RECORD_PLAYSTOP_REFUSED);
+      break;
+    }
+  }
+}
+
+void FollowReply(int code, const char* json) {
+  switch (code) {
+    case RECORD_STARTED:
+      KRStartRecord();
+      break;
+    case RECORD_START_REFUSED:
+      if (gCurrentViewID == kRecordingsView) {
+        KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, reinterpret_cast<intptr_t>(strdup("录音开启失败!")),
+                             0);
+      }
+      break;
+    case RECORD_STOPPED:
+      KRStopRecord();
+      break;
+    case RECORD_PLAYS:
+      if (json) MyKSongPlayBackPlaySUCCESS(json);
+      setRecordPlayBackPreper(0);
+      break;
+    case RECORD_PLAY_REFUSED:
+      setRecordPlayBackPreper(0);
+      break;
+    case RECORD_PLAY_STOPPED:
+      KRSetRecordPlayStop();
+      KRStopRecordPlay();
+      STBSendInfo(1, 0);
+      break;
+  }
+}
+
+}  // namespace
+
+void ControlRecording(intptr_t text, intptr_t) {
+  const auto* command = reinterpret_cast<const char*>(text);
+  int code = 0;
+  if (!ReadField(command, "Record:", code)) return;
+  const char* json = strstr(command, "Json");
+  IsMainBox() ? ActOnRequest(code, json) : FollowReply(code, json);
+  RefreshCurrentView();
+  RestartPlaybackBar();
+}
+
+void SwitchScore(intptr_t, intptr_t) {
+  constexpr uint32_t kScoreOff = 0x92000001, kScoreOn = 0x92000002;
+  PressPlaybackBar(gIsScoreThread ? kScoreOff : kScoreOn);
+}
+
+}  // namespace ktv

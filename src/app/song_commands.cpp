@@ -1,0 +1,239 @@
+// The queue: songs from outside the touch screen, and the lists that phones and boxes ask for.
+
+#include "app/song_commands.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <string>
+
+#include "device/box.h"
+#include "device/gbk.h"
+#include "device/json.h"
+#include "device/lock.h"
+#include "device/log.h"
+#include "ktv/engine.h"
+#include "ktv/message_codes.h"
+#include "ktv/message_text.h"
+#include "ktv/notices.h"
+#include "ktv/play_state.h"
+#include "ktv/playlist.h"
+#include "ktv/selected_singers.h"
+#include "ktv/song_forms.h"
+#include "ktv/song_list.h"
+#include "osd/caption.h"
+#include "osd/info_bar.h"
+#include "ui/refresh.h"
+#include "ui/small_window.h"
+#include "widget/messages.h"
+#include "widget/screens.h"
+
+namespace ktv {
+
+// ---- Common
+
+const char* CommandFields(intptr_t text) {
+  const auto* command = reinterpret_cast<const char*>(text);
+  const size_t offset = gBoxType == kMainBox ? 2 : strlen("STBCMD:nn: ");
+  return command && strlen(command) >= offset ? command + offset : nullptr;
+}
+
+bool ReadField(const char* fields, const char* key, int& value) {
+  const char* at = fields ? strstr(fields, key) : nullptr;
+  if (!at) return false;
+  value = atoi(at + strlen(key));
+  return true;
+}
+
+bool EndsOpeningVideos() {
+  if (gBoxType != kMainBox || gnRoomStates != 0 || gnADVideoPlayStates != 0) return false;
+  gnADVideoPlayStates = 1;
+  KM_SendNotifyMessage(nullptr, WM_UDP_NEXTMEDIA, 0, 0);
+  return true;
+}
+
+// ---- Songs
+
+namespace {
+
+constexpr char kLog[] = "app/song_commands";
+constexpr size_t kLongestSinger = 15, kLongestName = 61;
+
+class SongText {
+ public:
+  explicit SongText(intptr_t text) : text_(text ? reinterpret_cast<const char*>(text) : "") {}
+  std::string Text(const char* key) const {
+    std::string value;
+    KRKtvGetValueFromResponse(text_, value, key);
+    return value;
+  }
+  bool Has(const char* key) const {
+    std::string value;
+    return KRKtvGetValueFromResponse(text_, value, key) != 0;
+  }
+  int Number(const char* key) const { return atoi(Text(key).c_str()); }
+  // Some senders put a small number into the text as one character.
+  uint8_t Character(const char* key) const { return static_cast<uint8_t>(Text(key).c_str()[0]); }
+
+ private:
+  std::string_view text_;
+};
+
+SongEntry ReadSong(const SongText& text, const char* singerKey) {
+  SongEntry song;
+  song.dwSongID = static_cast<uint32_t>(text.Number("nInSongID"));
+  song.szSongName = text.Text("pInSongName");
+  song.szMediaSerialNo = text.Text("pInMediaSerialNo");
+  song.message = text.Text("nText");
+  song.nLang = text.Has("nTextLang") ? text.Number("nTextLang") : -1;
+  song.ActorNm = text.Text(singerKey);
+  song.btMediaType = static_cast<uint8_t>(text.Number("btMediaType"));
+  song.btMediaGroup = static_cast<uint8_t>(text.Number("btMediaGroup"));
+  return song;
+}
+
+// "sSort" asks for the song to be sung next.
+void Take(const SongText& text, SongEntry song) {
+  int taken = text.Has("sSort") ? InsertSendSong(std::move(song))
+                                : AppendMedia(text.Number("nIndex"), std::move(song));
+  if (!taken) return;
+  for (const char* key : {"sSongerName1", "sSongerName2"}) {
+    std::string singer = text.Text(key);
+    if (!singer.empty()) InsertActors2Chain(singer.c_str());
+  }
+}
+
+void ShowQueue() {
+  RefreshSelectedSongs();
+  RefreshPlaybackBar();
+}
+
+}  // namespace
+
+void AppendFromServer(intptr_t wParam, intptr_t) {
+  SongText text(wParam);
+  SongEntry song = ReadSong(text, "sSongerName1");
+  song.btMediaType = text.Character("btMediaType");
+  Take(text, std::move(song));
+  ShowQueue();
+}
+
+void AppendFromClientBox(intptr_t wParam, intptr_t) {
+  SongText text(wParam);
+  SongEntry song = ReadSong(text, "pActorName");
+  song.btMediaType = text.Character("btMediaType");
+  song.btMediaGroup = text.Character("btMediaGroup");
+  AppendMedia(text.Number("nIndex"), std::move(song));
+  ShowQueue();
+}
+
+void AppendFromPhone(intptr_t wParam, intptr_t) {
+  if (gBoxType != kMainBox) return;
+  EndsOpeningVideos();
+  SwitchVideo();
+  SongText text(wParam);
+  SongEntry song = ReadSong(text, "sSongerName1");
+  song.ActorNm = gbk::Cut(song.ActorNm, kLongestSinger);
+  song.szSongName = gbk::Cut(song.szSongName, kLongestName);
+  if (!text.Has("sSort")) ChosenByCurrentUser(song);
+  if (text.Has("nAppID") && text.Has("nUserID")) {
+    song.AppID = text.Text("nAppID");
+    song.UrNmID = text.Text("nUserID");
+  }
+  Take(text, std::move(song));
+  ShowQueue();
+}
+
+// ---- Lists
+
+void SendRoomState(intptr_t, intptr_t) {
+  if (gBoxType != kMainBox) return;
+  for (int notice : {1, 13, 11, 15, 19, 9, 7, 28}) STBSendInfo(notice, 0);
+}
+
+void SendPlayingSong(intptr_t, intptr_t) {
+  if (gBoxType == kMainBox) STBSendInfo(2, 0);
+}
+
+void SendSungSongs(intptr_t, intptr_t) {
+  if (gBoxType == kMainBox) STBSendInfo(39, 0);
+}
+
+void MoveSong(intptr_t text, intptr_t) {
+  int index = 0, target = 0;
+  const char* fields = CommandFields(text);
+  if (gBoxType != kMainBox) return;
+  SwitchVideo();
+  if (!ReadField(fields, ":nIndex:", index) || !ReadField(fields, "nNewIndex:", target)) return;
+  if (gnCurPlayIsAD) {
+    gnDestroyADKtvvideo = 1;
+    KRKtvNext();
+  }
+  InsertMedia(index, target, gbNeedPlayed);
+  ShowQueue();
+}
+
+void DeleteSong(intptr_t text, intptr_t) {
+  int index = 0;
+  if (gBoxType != kMainBox) return;
+  SwitchVideo();
+  EndsOpeningVideos();
+  if (!ReadField(CommandFields(text), ":nIndex:", index)) return;
+  DeleteMedia(index, gbNeedPlayed);
+  ShowQueue();
+}
+
+static void UseSongList(const Json& list) {
+  DestroySongList();
+  if (list["Total"].Int() < 1) return;
+  if (list["SongList"].Size() == 0) {
+    KRDebugFunction(kLog, __LINE__, "ERROR: cJSON_GetArraySize nTotal == 0\n");
+    return;
+  }
+  gSelectedCount = list["SongList"].Size();
+  for (JsonValue song : list["SongList"]) InsertSongList(0, SongFromJson(song), true);
+}
+
+void ReceiveSongList(intptr_t text, intptr_t lParam) {
+  if (gBoxType == kMainBox) {
+    SendRoomState(text, lParam);
+    return;
+  }
+  const char* begin = text ? strchr(reinterpret_cast<const char*>(text), '{') : nullptr;
+  Json list = begin ? Json::ParseGbk(begin) : Json();
+  if (!list) {
+    KRDebugFunction(kLog, __LINE__, "ERROR: cJSON_Parse json == NULL\n");
+    return;
+  }
+  UseSongList(list);
+  // A song that was to be sung next went to the end of the main box's queue first.
+  if (gbPreviewAppendMediaFlg.exchange(0) && gSelectedCount > 0)
+    InsertMedia(gSelectedCount - 1, 0, gbNeedPlayed);
+  KRSetInBroadcast(0);
+  ShowQueue();
+}
+
+// ---- What has changed is shown
+
+void ShowSongChange(intptr_t, intptr_t) {
+  constexpr int kEndCaption = 8, kNowPlaying = 80;
+  SetOsdShowWord(nullptr, kEndCaption, 0, 0);
+  RefreshPlayingSong();
+  ShowInfoText(kNowPlaying);
+}
+
+void ShowCurrentViewAgain(intptr_t, intptr_t) {
+  // While a page is being dragged nothing is drawn here.
+  if (!TryLockGuard(gDrawDCMutex)) return;
+  if (gBoxType == kMainBox) {
+    RefreshCurrentView();
+  } else {
+    SetInfoBarClientHint();
+  }
+}
+
+void ShowBroadcastViewAgain(intptr_t, intptr_t) { RefreshBroadcastView(); }
+void ShowSearchResults(intptr_t step, intptr_t) { RefreshSearchResults(static_cast<int>(step)); }
+void ShowQueueAgain(intptr_t, intptr_t) { ShowQueue(); }
+void ShowTuneAgain(intptr_t, intptr_t) { RefreshTuneBoard(); }
+
+}  // namespace ktv

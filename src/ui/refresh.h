@@ -1,0 +1,34 @@
+// What the windows show again when something has changed elsewhere. The module of each window fills its
+// function in.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+
+#include "device/box.h"
+
+namespace ktv {
+
+// The playback bar at the bottom. Its buttons say what they change before it is drawn.
+enum BarChange : uint64_t { kBarPause = 1, kBarMute = 2, kBarVocal = 4 };
+constexpr uint64_t kBarKeptByPause = 0xFFE7;
+extern std::atomic<uint64_t> gPlaybackBarChanges;
+void RefreshPlaybackBar();  // not over the survey
+void RestartPlaybackBar();  // reads the state anew first, with the first page's animation paused
+void PressPlaybackBar(uint32_t command);  // as if the guest had
+
+void RefreshSelectedSongs();  // the pop-up with the queue, when it is open
+void RefreshTuneBoard();      // likewise
+void RefreshBroadcastPage();  // the broadcast volume page, likewise
+void RefreshBroadcastView();  // the view with films and broadcasts: its choice follows what plays
+void RefreshCurrentView();    // recordings: the page with the item that played
+void RefreshAfterReplay();
+void RefreshPlayingSong();            // the playing song's name on every panel
+void RefreshSearchResults(int step);  // handwriting candidates have come
+
+// Channel and film that the movie-and-broadcast view previews, 0 none.
+extern SharedInt gSelItemForBrodcastPre, gSelItemForMoviePre;
+
+bool InThisViewsDoNothingBreakNow(int ask);  // a view that the song must not change under
+
+}  // namespace ktv
