@@ -137,7 +137,7 @@ TEST_F(SongRoomThreads, NextAtASongsEndSkipsOneSong) {
     while (!song->Ended()) std::this_thread::yield();
     SleepMs(id % 4);
     KRKtvNext();
-    EXPECT_TRUE(WaitFor(20, [id] { return Playing() != id; }));
+    EXPECT_TRUE(WaitFor(20, [id] { return Playing() != id && Playing() != 0; }));
     EXPECT_EQ(Playing(), id + 1);
   }
 }
