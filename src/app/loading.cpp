@@ -1,5 +1,7 @@
 // Loads everything that the room needs before its guests can use the box.
 
+#include "app/loading.h"
+
 #include <net/if.h>
 #include <sys/ioctl.h>
 #include <sys/socket.h>
@@ -12,7 +14,6 @@
 #include "PY_Input/engine.h"
 #include "app/action_thread.h"
 #include "app/error_screens.h"
-#include "app/loading.h"
 #include "app/service_config.h"
 #include "app/settings.h"
 #include "app/skin_texts.h"
@@ -39,9 +40,9 @@
 #include "ktv/score_state.h"
 #include "ktv/servers.h"
 #include "ktv/service_info.h"
+#include "ktv/song_list.h"
 #include "ktv/statistics.h"
 #include "ktv/talent_show.h"
-#include "ktv/song_list.h"
 #include "osd/caption.h"
 #include "osd/info_bar.h"
 #include "osd/osd.h"
@@ -122,7 +123,8 @@ int AskRoomState() {
   gnRoomStates = state == 1 || state == 3 || state == 6 || state == 7;
   if (state == 100 || state == 101) gnRoomAllwaysOpen = 1;
   int mayOrder = QueryStatus(Ask::kBusiness, AboutRoom("RoomCanOrderSongs RoomIpAddress:%s \r\n\r\n")).value;
-  if (mayOrder != 0 && mayOrder != 1) KRDebugFunction(kSource, __LINE__, "get room states error default OPEN");
+  if (mayOrder != 0 && mayOrder != 1)
+    KRDebugFunction(kSource, __LINE__, "get room states error default OPEN");
   gnRoomStates = mayOrder == 0;
   return 0;
 }
@@ -158,7 +160,7 @@ Answer<RoomSkinRecord> AskRoomSkin() {
   return answer;
 }
 
-int CheckRoomSkin() { return AskRoomSkin().empty() ? kNoSkin : 0; }
+int VerifySkinInfo(const RoomSkinRecord&) { return 0; }  // every skin will do
 
 int ReadRoomSkin() {
   auto answer = AskRoomSkin();
@@ -213,7 +215,8 @@ std::string BootServer() {
 
 // "mytftp SERVER 69 R|S LOCAL REMOTE": R fetches, S sends.
 void Tftp(const std::string& server, const char* direction) {
-  RunProgram({"mytftp", server, "69", direction, kCalibrationFile, std::string("TouchScreens/") + MACAddr + ".rom"});
+  RunProgram(
+      {"mytftp", server, "69", direction, kCalibrationFile, std::string("TouchScreens/") + MACAddr + ".rom"});
 }
 
 void FetchCalibration() {
@@ -281,9 +284,10 @@ int ReadRoomTexts() {
 
   auto seconds = Query<int32_t>(Ask::kInternet, "GetShortestRecordTime\r\n\r\n");
   if (!seconds.empty()) gnShortestRecordTime = seconds[0];
-  int right = QueryStatus(Ask::kCloudSongs, CommandText("GetStbLotteryCanUseService GameCode:%s Ip:%s\r\n\r\n", "208",
-                                                        m_szMyIP))
-                  .value;
+  int right =
+      QueryStatus(Ask::kCloudSongs,
+                  CommandText("GetStbLotteryCanUseService GameCode:%s Ip:%s\r\n\r\n", "208", m_szMyIP))
+          .value;
   gnIsShiShiCaiHaveRight = right < 1 ? 0 : right;
   gUseADEnable = 0;
   gdwCurrentSkinID = uint32_t(roomSkin.skin);
@@ -401,7 +405,7 @@ constexpr LoadingStep kSteps[] = {
     {"room state", AskRoomState},
     {"room lights", ShowRoomStateOnLights},
     {"VIP mode", AskVipMode},
-    {"room skin", CheckRoomSkin},
+    {"room skin", GetDefRoomSkinID},
     {"skin record", ReadRoomSkin},
     {"fonts and texts", LoadFontsAndTexts},
     {"volumes", Do<ResetVolumes>},
@@ -450,6 +454,11 @@ constexpr LoadingStep kSteps[] = {
 };
 
 }  // namespace
+
+int GetDefRoomSkinID() {
+  auto answer = AskRoomSkin();
+  return answer.empty() ? int(kNoSkin) : VerifySkinInfo(answer[0]);
+}
 
 void GetMacAddr() {
   int fd = socket(AF_INET, SOCK_DGRAM, 0);

@@ -15,6 +15,7 @@ extern SharedInt gnShortestRecordTime;  // seconds
 extern SharedInt gnIsShiShiCaiHaveRight, gUseADEnable;
 extern std::vector<int32_t> pMikeChannelInfo;
 
+int GetDefRoomSkinID();  // 0, or the number of the error screen for a room without a skin
 void GetMacAddr();
 // The boot server of a kernel command line ("ip=...::SERVER:..."); -1 when it names none.
 int GetDhcpServerIP(const char* path, std::string& address);

@@ -63,6 +63,11 @@ std::string ToUtf8LeavingOut(std::string_view gbk);  // leaves out bytes that ar
 
 }  // namespace gbk
 
+// A text from a phone without the blanks at its end, with which some fill their fields.
+constexpr std::string_view fTranstStrSpacebar(std::string_view text) {
+  return text.substr(0, text.find_last_not_of(' ') + 1);
+}
+
 // Conversions into new zero-ended blocks that the caller frees; null when the text does not convert. The
 // second argument is not used.
 int IConvConvert(const char* from, const char* to, const char* input, size_t length, char* output,

@@ -42,6 +42,8 @@ void Empty(List& list) {
   list.entries.clear();
 }
 
+OnlineAdInfo* First(const List& list) { return list.entries.empty() ? nullptr : list.entries.front().get(); }
+
 OnlineAdInfo* FirstNotPlayed(const List& list) {
   for (const auto& entry : list.entries) {
     if (!entry->played) return entry.get();
@@ -100,9 +102,9 @@ int OnlineMidAdVideoInfoListInsert(int played, int nAdType, int nAdPlayType, int
 }
 
 OnlineAdInfo* GetOnlineAdInfoNextMsg() { return FirstNotPlayed(gAdInfoChain); }
-OnlineAdInfo* GetOnlineMidAdVideoInfoFirstMsg() {
-  return gMidAdVideoInfoChain.entries.empty() ? nullptr : gMidAdVideoInfoChain.entries.front().get();
-}
+OnlineAdInfo* GetOnlineMidAdVideoInfoNextMsg() { return FirstNotPlayed(gMidAdVideoInfoChain); }
+OnlineAdInfo* GetOnlineAdInfoFirstMsg() { return First(gAdInfoChain); }
+OnlineAdInfo* GetOnlineMidAdVideoInfoFirstMsg() { return First(gMidAdVideoInfoChain); }
 
 void DeleteOnlineAdInfoChain() { Empty(gAdInfoChain); }
 void DeleteOnlineMidAdVideoInfoChain() { Empty(gMidAdVideoInfoChain); }

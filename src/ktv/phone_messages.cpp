@@ -125,6 +125,12 @@ std::optional<PhoneVoiceMsg> NextPhoneMessage() {
   return *next;
 }
 
+void EnterPhoneMsgCrtSec() { EnterCriticalSection(&gPhoneMsgCrtSec); }
+void LeavePhoneMsgCrtSec() { LeaveCriticalSection(&gPhoneMsgCrtSec); }
+const PhoneVoiceMsg* GetIphoneVoiceFirstMsg() {
+  return gIphoneVoiceHead.empty() ? nullptr : &gIphoneVoiceHead.front();
+}
+
 const char* GetRightName(const char* text) {
   const char* dot = text ? strrchr(text, '.') : nullptr;
   return dot == text ? nullptr : dot;

@@ -38,6 +38,12 @@ int IphoneVoiceListAddrGet(std::string& address);  // takes the first one out
 // current one (gpPhoneMsgCurrentNode) until the player asks again.
 std::optional<PhoneVoiceMsg> NextPhoneMessage();
 
+// For who looks at a message in its place: valid until the lock is released. Call nothing else of the list
+// between.
+void EnterPhoneMsgCrtSec();
+void LeavePhoneMsgCrtSec();
+const PhoneVoiceMsg* GetIphoneVoiceFirstMsg();  // or null
+
 const char* GetRightName(const char* text);  // the extension with its dot, or null
 
 // What phones are told
@@ -65,9 +71,11 @@ bool OnlineAdPlays();                      // one that no guest may end is on th
 extern SharedInt gnMidVideoAdCount;
 int MidVideoAdCount();                   // gnMidVideoAdCount
 OnlineAdInfo* GetOnlineAdInfoNextMsg();  // the first that was not shown
+OnlineAdInfo* GetOnlineAdInfoFirstMsg();
+OnlineAdInfo* GetOnlineMidAdVideoInfoNextMsg();
 OnlineAdInfo* GetOnlineMidAdVideoInfoFirstMsg();
 bool IsLastOnlineAd(const OnlineAdInfo* info);  // of the list between the songs
-void DeleteOnlineAdInfoChain();  // empties the list; nothing of it is current any more
+void DeleteOnlineAdInfoChain();                 // empties the list; nothing of it is current any more
 void DeleteOnlineMidAdVideoInfoChain();
 void EnterOnlineAdInfoMsgCrtSec();
 int EnterOnlineAdInfoMsgCrtSecTry();  // 0: taken

@@ -1,12 +1,16 @@
 #include "ktv/song_lookup.h"
 
+#include <algorithm>
+
 #include "device/box.h"
 #include "device/command_line.h"
 #include "device/gbk.h"
+#include "device/log.h"
 #include "ktv/query.h"
 #include "ktv/record_play.h"
 #include "ktv/records.h"
 #include "ktv/song_list.h"
+#include "ktv/users.h"
 
 namespace ktv {
 namespace {
@@ -87,6 +91,30 @@ void InitInternetRecordInfo() {
   }
   gbk::Copy(record.address, m_szMyIP);
   gInternetRecordInfo = record;
+}
+
+void InitUpLoadInternetRecordInfo(std::span<const RecordingRecord> records, size_t i) {
+  if (i >= records.size()) return;
+  DebugLog("ktv/song_lookup", __LINE__, "InitUpLoadInternetRecordInf o flag 1\n");
+  constexpr size_t kExtension = 4;
+  const RecordingRecord& recording = records[i];
+  const std::string_view file = gbk::Field(recording.szFileName);
+  InternetRecordInfo record = {};
+  gbk::Copy(record.name, file.substr(0, file.size() - std::min(file.size(), kExtension)));
+  gbk::Copy(record.videoUrl, gbk::Field(recording.szVideoURL));
+  gbk::Copy(record.videoFormat, gbk::Field(recording.szVideoFormat));
+  gbk::Copy(record.audioFormat, gbk::Field(recording.szAudioFormat));
+  record.vocalTrack = recording.OChannel;
+  record.accompanyTrack = recording.AChannel;
+  record.volume = recording.DBVolume;
+  record.audioChannel = recording.AudioChannelStatus;
+  gbk::Copy(record.songNumber, "0");
+  const KUserInfo user = CurrentKUser();
+  gbk::Copy(record.userName, user.name);
+  record.userId = user.id;
+  gbk::Copy(record.address, m_szMyIP);
+  gInternetRecordInfo = record;
+  DebugLog("ktv/song_lookup", __LINE__, "InitUpLoadInternetRecordInf o flag 2\n");
 }
 
 }  // namespace ktv

@@ -2,10 +2,13 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 
 namespace ktv {
+
+struct RecordingRecord;  // ktv/records.h
 
 struct SongFacts {
   bool found = false;
@@ -41,5 +44,6 @@ struct InternetRecordInfo {
 };
 extern InternetRecordInfo gInternetRecordInfo;
 void InitInternetRecordInfo();  // from the recording just made in this room
+void InitUpLoadInternetRecordInfo(std::span<const RecordingRecord> records, size_t i);  // from an older one
 
 }  // namespace ktv

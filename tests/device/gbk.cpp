@@ -37,6 +37,11 @@ TEST(Gbk, FillsFixedFields) {
   EXPECT_EQ(gbk::Field(field).size(), sizeof field);
 }
 
+TEST(Gbk, LosesBlanksAtItsEndOnly) {
+  for (auto [text, kept] : {std::pair(" a b  ", " a b"), {"   ", ""}, {"", ""}, {"ab", "ab"}})
+    EXPECT_EQ(fTranstStrSpacebar(text), kept);
+}
+
 TEST(Gbk, ConvertsAtTheEdges) {
   EXPECT_EQ(gbk::FromUtf8(Utf8(u8"电影ä")), std::string("电影") + "\x81\x30\x8a\x31");
   EXPECT_EQ(gbk::ToUtf8("电影"), Utf8(u8"电影"));

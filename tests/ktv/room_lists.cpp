@@ -2,6 +2,7 @@
 // records.
 #include <gtest/gtest.h>
 
+#include "device/gbk.h"
 #include "device/json.h"
 #include "ktv/notices.h"
 #include "ktv/phone_messages.h"
@@ -9,6 +10,8 @@
 #include "ktv/records.h"
 #include "ktv/room_commands.h"
 #include "ktv/selected_singers.h"
+#include "ktv/song_lookup.h"
+#include "ktv/users.h"
 #include "queue.h"
 
 namespace ktv {
@@ -180,6 +183,10 @@ TEST(PhoneMessages, AreShownOnceInOrderWhateverIsDeleted) {
   EXPECT_EQ(GetIphoneVoiceList(0, kAllPhoneMessages)->Addr, "");
   EXPECT_FALSE(GetIphoneVoiceList(3, 0));
 
+  EnterPhoneMsgCrtSec();
+  EXPECT_EQ(GetIphoneVoiceFirstMsg()->TextInfo, "a");
+  LeavePhoneMsgCrtSec();
+
   EXPECT_EQ(Next(), "a");
   EXPECT_EQ(DeleteIphoneVoiceList(1, kAllPhoneMessages), 1);  // the current one, and the first
   EXPECT_EQ(Next(), "b");
@@ -219,6 +226,7 @@ TEST(OnlineAds, AreVideos) {
   EXPECT_EQ(gpOnlineAdInfo->next->nAd_ID, 6);
   gpOnlineAdInfo->played = gpOnlineAdInfo->playing = 1;
   EXPECT_EQ(GetOnlineAdInfoNextMsg()->nAd_ID, 6);
+  EXPECT_EQ(GetOnlineAdInfoFirstMsg(), gpOnlineAdInfo);
   LeaveOnlineAdInfoMsgCrtSec();
   gnADVideoPlayStates = 2;
   EXPECT_TRUE(OnlineAdPlays());
@@ -230,7 +238,36 @@ TEST(OnlineAds, AreVideos) {
   gnADVideoPlayStates = 0;
 }
 
+TEST(OnlineAds, WithinASongTakeTurns) {
+  EnterOnlineMidAdVideoInfoMsgCrtSec();
+  DeleteOnlineMidAdVideoInfoChain();
+  EXPECT_EQ(GetOnlineMidAdVideoInfoNextMsg(), nullptr);
+  for (int id : {7, 8}) OnlineMidAdVideoInfoListInsert(0, 0, 2, 1, id, 15, 0, 0, 0, 0, 0, "within");
+  GetOnlineMidAdVideoInfoFirstMsg()->played = 1;
+  EXPECT_EQ(GetOnlineMidAdVideoInfoNextMsg()->nAd_ID, 8);
+  DeleteOnlineMidAdVideoInfoChain();
+  DeleteOnlineMidAdVideoInfoChain();
+  LeaveOnlineMidAdVideoInfoMsgCrtSec();
+}
+
 // ---- Records
+
+TEST(Records, DescribeARecordingForItsUpload) {
+  RecordingRecord recordings[2] = {};
+  gbk::Copy(recordings[1].szFileName, "202601021530月亮.mp3");
+  gbk::Copy(recordings[1].szVideoURL, "8000123");
+  recordings[1].AChannel = 2;
+  SetCurrentKUser({77, "account", "小明", ""});
+  InitUpLoadInternetRecordInfo(recordings, 1);
+  InitUpLoadInternetRecordInfo(recordings, 2);  // there is none
+  EXPECT_STREQ(gInternetRecordInfo.name, "202601021530月亮");
+  EXPECT_STREQ(gInternetRecordInfo.videoUrl, "8000123");
+  EXPECT_STREQ(gInternetRecordInfo.songNumber, "0");
+  EXPECT_STREQ(gInternetRecordInfo.userName, "小明");
+  EXPECT_EQ(gInternetRecordInfo.userId, 77);
+  EXPECT_EQ(gInternetRecordInfo.accompanyTrack, 2);
+  SetCurrentKUser({});
+}
 
 TEST(Records, ReadTextsAsTheDatabaseMeansThem) {
   EXPECT_EQ(SingerName("云朵朵==Yun Duoduo"), "云朵朵(Yun Duoduo)");
