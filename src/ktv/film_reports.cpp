@@ -69,7 +69,8 @@ void AskPaidTime(const Film& film) {
 // The engine waits for this thread when the film changes, so another one changes it.
 void EndUnpaidFilm(const Film& film) {
   gnMovieLeftTimeAfterPayment = 0;
-  KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, reinterpret_cast<intptr_t>(strdup("超过电影重复观看时间 !!")), 0);
+  char* text = strdup("超过电影重复观看时间 !!");
+  if (KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, reinterpret_cast<intptr_t>(text), 0) != 0) free(text);
   StartJob("film is over", [video = film.video](Worker&) {
     if (hKtvVideo.Id() == video) DeleteMovieNodeFromSelectedList(1);
     KRKtvVideoOver(video, VideoEnd::kFilm);

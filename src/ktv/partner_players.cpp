@@ -280,6 +280,8 @@ class FilmPump {
       if (came && block.length > 0) return true;
       if (came && block.flag == 1) {
         KRDebugFunction(kLog, __LINE__, "file.flag == DATA_END ---- 3");
+        while (!WaitForVideoEnd(*video_) && MayGoOn()) {
+        }
         Report(0, 2);
         return false;
       }

@@ -27,11 +27,11 @@ inline std::shared_ptr<const Bytes> Song(double seconds) {
   return std::make_shared<Bytes>(maker.Make());
 }
 inline const std::shared_ptr<const Bytes>& ShortSong() {
-  static const auto song = Song(2);
+  static const auto song = Song(2.0);
   return song;
 }
 inline const std::shared_ptr<const Bytes>& LongSong() {
-  static const auto song = Song(40);
+  static const auto song = Song(40.0);
   return song;
 }
 

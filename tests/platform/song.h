@@ -37,7 +37,7 @@ struct SongMaker {
   const char* format = "vob";  // MPEG program stream
   AVCodecID videoCodec = AV_CODEC_ID_MPEG2VIDEO, soundCodec = AV_CODEC_ID_MP2;
   double seconds = 10, soundSeconds = 1e9;
-  int width = 320, height = 180, tracks = 2;
+  int width = 320, height = 180, tracks = 2, firstTone = 0;
   int64_t bitRate = 1000000;
   bool noise = false;  // pictures that are hard to compress
   bool video = true;
@@ -139,7 +139,7 @@ struct SongMaker {
       return;
     }
     for (int i = 0; i < frame->nb_samples; ++i) {
-      double time = double(stream.next + i) / 48000, tone = kTrackTones[stream.track];
+      double time = double(stream.next + i) / 48000, tone = kTrackTones[stream.track + firstTone];
       double flash = std::fmod(time, 1) < 0.52 ? 6000 * std::sin(2 * M_PI * kFlashTone * time) : 0;
       double left = 8000 * std::sin(2 * M_PI * tone * time) + flash;
       double right = 8000 * std::sin(2 * M_PI * tone * 1.5 * time) + flash;
@@ -156,6 +156,9 @@ struct SongMaker {
         break;
       case AV_SAMPLE_FMT_S16P:
         reinterpret_cast<int16_t*>(frame->data[channel])[i] = int16_t(value);
+        break;
+      case AV_SAMPLE_FMT_S32P:
+        reinterpret_cast<int32_t*>(frame->data[channel])[i] = int32_t(value * 65536);
         break;
       case AV_SAMPLE_FMT_FLTP:
         reinterpret_cast<float*>(frame->data[channel])[i] = float(value / 32768);
