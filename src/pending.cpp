@@ -48,21 +48,27 @@ void ShowPhonePictures(MobilePicMsg) {}
 
 // ui
 void SwitchVideo() {}
+void ClosePopUps() {}
+void CloseSecondaryPopUp() {}
 bool InThisViewsDoNothingBreakNow(int) { return false; }
 int MyKSongPlayBackPlay(const char*) { return 0; }
 int MyKSongPlayBackPlaySUCCESS(const char*) { return 0; }
 int MyKSongPlayBackStop(int) { return 0; }
 int MyKSongStart() { return 0; }
 int MyKSongStop() { return 0; }
+bool PaymentIsOpen() { return false; }
 void PressPlaybackBar(uint32_t) {}
 void RefreshAfterReplay() {}
 void RefreshBroadcastPage() {}
 void RefreshBroadcastView() {}
 void RefreshCurrentView() {}
+void RefreshLightBoard() {}
+void RefreshPhoneMessages() {}
 void RefreshPlaybackBar() {}
 void RefreshPlayingSong() {}
 void RefreshSearchResults(int) {}
 void RefreshSelectedSongs() {}
+void RefreshTopPanel() {}
 void RefreshTuneBoard() {}
 void RestartPlaybackBar() {}
 void setRecordPlayBackPreper(int) {}

@@ -31,6 +31,7 @@
 #include "ktv/RoomSerialTable.h"
 #include "ktv/advertisements.h"
 #include "ktv/engine.h"
+#include "ktv/external_player.h"
 #include "ktv/media_paths.h"
 #include "ktv/notices.h"
 #include "ktv/play_state.h"
@@ -370,6 +371,14 @@ int StartStatistics() {
   return 0;
 }
 
+int LinkExternalPlayer() {
+  constexpr int kPlayerPort = 902, kOwnPort = 904;
+  if (strlen(gDamSongSrvIp) <= 6) return 0;
+  InitDamSocket(gDamSongSrvIp, kPlayerPort, m_szRealIP, kOwnPort);
+  RecvDamCmdThread();
+  return 0;
+}
+
 template <void (*function)()>
 int Do() {
   function();
@@ -446,7 +455,7 @@ constexpr LoadingStep kSteps[] = {
     {"handwriting", nullptr},
     {"fade-in", StartFadeIn},
     {"phone messages", nullptr},
-    {"external player", nullptr, kOnMainBox},
+    {"external player", LinkExternalPlayer, kOnMainBox},
     {"room state thread", Do<CheckRoomStatThead>},
     {"advertisements within songs", Do<GetOnlieMidAdVideoThead>, kOnMainBox},
     {"statistics", StartStatistics},

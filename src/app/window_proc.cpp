@@ -6,7 +6,9 @@
 #include <iterator>
 #include <memory>
 
+#include "app/effect_commands.h"
 #include "app/error_screens.h"
+#include "app/phone_messages.h"
 #include "app/phone_videos.h"
 #include "app/song_commands.h"
 #include "device/box.h"
@@ -101,8 +103,8 @@ constexpr MessageRow kMessages[] = {
     {WM_UDP_MICRADDSUB, kRoomText, ChangeMicrophone},
     {WM_UDP_RESERVED20, kRoomText, nullptr},
     {WM_UDP_RESERVED21, kRoomText, nullptr},
-    {WM_UDP_HUNYIN, kRoomText, nullptr},
-    {WM_UDP_XIAOGUO, kRoomText, nullptr},
+    {WM_UDP_HUNYIN, kRoomText, PlaySceneSound},
+    {WM_UDP_XIAOGUO, kRoomText, ChangeLightOrSound},
     {WM_UDP_AWOKE1, kRoomText, nullptr},
     {WM_UDP_AWOKE2, kRoomText, nullptr},
     {WM_UDP_AWOKE3, kRoomText, nullptr},
@@ -125,10 +127,10 @@ constexpr MessageRow kMessages[] = {
     {WM_UDP_GETUNPLAYED, kRoomText, SendSungSongs},
     {WM_CLEANCLIENT, kRoomText, nullptr},
     {WM_SURVEY, kRoomText, nullptr},
-    {WM_UDP_MOBIMIC, kRoomText, nullptr},
+    {WM_UDP_MOBIMIC, kRoomText, ConnectPhoneMicrophone},
     {WM_PAYSUCCESS, kNumbers, nullptr},
     {WM_UDP_PAYCLOSE, kRoomText, nullptr},
-    {WM_TRANSLYRIC, kRoomText, nullptr},
+    {WM_TRANSLYRIC, kRoomText, SwitchTransliteration},
     {WM_DRAW_MESSAGEBOX, kText, nullptr},
     {WM_UDP_USER_USERINFO, kRoomText, nullptr},
     {WM_UDP_USER_COMMENTS, kRoomText, nullptr},
@@ -136,7 +138,7 @@ constexpr MessageRow kMessages[] = {
     {WM_UDP_USER_MESSAGE, kRoomText, nullptr},
     {WM_UDP_SCOREMSG, kRoomText, nullptr},
     {WM_UDP_USER_SCORE_RANKING, kRoomText, nullptr},
-    {WM_PHONEMSG, kRoomText, nullptr},
+    {WM_PHONEMSG, kRoomText, TakePhoneMessage},
     {WM_UDP_PHONEFILES, kRoomText, ShowPhoneFiles},
     {WM_UDP_PHONEMV, kRoomText, QueuePhoneMV},
     {WM_UDP_LOTTERYINFORM, kRoomText, nullptr},

@@ -20,6 +20,7 @@
 namespace ktv {
 
 std::atomic<int> ComComm_bak{0}, gnAutoLight{0}, isAutoLightSelected{0};
+std::atomic<int> giLightEffectFlags{0}, giTuneYinXiaoFlags{0};
 std::atomic<int> gnEffectProcessorLine{-1};
 
 namespace {

@@ -18,6 +18,8 @@ void StopRoomSerial();
 extern std::atomic<int> ComComm_bak;  // the light code sent last, 32 to 39; its senders keep it
 extern std::atomic<int> gnAutoLight;  // each song brings its own light
 extern std::atomic<int> isAutoLightSelected;
+extern std::atomic<int> giLightEffectFlags;  // chosen light 1 to 8, 0: automatic
+extern std::atomic<int> giTuneYinXiaoFlags;  // chosen sound effect 0 to 3
 
 extern std::atomic<int>
     gnEffectProcessorLine;  // descriptor of the effect processor's line, -1 while it is closed

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <list>
 
+#include "device/event.h"
 #include "device/gbk.h"
 #include "device/json.h"
 #include "device/lock.h"
@@ -12,6 +13,8 @@
 
 namespace ktv {
 
+PhoneVoiceMsg gSingleNodeForLive;
+EventObject* PhoneMsgPlayEvent = CreateEvent();
 SharedInt gRejectiomFlg{0};
 
 namespace {

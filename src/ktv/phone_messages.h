@@ -10,6 +10,8 @@
 
 namespace ktv {
 
+struct EventObject;
+
 // ---- Messages from phones
 
 struct PhoneVoiceMsg {
@@ -22,6 +24,8 @@ struct PhoneVoiceMsg {
   std::string Addr1;  // of a second file
   uint32_t ShowTime = 0;
 };
+extern PhoneVoiceMsg gSingleNodeForLive;  // who shows live pictures from a phone; for the message thread
+extern EventObject* PhoneMsgPlayEvent;    // a new message waits and none is shown
 constexpr int kAllPhoneMessages = -1;  // the filter that lets every origin through
 
 extern SharedInt gRejectiomFlg;  // 1: the room refuses phone messages

@@ -19,16 +19,22 @@ void PressPlaybackBar(uint32_t command);  // as if the guest had
 
 void RefreshSelectedSongs();  // the pop-up with the queue, when it is open
 void RefreshTuneBoard();      // likewise
+void RefreshLightBoard();     // likewise
 void RefreshBroadcastPage();  // the broadcast volume page, likewise
 void RefreshBroadcastView();  // the view with films and broadcasts: its choice follows what plays
 void RefreshCurrentView();    // recordings: the page with the item that played
 void RefreshAfterReplay();
 void RefreshPlayingSong();            // the playing song's name on every panel
+void RefreshTopPanel();               // at the top right
+void RefreshPhoneMessages();          // their number on the first page, and the message centre
 void RefreshSearchResults(int step);  // handwriting candidates have come
 
 // Channel and film that the movie-and-broadcast view previews, 0 none.
 extern SharedInt gSelItemForBrodcastPre, gSelItemForMoviePre;
 
+void CloseSecondaryPopUp();
+void ClosePopUps();     // that one and the one below it
+bool PaymentIsOpen();   // a pop-up in which a guest pays
 bool InThisViewsDoNothingBreakNow(int ask);  // a view that the song must not change under
 
 }  // namespace ktv

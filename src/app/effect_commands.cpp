@@ -1,0 +1,175 @@
+#include "app/effect_commands.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <optional>
+#include <string>
+
+#include "app/song_commands.h"
+#include "device/box.h"
+#include "device/clock.h"
+#include "device/gbk.h"
+#include "device/log.h"
+#include "ktv/RoomSerial.h"
+#include "ktv/RoomSerialTable.h"
+#include "ktv/effect_sounds.h"
+#include "ktv/engine.h"
+#include "ktv/media_paths.h"
+#include "ktv/message_codes.h"
+#include "ktv/notices.h"
+#include "ktv/play_state.h"
+#include "ktv/playback.h"
+#include "ktv/record_play.h"
+#include "ktv/score_state.h"
+#include "ktv/song_events.h"
+#include "osd/lyrics.h"
+#include "ui/refresh.h"
+#include "widget/messages.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kLog[] = "app/effect_commands";
+
+// ---- Scene sounds and cheers
+
+constexpr int kSampleSound = 1, kVoiceChat = 3, kSoundSong = 4;  // audio play types
+constexpr int kPlaying = 1;                                     // of the video
+
+// Scene sounds come from the venue's server, each in two recordings.
+void NameSceneSound(int type) {
+  constexpr const char* kNames[] = {"mj", "ml", "cs", "cz"};
+  constexpr int kFirst = 3;
+  if (type < kFirst || type >= kFirst + 4) return;
+  gbk::Copy(RecordSongName, ServerAddress(kVideoFolder, std::string(kNames[type - kFirst]) +
+                                                            std::to_string(GetMyTickCount() % 2) + ".wav"));
+}
+
+void StartSceneSound(int type) {
+  const int audio = KRGetCurrentAudioPlayType(), command = KRGetRecordCommandType();
+  if (audio == kSoundSong || KRGetBroadcastStatus()) {
+    KRDebugFunction(kLog, __LINE__,
+                    audio == kSoundSong ? "TopmenuScenePlay 当前正在播放WAVMP3,不可以播放情景音效!!"
+                                        : "TopmenuScenePlay 正在大厅转播,不可以播放情景音效!!");
+    return;
+  }
+  if (command == kRecordEffectSound || command == kRecordSong || command == kRecordPlayback) return;
+  if (command == kRecordSceneSound) KRSetRecordStop();
+  if (GetVideoStatus() == kPlaying) KRKtvPause();
+  Tell(gSongEvents.waitForRecorder);
+  if (audio == kVoiceChat) Tell(gSongEvents.stopVoiceChat);
+  KRSetRecordCommandType(kRecordSceneSound);
+  KRSetCurrentAudioPlayType(kSampleSound);
+  NameSceneSound(type);
+  gRecordInfo.nPlayMP3 = 0;
+  Tell(gSongEvents.startPlayback, "");
+}
+
+void StartCheer(int type) {
+  constexpr void (*kCheers[])() = {PovShowWelcome, PovShowLaugh, PovShowLove};
+  if (type < 0 || !gRecordDevInited || KRGetRecordCommandType() != kRecordNothing) return;
+  KRSetRecordCommandType(kRecordEffectSound);
+  kCheers[type]();
+}
+
+}  // namespace
+
+void PlaySceneSound(intptr_t text, intptr_t) {
+  constexpr int kRest = 2, kCheers = 3;  // seconds between two
+  static std::optional<int64_t> last;
+  const int64_t now = GetMyTickCount();
+  int type = 0;
+  if (last && now - *last <= kRest) return;
+  last = now;
+  if (gBoxType != kMainBox || EndsOpeningVideos() || !ReadField(CommandFields(text), "HunYinType:", type)) return;
+  type < kCheers ? StartCheer(type) : StartSceneSound(type);
+  RestartPlaybackBar();
+}
+
+// ---- Lights and sound effects
+
+namespace {
+
+constexpr int kFirstLight = 32, kLights = 8;
+
+void ChooseLight(int light) {
+  if (gnIsUserLightEx && !gpLightEx.empty()) {
+    if (light < static_cast<int>(gpLightEx.size())) SetLightsStat(static_cast<uint32_t>(gpLightEx[light].mask));
+    isAutoLightSelected = 0;
+  } else {
+    ComComm_bak = kFirstLight + light;
+    set_leds(kFirstLight + light);
+    if (light != kLights - 1) isAutoLightSelected = 0;
+  }
+  giLightEffectFlags = light + 1;
+  RefreshLightBoard();
+}
+
+void ChooseSoundEffect(int effect) {  // from 0
+  constexpr int kCodes[] = {15, 14, 16, 17};
+  PovShowYinXiao(effect + 1);
+  giTuneYinXiaoFlags = effect;
+  RefreshTuneBoard();
+  set_leds(kCodes[effect]);
+}
+
+}  // namespace
+
+void ChangeLightOrSound(intptr_t text, intptr_t) {
+  constexpr int kFirstSound = 9, kSounds = 4, kPanelLine = 62;
+  constexpr int kPanelCodes[] = {0xFB19B0, 0xFB19B1};
+  int type = -1;
+  if (gBoxType != kMainBox || EndsOpeningVideos() || !ReadField(CommandFields(text), "XiaoGuoType:", type)) return;
+  if (type >= 0 && type < kLights) ChooseLight(type);
+  if (type >= kFirstSound && type < kFirstSound + kSounds) ChooseSoundEffect(type - kFirstSound);
+  if (type == kPanelLine || type == kPanelLine + 1) set_leds(kPanelCodes[type - kPanelLine]);
+}
+
+// ---- Transliterated lyrics
+
+namespace {
+
+constexpr int kTransLyricNotice = 56;
+enum LyricRequest { kSwitchOn = 0x10000000, kSwitchOff = 0x20000000 };
+enum LyricReply { kDone = 1, kDoneSilently = 2, kRefused = 3 };  // added to the request
+
+void AnswerLyricRequest(int request) {
+  const bool on = request == kSwitchOn;
+  int reply = kDone;
+  if ((gnUseChangeLyricFlg == 1) != on) {
+    CloseSecondaryPopUp();
+    if (PaymentIsOpen()) {
+      reply = kRefused;
+    } else {
+      gnUseChangeLyricFlg = on;
+      RefreshTopPanel();
+    }
+  }
+  STBSendInfo(kTransLyricNotice, request + reply);
+}
+
+void FollowLyricReply(int request, int reply) {
+  const bool on = request == kSwitchOn;
+  if (reply != kDone && reply != kDoneSilently) return;
+  gnUseChangeLyricFlg = on;
+  if (reply == kDone) {
+    ClosePopUps();
+    const char* message = on ? "已为您开启音译版歌词字幕~" : "已为您关闭音译版歌词字幕~";
+    KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, reinterpret_cast<intptr_t>(strdup(message)), 1);
+  }
+  RefreshTopPanel();
+}
+
+}  // namespace
+
+void SwitchTransliteration(intptr_t text, intptr_t) {
+  int value = 0;
+  if (!ReadField(reinterpret_cast<const char*>(text), "TransLyric:", value)) return;
+  const int request = value & 0x30000000;
+  if (request != kSwitchOn && request != kSwitchOff) return;
+  gBoxType == kMainBox ? AnswerLyricRequest(request) : FollowLyricReply(request, value - request);
+}
+
+}  // namespace ktv
