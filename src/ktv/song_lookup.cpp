@@ -72,12 +72,23 @@ int GetCurrentSongName(std::string& outName, uint8_t& outMediaType) {
 
 InternetRecordInfo gInternetRecordInfo;
 
-void InitInternetRecordInfo() {
+namespace {
+
+template <typename Recording>
+InternetRecordInfo Describe(std::string_view name, const Recording& recording) {
   InternetRecordInfo record = {};
-  gbk::Copy(record.name, gbk::Field(gRecordInfo.szSongName));
-  gbk::Copy(record.videoUrl, gbk::Field(gRecordInfo.szVideoURL));
-  gbk::Copy(record.videoFormat, gbk::Field(gRecordInfo.szVideoFormat));
-  gbk::Copy(record.audioFormat, gbk::Field(gRecordInfo.szAudioFormat));
+  gbk::Copy(record.name, name);
+  gbk::Copy(record.videoUrl, gbk::Field(recording.szVideoURL));
+  gbk::Copy(record.videoFormat, gbk::Field(recording.szVideoFormat));
+  gbk::Copy(record.audioFormat, gbk::Field(recording.szAudioFormat));
+  gbk::Copy(record.address, m_szMyIP);
+  return record;
+}
+
+}  // namespace
+
+void InitInternetRecordInfo() {
+  InternetRecordInfo record = Describe(gbk::Field(gRecordInfo.szSongName), gRecordInfo);
   record.vocalTrack = gRecordInfo.nVocalTrack;
   record.accompanyTrack = gRecordInfo.nAccompanyTrack;
   record.volume = gRecordInfo.nDataBaseVolume;
@@ -89,7 +100,6 @@ void InitInternetRecordInfo() {
     gbk::Copy(record.userName, song.UserNm);
     record.userId = song.UserID;
   }
-  gbk::Copy(record.address, m_szMyIP);
   gInternetRecordInfo = record;
 }
 
@@ -99,11 +109,8 @@ void InitUpLoadInternetRecordInfo(std::span<const RecordingRecord> records, size
   constexpr size_t kExtension = 4;
   const RecordingRecord& recording = records[i];
   const std::string_view file = gbk::Field(recording.szFileName);
-  InternetRecordInfo record = {};
-  gbk::Copy(record.name, file.substr(0, file.size() - std::min(file.size(), kExtension)));
-  gbk::Copy(record.videoUrl, gbk::Field(recording.szVideoURL));
-  gbk::Copy(record.videoFormat, gbk::Field(recording.szVideoFormat));
-  gbk::Copy(record.audioFormat, gbk::Field(recording.szAudioFormat));
+  InternetRecordInfo record =
+      Describe(file.substr(0, file.size() - std::min(file.size(), kExtension)), recording);
   record.vocalTrack = recording.OChannel;
   record.accompanyTrack = recording.AChannel;
   record.volume = recording.DBVolume;
@@ -112,7 +119,6 @@ void InitUpLoadInternetRecordInfo(std::span<const RecordingRecord> records, size
   const KUserInfo user = CurrentKUser();
   gbk::Copy(record.userName, user.name);
   record.userId = user.id;
-  gbk::Copy(record.address, m_szMyIP);
   gInternetRecordInfo = record;
   DebugLog("ktv/song_lookup", __LINE__, "InitUpLoadInternetRecordInf o flag 2\n");
 }
