@@ -113,15 +113,21 @@ static bool Overlap(const KRRect& a, const KRRect& b, KRRect* shared) {
   return shared->left < shared->right && shared->top < shared->bottom;
 }
 
-static KRRect Normal(KRRect rect) {
-  KRNormalRect(&rect);
-  return rect;
-}
-
 static Rects RectsOf(const KRRgn* region) {
   Rects rects;
-  for (int32_t i = 0; i < KRRgn_GetSize(region); ++i) rects.push_back(Normal(*KRRgn_GetAt(region, i)));
+  for (int32_t i = 0; i < KRRgn_GetSize(region); ++i) rects.push_back(*KRRgn_GetAt(region, i));
   return rects;
+}
+
+// The operations leave the caller's rectangles normalised.
+static KRRect Normal(KRRect* rect) {
+  KRNormalRect(rect);
+  return *rect;
+}
+
+static Rects NormalRects(KRRgn* region) {
+  for (int32_t i = 0; i < KRRgn_GetSize(region); ++i) KRNormalRect(KRRgn_GetAt(region, i));
+  return RectsOf(region);
 }
 
 static Rects And(const Rects& a, const Rects& b) {
@@ -206,26 +212,26 @@ int KRRgn_Copy(const KRRgn* from, KRRgn* to) {
 }
 
 int KRRgn_AndRect(KRRgn* from, KRRect* rect, KRRgn* to) {
-  return from && rect && to ? Fill(to, And(RectsOf(from), {Normal(*rect)})) : 0;
+  return from && rect && to ? Fill(to, And(NormalRects(from), {Normal(rect)})) : 0;
 }
 int KRRgn_AndRgn(KRRgn* a, KRRgn* b, KRRgn* to) {
-  return a && b && to ? Fill(to, And(RectsOf(a), RectsOf(b))) : 0;
+  return a && b && to ? Fill(to, And(NormalRects(a), NormalRects(b))) : 0;
 }
 int KRRgn_SubRect(KRRgn* from, KRRect* cut, KRRgn* to) {
-  return from && cut && to ? Fill(to, Cut(RectsOf(from), Normal(*cut))) : 0;
+  return from && cut && to ? Fill(to, Cut(NormalRects(from), Normal(cut))) : 0;
 }
 int KRRgn_SubRgn(KRRgn* a, KRRgn* b, KRRgn* to) {
-  return a && b && to ? Fill(to, Sub(RectsOf(a), RectsOf(b))) : 0;
+  return a && b && to ? Fill(to, Sub(NormalRects(a), NormalRects(b))) : 0;
 }
 int KRRgn_OrRect(KRRgn* from, KRRect* rect, KRRgn* to) {
   if (!from || !rect || !to) return 0;
-  Rects out = Sub(RectsOf(from), {Normal(*rect)});
+  Rects out = Sub(NormalRects(from), {Normal(rect)});
   out.push_back(*rect);
   return Fill(to, out);
 }
 int KRRgn_OrRgn(KRRgn* a, KRRgn* b, KRRgn* to) {
   if (!a || !b || !to) return 0;
-  Rects first = RectsOf(a), out = Sub(RectsOf(b), first);
+  Rects first = NormalRects(a), out = Sub(NormalRects(b), first);
   out.insert(out.end(), first.begin(), first.end());
   return Fill(to, out);
 }

@@ -347,18 +347,19 @@ uint16_t gbk_conv_to_uc16(const uint8_t* character, int) {
 
 // Each half of the lead bytes has its low trail bytes first, then the high ones.
 uint16_t jisx0208_1_char_offset(uint16_t code) {
+  constexpr uint16_t kNoCell = std::size(jisx0208_1_unicode_map);
   int lead = code >> 8, trail = code & 0xff;
   bool firstHalf = lead >= 0x81 && lead <= 0x9f, secondHalf = lead >= 0xe0 && lead <= 0xef;
-  if ((!firstHalf && !secondHalf) || trail < 0x40 || trail == 0x7f || trail > 0xfc) return 0;
+  if ((!firstHalf && !secondHalf) || trail < 0x40 || trail == 0x7f || trail > 0xfc) return kNoCell;
   int row = firstHalf ? lead - 0x81 : lead - 0xe0;
-  int cell = trail < 0x7f ? (firstHalf ? 0 : 5828) + row * 63 + trail - 0x40
-                          : (firstHalf ? 1953 : 6836) + row * 125 + trail - 0x80;
-  return jisx0208_1_unicode_map[cell];
+  return static_cast<uint16_t>(trail < 0x7f ? (firstHalf ? 0 : 5828) + row * 63 + trail - 0x40
+                                            : (firstHalf ? 1953 : 6836) + row * 125 + trail - 0x80);
 }
 
 uint16_t jisx0208_1_conv_to_uc16(uint16_t code, int) {
-  uint16_t cell = jisx0208_1_char_offset(code);
-  return cell ? cell : '?';
+  const size_t cell = jisx0208_1_char_offset(code);
+  const uint16_t codePoint = cell < std::size(jisx0208_1_unicode_map) ? jisx0208_1_unicode_map[cell] : 0;
+  return codePoint ? codePoint : '?';
 }
 
 uint16_t ksc2unicode(uint16_t code) {

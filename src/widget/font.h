@@ -54,10 +54,10 @@ uint16_t KRHDC_RGB2Pixel(const KRHDC* context, uint32_t colour);  // 1-5-5-5 wit
 // ---- Code pages: one two-byte character to its code point
 
 uint16_t gbk_conv_to_uc16(const uint8_t* character, int length);  // unassigned: U+3000
-uint16_t jisx0208_1_char_offset(uint16_t code);                   // unassigned: 0
-uint16_t jisx0208_1_conv_to_uc16(uint16_t code, int length);      // unassigned: "?"
-uint16_t ksc2unicode(uint16_t code);                              // unassigned: 0
-uint16_t CodePoint(int group, uint16_t code);                     // by the group of a font index
+uint16_t jisx0208_1_char_offset(uint16_t code);               // its cell in the table, or the table's size
+uint16_t jisx0208_1_conv_to_uc16(uint16_t code, int length);  // unassigned: "?"
+uint16_t ksc2unicode(uint16_t code);                          // unassigned: 0
+uint16_t CodePoint(int group, uint16_t code);                 // by the group of a font index
 
 // ---- Kept for completeness: no drawer uses them
 int SetDotFont(int slot, const void* image, int32_t size);

@@ -550,7 +550,10 @@ HeapBlock<uint8_t> gSinglePacket;
 // Entry: u32 present, u32 offset of the block, counted from behind the entries.
 void BindPhotos(KRImage** images, void* packet, uint32_t size, int bytesPerPixel, HeapBlock<uint8_t>& slot,
                 int32_t* count) {
-  if (count) *count = 0;
+  if (count) {
+    KRDebugFunction(kSource, __LINE__, "pCount != NULL");
+    *count = 0;
+  }
   if (slot.get() != packet) slot.reset(static_cast<uint8_t*>(packet));
   for (uint32_t i = 0; i < kPhotos; ++i) {
     if (!images[i]) images[i] = KRImageCreate();
@@ -560,7 +563,9 @@ void BindPhotos(KRImage** images, void* packet, uint32_t size, int bytesPerPixel
     uint64_t offset = uint64_t{kPacketHead} + Load<uint32_t>(&slot.get()[i * 8 + 4]);
     if (offset >= size) continue;
     KRBitmap pixels = ReadBlock(&slot.get()[offset], size - offset, bytesPerPixel);
-    if (pixels.bmBits && Bind(*images[i], pixels) && count) ++*count;
+    if (!pixels.bmBits || !Bind(*images[i], pixels) || !count) continue;
+    KRDebugFunction(kSource, __LINE__, "1 pCount != NULL");
+    ++*count;
   }
 }
 

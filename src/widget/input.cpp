@@ -417,7 +417,11 @@ void Alarm_Handler() { DebugLog("test/km_sys", __LINE__, "CHLD SIGNO CAPTURE\n")
 
 // ---- Serial lines
 
-void Set_Speed(int fd, int rate) { set_speed(fd, rate); }
+// Drops what waits on the line, also for a rate that it does not know.
+void Set_Speed(int fd, int rate) {
+  set_speed(fd, rate);
+  tcflush(fd, TCIOFLUSH);
+}
 
 int Set_Parity(int fd, int dataBits, int stopBits, int parity) {
   termios line;

@@ -385,7 +385,6 @@ int KRFillBoxWithPng(HDC hdc, int x, int y, int width, int height, const KRImage
   if (const KRBitmap* bitmap = PixelsOf(*image))
     return KRFillBoxWithBitmapPart16(hdc, x, y, width, height, bitmap->bmWidth, bitmap->bmHeight, bitmap, 0,
                                      0);
-  if (!image->mBitmap) return 1;
 
   int32_t surface = DecodedPicture(*image);
   if (!surface) return 0;

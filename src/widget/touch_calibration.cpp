@@ -331,7 +331,9 @@ void ShowFailure(bool firstCross, bool hadFile) {
     DrawTextInfo({firstCross ? kTimeOutFirstNoFile : kTimeOutLaterNoFile, kWithoutCalibration});
   }
   SleepMs(2000);
+  DebugLog("test/TouchPanel", __LINE__, "PrepareMapping: going to clear screen.\n");
   ClearScreen();
+  DebugLog("test/TouchPanel", __LINE__, "PrepareMapping: done clear screen.\n");
 }
 
 }  // namespace

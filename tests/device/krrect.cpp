@@ -49,6 +49,14 @@ TEST(Region, CutsClipsAndJoins) {
   KRRgn_SubRgn(region.get(), other.get(), region.get());
   EXPECT_EQ(Print(region.get()), "");
   EXPECT_EQ(KRRgn_SubRgn(nullptr, other.get(), region.get()), 0);
+
+  KRRect reversed = {10, 10, 0, 0};
+  region.reset(KRCreateRectRgn(30, 30, 5, 5));
+  KRRgn_Copy(region.get(), other.get());
+  EXPECT_EQ(Print(other.get()), "30,30,5,5");
+  KRRgn_OrRect(region.get(), &reversed, region.get());
+  EXPECT_EQ(Print(region.get()), "10,5,30,30 5,10,10,30 0,0,10,10");
+  EXPECT_EQ(reversed.left, 0) << "put in order on the way";
 }
 
 TEST(Polygon, HoldsPointsAsItsWholeNumberSlopesSay) {

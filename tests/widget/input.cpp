@@ -4,6 +4,7 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <termios.h>
 #include <unistd.h>
 
 #include <string>
@@ -336,6 +337,23 @@ TEST_F(Devices, TheButtonPanelSendsItsBytes) {
   serial_fd = -1;
   close(line[0]);
   close(line[1]);
+}
+
+TEST(SerialLines, ASpeedThatTheLineDoesNotKnowOnlyDropsWhatWaits) {
+  const int device = posix_openpt(O_RDWR | O_NOCTTY);
+  ASSERT_TRUE(grantpt(device) == 0 && unlockpt(device) == 0);
+  const int line = open(ptsname(device), O_RDWR | O_NOCTTY | O_NONBLOCK);
+  EXPECT_EQ(Set_Parity(line, 8, 1, 'n'), 1);
+  Set_Speed(line, 4800);
+  ASSERT_EQ(write(device, "old", 3), 3);
+  Set_Speed(line, 57600);
+  char byte;
+  EXPECT_EQ(read(line, &byte, 1), -1);
+  termios attributes;
+  tcgetattr(line, &attributes);
+  EXPECT_EQ(cfgetospeed(&attributes), speed_t{B4800});
+  close(line);
+  close(device);
 }
 
 // The whole way, from the device's file to the application: a guest taps, drags and swipes; the device goes

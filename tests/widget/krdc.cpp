@@ -99,7 +99,7 @@ TEST(PictureBoxes, CopyTheTopLeftPartThatFits) {
   MemoryDC target = Sheet(10, 10, kBlue);
   PicturePtr broken = Loaded(png.substr(0, 60)), empty(KRImageCreate());
   EXPECT_EQ(KRFillBoxWithPng(target.get(), 0, 0, 10, 10, broken.get()), 0);
-  EXPECT_EQ(KRFillBoxWithPng(target.get(), 0, 0, 10, 10, empty.get()), 1);
+  EXPECT_EQ(KRFillBoxWithPng(target.get(), 0, 0, 10, 10, empty.get()), 0);
 }
 
 TEST(PictureBoxes, DecodeAPictureOnceAndAnotherOneAnew) {

@@ -30,6 +30,7 @@ TEST(Fonts, TwoByteCharactersBecomeCodePoints) {
                     {2, 0xfea1, 0},      {2, 0xa2e6, 0},      {2, 0x80a1, 0}};
   for (auto [group, code, codePoint] : characters)
     EXPECT_EQ(CodePoint(group, code), codePoint) << std::hex << code;
+  EXPECT_EQ(jisx0208_1_char_offset(0x82a0), 2110);
   for (int group = 0; group < 3; ++group)
     for (int code = 0; code < 0x10000; ++code) CodePoint(group, code);  // never outside the tables
 }
