@@ -244,7 +244,12 @@ class Queries(Server):
             return
         text = from_gbk(data).rstrip("\r\n\0 ")
         self.venue.heard(str(port), peer, text)
-        writer.write(self.answer(text, port, peer))
+        try:
+            answer = self.answer(text, port, peer)
+        except Exception as fault:  # a table's or a reply's; the others go on
+            self.venue.heard("unknown", peer, f"no answer to {text}: {fault!r}")
+            answer = struct.pack("<i", 0)
+        writer.write(answer)
         await writer.drain()
 
     def answer(self, text, port, peer):

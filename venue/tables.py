@@ -93,6 +93,7 @@ class Tables:
         self.pages = {}
         self.texts = {}
         for folder in folders:
+            self.own = set()  # a later folder's requests take the place of earlier ones
             for path in sorted(pathlib.Path(folder).glob("*.txt")):
                 self.read(path)
         for request in self.requests.values():
@@ -142,6 +143,9 @@ class Tables:
 
     def start_request(self, rest):
         name, *ports = rest.split()
+        if name.lower() in self.own:
+            raise Fault(f"{name} stands twice")
+        self.own.add(name.lower())
         self.block = Request(name)
         if ports:
             self.block.ports = tuple(int(port) for port in ports)

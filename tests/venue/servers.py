@@ -158,6 +158,7 @@ class Reading(unittest.TestCase):
     def test_faults_are_told_with_their_place(self):
         for table, fault in (("request A\nrecord 4\n  2 u32 id\n", ":3: id ends behind"),
                              ("request A\nrows\n  1\n", ":2:"), ("nonsense 1\n", ":1:"),
+                             ("request A\nrequest a\n", ":2: a stands twice"),
                              ("request A\nfrom nowhere\n", "nowhere")):
             with tempfile.TemporaryDirectory() as folder:
                 write(folder, "bad.txt", table.encode())
