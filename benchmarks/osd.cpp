@@ -15,7 +15,8 @@
 
 using namespace ktv;
 
-// Processor time of the threads whose names begin with one of these: the board's own take more than the display.
+// Processor time of the threads whose names begin with one of these: the board's own take more than the
+// display.
 static double CpuSeconds() {
   double seconds = 0;
   for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
@@ -41,7 +42,8 @@ int main() {
   SetTrueTypeFont(0, font, size);
   gHDMI = 720;
   gnDisableHouseCode = 1;
-  KROSDWIDTH = 1280, KROSDHEIGHT = 720, WORD_WIDTH = 907, WORD_HEIGHT = 56, BACK_WIDTH = 991, BACK_HEIGHT = 72;
+  KROSDWIDTH = 1280, KROSDHEIGHT = 720, WORD_WIDTH = 907, WORD_HEIGHT = 56, BACK_WIDTH = 991,
+  BACK_HEIGHT = 72;
   InitNative();
   ghDC = GetWindowDC(nullptr);
   ghOSDDC = CreateCompatibleDCEx(nullptr, KROSDWIDTH, KROSDHEIGHT);

@@ -365,7 +365,8 @@ class Videos(Server):
                     (number == "0" and row["advertisement"] == "1")), None)
         if not row:
             return None, {}
-        name = (row["id"] if row["seconds"] != "0" else "any") + (".ts" if row["stream"] == "ts" else ".mpg")
+        endings = {"ts": ".ts", "package": "_QY.bin"}
+        name = (row["id"] if row["seconds"] != "0" else "any") + endings.get(row["stream"], ".mpg")
         kind = "ad" if row["advertisement"] == "1" else "song"
         return find(self.venue.content, ["video", name]), {
             **headers, "FileName": name, "videotype": kind, "videoid": row["id"],

@@ -27,28 +27,27 @@ class Writer {
     KRString_AssignPCharN(text_.get(), text.data(), int32_t(text.size()));
     // The middle font of the language's group.
     KRTextFont font = {style.language * 3 + 1, style.size, style.colour, style.colour};
-    KRHDC_setTextFont(context_, &font);
-    KRHDC_setForeground(context_, style.colour);
+    KRHDC_setTextFont(context_.get(), &font);
+    if (hdc) KRHDC_setForeground(context_.get(), style.colour);
   }
-  ~Writer() { KRHDC_Destroy(context_); }
-  Writer(const Writer&) = delete;
 
   void Draw(int x, int y) {
     KRRect place = {x, y, context_->hdc->psd->xres, context_->hdc->psd->yres};
     if (outlined_)
-      KRDrwBorderString_New(context_, &place, text_.get(), kBorderColour);
+      KRDrwBorderString_New(context_.get(), &place, text_.get(), kBorderColour);
     else
-      KROsd_DrwBorderString_New(context_, &place, text_.get());
+      KROsd_DrwBorderString_New(context_.get(), &place, text_.get());
   }
   int Width() {
     KRRect endless = {0, 0, INT32_MAX / 2, 0};
-    if (outlined_) return KROsd_NewGetLength_DrwBorderString(context_, &endless, text_.get(), kBorderColour);
+    if (outlined_)
+      return KROsd_NewGetLength_DrwBorderString(context_.get(), &endless, text_.get(), kBorderColour);
     int32_t endX = 0, bytes = 0;
-    return KROsd_DrwBorderString_GetDrawLen(context_, &endless, text_.get(), &endX, &bytes);
+    return KROsd_DrwBorderString_GetDrawLen(context_.get(), &endless, text_.get(), &endX, &bytes);
   }
 
  private:
-  KRHDC* context_;
+  HeapBlock<KRHDC> context_;  // it owns nothing else
   KRStringPtr text_;
   bool outlined_;
 };

@@ -55,7 +55,7 @@ const Place& PlaceOf(int type) {
 // What is shown or on its way. A request that was replaced while its pictures were loading is never shown.
 struct Request {
   unsigned number = 0;
-  int mode = 0, type = 0, milliseconds = 0;
+  int type = 0, milliseconds = 0;
 };
 std::mutex gWxcodeShowMutex;
 std::condition_variable gChanged;
@@ -146,7 +146,7 @@ void KRsetWxcodeShow(int mode, int type, int milliseconds) {
   if (gnIsWxCodeRunning && gOsdWxCodeInfo.type == type) return;
   End();
   if (type < 1 || type > kTypes) return;
-  gOsdWxCodeInfo = {gOsdWxCodeInfo.number + 1, mode, type, milliseconds};
+  gOsdWxCodeInfo = {gOsdWxCodeInfo.number + 1, type, milliseconds};
   gnIsWxCodeRunning = 1;
   gChanged.notify_all();
 }

@@ -61,7 +61,8 @@ TEST(Lyrics, ShowTheSungAndTheNextLineUntilTheSongEnds) {
       return false;
     };
     const int middle = KROSDHEIGHT - (lines == 720 ? 56 + 60 : 40 + 36);  // between the lines
-    EXPECT_TRUE(plane.Until([&] { return hasInk(0xFFFFD200, 0, middle); }, ("lyrics" + std::to_string(lines)).c_str()));
+    EXPECT_TRUE(plane.Until([&] { return hasInk(0xFFFFD200, 0, middle); },
+                            ("lyrics" + std::to_string(lines)).c_str()));
     EXPECT_TRUE(hasInk(0xFFFFFFFF, middle, KROSDHEIGHT));
     EXPECT_FALSE(hasInk(0xFFFFD200, middle, KROSDHEIGHT));
     gnIsVideoStart = 0;

@@ -28,7 +28,8 @@ TEST(RoomCode, ARequestTakesThePlaceOfAnotherTypeAndAStopEndsIt) {
   std::atomic<int> loads{0};
   tests::HttpPeer web([&](const tests::HttpRequest& request) {
     ++loads;
-    return request.path.find("/wxcode/frog_4_720.png") == 0 || request.path.find("/wxcode/frog_3_720.png") == 0
+    return request.path.find("/wxcode/frog_4_720.png") == 0 ||
+                   request.path.find("/wxcode/frog_3_720.png") == 0
                ? tests::HttpReplyText(RedPng())
                : tests::HttpNotFound();
   });

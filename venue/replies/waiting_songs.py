@@ -35,6 +35,8 @@ def remove(venue, asked):
 
 @reply("GetStandby_Medias")
 def waiting(venue, asked):
+    # A script's own tables may let songs wait when the box starts.
+    WAITING.extend(song(venue, row["id"]) for row in venue.tables.lists.pop("waiting", []))
     return WAITING
 
 
