@@ -37,13 +37,15 @@ struct Caption {
   std::vector<ColouredText> texts;
   int count = 1;
   int language = 0;
-  int standingTime = 0;  // of a text that fits; 0: it always runs
+  int standingTime = 0;   // of a text that fits; 0: it always runs
+  int64_t keptUntil = 0;  // until then nobody can end it
 };
 
 // ---- What waits
 
 std::mutex gLock;
 std::deque<Caption> gLines, gMessages;  // lines first
+int64_t gRunningKeptUntil = 0;          // of the text that is shown
 std::atomic<bool> gIsActive{false}, gEnds{false};
 std::atomic<int64_t> dwOsdTickCount{0};
 EventObject* const gNewText = CreateEvent();
@@ -75,6 +77,7 @@ std::optional<Caption> TakeNext() {
     if (queue->empty()) continue;
     Caption next = std::move(queue->front());
     queue->pop_front();
+    gRunningKeptUntil = next.keptUntil;
     return next;
   }
   return std::nullopt;
@@ -203,12 +206,15 @@ void CaptionBar::Show(Worker& self, const Caption& caption) {
 
 // ---- What plays
 
+// The change to this song ends the texts before it, and may be told a little late.
 void AnnounceSong() {
+  constexpr int kLate = 3000;
   uint32_t id;
   std::string song, singer, ring;
   uint8_t type;
   if (!GetPlayingMediaOsd(id, song, singer, type, ring) || song.empty()) return;
-  ShowCaptionLine("正在播放：" + song + (singer.empty() ? "" : "  " + singer), kStandingTime);
+  song = "正在播放：" + song + (singer.empty() ? "" : "  " + singer);
+  Put(gLines, {{{song, ColourOf(0)}}, 1, 0, kStandingTime, MonotonicMs() + kLate});
 }
 
 void RunCaptionBar(Worker& self) {
@@ -229,8 +235,10 @@ void RunCaptionBar(Worker& self) {
 
 void EndRunningText() {
   std::lock_guard held(gLock);
-  gLines.clear();  // they told of what played until now
-  gEnds = true;
+  const int64_t now = MonotonicMs();
+  std::erase_if(
+      gLines, [&](const Caption& line) { return line.keptUntil < now; });  // they told of what played before
+  if (gRunningKeptUntil < now) gEnds = true;
 }
 
 }  // namespace
@@ -255,7 +263,7 @@ int SetOsdShowWord(const char* text, int kind, int count, int language, const ch
 
 void ShowCaptionLine(std::string_view text, int milliseconds) {
   if (!gIsActive || text.empty()) return;
-  Put(gLines, {{{std::string(text), ColourOf(0)}}, 1, 0, milliseconds});
+  Put(gLines, {{{std::string(text), ColourOf(0)}}, 1, 0, milliseconds, 0});
 }
 
 void CreateOsdInfo() { gPlace = {(KROSDWIDTH - BACK_WIDTH) / 2, ByPlane(124, 104), BACK_WIDTH, BACK_HEIGHT}; }

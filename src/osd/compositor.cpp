@@ -233,6 +233,7 @@ void KROSD_MainThread() {
   StartLyricThread();
   StartCodeThreads();
   StartLoopPictures();
+  StartSongPictures();
 }
 
 }  // namespace ktv

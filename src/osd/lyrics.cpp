@@ -12,6 +12,7 @@
 #include "device/worker.h"
 #include "ktv/play_state.h"
 #include "ktv/song_image.h"
+#include "ktv/song_list.h"
 #include "osd/drawing.h"
 #include "osd/nodes.h"
 #include "platform/board.h"
@@ -67,11 +68,16 @@ std::string VenueFile(const std::string& serial, const char* kind) {
   return CommandText("http://%s/Lyric/%s%s.lrc", gKtvsvrip.Get().c_str(), serial.c_str(), kind);
 }
 
+// A song with guests' photos has lyrics of its own too.
+std::string LyricFile(const Song& song) {
+  if (!song.file.empty()) return song.file;
+  auto photos = gnIsMakeMV ? CurrentMakeMVMsg() : nullptr;
+  return photos && !photos->lyricUrl.empty() ? photos->lyricUrl : VenueFile(song.serial, "");
+}
+
 void LoadTexts(const Song& song) {
   StartJob("lyrics", [song](Worker&) {
-    LyricPtr lyric = IsPlaySongImage()    ? LoadOfPackage()
-                     : !song.file.empty() ? Load(song.file)
-                                          : Load(VenueFile(song.serial, ""));
+    LyricPtr lyric = IsPlaySongImage() ? LoadOfPackage() : Load(LyricFile(song));
     LyricPtr transliterated = gnUseChangeLyricFlg ? Load(VenueFile(song.serial, "_yy")) : nullptr;
     std::lock_guard held(gLock);
     if (gSong.number != song.number) return;

@@ -1,6 +1,9 @@
 // What the program's start and the player want of the on-screen display.
 #pragma once
 
+#include "device/lock.h"
+#include "widget/image.h"
+
 namespace ktv {
 
 // Fills the display's slots of SongEvents, before any thread runs.
@@ -15,6 +18,11 @@ int KROsd_ShowSmallVideoEnd(int value);  // gives its argument back
 // Advertising pictures while the song is paused.
 void KROsd_SetLoopPicNeedShow(int show);
 void StartLoopPictures();
+
+// Guests' photos over their song, the next song's name between two songs, the talent show's invitation.
+void StartSongPictures();
+extern CriticalSection gVLNPictureLock;
+extern PicturePtr gpPngVLNPic;  // behind the next song's name; filled by the skin's loading, under the lock
 
 // Sends the venue a small picture of the TV as proof that an advertisement was shown. Returns at once.
 void CreateOsdScreenPostNode(int advertisement);

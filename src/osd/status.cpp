@@ -204,6 +204,7 @@ void StatusBadges::Look(bool changed) {
   if (isOver && !goesOn) info.OSDType &= ~shown_->bit;
   const uint32_t bits = info.OSDType;
   const Badge* next = Choose(bits);
+  const bool isNew = next && (next->bit & ~seen_);
   // One badge passes at a time: what it replaces does not come back behind it. The medley's card shows its
   // own songs.
   const uint32_t done =
@@ -212,7 +213,7 @@ void StatusBadges::Look(bool changed) {
   seen_ = bits & ~done;
   // A step's bit is gone while its badge still shows.
   const bool isStepShown = shown_ && shown_->end == Badge::kStep && !isOver;
-  if (isStepShown && (!next || next->end == Badge::kStays)) return;
+  if (isStepShown && !isNew) return;
   end_ = MonotonicMs() + kBadgeTime;
   if (next != shown_ || (next && next->value)) Show(next);
 }

@@ -2,8 +2,11 @@
 #include <gtest/gtest.h>
 
 #include "device/event.h"
+#include "ktv/play_state.h"
 #include "ktv/playback.h"
 #include "ktv/servers.h"
+#include "ktv/song_list.h"
+#include "ktv/song_queue.h"
 #include "ktv/staff_call.h"
 #include "osd/osd.h"
 #include "osd/status.h"
@@ -61,6 +64,40 @@ TEST(PausePictures, FillTheTvAfterTheirTimeAndGoWithThePause) {
   KROsd_SetLoopPicNeedShow(1);
   EXPECT_FALSE(plane.Until([] { return IsShown(OSDNODE_LOOPPICTURE); }, nullptr, 400)) << "switched off";
   KROsd_SetLoopPicNeedShow(0);
+}
+
+TEST(GuestsPhotos, FadeIntoEachOtherWhileTheirSongPlays) {
+  Plane plane;
+  tests::HttpPeer phone([](const tests::HttpRequest& request) {
+    return request.path == "/a.bmp" ? tests::HttpReplyText(Bitmap(64, 72, "\x20\x30\x40"))
+                                    : tests::HttpNotFound();
+  });
+  SongEntry song;
+  song.dwSongID = 1;
+  song.szSongName = "夜航的灯";
+  song.MvFlg = SONGPLAY_MAKEMV;
+  gMobileMVMsg.pictures.files = phone.Url("/a.bmp") + "|" + phone.Url("/missing.bmp");
+  ASSERT_TRUE(InsertSongList(0, song, true));
+  StartSongPictures();
+  NextSong next;
+  ASSERT_TRUE(NextMediaEx(next));
+  EXPECT_TRUE(plane.Until([&] { return plane.At(640, 360) == 0xFF403020; }));
+  EXPECT_EQ(plane.At(310, 360), 0xFF000000) << "as high as the TV, on black";
+  EXPECT_EQ(plane.At(330, 360), 0xFF403020);
+  gnIsMakeMV = 0;
+  EXPECT_TRUE(plane.Until([&] { return !IsShown(OSDNODE_PHONEMV); }));
+
+  gnVLN = gnVLNIsShow = 1;
+  {
+    LockGuard held(gVLNPictureLock);
+    gpPngVLNPic.reset(KRImageCreate());
+    ASSERT_TRUE(KRImageLoadSync(gpPngVLNPic.get(), phone.Url("/a.bmp").c_str()));
+  }
+  EXPECT_TRUE(plane.Until([&] { return IsShown(OSDNODE_NEXTSONG); }));
+  gpPngVLNPic.reset();
+  gnVLN = 0;
+  LockGuard held(gSongListCrtSec);
+  gSongs.clear();
 }
 
 TEST(StaffCall, ShowsThatSomebodyComes) {

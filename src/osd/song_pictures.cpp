@@ -1,0 +1,164 @@
+// Pictures that belong to what is sung: guests' photos over their song, the next song's name between two
+// songs, and the talent show's invitation.
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "device/clock.h"
+#include "device/command_line.h"
+#include "device/event.h"
+#include "device/lock.h"
+#include "device/worker.h"
+#include "ktv/play_state.h"
+#include "ktv/servers.h"
+#include "ktv/song_list.h"
+#include "ktv/talent_show.h"
+#include "osd/drawing.h"
+#include "osd/nodes.h"
+#include "osd/osd.h"
+#include "widget/krdc.h"
+
+namespace ktv {
+
+CriticalSection gVLNPictureLock = PTHREAD_MUTEX_INITIALIZER;
+PicturePtr gpPngVLNPic;
+
+namespace {
+
+constexpr int kCopy = 1, kOver = 49, kOverByOpacity = 81;
+
+void Lay(HDC to, const KMRect& place, int mode, HDC picture, int opacity = 255) {
+  KROsdBitBltEx(to, place.x, place.y, place.w, place.h, mode, picture, 0, 0, picture->psd->xres,
+                picture->psd->yres,  //
+                to, place.x, place.y, place.w, place.h, 0, opacity);
+}
+
+// ---- Guests' photos, one fading into the next
+
+std::vector<std::string> FilesOf(const std::string& list) {
+  std::vector<std::string> files;
+  for (size_t begin = 0; begin < list.size();) {
+    const size_t end = std::min(list.find('|', begin), list.size());
+    if (end > begin) files.push_back(list.substr(begin, end - begin));
+    begin = end + 1;
+  }
+  return files;
+}
+
+// As large as the TV has room for it, on black.
+MemoryDC PhotoForTv(const std::string& url) {
+  MemoryDC photo = LoadOsdPicture(url);
+  if (!photo) return nullptr;
+  MemoryDC whole = NewOsdPicture(KROSDWIDTH, KROSDHEIGHT);
+  if (!whole) return nullptr;
+  FillRoundedBox(whole.get(), {0, 0, KROSDWIDTH, KROSDHEIGHT}, 0, 0xFF000000);
+  const int64_t w = photo->psd->xres, h = photo->psd->yres;
+  const bool isWide = w * KROSDHEIGHT > h * KROSDWIDTH;
+  const int width = isWide ? KROSDWIDTH : std::max<int>(int(w * KROSDHEIGHT / h), 1);
+  const int height = isWide ? std::max<int>(int(h * KROSDWIDTH / w), 1) : KROSDHEIGHT;
+  Lay(whole.get(), {(KROSDWIDTH - width) / 2, (KROSDHEIGHT - height) / 2, width, height}, kOver, photo.get());
+  return whole;
+}
+
+bool IsPhotoSong() { return gnIsMakeMV == 1 || gnIsMakeMV == 2; }
+
+void FadeTo(Worker& self, HDC before, HDC photo) {
+  constexpr int kFadeMs = 1000;
+  const KMRect tv = {0, 0, KROSDWIDTH, KROSDHEIGHT};
+  const int64_t start = MonotonicMs();
+  for (int opacity = 0; opacity < 255 && KROsd_WaitForPass(self) && IsPhotoSong();) {
+    opacity = int(std::min<int64_t>((MonotonicMs() - start) * 255 / kFadeMs, 255));
+    OsdDrawing drawing(OSDNODE_PHONEMV);
+    if (!drawing) return;
+    if (before)
+      Lay(drawing.Context(), tv, kCopy, before);
+    else
+      OsdClearBox(drawing.Context(), 0, 0, tv.w, tv.h);
+    Lay(drawing.Context(), tv, kOverByOpacity, photo, opacity);
+  }
+}
+
+void ShowPhotos(Worker& self, const MobileMVMsg& message) {
+  constexpr int kPhotoMs = 6000;
+  const std::vector<std::string> files = FilesOf(message.pictures.files);
+  KROsd_InitOsdNode(OSDNODE_PHONEMV, 0, 0, KROSDWIDTH, KROSDHEIGHT, 0);
+  gOsdNode[OSDNODE_PHONEMV].shown = 1;
+  MemoryDC before;
+  for (size_t n = 0; !files.empty() && IsPhotoSong() && !self.Stopping(); ++n) {
+    if (MemoryDC photo = PhotoForTv(files[n % files.size()])) {
+      FadeTo(self, before.get(), photo.get());
+      before = std::move(photo);
+    }
+    for (int64_t end = MonotonicMs() + kPhotoMs; MonotonicMs() < end && IsPhotoSong() && self.Wait(100);) {
+    }
+  }
+  KROsd_ReleaseOsdNode(OSDNODE_PHONEMV);
+}
+
+void RunPhotos(Worker& self) {
+  while (self.Wait(200)) {
+    if (auto message = IsPhotoSong() ? CurrentMakeMVMsg() : nullptr) ShowPhotos(self, *message);
+  }
+}
+
+// ---- Between two songs
+
+MemoryDC NextSongPicture() {
+  MemoryDC picture;
+  {
+    LockGuard held(gVLNPictureLock);
+    if (gpPngVLNPic) picture = OsdPictureOf(*gpPngVLNPic);
+  }
+  uint32_t id;
+  std::string song, singer, ring;
+  uint8_t type;
+  if (!picture || !GetPlayingMediaOsd(id, song, singer, type, ring)) return picture;
+  const int width = picture->psd->xres, height = picture->psd->yres;
+  DrawCentredOsdText(picture.get(), {0, height / 2, width, height / 4}, song,
+                     {.size = ByPlane(48, 28), .outlined = true});
+  return picture;
+}
+
+void RunBetweenSongs(Worker& self) {
+  constexpr int kShowMs = 3000, kUntilNextIsKnown = 300;
+  while (self.Wait(200)) {
+    if (!gnVLN || gnVLNIsShow.exchange(0) != 1 || !self.Wait(kUntilNextIsKnown)) continue;
+    KROsd_ShowPicture(OSDNODE_NEXTSONG, NextSongPicture(), {0, 0, KROSDWIDTH, KROSDHEIGHT});
+    self.Wait(kShowMs);
+    KROsd_ReleaseOsdNode(OSDNODE_NEXTSONG);
+  }
+}
+
+// ---- The talent show
+
+void RunTalentShow(Worker& self) {
+  constexpr int kShowMs = 10'000;
+  while (!self.Stopping()) {
+    if (WaitForSingleObject(gXuanxiuSwitchEvent, 500) != 0) continue;
+    auto show = TalentShow();
+    if (!show) continue;
+    MemoryDC picture = LoadOsdPicture(
+        CommandText("http://%s/talentshow/%s", gKtvsvrip.Get().c_str(), show->picture.c_str()));
+    if (!picture) continue;
+    {
+      LockGuard held(gXuanxiuCodeLock);
+      MemoryDC code = gpXuanxiuCodeImage ? OsdPictureOf(*gpXuanxiuCodeImage) : nullptr;
+      const KMRect place = {show->pictureX, show->pictureY, show->pictureW, show->pictureW};
+      if (code) Lay(picture.get(), place, kOver, code.get());
+    }
+    KROsd_ShowPicture(OSDNODE_TALENTSHOW, std::move(picture), show->x, show->y);
+    self.Wait(kShowMs);
+    KROsd_ReleaseOsdNode(OSDNODE_TALENTSHOW);
+  }
+}
+
+}  // namespace
+
+void StartSongPictures() {
+  StartJob("guests' photos", RunPhotos);
+  StartJob("between songs", RunBetweenSongs);
+  StartJob("talent show on TV", RunTalentShow);
+}
+
+}  // namespace ktv
