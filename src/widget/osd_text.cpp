@@ -178,7 +178,7 @@ uint32_t OverBorder(uint32_t border, uint32_t text, int coverage) {
   uint32_t alpha = std::min(255u, (border >> 24) + coverage), colour = alpha << 24;
   for (int shift = 0; shift < 24; shift += 8) {
     int under = border >> shift & 255, over = text >> shift & 255;
-    colour |= static_cast<uint32_t>(under + (over - under) * coverage / 255) << shift;
+    colour |= static_cast<uint32_t>((under * 255 + (over - under) * coverage) / 255) << shift;
   }
   return colour;
 }
