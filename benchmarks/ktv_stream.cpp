@@ -7,8 +7,12 @@
 #include <iterator>
 #include <string>
 
-#include "../tests/ktv/song_room.h"
+#include "../tests/ktv/video_server.h"
+#include "../tests/platform/song.h"
+#include "device/worker.h"
+#include "ktv/playback.h"
 #include "ktv/stream.h"
+#include "ktv/video.h"
 #include "measure.h"
 
 using namespace ktv;
@@ -33,18 +37,25 @@ double SecondsOfThreads(const char* name) {
   return ticks / double(sysconf(_SC_CLK_TCK));
 }
 
-struct PlayingRoom : SongRoom {
-  void TestBody() override {}
-  // Share of a core that the song's pump takes.
-  double PumpLoad() {
-    Offer(1, LongSong());
-    Queue(1);
-    if (!Plays(1)) std::abort();
-    double before = SecondsOfThreads("song");
-    SleepMs(10000);
-    return (SecondsOfThreads("song") - before) / 10;
-  }
-};
+// Share of a core that a playing song's pump takes.
+double PumpLoad() {
+  VideoServer server("127.0.0.22");
+  SongMaker maker;
+  maker.seconds = 40;
+  server.files["/|||1"] = std::make_shared<Bytes>(maker.Make());
+  UseVideoServers({MediaServer("127.0.0.22", 1)});
+  KM_KTV_sys_init();
+  KR_VideoInit();
+  VideoPtr video = KRKtvVideoCreate(nullptr, 1, 1, "", nullptr, 0);
+  SleepMs(1000);
+  double before = SecondsOfThreads("song");
+  SleepMs(10000);
+  double load = (SecondsOfThreads("song") - before) / 10;
+  KRKtvVideoDestroy(std::move(video));
+  StopJobs();
+  Plat_Shutdown();
+  return load;
+}
 
 }  // namespace
 
@@ -74,7 +85,7 @@ int main() {
   };
   bool good = benchmarks::Compare("video stream, 64 MB / plain recv", 1.25, ours, plain, 21);
 
-  double load = PlayingRoom().PumpLoad();
+  double load = PumpLoad();
   std::printf("%-44s %10.2f %% of a core  %s\n", "one playing song beside its decoder", load * 100,
               load < 0.05 ? "good" : "TOO MUCH");
   return !(good && load < 0.05);

@@ -1,6 +1,7 @@
 // Takes the packets of an open stream apart.
 
 #include <sys/socket.h>
+#include <sys/uio.h>
 
 #include <algorithm>
 #include <cctype>
@@ -32,6 +33,19 @@ int Receive(VideoStream& stream, void* buffer, int size) {
   uint32_t got = 0;
   KRBackBufferRead(stream.mStreamBackBuffer, buffer, size, &got);
   return static_cast<int>(got);
+}
+
+// The rest of a packet and the header behind it in one call of the system: there is one packet for each 16 KB.
+int ReceiveRest(VideoStream& stream, void* buffer, int size) {
+  if (stream.mStreamBackBuffer) return Receive(stream, buffer, size);
+  iovec parts[] = {{buffer, size_t(size)}, {stream.header, kPacketHeader}};
+  msghdr message{};
+  message.msg_iov = parts;
+  message.msg_iovlen = 2;
+  ssize_t got = recvmsg(stream.mStreamSocket->fd, &message, MSG_DONTWAIT);
+  if (got <= 0) return Receive(stream, buffer, size);  // waits, and says what is wrong
+  stream.headerGot = std::max(0, static_cast<int>(got) - size);
+  return std::min(static_cast<int>(got), size);
 }
 
 bool Drop(VideoStream& stream, uint32_t bytes) {
@@ -95,7 +109,9 @@ int Read(VideoStream& stream, uint8_t* to, int wanted, int& got) {
       if (next == Next::kPacket) continue;
       return next == Next::kNothing;
     }
-    int piece = Receive(stream, to + got, std::min<uint32_t>(stream.mStreamPacketLeft, wanted - got));
+    const uint32_t left = stream.mStreamPacketLeft, room = wanted - got;
+    int piece = left <= room ? ReceiveRest(stream, to + got, static_cast<int>(left))
+                             : Receive(stream, to + got, static_cast<int>(room));
     if (piece <= 0) {
       KRDebugFunction(kLog, __LINE__, "KRBackBufferRead error");
       return piece == 0 && !stream.mStreamBackBuffer;

@@ -17,7 +17,7 @@
 
 #include "ktv/servers.h"
 #include "ktv/vsp_reply.h"
-#include "support/peer.h"
+#include "../support/peer.h"
 
 namespace ktv::tests {
 
