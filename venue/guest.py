@@ -6,7 +6,7 @@ heard TEXT             a stand-in server has been asked something that holds TEX
 notice TEXT            the registered phone has received something that holds TEXT
 tap X Y | press X Y | move X Y | release X Y | drag X1 Y1 X2 Y2 MILLISECONDS
 key CODE               an evdev key
-phone TEXT             a room command by UDP, as a phone sends it ("5:..."); phonetcp TEXT: the same by TCP
+phone TEXT             a room command by UDP, as a phone sends it ("5:..."), \\r\\n ends a line; phonetcp: by TCP
 order ID [next]        the phone puts a song of the venue's list into the queue
 venue TEXT             a command of the venue server over its link ("CAPTION Text:...")
 stop SERVER | start SERVER     announcements, link, query, web, transfer, video, volume, tftp
@@ -190,7 +190,7 @@ class Guest:
         box.key(int(rest, 0))
 
     async def do_phone(self, box, text):
-        self.phone.send(box.address, text)
+        self.phone.send(box.address, text.replace("\\r\\n", "\r\n"))
 
     async def do_phonetcp(self, box, text):
         await self.phone.send_tcp(box.address, text)
