@@ -1,0 +1,121 @@
+// Room commands for the queue and the playing, on the main box and as notices on a client box.
+#include "app/song_commands.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "device/box.h"
+#include "ktv/engine.h"
+#include "ktv/message_codes.h"
+#include "ktv/play_state.h"
+#include "ktv/playback.h"
+#include "ktv/servers.h"
+#include "ktv/song_list.h"
+#include "widget/messages.h"
+
+namespace ktv {
+namespace {
+
+using Handler = void (*)(intptr_t, intptr_t);
+
+class SongCommands : public testing::Test {
+ protected:
+  SongCommands() {
+    static int ready = KM_InitMsgQueue(&km_mg_msgs, 160);
+    EXPECT_TRUE(ready);
+    InitVideoServer();
+    InitQueryServer();
+    gInitVol = 60;
+    KRSetMaxVol(90);
+    KR_VideoInit();
+    gBoxType = kMainBox;
+    gnRoomStates = 0;
+    gnADVideoPlayStates = 3;
+    DestroySongList();
+    TakeMessages(0);
+  }
+  ~SongCommands() override {
+    gBoxType = kMainBox;
+    DestroySongList();
+    info.IsVideoOpen = 0;
+  }
+
+  static void Give(Handler handler, const char* text) { handler(reinterpret_cast<intptr_t>(text), 0); }
+  static int TakeMessages(int code) {
+    int found = 0;
+    for (KMMsg message; KM_PeekMessage(&message, nullptr);) found += message.code == code;
+    return found;
+  }
+  static std::string Names() {
+    std::string names;
+    SongEntry song;
+    for (int i = 0; GetSongListAndMessage(i, 1, song); ++i) names += song.szSongName + ";";
+    return names;
+  }
+};
+
+TEST_F(SongCommands, ClientBoxFollowsTheNotices) {
+  gBoxType = kClientBox;
+  struct Case {
+    Handler handler;
+    const char* text;
+    SharedInt& value;
+    int expected;
+  };
+  for (const Case& c : {Case{TogglePause, "STBCMD: 7: Pause:1", info.VideoStatus, 2},
+                        Case{TogglePause, "STBCMD: 7: Pause:0", info.VideoStatus, 1},
+                        Case{SwitchVoice, "STBCMD: 9: YBC:1", info.AudioChannel, 1},
+                        Case{SwitchVoice, "STBCMD: 9: YBC:7", info.AudioChannel, 1},
+                        Case{ToggleMute, "STBCMD:11: Mute:1", info.Mute, 1},
+                        Case{ToggleMute, "STBCMD:", info.Mute, 1},
+                        Case{ChangeVolume, "STBCMD:13: VOL:33", info.CurrentVolume, 33},
+                        Case{ChangeKey, "STBCMD:15: TONE:-2", info.YinDiao, -2},
+                        Case{ChangeMicrophone, "STBCMD:19: MIC:50", info.MicVolume, 50}}) {
+    Give(c.handler, c.text);
+    EXPECT_EQ(c.value, c.expected) << c.text;
+  }
+}
+
+TEST_F(SongCommands, TheFirstCommandInAnOpenedRoomEndsTheOpeningVideos) {
+  info.IsVideoOpen = info.VideoStatus = 1;
+  KR_SetDanRuFlag(0);
+  gnADVideoPlayStates = 0;
+  Give(ChangeVolume, "13:ModfiyType:1 ClientID:0");
+  EXPECT_EQ(info.CurrentVolume, 60);
+  EXPECT_EQ(TakeMessages(WM_UDP_NEXTMEDIA), 1);
+  Give(ChangeVolume, "13:ModfiyType:1 ClientID:0");
+  EXPECT_EQ(info.CurrentVolume, 63);
+  EXPECT_EQ(TakeMessages(WM_UDP_NEXTMEDIA), 0);
+}
+
+TEST_F(SongCommands, SongsArriveFromEverybody) {
+  const std::string longName(70, 'n');
+  Give(AppendFromPhone, (" 0:\r\nnIndex:-1\r\nnInSongID:1\r\npInSongName:" + longName + "\r\n").c_str());
+  Give(AppendFromServer, "nInSongID:2\r\npInSongName:two\r\nnIndex:-1\r\nbtMediaType:A\r\nbtMediaGroup:3\r\n");
+  Give(AppendFromPhone, " 0:\r\nnInSongID:3\r\npInSongName:three\r\nsSort:1\r\n");
+  SongEntry song;
+  EXPECT_EQ(Names(), std::string(61, 'n') + ";two;three;");
+  ASSERT_TRUE(GetSongListAndMessage(1, 1, song));
+  EXPECT_EQ(song.btMediaType, 'A');
+  EXPECT_EQ(song.btMediaGroup, 3);
+  gBoxType = kClientBox;
+  Give(AppendFromPhone, " 0:\r\nnInSongID:4\r\npInSongName:four\r\n");
+  EXPECT_EQ(GetSongListTotalCount(1), 3);
+}
+
+TEST_F(SongCommands, AClientBoxTakesTheMainBoxesQueue) {
+  gBoxType = kClientBox;
+  // The second byte of this character is a backslash.
+  Give(ReceiveSongList, "STBCMD:1000 PackIndex:0 Param:{\"Total\":2,\"SongList\":[{\"SID\":7,\"SgNm\":\"晴天\"},"
+                        "{\"SID\":8,\"SgNm\":\"誠\"}]}");
+  EXPECT_EQ(Names(), "晴天;誠;");
+  EXPECT_EQ(gSelectedCount, 2);
+  Give(ReceiveSongList, "STBCMD:1000 PackIndex:0 Param:{\"Total\":2,");  // broken off: nothing changes
+  EXPECT_EQ(GetSongListTotalCount(1), 2);
+  Give(ReceiveSongList, "STBCMD:1000 PackIndex:0 Param:{\"Total\":0,\"SongList\":[]}");
+  EXPECT_EQ(GetSongListTotalCount(1), 0);
+}
+
+}  // namespace
+}  // namespace ktv
