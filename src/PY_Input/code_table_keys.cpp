@@ -88,7 +88,7 @@ KeyResult AfterTyping(char key, const TableCandidate& before, KeyResult result) 
 
 KeyResult TypeKey(char key) {
   bIsInLegend = false;
-  if (tableMode == kAdjustOrder || tableMode == kDelPhrase) return KEYRESULT_DO_NOTHING;
+  if (tableMode != kTyping) return KEYRESULT_DO_NOTHING;
   if (IsPinyinLookup()) {
     if (strCodeInput.size() >= kLongestLookup) return KEYRESULT_DO_NOTHING;
     strCodeInput += key;

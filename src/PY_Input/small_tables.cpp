@@ -68,7 +68,7 @@ void ReadMapLine(std::string_view line) {
     vks.back().name = gbk::Cut(line.substr(5), 12);
     return;
   }
-  size_t key = vkTable.find(MyToLower(line[0]));
+  size_t key = vkTable.find(line[0] >= 'A' && line[0] <= 'Z' ? char(line[0] + 32) : line[0]);
   if (key == vkTable.npos || line.size() < 2) return;
   line.remove_prefix(2);
   vks.back().plain[key] = gbk::Cut(NextWord(line), 2);

@@ -59,16 +59,14 @@ bool Step(Animated<n>& property) {
 void TakeSwapped(GFX3D_Object& object, GFX3D_Image* image, const KMRect& rect) {
   object.image = image;
   object.rect = rect;
+  object.swap.value[0] = 1;
   if (!object.swapMesh) return;
   object.ownMesh = std::move(object.swapMesh);
   object.mesh = object.ownMesh.get();
 }
 
 void Animate(GFX3D_Object& object) {
-  if (Step(object.swap)) {
-    TakeSwapped(object, object.swapImage, object.swapRect);
-    object.swap.value[0] = 1;
-  }
+  if (Step(object.swap)) TakeSwapped(object, object.swapImage, object.swapRect);
   Step(object.opacity);
   Step(object.colour);
   Step(object.position);
@@ -132,6 +130,7 @@ GFX3D_Object* GFX3D_Object_Create(GFX3D_Display* display, GFX3D_Image* image, co
     object->ownMesh = GFX3D_P_Object_CreateSphereMesh(display, image, object->rect, count);
   if (kind == kGlobeMesh)
     object->ownMesh = GFX3D_P_Object_CreateSphereMesh_ForGlobes(display, image, object->rect, count);
+  if ((kind == kSphereMesh || kind == kGlobeMesh) && !object->ownMesh) return nullptr;
   object->mesh = kind == kPrimitives || kind == kStringMesh ? vertices : object->ownMesh.get();
   if (kind == kPrimitives) object->primitives.reserve(std::max(count, 0));
   std::fill_n(object->scale.value, 3, 1.0f);

@@ -239,8 +239,7 @@ void Blit(const Surface& target, const Box& place, Operation operation, int opac
   for (const Reader& reader : readers) reader.Clip(clip);
   if (clip.Empty()) return;
 
-  bool clears = operation == Operation::kCopy && (opacity == 0 || !upper.surface);
-  if (clears) {
+  if (operation == Operation::kCopy && !upper.surface) {
     for (int64_t y = clip.top; y < clip.bottom; ++y) memset(target.Row(y) + clip.left, 0, clip.Width() * 4);
     return;
   }
@@ -270,13 +269,14 @@ using namespace ktv;
 
 int32_t KM_SurfaceBlit(int32_t destination, const KMRect* to, int32_t mode, int32_t source1,
                        const KMRect* from1, int32_t source2, const KMRect* from2, int32_t, int32_t blend2) {
+  Mode how = ModeOf(mode);
+  int opacity = std::clamp(blend2, 0, 255);
+  if (opacity == 0 && how.zeroIsFull) opacity = 255;
+  if (how.operation == Operation::kCopy && opacity == 0) source1 = source2 = 0;  // clears all of the place
   SurfaceRef target = FindSurface(destination);
   SurfaceRef first = source1 ? FindSurface(source1) : nullptr;
   SurfaceRef second = source2 ? FindSurface(source2) : nullptr;
   if (!target || (source1 && !first) || (source2 && !second)) return -1;
-  Mode how = ModeOf(mode);
-  int opacity = std::clamp(blend2, 0, 255);
-  if (opacity == 0 && how.zeroIsFull) opacity = 255;
   auto picture = [](const SurfaceRef& surface, const KMRect* area) {
     return surface ? Picture{surface.get(), BoxOf(area, *surface)} : Picture{};
   };

@@ -35,7 +35,7 @@ void Keep(const int16_t* frames, int64_t count) {
   std::vector<int16_t>& heard = capture.heard;
   heard.insert(heard.end(), frames, frames + count * 2);
   int64_t over = int64_t(heard.size() / 2) - kKept;
-  if (over > kKept / 4) heard.erase(heard.begin(), heard.begin() + over * 2);
+  if (over > 0) heard.erase(heard.begin(), heard.begin() + over * 2);
 }
 
 // What a file or silence has given since it was last asked.

@@ -42,9 +42,9 @@ void Select(int output, int choice, void (Playback::*select)(int)) {
   {
     std::lock_guard guard(state.lock);
     playing = state.decoders[output].playing;
-    // Before a start only what comes after the choice of its track counts.
+    // Once the track of the next start is chosen, what comes after counts for that start too.
     std::optional<int>& next = state.decoders[output].nextTrack;
-    if (!playing && next) next = choice;
+    if (next) next = choice;
   }
   if (playing) (playing.get()->*select)(choice);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstring>
+#include <utility>
 
 namespace ktv {
 namespace {
@@ -112,8 +113,16 @@ void Playback::Push(const uint8_t* bytes, int count) {
   if (!setup_.address.empty()) return;  // a late push for what played here before
   std::lock_guard guard(lock_);
   if (stopped_ || empty) return;
-  pushed_.emplace_back(bytes, bytes + count);
-  pushedBytes_ += count;
+  std::vector<uint8_t> block = std::exchange(cutFrame_, {});
+  block.insert(block.end(), bytes, bytes + count);
+  if (setup_.rate) {  // half a frame waits for its rest: the reader may stop between two pushes
+    auto whole = block.end() - ptrdiff_t(block.size() % (size_t(setup_.channels) * sizeof(int16_t)));
+    cutFrame_.assign(whole, block.end());
+    block.erase(whole, block.end());
+    if (block.empty()) return;
+  }
+  pushedBytes_ += int64_t(block.size());
+  pushed_.push_back(std::move(block));
   first_ = endMarked_ = inputEnded_ = false;
   changed_.notify_all();
 }

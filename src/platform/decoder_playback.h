@@ -126,6 +126,7 @@ class Playback : private ByteSource {
 
   // Pushed, not read yet.
   std::deque<std::vector<uint8_t>> pushed_;
+  std::vector<uint8_t> cutFrame_;  // of bare samples: the beginning of the next frame
   size_t pushedOffset_ = 0;
   int64_t pushedBytes_ = 0;
   int64_t readSincePacket_ = 0;

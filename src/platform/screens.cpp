@@ -156,7 +156,8 @@ void DrawOutput(int output, const Surface& target) {
   KMSurfaceInfo size = PlaneSize(now, output);
   KMRect place = {0, 0, target.width, target.height};
   if (output == kTv) place = Visible(now.margins, target.width, target.height);
-  if (place.w == size.width && place.h == size.height && target.width == size.width) {
+  if (place.w == size.width && place.h == size.height && target.width == size.width &&
+      target.height == size.height) {
     DrawPlanes(now, output, target);
     return;
   }

@@ -81,6 +81,10 @@ TEST(Blit, MissingSourcesAreTransparent) {
   KM_SurfaceBlit(target.handle, &left, 1, 0, nullptr, 0, nullptr, 0, 0);  // how a hole to the video is cut
   EXPECT_EQ(target.At(1, 3), 0u);
   EXPECT_EQ(target.At(2, 0), kRed);
+  std::fill_n(target.pixels, 8, kRed);
+  KMRect outside = {3, 3, 2, 4};
+  KM_SurfaceBlit(target.handle, &left, 1, other.handle, &outside, 0, nullptr, 0, 0);  // no source matters
+  EXPECT_EQ(target.At(0, 0), 0u);
   KM_SurfaceBlit(target.handle, &left, 49, other.handle, &left, 0, nullptr, 255, 0);
   EXPECT_EQ(target.At(1, 3), kBlue);
   KM_SurfaceBlit(target.handle, nullptr, 49, 0, nullptr, target.handle, nullptr, 0, 0);

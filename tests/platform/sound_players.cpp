@@ -59,6 +59,15 @@ TEST_F(SoundThreads, PcmIsPlayedWithLittleWaiting) {
   KM_MpegDecoderPlayAudioResume();
   EXPECT_TRUE(WaitFor(2, [] { return KM_MpegDecoderPlayAudioWaitingForPlayEnd() != 0; }));
 
+  // A sample frame cut in two stays one, even if its rest comes much later.
+  KM_MpegDecoderPlayAudioStart();
+  Push(tone.data(), 10001);
+  EXPECT_TRUE(WaitFor(2, [&] { return ear_.Hears(700, 0) > 4000; }));
+  EXPECT_TRUE(WaitFor(2, [&] { return ear_.Loudest() == 0; }));
+  Push(reinterpret_cast<const char*>(tone.data()) + 10001, 60000);
+  EXPECT_TRUE(Sounds(700, 700));
+  EXPECT_LT(ear_.Loudest(), 8500);
+
   // A cheer is never told that it is whole.
   KM_MpegDecoderPlayAudioStart();
   std::vector<int16_t> cheer = Tone(900, 22050, 1, 0.15);
