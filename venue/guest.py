@@ -9,6 +9,8 @@ key CODE               an evdev key
 phone TEXT             a room command by UDP, as a phone sends it ("5:..."), \\r\\n ends a line; phonetcp: by TCP
 order ID [next]        the phone puts a song of the venue's list into the queue
 venue TEXT             a command of the venue server over its link ("CAPTION Text:...")
+sing HZ SECONDS        the phone asks for a microphone and sings, while the script goes on
+partner TEXT           the partner's player reports something ("SongStop")
 stop SERVER | start SERVER     announcements, link, query, web, transfer, video, volume, tftp
 shot panel|tv FILE     the picture as PNG
 sound FILE SECONDS     what the speakers get, as WAV
@@ -23,6 +25,7 @@ notice any box.
 import array
 import asyncio
 import cmath
+import math
 import re
 import socket
 import struct
@@ -203,6 +206,29 @@ class Guest:
         if place == "next":
             fields["sSort"] = 1
         self.phone.send(box.address, "0:\r\n" + "".join(f"{key}:{value}\r\n" for key, value in fields.items()))
+
+    async def do_sing(self, box, rest):
+        pitch, seconds = map(float, rest.split())
+        self.phone.send(box.address, f"53:MobIp:{self.phone.address} Type:0")
+        await self.expect("notice", f"MobileIp:{self.phone.address} Port:", None)
+        port = int(re.search(r"Port:(-?\d+)", self.lines["notice"][self.seen["notice", None] - 1][1])[1])
+        self.singing = asyncio.create_task(self.voice((box.address, port), pitch, int(seconds * 100)))
+
+    async def voice(self, microphone, pitch, pieces):
+        """Hundredths of a second, each with the phone's address in front."""
+        head = socket.inet_aton(self.phone.address) + bytes(6)
+        loop = asyncio.get_running_loop()
+        begin = loop.time()
+        with socket.socket(socket.AF_INET, socket.SOCK_DGRAM) as line:
+            for piece in range(pieces):
+                times = range(piece * 480, piece * 480 + 480)
+                samples = (int(12000 * math.sin(2 * math.pi * pitch * time / RATE)) for time in times)
+                line.sendto(head + struct.pack("<480h", *samples), microphone)
+                await asyncio.sleep(begin + piece / 100 - loop.time())
+        self.phone.send(microphone[0], f"53:MobIp:{self.phone.address} Type:1")
+
+    async def do_partner(self, box, text):
+        self.venue.servers["partner"].report(text)
 
     async def do_venue(self, box, text):
         if not self.venue.servers["link"].command(text, box.address):

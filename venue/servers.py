@@ -11,7 +11,7 @@ import struct
 import urllib.parse
 
 import replies
-from tables import Tables, fill, from_gbk, read_asked, to_gbk
+from tables import Tables, clip, fill, from_gbk, read_asked, to_gbk
 
 HERE = pathlib.Path(__file__).resolve().parent
 QUERY_PORTS = (3233, 3269, 8899, 11000, 11208, 11210, 21454)
@@ -31,7 +31,7 @@ class Venue:
         self.servers = {"announcements": Announcements(self), "link": Link(self), "query": Queries(self),
                         "web": Web(self, 80), "transfer": Web(self, 8008, 8764, 8765),
                         "video": Videos(self, host=address), "video2": Videos(self, host="10.10.1.2"),
-                        "volume": Volumes(self), "tftp": Tftp(self), "phrases": Phrases(self)}
+                        "volume": Volumes(self), "tftp": Tftp(self), "phrases": Phrases(self), "partner": Partner(self)}
 
     def heard(self, server, peer, text):
         for listener in self.listeners:
@@ -365,8 +365,7 @@ class Videos(Server):
                     (number == "0" and row["advertisement"] == "1")), None)
         if not row:
             return None, {}
-        endings = {"ts": ".ts", "package": "_QY.bin"}
-        name = (row["id"] if row["seconds"] != "0" else "any") + endings.get(row["stream"], ".mpg")
+        name = clip(row)
         kind = "ad" if row["advertisement"] == "1" else "song"
         return find(self.venue.content, ["video", name]), {
             **headers, "FileName": name, "videotype": kind, "videoid": row["id"],
@@ -412,6 +411,24 @@ class Volumes(Datagrams):
         self.venue.heard("volume", peer[0], text)
         if text.startswith("UTGET: "):
             self.transport.sendto(struct.pack("<i", 0), peer)
+
+
+class Partner(Datagrams):
+    """The partner's karaoke player in the room: it does what it is told, and a script lets its song end."""
+    port = 902
+    box = None
+
+    def received(self, data, peer):
+        self.box = peer
+        text = data.decode("ascii", "replace")
+        self.venue.heard("partner", peer[0], "partner: " + text)
+        if text.startswith("PlaySongNo"):
+            self.report("SongStart")
+        elif text == "SongStop":
+            self.report("SongStop")
+
+    def report(self, text):
+        self.transport.sendto(text.encode(), self.box)
 
 
 class Tftp(Datagrams):

@@ -227,6 +227,12 @@ class Tables:
         return struct.pack("<i", len(rows)) + length + b"".join(map(request.layout.pack, rows))
 
 
+def clip(song):
+    """The file of a song's video or sound."""
+    ends = {"ps": ".mpg", "ts": ".ts", "mp3": ".MP3", "wav": ".WAV", "package": "_QY.bin"}
+    return (song["id"] if song["seconds"] != "0" else "any") + ends[song["stream"]]
+
+
 def fill(text, asked):
     """Puts what was asked for in place of {Key}."""
     return re.sub(r"\{(\w+)\}", lambda found: asked.get(found[1].lower(), ""), text)

@@ -319,7 +319,6 @@ bool Round::PlayFilm(const NextFilm& film) {
   VideoPtr video;
   if (film.playType == SONGPLAY_DAMSONG) {
     video = KRDamVideoCreate(url.c_str());
-    if (video) SetDamModle(DAM_STATE_STARTPLAY);
     if (video) Begin(std::move(video), PLAYING_PARTNERSONG, film.playType);
     done_ = 0;  // the partner's player says itself when a song does not play
   } else {

@@ -148,8 +148,14 @@ void DamVideoThread(VideoPtr video) {
 
 VideoPtr KRDamVideoCreate(const char* song) {
   if (KRGetCurrentPingDao()) return KRKtvVideoCreate(nullptr, 0, 0, nullptr, nullptr, 0);
+  SetDamModle(DAM_STATE_STARTPLAY);  // first: a quick player answers before the picture is there
   SendDamCmd(kPartnerPlay, song);
-  return CreateWithPicture(ServerAddress(kSongPath, kPicture), "partner song", DamVideoThread);
+  VideoPtr video = CreateWithPicture(ServerAddress(kSongPath, kPicture), "partner song", DamVideoThread);
+  if (!video) {
+    SendDamCmd(kPartnerNext, nullptr);
+    SetDamModle(kPartnerIdle);
+  }
+  return video;
 }
 
 void DamKtvVideoDestroy() {

@@ -9,6 +9,7 @@
 #include "ktv/partner_players.h"
 #include "ktv/phone_microphones.h"
 #include "ktv/record_play.h"
+#include "ktv/statistics.h"
 #include "queue.h"
 #include "song_room.h"
 #include "widget/messages.h"
@@ -235,6 +236,7 @@ TEST_F(FilmRoom, AFilmEndsWithItsPaidTime) {
   Queue(1);
   ASSERT_TRUE(Plays(1));
   gnMovieID = 77;
+  strcpy(gszMovieName, "a film");
   gnMovieRepeatTimeLength = 100;
   gnMovieLeftTimeAfterPayment = 2;
   const double begin = PlatSeconds();
@@ -242,6 +244,22 @@ TEST_F(FilmRoom, AFilmEndsWithItsPaidTime) {
   EXPECT_TRUE(WaitFor(5, [] { return !hKtvVideo; }));
   EXPECT_NEAR(PlatSeconds() - begin, 2, 0.7);
   StopMovieReports();
+
+  std::string event;  // for the statistics
+  HttpPeer transfer(
+      [&](const HttpRequest& request) {
+        std::lock_guard held(lock);
+        event += request.body;
+        return HttpReplyText("{}");
+      },
+      8765);
+  gTransfersvrip.Set("127.0.0.1");
+  KRSaveUpdateThread();
+  EXPECT_TRUE(Eventually([&] {
+    std::lock_guard held(lock);
+    return event.find("\"a film\"") != std::string::npos;
+  }));
+  StopStatistics();
   std::lock_guard held(lock);
   EXPECT_EQ(moments, "SaveMoviePlayTime Movieid:77 roomip:10.10.1.20 type:1;"
                      "SaveMoviePlayTime Movieid:77 roomip:10.10.1.20 type:2;");

@@ -11,17 +11,21 @@ import tempfile
 from drawing import FONT, missing
 
 sys.path.insert(0, str(pathlib.Path(__file__).resolve().parent.parent))
-from tables import Tables  # noqa: E402
+from tables import Tables, clip  # noqa: E402
 
 BAND = "sin(2*PI*220*t)*(0.6+0.4*cos(4*PI*t))"
 TRACKS = (f"0.30*sin(2*PI*880*t)*(0.7+0.3*sin(2*PI*t))+0.05*{BAND}", f"0.30*{BAND}")
 
 
+def song_list():
+    return Tables([pathlib.Path(__file__).resolve().parent.parent / "tables"]).lists["songs"]
+
+
 def make(folder):
-    songs = Tables([pathlib.Path(__file__).resolve().parent.parent / "tables"]).lists["songs"]
+    songs = song_list()
     clips = [("any.mpg", "演示视频", "", 20)]
-    clips += [(song["id"] + (".ts" if song["stream"] == "ts" else ".mpg"), song["name"], song["singer"],
-               int(song["seconds"])) for song in songs if song["seconds"] != "0"]
+    clips += [(clip(song), song["name"], song["singer"], int(song["seconds"])) for song in songs
+              if song["seconds"] != "0" and song["stream"] in ("ps", "ts")]
     wanted = [(number, folder / "video" / name, title, singer, seconds)
               for number, (name, title, singer, seconds) in enumerate(clips)
               if missing(folder / "video" / name, __file__)]
