@@ -4,12 +4,28 @@
 #include <cstdint>
 #include <string>
 
+#include "ktv/video.h"
+
 namespace ktv {
 
 int PlayTypeOfFile(const std::string& fileName,
                    bool isGame);  // packages and sound files have types of their own
 void PrepareRecordOf(int group, uint32_t mediaId, const std::string& serial);
 void ShowCaptionInLog();  // and takes it off
+
+// ---- All with the engine lock held
+void BeginVideo(VideoPtr video, int playing, int playType);  // it plays now, as what
+bool PlayUrl(const std::string& url, int playing, int playType);
+// What may come before the next song: a confession's second video, advertisements, a welcome, a countdown, a
+// game's result. False: nothing does.
+bool PlayBeforeSongs(int endedType);
+bool PlayOnlineAd();
+void PlayMidSongAd();
+bool CountdownIsDue();
+// The next entry of the queue that can be played, else a video of the venue's.
+enum class RoundsFor { kNext, kStart };  // a song change, or a start from silence (KRKtvOk)
+void PlayFromQueue(RoundsFor what);
+
 void AnnounceSong();  // tells the lyric display what the queue plays
 
 }  // namespace ktv
