@@ -54,8 +54,7 @@ bool PlayConfessionSecondVideo() {
     return false;
   }
   auto record = ConfessingData();
-  if (!record || !GetConfessingFlag()) return false;
-  if (!record->secondVideo[0] || !record->secondVideoPath[0]) {
+  if (!record || !GetConfessingFlag() || !record->secondVideo[0] || !record->secondVideoPath[0]) {
     ForgetConfession();
     KRDebugFunction(kLog, __LINE__, "Confess sec video play error !!　path error !! ....\n");
     return false;
