@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "platform/internal.h"
+#include "platform/pixels.h"
 #include "platform/plat.h"
 #include "platform/screens.h"
 
@@ -136,25 +137,6 @@ bool MakeContext(int index) {
   return true;
 }
 
-// Blending leaves colours weighted by their alpha; pictures of the planes have them plain. Most rows are
-// opaque or empty.
-void Unweigh(const Surface& picture) {
-  for (int y = 0; y < picture.height; ++y) {
-    uint32_t* row = picture.Row(y);
-    uint32_t partial = 0;  // stays 0 for an alpha of 0 or 255
-    for (int x = 0; x < picture.width; ++x) partial |= (row[x] + 0x01000000) & 0xfe000000;
-    if (!partial) continue;
-    for (int x = 0; x < picture.width; ++x) {
-      const uint32_t alpha = row[x] >> 24;
-      if (alpha == 0 || alpha == 255) continue;
-      uint32_t plain = alpha << 24;
-      for (int shift : {0, 8, 16})
-        plain |= std::min(((row[x] >> shift & 255) * 255 + alpha / 2) / alpha, 255u) << shift;
-      row[x] = plain;
-    }
-  }
-}
-
 // The plane's picture as it stands, top row first.
 SurfaceRef ReadPicture(int index) {
   Plane& plane = planes[index];
@@ -179,7 +161,8 @@ SurfaceRef ReadPicture(int index) {
   else
     for (int top = 0, bottom = picture->height - 1; top < bottom; ++top, --bottom)
       std::swap_ranges(picture->Row(top), picture->Row(top) + picture->width, picture->Row(bottom));
-  Unweigh(*picture);
+  // Blending has left the colours weighted.
+  Rows().unweigh(picture->Row(0), int64_t(picture->width) * picture->height);
   return picture;
 }
 

@@ -23,6 +23,20 @@ void SwapRedAndBluePlain(uint32_t* pixels, int64_t count) {
   }
 }
 
+inline uint32_t Scaled(int colour, float scale) {
+  return uint32_t(std::min(int(float(colour) * scale + 0.5f), 255));
+}
+
+void UnweighPlain(uint32_t* pixels, int64_t count) {
+  for (int64_t i = 0; i < count; ++i) {
+    uint32_t pixel = pixels[i], alpha = pixel >> 24;
+    if (alpha == 0 || alpha == 255) continue;
+    float scale = 255.0f / float(alpha);
+    pixels[i] = alpha << 24 | Scaled(pixel >> 16 & 255, scale) << 16 | Scaled(pixel >> 8 & 255, scale) << 8 |
+                Scaled(pixel & 255, scale);
+  }
+}
+
 template <Operation operation>
 inline uint32_t Compose(uint32_t upper, uint32_t lower, uint32_t opacity) {
   uint32_t a1 = Div255((upper >> 24) * opacity);
@@ -86,8 +100,7 @@ inline uint32_t Straight(const Weighted& pixel) {
   if (pixel.a == kOpaque)
     return alpha << 24 | MulRound(pixel.r, 257) << 16 | MulRound(pixel.g, 257) << 8 | MulRound(pixel.b, 257);
   float scale = 255.0f / float(pixel.a);
-  auto colour = [&](int16_t value) { return uint32_t(std::min(int(float(value) * scale + 0.5f), 255)); };
-  return alpha << 24 | colour(pixel.r) << 16 | colour(pixel.g) << 8 | colour(pixel.b);
+  return alpha << 24 | Scaled(pixel.r, scale) << 16 | Scaled(pixel.g, scale) << 8 | Scaled(pixel.b, scale);
 }
 
 void SamplePlain(uint32_t* to, const Weighted* from, const int32_t* columns, const int16_t* weights,
@@ -111,6 +124,29 @@ KTV_WIDE void SwapRedAndBlueWide(uint32_t* pixels, int64_t count) {
   int64_t i = 0;
   for (; i + 8 <= count; i += 8) Store(pixels + i, _mm256_shuffle_epi8(Load(pixels + i), order));
   SwapRedAndBluePlain(pixels + i, count - i);
+}
+
+KTV_WIDE inline __m256i Scaled(__m256i colours, __m256 scale) {  // 8 x 32 bit
+  __m256 scaled = _mm256_add_ps(_mm256_mul_ps(_mm256_cvtepi32_ps(colours), scale), _mm256_set1_ps(0.5f));
+  return _mm256_cvttps_epi32(scaled);
+}
+
+KTV_WIDE void UnweighWide(uint32_t* pixels, int64_t count) {
+  const __m256i full = _mm256_set1_epi32(255), alphas = _mm256_set1_epi32(0xff000000);
+  int64_t i = 0;
+  for (; i + 8 <= count; i += 8) {
+    __m256i weighted = Load(pixels + i);
+    if (_mm256_testz_si256(weighted, alphas) || _mm256_testc_si256(weighted, alphas)) continue;
+    __m256i alpha = _mm256_srli_epi32(weighted, 24), result = _mm256_and_si256(weighted, alphas);
+    __m256 scale = _mm256_div_ps(_mm256_set1_ps(255.0f), _mm256_cvtepi32_ps(alpha));
+    for (int shift : {0, 8, 16}) {
+      __m256i colour = Scaled(_mm256_and_si256(_mm256_srli_epi32(weighted, shift), full), scale);
+      result = _mm256_or_si256(result, _mm256_slli_epi32(_mm256_min_epi32(colour, full), shift));
+    }
+    __m256i empty = _mm256_cmpeq_epi32(alpha, _mm256_setzero_si256());
+    Store(pixels + i, _mm256_blendv_epi8(result, weighted, empty));
+  }
+  UnweighPlain(pixels + i, count - i);
 }
 
 KTV_WIDE inline __m256i Div255(__m256i value) {  // on 32-bit numbers up to 65025
@@ -228,12 +264,6 @@ KTV_WIDE inline __m256i SampleFour(const Weighted* from, const int32_t* columns,
                     _mm256_shuffle_epi8(share, spread));
 }
 
-// 8 x 32 bit: the colours of the pixels 0 and 2 (or 1 and 3) of four weighted ones, straightened.
-KTV_WIDE inline __m256i StraightenTwo(__m256i values, __m256 scale) {
-  __m256 scaled = _mm256_add_ps(_mm256_mul_ps(_mm256_cvtepi32_ps(values), scale), _mm256_set1_ps(0.5f));
-  return _mm256_cvttps_epi32(scaled);
-}
-
 KTV_WIDE void SampleWide(uint32_t* to, const Weighted* from, const int32_t* columns, const int16_t* weights,
                          int count) {
   const __m256i zero = _mm256_setzero_si256(), byteScale = _mm256_set1_epi16(257);
@@ -251,7 +281,7 @@ KTV_WIDE void SampleWide(uint32_t* to, const Weighted* from, const int32_t* colu
         const __m256 full = _mm256_set1_ps(255.0f);
         __m256 lowScale = _mm256_div_ps(full, _mm256_cvtepi32_ps(_mm256_shuffle_epi32(low, 0xff)));
         __m256 highScale = _mm256_div_ps(full, _mm256_cvtepi32_ps(_mm256_shuffle_epi32(high, 0xff)));
-        __m256i colours = _mm256_packus_epi32(StraightenTwo(low, lowScale), StraightenTwo(high, highScale));
+        __m256i colours = _mm256_packus_epi32(Scaled(low, lowScale), Scaled(high, highScale));
         __m256i alpha = _mm256_and_si256(bytes, alphaWords);
         __m256i empty = _mm256_cmpeq_epi64(alpha, zero);
         colours = _mm256_andnot_si256(empty, _mm256_blendv_epi8(colours, alpha, alphaWords));
@@ -282,10 +312,12 @@ void FillPixels(uint32_t* to, uint32_t colour, int64_t count) {
   std::fill_n(to, count, colour);
 }
 
-const RowFunctions kPlainRows = {SwapRedAndBluePlain, ComposeRowPlain, WeighPlain, MixRowsPlain, SamplePlain};
+const RowFunctions kPlainRows = {SwapRedAndBluePlain, UnweighPlain, ComposeRowPlain,
+                                 WeighPlain,          MixRowsPlain, SamplePlain};
 
 #if defined(__x86_64__)
-const RowFunctions kWideRows = {SwapRedAndBlueWide, ComposeRowWide, WeighWide, MixRowsWide, SampleWide};
+const RowFunctions kWideRows = {SwapRedAndBlueWide, UnweighWide, ComposeRowWide,
+                                WeighWide,          MixRowsWide, SampleWide};
 bool HasWideRows() { return __builtin_cpu_supports("avx2"); }
 #else
 const RowFunctions kWideRows = kPlainRows;

@@ -25,6 +25,8 @@ void FillPixels(uint32_t* to, uint32_t colour, int64_t count);
 
 struct RowFunctions {
   void (*swapRedAndBlue)(uint32_t* pixels, int64_t count);
+  // Pixels whose colours are weighted by their alpha become straight ones.
+  void (*unweigh)(uint32_t* pixels, int64_t count);
   ComposeRowFunction compose;
   void (*weigh)(Weighted* to, const uint32_t* from, int count);
   // to = upper + (lower - upper) x weight / 32768

@@ -201,6 +201,10 @@ TEST(Blit, WideAndPlainLoopsGiveTheSameBits) {
       kWideRows.compose(operation, wide.data(), upper.data(), lower.data(), kCount, opacity);
       ASSERT_EQ(plain, wide) << int(operation) << " " << opacity;
     }
+    plain = wide = upper;
+    kPlainRows.unweigh(plain.data(), kCount);
+    kWideRows.unweigh(wide.data(), kCount);
+    ASSERT_EQ(plain, wide) << "unweighed";
     std::vector<Weighted> rows[2][3];
     const RowFunctions* forms[] = {&kPlainRows, &kWideRows};
     std::vector<int32_t> columns(kCount);
