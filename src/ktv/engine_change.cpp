@@ -35,8 +35,9 @@ constexpr int kSameMoment = 500;  // ms
 constexpr int kProjectorControls = 1;
 constexpr int kVoiceChat = 3, kEffectSound = 5;  // audio play types
 
-// When a video's own end has changed the song last. Read and written with the engine lock held.
+// When a video's own end has changed the song last, and what followed it. Used with the engine lock held.
 int64_t gLastOwnEnd = -kSameMoment;
+VideoId gFollower = 0;
 
 // ---- Ending what plays
 
@@ -187,7 +188,7 @@ struct Wish {
 bool IsStale(const Wish& wish) {
   if (wish.ended && wish.isClosed) return hKtvVideo.Id() != 0;
   if (wish.ended) return hKtvVideo.Id() != wish.ended && gKtvNetVideo.video.Id() != wish.ended;
-  return wish.time < gLastOwnEnd + kSameMoment && !SomethingIsDue();
+  return hKtvVideo.Id() == gFollower && wish.time < gLastOwnEnd + kSameMoment && !SomethingIsDue();
 }
 
 void NoteOwnEnd(VideoEnd end) {
@@ -215,7 +216,10 @@ void ChangeSong(Wish wish) {
     isEmergency = CloseForNext();
     if (!isEmergency) FindNext();
     playType = gnCurrentVideoPlayType;
-    if (wish.ended) gLastOwnEnd = MonotonicMs();
+    if (wish.ended) {
+      gLastOwnEnd = MonotonicMs();
+      gFollower = hKtvVideo.Id();
+    }
   }
   isEmergency ? void(STBSendInfo(1, 0)) : TellRoom(playType);
 }
