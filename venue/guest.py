@@ -17,8 +17,9 @@ sound FILE SECONDS     what the speakers get, as WAV
 tone HZ                the speakers sound at this pitch, louder than at any other
 silence SECONDS        they are silent for so long
 picture panel|tv       something is seen there
+code panel|tv TEXT     a phone's camera reads TEXT in a QR code there
 
-log, heard, notice, tone, silence and picture wait up to 20 seconds; the first three look at what came since their own last match. With several boxes a
+log, heard, notice, tone, silence, picture and code wait up to 20 seconds; the first three look at what came since their own last match. With several boxes a
 line may begin with a box's name: "client: tap 10 10"; without one it means the main box, and for log, heard and
 notice any box.
 """
@@ -29,6 +30,7 @@ import math
 import re
 import socket
 import struct
+import tempfile
 import wave
 
 from tables import from_gbk, to_gbk
@@ -240,11 +242,25 @@ class Guest:
     async def do_start(self, box, server):
         await self.venue.start([server])
 
-    async def do_shot(self, box, rest):
+    async def look(self, box, output):
         from PIL import Image
-        output, file = rest.split(None, 1)
         data = await box.ask("picture %d %d %d" % (["panel", "tv"].index(output), *PANEL), PANEL[0] * PANEL[1] * 4)
-        Image.frombuffer("RGB", PANEL, data, "raw", "BGRX", 0, 1).save(file)
+        return Image.frombuffer("RGB", PANEL, data, "raw", "BGRX", 0, 1)
+
+    async def do_shot(self, box, rest):
+        output, file = rest.split(None, 1)
+        (await self.look(box, output)).save(file)
+
+    async def do_code(self, box, rest):
+        output, text = rest.split(None, 1)
+
+        async def is_read():
+            with tempfile.NamedTemporaryFile(suffix=".png") as file:
+                (await self.look(box, output)).save(file.name)
+                reader = await asyncio.create_subprocess_exec("zbarimg", "-q", "--raw", file.name,
+                                                              stdout=asyncio.subprocess.PIPE)
+                return text in (await reader.communicate())[0].decode("utf-8", "replace").splitlines()
+        await self.until(is_read, "such code")
 
     async def until(self, condition, what):
         end = asyncio.get_running_loop().time() + PATIENCE

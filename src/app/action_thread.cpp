@@ -3,6 +3,7 @@
 #include <ctime>
 
 #include "device/box.h"
+#include "device/clock.h"
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "device/log.h"
@@ -26,12 +27,21 @@ constexpr char kSource[] = "app/action_thread";
 constexpr int kQuietMs = 15'000;  // the room's code comes back when nobody has asked for the next song this long
 Worker actions;
 
-void ShowCodeAfterNextSong(int& action) {
+void Act(int action, Worker& self);
+
+// Other requests don't have to wait for the code.
+void ShowCodeAfterNextSong(Worker& self) {
   KRStopWxcodeShow();
-  do {
-    action = WaitForAction(kQuietMs);
-  } while (action == kNextSongBegins);
-  if (action != 0) return;  // another request has come meanwhile
+  int64_t end = MonotonicMs() + kQuietMs;
+  while (MonotonicMs() < end) {
+    int action = WaitForAction(int(end - MonotonicMs()));
+    if (self.Stopping()) return;
+    if (action == kNextSongBegins) {
+      end = MonotonicMs() + kQuietMs;
+    } else if (action != kNoAction) {
+      Act(action, self);
+    }
+  }
   KRDebugFunction(kSource, __LINE__, "KRActionOsdThread gnActionType = ACTION_NEXTSONG\n");
   KRsetWxcodeShow(1, 2, 10000);
 }
@@ -43,21 +53,18 @@ void RefetchCodes() {
   GetRedPacketQRCode();
 }
 
-// What remains to be done, 0 nothing.
-int Act(int action) {
-  int next = 0;
+void Act(int action, Worker& self) {
   switch (action) {
     case kPhoneSongAdded:
       KRDebugFunction(kSource, __LINE__, "KRActionOsdThread gnActionType = ACTION_PHONEAPPENDMEDIA\n");
       KRsetWxcodeShow(1, 1, 5000);
       break;
-    case kNextSongBegins: ShowCodeAfterNextSong(next); break;
+    case kNextSongBegins: ShowCodeAfterNextSong(self); break;
     case kWeatherIsDrawn: GetWeatherInfo(); break;
     case kRoomCodes: RefetchCodes(); break;
     case kModuleList: GetNewModuleListInfo(); break;
   }
   KRDebugFunction(kSource, __LINE__, "KRActionOsdThread end\n");
-  return next;
 }
 
 }  // namespace
@@ -65,7 +72,8 @@ int Act(int action) {
 void KRActionThread() {
   actions.Start("actions", [](Worker& self) {
     while (!self.Stopping()) {
-      for (int action = WaitForAction(-1); action != 0 && !self.Stopping();) action = Act(action);
+      int action = WaitForAction(-1);
+      if (action != kNoAction) Act(action, self);
     }
   });
 }

@@ -361,6 +361,10 @@ int PrepareTalentShow() {
 
 int LoadSoftwareCodes() {
   gnSoftwareCount = KRInitSoftwareQRCodeImageToDC(nullptr);
+  return 0;
+}
+
+int FindOwnSoftware() {
   gnVudiroZuvLocalID = KRGetSoftWareLocalIDbyName("移动悦唱屋");
   return 0;
 }
@@ -425,6 +429,7 @@ constexpr LoadingStep kSteps[] = {
     {"fire alarm", StopForFireAlarm},
     {"record server", AskRecordServer},
     {"recording device", nullptr, kOnMainBox},
+    {"recording volumes", Do<ReadRecordVolumes>, kOnMainBox},
     {"room texts", ReadRoomTexts},
     {"OSD pictures", SaveOsdPictures},
     {"hotel pictures", nullptr},
@@ -450,6 +455,7 @@ constexpr LoadingStep kSteps[] = {
     {"room code", Do<KRInitRoombindQRCodeImageToDC>},
     {"first page", nullptr, kAnyBox, 100},
     {"information bar's texts", ResumeInfoBar},
+    {"own software", FindOwnSoftware},
     {"caption bar", StartCaptionBar, kOnMainBox},
     {"card reader", nullptr, kOnMainBox},
     {"handwriting", nullptr},

@@ -115,6 +115,12 @@ void MakeContexts() {
       {ghBlurDC2, 1280, 720, 0},
       {ghScrMemBackgroundDC, 1680, 720, 0xFF000000},
       {ghScrWithOutBGMemDC, 1680, 720, 0xFF000000},
+      {ghMasterDefaultDC, 154, 154, 0},
+      {ghMasterErrorDC, 150, 150, 0},
+      {ghSquareSongDefaultDC, 100, 100, 0},
+      {ghSquareSongErrorDC, 100, 100, 0},
+      {ghSquareSearchDC, gnSquareSearchW, gnSquareSearchH, 0},
+      {ghUserInfoMsgWordDC, 1800, 469, 0},
       {ghOsdYinXiaoDC, 103, 53, 0},
   };
   for (const Context& made : contexts) {

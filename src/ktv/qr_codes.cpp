@@ -40,6 +40,8 @@ namespace {
 
 constexpr char kSource[] = "ktv/qr_codes";
 
+bool IsRoomClosed() { return gnRoomStates != 0 && gnRoomAllwaysOpen == 0; }
+
 CodePicture WhitePicture(int width, int height) {
   CodePicture picture{MemoryDC(CreateCompatibleDCEx(ghDC, width, height)), width, height};
   if (picture.dc) {
@@ -134,15 +136,17 @@ int LoadSoftwareList() {
   std::array<QRCodeDcInfo, 11> fetched;
   for (size_t n = 1; n <= count; ++n) fetched[n] = ReadSoftware(list[n - 1]);
   // The three applications that the pages name have fixed places.
-  for (size_t n = 1; n <= count; ++n) {
-    std::string tag(gbk::Field(list[n - 1].tag));
-    if (tag == kWeChatTag) gnWxSoftwareID = list[n - 1].id;
-    size_t place = tag == kWeChatTag ? 1 : tag == kAlipayTag ? 2 : tag == kThirdTag ? 3 : 0;
-    if (place != 0 && place != n) std::swap(fetched[n], fetched[place]);
+  constexpr const char* kInTheirPlaces[] = {kWeChatTag, kAlipayTag, kThirdTag};
+  for (size_t place = 1; place <= std::size(kInTheirPlaces); ++place) {
+    auto found = std::find_if(fetched.begin() + 1, fetched.end(),
+                              [&](const QRCodeDcInfo& entry) { return entry.tag == kInTheirPlaces[place - 1]; });
+    if (found == fetched.end()) continue;
+    if (place == 1) gnWxSoftwareID = found->id;
+    if (found != fetched.begin() + place) std::swap(*found, fetched[place]);
   }
   {
     LockGuard hold(gLoadQRCodeLock);
-    std::swap_ranges(fetched.begin() + 1, fetched.begin() + 1 + count, gQRCodeDcInfo_st.begin() + 1);
+    std::swap_ranges(fetched.begin() + 1, fetched.end(), gQRCodeDcInfo_st.begin() + 1);
   }
   gnNeedReloadSoftwareLogo = 1;
   return int(list.size());
@@ -150,8 +154,7 @@ int LoadSoftwareList() {
 
 int FindSoftware(const char* name) {
   LockGuard hold(gLoadQRCodeLock);
-  int count = std::min<int>(gnSoftwareCount, gQRCodeDcInfo_st.size() - 1);
-  for (int n = 1; n <= count; ++n) {
+  for (int n = 1; n < int(gQRCodeDcInfo_st.size()); ++n) {
     if (!gQRCodeDcInfo_st[n].name.empty() && gQRCodeDcInfo_st[n].name == name) return n;
   }
   DebugLog(kSource, __LINE__, "Error: Software NO FOUND! : %s", name);
@@ -238,10 +241,12 @@ static std::string PictureOfReply(const std::string& reply) {
   return bytes ? std::string(bytes.get(), size) : std::string();
 }
 
-PicturePtr QRCodePicture(std::string_view text, int width, int height) {
+PicturePtr QRCodePicture(std::string_view text, int width, int height, bool* answered) {
   Json body = Json::Object();
   body.Set("url", text).Set("width", width).Set("heigh", height);
-  std::string png = PictureOfReply(TellTransferServer("stb/genqrcode", body).body);
+  WebReply reply = TellTransferServer("stb/genqrcode", body);
+  if (answered) *answered = reply.answered;
+  std::string png = PictureOfReply(reply.body);
   if (png.size() < 24) return nullptr;
   char* bytes = static_cast<char*>(malloc(png.size()));
   memcpy(bytes, png.data(), png.size());
@@ -287,7 +292,7 @@ static std::string AskBeauty(int width, int height, int type) {
 }
 
 void GetRedPacketQRCode() {
-  if (gnRoomStates != 0 && gnRoomAllwaysOpen == 0 && gcWxCode_a.IsEmpty()) {
+  if (IsRoomClosed() && gcWxCode_a.IsEmpty()) {
     KRDebugFunction(kSource, __LINE__, "room is closed, no red-packet codes");
     return;
   }
@@ -367,10 +372,7 @@ void UpdateRedpackDataThread() {
 }
 
 bool RoomCodesAreOld() {
-  if (gnRoomStates != 0 && gnRoomAllwaysOpen == 0) {
-    KRDebugFunction(kSource, __LINE__, "not openroom");
-    return false;
-  }
+  if (IsRoomClosed()) return false;
   std::string code;
   if (gnRoomAllwaysOpen == 0 || !KRGetRoomCodeNum(code) || code != gcWxCode_a.Get()) {
     KRDebugFunction(kSource, __LINE__, "roomstate is openroom, need update qrcode");
@@ -382,6 +384,12 @@ bool RoomCodesAreOld() {
   return true;
 }
 
-void updateQRCodeInfo() { RequestAction(kRoomCodes); }
+void updateQRCodeInfo() {
+  if (IsRoomClosed()) {
+    KRDebugFunction(kSource, __LINE__, "not openroom");
+  } else {
+    RequestAction(kRoomCodes);
+  }
+}
 
 }  // namespace ktv

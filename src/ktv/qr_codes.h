@@ -51,7 +51,7 @@ bool IsCodeMissing();                              // one of the room's codes co
 void ClearRoomCode();                              // the room closes
 
 // The QR picture of a text, as the transfer server draws it, and a new context with it; null on failure.
-PicturePtr QRCodePicture(std::string_view text, int width, int height);
+PicturePtr QRCodePicture(std::string_view text, int width, int height, bool* answered = nullptr);
 HDC GetQRCodeDCByStr(const char* text, int width, int height);
 
 // A turned copy in place of *out: 0 a quarter counter-clockwise, 1 clockwise, 2 mirrored. 1, or 0 on failure.

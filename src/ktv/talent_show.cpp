@@ -135,8 +135,14 @@ int GetXuanxiuCode(int width, int height, PicturePtr& image) {
     KRDebugFunction(kSource, __LINE__, answer.answered ? "url is null" : "get xuanxiu code error");
     return -1;
   }
-  image = QRCodePicture(url, width, height);
-  return image ? 0 : -1;
+  bool isAnswered = false;
+  PicturePtr code = QRCodePicture(url, width, height, &isAnswered);
+  if (!isAnswered) {
+    KRDebugFunction(kSource, __LINE__, "get xuanxiu code data error");
+    return -1;
+  }
+  if (code) image = std::move(code);
+  return 0;
 }
 
 int GetMusicRecordFlag() { return musicRecordFlag; }

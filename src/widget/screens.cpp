@@ -6,6 +6,9 @@ HDC ghWindowDC, ghDC, ghOSDDC;
 HDC ghScrMemDC, ghScrMemDC1, ghScrMemDC2, ghScrMemDC3, ghScrMemDC4, ghScrMemDC5, ghScrMemDC6, ghScrMemDC7;
 HDC ghBlurDC, ghBlurDC2, ghClientBlurDC;
 HDC ghScrMemBackgroundDC, ghScrWithOutBGMemDC;
+HDC ghMasterDefaultDC, ghMasterErrorDC, ghSquareSongDefaultDC, ghSquareSongErrorDC;
+HDC ghSquareSearchDC, ghUserInfoMsgWordDC;
+int32_t gnSquareSearchW = 280, gnSquareSearchH = 50;
 HDC ghOsdYinXiaoDC;
 
 pthread_mutex_t gDCMutex = PTHREAD_MUTEX_INITIALIZER;

@@ -13,6 +13,11 @@ extern HDC ghOSDDC;     // the plane over the TV's video
 extern HDC ghScrMemDC, ghScrMemDC1, ghScrMemDC2, ghScrMemDC3, ghScrMemDC4, ghScrMemDC5, ghScrMemDC6, ghScrMemDC7;
 extern HDC ghBlurDC, ghBlurDC2, ghClientBlurDC;
 extern HDC ghScrMemBackgroundDC, ghScrWithOutBGMemDC;  // 1680 x 720
+extern HDC ghMasterDefaultDC, ghMasterErrorDC;          // photos that are still on their way, or can't be had
+extern HDC ghSquareSongDefaultDC, ghSquareSongErrorDC;
+extern HDC ghSquareSearchDC;                           // the word that the square pages search for
+extern int32_t gnSquareSearchW, gnSquareSearchH;       // its size
+extern HDC ghUserInfoMsgWordDC;                        // long texts about a user
 extern HDC ghOsdYinXiaoDC;                             // text of the sound-effect badge
 
 // Order: gKaraokThreadMutex, gDrawDCMutex and gDCMutex (workers take them by try-lock) before any other lock.

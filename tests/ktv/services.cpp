@@ -94,6 +94,8 @@ TEST_F(Services, SoftwareStandsInItsPlaces) {
   gnSoftwareCount = KRInitSoftwareQRCodeImageToDC(nullptr);
   EXPECT_EQ(gnSoftwareCount, 3);
   EXPECT_EQ(gQRCodeDcInfo_st[1].name, "微信点歌");
+  EXPECT_EQ(gQRCodeDcInfo_st[2].name, "生活号点歌");
+  EXPECT_EQ(gQRCodeDcInfo_st[3].name, "移动悦唱屋");
   EXPECT_TRUE(gQRCodeDcInfo_st[1].pictures[0].dc);
   EXPECT_EQ(KRGetSoftWareLocalIDbyName("移动悦唱屋"), 11);
   EXPECT_EQ(KRGetSoftWareLocalIDbyName("无"), -1);
