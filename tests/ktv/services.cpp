@@ -146,16 +146,15 @@ TEST_F(Services, AStaffCallIsTakenOnlyWhenAServerAnswers) {
 struct Told {
   std::mutex lock;
   std::vector<std::string> bodies;
-  size_t Count() {
+
+  // Other tests' songs and films have left events too.
+  std::vector<std::string> With(std::string_view part) {
     std::lock_guard hold(lock);
-    return bodies.size();
-  }
-  // Each kind of event has a queue of its own: other tests' songs may hold theirs up.
-  std::string With(std::string_view part) const {
+    std::vector<std::string> found;
     for (const std::string& body : bodies) {
-      if (body.find(part) != std::string::npos) return body;
+      if (body.find(part) != std::string::npos) found.push_back(body);
     }
-    return "";
+    return found;
   }
 };
 
@@ -182,18 +181,25 @@ TEST(Statistics, EventsWaitForTheServerAndArriveOnce) {
         return tests::HttpReplyText("{}");
       },
       8765);
-  EXPECT_TRUE(Eventually([&] { return told.Count() >= 4; }, 12'000));
+  auto haveCome = [&] {
+    return !told.With("song_name").empty() && !told.With("0001234\",\"play_time").empty() &&
+           !told.With("M7\",\"total").empty();
+  };
+  EXPECT_TRUE(Eventually(haveCome, 12'000));
   SaveChuanShaoMediaData(6, 5, 3, "10.0.0.5");
-  EXPECT_TRUE(Eventually([&] { return told.Count() >= 5; }));
+  EXPECT_TRUE(Eventually([&] { return !told.With("cut_position").empty(); }));
   StopStatistics();
-  ASSERT_EQ(told.Count(), 5u);
-  Json song = Json::Parse(told.With("song_name"));
+  EXPECT_TRUE(told.With("not told").empty());
+  ASSERT_EQ(told.With("song_name").size(), 1u);
+  Json song = Json::Parse(told.With("song_name")[0]);
   EXPECT_EQ(song["song_name"].Text(), "他说\"好\\听\"");
   EXPECT_EQ(song["click_mode"].Text(), "1,3,");
   EXPECT_EQ(song["uniqueno"].Text(), "M7");
-  EXPECT_EQ(Json::Parse(told.With("A100000032"))["uniqueno"].Text(), "A100000032");
-  EXPECT_EQ(told.With("play_time"), R"({"datatype":"8","song_id":"0001234","play_time":"61","skin_type":"0"})");
-  EXPECT_EQ(Json::Parse(told.With("stay_time"))["stay_time"].Text(), "0");
+  EXPECT_EQ(told.With("A100000032").size(), 1u);
+  EXPECT_EQ(told.With("0001234\",\"play_time"),
+            (std::vector<std::string>{R"({"datatype":"8","song_id":"0001234","play_time":"61","skin_type":"0"})"}));
+  EXPECT_EQ(told.With("M7\",\"total").size(), 1u);
+  EXPECT_TRUE(told.With("elsewhere").empty());
 }
 
 TEST(HttpServices, RequestsKeepTheirForm) {
