@@ -28,6 +28,8 @@ class SongCommands : public testing::Test {
     InitQueryServer();
     gInitVol = 60;
     KRSetMaxVol(90);
+    KRSetStaticVol(0);
+    gnUserSetNotChangeVol = -1;
     KR_VideoInit();
     gBoxType = kMainBox;
     gnRoomStates = 0;

@@ -53,6 +53,7 @@ TEST_F(SongRoom, NextPauseVoiceAndJumpActAtOnce) {
   Queue(1);
   Queue(2);
   ASSERT_TRUE(Plays(1));
+  SleepMs(500);  // sooner it would mean what ended just before
   first_.delay = 100;
   double begin = PlatSeconds();
   KRKtvNext();
