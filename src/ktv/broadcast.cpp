@@ -2,6 +2,7 @@
 
 #include "device/log.h"
 #include "ktv/engine.h"
+#include "ktv/engine_parts.h"
 #include "ktv/network_video.h"
 #include "ktv/other_videos.h"
 #include "ktv/play_state.h"
@@ -52,14 +53,6 @@ int BeginOnMain(VideoPtr video) {
   return Begin(hKtvVideo, std::move(video), nPlayingVideoType, PLAYING_SONG);
 }
 
-// With the engine lock held.
-void CloseSportRelayFor(const char* text) {
-  if (!KRGetNetSportEventInLive() || !KRGetNetSportEventLiveStatus()) return;
-  KRKtvRunCommandCallback("REDRAWNETSPORTLIVEVIEW",
-                          KRGetNetSportEventLiveStatus() == 2 ? "超时，赛事转播失败!!" : text);
-  KRKTVCloseNetSportEventLive();
-}
-
 VideoPtr OpenOnMain(int channel) {
   return gIsRtspBroadcast ? KRKtvRtspVideoCreate(kMainDecoder, Configured(channel)->url)
                           : KRKtvVideoCreate(nullptr, 0, 0, nullptr, nullptr, 0);
@@ -82,7 +75,7 @@ void CloseSecond() {
 int KRKTVBroadcastTV(int channel) {
   LockGuard engine(gKtv.mKtvLock);
   if (!CanPlay(channel)) return 0;
-  CloseSportRelayFor("退出赛事转播,\t切换到大厅转播服务!!");
+  CloseSportRelay(ClosingFor::kBroadcast);
   if (KRGetBroadcastStatus() || nPlayingVideoType == PLAYING_NONE) return 0;
   CloseMain();
   KRSetCurrentPingDao3(channel);
@@ -91,7 +84,7 @@ int KRKTVBroadcastTV(int channel) {
 
 int KRKTVBroadcastMTV(int channel) {
   LockGuard engine(gKtv.mKtvLock);
-  if (!CanPlay(channel) || nPlayingVideoType1 == PLAYING_NONE) return 0;
+  if (!CanPlay(channel) || nPlayingVideoType1 == PLAYING_NONE || PhoneVideoIsBesideSong()) return 0;
   EndPreview();
   KRSetCurrentPingDao2(channel);
   VideoPtr video = OpenOnSecond(channel);

@@ -90,7 +90,7 @@ void VenueLinkTried(int result);  // by the venue link after each attempt: mOpen
 void SetBoxLinkRunning(bool running);
 
 // Before a new main video opens, with mKtvLock held: ends what plays, whatever it is.
-enum class ClosingFor { kSong, kStart, kNetworkVideo, kRecordingOrConfession };
+enum class ClosingFor { kSong, kStart, kNetworkVideo, kBroadcast, kRecordingOrConfession };
 void CloseMainVideo(ClosingFor what);
 void ResetKeyShift();  // song change, replay, network video: back to the song's own key
 

@@ -41,15 +41,6 @@ VideoId gFollower = 0;
 
 // ---- Ending what plays
 
-void CloseSportRelay(ClosingFor what) {
-  if (!KRGetNetSportEventInLive() || !KRGetNetSportEventLiveStatus()) return;
-  const char* text = KRGetNetSportEventLiveStatus() == 2 ? "超时，赛事转播失败!!"
-                     : what == ClosingFor::kNetworkVideo ? "退出赛事转播,\t切换到网络视频播放!!"
-                                                         : "退出赛事转播,\t切换到唱歌服务!!";
-  KRKtvRunCommandCallback("REDRAWNETSPORTLIVEVIEW", text);
-  KRKTVCloseNetSportEventLive();
-}
-
 // A paused song is not heard again when it ends: only the state goes on.
 void UnpauseSilently() {
   KM_MpegDecoderSetMute(0, 1);
@@ -61,6 +52,17 @@ void UnpauseSilently() {
 }
 
 }  // namespace
+
+void CloseSportRelay(ClosingFor what) {
+  const int status = KRGetNetSportEventLiveStatus();
+  if (status == 0 || (!KRGetNetSportEventInLive() && nPlayingVideoType != PLAYING_SPORT)) return;
+  const char* text = status == 2                         ? "超时，赛事转播失败!!"
+                     : what == ClosingFor::kNetworkVideo ? "退出赛事转播,\t切换到网络视频播放!!"
+                     : what == ClosingFor::kBroadcast    ? "退出赛事转播,\t切换到大厅转播服务!!"
+                                                         : "退出赛事转播,\t切换到唱歌服务!!";
+  KRKtvRunCommandCallback("REDRAWNETSPORTLIVEVIEW", text);
+  KRKTVCloseNetSportEventLive();
+}
 
 void ShowCaptionInLog() {
   if (gKtv.mCaptionShown.exchange(0)) KRDebugFunction(kLog, __LINE__, KRKtvCaptionText().c_str());

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string>
 
+#include "ktv/engine.h"
 #include "ktv/video.h"
 
 namespace ktv {
@@ -11,6 +12,7 @@ namespace ktv {
 int PlayTypeOfFile(const std::string& fileName,
                    bool isGame);  // packages and sound files have types of their own
 void PrepareRecordOf(int group, uint32_t mediaId, const std::string& serial);
+void CloseSportRelay(ClosingFor what);  // if one is on, and tells its page why
 void ShowCaptionInLog();  // and takes it off
 
 // ---- All with the engine lock held

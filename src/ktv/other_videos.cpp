@@ -140,6 +140,11 @@ bool TakeEndedNetVideo(VideoId video) {
   return true;
 }
 
+bool PhoneVideoIsBesideSong() {
+  VideoPtr video = gKtvNetVideo.video.Get();
+  return video && video->mVideoIndex == kSecondDecoder;
+}
+
 int KRKTVPlayConfessVideo(const char* url, const char* name, int playType) {
   LockGuard engine(gKtv.mKtvLock);
   KRDebugFunction(kLog, __LINE__, "KRKTVPlayConfessVideo ");

@@ -32,6 +32,8 @@ void KRKtvNextNet();  // shows what gKtvNetVideo.nType and gMobileMovieMsg name
 // A phone's video ends itself. False: another one has taken its place, or none is there.
 bool TakeEndedNetVideo(VideoId video);
 
+bool PhoneVideoIsBesideSong();  // the second decoder is taken
+
 // In place of the song; `name` stands in the queue. 1: it plays.
 int KRKTVPlayConfessVideo(const char* url, const char* name, int playType);
 

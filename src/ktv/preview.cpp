@@ -40,10 +40,8 @@ constexpr int kProgressPause = 9;  // seconds
 
 // With the engine lock held.
 bool SecondDecoderIsBusy() {
-  VideoPtr phones = gKtvNetVideo.video.Get();
-  const bool isBusy = (phones && phones->mVideoIndex == kSecondDecoder) || gnCameraStatus == 1 ||
-                      gnCameraStatus == 4 || KRGetMoviePreviewVideo() ||
-                      (KRGetInBroadcast1() && KRGetBroadcastStatus1());
+  const bool isBusy = PhoneVideoIsBesideSong() || gnCameraStatus == 1 || gnCameraStatus == 4 ||
+                      KRGetMoviePreviewVideo() || (KRGetInBroadcast1() && KRGetBroadcastStatus1());
   if (isBusy) KRDebugFunction(kLog, __LINE__, "the second video is busy\n");
   return isBusy;
 }
