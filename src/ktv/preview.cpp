@@ -52,14 +52,14 @@ void HideOnTv() {
                       : SetSecondTVWindow(137, 120, 310, 198, 0, 1, 0);
 }
 
-// The window opens when the picture has begun, unless another video has come by then.
-uint32_t ShowWhenBegun(const VideoPtr& video, KMRect place) {
-  const VideoId id = video->id;
+// A window opens when the picture has begun, unless another video has come by then.
+template <typename Show>
+uint32_t WhenBegun(VideoId video, int milliseconds, Show show) {
   StartJob("preview", [=](Worker& self) {
-    self.Wait(kUntilShown);
-    if (!self.Stopping() && hKtvVideo1.Id() == id) ShowPreview(place);
+    self.Wait(milliseconds);
+    if (!self.Stopping() && hKtvVideo1.Id() == video) show();
   });
-  return static_cast<uint32_t>(id);
+  return static_cast<uint32_t>(video);
 }
 
 template <typename Open>
@@ -70,7 +70,7 @@ uint32_t Preview(const KMRect& place, Open open) {
   HidePreview(place);
   if (VideoPtr playing = hKtvVideo1.Get()) {
     KRDebugFunction(kLog, __LINE__, "has playing\n");
-    return ShowWhenBegun(playing, place);
+    return WhenBegun(playing->id, kUntilShown, [=] { ShowPreview(place); });
   }
   if (SecondDecoderIsBusy()) return 0;
   VideoPtr video = open();
@@ -79,7 +79,7 @@ uint32_t Preview(const KMRect& place, Open open) {
     return 0;
   }
   hKtvVideo1.Put(video);
-  return ShowWhenBegun(video, place);
+  return WhenBegun(video->id, kUntilShown, [=] { ShowPreview(place); });
 }
 
 }  // namespace
@@ -111,10 +111,11 @@ int KRLoginVideo(const char* name) {
     return 0;
   }
   video->mVideoCycle = 0;
-  hKtvVideo1.Put(std::move(video));
-  SleepMs(kUntilPlaced);  // the old picture must not fill the TV
-  SetFirstTVWindow(0, 0, KROSDWIDTH, KROSDHEIGHT, 1, 1, 0);
-  SetSecondTVWindow(0, 0, KROSDWIDTH, KROSDHEIGHT, 1, 1, 0);
+  hKtvVideo1.Put(video);
+  WhenBegun(video->id, kUntilPlaced, [] {
+    SetFirstTVWindow(0, 0, KROSDWIDTH, KROSDHEIGHT, 1, 1, 0);
+    SetSecondTVWindow(0, 0, KROSDWIDTH, KROSDHEIGHT, 1, 1, 0);
+  });
   return 1;
 }
 

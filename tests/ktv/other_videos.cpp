@@ -12,6 +12,7 @@
 #include "ktv/confession.h"
 #include "ktv/live_camera.h"
 #include "ktv/media_paths.h"
+#include "ktv/medley.h"
 #include "ktv/network_video.h"
 #include "ktv/phone_messages.h"
 #include "ktv/preview.h"
@@ -33,10 +34,21 @@ Bytes Clip(double seconds, const char* format = "mp4") {
   return maker.Make();
 }
 
+// As many bytes a second as a real song.
+Bytes RichClip(const char* format, double seconds) {
+  SongMaker maker;
+  maker.format = format;
+  maker.seconds = seconds;
+  maker.tracks = 1;
+  maker.noise = true;
+  maker.bitRate = 6000000;
+  return maker.Make();
+}
+
 // Sends a clip to a multicast group, a little faster than it plays.
 class HallChannel {
  public:
-  HallChannel(const char* group, int port) : clip_(Make()), thread_([=, this] { Send(group, port); }) {}
+  HallChannel(const char* group, int port) : clip_(RichClip("mpegts", kSeconds)), thread_([=, this] { Send(group, port); }) {}
   ~HallChannel() {
     silent_ = true;
     thread_.join();
@@ -45,16 +57,6 @@ class HallChannel {
 
  private:
   static constexpr double kSeconds = 12;
-
-  static Bytes Make() {
-    SongMaker maker;
-    maker.format = "mpegts";
-    maker.seconds = kSeconds;
-    maker.tracks = 1;
-    maker.noise = true;
-    maker.bitRate = 6000000;
-    return maker.Make();
-  }
 
   void Send(const char* group, int port) const {
     constexpr size_t kDatagram = 7 * 188;
@@ -143,12 +145,7 @@ TEST_F(OtherVideos, ASmallVideoPlaysOnceBesideTheSong) {
 }
 
 TEST_F(OtherVideos, APhonesFilePlaysWhileItStillComesAndGivesTheQueueBack) {
-  SongMaker maker;
-  maker.format = "mpegts";
-  maker.seconds = 6;
-  maker.bitRate = 6000000;
-  maker.noise = true;
-  const Bytes clip = maker.Make();
+  const Bytes clip = RichClip("mpegts", 6);
   const size_t half = 2200000;
   ASSERT_GT(clip.size(), half + 500000);
   Download("party.ts", clip, 0, 100000);
@@ -261,6 +258,54 @@ TEST_F(OtherVideos, ARelayOfSportPlaysInPlaceOfTheSong) {
   // One that does not open gives the queue back too.
   EXPECT_EQ(KRKTVNetSportEventLiveTV("http://127.0.0.1:9/none"), 1);
   EXPECT_TRUE(Plays(3));
+}
+
+TEST_F(OtherVideos, AMedleyPlaysTheClimaxOfEachSong) {
+  DestroySongList();
+  KRKtvNextToNULL();
+  const auto song = std::make_shared<Bytes>(RichClip("vob", 20));
+  for (int id : {11, 12}) Offer(id, song);
+  std::vector<SongEntry> parts(2);
+  for (int i = 0; i < 2; ++i) {
+    parts[size_t(i)].dwSongID = uint32_t(i + 11);
+    parts[size_t(i)].szSongName = i ? "two" : "one";
+    parts[size_t(i)].btMediaGroup = 1;
+    parts[size_t(i)].ClimaxPt = {5000, 5500, 5600, 5800, 6500};  // from the 10th to the 13th second
+  }
+  Plat_SetSpeed(3);
+  ASSERT_EQ(QueueMedley(parts, "medley", "user"), 1);
+  Queue(3);
+  for (const char* name : {"one", "two"}) {
+    uint32_t first = 0, last = 0;
+    int loudest = 0, softest = 1 << 16;
+    EXPECT_TRUE(WaitFor(20, [&] { return CurrentMedleyPart().song == name && VideoTime() > 8000; })) << name;
+    first = VideoTime();
+    WaitFor(20, [&] {
+      const int now = ear_.Loudest(0.05);
+      loudest = std::max(loudest, now);
+      if (now > 0) softest = std::min(softest, now);
+      if (VideoTime() > last) last = VideoTime();
+      return CurrentMedleyPart().song != name || VideoTime() < first;
+    });
+    EXPECT_NEAR(first, 10500, 1500) << name;
+    EXPECT_NEAR(last, 17000, 2500) << name;  // the first two seconds after the jump do not count
+    EXPECT_GT(loudest, 3 * softest) << name;  // it fades
+  }
+  EXPECT_TRUE(Plays(3, 20));
+  EXPECT_NE(gnCurrentVideoPlayType, SONGPLAY_MEDLEY);
+}
+
+TEST_F(OtherVideos, AConfessionsSecondVideoLoops) {
+  OfferFile(ServerAddress(kDiskPath, "heart.mpg"), ShortSong());
+  ASSERT_TRUE(Plays(1));
+  Plat_SetSpeed(4);
+  EXPECT_EQ(KRKTVPlayConfessVideo(ServerAddress(kDiskPath, "heart.mpg").c_str(), "for you", SONGPLAY_CONFESS2), 1);
+  const VideoId video = hKtvVideo.Id();
+  EXPECT_FALSE(WaitFor(5, [&] { return hKtvVideo.Id() != video; }));
+  EXPECT_EQ(KRKTVPlayConfessVideo(ServerAddress(kDiskPath, "none.mpg").c_str(), "for you", SONGPLAY_CONFESS), 0);
+  EXPECT_FALSE(hKtvVideo);
+  std::optional<SongEntry> entry = GetPlayingMediaNode();
+  EXPECT_TRUE(entry && entry->szSongName == "for you");
 }
 
 // ---- What may interrupt what: "x" takes its place, "-" leaves all as it is.

@@ -39,6 +39,8 @@ class SongRoom : public Room {
  protected:
   SongRoom() {
     gBoxType = kMainBox;
+    KRKtvClearCallback();
+    KRKtvClearCommandCallback();
     KRSetMaxVol(99);
     gInitVol = 90;
     KR_VideoInit();

@@ -1,0 +1,74 @@
+// What phones order by room commands, up to the queue and the player's request.
+#include "app/phone_videos.h"
+
+#include <gtest/gtest.h>
+
+#include "app/window_proc.h"
+#include "device/box.h"
+#include "ktv/message_codes.h"
+#include "ktv/play_state.h"
+#include "ktv/song_list.h"
+#include "widget/messages.h"
+
+namespace ktv {
+namespace {
+
+class PhoneOrders : public testing::Test {
+ protected:
+  PhoneOrders() {
+    static int ready = KM_InitMsgQueue(&km_mg_msgs, 160);
+    EXPECT_TRUE(ready);
+    gBoxType = kMainBox;
+    gbKTVError = gnRoomStates = gnIsInCleanClient = 0;
+    gnADVideoPlayStates = 3;
+    DestroySongList();
+  }
+  ~PhoneOrders() override { DestroySongList(); }
+
+  static void Receive(int number, const std::string& text) {
+    WndProc(nullptr, RoomCommandMessage(number), reinterpret_cast<intptr_t>(strdup(text.c_str())), 0);
+  }
+  static SongEntry First() {
+    SongEntry song;
+    GetSongListAndMessage(0, 1, song);
+    return song;
+  }
+};
+
+TEST_F(PhoneOrders, AFilmGoesIntoTheQueueWithItsAddress) {
+  // "MvUrl" is "6@vsp://0/:/film.mpg"
+  Receive(1001, "1001: Param:{\"PlayMd\":1,\"SID\":77,\"SgNm\":\"电影院\",\"MvFlg\":22,"
+                "\"MvUrl\":\"NkB2c3A6Ly8wLzovZmlsbS5tcGc=\",\"MvTmLen\":5400,\"MvReTm\":7200}");
+  SongEntry film = First();
+  EXPECT_EQ(film.dwSongID, 77u);
+  EXPECT_EQ(film.szSongName, "电影院");
+  EXPECT_EQ(film.MvUrl, "6@vsp://0/:/film.mpg");
+  EXPECT_EQ(film.MvFlg, SONGPLAY_MOVIE);
+  EXPECT_EQ(film.MvReTm, 7200);
+}
+
+TEST_F(PhoneOrders, AMedleyKeepsItsPartsAndItsTitle) {
+  Receive(1002, "1002: Param:{\"ChuanShaoName\":\"我的串烧\",\"ChuanShaoUserID\":\"u1\",\"SongList\":["
+                "{\"SID\":1,\"SgNm\":\"one(HD)\",\"ClimaxPt\":[1,2,3,4,5,6,7]},{\"SID\":2,\"SgNm\":\"two\"}]}");
+  SongEntry medley = First();
+  EXPECT_EQ(medley.MvFlg, SONGPLAY_MEDLEY);
+  EXPECT_EQ(medley.dwSongID, 1u);
+  EXPECT_EQ(medley.MvUrl, "我的串烧");
+  EXPECT_EQ(medley.szSongName.substr(0, 7), "one+two");
+  EXPECT_EQ(medley.ClimaxPt[4], 5);
+  ASSERT_TRUE(medley.parts);
+  EXPECT_EQ(medley.parts->size(), 2u);
+}
+
+TEST_F(PhoneOrders, DamagedOrdersLeaveTheQueueAlone) {
+  const std::string broken[] = {"", "1001:", "1001: {", "1001: Param:{\"PlayMd\":9}", "1001: Param:[]"};
+  for (const std::string& text : broken) {
+    for (int number : {84, 85, 90, 1001, 1002}) Receive(number, text);
+  }
+  Receive(84, "84:Type:0:FileList:" + std::string(100000, '|') + ":ID");
+  Receive(85, "85:PicUrlList:" + std::string(100000, 'x'));
+  EXPECT_EQ(GetSongListTotalCount(1), 0);
+}
+
+}  // namespace
+}  // namespace ktv
