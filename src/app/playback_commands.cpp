@@ -165,7 +165,7 @@ void StartBroadcast(int channel) {
     KRKTVCloseBroadcast1();
   if (IsMainBox()) {
     if (GetVideoStatus() == 2) KRKtvPause();
-    KRKTVBroadcastTV(channel);
+    if (!KRKTVBroadcastTV(channel)) return;
   }
   KRSetInBroadcast(1);
   KRSetBroadcastStatus(1);

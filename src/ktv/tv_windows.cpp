@@ -15,6 +15,7 @@ namespace {
 struct Place {
   int x, y, width, height;
 };
+enum Order { kInFront = 0, kBehind = 1 };
 constexpr Place kSmallOn480 = {104, 56, 232, 178}, kSmall = {125, 120, 342, 262};
 
 const Place& SmallPlace() { return gnResolution <= 480 ? kSmallOn480 : kSmall; }
@@ -39,12 +40,12 @@ void PlaceTvWindows(WindowsFor what) {
       ShowLyrics(false, true);
       if (what == WindowsFor::kStart) break;
       Tell(gSongEvents.smallVideoStart, 1);
-      SetSecondTVWindow(small.x, small.y, small.width, small.height, 1, 1, 0);
+      SetSecondTVWindow(small.x, small.y, small.width, small.height, 1, kInFront, 0);
       break;
     case 3:
       ShowLyrics(true, false);
       Tell(gSongEvents.smallVideoStart, 1);
-      SetFirstTVWindow(small.x, small.y, small.width, small.height, 1, 1, 0);
+      SetFirstTVWindow(small.x, small.y, small.width, small.height, 1, kInFront, 0);
       break;
     default:
       gnIsTransLyricVisible = 1;
@@ -57,15 +58,15 @@ void PlaceTvWindowsForPhone(int netVideoType) {
   const int mode = GetLiveBroadcastShowType();
   if (mode > 0) {
     if (netVideoType == kPhoneVideos) Tell(gSongEvents.smallVideoStart, 0);
-    SetSecondTVWindow(0, 0, KROSDWIDTH, KROSDHEIGHT, 1, 0, 0);
-    SetFirstTVWindow(place.x, place.y, place.width, place.height, 1, 1, 0);
+    SetSecondTVWindow(0, 0, KROSDWIDTH, KROSDHEIGHT, 1, kBehind, 0);
+    SetFirstTVWindow(place.x, place.y, place.width, place.height, 1, kInFront, 0);
     if (mode < 3) {
       SetLiveBroadcastShowType(3);
       KM_SendNotifyMessage(nullptr, kMsgLiveShowType, 3, 0);
     }
   } else if (mode < 0 && netVideoType != kPhoneVideos) {
-    SetFirstTVWindow(0, 0, KROSDWIDTH, KROSDHEIGHT, 1, 0, 0);
-    SetSecondTVWindow(place.x, place.y, place.width, place.height, 1, 1, 0);
+    SetFirstTVWindow(0, 0, KROSDWIDTH, KROSDHEIGHT, 1, kBehind, 0);
+    SetSecondTVWindow(place.x, place.y, place.width, place.height, 1, kInFront, 0);
   }
 }
 

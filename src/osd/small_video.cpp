@@ -1,4 +1,4 @@
-// The frame around the small video window, with which the guests' own picture goes over the whole TV.
+// The frame around the small video window on the TV. The video behind it stays in sight.
 
 #include "osd/drawing.h"
 #include "osd/nodes.h"
@@ -11,12 +11,12 @@ namespace {
 KMRect Window() { return gnResolution <= 480 ? KMRect{104, 56, 232, 178} : KMRect{125, 120, 342, 262}; }
 
 MemoryDC Frame() {
-  constexpr uint32_t kBackground = 0xFF101828, kEdge = 0xFFFFD200;
+  constexpr uint32_t kEdge = 0xFFFFD200;
   constexpr int kEdgeWidth = 4;
   MemoryDC frame = NewOsdPicture(KROSDWIDTH, KROSDHEIGHT);
   if (!frame) return nullptr;
   const KMRect window = Window();
-  FillRoundedBox(frame.get(), {0, 0, KROSDWIDTH, KROSDHEIGHT}, 0, kBackground);
+  FillRoundedBox(frame.get(), {0, 0, KROSDWIDTH, KROSDHEIGHT}, 0, 0);
   FillRoundedBox(
       frame.get(),
       {window.x - kEdgeWidth, window.y - kEdgeWidth, window.w + 2 * kEdgeWidth, window.h + 2 * kEdgeWidth}, 0,
