@@ -6,6 +6,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <random>
 #include <thread>
 
 #include "ktv/broadcast.h"
@@ -410,6 +411,36 @@ TEST_F(Pairs, OnTheSecondDecoder) {
                "--xxx-",  // red packet
                "--xxxx",  // hall channel
            });
+}
+
+using OtherVideosThreads = Pairs;
+
+// Phones, pages and the venue all at once: nothing hangs, and the queue goes on in the end.
+TEST_F(OtherVideosThreads, GiveTheQueueBackAfterAnyMixture) {
+  void (*const acts[])() = {
+      [] { KRKtvNext(); },
+      [] { ShowNetVideo(kPhoneVideos, Files("clip.mp4")); },
+      [] { ShowNetVideo(kSmallVideo, Files("clip.mp4")); },
+      [] { ShowNetVideo(kRedPacketVideo, Files(ServerAddress(kUnifiedVideoPath, "red.mpg"))); },
+      [] { ClosePreview(OpenPreview(ServerAddress(kDiskPath, "a.mpg").c_str(), kPreviewPlace)); },
+      [] { KRLoginVideo("login.mpg"); },
+      [] { KRKTVBroadcastTV(1); },
+      [] { KRKTVCloseBroadcast(), KRKtvNext(); },
+      [] { KRKtvPause(); },
+  };
+  auto guest = [&](unsigned seed) {
+    std::mt19937 random(seed);
+    for (int i = 0; i < 40; ++i) {
+      acts[random() % std::size(acts)]();
+      SleepMs(int(random() % 30));
+    }
+  };
+  std::thread other(guest, 1);
+  guest(2);
+  other.join();
+  SleepMs(600);  // a "next" right after a video's own end means that video
+  KRKtvNext();
+  EXPECT_TRUE(WaitFor(5, [] { return Playing() != 0 && VideoTime() != 0; }));
 }
 
 }  // namespace
