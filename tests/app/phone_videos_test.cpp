@@ -23,7 +23,13 @@ class PhoneOrders : public testing::Test {
     gnADVideoPlayStates = 3;
     DestroySongList();
   }
-  ~PhoneOrders() override { DestroySongList(); }
+  ~PhoneOrders() override {
+    DestroySongList();
+    gnCurrentVideoPlayType = nPlayingVideoType = 0;
+    for (KMMsg m; KM_PeekMessage(&m, nullptr);) {
+      if (m.code == WM_DRAW_MESSAGEBOX) free(reinterpret_cast<void*>(m.wParam));
+    }
+  }
 
   static void Receive(int number, const std::string& text) {
     WndProc(nullptr, RoomCommandMessage(number), reinterpret_cast<intptr_t>(strdup(text.c_str())), 0);
