@@ -90,6 +90,7 @@ void CloseNetVideo(bool onlyOnMainDecoder) {
   VideoPtr video = gKtvNetVideo.video.Get();
   if (!video || (onlyOnMainDecoder && video->mVideoIndex != kMainDecoder)) return;
   KRKtvNetVideoDestroy(gKtvNetVideo.video.Take(video->id));
+  gKtvNetVideo.nType = kNoNetVideo;
 }
 
 // True: the main video was a broadcast and is closed already.
@@ -285,6 +286,7 @@ int KRKtvNextToNULL() {
     CloseMainVideo(ClosingFor::kSong);
     if (isEmergency || gKtvNetVideo.nType != kPhoneLive) CloseNetVideo(false);
     if (isEmergency) PlayEmergencyVideo();
+    gLastOwnEnd = -kSameMoment;  // a "next" from now on means what comes now
   }
   if (isEmergency) STBSendInfo(1, 0);
   return 1;

@@ -107,19 +107,7 @@ bool Show(int type) {
   return true;
 }
 
-}  // namespace
-
-void ShowNetVideo(NetVideoType type, MobilePicMsg files) {
-  {
-    LockGuard engine(gKtv.mKtvLock);
-    gMobileMovieMsg = std::move(files);
-    gKtvNetVideo.nType = type;
-  }
-  KRKtvNextNet();
-}
-
-void KRKtvNextNet() {
-  const int type = gKtvNetVideo.nType;
+void ShowUnlessRefused(int type) {
   bool shown = false;
   if (gKtv.mEmergency) {
     KRKtvNext();
@@ -133,6 +121,18 @@ void KRKtvNextNet() {
   gnPhoneMsgPlayStatus &= ~kPhoneVideoBit;
   gKtvNetVideo.nType = gKtvNetVideo.video ? gShownType.load() : int(kNoNetVideo);
 }
+
+}  // namespace
+
+void ShowNetVideo(NetVideoType type, MobilePicMsg files) {
+  {
+    LockGuard engine(gKtv.mKtvLock);
+    gMobileMovieMsg = std::move(files);
+  }
+  ShowUnlessRefused(type);
+}
+
+void KRKtvNextNet() { ShowUnlessRefused(gKtvNetVideo.nType); }
 
 bool TakeEndedNetVideo(VideoId video) {
   if (!gKtvNetVideo.video.Take(video)) return false;
