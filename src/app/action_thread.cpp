@@ -33,8 +33,8 @@ void Act(int action, Worker& self);
 void ShowCodeAfterNextSong(Worker& self) {
   KRStopWxcodeShow();
   int64_t end = MonotonicMs() + kQuietMs;
-  while (MonotonicMs() < end) {
-    int action = WaitForAction(int(end - MonotonicMs()));
+  for (int64_t left = kQuietMs; left > 0; left = end - MonotonicMs()) {
+    int action = WaitForAction(int(left));
     if (self.Stopping()) return;
     if (action == kNextSongBegins) {
       end = MonotonicMs() + kQuietMs;
