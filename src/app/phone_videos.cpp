@@ -25,11 +25,14 @@
 #include "ktv/play_state.h"
 #include "ktv/playlist.h"
 #include "ktv/query.h"
+#include "ktv/second_video.h"
 #include "ktv/song_forms.h"
 #include "ktv/song_lookup.h"
 #include "osd/phone_pictures.h"
+#include "ui/refresh.h"
 #include "ui/small_window.h"
 #include "widget/messages.h"
+#include "widget/open_windows.h"
 
 namespace ktv {
 
@@ -37,7 +40,7 @@ namespace {
 
 constexpr char kLog[] = "app/phone_videos";
 constexpr int kListNotice = 1;
-constexpr int kRefused = 0;  // a message box with a cross
+constexpr int kRefused = 0;          // a message box with a cross
 constexpr size_t kNumberLength = 3;  // "90:"
 enum PhoneFiles { kVideoFiles = 0, kPictureFiles = 1 };
 enum FilmOrder { kPlayNow = 1, kQueue = 2 };
@@ -69,7 +72,9 @@ Json JsonIn(intptr_t text) {
   return object;
 }
 
-void ShowMessage(const char* text, int button) { KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, reinterpret_cast<intptr_t>(strdup(text)), button); }
+void ShowMessage(const char* text, int button) {
+  KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, reinterpret_cast<intptr_t>(strdup(text)), button);
+}
 
 void RefreshQueue() { KM_SendNotifyMessage(nullptr, WM_REDRAWSELECTVIEW, 0, 0); }
 
@@ -122,7 +127,8 @@ void ShowPhoneFiles(intptr_t text, intptr_t) {
   files.nFileCount = CountFiles(files.files);
   const int type = atoi(Field(fields, "Type:", ":", 12).c_str());
   if (files.files.empty()) return;
-  if (type == kVideoFiles && gKtvNetVideo.nType != kRedPacketVideo) ShowNetVideo(kPhoneVideos, std::move(files));
+  if (type == kVideoFiles && gKtvNetVideo.nType != kRedPacketVideo)
+    ShowNetVideo(kPhoneVideos, std::move(files));
   if (type == kPictureFiles) ShowPhonePictures(std::move(files));
 }
 
@@ -161,8 +167,8 @@ namespace {
 // What the film service tells of one film. False: `fault` says why it cannot be played.
 bool AskForFilm(int id, SongEntry& film, std::string& fault) {
   const std::string question = CommandText(
-      "GetMovieDetailInfo_NewVersion roomip:%s MovieId:%d stb_type:%d libraryid:%d szSMuuID:%s\r\n\r\n", m_szMyIP, id, 0,
-      0, "");
+      "GetMovieDetailInfo_NewVersion roomip:%s MovieId:%d stb_type:%d libraryid:%d szSMuuID:%s\r\n\r\n",
+      m_szMyIP, id, 0, 0, "");
   const Json reply = Json::Parse(QueryJson(Ask::kCloudSongs, question).text);
   const JsonValue found = reply["list"][0];
   if (reply["code"].Int() != 200 || !found) {
@@ -244,6 +250,16 @@ void TakeMedley(intptr_t text, intptr_t) {
   if (!QueueMedley(std::move(parts), title, user)) KRDebugFunction(kLog, __LINE__, "a medley without songs");
   RefreshQueue();
   STBSendInfo(kListNotice, 0);
+}
+
+// ---- A second video
+
+void MakeRoomForSecondVideo(intptr_t netVideoType, intptr_t video) {
+  constexpr uint32_t kPreviews[] = {0x0F0A0000, 0x0F110000, 0x0F35000A};  // pop-ups that use the same decoder
+  if (std::count(std::begin(kPreviews), std::end(kPreviews), gTopMenuID.load())) ClosePopUps();
+  RefreshSelectedSongs();
+  RefreshPlaybackBar();
+  SetSecondVideoSound(static_cast<int>(netVideoType), static_cast<VideoId>(video));  // closing them mutes it
 }
 
 }  // namespace ktv

@@ -16,7 +16,6 @@
 #include "device/log.h"
 #include "ktv/message_codes.h"
 #include "ktv/room_commands.h"
-#include "ktv/second_video.h"
 #include "widget/open_windows.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
@@ -49,10 +48,6 @@ void RemoveReceiver(intptr_t text, intptr_t) {
   if (const char* fields = text ? strchr(reinterpret_cast<const char*>(text), ':') : nullptr) {
     RemoveNoticeReceiver(fields);
   }
-}
-
-void SecondVideoOpened(intptr_t type, intptr_t video) {
-  SetSecondVideoSound(static_cast<int>(type), static_cast<VideoId>(video));
 }
 
 void RunCall(intptr_t wParam, intptr_t) {
@@ -167,7 +162,7 @@ constexpr MessageRow kMessages[] = {
     {WM_CURRENTVIDEOPLAYTYPE, kRoomText, nullptr},
     {WM_CURRENTAUDIOPLAYTYPEBYTCP, kRoomText, nullptr},
     {kMsgTuneChanged, kNumbers, ShowTuneAgain},
-    {kMsgSecondVideoOpened, kNumbers, SecondVideoOpened},
+    {kMsgSecondVideoOpened, kNumbers, MakeRoomForSecondVideo},
     {kMsgSceneSoundEnded, kNumbers, nullptr},
     {kMsgLiveShowType, kNumbers, nullptr},
     {kMsgCall, kCall, RunCall},

@@ -121,12 +121,14 @@ void EndedBroadcast1(VideoId video) {
 
 int KRKTVNetSportEventLiveTV(const char* address) {
   LockGuard engine(gKtv.mKtvLock);
-  if (!address || KRGetBroadcastStatus() || KRGetNetSportEventLiveStatus() || nPlayingVideoType == PLAYING_NONE) {
+  if (!address || KRGetBroadcastStatus() || KRGetNetSportEventLiveStatus() ||
+      nPlayingVideoType == PLAYING_NONE) {
     KRDebugFunction(kLog, __LINE__, "no relay of live sport now");
     return 0;
   }
   CloseMain();
-  const int playing = Begin(hKtvVideo, KRKtvNetSportLiveVideoCreate(address), nPlayingVideoType, PLAYING_SPORT);
+  const int playing =
+      Begin(hKtvVideo, KRKtvNetSportLiveVideoCreate(address), nPlayingVideoType, PLAYING_SPORT);
   KRKtvRunCallback();
   return playing;
 }

@@ -41,7 +41,8 @@ Channel gMain, gSecond;
 int ChooseOwn(Channel& channel, int number) {
   if (channel.number == number) return 0;
   if (number == kCommonGroup) {
-    KRDebugFunction(kLog, __LINE__, &channel == &gMain ? "gCurrentPingDaoID == 2" : "gCurrentPingDaoID1 == 2");
+    KRDebugFunction(kLog, __LINE__,
+                    &channel == &gMain ? "gCurrentPingDaoID == 2" : "gCurrentPingDaoID1 == 2");
   }
   channel.number = number;
   if (number >= 0 && number <= kCommonGroup) channel.group = kOwnGroups[number];
@@ -53,8 +54,8 @@ int ChooseConfigured(Channel& channel, int number) {
   const size_t entry = static_cast<size_t>(number) - 1;
   if (channel.number == number || (!gpBroadcast.empty() && entry >= gpBroadcast.size())) return 0;
   channel.number = number;
-  channel.group =
-      gpBroadcast.empty() ? kOwnGroups[kCommonGroup] : Group{gpBroadcast[entry].ip, atoi(gpBroadcast[entry].port)};
+  channel.group = gpBroadcast.empty() ? kOwnGroups[kCommonGroup]
+                                      : Group{gpBroadcast[entry].ip, atoi(gpBroadcast[entry].port)};
   return number;
 }
 

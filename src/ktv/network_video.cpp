@@ -89,9 +89,10 @@ class PhoneVideo {
   }
 
  private:
-  // Enough of the file, or all of it.
+  // Enough of the file, or all of it. A stream has no size to wait for.
   bool HasCome() const {
     const char* name = video_->mVideoAddress.c_str();
+    if (*name != '/' && !video_->mVideoAddress.starts_with("http://")) return true;
     for (int64_t end = MonotonicMs() + kDownloadPatience; MonotonicMs() < end;) {
       FileHandle file(KRFileOpen(name));
       if (!file) {
@@ -222,7 +223,9 @@ std::string NextFile(MobilePicMsg& message, int type, int& size) {
 }  // namespace
 
 std::string PhoneVideoAddress(const std::string& name) {
-  if (name.find("://") != std::string::npos && !name.starts_with("file:")) return name;  // the board knows which
+  if (name.starts_with("mms://")) return "mmsh" + name.substr(3);
+  if (name.find("://") != std::string::npos && !name.starts_with("file:"))
+    return name;  // the board knows which
   namespace fs = std::filesystem;
   std::error_code fault;
   const fs::path folder = fs::weakly_canonical(kDownloadFolder, fault);

@@ -37,7 +37,8 @@ namespace {
 
 constexpr char kLog[] = "ktv/ktv";
 constexpr char kMusicCheck[] = "/musics/check?bzno=", kMusicFolder[] = "/BzMusic/";
-constexpr char kMusicService[] = "musicservice", kMusicStore[] = "musicstore";  // hosts, in the box's settings
+constexpr char kMusicService[] = "musicservice",
+               kMusicStore[] = "musicstore";  // hosts, in the box's settings
 constexpr size_t kLongestSerial = 7;
 
 SharedInt gShownType{kNoNetVideo};  // of the video in gKtvNetVideo
@@ -184,7 +185,8 @@ bool ReadWhole(const std::string& address, std::string& text) {
   text.resize(static_cast<size_t>(std::max(KRFileLength(file.get()), 0)));
   for (size_t at = 0; at < text.size();) {
     int got = 0;
-    if (!KRFileRead(file.get(), &text[at], static_cast<int>(text.size() - at), &got) || got <= 0) return false;
+    if (!KRFileRead(file.get(), &text[at], static_cast<int>(text.size() - at), &got) || got <= 0)
+      return false;
     at += static_cast<size_t>(got);
   }
   return true;
@@ -207,7 +209,8 @@ int KRGetMp3Info(const char* serial) {
   }
   gMp3Info.name = song["BzCaption"].Text();
   gMp3Info.singer = song["BzSingerName1"].Text();
-  gMp3Info.url = ReadSetting(kDecoderSettings, kMusicStore).value_or("") + kMusicFolder + song["BzPath"].Text();
+  gMp3Info.url =
+      ReadSetting(kDecoderSettings, kMusicStore).value_or("") + kMusicFolder + song["BzPath"].Text();
   gMp3Info.lyricUrl.clear();
   if (song["lyrictype"].Int() != 1 && gMp3Info.url.size() > 3)
     gMp3Info.lyricUrl = gMp3Info.url.substr(0, gMp3Info.url.size() - 3) + "tsl";

@@ -23,7 +23,7 @@ struct NetVideo {
 };
 extern NetVideo gKtvNetVideo;
 
-constexpr int kPhoneVideoBit = 0x10;    // of gnPhoneMsgPlayStatus: a small video is shown
+constexpr int kPhoneVideoBit = 0x10;   // of gnPhoneMsgPlayStatus: a small video is shown
 extern EventObject* gpRedPacketEvent;  // a red packet waits, or its video has ended
 
 // Shows the files, whatever plays, unless that may not be interrupted.

@@ -210,7 +210,8 @@ VideoPtr KRKtvBeginVideoShow(int mode) {
   if (hKtvVideo && GetVideoStatus() == 2) KR_Video1Resume();
   KRKtvVideoDestroy(hKtvVideo.Take());
   if (mode == 1)
-    hKtvVideo.Put(KRKtvVideoCreate(ServerAddress(kSongPath, "beginvideo.mpg").c_str(), 0, 0, nullptr, nullptr, 0));
+    hKtvVideo.Put(
+        KRKtvVideoCreate(ServerAddress(kSongPath, "beginvideo.mpg").c_str(), 0, 0, nullptr, nullptr, 0));
   return hKtvVideo.Get();
 }
 
@@ -233,7 +234,8 @@ int ParseBillShareJsonString(char** text) {
   }
   if (reply["code"].Int() != 200) return 0;
   std::string money = reply["money"].Text();
-  if (const size_t point = money.find('.'); point != std::string::npos) money.resize(std::min(money.size(), point + 3));
+  if (const size_t point = money.find('.'); point != std::string::npos)
+    money.resize(std::min(money.size(), point + 3));
   auto* bill = static_cast<BillShare*>(calloc(1, sizeof(BillShare)));
   gbk::Copy(bill->money, money);
   gbk::Copy(bill->city, reply["city"].Text());

@@ -16,8 +16,9 @@ void ClosePreview(uint32_t handle);  // only the one that is meant; 0: whatever 
 void ShowPreview(const KMRect& place);
 void HidePreview(const KMRect& place);
 
-int KRLoginVideo(const char* name);  // once over the whole TV; 0: the second decoder is busy, or no such video
-int CheckSecondVideo();              // 1: the second decoder shows a preview or a broadcast
+int KRLoginVideo(
+    const char* name);   // once over the whole TV; 0: the second decoder is busy, or no such video
+int CheckSecondVideo();  // 1: the second decoder shows a preview or a broadcast
 int GetCurrentVideoIndex(const VideoPtr& video);
 int GetKtvPlayStatus();  // 0 stopped, 1 playing, 2 paused
 

@@ -14,8 +14,8 @@ VideoPtr KRKtvSecondVideoCreateNotCycle(const char* url);  // shown once
 void KRKtvVideoDestroy1(VideoPtr video);                   // one that was taken out of its place
 int KRKtvVideoJump1Command(const VideoPtr& video, int offset);
 
-// For the handler of kMsgSecondVideoOpened, with its two values: closing the pop-ups that stand in the video's
-// way mutes the second decoder, so the handler calls this last.
+// For the handler of kMsgSecondVideoOpened, with its two values: closing the pop-ups that stand in the
+// video's way mutes the second decoder, so the handler calls this last.
 void SetSecondVideoSound(int netVideoType, VideoId video);
 
 void EndPreview();  // with the engine lock held, before something else opens there

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int64_t kOpeningTime = 5000000;  // microseconds that opening may take
 constexpr double kGrowingTime = 10;        // a file that has not grown for so many seconds is whole
-constexpr char kRemoteProtocols[] = "http,https,tls,rtsp,rtmp,rtp,udp,tcp";  // https needs tls
+constexpr char kRemoteProtocols[] = "http,https,tls,rtsp,rtmp,mmsh,rtp,udp,tcp";  // https needs tls
 
 // Content that names further sources (playlists and the like) finds no protocol that opens them.
 constexpr char kNoProtocol[] = "none";
@@ -118,7 +118,7 @@ AVFormatContext* ContextOf(ByteSource& source, int portion) {
 }
 
 bool IsAllowed(const std::string& address) {
-  constexpr const char* kSchemes[] = {"http", "https", "rtsp", "rtmp", "rtp", "udp", "tcp"};
+  constexpr const char* kSchemes[] = {"http", "https", "rtsp", "rtmp", "mmsh", "rtp", "udp", "tcp"};
   std::string scheme = address.substr(0, address.find("://"));
   return std::find(std::begin(kSchemes), std::end(kSchemes), scheme) != std::end(kSchemes);
 }

@@ -43,8 +43,9 @@ class PhoneOrders : public testing::Test {
 
 TEST_F(PhoneOrders, AFilmGoesIntoTheQueueWithItsAddress) {
   // "MvUrl" is "6@vsp://0/:/film.mpg"
-  Receive(1001, "1001: Param:{\"PlayMd\":1,\"SID\":77,\"SgNm\":\"电影院\",\"MvFlg\":22,"
-                "\"MvUrl\":\"NkB2c3A6Ly8wLzovZmlsbS5tcGc=\",\"MvTmLen\":5400,\"MvReTm\":7200}");
+  Receive(1001,
+          "1001: Param:{\"PlayMd\":1,\"SID\":77,\"SgNm\":\"电影院\",\"MvFlg\":22,"
+          "\"MvUrl\":\"NkB2c3A6Ly8wLzovZmlsbS5tcGc=\",\"MvTmLen\":5400,\"MvReTm\":7200}");
   SongEntry film = First();
   EXPECT_EQ(film.dwSongID, 77u);
   EXPECT_EQ(film.szSongName, "电影院");
@@ -54,8 +55,9 @@ TEST_F(PhoneOrders, AFilmGoesIntoTheQueueWithItsAddress) {
 }
 
 TEST_F(PhoneOrders, AMedleyKeepsItsPartsAndItsTitle) {
-  Receive(1002, "1002: Param:{\"ChuanShaoName\":\"我的串烧\",\"ChuanShaoUserID\":\"u1\",\"SongList\":["
-                "{\"SID\":1,\"SgNm\":\"one(HD)\",\"ClimaxPt\":[1,2,3,4,5,6,7]},{\"SID\":2,\"SgNm\":\"two\"}]}");
+  Receive(1002,
+          "1002: Param:{\"ChuanShaoName\":\"我的串烧\",\"ChuanShaoUserID\":\"u1\",\"SongList\":["
+          "{\"SID\":1,\"SgNm\":\"one(HD)\",\"ClimaxPt\":[1,2,3,4,5,6,7]},{\"SID\":2,\"SgNm\":\"two\"}]}");
   SongEntry medley = First();
   EXPECT_EQ(medley.MvFlg, SONGPLAY_MEDLEY);
   EXPECT_EQ(medley.dwSongID, 1u);

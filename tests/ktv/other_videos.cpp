@@ -49,7 +49,8 @@ Bytes RichClip(const char* format, double seconds) {
 // Sends a clip to a multicast group, a little faster than it plays.
 class HallChannel {
  public:
-  HallChannel(const char* group, int port) : clip_(RichClip("mpegts", kSeconds)), thread_([=, this] { Send(group, port); }) {}
+  HallChannel(const char* group, int port)
+      : clip_(RichClip("mpegts", kSeconds)), thread_([=, this] { Send(group, port); }) {}
   ~HallChannel() {
     silent_ = true;
     thread_.join();
@@ -67,7 +68,8 @@ class HallChannel {
     setsockopt(fd, IPPROTO_IP, IP_MULTICAST_IF, &card, sizeof card);
     sockaddr_in to = {AF_INET, htons(uint16_t(port)), {inet_addr(group)}, {}};
     for (size_t at = 0; !silent_ && at < clip_.size(); at += kDatagram) {
-      sendto(fd, &clip_[at], std::min(kDatagram, clip_.size() - at), 0, reinterpret_cast<sockaddr*>(&to), sizeof to);
+      sendto(fd, &clip_[at], std::min(kDatagram, clip_.size() - at), 0, reinterpret_cast<sockaddr*>(&to),
+             sizeof to);
       const double due = kSeconds * double(at) / double(clip_.size()) / 1.2;
       std::this_thread::sleep_until(begin + std::chrono::duration<double>(due));
     }
@@ -106,10 +108,13 @@ class OtherVideos : public SongRoom {
     std::filesystem::remove_all(kDownloadFolder);
   }
 
-  void OfferFile(const std::string& url, std::shared_ptr<const Bytes> file) { first_.files[url.substr(7)] = file; }
+  void OfferFile(const std::string& url, std::shared_ptr<const Bytes> file) {
+    first_.files[url.substr(7)] = file;
+  }
   static void Download(const std::string& name, const Bytes& bytes, size_t from = 0, size_t to = SIZE_MAX) {
     std::ofstream file(kDownloadFolder + name, std::ios::binary | std::ios::app);
-    file.write(reinterpret_cast<const char*>(&bytes[from]), std::streamsize(std::min(to, bytes.size()) - from));
+    file.write(reinterpret_cast<const char*>(&bytes[from]),
+               std::streamsize(std::min(to, bytes.size()) - from));
   }
   static MobilePicMsg Files(const std::string& names, std::vector<int32_t> sizes = {}) {
     MobilePicMsg files;
@@ -171,13 +176,19 @@ TEST_F(OtherVideos, PhonesNameOnlyNetworkAddressesAndDownloadedFiles) {
     std::string name, address;
   };
   const Case cases[] = {
-      {"own.mp4", own},       {own, own},
+      {"own.mp4", own},
+      {own, own},
       {"http://10.10.1.1/a.mp4", "http://10.10.1.1/a.mp4"},
       {"rtmp://10.10.1.1/live/1", "rtmp://10.10.1.1/live/1"},
-      {"/etc/passwd", ""},    {"../../../etc/passwd", ""},
-      {"link", ""},           {"file:///etc/passwd", ""},
-      {"concat:/etc/passwd", ""}, {"subfile,,start,0,end,0,,:/etc/passwd", ""},
-      {"/dev/event0", ""},    {".", ""},
+      {"mms://10.10.1.1/live", "mmsh://10.10.1.1/live"},
+      {"/etc/passwd", ""},
+      {"../../../etc/passwd", ""},
+      {"link", ""},
+      {"file:///etc/passwd", ""},
+      {"concat:/etc/passwd", ""},
+      {"subfile,,start,0,end,0,,:/etc/passwd", ""},
+      {"/dev/event0", ""},
+      {".", ""},
   };
   for (const Case& c : cases) EXPECT_EQ(PhoneVideoAddress(c.name), c.address) << c.name;
 }
@@ -195,7 +206,8 @@ TEST_F(OtherVideos, APreviewLoopsBesideTheSongUntilItIsClosed) {
   EXPECT_EQ(window.w, kPreviewPlace.w);
   auto asked = [&] {
     int count = 0;
-    for (const std::string& request : first_.Requests()) count += request.find("trailer") != std::string::npos;
+    for (const std::string& request : first_.Requests())
+      count += request.find("trailer") != std::string::npos;
     return count;
   };
   EXPECT_TRUE(Eventually([&] { return asked() >= 3; }));
@@ -289,7 +301,7 @@ TEST_F(OtherVideos, AMedleyPlaysTheClimaxOfEachSong) {
       return CurrentMedleyPart().song != name || VideoTime() < first;
     });
     EXPECT_NEAR(first, 10500, 1500) << name;
-    EXPECT_NEAR(last, 17000, 2500) << name;  // the first two seconds after the jump do not count
+    EXPECT_NEAR(last, 17000, 2500) << name;   // the first two seconds after the jump do not count
     EXPECT_GT(loudest, 3 * softest) << name;  // it fades
   }
   EXPECT_TRUE(Plays(3, 20));
@@ -300,10 +312,12 @@ TEST_F(OtherVideos, AConfessionsSecondVideoLoops) {
   OfferFile(ServerAddress(kDiskPath, "heart.mpg"), ShortSong());
   ASSERT_TRUE(Plays(1));
   Plat_SetSpeed(4);
-  EXPECT_EQ(KRKTVPlayConfessVideo(ServerAddress(kDiskPath, "heart.mpg").c_str(), "for you", SONGPLAY_CONFESS2), 1);
+  EXPECT_EQ(
+      KRKTVPlayConfessVideo(ServerAddress(kDiskPath, "heart.mpg").c_str(), "for you", SONGPLAY_CONFESS2), 1);
   const VideoId video = hKtvVideo.Id();
   EXPECT_FALSE(WaitFor(5, [&] { return hKtvVideo.Id() != video; }));
-  EXPECT_EQ(KRKTVPlayConfessVideo(ServerAddress(kDiskPath, "none.mpg").c_str(), "for you", SONGPLAY_CONFESS), 0);
+  EXPECT_EQ(KRKTVPlayConfessVideo(ServerAddress(kDiskPath, "none.mpg").c_str(), "for you", SONGPLAY_CONFESS),
+            0);
   EXPECT_FALSE(hKtvVideo);
   std::optional<SongEntry> entry = GetPlayingMediaNode();
   EXPECT_TRUE(entry && entry->szSongName == "for you");
