@@ -85,7 +85,7 @@ TEST_F(Services, TheRoomsCodesCanBeRead) {
   EXPECT_EQ(ReadCode(gQRBindDcInfo_st[1].pictures[0]), "http://alipay.test/R100520");
   EXPECT_FALSE(IsCodeMissing());
 
-  const char text[] = "a\"b\\c 唱歌?x=1&y=2";
+  const char text[] = "a\"b\\c 100% #1??唱歌?x=1&y=2";
   CodePicture any{MemoryDC(GetQRCodeDCByStr(text, 200, 200)), 200, 200};
   EXPECT_EQ(ReadCode(any), gbk::ToUtf8(text).value());
 }
@@ -118,6 +118,23 @@ TEST_F(Services, PagesGetTheirInformation) {
   EXPECT_EQ(gpRedPackList->sender.nickname, "小李");
   GetRedPacketQRCode();
   EXPECT_EQ(gRedPacketSmallCode.width, 138);
+}
+
+TEST_F(Services, ANewModuleListWaitsForTheFirstPage) {
+  GetNewModuleListInfo();
+  ASSERT_EQ(gOnlineModules.list.size(), 2u);
+  EXPECT_EQ(gOnlineModules.list[0].szModuleName, "生日派对");
+  EXPECT_TRUE(gOnlineModules.pictures[0]);
+  EXPECT_FALSE(gOnlineModules.backgrounds[0]);
+  EXPECT_FALSE(gOnlineModules.pictures[1]) << "the server lacks it";
+  EXPECT_EQ(CheckModuleIsOnline(902), 1);
+  EXPECT_EQ(CheckModuleIsOnline(903), 0);
+  GetNewModuleListInfo();
+  EXPECT_TRUE(gOnlineModulesUpdate.list.empty()) << "nothing is new";
+  gOnlineModules.list[1].szModuleBGpic = "http://10.10.1.1/old.png";
+  GetNewModuleListInfo();
+  EXPECT_EQ(gOnlineModulesUpdate.list.size(), 2u);
+  EXPECT_EQ(gOnlineModules.list[1].szModuleBGpic, "http://10.10.1.1/old.png");
 }
 
 TEST_F(Services, TheTalentShowHasItsCode) {

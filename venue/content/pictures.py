@@ -13,6 +13,7 @@ PICTURES = {
     "modules/software/wechat2.png": ((150, 150), "扫码", "#20a020"),
     "modules/software/alipay.png": ((96, 96), "支", "#2060c0"),
     "modules/software/alipay2.png": ((150, 150), "扫码", "#2060c0"),
+    "modules/online_h/birthday.png": ((300, 200), "生日派对", "#c05080"),
     "weather/cloudy.png": ((64, 64), "云", "#6080a0"),
     "redpacket/code.png": ((138, 138), "红包", "#c02020"),
     "talentshow/show.png": ((300, 200), "歌手大赛", "#703090"),
