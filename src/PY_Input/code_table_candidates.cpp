@@ -109,6 +109,7 @@ KeyResult TableGetFHCandWords(int mode) {
   messageDown.clear();
   int onPage = iMaxCandWord;
   if (mode == kNewSearch) {
+    tableCandWord.Clear();
     iCandPageCount = (int(fh.size()) + onPage - 1) / onPage - 1;
     iCurrentCandPage = 0;
   } else {

@@ -77,7 +77,7 @@ KeyResult AfterTyping(char key, const TableCandidate& before, KeyResult result) 
   }
   if (definition.nAutoCommit && typed >= definition.nAutoCommit) {
     if (iCandWordCount != 1) return result;
-    const TableCandidate& only = tableCandWord.page[0];
+    const TableCandidate only = tableCandWord.page.empty() ? TableCandidate() : tableCandWord.page[0];
     if ((only.phrase && definition.nPromoteAfter) || (only.record && only.record->bPinyinCode)) return result;
     TableGetCandWord(0, strStringGet);
     iCandWordCount = 0;

@@ -58,7 +58,8 @@ struct Pages {
       page.clear();
       ++current;
     } else {
-      if (current == 0) return KEYRESULT_DO_NOTHING;
+      // The numbers may be those of another list, whose input was given up.
+      if (current == 0 || earlier.empty()) return KEYRESULT_DO_NOTHING;
       Mark(false);
       page = std::move(earlier.back());
       earlier.pop_back();

@@ -1,4 +1,6 @@
 // The code-table input method, and the small tables beside all input methods.
+#include <random>
+
 #include "PY_Input/characters.h"
 #include "PY_Input/code_table.h"
 #include "PY_Input/files.h"
@@ -112,6 +114,29 @@ TEST_F(CodeTable, FindsWordsByTheirCodes) {
   for (const auto& one : kCases) {
     Settings(one.settings);
     EXPECT_EQ(Show(one.keys), Utf8(one.shown)) << one.settings;
+  }
+}
+
+// Words, symbols and pinyin look-ups take turns on one page.
+TEST_F(CodeTable, AnyKeyMayFollowAnyOther) {
+  Write("words", Utf8("啊 9 a\n阿 8 a\n把 7 ba\n才 6 cai\n"));
+  std::string config = Read("config");
+  std::filesystem::remove(folder_ + "config");
+  MakeDictionary(folder_ + "words");
+  Write("config", config);
+  Write("signs", "★ ☆ ○ ● ◇ ◆ □");
+  for (int round = 0; round < 6; ++round) {
+    std::string number = std::to_string(round % 3);
+    Settings("拼音=1\n拼音键=d\n符号=zz\n符号文件=signs\n自动上屏=" + number + "\n空码自动上屏=" + number +
+             "\n");
+    Start([&] {
+      std::mt19937 random(round);
+      for (int i = 0; i < 5000; ++i) {
+        ProcessKey("aabbccdzzzz---===12 \b\x1b"[random() % 23], 0, 1);
+        if (i % 20 == 0) PYSetCandWordSContext(1, 1, 3);  // the strip showed fewer words
+      }
+      return std::string();
+    });
   }
 }
 
