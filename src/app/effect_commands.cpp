@@ -36,7 +36,7 @@ constexpr char kLog[] = "app/effect_commands";
 // ---- Scene sounds and cheers
 
 constexpr int kSampleSound = 1, kVoiceChat = 3, kSoundSong = 4;  // audio play types
-constexpr int kPlaying = 1;                                     // of the video
+constexpr int kPlaying = 1;                                      // of the video
 
 // Scene sounds come from the venue's server, each in two recordings.
 void NameSceneSound(int type) {
@@ -83,7 +83,8 @@ void PlaySceneSound(intptr_t text, intptr_t) {
   int type = 0;
   if (last && now - *last <= kRest) return;
   last = now;
-  if (gBoxType != kMainBox || EndsOpeningVideos() || !ReadField(CommandFields(text), "HunYinType:", type)) return;
+  if (gBoxType != kMainBox || EndsOpeningVideos() || !ReadField(CommandFields(text), "HunYinType:", type))
+    return;
   type < kCheers ? StartCheer(type) : StartSceneSound(type);
   RestartPlaybackBar();
 }
@@ -96,7 +97,8 @@ constexpr int kFirstLight = 32, kLights = 8;
 
 void ChooseLight(int light) {
   if (gnIsUserLightEx && !gpLightEx.empty()) {
-    if (light < static_cast<int>(gpLightEx.size())) SetLightsStat(static_cast<uint32_t>(gpLightEx[light].mask));
+    if (light < static_cast<int>(gpLightEx.size()))
+      SetLightsStat(static_cast<uint32_t>(gpLightEx[light].mask));
     isAutoLightSelected = 0;
   } else {
     ComComm_bak = kFirstLight + light;
@@ -121,7 +123,8 @@ void ChangeLightOrSound(intptr_t text, intptr_t) {
   constexpr int kFirstSound = 9, kSounds = 4, kPanelLine = 62;
   constexpr int kPanelCodes[] = {0xFB19B0, 0xFB19B1};
   int type = -1;
-  if (gBoxType != kMainBox || EndsOpeningVideos() || !ReadField(CommandFields(text), "XiaoGuoType:", type)) return;
+  if (gBoxType != kMainBox || EndsOpeningVideos() || !ReadField(CommandFields(text), "XiaoGuoType:", type))
+    return;
   if (type >= 0 && type < kLights) ChooseLight(type);
   if (type >= kFirstSound && type < kFirstSound + kSounds) ChooseSoundEffect(type - kFirstSound);
   if (type == kPanelLine || type == kPanelLine + 1) set_leds(kPanelCodes[type - kPanelLine]);

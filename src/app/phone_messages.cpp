@@ -51,20 +51,14 @@ PhoneVoiceMsg ParsePhoneMsg(std::string_view text) {
     int* number;
     std::string* text;
     size_t most;
-  } fields[] = {{"MsgType:", &message.nOriginType, nullptr, 0},
-                {" Type:", &message.nMsgType, nullptr, 0},
-                {" ShowTime:", &showTime, nullptr, 0},
-                {" Addr:", nullptr, &message.Addr, 255},
-                {" TextInfo:", nullptr, &message.TextInfo, 511},
-                {" UserName:", nullptr, &message.UserName, 127},
-                {" UserPic:", nullptr, &message.UserPic, 255},
-                {" UserId:", nullptr, &message.UserId, 127},
-                {" Appid:", nullptr, &message.Appid, 35},
-                {" AppPic:", nullptr, &message.AppPic, 255},
-                {" MsgTime:", nullptr, &message.MsgTime, 31},
-                {" Type1:", &message.nMsgType1, nullptr, 0},
-                {" Addr1:", nullptr, &message.Addr1, 255},
-                {"", nullptr, nullptr, 0}};
+  } fields[] = {
+      {"MsgType:", &message.nOriginType, nullptr, 0},  {" Type:", &message.nMsgType, nullptr, 0},
+      {" ShowTime:", &showTime, nullptr, 0},           {" Addr:", nullptr, &message.Addr, 255},
+      {" TextInfo:", nullptr, &message.TextInfo, 511}, {" UserName:", nullptr, &message.UserName, 127},
+      {" UserPic:", nullptr, &message.UserPic, 255},   {" UserId:", nullptr, &message.UserId, 127},
+      {" Appid:", nullptr, &message.Appid, 35},        {" AppPic:", nullptr, &message.AppPic, 255},
+      {" MsgTime:", nullptr, &message.MsgTime, 31},    {" Type1:", &message.nMsgType1, nullptr, 0},
+      {" Addr1:", nullptr, &message.Addr1, 255},       {"", nullptr, nullptr, 0}};
   message.nMsgType = kNoPhoneMessage;
   for (const auto* field = fields; !field->key.empty(); ++field) {
     const size_t at = text.find(field->key);
@@ -85,11 +79,12 @@ enum PhoneMessageType { kLiveEnds = -1, kLiveBegins = 0, kFirstMessage = 1, kLas
 
 void ShowOnDisplay(const PhoneVoiceMsg& m) {
   if (!gszViZaDestIp[0]) return;
-  CommUDPSendDataFun(CommandText("%d:Type:%d ShowTime:%d Addr:%s TextInfo:%s UserName:%s UserPic:%s MsgTime:%s", 1,
-                                 m.nMsgType, static_cast<int>(m.ShowTime), m.Addr.c_str(), m.TextInfo.c_str(),
-                                 m.UserName.c_str(), m.UserPic.c_str(), m.MsgTime.c_str())
-                         .c_str(),
-                     gszViZaDestIp);
+  CommUDPSendDataFun(
+      CommandText("%d:Type:%d ShowTime:%d Addr:%s TextInfo:%s UserName:%s UserPic:%s MsgTime:%s", 1,
+                  m.nMsgType, static_cast<int>(m.ShowTime), m.Addr.c_str(), m.TextInfo.c_str(),
+                  m.UserName.c_str(), m.UserPic.c_str(), m.MsgTime.c_str())
+          .c_str(),
+      gszViZaDestIp);
 }
 
 void BeginLive(PhoneVoiceMsg message) {

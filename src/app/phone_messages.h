@@ -1,5 +1,5 @@
-// Room commands with which guests' phones send messages and live pictures, and sing. Handlers of the message table;
-// wParam is the text.
+// Room commands with which guests' phones send messages and live pictures, and sing. Handlers of the message
+// table; wParam is the text.
 #pragma once
 
 #include <cstdint>

@@ -16,8 +16,8 @@
 
 namespace ktv {
 
-SharedInt gnWavMp3IsUserDefined{0}, gpMusicShadowDataIndex{0}, gnMusicShadowCreateVideoFlag{0}, nUseLocalVideo{0},
-    nListening_Internet_MP3{0};
+SharedInt gnWavMp3IsUserDefined{0}, gpMusicShadowDataIndex{0}, gnMusicShadowCreateVideoFlag{0},
+    nUseLocalVideo{0}, nListening_Internet_MP3{0};
 
 namespace {
 
@@ -165,8 +165,8 @@ class SoundPump {
 VideoPtr CreateBGVideo() {
   const int group = gpMusicShadowDataIndex.exchange(0), groups = MusicShadowCount();
   if (groups == 0 || group >= groups) {
-    DebugLog(kLog, __LINE__, "musicshadow error !!! gpMusicShadowDataIndex == %d gnMusicShadowCount == %d\n ", group,
-             groups);
+    DebugLog(kLog, __LINE__, "musicshadow error !!! gpMusicShadowDataIndex == %d gnMusicShadowCount == %d\n ",
+             group, groups);
     return nullptr;
   }
   gnMusicShadowCreateVideoFlag = 1;
@@ -193,12 +193,13 @@ void KtvAudioThread(VideoPtr video) {
   FinishPump(video, VideoEnd::kSong);
 }
 
-VideoPtr KRKtvAudioCreate(const char* url, int group, int mediaId, const char* serial, int* noServer, int offset) {
+VideoPtr KRKtvAudioCreate(const char* url, int group, int mediaId, const char* serial, int* noServer,
+                          int offset) {
   constexpr int kBlockSize = 32780;
   auto video = std::make_shared<KtvVideo>(kMainDecoder);
-  video->mVideoStream = url ? KRVideoStreamOpen(url, kBlockSize, 0, offset)
-                            : KRVideoStreamOpenWithGroup(group, mediaId, serial, kBlockSize, 0, noServer, offset,
-                                                         kPlayNormal);
+  video->mVideoStream =
+      url ? KRVideoStreamOpen(url, kBlockSize, 0, offset)
+          : KRVideoStreamOpenWithGroup(group, mediaId, serial, kBlockSize, 0, noServer, offset, kPlayNormal);
   if (!video->mVideoStream) {
     KRDebugFunction(kLog, __LINE__, "open audio Stream error");
     return nullptr;

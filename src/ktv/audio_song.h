@@ -15,8 +15,8 @@ extern SharedInt gpMusicShadowDataIndex;        // group of background videos, -
 extern SharedInt gnMusicShadowCreateVideoFlag;  // a background video is being opened
 extern SharedInt nUseLocalVideo, nListening_Internet_MP3;
 
-// The next video of the chosen group, looping on the main decoder; null: none plays. Its opener ends it. It never
-// moves the queue on.
+// The next video of the chosen group, looping on the main decoder; null: none plays. Its opener ends it. It
+// never moves the queue on.
 VideoPtr CreateBGVideo();
 int GetWavMp3BgVideoIndex();  // of the videos in the venue's own folder
 void SetWavMp3BgVideoIndex(int index);

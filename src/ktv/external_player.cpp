@@ -64,8 +64,9 @@ bool SetDamModleInModle(int bits, int mode) {
 }
 
 int SendDamCmd(int command, const char* text) {
-  static constexpr const char* kTexts[] = {"PlaySongNo%sm", "SongStop",   "SongPause", "ChangeChannel", "VolumeUp",
-                                           "VolumeDown",    "Mute",       "ToneUp",    "ToneDown"};
+  static constexpr const char* kTexts[] = {"PlaySongNo%sm", "SongStop", "SongPause",
+                                           "ChangeChannel", "VolumeUp", "VolumeDown",
+                                           "Mute",          "ToneUp",   "ToneDown"};
   std::lock_guard held(gLinkLock);
   if (!hDamCmdSocket) {
     KRDebugFunction(kLog, __LINE__, "hDamCmdSocket == INVALID_SOCKET");
@@ -75,7 +76,8 @@ int SendDamCmd(int command, const char* text) {
     DebugLog(kLog, __LINE__, "Error: DamCmdType == %d", command);
     return 0;
   }
-  std::string line = command == kPartnerPlay ? CommandText("PlaySongNo%sm", text ? text : "") : kTexts[command];
+  std::string line =
+      command == kPartnerPlay ? CommandText("PlaySongNo%sm", text ? text : "") : kTexts[command];
   KRDebugFunction(kLog, __LINE__, line.c_str());
   if (SendTo(hDamCmdSocket.get(), AddrDamCmd, line.data(), line.size())) return static_cast<int>(line.size());
   KRDebugFunction(kLog, __LINE__, "<SendDamCmd> -- Send service's data error...\n");

@@ -10,12 +10,12 @@ namespace ktv {
 
 enum PartnerMode {
   kPartnerIdle = 0,
-  DAM_STATE_STARTPLAY = 1,    // asked to play
-  kPartnerStartTimeout = 2,   // and has not
+  DAM_STATE_STARTPLAY = 1,   // asked to play
+  kPartnerStartTimeout = 2,  // and has not
   kPartnerPlays = 4,
-  DAM_STATE_STARTSTOP = 8,    // asked to stop
-  kPartnerStopTimeout = 16,   // and has not
-  kPartnerStopped = 32,       // has ended by itself
+  DAM_STATE_STARTSTOP = 8,   // asked to stop
+  kPartnerStopTimeout = 16,  // and has not
+  kPartnerStopped = 32,      // has ended by itself
 };
 extern SharedInt gnDamModleFlag;                                 // PartnerMode
 extern std::atomic<uint32_t> gdwDamPauseStart, gdwDamPauseTime;  // milliseconds

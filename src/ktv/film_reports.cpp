@@ -1,5 +1,5 @@
-// While a film plays: tells the cloud when it begins and ends and how far it has got, and counts the time that the
-// room has paid for.
+// While a film plays: tells the cloud when it begins and ends and how far it has got, and counts the time
+// that the room has paid for.
 
 #include <cstdlib>
 #include <cstring>
@@ -40,8 +40,8 @@ Worker gReporter;
 
 void TellMoment(const Film& film, Moment moment) {
   const int result =
-      QueryStatus(Ask::kCloudSongs, CommandText("SaveMoviePlayTime Movieid:%d roomip:%s type:%d", film.id, m_szMyIP,
-                                                moment))
+      QueryStatus(Ask::kCloudSongs,
+                  CommandText("SaveMoviePlayTime Movieid:%d roomip:%s type:%d", film.id, m_szMyIP, moment))
           .value;
   const char* which = moment == kBegins ? "start" : "end";
   DebugLog(kLog, __LINE__, "SaveMoviePlayTime %s return  == %d\n ", which, result);
@@ -50,13 +50,15 @@ void TellMoment(const Film& film, Moment moment) {
 }
 
 void TellRate(const Film& film) {
-  const std::string request = CommandText("SaveMoviePlayRate movieid:%d roomip:%s rate:%lld", film.id, m_szMyIP,
-                                          static_cast<long long>(gnCurrentMovieLength));
-  if (QueryStatus(Ask::kCloudSongs, request).value <= 0) KRDebugFunction(kLog, __LINE__, "ERROR: SAVE MOVIE RATE");
+  const std::string request = CommandText("SaveMoviePlayRate movieid:%d roomip:%s rate:%lld", film.id,
+                                          m_szMyIP, static_cast<long long>(gnCurrentMovieLength));
+  if (QueryStatus(Ask::kCloudSongs, request).value <= 0)
+    KRDebugFunction(kLog, __LINE__, "ERROR: SAVE MOVIE RATE");
 }
 
 void AskPaidTime(const Film& film) {
-  const auto seconds = film.playType == SONGPLAY_SMMOVIE ? PaidSecondsOfPartnerFilms() : PaidSecondsOfFilm(film.id);
+  const auto seconds =
+      film.playType == SONGPLAY_SMMOVIE ? PaidSecondsOfPartnerFilms() : PaidSecondsOfFilm(film.id);
   if (seconds) {
     gnMovieLeftTimeAfterPayment = *seconds;
   } else if (film.playType == SONGPLAY_SMMOVIE) {
@@ -103,9 +105,6 @@ void StartMovieReports(int playType) {
   gReporter.Start("film reports", [film](Worker& self) { SendMovieRateToHostThread(film, self); });
 }
 
-void StopMovieReports() {
-  gReporter.Stop();
-  gnCurrentMovieLength = 0;
-}
+void StopMovieReports() { gReporter.Stop(); }
 
 }  // namespace ktv

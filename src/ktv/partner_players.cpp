@@ -116,7 +116,8 @@ bool PartnerIsLate(int64_t begin) {
   constexpr int kMostToBegin = 20, kLongestSong = 360;  // seconds; a pause does not count
   const int64_t seconds = (MonotonicMs() - begin) / 1000;
   if (seconds > kMostToBegin && SetDamModleInModle(DAM_STATE_STARTPLAY, kPartnerStartTimeout)) return true;
-  return gnDamModleFlag != kPartnerIdle && gdwDamPauseStart == 0 && seconds - gdwDamPauseTime / 1000 > kLongestSong;
+  return gnDamModleFlag != kPartnerIdle && gdwDamPauseStart == 0 &&
+         seconds - gdwDamPauseTime / 1000 > kLongestSong;
 }
 
 void NoteViewTime(uint32_t& first) {
@@ -139,7 +140,11 @@ void DamVideoThread(VideoPtr video) {
   gnVLNIsShow = gnISAutoNextSong = 0;
   const bool stopped = video->Stopping();
   video->MarkEnded();
-  if (stopped || hKtvVideo.Id() != video->id) return;
+  if (stopped) return;
+  {
+    LockGuard engine(gKtv.mKtvLock);  // it may have ended before the engine had it in its place
+    if (hKtvVideo.Id() != video->id) return;
+  }
   KRDebugFunction(kLog, __LINE__, "Play error");
   KM_SendNotifyMessage(nullptr, WM_UDP_NEXTMEDIA, 0, 0);
 }
@@ -234,7 +239,8 @@ void ThirdKtvVideoThread(VideoPtr video) {
 VideoPtr KRThirdVideoCreate(const char* fileId, int, int startSeconds) {
   if (KRGetCurrentPingDao()) return KRKtvVideoCreate(nullptr, 0, 0, nullptr, nullptr, 0);
   if (!AskToPlay(fileId, startSeconds)) return nullptr;
-  return CreateWithPicture(std::string("vsp://0/c:\\kavimor\\video\\") + kPicture, "projector", ThirdKtvVideoThread);
+  return CreateWithPicture(std::string("vsp://0/c:\\kavimor\\video\\") + kPicture, "projector",
+                           ThirdKtvVideoThread);
 }
 
 void ThirdKtvVideoDestroy() {
@@ -263,7 +269,8 @@ class FilmPump {
   explicit FilmPump(VideoPtr video) : video_(std::move(video)) {}
 
   void Run() {
-    if (!PlaygetfromNet_data_dy || !OpenVideo(GetVideoIDFromChar("MPEG1"), GetSoundIDFromChar("AC3"), video_->id))
+    if (!PlaygetfromNet_data_dy ||
+        !OpenVideo(GetVideoIDFromChar("MPEG1"), GetSoundIDFromChar("AC3"), video_->id))
       return;
     auto block = std::make_unique<NetDataBlock>();
     while (MayGoOn() && Fetch(*block) && Push(*block)) {
@@ -357,7 +364,8 @@ void HwKtvVideoThread(VideoPtr video) {
 VideoPtr KRHwVideoCreate(const char* fileId, int, int startSeconds) {
   const std::string film = fileId;
   AskToPlay(film, startSeconds);
-  DebugLog(kLog, __LINE__, "KRHwVideoCreate jump time ========= %d s/ %d 分钟 pVideoUrl== %s gzMovieFileID == %s\n",
+  DebugLog(kLog, __LINE__,
+           "KRHwVideoCreate jump time ========= %d s/ %d 分钟 pVideoUrl== %s gzMovieFileID == %s\n",
            startSeconds, startSeconds / 60, film.c_str(), gzMovieFileID);
   KM_SetGraphicsFramebuffer(1, 0, ghTVWindowSurface);
   auto video = std::make_shared<KtvVideo>(kMainDecoder);

@@ -19,8 +19,8 @@ void KRKtvHWMovieVideoThreadDestroy(const VideoPtr& video);  // ends the pump; t
 
 extern char gzMovieFileID[128];  // the partner's film that plays
 
-// Tells the cloud how far a film has got, and ends it when its paid time is over. Stop waits for the thread; it is
-// called with the engine lock held.
+// Tells the cloud how far a film has got, and ends it when its paid time is over. Stop waits for the thread;
+// it is called with the engine lock held.
 void StartMovieReports(int playType);
 void StopMovieReports();
 extern SharedInt gnMovieLeftTimeAfterPayment;  // seconds

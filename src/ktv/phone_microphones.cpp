@@ -87,8 +87,8 @@ void Receive(int slot, int fd) {
   uint8_t data[kDatagram];
   const ssize_t got = recv(fd, data, sizeof data, 0);
   if (got < static_cast<ssize_t>(kHead)) {
-    DebugLog(kLog, __LINE__, "Mobile Mic recvfrom:%d errno:%d, error message:%s", static_cast<int>(got), errno,
-             strerror(errno));
+    DebugLog(kLog, __LINE__, "Mobile Mic recvfrom:%d errno:%d, error message:%s", static_cast<int>(got),
+             errno, strerror(errno));
     return;
   }
   uint32_t sender = 0;
@@ -205,7 +205,8 @@ int KRGetMobileMicVolume() { return gMobileMicVolume; }
 int KRIncreaseMobileMicVolume() { return StepVolume(1); }
 int KRDecreaseMobileMicVolume() { return StepVolume(-1); }
 int get_active_mobile_mic_count() {
-  return static_cast<int>(std::count_if(gSlots.begin(), gSlots.end(), [](const Slot& s) { return s.phone != 0; }));
+  return static_cast<int>(
+      std::count_if(gSlots.begin(), gSlots.end(), [](const Slot& s) { return s.phone != 0; }));
 }
 
 }  // namespace ktv

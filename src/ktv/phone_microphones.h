@@ -10,7 +10,7 @@ constexpr int kNoMicrophone = -1;
 int MobileMicConnect(const char* ip);  // the phone's port, or -1: no address
 // Listens at the port. 0 started, 1 it does already, -1: it cannot, the phone has no microphone.
 int CreateMobileMicThread(int port);
-int MobileMicClose(const char* ip);  // 0, or -1: it has none
+int MobileMicClose(const char* ip);   // 0, or -1: it has none
 void StopMobileMicByIndex(int slot);  // slots 1 and 2: frees the mixer's channel for somebody else
 void StopMobileMics();                // at the end of the program
 

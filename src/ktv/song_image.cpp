@@ -33,7 +33,7 @@ struct PackageHead {
 };
 static_assert(sizeof(PackageHead) == 168);
 constexpr char kMark[] = "KAVIMORLENTA_MUSIC v1.0";
-constexpr int kChunk = 1024;           // the tracks take turns
+constexpr int kChunk = 1024;  // the tracks take turns
 constexpr int64_t kMostLyric = 64 << 20;
 constexpr size_t kDecodedAhead = 10;
 constexpr int kReconnects = 10;
@@ -90,7 +90,8 @@ class Package {
   Got Read(void* buffer, int size, int& got) {
     while (got < size) {
       int part = 0;
-      if (!KRVideoStreamRead(stream_, static_cast<char*>(buffer) + got, size - got, &part)) return Got::kFailed;
+      if (!KRVideoStreamRead(stream_, static_cast<char*>(buffer) + got, size - got, &part))
+        return Got::kFailed;
       if (part == 0) return Got::kEnd;
       got += part;
     }

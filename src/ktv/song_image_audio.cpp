@@ -105,7 +105,8 @@ void SongImageQueue::Insert(SongImageBuffer buffer) {
 bool SongImageQueue::Take(SongImageBuffer& out, int milliseconds) {
   {
     std::unique_lock held(lock_);
-    if (!changed_.wait_for(held, std::chrono::milliseconds(milliseconds), [this] { return !buffers_.empty(); }))
+    if (!changed_.wait_for(held, std::chrono::milliseconds(milliseconds),
+                           [this] { return !buffers_.empty(); }))
       return false;
     out = std::move(buffers_.front());
     buffers_.pop_front();

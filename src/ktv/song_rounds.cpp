@@ -94,6 +94,7 @@ bool Round::PlayFilm(const NextFilm& film) {
   if (!film.name.empty()) gbk::Copy(gszMovieName, film.name);
   std::string url = film.url;
   gnMovieVolumePercent = 0;
+  gnCurrentMovieLength = 0;
   if (size_t at = url.find('@'); film.playType == SONGPLAY_MOVIE && at != std::string::npos) {
     gnMovieVolumePercent = atoi(url.c_str());
     url.erase(0, at + 1);

@@ -45,9 +45,9 @@ class PartnerPlayer {
   int fd_;
 };
 
-class PartnerRoom : public SongRoom {
+class PartnerRoomThreads : public SongRoom {
  protected:
-  PartnerRoom() {
+  PartnerRoomThreads() {
     Offer(7, LongSong());
     first_.files["/C:\\Kavimor\\video\\TempRecordVideo.mpg"] = ShortSong();
     SetDamModle(kPartnerIdle);
@@ -55,7 +55,7 @@ class PartnerRoom : public SongRoom {
     RecvDamCmdThread();
     KM_InitMsgQueue(&km_mg_msgs, 160);
   }
-  ~PartnerRoom() override {
+  ~PartnerRoomThreads() override {
     KRKtvNextToNULL();
     StopDamLink();
     KM_DestroyMsgQueue(&km_mg_msgs);
@@ -80,7 +80,7 @@ class PartnerRoom : public SongRoom {
   PartnerPlayer player_{"127.0.0.21"};
 };
 
-TEST_F(PartnerRoom, ThePartnersPlayerSingsWhileTheBoxShowsAPicture) {
+TEST_F(PartnerRoomThreads, ThePartnersPlayerSingsWhileTheBoxShowsAPicture) {
   QueuePartnerSong();
   EXPECT_EQ(player_.Hears(), "PlaySongNo1234m");
   EXPECT_EQ(gnDamModleFlag, DAM_STATE_STARTPLAY);
@@ -109,7 +109,7 @@ TEST_F(PartnerRoom, ThePartnersPlayerSingsWhileTheBoxShowsAPicture) {
   EXPECT_FALSE(hKtvVideo);
 }
 
-TEST_F(PartnerRoom, AGuestsNextStopsThePartnersPlayer) {
+TEST_F(PartnerRoomThreads, AGuestsNextStopsThePartnersPlayer) {
   QueuePartnerSong();
   Queue(7);
   player_.Hears();
@@ -127,7 +127,7 @@ TEST_F(PartnerRoom, AGuestsNextStopsThePartnersPlayer) {
   EXPECT_FALSE(NextIsAsked());
 }
 
-TEST_F(PartnerRoom, ReportsChangeTheModeOnlyWhereTheyBelong) {
+TEST_F(PartnerRoomThreads, ReportsChangeTheModeOnlyWhereTheyBelong) {
   const struct {
     int before;
     const char* report;
@@ -192,6 +192,7 @@ class FilmRoom : public SongRoom {
     gnStbMControlState = gnMovieRepeatTimeLength = 0;
   }
   void Start() {
+    LockGuard engine(gKtv.mKtvLock);
     gnCurrentVideoPlayType = SONGPLAY_SMMOVIE;
     nPlayingVideoType = PLAYING_PROJECTOR;
     hKtvVideo.Put(KRHwVideoCreate("film", SONGPLAY_SMMOVIE, 0));
@@ -261,15 +262,16 @@ TEST_F(FilmRoom, AFilmEndsWithItsPaidTime) {
   }));
   StopStatistics();
   std::lock_guard held(lock);
-  EXPECT_EQ(moments, "SaveMoviePlayTime Movieid:77 roomip:10.10.1.20 type:1;"
-                     "SaveMoviePlayTime Movieid:77 roomip:10.10.1.20 type:2;");
+  EXPECT_EQ(moments,
+            "SaveMoviePlayTime Movieid:77 roomip:10.10.1.20 type:1;"
+            "SaveMoviePlayTime Movieid:77 roomip:10.10.1.20 type:2;");
 }
 
 // ---- Phones as microphones
 
-class PhoneRoom : public SongRoom {
+class PhoneRoomThreads : public SongRoom {
  protected:
-  ~PhoneRoom() override { StopMobileMics(); }
+  ~PhoneRoomThreads() override { StopMobileMics(); }
 
   // A tone as a phone sends it, for as long as the condition lets it.
   template <typename Condition>
@@ -297,7 +299,7 @@ class PhoneRoom : public SongRoom {
   }
 };
 
-TEST_F(PhoneRoom, ThreePhonesSingAndTheSilentOneMakesRoomForAFourth) {
+TEST_F(PhoneRoomThreads, ThreePhonesSingAndTheSilentOneMakesRoomForAFourth) {
   info.MicVolume = 80;
   const char* phones[] = {"10.0.0.1", "10.0.0.2", "10.0.0.3"};
   for (int i = 0; i < 3; ++i) {
@@ -329,7 +331,7 @@ TEST_F(PhoneRoom, ThreePhonesSingAndTheSilentOneMakesRoomForAFourth) {
   EXPECT_EQ(KRGetMobileMicOn(1), 0);
 }
 
-TEST_F(PhoneRoom, APhoneWithoutAPortHasNoMicrophone) {
+TEST_F(PhoneRoomThreads, APhoneWithoutAPortHasNoMicrophone) {
   for (const char* name : {"", "10.0.0", "phone", "10.0.0.1.1"}) {
     EXPECT_EQ(MobileMicConnect(name), -1) << name;
     EXPECT_EQ(MobileMicClose(name), -1) << name;

@@ -1,6 +1,7 @@
 // Songs that are only sound, and song packages: heard from the speakers, with a video behind them.
 
 #include <cstring>
+#include <thread>
 
 #include "ktv/audio_song.h"
 #include "ktv/mad_decode.h"
@@ -218,6 +219,69 @@ TEST_F(SoundRoom, APackageGoesOnFromAnotherServer) {
   });
   EXPECT_GT(SongImageAudioGetPts(), 5000);
   EXPECT_LT(silence, 0.3);
+}
+
+// Whatever plays, the next song is heard as loud as any, and alone.
+TEST_F(SoundRoom, EachKindFollowsEachOther) {
+  const struct {
+    const char* name;
+    std::shared_ptr<const Bytes> file;
+  } kinds[] = {{"video.mpg", LongSong()},
+               {"sound.MP3", Share(Mp3(30, 1))},
+               {"sound.WAV", Share(Wav(30, 1))},
+               {"QY.bin", Share(Package(30))}};
+  int id = 0;
+  for (const auto& before : kinds) {
+    for (const auto& after : kinds) {
+      SCOPED_TRACE(std::string(before.name) + ", " + after.name);
+      Offer(++id, before.file, before.name);
+      Queue(id);
+      Offer(++id, after.file, after.name);
+      Queue(id);
+      if (GetPalyingSongMediaID() != uint32_t(id - 1)) KRKtvNext();
+      EXPECT_TRUE(Hears(kBand));
+      KRKtvNext();
+      EXPECT_EQ(GetPalyingSongMediaID(), uint32_t(id));
+      WaitFor(0.2, [] { return false; });  // what the mixer still had
+      EXPECT_TRUE(Hears(kBand));
+      EXPECT_TRUE(WaitFor(1, [&] { return ear_.Loudest() > 4000 && ear_.Loudest() < 18000; }))
+          << ear_.Loudest();
+    }
+  }
+}
+
+using SoundRoomThreads = SoundRoom;
+
+TEST_F(SoundRoomThreads, GuestsMayTouchEverythingWhileSoundSongsPlay) {
+  Offer(1, Share(Package(20)), "1QY.bin");
+  Offer(2, Share(Mp3(20)), "2.MP3");
+  Offer(3, Share(Package(20)), "3QY.bin");
+  Offer(4, LongSong());
+  for (int id : {1, 2, 3, 4}) Queue(id);
+  std::atomic<bool> done{false};
+  std::thread display([&] {
+    while (!done) {
+      char* lyric = nullptr;
+      if (IsPlaySongImage() && SongImageAudioGetLyric(&lyric) > 0) free(lyric);
+      SongImageAudioGetPts();
+      SleepMs(1);
+    }
+  });
+  for (int song = 0; song < 3; ++song) {
+    for (int i = 0; i < 12; ++i) {
+      KRKtvPause();
+      KRKtvAudioSwitch(0);
+      KRKtvPause();
+      KR_AudioMute(0);
+      KR_VideoDecreaseVolume(0);
+      KR_AudioMute(0);
+      SleepMs(20);
+    }
+    KRKtvNext();
+  }
+  done = true;
+  display.join();
+  EXPECT_TRUE(Plays(4));
 }
 
 TEST(MadDecode, PiecesOfAnySizeGiveTheSameSound) {
