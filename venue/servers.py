@@ -23,6 +23,9 @@ KINDS_OF_SERVER = (0, 1, 2, 3, 4, 6, 7, 8)
 class Venue:
     def __init__(self, address, content, extra=()):
         self.address = address
+        for folder in extra:
+            if not folder.is_dir():
+                raise SystemExit(f"{folder} is no folder")
         self.tables = Tables([HERE / "tables", *[folder / "tables" for folder in extra]])
         self.functions = replies.load()
         self.folders = [*extra, HERE / "files", content]
