@@ -31,25 +31,44 @@ SurfaceRef ReadPng(const void* bytes, size_t count) {
   return surface;
 }
 
-SurfaceRef ReadJpeg(const void* bytes, size_t count) {
-  // A decoder costs little to keep and something to make.
-  static thread_local std::unique_ptr<void, decltype(&tjDestroy)> jpeg(tjInitDecompress(), tjDestroy);
-  auto* data = static_cast<const unsigned char*>(bytes);
+// Pictures made for print hold four inks, each 255 where there is none.
+void MixInks(Surface& picture) {
+  auto* pixel = reinterpret_cast<uint8_t*>(picture.Row(0));
+  for (size_t i = 0; i < size_t(picture.width) * picture.height; ++i, pixel += 4) {
+    const int cyan = pixel[0], magenta = pixel[1], yellow = pixel[2], black = pixel[3];
+    pixel[0] = uint8_t(yellow * black / 255);
+    pixel[1] = uint8_t(magenta * black / 255);
+    pixel[2] = uint8_t(cyan * black / 255);
+    pixel[3] = 255;
+  }
+}
+
+SurfaceRef DecodeJpeg(tjhandle jpeg, const unsigned char* data, size_t count) {
   int width, height, sampling, colours;
-  if (!jpeg || tjDecompressHeader3(jpeg.get(), data, count, &width, &height, &sampling, &colours))
-    return nullptr;
+  if (!jpeg || tjDecompressHeader3(jpeg, data, count, &width, &height, &sampling, &colours)) return nullptr;
   if (width > kMostSide || height > kMostSide) return nullptr;
   SurfaceRef surface = MakeSurface(width, height);
   if (!surface) return nullptr;
   auto* pixels = reinterpret_cast<unsigned char*>(surface->Row(0));
-  if (tjDecompress2(jpeg.get(), data, count, pixels, width, width * 4, height, TJPF_BGRA,
-                    TJFLAG_LIMITSCANS) == 0)
-    return surface;
+  const bool inks = colours == TJCS_CMYK || colours == TJCS_YCCK;
   // Cameras leave stray bytes between the parts, which only warns; a cut file warns as well, but is no
   // picture.
-  bool whole =
-      tjGetErrorCode(jpeg.get()) == TJERR_WARNING && !strstr(tjGetErrorStr2(jpeg.get()), "Premature end");
-  return whole ? surface : nullptr;
+  bool whole = tjDecompress2(jpeg, data, count, pixels, width, width * 4, height,
+                             inks ? TJPF_CMYK : TJPF_BGRA, TJFLAG_LIMITSCANS) == 0 ||
+               (tjGetErrorCode(jpeg) == TJERR_WARNING && !strstr(tjGetErrorStr2(jpeg), "Premature end"));
+  if (!whole) return nullptr;
+  if (inks) MixInks(*surface);
+  return surface;
+}
+
+SurfaceRef ReadJpeg(const void* bytes, size_t count) {
+  // A decoder costs little to keep and something to make. After a faulty picture it would take the next one
+  // for the rest of that.
+  static thread_local std::unique_ptr<void, decltype(&tjDestroy)> jpeg(nullptr, tjDestroy);
+  if (!jpeg) jpeg.reset(tjInitDecompress());
+  SurfaceRef surface = DecodeJpeg(jpeg.get(), static_cast<const unsigned char*>(bytes), count);
+  if (!surface) jpeg.reset();
+  return surface;
 }
 
 }  // namespace

@@ -35,11 +35,11 @@ Bytes PngOf(int width, int height, const void* pixels, size_t size, spng_color_t
   return bytes;
 }
 
-Bytes JpegOf(int width, int height, const Bytes& rgb) {
+Bytes JpegOf(int width, int height, const Bytes& pixels, int format = TJPF_RGB) {
   tjhandle jpeg = tjInitCompress();
   unsigned char* data = nullptr;
   unsigned long count = 0;
-  EXPECT_EQ(tjCompress2(jpeg, rgb.data(), width, 0, height, TJPF_RGB, &data, &count, TJSAMP_444, 95, 0), 0);
+  EXPECT_EQ(tjCompress2(jpeg, pixels.data(), width, 0, height, format, &data, &count, TJSAMP_444, 95, 0), 0);
   Bytes bytes(data, data + count);
   tjFree(data);
   tjDestroy(jpeg);
@@ -76,11 +76,17 @@ TEST(Pictures, KeepStraightColoursAndGoByContent) {
 
   Bytes orange;
   for (int i = 0; i < 19 * 7; ++i) orange.insert(orange.end(), {250, 130, 10});
-  Opened jpeg(JpegOf(19, 7, orange));
-  ASSERT_TRUE(jpeg.pixels);
-  EXPECT_EQ(jpeg.info.width, 19);
-  for (int shift = 0; shift < 32; shift += 8)
-    EXPECT_NEAR(jpeg.pixels[19 * 7 - 1] >> shift & 255, 0xfffa820a >> shift & 255, 3);
+  Bytes inks;  // the same for print, three quarters as bright
+  for (int i = 0; i < 19 * 7; ++i) inks.insert(inks.end(), {250, 130, 10, 191});
+  const std::pair<Bytes, uint32_t> pictures[] = {{JpegOf(19, 7, orange), 0xfffa820a},
+                                                 {JpegOf(19, 7, inks, TJPF_CMYK), 0xffbb6107}};
+  for (const auto& [bytes, colour] : pictures) {
+    Opened jpeg(bytes);
+    ASSERT_TRUE(jpeg.pixels);
+    EXPECT_EQ(jpeg.info.width, 19);
+    for (int shift = 0; shift < 32; shift += 8)
+      EXPECT_NEAR(jpeg.pixels[19 * 7 - 1] >> shift & 255, colour >> shift & 255, 3);
+  }
 }
 
 TEST(Pictures, CutOrGarbledOrHugeOnesGiveNoSurface) {
@@ -98,6 +104,7 @@ TEST(Pictures, CutOrGarbledOrHugeOnesGiveNoSurface) {
       for (int k = 0; k < 5; ++k) garbled[random() % garbled.size()] = random();
       Opened opened(garbled);
     }
+    EXPECT_GT(Opened(picture).handle, 0) << "the next good one is read again";
   }
   // 9,000 x 9,000 pixels of nothing are a small file.
   Bytes line(9000 * 9000 / 8 + 9000);
