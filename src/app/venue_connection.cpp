@@ -222,7 +222,10 @@ int ConnectServerS() {
   FillServerTables(mapping);
 
   int result = KRKtvOpen(venueServer.c_str(), 99, m_szRealIP, mainBoxSetting ? mainBoxSetting->c_str() : " ");
-  if (gBoxType == kClientBox) ET_doWithHBeat();
+  if (gBoxType == kClientBox) {
+    InitMultiCastSender();  // the main box must know this one before it is asked for its songs
+    ET_doWithHBeat();
+  }
   FindServiceServers();
 
   KR_UpdataServerThread();
