@@ -11,7 +11,7 @@ order ID [next]        the phone puts a song of the venue's list into the queue
 venue TEXT             a command of the venue server over its link ("CAPTION Text:...")
 sing HZ SECONDS        the phone asks for a microphone and sings, while the script goes on
 partner TEXT           the partner's player reports something ("SongStop")
-stop SERVER | start SERVER     announcements, link, query, web, transfer, video, volume, tftp, relay;
+stop SERVER | start SERVER     announcements, link, query, web, transfer, video, volume, tftp, partner, relay;
                        hall: the hall's stage by multicast, off until it is started
 shot panel|tv FILE     the picture as PNG
 sound FILE SECONDS     what the speakers get, as WAV

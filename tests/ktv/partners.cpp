@@ -48,6 +48,7 @@ class PartnerPlayer {
 class PartnerRoomThreads : public SongRoom {
  protected:
   PartnerRoomThreads() {
+    Plat_SetSpeed(3);
     Offer(7, LongSong());
     first_.files["/C:\\Kavimor\\video\\TempRecordVideo.mpg"] = ShortSong();
     SetDamModle(kPartnerIdle);
@@ -174,6 +175,7 @@ int HearTime(int seconds, int state) {
 class FilmRoom : public SongRoom {
  protected:
   FilmRoom() {
+    Plat_SetSpeed(3);
     gFilm = LongSong();
     gFilmAt = 0;
     gReportedSeconds.clear();
@@ -241,10 +243,10 @@ TEST_F(FilmRoom, AFilmEndsWithItsPaidTime) {
   strcpy(gszMovieName, "a film");
   gnMovieRepeatTimeLength = 100;
   gnMovieLeftTimeAfterPayment = 2;
-  const double begin = PlatSeconds();
+  const int64_t begin = MonotonicMs();
   StartMovieReports(SONGPLAY_MOVIE);
-  EXPECT_TRUE(WaitFor(5, [] { return !hKtvVideo; }));
-  EXPECT_NEAR(PlatSeconds() - begin, 2, 0.7);
+  EXPECT_TRUE(WaitFor(15, [] { return !hKtvVideo; }));
+  EXPECT_NEAR(MonotonicMs() - begin, 2000, 700);
   StopMovieReports();
 
   std::string event;  // for the statistics

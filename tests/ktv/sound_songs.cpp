@@ -59,6 +59,7 @@ std::string ShadowVideo(const std::string& type, const std::string& file) {
 class SoundRoom : public SongRoom {
  protected:
   SoundRoom() {
+    Plat_SetSpeed(3);
     InitQueryServer();
     UseQueryServers({"127.0.0.2"});
     KRGetCloudMusicShadowTableData();
@@ -93,7 +94,6 @@ class SoundRoom : public SongRoom {
 };
 
 TEST_F(SoundRoom, SoundFilesPlayBeforeTheVideosOfTheirKindInTurn) {
-  Plat_SetSpeed(3);
   Offer(1, Share(Mp3(3)), "1.MP3");
   Offer(2, Share(Wav(3, 1)), "2.wav");
   Offer(3, ShortSong());
@@ -205,7 +205,6 @@ TEST_F(SoundRoom, DamagedPackagesAreSkipped) {
 }
 
 TEST_F(SoundRoom, APackageGoesOnFromAnotherServer) {
-  Plat_SetSpeed(3);
   Offer(1, Share(Package(40)), "1QY.img");
   first_.diesAfter = 150000;  // three seconds
   Queue(1);
