@@ -39,6 +39,7 @@ struct Caption {
   int language = 0;
   int standingTime = 0;   // of a text that fits; 0: it always runs
   int64_t keptUntil = 0;  // until then nobody can end it
+  uint32_t song = 0;      // gStartPts of the song that it tells of; goes with it
 };
 
 // ---- What waits
@@ -104,10 +105,12 @@ class CaptionBar {
   void DrawPart(HDC bar, int x, int left, int width, int opacity);
   bool Stand(Worker& self, int milliseconds);
   bool Run(Worker& self);
+  bool GoesOn(Worker& self) const { return !gEnds && (!song_ || song_ == gStartPts) && KROsd_WaitForPass(self); }
 
   std::vector<MemoryDC> backgrounds_;  // frames of an animation
   std::vector<Piece> text_;
   int width_ = 0;
+  uint32_t song_ = 0;
   unsigned drawn_ = 0;
 };
 
@@ -177,7 +180,7 @@ void CaptionBar::DrawPart(HDC bar, int x, int left, int width, int opacity) {
 bool CaptionBar::Stand(Worker& self, int milliseconds) {
   Draw((WORD_WIDTH - width_) / 2);
   for (int64_t end = MonotonicMs() + milliseconds; MonotonicMs() < end;) {
-    if (gEnds || !KROsd_WaitForPass(self)) return false;
+    if (!GoesOn(self)) return false;
     if (backgrounds_.size() > 1) Draw((WORD_WIDTH - width_) / 2);
   }
   return true;
@@ -188,12 +191,13 @@ bool CaptionBar::Run(Worker& self) {
   const int step = ByPlane(4, 2);
   for (int x = WORD_WIDTH; x > -width_; x -= step) {
     Draw(x);
-    if (gEnds || !KROsd_WaitForPass(self)) return false;
+    if (!GoesOn(self)) return false;
   }
   return true;
 }
 
 void CaptionBar::Show(Worker& self, const Caption& caption) {
+  song_ = caption.song;
   Write(caption);
   KROsd_InitOsdNode(OSDNODE_CAPTION, gPlace.x, gPlace.y, gPlace.w, gPlace.h, 0);
   const bool stands = caption.standingTime > 0 && width_ <= WORD_WIDTH;
@@ -214,7 +218,7 @@ void AnnounceSong() {
   uint8_t type;
   if (!GetPlayingMediaOsd(id, song, singer, type, ring) || song.empty()) return;
   song = "正在播放：" + song + (singer.empty() ? "" : "  " + singer);
-  Put(gLines, {{{song, ColourOf(0)}}, 1, 0, kStandingTime, MonotonicMs() + kLate});
+  Put(gLines, {{{song, ColourOf(0)}}, 1, 0, kStandingTime, MonotonicMs() + kLate, gStartPts});
 }
 
 void RunCaptionBar(Worker& self) {

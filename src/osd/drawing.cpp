@@ -23,7 +23,7 @@ int TextHeight(const OsdTextStyle& style) {
 class Writer {
  public:
   Writer(HDC hdc, std::string_view text, const OsdTextStyle& style)
-      : context_(KRHDC_CompatibleCreate(hdc)), text_(KRString_Create()), outlined_(style.outlined) {
+      : context_(KRHDC_CompatibleCreate(hdc)), text_(KRString_Create()), outlined_(style.outlined && style.language == 0) {
     KRString_AssignPCharN(text_.get(), text.data(), int32_t(text.size()));
     // The middle font of the language's group.
     KRTextFont font = {style.language * 3 + 1, style.size, style.colour, style.colour};
@@ -112,6 +112,17 @@ std::string_view FitOsdText(std::string_view text, const OsdTextStyle& style, in
     (OsdTextWidth(gbk::CutCharacters(text, middle), style) <= width ? fitting : tooMany) = middle;
   }
   return gbk::CutCharacters(text, fitting);
+}
+
+std::string_view FitOsdWords(std::string_view text, const OsdTextStyle& style, int width) {
+  const std::string_view fitting = FitOsdText(text, style, width);
+  if (fitting.size() == text.size() || gbk::IsLead(text[fitting.size()])) return fitting;
+  size_t end = 0;  // behind the last character that may end a line
+  for (std::string_view rest = fitting; !rest.empty();) {
+    const std::string_view character = gbk::Next(rest);
+    if (character.size() == 2 || character == " ") end = fitting.size() - rest.size();
+  }
+  return text.substr(0, end ? end : fitting.size());
 }
 
 void DrawCentredOsdText(HDC hdc, const KMRect& box, std::string_view text, const OsdTextStyle& style) {

@@ -29,7 +29,7 @@ struct OsdTextStyle {
   int size;
   uint32_t colour = 0xFFFFFFFF;
   int language = 0;       // 0 Chinese, 1 Japanese, 2 Korean
-  bool outlined = false;  // a thick border all around, for text without a box. Chinese only.
+  bool outlined = false;  // a thick border all around, for text without a box. A Korean text has the usual one.
 };
 
 // A line of text from its top left corner; the x behind it. Never with CritSec_DrawString held.
@@ -37,6 +37,8 @@ int DrawOsdText(HDC hdc, int x, int y, std::string_view text, const OsdTextStyle
 int OsdTextWidth(std::string_view text, const OsdTextStyle& style);
 // As many whole characters as fit.
 std::string_view FitOsdText(std::string_view text, const OsdTextStyle& style, int width);
+// The same for a text that goes on in another line: it ends behind a word.
+std::string_view FitOsdWords(std::string_view text, const OsdTextStyle& style, int width);
 
 // The text in the middle of the box, cut to it.
 void DrawCentredOsdText(HDC hdc, const KMRect& box, std::string_view text, const OsdTextStyle& style);

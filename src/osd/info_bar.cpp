@@ -9,6 +9,7 @@
 #include "device/gbk.h"
 #include "device/worker.h"
 #include "ktv/qr_codes.h"
+#include "ktv/service_info.h"
 #include "osd/caption.h"
 #include "osd/drawing.h"
 #include "osd/nodes.h"
@@ -64,11 +65,16 @@ bool IsPaused() {
   return gADBarInfo.pauses > 0;
 }
 
+std::string VenueName() {
+  auto venue = VenueInfo();
+  return venue ? venue->city + " " + venue->name : "";
+}
+
 std::string IdleText() {
   static unsigned turn = 0;
   std::string code = gnDisableHouseCode ? "" : gcWxCode_a.Get();
   std::lock_guard held(gLock);
-  const std::string texts[] = {gADBarInfo.welcome, code.empty() ? "" : "房间码 " + code};
+  const std::string texts[] = {gADBarInfo.welcome, VenueName(), code.empty() ? "" : "房间码 " + code};
   for (size_t n = 0; n < std::size(texts); ++n) {
     const std::string& text = texts[turn++ % std::size(texts)];
     if (!text.empty()) return text;
@@ -92,7 +98,7 @@ void ShowText(Worker& self, std::string_view text, int language) {
   const OsdTextStyle style = {.size = ByPlane(28, 20), .language = language};
   const int room = KROSDWIDTH * 9 / 10;
   while (!text.empty() && !self.Stopping() && !IsPaused()) {
-    std::string_view page = FitOsdText(text, style, room);
+    std::string_view page = FitOsdWords(text, style, room);
     if (page.empty()) break;
     DrawPage(page, style);
     text.remove_prefix(page.size());

@@ -31,6 +31,22 @@ int32_t TimeOf(std::string_view text) {
   return (fields[0] * 60 + fields[1]) * 1000 + fields[2] * kUnits[digits[2]];
 }
 
+// A line of a UTF-8 file. The Chinese code page has no Hangul: such a line comes in the Korean one. What the
+// page lacks goes.
+std::string TextOf(std::string_view utf8, int& language) {
+  constexpr std::string_view kFirstHangul = "\xEA\xB0\x80", kLastHangul = "\xED\x9E\xA3";
+  language = 0;
+  for (size_t at = 0; at + 3 <= utf8.size(); ++at) {
+    const std::string_view character = utf8.substr(at, 3);
+    if (character >= kFirstHangul && character <= kLastHangul) language = 2;
+  }
+  std::string text(utf8.size() + 1, 0);
+  IConvConvert("utf-8", language ? "cp949//IGNORE" : "gbk//IGNORE", utf8.data(), utf8.size(), text.data(),
+               text.size());
+  text.resize(strlen(text.c_str()));
+  return text;
+}
+
 // "[...]" at the front, without its brackets. False: there is none.
 bool TakeTag(std::string_view& line, std::string_view& tag) {
   if (line.empty() || line[0] != '[') return false;
@@ -72,7 +88,7 @@ struct Reader {
       offset = std::clamp(atoi(text.c_str()), -600000, 600000);
   }
 
-  void TakeLine(std::string_view text) {
+  void TakeLine(std::string_view text, int language) {
     std::vector<int32_t> times;  // a refrain stands once, with all its times
     for (std::string_view tag; TakeTag(text, tag);) {
       const int32_t time = TimeOf(tag);
@@ -81,7 +97,8 @@ struct Reader {
       else
         TakeInfo(tag);
     }
-    const LyricLine line = LineOf(text);
+    LyricLine line = LineOf(text);
+    line.language = language;
     for (int32_t time : times) {
       if (lyric.lines.size() >= kMostLines) return;
       lyric.lines.push_back(line);
@@ -96,11 +113,9 @@ struct Reader {
 
 Lyric LyricParse(std::span<const char> bytes) {
   std::string_view text(bytes.data(), bytes.size());
-  std::string converted;
-  if (constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF"; text.substr(0, 3) == kUtf8Mark) {
-    converted = gbk::FromUtf8(text.substr(3)).value_or("");
-    text = converted;
-  }
+  constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
+  const bool isUtf8 = text.substr(0, 3) == kUtf8Mark;
+  if (isUtf8) text.remove_prefix(3);
   Reader reader;
   while (!text.empty()) {
     const size_t end = std::min(text.find('\n'), text.size());
@@ -108,7 +123,10 @@ Lyric LyricParse(std::span<const char> bytes) {
     text.remove_prefix(std::min(end + 1, text.size()));
     if (!line.empty() && line.back() == '\r') line.remove_suffix(1);
     if (line.find('\0') != std::string_view::npos) return {};  // no text
-    reader.TakeLine(line);
+    int language = 0;
+    std::string converted;
+    if (isUtf8) line = converted = TextOf(line, language);
+    reader.TakeLine(line, language);
   }
   std::vector<LyricLine>& lines = reader.lyric.lines;
   for (LyricLine& line : lines) {

@@ -7,6 +7,7 @@
 
 #include "device/clock.h"
 #include "device/command_line.h"
+#include "device/gbk.h"
 #include "device/krstring.h"
 #include "device/log.h"
 #include "device/worker.h"
@@ -94,6 +95,50 @@ int32_t PlayedMs() {
   return int32_t(now - first);
 }
 
+// ---- Lines that are too long to be read from afar become several
+
+int LineRoom() { return KROSDWIDTH * 9 / 10; }
+int LyricSize() { return ByPlane(40, 24); }
+OsdTextStyle StyleOf(const LyricLine& line) {
+  return {.size = LyricSize(), .language = line.language, .outlined = true};
+}
+
+// The part of a line in [begin, end) of its text, which is sung until `over`.
+LyricLine PartOf(const LyricLine& line, size_t begin, size_t end, int32_t over) {
+  LyricLine part = {.time = line.time, .text = line.text.substr(begin, end - begin), .words = {}, .language = line.language};
+  part.time += int32_t(int64_t{over - line.time} * int64_t(begin) / int64_t(line.text.size()));
+  size_t wordBegin = 0;
+  for (const LyricWord& word : line.words) {
+    if (wordBegin >= begin && wordBegin < end) part.words.push_back({word.time, std::min(word.length, end) - begin});
+    wordBegin = word.length;
+  }
+  if (begin > 0 && !part.words.empty()) part.time = part.words[0].time;
+  return part;
+}
+
+std::vector<LyricLine> Folded(const std::vector<LyricLine>& lines) {
+  constexpr int32_t kCharacterTime = 400;  // at most; behind the line only music may follow
+  std::vector<LyricLine> folded;
+  for (size_t n = 0; n < lines.size(); ++n) {
+    const LyricLine& line = lines[n];
+    const OsdTextStyle style = StyleOf(line);
+    const int width = OsdTextWidth(line.text, style), parts = width / LineRoom() + 1;
+    const int partWidth = parts == 1 ? width : std::min(width / parts + 2 * style.size, LineRoom());
+    const int32_t next = n + 1 < lines.size() ? lines[n + 1].time : INT32_MAX;
+    const int32_t over = int32_t(std::min<int64_t>(line.time + kCharacterTime * int64_t(gbk::Count(line.text)), next));
+    for (size_t begin = 0; begin < line.text.size();) {
+      const size_t length = FitOsdWords(std::string_view(line.text).substr(begin), style, partWidth).size();
+      if (length == 0) break;
+      LyricLine part = PartOf(line, begin, begin + length, over);
+      if (begin > 0) part.time = std::clamp(part.time, folded.back().time, next);
+      folded.push_back(std::move(part));
+      begin += length;
+    }
+    if (line.text.empty()) folded.push_back(line);  // a pause
+  }
+  return folded;
+}
+
 // ---- Lines on the TV. The one that is sung keeps its place, the next ones take the places left by the sung
 // ones.
 
@@ -112,34 +157,29 @@ class LyricLines {
     std::vector<int> ends;  // of the words, from x
   };
   int RowHeight() const { return size_ * 3 / 2; }
-  OsdTextStyle Fitting(std::string_view text, uint32_t colour) const;
-  int Write(HDC picture, int row, std::string_view text, uint32_t colour);
+  int Write(HDC picture, int row, std::string_view text, OsdTextStyle style, uint32_t colour);
   void WriteLines(int current);
   void PrepareWords(const LyricLine& line, int x);
   void Sing(const LyricLine& line, int32_t time);
   void Place(MemoryDC picture);
 
   const int slot_, rows_, bottom_;
-  const int size_ = ByPlane(40, 24);
+  const int size_ = LyricSize();
   LyricPtr lyric_;
+  std::vector<LyricLine> lines_;  // of the lyric
   int shown_ = kNothing;  // the current line
   Row row_;
   int sungWidth_ = 0;
   static constexpr int kNothing = -3, kTitle = -2;
 };
 
-OsdTextStyle LyricLines::Fitting(std::string_view text, uint32_t colour) const {
-  OsdTextStyle style = {.size = size_, .colour = colour, .outlined = true};
-  const int room = KROSDWIDTH * 9 / 10, width = OsdTextWidth(text, style);
-  if (width > room) style.size = std::max(size_ * room / width, size_ / 2);
-  return style;
-}
-
 // Returns the line's x.
-int LyricLines::Write(HDC picture, int row, std::string_view text, uint32_t colour) {
-  const OsdTextStyle style = Fitting(text, colour);
-  const int x = std::max(0, (KROSDWIDTH - OsdTextWidth(text, style)) / 2);
-  DrawOsdText(picture, x, row * RowHeight() + (size_ - style.size) / 2, text, style);
+int LyricLines::Write(HDC picture, int row, std::string_view text, OsdTextStyle style, uint32_t colour) {
+  style.colour = colour;
+  text = FitOsdText(text, style, KROSDWIDTH);
+  while (!text.empty() && text.back() == ' ') text.remove_suffix(1);
+  const int x = (KROSDWIDTH - OsdTextWidth(text, style)) / 2;
+  DrawOsdText(picture, x, row * RowHeight(), text, style);
   return x;
 }
 
@@ -152,8 +192,9 @@ void LyricLines::ShowTitle(const Song& song) {
   shown_ = kTitle;
   MemoryDC picture = NewOsdPicture(KROSDWIDTH, rows_ * RowHeight());
   if (!picture) return;
-  Write(picture.get(), 0, song.name, kWhite);
-  if (rows_ > 1) Write(picture.get(), 1, song.singers, kWhite);
+  const OsdTextStyle style = {.size = size_, .outlined = true};
+  Write(picture.get(), 0, song.name, style, kWhite);
+  if (rows_ > 1) Write(picture.get(), 1, song.singers, style, kWhite);
   Place(std::move(picture));
 }
 
@@ -169,20 +210,20 @@ void LyricLines::WriteLines(int current) {
   row_ = {};
   MemoryDC picture = NewOsdPicture(KROSDWIDTH, rows_ * RowHeight());
   if (!picture) return;
-  const std::vector<LyricLine>& lines = lyric_->lines;
   const int first = std::max(current, 0);
-  for (int n = first; n < std::min<int>(first + rows_, int(lines.size())); ++n) {
-    const bool isSungWhole = n == current && lines[n].words.empty();
-    const int x = Write(picture.get(), n % rows_, lines[n].text, isSungWhole ? kSungColour : kWhite);
-    if (n == current && !isSungWhole) PrepareWords(lines[n], x);
+  for (int n = first; n < std::min(first + rows_, int(lines_.size())); ++n) {
+    const LyricLine& line = lines_[n];
+    const bool isSungWhole = n == current && line.words.empty();
+    const int x = Write(picture.get(), n % rows_, line.text, StyleOf(line), isSungWhole ? kSungColour : kWhite);
+    if (n == current && !isSungWhole) PrepareWords(line, x);
   }
   Place(std::move(picture));
 }
 
 void LyricLines::PrepareWords(const LyricLine& line, int x) {
   row_ = {NewOsdPicture(KROSDWIDTH, RowHeight()), x, {}};
-  if (row_.sung) Write(row_.sung.get(), 0, line.text, kSungColour);
-  const OsdTextStyle style = Fitting(line.text, kSungColour);
+  const OsdTextStyle style = StyleOf(line);
+  if (row_.sung) Write(row_.sung.get(), 0, line.text, style, kSungColour);
   for (const LyricWord& word : line.words) {
     row_.ends.push_back(OsdTextWidth(std::string_view(line.text).substr(0, word.length), style));
   }
@@ -209,15 +250,17 @@ void LyricLines::Sing(const LyricLine& line, int32_t time) {
 
 void LyricLines::Show(const LyricPtr& lyric, int32_t time) {
   if (!lyric || time < 0) return Hide();
-  if (lyric != lyric_) shown_ = std::min(shown_, kTitle);
-  lyric_ = lyric;
-  const std::vector<LyricLine>& lines = lyric_->lines;
-  auto next = std::upper_bound(lines.begin(), lines.end(), time,
+  if (lyric != lyric_) {
+    shown_ = std::min(shown_, kTitle);
+    lyric_ = lyric;
+    lines_ = Folded(lyric->lines);
+  }
+  auto next = std::upper_bound(lines_.begin(), lines_.end(), time,
                                [](int32_t now, const LyricLine& line) { return now < line.time; });
-  const int current = int(next - lines.begin()) - 1;
-  if (next == lines.end() && time > lines.back().time + kLastLineTime) return Hide();
+  const int current = int(next - lines_.begin()) - 1;
+  if (next == lines_.end() && time > lines_.back().time + kLastLineTime) return Hide();
   if (current != shown_) WriteLines(current);
-  if (current >= 0) Sing(lines[current], time);
+  if (current >= 0) Sing(lines_[current], time);
 }
 
 // ---- The thread

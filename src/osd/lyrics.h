@@ -16,8 +16,9 @@ struct LyricWord {
 };
 struct LyricLine {
   int32_t time;
-  std::string text;              // GBK
+  std::string text;              // GBK, or in the Korean code page
   std::vector<LyricWord> words;  // empty: the line has one time only
+  int language = 0;              // 2: Korean
 };
 struct Lyric {
   std::string title, singers;

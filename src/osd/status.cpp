@@ -30,7 +30,7 @@ std::array<PicturePtr, 5> gpMikeImage;
 
 namespace {
 
-constexpr int kBadgeTime = 3000, kMicrophoneTime = 2000, kCallTime = 3000;
+constexpr int kBadgeTime = 3000, kChangeTime = 1500, kMicrophoneTime = 2000, kCallTime = 3000;
 
 // ---- The badge of what was done last
 
@@ -53,10 +53,10 @@ constexpr Badge kBadges[] = {
     {OSDTYPE_SHOWVOL, "vol", "音量 %d", KR_VideoGetVolume, Badge::kStep},
     {OSDTYPE_SHOWMIC1, "mic", "麦克风 %d", ShownMicrophoneVolume, Badge::kStep},
     {OSDTYPE_SHOWYINDIAO, "yindiao", "升降调 %+d", KR_GetYinDiaoVolume, Badge::kStep},
-    {OSDTYPE_SHOWYINXIAOKSONG, "yinxiao_1", ""},
-    {OSDTYPE_SHOWYINXIAOTONGSU, "yinxiao_2", ""},
-    {OSDTYPE_SHOWYINXIAOSHUQING, "yinxiao_3", ""},
-    {OSDTYPE_SHOWYINXIAOZHUANYE, "yinxiao_4", ""},
+    {OSDTYPE_SHOWYINXIAOKSONG, "yinxiao_1", "音效 1"},
+    {OSDTYPE_SHOWYINXIAOTONGSU, "yinxiao_2", "音效 2"},
+    {OSDTYPE_SHOWYINXIAOSHUQING, "yinxiao_3", "音效 3"},
+    {OSDTYPE_SHOWYINXIAOZHUANYE, "yinxiao_4", "音效 4"},
     {OSDTYPE_SHOWNEXT, "next", "下一首"},
     {OSDTYPE_SHOWREPLAY, "replay", "重唱"},
     {OSDTYPE_SHOWYUANCHANG, "yuanchang", "原唱"},
@@ -77,6 +77,10 @@ constexpr uint32_t kPassing = [] {
   return bits;
 }();
 
+constexpr uint32_t kSongChanges = OSDTYPE_SHOWNEXT | OSDTYPE_SHOWREPLAY;
+constexpr uint32_t kTracks = OSDTYPE_SHOWYUANCHANG | OSDTYPE_SHOWBANCHANG | OSDTYPE_SHOWDAOCHANGYUAN |
+                             OSDTYPE_SHOWDAOCHANGBAN;
+
 bool IsEffect(const Badge& badge) { return badge.bit >= OSDTYPE_SHOWYINXIAOKSONG; }
 const char* EffectName(const Badge& badge) {
   const char* name = gczUserTuneInfo[badge.picture[8] - '1'];  // "yinxiao_1"
@@ -96,7 +100,7 @@ void WriteEffectName(const Badge& badge) {
 }
 
 std::string TextOf(const Badge& badge) {
-  if (IsEffect(badge)) return EffectName(badge);
+  if (IsEffect(badge) && *EffectName(badge)) return EffectName(badge);
   char text[64];
   snprintf(text, sizeof text, badge.text, badge.value ? badge.value() : 0);
   return text;
@@ -162,7 +166,7 @@ class StatusBadges {
   void Show(const Badge* badge);
 
   const Badge* shown_ = nullptr;
-  int64_t end_ = 0;  // of a badge that passes
+  int64_t begin_ = 0, end_ = 0;  // of a badge that passes
   uint32_t seen_ = 0;
 };
 
@@ -200,6 +204,12 @@ void StatusBadges::Show(const Badge* badge) {
 void StatusBadges::Look(bool changed) {
   const bool isOver = shown_ && shown_->end != Badge::kStays && MonotonicMs() >= end_;
   if (!changed && !isOver) return;
+  // A song tells its track as it begins: the guest first reads what the key did.
+  const uint32_t fresh = info.OSDType & ~seen_;
+  if (shown_ && !isOver && (shown_->bit & kSongChanges & info.OSDType) && fresh && !(fresh & ~kTracks)) {
+    end_ = begin_ + kChangeTime;
+    return;
+  }
   const bool goesOn = isOver && IsEffect(*shown_) && gnKtvYinXiaoKeepShowingFlag;
   if (isOver && !goesOn) info.OSDType &= ~shown_->bit;
   const uint32_t bits = info.OSDType;
@@ -214,7 +224,8 @@ void StatusBadges::Look(bool changed) {
   // A step's bit is gone while its badge still shows.
   const bool isStepShown = shown_ && shown_->end == Badge::kStep && !isOver;
   if (isStepShown && !isNew) return;
-  end_ = MonotonicMs() + kBadgeTime;
+  begin_ = MonotonicMs();
+  end_ = begin_ + kBadgeTime;
   if (next != shown_ || (next && next->value)) Show(next);
 }
 

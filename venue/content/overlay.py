@@ -3,7 +3,7 @@ from PIL import Image, ImageDraw, ImageFont
 
 from drawing import FONT, card, missing
 
-INVITATIONS = {1: "扫码点歌", 2: "下一首想唱什么？", 3: "第一首歌来了！", 4: "快没歌了，再点几首吧"}
+INVITATIONS = {1: "扫码点歌", 2: "下一首想唱什么？", 3: "用手机也能点歌", 4: "快没歌了，再点几首吧"}
 # Size of the picture by the TV's lines, and where the box lays the room's code.
 SIZES = {720: (485, 336), 480: (420, 298)}
 CODES = {(720, 1): (87, 136, 162, 211), (720, 2): (85, 165, 162, 242), (480, 1): (58, 83, 150, 175),

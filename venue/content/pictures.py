@@ -20,10 +20,10 @@ PICTURES = {
     "huojing.gif": ((640, 480), "火警！", "#c02020"),
     "modules/logo/TV-logo.png": ((160, 60), "演示店", "#a03050"),
     "songeffect/max.bmp": ((120, 60), "最大", "#a05020"),
-    "songeffect/yinxiao_1.bmp": ((120, 60), "专业", "#206080"),
-    "songeffect/yinxiao_2.bmp": ((120, 60), "动感", "#206080"),
-    "songeffect/yinxiao_3.bmp": ((120, 60), "抒情", "#206080"),
-    "songeffect/yinxiao_4.bmp": ((120, 60), "唱将", "#206080"),
+    "songeffect/yinxiao_1.bmp": ((120, 60), "", "#206080"),
+    "songeffect/yinxiao_2.bmp": ((120, 60), "", "#206080"),
+    "songeffect/yinxiao_3.bmp": ((120, 60), "", "#206080"),
+    "songeffect/yinxiao_4.bmp": ((120, 60), "", "#206080"),
 }
 
 
