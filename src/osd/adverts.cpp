@@ -58,6 +58,8 @@ void RunCaptions(Worker& self) {
   }
 }
 
+std::atomic<int64_t> gLoopPictureSince{0};  // pictures are wanted while the song is paused; 0: not now
+
 // ---- Pictures and animations
 
 constexpr int kGif = 1, kPicture = 2;
@@ -110,7 +112,7 @@ void Advertisements::Animate(Worker& self, KRImage& image, const OnlineAdItem& i
   constexpr int kUsualDelay = 90;
   while (MonotonicMs() < end && gnReStartPlayTVAD == 0) {
     const int64_t start = MonotonicMs();
-    KROsd_ShowPicture(OSDNODE_ADVERTISEMENT, OsdPictureOf(image), item.nAd_X, item.nAd_Y);
+    KROsd_ShowWholePicture(OSDNODE_ADVERTISEMENT, OsdPictureOf(image), item.nAd_X, item.nAd_Y);
     if (image.nMaxFrameCnt != 0 && image.nFrameCnt >= image.nMaxFrameCnt) return;
     const int delay = image.nFrameDelay > 0 ? image.nFrameDelay : kUsualDelay;
     if (!GifLibGetNextImage(&image)) return;
@@ -126,7 +128,7 @@ void Advertisements::Show(Worker& self, const OnlineAdItem& item) {
   if (item.type == kGif)
     Animate(self, *image, item, end);
   else
-    KROsd_ShowPicture(OSDNODE_ADVERTISEMENT, OsdPictureOf(*image), item.nAd_X, item.nAd_Y);
+    KROsd_ShowWholePicture(OSDNODE_ADVERTISEMENT, OsdPictureOf(*image), item.nAd_X, item.nAd_Y);
   while (MonotonicMs() < end && gnReStartPlayTVAD == 0 && self.Wait(100)) {
   }
   KROsd_ReleaseOsdNode(OSDNODE_ADVERTISEMENT);
@@ -136,7 +138,7 @@ void Advertisements::Run(Worker& self) {
   while (self.Wait(200)) {
     TakeOrder();
     for (Advertisement& ad : list_) {
-      if (ad.next == 0 || MonotonicMs() < ad.next || gnReStartPlayTVAD != 0) continue;
+      if (ad.next == 0 || MonotonicMs() < ad.next || gnReStartPlayTVAD != 0 || gLoopPictureSince) continue;
       Show(self, ad.item);
       ad.next = ad.item.nIntervalTime > 0 ? MonotonicMs() + int64_t{1000} * ad.item.nIntervalTime : 0;
     }
@@ -144,8 +146,6 @@ void Advertisements::Run(Worker& self) {
 }
 
 // ---- While the song is paused
-
-std::atomic<int64_t> gLoopPictureSince{0};  // 0: none are wanted
 
 PicturePtr LoopPicture(int n) {
   PicturePtr image(KRImageCreate());

@@ -105,7 +105,9 @@ class CaptionBar {
   void DrawPart(HDC bar, int x, int left, int width, int opacity);
   bool Stand(Worker& self, int milliseconds);
   bool Run(Worker& self);
-  bool GoesOn(Worker& self) const { return !gEnds && (!song_ || song_ == gStartPts) && KROsd_WaitForPass(self); }
+  bool GoesOn(Worker& self) const {
+    return !gEnds && (!song_ || song_ == gStartPts) && KROsd_WaitForPass(self);
+  }
 
   std::vector<MemoryDC> backgrounds_;  // frames of an animation
   std::vector<Piece> text_;

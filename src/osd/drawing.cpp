@@ -23,7 +23,9 @@ int TextHeight(const OsdTextStyle& style) {
 class Writer {
  public:
   Writer(HDC hdc, std::string_view text, const OsdTextStyle& style)
-      : context_(KRHDC_CompatibleCreate(hdc)), text_(KRString_Create()), outlined_(style.outlined && style.language == 0) {
+      : context_(KRHDC_CompatibleCreate(hdc)),
+        text_(KRString_Create()),
+        outlined_(style.outlined && style.language == 0) {
     KRString_AssignPCharN(text_.get(), text.data(), int32_t(text.size()));
     // The middle font of the language's group.
     KRTextFont font = {style.language * 3 + 1, style.size, style.colour, style.colour};

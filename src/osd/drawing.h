@@ -28,8 +28,9 @@ void FillRoundedBox(HDC hdc, const KMRect& box, int radius, uint32_t colour);
 struct OsdTextStyle {
   int size;
   uint32_t colour = 0xFFFFFFFF;
-  int language = 0;       // 0 Chinese, 1 Japanese, 2 Korean
-  bool outlined = false;  // a thick border all around, for text without a box. A Korean text has the usual one.
+  int language = 0;  // 0 Chinese, 1 Japanese, 2 Korean
+  bool outlined =
+      false;  // a thick border all around, for text without a box. A Korean text has the usual one.
 };
 
 // A line of text from its top left corner; the x behind it. Never with CritSec_DrawString held.

@@ -105,11 +105,15 @@ OsdTextStyle StyleOf(const LyricLine& line) {
 
 // The part of a line in [begin, end) of its text, which is sung until `over`.
 LyricLine PartOf(const LyricLine& line, size_t begin, size_t end, int32_t over) {
-  LyricLine part = {.time = line.time, .text = line.text.substr(begin, end - begin), .words = {}, .language = line.language};
+  LyricLine part = {.time = line.time,
+                    .text = line.text.substr(begin, end - begin),
+                    .words = {},
+                    .language = line.language};
   part.time += int32_t(int64_t{over - line.time} * int64_t(begin) / int64_t(line.text.size()));
   size_t wordBegin = 0;
   for (const LyricWord& word : line.words) {
-    if (wordBegin >= begin && wordBegin < end) part.words.push_back({word.time, std::min(word.length, end) - begin});
+    if (wordBegin >= begin && wordBegin < end)
+      part.words.push_back({word.time, std::min(word.length, end) - begin});
     wordBegin = word.length;
   }
   if (begin > 0 && !part.words.empty()) part.time = part.words[0].time;
@@ -125,7 +129,8 @@ std::vector<LyricLine> Folded(const std::vector<LyricLine>& lines) {
     const int width = OsdTextWidth(line.text, style), parts = width / LineRoom() + 1;
     const int partWidth = parts == 1 ? width : std::min(width / parts + 2 * style.size, LineRoom());
     const int32_t next = n + 1 < lines.size() ? lines[n + 1].time : INT32_MAX;
-    const int32_t over = int32_t(std::min<int64_t>(line.time + kCharacterTime * int64_t(gbk::Count(line.text)), next));
+    const int32_t over =
+        int32_t(std::min<int64_t>(line.time + kCharacterTime * int64_t(gbk::Count(line.text)), next));
     for (size_t begin = 0; begin < line.text.size();) {
       const size_t length = FitOsdWords(std::string_view(line.text).substr(begin), style, partWidth).size();
       if (length == 0) break;
@@ -167,7 +172,7 @@ class LyricLines {
   const int size_ = LyricSize();
   LyricPtr lyric_;
   std::vector<LyricLine> lines_;  // of the lyric
-  int shown_ = kNothing;  // the current line
+  int shown_ = kNothing;          // the current line
   Row row_;
   int sungWidth_ = 0;
   static constexpr int kNothing = -3, kTitle = -2;
@@ -214,7 +219,8 @@ void LyricLines::WriteLines(int current) {
   for (int n = first; n < std::min(first + rows_, int(lines_.size())); ++n) {
     const LyricLine& line = lines_[n];
     const bool isSungWhole = n == current && line.words.empty();
-    const int x = Write(picture.get(), n % rows_, line.text, StyleOf(line), isSungWhole ? kSungColour : kWhite);
+    const int x =
+        Write(picture.get(), n % rows_, line.text, StyleOf(line), isSungWhole ? kSungColour : kWhite);
     if (n == current && !isSungWhole) PrepareWords(line, x);
   }
   Place(std::move(picture));
@@ -274,9 +280,10 @@ void RunLyrics(Worker& self) {
   LyricLines transliterated(OSDNODE_TRANSLYRIC, 1, AboveInfoBar() + 3 * ByPlane(40, 24));
   unsigned loaded = 0;
   while (!self.Stopping()) {
-    const bool isLyricWanted = gnIsVideoStart == 1 && gnIsLyricVisible == 1;
+    const bool isCovered = gOsdNode[OSDNODE_LOOPPICTURE].shown != 0;
+    const bool isLyricWanted = gnIsVideoStart == 1 && gnIsLyricVisible == 1 && !isCovered;
     const bool isTransliterationWanted =
-        gnIsTransVideoStart == 1 && gnIsTransLyricVisible == 1 && gnUseChangeLyricFlg == 1;
+        gnIsTransVideoStart == 1 && gnIsTransLyricVisible == 1 && gnUseChangeLyricFlg == 1 && !isCovered;
     if (!isLyricWanted) lines.Hide();
     if (!isTransliterationWanted) transliterated.Hide();
     gAreShown = isLyricWanted || isTransliterationWanted;

@@ -47,6 +47,13 @@ void KROsd_ShowPicture(int slot, MemoryDC picture, int x, int y) {
   KROsd_ShowPicture(slot, std::move(picture), place);
 }
 
+void KROsd_ShowWholePicture(int slot, MemoryDC picture, int x, int y) {
+  if (!picture) return KROsd_ReleaseOsdNode(slot);
+  x = std::max(std::min(x, KROSDWIDTH - picture->psd->xres), 0);
+  y = std::max(std::min(y, KROSDHEIGHT - picture->psd->yres), 0);
+  KROsd_ShowPicture(slot, std::move(picture), x, y);
+}
+
 void KROsd_ShowPicture(int slot, MemoryDC picture, const KMRect& place) {
   if (!picture) return KROsd_ReleaseOsdNode(slot);
   const KMRect whole = {0, 0, picture->psd->xres, picture->psd->yres};

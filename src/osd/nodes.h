@@ -83,6 +83,8 @@ void KROsdShowChangeRect(KMRect* rect);  // from design units to the plane, move
 // Replaces the slot's picture and shows it at its own size; a null picture releases the slot.
 void KROsd_ShowPicture(int slot, MemoryDC picture, int x, int y);
 void KROsd_ShowPicture(int slot, MemoryDC picture, const KMRect& place);  // stretched to the place
+// At a place that the venue gives for a larger TV too: moved up and to the left until it is seen whole.
+void KROsd_ShowWholePicture(int slot, MemoryDC picture, int x, int y);
 
 // Holds a slot whose pixels change. False: it is not set up.
 class OsdDrawing {

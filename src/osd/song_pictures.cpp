@@ -138,8 +138,8 @@ void RunTalentShow(Worker& self) {
     if (WaitForSingleObject(gXuanxiuSwitchEvent, 500) != 0) continue;
     auto show = TalentShow();
     if (!show) continue;
-    MemoryDC picture = LoadOsdPicture(
-        CommandText("http://%s/talentshow/%s", gKtvsvrip.Get().c_str(), show->picture.c_str()));
+    MemoryDC picture =
+        LoadOsdPicture(CommandText("http://%s/%s", gKtvsvrip.Get().c_str(), show->picture.c_str()));
     if (!picture) continue;
     {
       LockGuard held(gXuanxiuCodeLock);
@@ -147,7 +147,7 @@ void RunTalentShow(Worker& self) {
       const KMRect place = {show->pictureX, show->pictureY, show->pictureW, show->pictureW};
       if (code) Lay(picture.get(), place, kOver, code.get());
     }
-    KROsd_ShowPicture(OSDNODE_TALENTSHOW, std::move(picture), show->x, show->y);
+    KROsd_ShowWholePicture(OSDNODE_TALENTSHOW, std::move(picture), show->x, show->y);
     self.Wait(kShowMs);
     KROsd_ReleaseOsdNode(OSDNODE_TALENTSHOW);
   }

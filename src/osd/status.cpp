@@ -78,8 +78,8 @@ constexpr uint32_t kPassing = [] {
 }();
 
 constexpr uint32_t kSongChanges = OSDTYPE_SHOWNEXT | OSDTYPE_SHOWREPLAY;
-constexpr uint32_t kTracks = OSDTYPE_SHOWYUANCHANG | OSDTYPE_SHOWBANCHANG | OSDTYPE_SHOWDAOCHANGYUAN |
-                             OSDTYPE_SHOWDAOCHANGBAN;
+constexpr uint32_t kTracks =
+    OSDTYPE_SHOWYUANCHANG | OSDTYPE_SHOWBANCHANG | OSDTYPE_SHOWDAOCHANGYUAN | OSDTYPE_SHOWDAOCHANGBAN;
 
 bool IsEffect(const Badge& badge) { return badge.bit >= OSDTYPE_SHOWYINXIAOKSONG; }
 const char* EffectName(const Badge& badge) {

@@ -250,7 +250,10 @@ void Playback::Mix(const SoundBlock& block, float volume, int semitones) {
   bool moves = !stopped_ && !paused_ && MayMoveOn(block.count);
   if (moves != moving_) changed_.notify_all();
   moving_ = moves;
-  if (!moves) return;
+  if (!moves) {
+    gain_ = 0;  // the sound comes back out of silence
+    return;
+  }
 
   own_.resize(size_t(block.count) * 2);
   if (semitones) {

@@ -43,6 +43,40 @@ TEST(LyricFile, ReadsUtf8WithItsMarkAndRefusesWhatIsNoText) {
   EXPECT_TRUE(Parse("[").lines.empty());
 }
 
+TEST(LyricFile, HasKoreanLinesInTheirOwnCodePage) {
+  Lyric lyric = Parse(reinterpret_cast<const char*>(u8"\uFEFF[00:01.00]사랑 Love\n[00:02.00]灯火\n"));
+  ASSERT_EQ(lyric.lines.size(), 2u);
+  EXPECT_EQ(lyric.lines[0].language, 2);
+  EXPECT_EQ(lyric.lines[0].text, "\xBB\xE7\xB6\xFB Love");
+  EXPECT_EQ(lyric.lines[1].language, 0);
+  EXPECT_EQ(lyric.lines[1].text, "灯火");
+}
+
+// In the low plane about three lines fit into one.
+TEST(Lyrics, GoOnInTheNextRowWhenALineIsLong) {
+  Plane plane(480);
+  char path[] = "/tmp/lyricXXXXXX";
+  close(mkstemp(path));
+  std::ofstream(path) << "[00:00.00]";
+  for (int n = 0; n < 30; ++n) std::ofstream(path, std::ios::app) << "唱到天亮";
+  StartLyricThread();
+  KRSetLyricForSongNum("100001", "夜航的灯", "何远帆", path);
+  gnIsLyricVisible = gnIsVideoStart = 1;
+  auto inkOfRow = [&](int row, int from, int to) {
+    for (int y = 480 - 40 - 72 + row * 36; y < 480 - 40 - 36 + row * 36; ++y) {
+      for (int x = from; x < to; ++x) {
+        if (plane.At(x, y)) return true;
+      }
+    }
+    return false;
+  };
+  EXPECT_TRUE(plane.Until([&] { return inkOfRow(0, 100, 620) && inkOfRow(1, 100, 620); }, "longlyric"));
+  for (int row : {0, 1}) EXPECT_FALSE(inkOfRow(row, 0, 20) || inkOfRow(row, 700, 720)) << row;
+  gnIsVideoStart = gnIsLyricVisible = 0;
+  EXPECT_TRUE(plane.Until([] { return !AreLyricsShown(); }));
+  unlink(path);
+}
+
 TEST(Lyrics, ShowTheSungAndTheNextLineUntilTheSongEnds) {
   for (int lines : {720, 480}) {
     Plane plane(lines);

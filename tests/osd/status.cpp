@@ -54,6 +54,21 @@ TEST(Badges, ShowWhatWasDoneLastAndThenWhatStays) {
   }
 }
 
+TEST(Badges, TellOfTheNextSongBeforeItsTrack) {
+  Plane plane;
+  if (!info.OSDEvent) info.OSDEvent = CreateEvent();
+  info.OSDType = 0;
+  StartStatusThreads();
+  KR_OsdShowNext();
+  ASSERT_TRUE(plane.Until([] { return IsShown(OSDNODE_STATUS); }));
+  const int next = gOsdNode[OSDNODE_STATUS].drawings;
+  PovVideoShowAudio(0);
+  EXPECT_FALSE(plane.Until([&] { return gOsdNode[OSDNODE_STATUS].drawings != next; }, nullptr, 1000));
+  EXPECT_TRUE(plane.Until([&] { return gOsdNode[OSDNODE_STATUS].drawings != next; }, nullptr, 2000));
+  EXPECT_TRUE(info.OSDType & OSDTYPE_SHOWBANCHANG);
+  info.OSDType = 0;
+}
+
 class PictureFile {
  public:
   explicit PictureFile(const std::string& bytes) {

@@ -32,6 +32,13 @@ def make(folder):
             path = folder / f"web/wxcode/frog_{kind}_{lines}.png"
             if missing(path, __file__):
                 invitation(path, lines, kind)
+    show = folder / "web/talentshow/show.png"
+    if missing(show, __file__):
+        card(show, (300, 200), "", "#703090", round_corners=16)
+        picture = Image.open(show)
+        font = ImageFont.truetype(FONT, 36)
+        ImageDraw.Draw(picture).text((150, 168), "歌手大赛", font=font, fill="white", anchor="mm")
+        picture.save(show)
     call = folder / "web/CallService.bmp"
     if missing(call, __file__):
         card(call, (300, 80), "服务员马上就到", "#a05020")

@@ -16,7 +16,6 @@ PICTURES = {
     "modules/online_h/birthday.png": ((300, 200), "生日派对", "#c05080"),
     "weather/cloudy.png": ((64, 64), "云", "#6080a0"),
     "redpacket/code.png": ((138, 138), "红包", "#c02020"),
-    "talentshow/show.png": ((300, 200), "歌手大赛", "#703090"),
     "huojing.gif": ((640, 480), "火警！", "#c02020"),
     "modules/logo/TV-logo.png": ((160, 60), "演示店", "#a03050"),
     "songeffect/max.bmp": ((120, 60), "最大", "#a05020"),
