@@ -107,7 +107,7 @@ class SoundPump {
       DebugLog(kLog, __LINE__, "%s: a sound that cannot be played", name.c_str());
       return false;
     }
-    KM_MpegDecoderPlayAudioSetVolume(info.CurrentVolume);
+    KM_MpegDecoderPlayAudioSetVolume(GetRealVolume());  // what the volume keys go on from
     KM_MpegDecoderPlayAudioStart();
     return true;
   }
