@@ -197,7 +197,6 @@ class FilmRoom : public SongRoom {
     LockGuard engine(gKtv.mKtvLock);
     gnCurrentVideoPlayType = SONGPLAY_SMMOVIE;
     nPlayingVideoType = PLAYING_PROJECTOR;
-    LockGuard engine(gKtv.mKtvLock);  // a film that ends at once must find itself in its place
     hKtvVideo.Put(KRHwVideoCreate("film", SONGPLAY_SMMOVIE, 0));
   }
 };
