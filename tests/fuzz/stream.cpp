@@ -8,13 +8,13 @@
 #include <atomic>
 #include <chrono>
 #include <cstdlib>
-#include <random>
 #include <string>
 #include <thread>
 #include <vector>
 
 #include "../platform/song.h"
 #include "platform/decoder_playback.h"
+#include "scratched.h"
 
 namespace ktv {
 
@@ -51,34 +51,11 @@ std::vector<std::vector<uint8_t>> Songs() {
   return songs;
 }
 
-// The first byte chooses the song, the others where it is cut, repeated, blanked and changed.
-std::vector<uint8_t> Scratched(const uint8_t* bytes, size_t count) {
+// The first byte chooses the song.
+std::vector<uint8_t> StreamOf(const uint8_t* bytes, size_t count) {
   static const std::vector<std::vector<uint8_t>> songs = Songs();
   if (count == 0 || bytes[0] % 8 >= songs.size()) return {bytes, bytes + count};
-  std::vector<uint8_t> song = songs[bytes[0] % 8];
-  std::seed_seq seed(bytes, bytes + count);
-  std::mt19937 random(seed);
-  for (size_t edits = random() % 60; edits > 0 && song.size() > 16; --edits) {
-    size_t reach = random() % 3 ? song.size() : std::min<size_t>(song.size(), 512);  // headers matter most
-    size_t at = random() % reach, length = std::min<size_t>(random() % 3000, song.size() - at);
-    auto from = song.begin() + ptrdiff_t(at), to = from + ptrdiff_t(length);
-    switch (random() % 12) {
-      case 0:
-        song.erase(from, to);
-        break;
-      case 1:
-        std::fill(from, to, uint8_t(random()));
-        break;
-      case 2: {
-        std::vector<uint8_t> piece(from, to);
-        song.insert(song.begin() + ptrdiff_t(random() % song.size()), piece.begin(), piece.end());
-        break;
-      }
-      default:
-        *from = uint8_t(random());
-    }
-  }
-  return song;
+  return Scratched(songs[bytes[0] % 8], bytes, count);
 }
 
 }  // namespace
@@ -89,7 +66,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t count) {
   if (count < 2) return 0;
   PlaybackSetup setup;
   int kind = bytes[0] % 4, jump = bytes[1];
-  std::vector<uint8_t> stream = Scratched(bytes + 2, count - 2);
+  std::vector<uint8_t> stream = StreamOf(bytes + 2, count - 2);
   bytes = stream.data();
   count = stream.size();
   int file = -1;
