@@ -105,7 +105,6 @@ ShaderProgram Link(const char* fragmentSource) {
 
 // What a context draws with. Contexts go from threads that end to new ones and are never destroyed.
 struct Drawing {
-  bool started = false;
   ShaderProgram objects = {}, blur = {};
 };
 
@@ -119,17 +118,15 @@ Drawing& DrawingOf(EGLContext context) {
 Drawing* Bind(int plane) {
   if (Plat_EglBind(plane) < 0) return nullptr;
   thread_local Drawing* mine[2] = {};
-  if (!mine[plane]) mine[plane] = &DrawingOf(eglGetCurrentContext());
-  Drawing& drawing = *mine[plane];
-  if (drawing.started) return &drawing;
-  drawing.started = true;
+  if (mine[plane]) return mine[plane];
+  Drawing& drawing = *(mine[plane] = &DrawingOf(eglGetCurrentContext()));
   glEnable(GL_DITHER);
   glEnable(GL_DEPTH_TEST);
   glEnable(GL_SCISSOR_TEST);
   glDepthFunc(GL_LEQUAL);
   BlendOver();
   glFrontFace(GL_CW);
-  drawing.objects = Link(KRShader_Common_frag);
+  if (!drawing.objects.program) drawing.objects = Link(KRShader_Common_frag);
   return &drawing;
 }
 

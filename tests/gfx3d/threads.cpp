@@ -1,4 +1,6 @@
 // Threads that draw in turn, on both planes at once: no frame is lost, none is mixed.
+#include <GLES2/gl2.h>
+
 #include <atomic>
 #include <mutex>
 #include <thread>
@@ -81,6 +83,17 @@ TEST(DrawingThreads, FillTexturesForEachOther) {
   EXPECT_EQ(seen.At(10, 10), kBlue);
   EXPECT_EQ(seen.At(639, 719), kBlue);
   EXPECT_EQ(seen.At(641, 10), kGreen);
+}
+
+// A new thread draws with what an ended one has left.
+TEST(DrawingThreads, BeginWithoutTheLastOnesSwitches) {
+  for (int i = 0; i < 2; ++i) {
+    std::thread([] {
+      GFX3D_Display_Clear3D_ForKaraokInit(ghDisplay);
+      EXPECT_TRUE(glIsEnabled(GL_DEPTH_TEST));
+      glDisable(GL_DEPTH_TEST);
+    }).join();
+  }
 }
 
 }  // namespace
