@@ -184,7 +184,9 @@ void DeleteSong(intptr_t text, intptr_t) {
 
 static void UseSongList(const Json& list) {
   DestroySongList();
-  if (list["Total"].Int() < 1) return;
+  gnMainBoxTotal = list["Total"].Int();
+  gSelectedCount = 0;
+  if (gnMainBoxTotal < 1) return;
   if (list["SongList"].Size() == 0) {
     KRDebugFunction(kLog, __LINE__, "ERROR: cJSON_GetArraySize nTotal == 0\n");
     return;

@@ -25,6 +25,7 @@
 #include "gfx3d/display.h"
 #include "ktv/RoomSerial.h"
 #include "ktv/RoomSerialTable.h"
+#include "ktv/broadcast.h"
 #include "ktv/client_boxes.h"
 #include "ktv/engine.h"
 #include "ktv/message_codes.h"
@@ -39,6 +40,7 @@
 #include "widget/font.h"
 #include "widget/input.h"
 #include "widget/messages.h"
+#include "widget/open_windows.h"
 #include "widget/osd_plane.h"
 #include "widget/screens.h"
 #include "widget/touch_panel.h"
@@ -224,10 +226,31 @@ void ReadTouchPanel() {
   }
 }
 
+// Two fingers that move up or down together. On the panel's own thread.
+void StepVolume(int direction) {
+  constexpr int kLouder = 4, kSofter = 5;  // lights
+  const bool louder = direction > 0;
+  if (gBoxType != kMainBox) {
+    STBSendInfo(13, louder);
+  } else if (KRGetCurrentPingDao() == 0) {
+    louder ? KR_VideoIncreaseVolume(1) : KR_VideoDecreaseVolume(1);
+  } else {
+    louder ? KR_BroadcastIncreaseVolume() : KR_BroadcastDecreaseVolume();
+    SendLight(louder ? kLouder : kSofter);
+  }
+}
+
+TouchScene SceneOfGuest() {
+  if (gTopMenuID) return gTopMenuID == kSelectedSongs ? TouchScene::kSelectedSongs : TouchScene::kOtherPopUp;
+  return gCurrentViewID ? TouchScene::kPage : TouchScene::kNone;
+}
+
 void FillInputSlots() {
   gInputSlots.windowProc = [](int code, intptr_t w, intptr_t l) { WndProc(nullptr, code, w, l); };
   gInputSlots.light = set_leds;
   gInputSlots.activity = [] { Update_gdwTCount(); };
+  gInputSlots.scene = SceneOfGuest;
+  gInputSlots.volumeStep = StepVolume;
 }
 
 void ReadStartSettings() {

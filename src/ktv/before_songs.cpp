@@ -56,6 +56,7 @@ bool PlayConfessionSecondVideo() {
   auto record = ConfessingData();
   if (!record || !GetConfessingFlag() || !record->secondVideo[0] || !record->secondVideoPath[0]) {
     ForgetConfession();
+    nPlayingVideoType = gnCurrentVideoPlayType = 0;
     KRDebugFunction(kLog, __LINE__, "Confess sec video play error !!　path error !! ....\n");
     return false;
   }

@@ -238,8 +238,12 @@ int KRKtvOk() {
     KRDebugFunction(kLog, __LINE__, "!=MAIN_BOX");
     return 1;
   }
-  if (gKtv.mEmergency || OnlineAdPlays() || gnCurrentVideoPlayType == SONGPLAY_MEDLEY) {
+  const bool isMedley = gnCurrentVideoPlayType == SONGPLAY_MEDLEY;
+  if (gKtv.mEmergency || OnlineAdPlays() || isMedley) {
     STBSendInfo(1, 0);
+    KRDebugFunction(kLog, __LINE__, gKtv.mEmergency ? "the alarm's video stays"
+                    : isMedley    ? "KRKtvOk Chuanshao Is  playing return"
+                                  : "Ad video playing ");
     return 1;
   }
   const int playType = gnCurrentVideoPlayType;

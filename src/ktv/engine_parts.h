@@ -9,11 +9,14 @@
 
 namespace ktv {
 
+struct NextSong;
+
 int PlayTypeOfFile(const std::string& fileName,
                    bool isGame);  // packages and sound files have types of their own
 void PrepareRecordOf(int group, uint32_t mediaId, const std::string& serial);
 void CloseSportRelay(ClosingFor what);  // if one is on, and tells its page why
 void ShowCaptionInLog();  // and takes it off
+void NoteQueuesSong(const NextSong& song);  // what the queue plays now, for lists and recordings
 
 // ---- All with the engine lock held
 void BeginVideo(VideoPtr video, int playing, int playType);  // it plays now, as what

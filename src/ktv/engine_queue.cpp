@@ -30,10 +30,14 @@ int Done(int result) {
 // Starts the playing when the box is idle. True: the new song waits.
 bool Waits() { return KRKtvOk() == 1; }
 
+// The queue does not keep who chose a song.
+void ForgetUser(SongEntry& song) {
+  song.UserNm = song.NickNm = "";
+  song.UserID = 0;
+}
+
 int SendFromClientBox(SongEntry song) {
   if (song.MvFlg == SONGPLAY_MOVIE || song.MvFlg == SONGPLAY_SMMOVIE) {
-    song.UserNm = song.NickNm = song.AppID = song.UrNmID = "";
-    song.UserID = 0;
     SendFilmRequest(kFilmNow, std::move(song));
     return 0;
   }
@@ -67,6 +71,7 @@ int KRDeleteMedia(int position, int countAll, std::string& songName, uint8_t& me
 }
 
 int KRAppendMedia(int position, SongEntry& song) {
+  ForgetUser(song);
   LockGuard engine(gKtv.mKtvLock);
   if (song.MvFlg == SONGPLAY_MEDLEY) return AppendChuanShaoMediaEx(position, song);
   int result = AppendMediaEx(position, song);
@@ -86,6 +91,10 @@ int ReCreateSongList(int skip) {
 }
 
 int InsertSendSong(SongEntry song) {
+  ForgetUser(song);
+  song.RingID = song.AppID = song.UrNmID = "";
+  song.LdPt = 0;
+  song.ClimaxPt = {};
   if (gBoxType != kMainBox) return SendFromClientBox(std::move(song));
   DebugLog(kLog, __LINE__,
            "InsertSendSong gnRoomStates = %d, gnRoomAllwaysOpen = %d, pInMediaSerialNo = %s, nInSongID = %u",

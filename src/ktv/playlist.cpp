@@ -129,8 +129,9 @@ void FindVideo(SongEntry& song) {
     return;
   }
   DebugLog(kLog, __LINE__,
-           "serialno = %s, nInSongID = %u, btMediaGroup = %d, nGroupID = %d, media is not exist\n", serial,
-           song.dwSongID, group, other);
+           other > 0 ? "serialno = %s, nInSongID = %u, nGroupID = %d, media is not exist\n"
+                     : "serialno = %s, nInSongID = %u, btMediaGroup = %d, media is not exist\n",
+           serial, song.dwSongID, other > 0 ? other : group);
   if (gCloudDownLoadSvrip.IsEmpty() || gnIsCloudDownLoad <= 0) return;
   song.MvFlg = SONGPLAY_DOWNLOAD;
   InsertDownLoadingSongList(song.dwSongID, serial);  // before its entry exists, which would count as complete

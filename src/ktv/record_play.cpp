@@ -7,6 +7,7 @@
 #include "device/log.h"
 #include "ktv/client_boxes.h"
 #include "ktv/engine.h"
+#include "ktv/engine_parts.h"
 #include "ktv/network_video.h"
 #include "ktv/other_videos.h"
 #include "ktv/partner_players.h"
@@ -145,7 +146,9 @@ int KRKTVRecord() {
     song.group = static_cast<uint8_t>(KRVideoStreamGetVideoGroupID(video->mVideoStream.get()));
     song.id = KRVideoStreamGetVideoMediaID(video->mVideoStream.get());
     song.serial = std::string(gRecordInfo.szMediaSerialNo).substr(0, 10);
-  } else if (!NextMediaEx(song)) {
+  } else if (NextMediaEx(song)) {
+    NoteQueuesSong(song);
+  } else {
     KRDebugFunction(kLog, __LINE__, "已选列表为空!!");
     return 0;
   }
@@ -165,7 +168,9 @@ int KRKTVRecord() {
     nPlayingVideoType = PLAYING_SONG;
     gKtv.mKtvPlaying = 1;
     hKtvVideo.Put(std::move(video));
+    if (gnCurPlayIsAD) AnnounceSong();
   }
+  gnCurPlayIsAD = 0;
   KRDebugFunction(kLog, __LINE__,
                   "KTVCMD_RECORD!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!");
   return hKtvVideo.Id() != 0;
@@ -174,6 +179,7 @@ int KRKTVRecord() {
 int KRKTVRecordPlay(int group, int mediaId, const char* serial) {
   LockGuard engine(gKtv.mKtvLock);
   KRDebugFunction(kLog, __LINE__, "KTVCMD_RECORDPLAY");
+  if (gKtv.mEmergency) return 0;  // its video stays
   showRankFlag = 1;
   scoreRankShowFlag = 3;
   if (gnCurrentVideoPlayType == SONGPLAY_MOVIE) {

@@ -190,12 +190,8 @@ void PrepareRecordOf(int group, uint32_t mediaId, const std::string& serial) {
   snprintf(gRecordInfo.szVideoURL, sizeof gRecordInfo.szVideoURL, "%u%d", mediaId, group);
 }
 
-namespace {
-
-bool Round::PlaySong(NextSong& song, bool isGame) {
-  mediaId_ = song.id;
+void NoteQueuesSong(const NextSong& song) {
   gnCurrentSongMediaID = static_cast<int>(song.id);
-  if (isGame) gnCurrentVideoPlayType = SONGPLAY_GAME;
   uint32_t id = 0;
   uint8_t mediaType = 0;
   std::string name;
@@ -203,6 +199,14 @@ bool Round::PlaySong(NextSong& song, bool isGame) {
   gbk::Copy(gszCurrentSongName, name);
   gRecordSongLangID = mediaType;
   PrepareRecordOf(song.group, song.id, song.serial);
+}
+
+namespace {
+
+bool Round::PlaySong(NextSong& song, bool isGame) {
+  mediaId_ = song.id;
+  if (isGame) gnCurrentVideoPlayType = SONGPLAY_GAME;
+  NoteQueuesSong(song);
   VideoPtr video =
       KRKtvVideoCreate(nullptr, song.group, static_cast<int>(song.id), song.serial.c_str(), &done_, 0);
   if (!video) {
@@ -298,6 +302,8 @@ void PlayFromQueue(RoundsFor what) {
   while (!Round(what).Play()) {
     if (what == RoundsFor::kStart) KRKtvRunCallback();
   }
+  // What played before would refuse the next song's start: a medley above all.
+  if (!hKtvVideo) nPlayingVideoType = gnCurrentVideoPlayType = 0;
 }
 
 }  // namespace ktv

@@ -61,14 +61,18 @@ bool Drop(VideoStream& stream, uint32_t bytes) {
   return true;
 }
 
-// A new server begins with the packet that was cut off: leaves out what was given out of it.
-bool SkipKnownPart(VideoStream& stream, int64_t begin) {
-  int64_t known = stream.resumeAt - begin;
-  stream.resumeAt = -1;
-  if (known <= 0 || known >= stream.mStreamPacketLeft) return true;
-  stream.delivered += known;
-  stream.mStreamPacketLeft -= known;
-  return stream.mStreamBackBuffer || Drop(stream, known);
+// A new server begins with the packet that was cut off, or with all of the last one: leaves out what was given
+// out of it. A server that begins somewhere else is taken as it comes.
+bool SkipKnownPart(VideoStream& stream) {
+  const int64_t known = stream.resumeAt - stream.delivered;
+  if (known <= 0 || known > kEarly || stream.mStreamBackBuffer) {
+    stream.resumeAt = -1;
+    return true;
+  }
+  const uint32_t piece = static_cast<uint32_t>(std::min<int64_t>(known, stream.mStreamPacketLeft));
+  stream.delivered += piece;
+  stream.mStreamPacketLeft -= piece;
+  return Drop(stream, piece);
 }
 
 enum class Next { kPacket, kNothing, kFailed };
@@ -95,8 +99,9 @@ Next NextPacket(VideoStream& stream) {
     if (header.position != 0) stream.mStreamOffset = static_cast<int>(header.position);
     if (stream.mStreamBackBuffer || header.packId == stream.mStreamPackID) {
       stream.mStreamPacketLeft = header.payload;
-      stream.delivered = header.position * kUnit;
-      return SkipKnownPart(stream, stream.delivered) ? Next::kPacket : Next::kNothing;
+      // A server that names no places is counted after.
+      if (header.position != 0 || stream.resumeAt >= 0) stream.delivered = header.position * kUnit;
+      return SkipKnownPart(stream) ? Next::kPacket : Next::kNothing;
     }
     if (!Drop(stream, header.payload)) return Next::kNothing;
   }

@@ -23,7 +23,6 @@
 #include "device/program.h"
 #include "device/worker.h"
 #include "ktv/engine.h"
-#include "ktv/film_service.h"
 #include "ktv/notices.h"
 #include "ktv/play_state.h"
 #include "ktv/playback.h"
@@ -179,12 +178,12 @@ TEST(TwoBoxes, DISABLED_ClientBox) {
   // These change the client box's copy at once: without it, only the main box's list can show them.
   {
     LockGuard guest(gDCMutex);
-    InsertMedia(2, 0, gbNeedPlayed);
-    DeleteMedia(1, gbNeedPlayed);
+    InsertMedia(2, 0, gbNeedPlayed);  // to be sung next
+    DeleteMedia(2, gbNeedPlayed);
     DestroySongList();
   }
   STBSendInfo(1, 0);
-  EXPECT_TRUE(Eventually([] { return Names() == "third;慢一点的春天;"; })) << Names();
+  EXPECT_TRUE(Eventually([] { return Names() == "first;third;"; })) << Names();
 
   STBSendInfo(15, 1);
   EXPECT_TRUE(Eventually([] { return info.YinDiao == 1; }));
@@ -197,7 +196,8 @@ TEST(TwoBoxes, AGuestAtTheClientBoxChangesTheRoomsQueue) {
   RunningBox box;
   ASSERT_EQ(box.connected, 0);
   ASSERT_EQ(gBoxType, kMainBox);
-  gnStbMControlState = 1;  // no song starts: all of them wait
+  KRSetInBroadcast(1);  // no song starts: all of them wait
+  KRSetBroadcastStatus(1);
   ASSERT_EQ(AppendMedia(-1, Song(1, "first")), 1);
 
   const std::string settings = std::filesystem::temp_directory_path() / "client_box";
@@ -206,10 +206,11 @@ TEST(TwoBoxes, AGuestAtTheClientBoxChangesTheRoomsQueue) {
     OtherBox client(settings, "TwoBoxes.DISABLED_ClientBox");
     EXPECT_EQ(client.Result(120'000), 0);
   }
-  EXPECT_EQ(Names(), "third;慢一点的春天;");
+  EXPECT_EQ(Names(), "first;third;");
   EXPECT_EQ(info.YinDiao, 1);
   info.YinDiao = 0;
-  gnStbMControlState = 0;
+  KRSetInBroadcast(0);
+  KRSetBroadcastStatus(0);
   std::filesystem::remove(settings);
 }
 

@@ -156,18 +156,31 @@ TEST_F(Stream, GoesOnAtTheSameByteWhenItsServerDies) {
 }
 
 TEST_F(Stream, AWrongLengthCostsOneChangeOfTheServer) {
-  quiet_.files["/|||7"] = File(100000);
-  quiet_.headers += "Content-Length:90000000\r\n";  // the first one counts
-  UseVideoServers({MediaServer("127.0.0.11", 1)});
+  for (VideoServer* server : {&quiet_, &busy_}) {
+    server->files["/|||7"] = File(100000);
+    server->headers += "Content-Length:90000000\r\n";  // the first one counts
+  }
+  UseVideoServers({MediaServer("127.0.0.11", 1), MediaServer("127.0.0.12", 2, 50)});
   StreamPtr stream = KRVideoStreamOpenWithGroup(1, 7, "", 0, 0, nullptr, 0, kPlayNormal);
   ASSERT_TRUE(stream);
-  Bytes buffer(200000);
-  int got = 0;
-  EXPECT_EQ(KRVideoStreamRead(stream.get(), buffer.data(), 200000, &got), 1);
-  EXPECT_EQ(got, 100000);
-  EXPECT_EQ(KRVideoStreamRead(stream.get(), buffer.data(), 200000, &got), 0);
-  EXPECT_EQ(KRVideoStreamRead(stream.get(), buffer.data(), 200000, &got), 1);
-  EXPECT_EQ(got, 0);
+  int changes = 0;
+  EXPECT_TRUE(ReadAll(stream.get(), &changes) == *quiet_.files["/|||7"]);
+  EXPECT_EQ(changes, 1);
+}
+
+TEST_F(Stream, AServerThatNamesNoPlacesIsCountedAfter) {
+  const std::string piece(100000, 'm');
+  TcpPeer server([&](Connection& client) {
+    client.ReadUntil("\r\n\r\n");
+    client.Write("VSP/1.0 200 OK\r\nContent-Length:3000000\r\n\r\n");
+    for (int i = 0; i < 30; ++i) client.Write(Packet(0, 0, piece));
+  }, 98, "127.0.0.14");
+  UseVideoServers({MediaServer("127.0.0.14", 4)});
+  StreamPtr stream = KRVideoStreamOpenWithGroup(1, 7, "", 0, 0, nullptr, 0, kPlayNormal);
+  ASSERT_TRUE(stream);
+  int changes = 0;
+  EXPECT_EQ(ReadAll(stream.get(), &changes).size(), 3000000u);
+  EXPECT_EQ(changes, 0);
 }
 
 // A server that obeys PLAY, but sends a last large packet of the old speed first.
