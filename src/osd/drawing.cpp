@@ -54,6 +54,16 @@ class Writer {
   bool outlined_;
 };
 
+// A share of the colour over what is there.
+uint32_t Mixed(uint32_t under, uint32_t colour, double share) {
+  const double over = (colour >> 24) * share, below = (under >> 24) * (1 - share), alpha = over + below;
+  if (alpha < 1) return 0;
+  uint32_t mixed = uint32_t(alpha) << 24;
+  for (int shift = 0; shift < 24; shift += 8)
+    mixed |= uint32_t(((colour >> shift & 255) * over + (under >> shift & 255) * below) / alpha) << shift;
+  return mixed;
+}
+
 }  // namespace
 
 MemoryDC NewOsdPicture(int width, int height) {
@@ -76,14 +86,13 @@ void FillRoundedBox(HDC hdc, const KMRect& box, int radius, uint32_t colour) {
   radius = std::min({radius, box.w / 2, box.h / 2});
   for (int y = 0; y < box.h; ++y) {
     uint32_t* row = PixelsOf(hdc, box.x, box.y + y);
-    std::fill_n(row, box.w, colour);
-    const int fromEdge = std::min(y, box.h - 1 - y);
-    for (int x = 0; fromEdge < radius && x < radius; ++x) {
+    const int fromEdge = std::min(y, box.h - 1 - y), corner = fromEdge < radius ? radius : 0;
+    std::fill_n(row + corner, box.w - 2 * corner, colour);
+    for (int x = 0; x < corner; ++x) {
       // How much of the corner's pixel lies inside the circle.
       const double distance = std::hypot(radius - x - 0.5, radius - fromEdge - 0.5);
       const double inside = std::clamp(radius + 0.5 - distance, 0.0, 1.0);
-      const uint32_t alpha = uint32_t((colour >> 24) * inside);
-      row[x] = row[box.w - 1 - x] = alpha ? alpha << 24 | (colour & 0xFFFFFF) : 0;
+      for (uint32_t* pixel : {row + x, row + box.w - 1 - x}) *pixel = Mixed(*pixel, colour, inside);
     }
   }
 }

@@ -22,7 +22,8 @@ MemoryDC NewOsdPicture(int width, int height);  // transparent
 MemoryDC LoadOsdPicture(const std::string& pathOrUrl);
 MemoryDC OsdPictureOf(const KRImage& image);
 
-// Replaces what is there. The box lies inside the context, which nobody else draws into meanwhile.
+// Replaces what is there, up to its round corners. The box lies inside the context, which nobody else draws
+// into meanwhile.
 void FillRoundedBox(HDC hdc, const KMRect& box, int radius, uint32_t colour);
 
 struct OsdTextStyle {

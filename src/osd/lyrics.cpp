@@ -76,16 +76,28 @@ std::string LyricFile(const Song& song) {
   return photos && !photos->lyricUrl.empty() ? photos->lyricUrl : VenueFile(song.serial, "");
 }
 
-void LoadTexts(const Song& song) {
-  StartJob("lyrics", [song](Worker&) {
-    LyricPtr lyric = IsPlaySongImage() ? LoadOfPackage() : Load(LyricFile(song));
-    LyricPtr transliterated = gnUseChangeLyricFlg ? Load(VenueFile(song.serial, "_yy")) : nullptr;
-    std::lock_guard held(gLock);
-    if (gSong.number != song.number) return;
-    gSong.lyric = lyric;
-    gSong.transliterated = transliterated;
-  });
-}
+LyricPtr LoadOwn(const Song& song) { return IsPlaySongImage() ? LoadOfPackage() : Load(LyricFile(song)); }
+LyricPtr LoadTransliterated(const Song& song) { return Load(VenueFile(song.serial, "_yy")); }
+
+// Once for each song, when the guests first want the text.
+class Fetcher {
+ public:
+  Fetcher(LyricPtr Song::*text, LyricPtr (*load)(const Song&)) : text_(text), load_(load) {}
+  void Fetch(const Song& song) {
+    if (song.number == fetched_) return;
+    fetched_ = song.number;
+    StartJob("lyrics", [song, text = text_, load = load_](Worker&) {
+      LyricPtr lyric = load(song);
+      std::lock_guard held(gLock);
+      if (gSong.number == song.number) gSong.*text = lyric;
+    });
+  }
+
+ private:
+  LyricPtr Song::*text_;
+  LyricPtr (*load_)(const Song&);
+  unsigned fetched_ = 0;
+};
 
 int32_t PlayedMs() {
   if (IsPlaySongImage()) return SongImageAudioGetPts();
@@ -278,7 +290,7 @@ int AboveInfoBar() { return ByPlane(56, 40); }
 void RunLyrics(Worker& self) {
   LyricLines lines(OSDNODE_LYRIC, 2, AboveInfoBar());
   LyricLines transliterated(OSDNODE_TRANSLYRIC, 1, AboveInfoBar() + 3 * ByPlane(40, 24));
-  unsigned loaded = 0;
+  Fetcher own(&Song::lyric, LoadOwn), translated(&Song::transliterated, LoadTransliterated);
   while (!self.Stopping()) {
     const bool isCovered = gOsdNode[OSDNODE_LOOPPICTURE].shown != 0;
     const bool isLyricWanted = gnIsVideoStart == 1 && gnIsLyricVisible == 1 && !isCovered;
@@ -296,8 +308,8 @@ void RunLyrics(Worker& self) {
       std::lock_guard held(gLock);
       song = gSong;
     }
-    if (song.number != loaded) LoadTexts(song);
-    loaded = song.number;
+    if (isLyricWanted) own.Fetch(song);
+    if (isTransliterationWanted) translated.Fetch(song);
     const int32_t time = PlayedMs();
     const int titleEnd = song.lyric ? std::min(kTitleTime, song.lyric->lines[0].time) : kTitleTime;
     if (isLyricWanted && time < titleEnd)

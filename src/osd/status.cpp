@@ -95,7 +95,10 @@ void WriteEffectName(const Badge& badge) {
   const int width = ghOsdYinXiaoDC->psd->xres, height = ghOsdYinXiaoDC->psd->yres;
   MemoryDC name = NewOsdPicture(width, height);
   if (!name) return;
-  DrawCentredOsdText(name.get(), {0, 0, width, height}, EffectName(badge), {24});
+  constexpr int kLargest = 40;
+  const int room = width - 4, needed = OsdTextWidth(EffectName(badge), {kLargest});
+  const int size = needed > room ? kLargest * room / needed : kLargest;
+  DrawCentredOsdText(name.get(), {0, 0, width, height}, EffectName(badge), {size});
   KROsdBitBlt(ghOsdYinXiaoDC, 0, 0, width, height, name.get(), 0, 0);
 }
 

@@ -16,9 +16,9 @@ def invitation(path, lines, kind):
     picture = Image.new("RGBA", (width, height), (0, 0, 0, 0))
     pen = ImageDraw.Draw(picture)
     code = CODES.get((lines, kind), (60, 90, 150, 180))
-    pen.rounded_rectangle((20, code[1] - 18, width - 20, code[3] + 70), 20, fill="#2a7a4ee0")
+    pen.rounded_rectangle((20, code[1] - 18, width - 20, code[3] + 52), 20, fill="#2a7a4ee0")
     title = ImageFont.truetype(FONT, min(34, (width - 60) // len(INVITATIONS[kind])))
-    pen.text((width / 2, code[3] + 38), INVITATIONS[kind], font=title, fill="white", anchor="mm")
+    pen.text((width / 2, code[3] + 29), INVITATIONS[kind], font=title, fill="white", anchor="mm")
     if kind in (1, 2):
         pen.rounded_rectangle((code[0] - 8, code[1] - 8, code[2] + 8, code[3] + 8), 6, fill="white")
     text, size = ("微信扫一扫", 28) if kind in (1, 2) else ("♪", 80)
