@@ -39,7 +39,9 @@ struct Caption {
   int language = 0;
   int standingTime = 0;   // of a text that fits; 0: it always runs
   int64_t keptUntil = 0;  // until then nobody can end it
-  uint32_t song = 0;      // gStartPts of the song that it tells of; goes with it
+  uint32_t song = 0;      // gStartPts of the song that it belongs to; 0: it stays when the song changes
+
+  bool IsOver() const { return song && song != gStartPts; }
 };
 
 // ---- What waits
@@ -62,10 +64,10 @@ int LanguageOf(int language) {
   return gi8LanguageID > 2 ? std::min(gi8LanguageID - 2, 2) : 0;
 }
 
-void Put(std::deque<Caption>& queue, Caption caption) {
+void Put(std::deque<Caption>& queue, Caption caption, bool isFirst = false) {
   {
     std::lock_guard held(gLock);
-    if (queue.size() < kMostWaiting) queue.push_back(std::move(caption));
+    if (queue.size() < kMostWaiting) queue.insert(isFirst ? queue.begin() : queue.end(), std::move(caption));
   }
   dwOsdTickCount = GetMyTickCount();
   SetEvent(gNewText);
@@ -74,6 +76,7 @@ void Put(std::deque<Caption>& queue, Caption caption) {
 std::optional<Caption> TakeNext() {
   std::lock_guard held(gLock);
   gEnds = false;  // whoever ends a text from now on means this one
+  std::erase_if(gLines, [](const Caption& line) { return line.IsOver(); });
   for (auto* queue : {&gLines, &gMessages}) {
     if (queue->empty()) continue;
     Caption next = std::move(queue->front());
@@ -105,14 +108,12 @@ class CaptionBar {
   void DrawPart(HDC bar, int x, int left, int width, int opacity);
   bool Stand(Worker& self, int milliseconds);
   bool Run(Worker& self);
-  bool GoesOn(Worker& self) const {
-    return !gEnds && (!song_ || song_ == gStartPts) && KROsd_WaitForPass(self);
-  }
+  bool GoesOn(Worker& self) const { return !gEnds && !shown_->IsOver() && KROsd_WaitForPass(self); }
 
   std::vector<MemoryDC> backgrounds_;  // frames of an animation
   std::vector<Piece> text_;
   int width_ = 0;
-  uint32_t song_ = 0;
+  const Caption* shown_ = nullptr;
   unsigned drawn_ = 0;
 };
 
@@ -199,7 +200,7 @@ bool CaptionBar::Run(Worker& self) {
 }
 
 void CaptionBar::Show(Worker& self, const Caption& caption) {
-  song_ = caption.song;
+  shown_ = &caption;
   Write(caption);
   KROsd_InitOsdNode(OSDNODE_CAPTION, gPlace.x, gPlace.y, gPlace.w, gPlace.h, 0);
   const bool stands = caption.standingTime > 0 && width_ <= WORD_WIDTH;
@@ -212,15 +213,20 @@ void CaptionBar::Show(Worker& self, const Caption& caption) {
 
 // ---- What plays
 
-// The change to this song ends the texts before it, and may be told a little late.
-void AnnounceSong() {
+// A line that comes and goes with the playing song. The change to this song ends the texts before it, and may
+// be told a little late.
+Caption LineOfSong(std::string text, int milliseconds) {
   constexpr int kLate = 3000;
+  return {{{std::move(text), ColourOf(0)}}, 1, 0, milliseconds, MonotonicMs() + kLate, gStartPts};
+}
+
+void AnnounceSong() {
   uint32_t id;
   std::string song, singer, ring;
   uint8_t type;
   if (!GetPlayingMediaOsd(id, song, singer, type, ring) || song.empty()) return;
   song = "正在播放：" + song + (singer.empty() ? "" : "  " + singer);
-  Put(gLines, {{{song, ColourOf(0)}}, 1, 0, kStandingTime, MonotonicMs() + kLate, gStartPts});
+  Put(gLines, LineOfSong(std::move(song), kStandingTime), true);
 }
 
 void RunCaptionBar(Worker& self) {
@@ -269,7 +275,7 @@ int SetOsdShowWord(const char* text, int kind, int count, int language, const ch
 
 void ShowCaptionLine(std::string_view text, int milliseconds) {
   if (!gIsActive || text.empty()) return;
-  Put(gLines, {{{std::string(text), ColourOf(0)}}, 1, 0, milliseconds, 0});
+  Put(gLines, LineOfSong(std::string(text), milliseconds));
 }
 
 void CreateOsdInfo() { gPlace = {(KROSDWIDTH - BACK_WIDTH) / 2, ByPlane(124, 104), BACK_WIDTH, BACK_HEIGHT}; }

@@ -18,7 +18,7 @@ enum CaptionKind : int {
 int SetOsdShowWord(const char* text, int kind, int count, int language, const char* suffix = nullptr,
                    int suffixColour = 0, int colour = 0);
 
-// A line that stands in the bar for some time, before waiting messages.
+// A line of the playing song that stands in the bar for some time, before waiting messages.
 void ShowCaptionLine(std::string_view text, int milliseconds);
 
 void CreateOsdInfo();  // the bar's place, by the TV's mode

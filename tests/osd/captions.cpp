@@ -44,6 +44,16 @@ TEST_F(CaptionBarTest, WhatPlaysComesBeforeMessagesAndAnEndLeavesThemWaiting) {
   ASSERT_TRUE(plane.Until([&] { return ShowsInk(0xFFD2F4D4); }, "playing"));
 }
 
+TEST_F(CaptionBarTest, ALineOfTheSongGoesWithIt) {
+  gStartPts = 1;
+  ShowCaptionLine("第一首歌的广告", 8000);
+  ShowCaptionLine("它后面的一条", 8000);
+  ASSERT_TRUE(plane.Until([] { return IsShown(OSDNODE_CAPTION); }));
+  gStartPts = 2;
+  EXPECT_TRUE(plane.Until([] { return !IsShown(OSDNODE_CAPTION); }, nullptr, 500));
+  gStartPts = 0;
+}
+
 TEST_F(CaptionBarTest, MovesOneStepWithEachPass) {
   SetOsdShowWord("口", kCaptionMessage, 1, 0, nullptr, 0, 0x0000FF);
   ASSERT_TRUE(plane.Until([&] { return ShowsInk(0xFFFF0000); }));

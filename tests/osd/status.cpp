@@ -26,24 +26,22 @@ TEST(Badges, ShowWhatWasDoneLastAndThenWhatStays) {
     info.CurrentVolume = 12;
     StartStatusThreads();
     auto name = [&](const char* what) { return std::string(what) + std::to_string(lines); };
-    auto shows = [&](const char* what) {
+    auto shows = [&](const char* what, auto key) {
       const int drawn = gOsdNode[OSDNODE_STATUS].drawings;
+      key();
       return plane.Until(
           [&] { return IsShown(OSDNODE_STATUS) && gOsdNode[OSDNODE_STATUS].drawings != drawn; },
           name(what).c_str());
     };
     PovVideoShowMute(1);
     ASSERT_TRUE(plane.Until([&] { return IsShown(OSDNODE_STATUS); }, name("mute").c_str()));
-    PovVideoShowVol();
-    ASSERT_TRUE(shows("volume"));
+    ASSERT_TRUE(shows("volume", PovVideoShowVol));
     EXPECT_TRUE(plane.Until([] { return !(info.OSDType & OSDTYPE_SHOWVOL); })) << "free for the next step";
     EXPECT_TRUE(info.OSDType & OSDTYPE_SHOWMUTE);
     gnCurrentMicVolume = 7;
-    ChangeBadges(OSDTYPE_SHOWMIC1, 0);
-    ASSERT_TRUE(shows("microphone"));
+    ASSERT_TRUE(shows("microphone", [] { ChangeBadges(OSDTYPE_SHOWMIC1, 0); }));
     info.YinDiao = -2;
-    ChangeBadges(OSDTYPE_SHOWYINDIAO, 0);
-    ASSERT_TRUE(shows("key"));
+    ASSERT_TRUE(shows("key", [] { ChangeBadges(OSDTYPE_SHOWYINDIAO, 0); }));
     if (lines != 720) continue;
     // Its three seconds end: the sound is still off.
     const int drawn = gOsdNode[OSDNODE_STATUS].drawings;
