@@ -13,6 +13,7 @@ SharedInt gNotCheckPanel{0};
 SharedInt gScreenScaleOffset{100};
 SharedInt gnPublicSetting{0};
 SharedInt gnVerIsTamsel{0};
+SharedInt gnIsLumaris{0};
 SharedInt gInitVol{90};
 SharedInt gnMaxMic{90};
 SharedInt gnInitMic{45};

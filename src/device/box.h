@@ -25,6 +25,7 @@ extern SharedInt gNotCheckPanel;      // calibration of the touch panel
 extern SharedInt gScreenScaleOffset;  // per cent of the TV picture
 extern SharedInt gnPublicSetting;
 extern SharedInt gnVerIsTamsel;  // the Tamsel edition
+extern SharedInt gnIsLumaris;    // the Lumaris edition, which no setting chooses
 extern SharedInt gInitVol;       // first music volume
 extern SharedInt gnMaxMic;
 extern SharedInt gnInitMic;

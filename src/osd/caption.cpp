@@ -18,7 +18,6 @@
 #include "osd/song_start.h"
 #include "osd/status_pictures.h"
 #include "widget/krdc.h"
-#include "widget/texts.h"
 
 namespace ktv {
 
@@ -57,11 +56,6 @@ uint32_t ColourOf(int colour) {
   constexpr int kMarks[] = {-1, 0, 200, 241, 244};  // callers say "as usual" with these
   uint32_t c = std::count(std::begin(kMarks), std::end(kMarks), colour) ? kDefaultColour : uint32_t(colour);
   return 0xFF000000 | (c & 0xFF) << 16 | (c & 0xFF00) | (c >> 16 & 0xFF);
-}
-
-int LanguageOf(int language) {
-  if (language >= 0 && language <= 2) return language;
-  return gi8LanguageID > 2 ? std::min(gi8LanguageID - 2, 2) : 0;
 }
 
 void Put(std::deque<Caption>& queue, Caption caption, bool isFirst = false) {
@@ -267,7 +261,7 @@ int SetOsdShowWord(const char* text, int kind, int count, int language, const ch
   caption.texts = {{text, ColourOf(colour)}};
   if (suffix && *suffix) caption.texts.push_back({suffix, ColourOf(suffixColour)});
   caption.count = std::max(count, 1);
-  caption.language = LanguageOf(language);
+  caption.language = OsdLanguage(language);
   caption.standingTime = kind == kCaptionPlaying ? kStandingTime : 0;
   Put(kind == kCaptionPlaying ? gLines : gMessages, std::move(caption));
   return 1;

@@ -8,6 +8,7 @@
 #include "widget/fitting.h"
 #include "widget/krdc.h"
 #include "widget/osd_text.h"
+#include "widget/texts.h"
 
 namespace ktv {
 
@@ -95,6 +96,11 @@ void FillRoundedBox(HDC hdc, const KMRect& box, int radius, uint32_t colour) {
       for (uint32_t* pixel : {row + x, row + box.w - 1 - x}) *pixel = Mixed(*pixel, colour, inside);
     }
   }
+}
+
+int OsdLanguage(int language) {
+  if (language >= 0 && language <= 2) return language;
+  return gi8LanguageID > 2 ? std::min(gi8LanguageID - 2, 2) : 0;
 }
 
 int DrawOsdText(HDC hdc, int x, int y, std::string_view text, const OsdTextStyle& style) {

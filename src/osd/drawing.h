@@ -34,6 +34,8 @@ struct OsdTextStyle {
       false;  // a thick border all around, for text without a box. A Korean text has the usual one.
 };
 
+int OsdLanguage(int language);  // that of the interface for a text of none of the three
+
 // A line of text from its top left corner; the x behind it. Never with CritSec_DrawString held.
 int DrawOsdText(HDC hdc, int x, int y, std::string_view text, const OsdTextStyle& style);
 int OsdTextWidth(std::string_view text, const OsdTextStyle& style);

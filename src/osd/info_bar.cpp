@@ -43,7 +43,7 @@ void Put(State state, std::string_view text, int language = 0) {
     gADBarInfo.pauses = 0;
     gADBarInfo.isPending = true;
     gADBarInfo.state = state;
-    gADBarInfo.language = std::clamp(language, 0, 2);
+    gADBarInfo.language = OsdLanguage(language);
     gADBarInfo.text = gbk::Cut(text, kMostBytes);
   }
   SetEvent(gNewText);
@@ -146,7 +146,7 @@ void SetInfoBarCaption(std::string_view text, int language) {
 }
 void SetInfoBarClientHint() { Put(kClientHint, ""); }
 void ClearInfoBar() { Put(kMessage, ""); }
-void ShowInfoText(int number) { Put(kMessage, UserText(number)); }
+void ShowInfoText(int number) { Put(kMessage, UserText(number), -1); }
 
 void SetInfoBarWelcome(std::string_view text) {
   std::lock_guard held(gLock);

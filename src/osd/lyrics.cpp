@@ -275,7 +275,9 @@ void LyricLines::Show(const LyricPtr& lyric, int32_t time) {
   }
   auto next = std::upper_bound(lines_.begin(), lines_.end(), time,
                                [](int32_t now, const LyricLine& line) { return now < line.time; });
-  const int current = int(next - lines_.begin()) - 1;
+  int current = int(next - lines_.begin()) - 1;
+  // Lines of one time are a line and its translation: they stand together.
+  while (current > 0 && lines_[current - 1].time == lines_[current].time) --current;
   if (next == lines_.end() && time > lines_.back().time + kLastLineTime) return Hide();
   if (current != shown_) WriteLines(current);
   if (current >= 0) Sing(lines_[current], time);

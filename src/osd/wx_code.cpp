@@ -139,7 +139,7 @@ void KRCheckSelectedThread(Worker& self) {
 
 void KRsetWxcodeShow(int mode, int type, int milliseconds) {
   if (gnDisableHouseCode) return KRDebugFunction(kSource, __LINE__, "You Set No Show HouseCode");
-  if (gnVerIsTamsel || GetTovelServer() > 0 || mode != kCodePicture) return;
+  if (gnVerIsTamsel || gnIsLumaris || GetTovelServer() > 0 || mode != kCodePicture) return;
   std::lock_guard held(gWxcodeShowMutex);
   DebugLog(kSource, __LINE__, "KRsetWxcodeShow Mode=%d,Type=%d", mode, type);
   if (IsRoomClosed()) return;
