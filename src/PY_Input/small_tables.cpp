@@ -44,13 +44,6 @@ char MyToUpper(char key) {
   return key >= 'a' && key <= 'z' ? char(key - 32) : key;
 }
 
-char MyToLower(char key) {
-  for (size_t i = 1; i < strCharTable.size(); i += 2) {
-    if (strCharTable[i] == key) return strCharTable[i - 1];
-  }
-  return key >= 'A' && key <= 'Z' ? char(key + 32) : key;
-}
-
 Punctuation* FindPunc(int key) {
   auto found =
       std::find_if(chnPunc.begin(), chnPunc.end(), [&](const Punctuation& p) { return p.key == key; });
