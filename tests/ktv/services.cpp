@@ -202,9 +202,10 @@ TEST(Statistics, EventsWaitForTheServerAndArriveOnce) {
     return !told.With("song_name").empty() && !told.With("0001234\",\"play_time").empty() &&
            !told.With("M7\",\"total").empty();
   };
-  EXPECT_TRUE(Eventually(haveCome, 12'000));
+  constexpr int kLongest = 60'000;  // behind events that other tests have left for servers which are gone
+  EXPECT_TRUE(Eventually(haveCome, kLongest));
   SaveChuanShaoMediaData(6, 5, 3, "10.0.0.5");
-  EXPECT_TRUE(Eventually([&] { return !told.With("cut_position").empty(); }));
+  EXPECT_TRUE(Eventually([&] { return !told.With("cut_position").empty(); }, kLongest));
   StopStatistics();
   EXPECT_TRUE(told.With("not told").empty());
   ASSERT_EQ(told.With("song_name").size(), 1u);
