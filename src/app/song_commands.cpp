@@ -110,6 +110,7 @@ void ShowQueue() {
 }  // namespace
 
 void AppendFromServer(intptr_t wParam, intptr_t) {
+  SwitchVideo();
   SongText text(wParam);
   SongEntry song = ReadSong(text, "sSongerName1");
   song.btMediaType = text.Character("btMediaType");

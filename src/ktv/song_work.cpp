@@ -64,12 +64,15 @@ void UseStoredVolume() {
 }
 
 // The current advertisement has been shown: counts it, reports it and goes on to the next.
-void SettleAdvertisement(OnlineAdInfo*& current, int shown, bool countsShowings) {
+void SettleAdvertisement(OnlineAdInfo*& current, uint32_t start, bool countsShowings) {
   if (!current || !current->playing) return;
-  current->nPlayedTime = std::min(shown, current->nAdTime);
+  const uint32_t now = GetTickCount();
+  current->nPlayedTime = std::min(static_cast<int>(now - start), current->nAdTime);
   current->playing = 0;
   current->played = countsShowings ? current->played + 1 : 1;
-  DebugLog(kLog, __LINE__, "advertisement %d was shown for %d ms", current->nAd_ID, current->nPlayedTime);
+  DebugLog(kLog, __LINE__,
+           "nOnlieAdStartTime == %d,GetTickCount() == %d,gpMidVideoVideoInfo->nPlayedTime == %d,ID==%d\n",
+           static_cast<int>(start), static_cast<int>(now), current->nPlayedTime, current->nAd_ID);
   ReportOnlineAd(current);
 }
 
@@ -201,16 +204,15 @@ void SongWork::AfterPush() {
 }
 
 void SongWork::SettleAdvertisements() {
-  const int played = Played();
   EnterOnlineMidAdVideoInfoMsgCrtSec();
   if (gpMidVideoVideoInfo && gpMidVideoVideoInfo->playing) {
-    SettleAdvertisement(gpMidVideoVideoInfo, played, true);
+    SettleAdvertisement(gpMidVideoVideoInfo, start_, true);
     gpMidVideoVideoInfo = gpMidVideoVideoInfo->next;
   }
   LeaveOnlineMidAdVideoInfoMsgCrtSec();
   if (gnADVideoPlayStates != 2) return;
   EnterOnlineAdInfoMsgCrtSec();
-  SettleAdvertisement(gpOnlineAdInfo, played, false);
+  SettleAdvertisement(gpOnlineAdInfo, start_, false);
   if (gpOnlineAdInfo) gpOnlineAdInfo = gpOnlineAdInfo->next;
   gnADVideoPlayStates = gpOnlineAdInfo ? 1 : 3;
   LeaveOnlineAdInfoMsgCrtSec();
@@ -219,6 +221,8 @@ void SongWork::SettleAdvertisements() {
 void SongWork::StopRecording() {
   const bool withdrawn = KRGetRecordCommandType() == kRecordNothing && recordStops_ > 0;
   const bool playbackStops = withdrawn && KRGetRecordStatusType() == kPlaybackRuns;
+  if (withdrawn && KRGetRecordStatusType() == kRecordRuns)
+    KRDebugFunction(kLog, __LINE__, "Stop Record.............................");
   CheckRecording();
   if (playbackStops) KRAutoStopRecordPlay();
   if (KRGetRecordCommandType() == kRecordSong && gRecordInfo.nRecording) {

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "ktv/film_service.h"
+#include "ktv/record_play.h"
 #include "song_room.h"
 
 namespace ktv::tests {
@@ -27,7 +28,7 @@ TEST_F(SongRoom, SongsFollowOneAnotherAndAreSeenAndHeard) {
   EXPECT_TRUE(Plays(2));
   EXPECT_EQ(gnISAutoNextSong, 1);
   EXPECT_TRUE(Plays(3));
-  EXPECT_TRUE(WaitFor(5, [] { return !hKtvVideo; }));
+  EXPECT_TRUE(WaitFor(5, [] { return !hKtvVideo && !nPlayingVideoType && !gnCurrentVideoPlayType; }));
   EXPECT_TRUE(Eventually([&] { return first_.Requests().size() == 4; }));  // and an advertisement, which it lacks
 }
 
@@ -46,6 +47,26 @@ TEST_F(SongRoom, AnAdvertisementComesAfterEverySecondSong) {
   EXPECT_EQ(Playing(), 0);
   EXPECT_TRUE(Plays(3));
   EXPECT_EQ(gnCurPlayIsAD, 0);
+}
+
+TEST_F(SongRoom, ARecordingDuringAnAdvertisementIsTheNextSongs) {
+  gnNextMediaStillPlayAD = gnADIntervalSongs = gnNextSongADIndex = 1;
+  gIntervalSongs = 0;
+  first_.files["/D:\\AD\\1.mpg"] = LongSong();
+  for (int id : {1, 2}) {
+    Offer(id, LongSong());
+    Queue(id);
+  }
+  ASSERT_TRUE(Plays(1));
+  KRKtvNext();
+  ASSERT_EQ(gnCurPlayIsAD, 1);
+  EXPECT_EQ(KRKTVRecord(), 1);
+  EXPECT_TRUE(Plays(2));
+  EXPECT_STREQ(gRecordInfo.szSongName, "song 2");
+  EXPECT_STREQ(gRecordInfo.szVideoURL, "21");  // its number and its group
+  EXPECT_EQ(gnCurPlayIsAD, 0);
+  KRAutoStopRecord();
+  gnNextMediaStillPlayAD = 0;
 }
 
 TEST_F(SongRoom, NextPauseVoiceAndJumpActAtOnce) {

@@ -63,6 +63,10 @@ TEST_F(StormThreads, TheRoomSingsOn) {
   const unsigned seed = std::random_device()();
   RecordProperty("seed", int(seed));
   for (int id = 1; id <= kSongs; ++id) Offer(id, id % 4 ? LongSong() : ShortSong());
+  first_.files["/D:\\AD\\1.mpg"] = ShortSong();
+  gnADIntervalSongs = 3;
+  gnNextSongADIndex = 1;
+  Plat_SetSpeed(4);  // many songs reach their end
   Queue(1);
   ASSERT_TRUE(Plays(1));
   const int threads = Threads();
@@ -81,6 +85,7 @@ TEST_F(StormThreads, TheRoomSingsOn) {
   UpdataVideoServer("127.0.0.11", 1, 0, 1);
   UpdataVideoServer("127.0.0.12", 2, 0, 1);
   if (!gKtv.mKtvPlaying) KRKtvPause();
+  Plat_SetSpeed(1);
   Queue(1);
   EXPECT_TRUE(WaitFor(30, [] { return Playing() != 0 && VideoTime() != 0; })) << seed;
   EXPECT_TRUE(WaitFor(30, [&] { return ear_.Loudest() > 1000; })) << seed;
