@@ -246,11 +246,12 @@ StreamPtr OpenUrl(const char* url, int offset, const char* what, VspReply& reply
   return stream;
 }
 
-int Reconnected(VideoStream& stream, bool connected) {
+// After a failure not a byte may be heard twice; after a jump the server's own choice of the place is right.
+int Reconnected(VideoStream& stream, bool connected, bool afterFailure) {
   if (!connected) return 0;
   stream.mStreamPacketLeft = 0;
   stream.headerGot = 0;
-  stream.resumeAt = stream.delivered;
+  stream.resumeAt = afterFailure ? stream.delivered : -1;
   if (stream.mStreamBackBuffer) StartReadingAhead(stream);
   return 1;
 }
@@ -323,7 +324,7 @@ int KRVideoStreamChangeServer(VideoStream* stream, int markCurrent) {
   MarkOwnServer(*stream, markCurrent);
   VspReply reply;
   std::string request = GroupRequest(stream->mStreamMediaID, "", stream->mStreamOffset);
-  return Reconnected(*stream, ConnectToGroup(*stream, stream->mStreamGroup, request, reply, nullptr));
+  return Reconnected(*stream, ConnectToGroup(*stream, stream->mStreamGroup, request, reply, nullptr), markCurrent);
 }
 
 int KRVideoStreamChangeServer1(VideoStream* stream, int markCurrent) {
@@ -331,7 +332,7 @@ int KRVideoStreamChangeServer1(VideoStream* stream, int markCurrent) {
   auto request = MakeUrlRequest(stream->mStreamUrl, stream->mStreamOffset);
   VspReply reply;
   return request &&
-         Reconnected(*stream, ConnectToGroup(*stream, stream->mStreamGroup, request->text, reply, nullptr));
+         Reconnected(*stream, ConnectToGroup(*stream, stream->mStreamGroup, request->text, reply, nullptr), markCurrent);
 }
 
 int KRVideoStreamReconnect(VideoStream* stream, int markCurrent) {
@@ -358,7 +359,7 @@ int KRVideoStreamChangeServer_LocalVideo(VideoStream* stream, int) {
     ClearVideoServerError();
   }
   LogFailure(result, "");
-  return Reconnected(*stream, result == Result::kOpened);
+  return Reconnected(*stream, result == Result::kOpened, false);
 }
 
 }  // namespace ktv
