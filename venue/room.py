@@ -166,15 +166,22 @@ async def main():
     if tasks[first] == "script":
         return first.result()
     if tasks[first]:
-        print(f"The {tasks[first]} box ended with status {first.result()}", file=sys.stderr)
-        return 1 if options.script else first.result() and 1
+        status = first.result()  # 0 when somebody closed its window
+        if status or options.script:
+            print(f"The {tasks[first]} box ended with status {status}", file=sys.stderr)
+            return 1
+        return 0
     return 130
 
 
-try:
-    status = asyncio.run(main())
-except ScriptFault as fault:
-    print(fault, file=sys.stderr)
-    status = 1
-sys.stdout.flush()
-os._exit(status)  # the end of this process ends the world and whatever still runs in it
+async def run_to_its_end():
+    try:
+        status = await main()
+    except ScriptFault as fault:
+        print(fault, file=sys.stderr)
+        status = 1
+    sys.stdout.flush()
+    os._exit(status)  # the end of this process ends the world and whatever still runs in it
+
+
+asyncio.run(run_to_its_end())
