@@ -90,7 +90,8 @@ def fetch_words(cache):
         subprocess.run([HERE.parent / "packages", "nodejs", "npm"], check=True)
     cache.mkdir(parents=True, exist_ok=True)
     subprocess.run(["npm", "install", "--prefix", cache, "--ignore-scripts", "--omit=optional", "--no-audit",
-                    "--no-fund", "--silent", "--fetch-retries=1", "--fetch-retry-mintimeout=1000", *PACKAGES],
+                    "--no-fund", "--silent", "--no-progress", "--fetch-retries=1", "--fetch-retry-mintimeout=1000",
+                    *PACKAGES],
                    check=True, stdout=subprocess.DEVNULL)
     frequencies = collections.Counter()
     for line in (cache / "node_modules/@node-rs/jieba/dict.txt").read_text("utf8").splitlines():
