@@ -128,6 +128,8 @@ def read_options():
     options.add_argument("--tables", type=pathlib.Path, action="append", default=[],
                          help="a folder with tables/ and files of its own, which come before the venue's")
     chosen = options.parse_args()
+    if chosen.script and not chosen.script.is_file():
+        options.error(f"there is no script {chosen.script}")
     if not (os.environ.get("DISPLAY") or os.environ.get("WAYLAND_DISPLAY")):
         chosen.headless = True
     return chosen
