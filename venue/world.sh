@@ -19,6 +19,8 @@ case "$WORLD" in
     card=eth0
     until ip link show eth0 >/dev/null 2>&1; do sleep 0.02; done
     ip addr add "$WORLD_ADDRESS/24" dev eth0
+    # A PC would take in most of a song at once; a box has less memory for it.
+    echo 4096 131072 1048576 >/proc/sys/net/ipv4/tcp_rmem || true
     ;;
   *)
     card=eth0
