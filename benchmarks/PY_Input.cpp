@@ -58,6 +58,7 @@ static void WriteDictionary() {
   }
   py::WriteEngineFile(py::respath + "pybase.mb", base, "%s\n");
   py::WriteEngineFile(py::respath + "pyphrase.mb", phrases, "%s\n");
+  py::WriteEngineFile(py::respath + "config", "", "%s\n");
 }
 
 // With a folder that has a dictionary it measures that one.
@@ -69,9 +70,7 @@ int main(int count, char** arguments) {
   } else {
     WriteDictionary();
   }
-  double start = benchmarks::SecondsOf(main_PY);
-  bool good = start < 1;
-  printf("%-44s %10.3f ms%s\n", "start with 200,000 phrases", start * 1e3, good ? "  good" : "  TOO SLOW");
+  bool good = benchmarks::Report("start with 200,000 phrases", 1, benchmarks::SecondsOf(main_PY), 1);
 
   // The slowest key of each text; letters alone stand for all the syllables that begin with them.
   for (std::string text : {"s", "zhongguoren", "jintianwanshangwomenchangge", "zgr",
@@ -86,10 +85,7 @@ int main(int count, char** arguments) {
       slowest = std::max(slowest, benchmarks::Median(times));
     }
     ProcessKey(kEscapeKey, 0, 1);
-    bool fast = slowest < 0.005;
-    good &= fast;
-    printf("%-44s %10.3f ms%s\n", ("a key of " + text).c_str(), slowest * 1e3,
-           fast ? "  good" : "  TOO SLOW");
+    good &= benchmarks::Report(("a key of " + text).c_str(), 1, slowest, 0.005);
   }
   std::vector<double> choices;  // which also save what was learnt
   for (int i = 0; i < 21; ++i) {
@@ -97,9 +93,7 @@ int main(int count, char** arguments) {
     choices.push_back(benchmarks::SecondsOf([] { ProcessKey('1', 0, 1); }));
     ProcessKey(kEscapeKey, 0, 1);
   }
-  double choice = benchmarks::Median(choices);
-  good &= choice < 0.005;
-  printf("%-44s %10.3f ms%s\n", "a choice", choice * 1e3, choice < 0.005 ? "  good" : "  TOO SLOW");
+  good &= benchmarks::Report("a choice", 1, benchmarks::Median(choices), 0.005);
   StopJobs();
   std::filesystem::remove_all(folder);
   return good ? 0 : 1;

@@ -23,9 +23,7 @@ template <typename Report>
 static bool BelowAMillisecond(const char* name, Report report) {
   std::vector<double> seconds;
   for (int i = 0; i < 101; ++i) seconds.push_back(benchmarks::SecondsOf(report));
-  double median = benchmarks::Median(seconds);
-  std::printf("%-44s %10.3f ms%s\n", name, median * 1e3, median < 1e-3 ? "  good" : "  TOO SLOW");
-  return median < 1e-3;
+  return benchmarks::Report(name, 1, benchmarks::Median(seconds), 1e-3);
 }
 
 int main() {

@@ -84,9 +84,6 @@ int main() {
     if (total < size_t(kSize)) std::abort();
   };
   bool good = benchmarks::Compare("video stream, 64 MB / plain recv", 1.25, ours, plain, 21);
-
-  double load = PumpLoad();
-  std::printf("%-44s %10.2f %% of a core  %s\n", "one playing song beside its decoder", load * 100,
-              load < 0.05 ? "good" : "TOO MUCH");
-  return !(good && load < 0.05);
+  good &= benchmarks::Report("a second of a song beside its decoder", 1, PumpLoad(), 0.05);
+  return good ? 0 : 1;
 }

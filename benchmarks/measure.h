@@ -20,7 +20,8 @@ inline double Median(std::vector<double> values) {
   return values[values.size() / 2];
 }
 
-// `most` is the ratio that the measure may reach; 0 for none.
+// `most` is the ratio that the measure may reach; 0 for none. Where there is nothing to compare with, the reference
+// is the time that it may take.
 inline bool Report(const char* name, double most, double ours, double reference) {
   double ratio = ours / reference;
   bool good = most == 0 || ratio <= most;

@@ -79,7 +79,7 @@ int main() {
       drawings = now;
       KROsd_WaitForPass(self);
     }
-    std::printf("%d of %d passes without exactly one step\n", uneven, kPasses);
+    if (uneven) std::printf("%d of %d passes without exactly one step\n", uneven, kPasses);
   });
   SleepMs(kTime);
   StopJobs();

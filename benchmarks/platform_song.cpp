@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "../tests/platform/song.h"
+#include "measure.h"
 
 using namespace ktv::tests;
 
@@ -32,9 +33,9 @@ int main() {
     uint32_t first = VideoTime();
     WaitFor(kMeasured, [] { return false; });
     double share = (used() - before) / (ktv::PlatSeconds() - start);
-    good = share < 1 && VideoTime() - first > (kMeasured - 0.2) * 1000;
-    std::printf("%-44s %10.3f ms %10.3f ms  ratio %6.2f%s\n", "a second of a 1280 x 720 song, of one core",
-                share * 1e3, 1e3, share, good ? "  good" : "  TOO SLOW");
+    good = VideoTime() - first > (kMeasured - 0.2) * 1000;
+    if (!good) std::printf("The song plays too slowly\n");
+    good &= ktv::benchmarks::Report("a second of a 1280 x 720 song, of one core", 1, share, 1);
   }
   Plat_Shutdown();
   return good ? 0 : 1;
