@@ -130,7 +130,8 @@ def read_options():
     chosen = options.parse_args()
     if chosen.script and not chosen.script.is_file():
         options.error(f"there is no script {chosen.script}")
-    if not (os.environ.get("DISPLAY") or os.environ.get("WAYLAND_DISPLAY")):
+    if not chosen.headless and not (os.environ.get("DISPLAY") or os.environ.get("WAYLAND_DISPLAY")):
+        print("There is no display: the box runs without windows. Ctrl-C ends it.", flush=True)
         chosen.headless = True
     return chosen
 
