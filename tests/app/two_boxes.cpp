@@ -200,7 +200,7 @@ TEST(TwoBoxes, AGuestAtTheClientBoxChangesTheRoomsQueue) {
   KRSetBroadcastStatus(1);
   ASSERT_EQ(AppendMedia(-1, Song(1, "first")), 1);
 
-  const std::string settings = std::filesystem::temp_directory_path() / "client_box";
+  const std::string settings = "/dev/shm/client_box";
   std::ofstream(settings) << Settings(kClientAddress) << "MAINBOX=" << kMainAddress << "\n";
   {
     OtherBox client(settings, "TwoBoxes.DISABLED_ClientBox");

@@ -61,7 +61,7 @@ std::unique_ptr<tests::StandInVenue> Services::venue;
 // What a phone's camera would read in a context.
 std::string ReadCode(const CodePicture& code) {
   if (!code.dc) return "no picture";
-  std::ofstream file("/tmp/code.ppm", std::ios::binary);
+  std::ofstream file("/dev/shm/code.ppm", std::ios::binary);
   file << "P6 " << code.width << " " << code.height << " 255\n";
   for (int y = 0; y < code.height; ++y) {
     for (int x = 0; x < code.width; ++x) {
@@ -70,7 +70,7 @@ std::string ReadCode(const CodePicture& code) {
     }
   }
   file.close();
-  FILE* reader = popen("zbarimg -q --raw /tmp/code.ppm", "r");
+  FILE* reader = popen("zbarimg -q --raw /dev/shm/code.ppm", "r");
   char text[200] = {};
   (void)!fgets(text, sizeof text, reader);
   pclose(reader);
