@@ -205,7 +205,10 @@ int SongImageAudioGetLyric(char** lyric) {
 
 void KtvSongImageThread(VideoPtr video) {
   KRDebugFunction(kLog, __LINE__, "start");
-  if (!BeginSongImageAudio()) {
+  // The tracks of the package before would end this one, or go on with it, while they are still on their way out.
+  static std::timed_mutex oneAtATime;
+  std::unique_lock only(oneAtATime, std::chrono::seconds(2));
+  if (!only || !BeginSongImageAudio()) {
     KRDebugFunction(kLog, __LINE__, "the sound of the last package has not ended yet");
     video->MarkEnded();
     return;
@@ -218,6 +221,7 @@ void KtvSongImageThread(VideoPtr video) {
     Package package(video);
     package.End(package.Play());
   }
+  only.unlock();
   KtvSongImageThreadisRuning = 0;
   gnIsLyricVisible = 0;
   int type = VIDEO_SONGIMAGE;
