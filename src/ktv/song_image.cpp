@@ -9,6 +9,7 @@
 #include <optional>
 #include <vector>
 
+#include "device/clock.h"
 #include "device/log.h"
 #include "ktv/audio_song.h"
 #include "ktv/play_state.h"
@@ -206,8 +207,12 @@ int SongImageAudioGetLyric(char** lyric) {
 void KtvSongImageThread(VideoPtr video) {
   KRDebugFunction(kLog, __LINE__, "start");
   // The tracks of the package before would end this one, or go on with it, while they are still on their way out.
-  static std::timed_mutex oneAtATime;
-  std::unique_lock only(oneAtATime, std::chrono::seconds(2));
+  static std::mutex oneAtATime;
+  std::unique_lock only(oneAtATime, std::try_to_lock);
+  for (int i = 0; i < 200 && !only; ++i) {
+    SleepMs(10);
+    (void)only.try_lock();
+  }
   if (!only || !BeginSongImageAudio()) {
     KRDebugFunction(kLog, __LINE__, "the sound of the last package has not ended yet");
     video->MarkEnded();
