@@ -3,7 +3,6 @@
 #include <iconv.h>
 
 #include <algorithm>
-#include <cerrno>
 #include <cstdlib>
 
 #include "device/krstring.h"
@@ -90,45 +89,60 @@ struct Converter {
   iconv_t handle;
 };
 
-bool IsAscii(std::string_view text) {
-  return std::all_of(text.begin(), text.end(), [](char byte) { return static_cast<uint8_t>(byte) < 0x80; });
+size_t AsciiLength(std::string_view text) {
+  auto end = std::find_if(text.begin(), text.end(), [](char byte) { return static_cast<uint8_t>(byte) >= 0x80; });
+  return end - text.begin();
 }
 
-// A byte that begins no character ends the conversion, or is left out.
-std::optional<std::string> Convert(iconv_t handle, std::string_view text, bool leaveOut) {
-  if (IsAscii(text)) return std::string(text);
-  if (handle == iconv_t(-1)) return {};
+// Up to the next ASCII character. In GBK a second byte may look like one.
+size_t OtherLength(std::string_view text, bool isGbk) {
+  size_t at = 0;
+  while (at < text.size() && static_cast<uint8_t>(text[at]) >= 0x80) at += isGbk ? LengthAt(text, at) : 1;
+  return at;
+}
+
+// Appends what the run converts to. A byte that begins no character ends the conversion, or is left out.
+bool ConvertRun(iconv_t handle, std::string_view run, bool leaveOut, std::string& out) {
   iconv(handle, nullptr, nullptr, nullptr, nullptr);
-  std::string out(text.size() * 2 + 4, 0);
-  char* from = const_cast<char*>(text.data());
-  char* to = out.data();
-  size_t left = text.size(), room = out.size();
+  const size_t used = out.size();
+  out.resize(used + run.size() * 2 + 4);  // no character grows by more than half
+  char* from = const_cast<char*>(run.data());
+  char* to = out.data() + used;
+  size_t left = run.size(), room = out.size() - used;
   while (left > 0 && iconv(handle, &from, &left, &to, &room) == size_t(-1)) {
-    if (errno == E2BIG) {
-      size_t used = to - out.data();
-      out.resize(out.size() * 2);
-      to = out.data() + used;
-      room = out.size() - used;
-    } else if (leaveOut) {
-      ++from, --left;
-    } else {
-      return {};
-    }
+    if (!leaveOut) return false;
+    ++from, --left;
   }
   out.resize(to - out.data());
+  return true;
+}
+
+// ASCII is the same on both sides and most of a JSON text: only the rest goes through the converter.
+std::optional<std::string> Convert(iconv_t handle, std::string_view text, bool isGbk, bool leaveOut) {
+  std::string out;
+  out.reserve(text.size() * 3 / 2);
+  while (!text.empty()) {
+    const size_t ascii = AsciiLength(text);
+    out.append(text.substr(0, ascii));
+    text.remove_prefix(ascii);
+    const size_t other = OtherLength(text, isGbk);
+    if (other == 0) continue;
+    if (handle == iconv_t(-1) || !ConvertRun(handle, text.substr(0, other), leaveOut, out)) return {};
+    text.remove_prefix(other);
+  }
   return out;
 }
 
 std::optional<std::string> ConvertToUtf8(std::string_view gbk, bool leaveOut) {
   thread_local Converter converter("utf-8", "gb18030");
-  return Convert(converter.handle, gbk, leaveOut);
+  return Convert(converter.handle, gbk, true, leaveOut);
 }
 
 }  // namespace
 
 std::optional<std::string> FromUtf8(std::string_view utf8) {
   thread_local Converter converter("gb18030", "utf-8");
-  return Convert(converter.handle, utf8, false);
+  return Convert(converter.handle, utf8, false, false);
 }
 
 std::optional<std::string> ToUtf8(std::string_view gbk) { return ConvertToUtf8(gbk, false); }
