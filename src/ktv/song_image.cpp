@@ -226,11 +226,11 @@ void KtvSongImageThread(VideoPtr video) {
     Package package(video);
     package.End(package.Play());
   }
-  only.unlock();
   KtvSongImageThreadisRuning = 0;
   gnIsLyricVisible = 0;
   int type = VIDEO_SONGIMAGE;
   gnCurrentVideoPlayType.compare_exchange_strong(type, VIDEO_NONE);
+  only.unlock();
   FinishPump(video, VideoEnd::kSong);
 }
 

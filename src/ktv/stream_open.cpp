@@ -66,7 +66,9 @@ Result Ask(VideoStream& stream, std::string address, const std::string& request,
     if (!socket) return Result::kNoConnection;
     if (!Adopt(stream, std::move(socket))) return Result::kInterrupted;
     int size = static_cast<int>(request.size());
-    if (KRSocketWrite(stream.mStreamSocket.get(), request.data(), size) != size) return Result::kNotSent;
+    const bool sent = KRSocketWrite(stream.mStreamSocket.get(), request.data(), size) == size;
+    if (stream.interrupted) return Result::kInterrupted;  // no fault of the server
+    if (!sent) return Result::kNotSent;
     std::string text;
     Result read = ReadReply(stream, mostSilences, text);
     if (read != Result::kOpened) return read;

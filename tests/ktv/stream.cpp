@@ -232,5 +232,35 @@ TEST(StreamThreads, AnInterruptedReadReturnsAtOnce) {
   other.join();
 }
 
+// A song that is stopped while its video begins again: the server stays the first choice of the next one.
+TEST(StreamThreads, AnInterruptedRequestBlamesNoServer) {
+  std::atomic<int> clients{0};
+  std::atomic<bool> done{false};
+  TcpPeer server([&](Connection& client) {
+    if (++clients > 1) {  // takes one request only
+      while (!done) SleepMs(5);
+      return;
+    }
+    client.ReadUntil("\r\n\r\n");
+    client.Write("VSP/1.0 200 OK\r\n\r\n");
+    client.WaitForEnd();
+  }, 98, "127.0.0.14");
+  UseVideoServers({MediaServer("127.0.0.14", 4)});
+  StreamPtr stream = KRVideoStreamOpen("vsp://0/a", 0, 0, 0);
+  ASSERT_TRUE(stream);
+  stream->mStreamUrl.append(5 << 20, 'a');  // more than the system sends ahead
+  std::thread other([&] {
+    EXPECT_TRUE(Eventually([&] { return clients > 1; }, 20000));
+    SleepMs(100);
+    KRVideoStreamInterrupt(stream.get());
+  });
+  EXPECT_EQ(KRVideoStreamChangeServer1(stream.get(), 0), 0);
+  other.join();
+  std::string ip;
+  int id = 0;
+  EXPECT_EQ(GetMinConnectedMainServer(ip, id), 1);
+  done = true;
+}
+
 }  // namespace
 }  // namespace ktv::tests
