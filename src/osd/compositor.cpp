@@ -234,6 +234,7 @@ void KROSD_MainThread() {
   StartCodeThreads();
   StartLoopPictures();
   StartSongPictures();
+  StartCheers();
 }
 
 }  // namespace ktv

@@ -24,6 +24,9 @@ void StartSongPictures();
 extern CriticalSection gVLNPictureLock;
 extern PicturePtr gpPngVLNPic;  // behind the next song's name; filled by the skin's loading, under the lock
 
+// Plays the cheers that guests ask for.
+void StartCheers();
+
 // Sends the venue a small picture of the TV as proof that an advertisement was shown. Returns at once.
 void CreateOsdScreenPostNode(int advertisement);
 

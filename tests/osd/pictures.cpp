@@ -2,8 +2,10 @@
 #include <gtest/gtest.h>
 
 #include "device/event.h"
+#include "ktv/effect_sounds.h"
 #include "ktv/play_state.h"
 #include "ktv/playback.h"
+#include "ktv/score_state.h"
 #include "ktv/servers.h"
 #include "ktv/song_list.h"
 #include "ktv/song_queue.h"
@@ -98,6 +100,34 @@ TEST(GuestsPhotos, FadeIntoEachOtherWhileTheirSongPlays) {
   gnVLN = 0;
   LockGuard held(gSongListCrtSec);
   gSongs.clear();
+}
+
+// One pixel, first red, then green.
+std::string Animation() {
+  auto frame = [](char pixel) {
+    return std::string("\x21\xF9\x04\0\x0A\0\0\0", 8) +
+           std::string("\x2C\0\0\0\0\x01\0\x01\0\0\x02\x02", 12) + pixel + std::string("\x01\0", 2);
+  };
+  return "GIF89a" + std::string("\x01\0\x01\0\x80\0\0\xFF\0\0\0\xFF\0", 13) + frame('\x44') + frame('\x4C') +
+         ";";
+}
+
+TEST(Cheers, AreShownAndLeaveTheKeysAlive) {
+  Plane plane;
+  tests::HttpPeer web([](const tests::HttpRequest& request) {
+    return request.path == "/Score/love.gif" ? tests::HttpReplyText(Animation()) : tests::HttpNotFound();
+  });
+  gKtvsvrip.Set("127.0.0.1:" + std::to_string(web.Port()));
+  StartCheers();
+  auto isOver = [] { return !IsShown(OSDNODE_CHEER) && GradeInfo.state == 10; };
+  PovShowWelcome();
+  ASSERT_TRUE(plane.Until([] { return IsShown(OSDNODE_CHEER); }, "welcome"));
+  EXPECT_TRUE(plane.Until(isOver, nullptr, 15'000));
+  PovShowLove();
+  EXPECT_TRUE(plane.Until([&] { return plane.At(639, 359) == 0xFFFF0000; }));
+  EXPECT_TRUE(plane.Until([&] { return plane.At(639, 359) == 0xFF00FF00; }));
+  EXPECT_TRUE(plane.Until(isOver, nullptr, 15'000));
+  StopEffectSound();
 }
 
 TEST(StaffCall, ShowsThatSomebodyComes) {
