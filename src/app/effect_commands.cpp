@@ -48,6 +48,7 @@ void NameSceneSound(int type) {
 }
 
 void StartSceneSound(int type) {
+  if (!gSongEvents.startPlayback) return;  // nobody would play it and go on with the song
   const int audio = KRGetCurrentAudioPlayType(), command = KRGetRecordCommandType();
   if (audio == kSoundSong || KRGetBroadcastStatus()) {
     KRDebugFunction(kLog, __LINE__,

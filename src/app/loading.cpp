@@ -389,6 +389,9 @@ int Do() {
   return 0;
 }
 
+// The board captures the microphones from its own start on.
+void SetUpRecordingDevice() { gRecordDevInited = 1; }
+
 // ---- The steps. A result above 0 is the code of an error picture.
 
 enum Where : uint8_t { kAnyBox, kOnMainBox };
@@ -428,7 +431,7 @@ constexpr LoadingStep kSteps[] = {
     {"touch panel", OpenTouchPanel},
     {"fire alarm", StopForFireAlarm},
     {"record server", AskRecordServer},
-    {"recording device", nullptr, kOnMainBox},
+    {"recording device", Do<SetUpRecordingDevice>, kOnMainBox},
     {"recording volumes", Do<ReadRecordVolumes>, kOnMainBox},
     {"room texts", ReadRoomTexts},
     {"OSD pictures", SaveOsdPictures},
