@@ -1,0 +1,23 @@
+// What the panels ask of the games, whose modules lie above them: Tell(gServiceSlots.exitGame, &panel, command).
+#pragma once
+
+#include <cstdint>
+
+#include "ktv/song_events.h"
+#include "ui/window.h"
+
+namespace ktv {
+
+struct ServiceSlots {
+  int (*exitGame)(WindowRecord* panel, uint32_t command);  // ExitGameModeMsg. 1: asks the guest first
+  void (*gameClick)(int button, int value);                // PushScoreGameClicks
+  void (*gameOil)(int step);                               // KRGameOilDecrease
+  int (*starSlapShown)();                                  // PaPaPaGameIsShowGameView
+  int (*starSlapState)();                                  // PaPaPaGameGetState: 0 running, 1 stopped, 2 paused
+  void (*pauseStarSlap)();                                 // PaPaPaGamePaus
+  void (*leaveStarSlap)(int x, int y);                     // PaPaPaXButtonUp
+  void (*offerStarSlap)(int offered);                      // PaPaPaSetHaveModule
+};
+extern ServiceSlots gServiceSlots;
+
+}  // namespace ktv
