@@ -1,0 +1,50 @@
+// Writes the texts of a window into one of its contexts.
+//
+//   Canvas canvas(ghScrMemDC2);
+//   int end = canvas.Write(x, y, song.szSongName, {.font = SongFont(song.btMediaType, 1), .size = 24});
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "widget/krdc.h"
+
+namespace ktv {
+
+struct TextStyle {
+  int font = 0;  // font index
+  int size = 16;
+  uint32_t colour = 0xFFFFFFFF;
+  bool laidOut = false;  // by the glyphs' own advances, over two lines where the box has room
+};
+
+// The face of a song's name: the upper four bits of its media type tell its script. Size class 0 to 2.
+constexpr int SongFont(uint8_t mediaType, int sizeClass) {
+  return mediaType >> 4 < 3 ? (mediaType >> 4) * 3 + sizeClass : sizeClass;
+}
+
+std::string Shorten(std::string_view text, size_t bytes);  // with ".." where something had to go
+
+class Canvas {
+ public:
+  explicit Canvas(HDC to);
+  ~Canvas();
+  Canvas(const Canvas&) = delete;
+  Canvas& operator=(const Canvas&) = delete;
+
+  // One line, cut at `right`. Returns the x behind it.
+  int Write(int x, int y, std::string_view text, const TextStyle& style, int right = 1280);
+  void WriteRight(int right, int y, std::string_view text, const TextStyle& style);  // ends at `right`
+  void WriteCentred(int middle, int y, std::string_view text, const TextStyle& style);
+  void WriteIn(const KRRect& box, std::string_view text, const TextStyle& style);  // wraps in the box
+  int Width(std::string_view text, const TextStyle& style);
+  std::string_view Fit(std::string_view text, const TextStyle& style, int width);  // what has room
+
+ private:
+  void Use(const TextStyle& style);
+
+  KRHDC* text_;
+};
+
+}  // namespace ktv
