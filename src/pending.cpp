@@ -22,9 +22,13 @@
 #include "ktv/statistics.h"
 #include "osd/phone_pictures.h"
 #include "ui/draw_proc.h"
+#include "ui/fly_to_list.h"
 #include "ui/my_songs.h"
+#include "ui/page_keyboard.h"
 #include "ui/refresh.h"
 #include "ui/small_window.h"
+#include "ui/song_names.h"
+#include "ui/song_view.h"
 
 namespace ktv {
 
@@ -72,6 +76,15 @@ void RefreshTopPanel() {}
 void RefreshTuneBoard() {}
 void RestartPlaybackBar() {}
 void setRecordPlayBackPreper(int) {}
+void NewSongViewCreate(WindowRecord&) {}
+void ViewSongCreate(WindowRecord&) {}
+void TypeSongViewCreate(WindowRecord&) {}
+void ActorSongViewCreate(WindowRecord&) {}
+void MyLibSongViewCreate(WindowRecord&) {}
+void NewShowUserSongViewCreate(WindowRecord&) {}
+void InitViewSongHotspot(WindowRecord&) {}
+void PaoWuYunDong3DAppendSong(int, int, int, int, int) {}
+int KeyBoardAnalysis() { return 1; }
 int WndDrawProc(void*, int, intptr_t, intptr_t) { return 0; }
 
 }  // namespace ktv

@@ -1,0 +1,17 @@
+// What the opener of a page tells it: which of the venue's modules the page shows.
+#pragma once
+
+#include "device/box.h"
+
+namespace ktv {
+
+extern SharedInt gnModuleID, gnModuleType;  // whose recommendation leads the page
+extern SharedInt gnCurModuleID;             // module of the charts
+extern SharedInt gnCurSongModuleID;         // song module whose list is shown, 0: the venue's songs
+extern SharedInt gnOnlineSubModuleIndex;    // from 1: entry of the on-line modules, 0 none
+extern SharedInt gnMasterType;
+extern SharedInt gnActorTypeIndex;        // kind of singers that the singer page begins with
+extern char gszThemeNavigationName[256];  // of the theme whose songs are shown
+extern char szMyLibNO[32];                // phone number of the guest's own library, empty: not logged in
+
+}  // namespace ktv
