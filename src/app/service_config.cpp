@@ -16,11 +16,6 @@
 
 namespace ktv {
 
-std::vector<LocalServiceConfigEntry> gpLocalServiceConfigInfo;
-TemplateRecord gpCurSpecialModuleInfo = {};
-std::string gpSelectedTemplateVersionPath;
-SharedInt gnMainPageMoveStat{0}, gnMainPageMoveStep{0};
-SharedInt gnThemeSelectID{0}, gIsSetTempletModule{0}, gIsStartSpecialModule{0};
 std::string gzMovieAppSvrIp;
 
 namespace {
@@ -229,7 +224,7 @@ static bool FindSpecialTemplate() {
   for (const TemplateRecord& record : templates) {
     if (record.id != uint32_t(chosen[0])) continue;
     gpCurSpecialModuleInfo = record;
-    gpSelectedTemplateVersionPath = gbk::Field(record.folder);
+    gpSelectedTemplateVersionPath.Set(gbk::Field(record.folder));
     gnMainPageMoveStat = int(record.mainPageMoveState);
     gnMainPageMoveStep = int(record.mainPageMoveStep);
     Log(__LINE__, "get cur theme path");
@@ -240,10 +235,10 @@ static bool FindSpecialTemplate() {
 }
 
 void SetCurrentStbModule() {
-  bool found = FindSpecialTemplate() && !gpSelectedTemplateVersionPath.empty();
+  bool found = FindSpecialTemplate() && !gpSelectedTemplateVersionPath.IsEmpty();
   gIsStartSpecialModule = found;
   if (!found) return;
-  DebugLog(kSource, __LINE__, "CurPath:%s", gpSelectedTemplateVersionPath.c_str());
+  DebugLog(kSource, __LINE__, "CurPath:%s", gpSelectedTemplateVersionPath.Get().c_str());
   gnThemeSelectID = int(gpCurSpecialModuleInfo.id);
   gIsSetTempletModule = int(gpCurSpecialModuleInfo.id);
 }

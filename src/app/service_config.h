@@ -7,27 +7,9 @@
 #include <vector>
 
 #include "device/box.h"
+#include "ktv/template.h"
 
 namespace ktv {
-
-struct LocalServiceConfigEntry {
-  int32_t type;
-  int32_t usable;  // 0: switched off
-};
-extern std::vector<LocalServiceConfigEntry> gpLocalServiceConfigInfo;
-
-struct [[gnu::packed]] TemplateRecord {
-  uint32_t id;
-  char unused[800];
-  char folder[256];  // on the web server
-  char preview[192];
-  uint32_t mainPageMoveState, mainPageMoveStep;
-};
-static_assert(sizeof(TemplateRecord) == 1260);
-extern TemplateRecord gpCurSpecialModuleInfo;  // id 0: none
-extern std::string gpSelectedTemplateVersionPath;
-extern SharedInt gnMainPageMoveStat, gnMainPageMoveStep;
-extern SharedInt gnThemeSelectID, gIsSetTempletModule, gIsStartSpecialModule;
 
 extern std::string gzMovieAppSvrIp;  // "address:port", empty: none
 
