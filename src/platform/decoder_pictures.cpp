@@ -40,7 +40,8 @@ void Playback::RunPictures() {
 }
 
 bool Playback::ShowDuePicture() {
-  if (!placed_ || pictures_.empty()) return false;
+  // A picture that was due before a pause, and comes late, waits too: the caller has been told that all stands.
+  if (!placed_ || paused_ || pictures_.empty()) return false;
   int64_t now = Clock();
   if (pictures_.front().time > now) return false;
   while (pictures_.size() > 1 && pictures_[1].time <= now) pictures_.pop_front();

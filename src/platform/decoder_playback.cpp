@@ -63,6 +63,7 @@ bool Playback::WaitUntilOpen(double seconds) {
 
 void Playback::Pause(bool on) {
   std::lock_guard guard(lock_);
+  if (on && !paused_) held_ = Clock();
   paused_ = on;
   changed_.notify_all();
 }
@@ -90,7 +91,7 @@ void Playback::Drop() {
   videoSeen_ = false;
   placed_ = moving_ = false;
   buffering_ = true;
-  position_ = 0;
+  position_ = held_ = 0;
   changed_.notify_all();
 }
 
@@ -141,6 +142,7 @@ bool Playback::PlayedOut() {
 // ---- Sound and time
 
 int64_t Playback::Clock() const {
+  if (paused_) return held_;
   if (!moving_) return position_;
   return std::clamp(blockStart_ + int64_t((PlatSeconds() - blockWhen_) * kSecond), blockStart_ - kSecond,
                     position_);

@@ -148,6 +148,7 @@ class Playback : private ByteSource {
   // Playing time: position_ is the next frame that the speakers get.
   bool placed_ = false, streamsKnown_ = false, buffering_ = true, moving_ = false;
   int64_t position_ = 0, blockStart_ = 0;
+  int64_t held_ = 0;  // what the clock showed at the pause
   double blockWhen_ = 0;
   float gain_ = 0;
   KeyShift shift_;

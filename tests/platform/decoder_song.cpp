@@ -59,8 +59,8 @@ TEST_F(DecoderThreads, ASongIsSeenHeardControlledAndEnds) {
   KM_MpegDecoderSetVolume(0, 100);
 
   KM_MpegDecoderPause(0);
-  EXPECT_TRUE(WaitFor(1, [&] { return ear_.Loudest() == 0; }));
   uint32_t held = VideoTime();
+  EXPECT_TRUE(WaitFor(1, [&] { return ear_.Loudest() == 0; }));
   WaitFor(0.3, [] { return false; });
   EXPECT_EQ(VideoTime(), held);
   EXPECT_GT(held, 0u);
@@ -83,6 +83,25 @@ TEST_F(DecoderThreads, ASongIsSeenHeardControlledAndEnds) {
   EXPECT_NEAR(last - first, 14000 - 40, 45);
   KM_MpegDecoderStop(0);
   EXPECT_LT(TvBrightness(), 10);
+}
+
+// Once the call is back, not even a picture that was due before it may come.
+TEST_F(DecoderThreads, APauseHoldsThePictureAtOnce) {
+  SongMaker maker;
+  maker.seconds = 6;
+  std::vector<uint8_t> song = maker.Make();
+  KM_MpegDecoderPlay(0, 0);
+  Feeder feeder(0, song);
+  ASSERT_TRUE(WaitFor(5, [] { return VideoTime() > 0; }));
+  for (int i = 0; i < 30; ++i) {
+    WaitFor(0.02 + 0.001 * i, [] { return false; });
+    KM_MpegDecoderPause(0);
+    uint32_t held = VideoTime();
+    WaitFor(0.05, [] { return false; });
+    EXPECT_EQ(VideoTime(), held) << i;
+    KM_MpegDecoderResume(0);
+    ASSERT_TRUE(WaitFor(5, [&] { return VideoTime() > held; })) << i;
+  }
 }
 
 TEST_F(DecoderThreads, SoundAndPictureStayTogether) {
