@@ -1,0 +1,46 @@
+// What moves when a page opens or goes, when a button is pressed, and how the screen blurs behind a pop-up.
+#pragma once
+
+#include <cstdint>
+
+#include "ui/page_slides.h"
+#include "ui/window.h"
+
+namespace ktv {
+
+// ---- Pages. A page passes its own functions: one frame of its 3-D objects moved by `offset` pixels, faded
+// and pushed back; and the page at rest.
+
+using ViewEffectFunc = void (*)(float offset, float opacity, float depth);
+using ViewDefaultShowFunc = void (*)();
+
+// As gnEffectState says: 0 the page glides in from the right, 5 it fades into the depth, else it stands
+// there.
+void ClientViewInitEffects(ViewEffectFunc effect, ViewDefaultShowFunc defaultShow);
+
+// ---- Pop-ups
+
+// The screen below the open pop-up's body, blurred and with its corners cut, in ghBlurDC: the last step of
+// every pop-up's Create.
+void TopmenuBlur();
+
+// Cuts the corners of an area: large ones of 12 pixels, else of 4.
+void PhoneAppendMediaQRCircle(HDC hdc, int x, int y, int width, int height, int large);
+
+// ---- Buttons
+
+void KRShowButtonDown(const WindowRecord& window, const Hotspot& button, int frame);  // shrinks
+void KRShowButtonUp(const WindowRecord& window, const Hotspot& button, int frame);    // springs back
+// Buttons that are only a word: from x1 to x2 in the current page, a row further down by dy.
+void KRShowWordDown(int x1, int y, int x2, int dy);
+void KRShowWordUp(int x1, int y, int x2, int dy);
+void KRShowWordDown_NewDrink(int left, int top, int right, int bottom);
+void KRShowWordUp_NewDrink(int left, int top, int right, int bottom);
+
+// ---- Flat pages: as page slides (ui/page_slides.h)
+
+PageSlide KM_ZoomIn, KM_ZoomOut;  // the second page out of the first one's middle, or the other way round
+void KM_SongViewShow(HDC work, HDC page, int x, int y, int w, int h,
+                     int ignored);  // its rows come in one by one
+
+}  // namespace ktv
