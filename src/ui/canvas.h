@@ -44,7 +44,9 @@ class Canvas {
  private:
   void Use(const TextStyle& style);
 
-  KRHDC* text_;
+  HDC to_;
+  HeapBlock<KRHDC> text_;
+  MemoryDC sheet_;  // where a text is drawn before it is laid over the rest
 };
 
 }  // namespace ktv
