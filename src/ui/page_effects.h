@@ -39,7 +39,9 @@ void KRShowWordUp_NewDrink(int left, int top, int right, int bottom);
 
 // ---- Flat pages: as page slides (ui/page_slides.h)
 
-PageSlide KM_ZoomIn, KM_ZoomOut;  // the second page out of the first one's middle, or the other way round
+// The second page out of the first one's middle, or the other way round.
+void KM_ZoomIn(const TwoPages& pages);
+void KM_ZoomOut(const TwoPages& pages);
 void KM_SongViewShow(HDC work, HDC page, int x, int y, int w, int h,
                      int ignored);  // its rows come in one by one
 

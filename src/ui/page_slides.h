@@ -1,8 +1,7 @@
 // Pages that follow the pen, slide in place of one another, or glide back: plain pictures, without 3-D.
 //
-// The first page stands at its area in its context, the second page at its own area; frames are put together
-// in `work` and shown at the first area. Callers pass areas of the same size. A whole slide runs before the
-// call returns.
+// Frames are put together in `work` and shown at the first page's area. A whole slide runs before the call
+// returns.
 #pragma once
 
 #include "device/box.h"
@@ -10,40 +9,50 @@
 
 namespace ktv {
 
-using PageSlide = void(HDC work, HDC first, int x, int y, int w, int h, HDC second, int x2, int y2, int w2,
-                       int h2);
-using PageDrag = void(HDC work, HDC first, int x, int y, int w, int h, HDC second, int x2, int y2, int w2,
-                      int h2, int offset);
+struct TwoPages {
+  HDC work;
+  HDC first;  // the page that is shown, and its area in this context as on the screen
+  int x, y, w, h;
+  HDC second;  // the one that takes its place or fills the gap, and its area; of the same size
+  int x2, y2, w2, h2;
+};
 
 // ---- Slides
 
-PageSlide KM_LEFTTORIGHTORCLIENTVIEW;  // flat pages: the second page comes in from the right
-PageSlide KM_RIGHTTOLEFTORCLIENTVIEW;  // from the left
-PageSlide KM_LEFTTORIGHT_LYRIC;  // the open pop-up: the first page comes down from the top, the second leaves
-PageSlide KM_RIGHTTOLEFT_LYRIC;  // the second page rises from the bottom
+void KM_LEFTTORIGHTORCLIENTVIEW(
+    const TwoPages& pages);  // flat pages: the second page comes in from the right
+void KM_RIGHTTOLEFTORCLIENTVIEW(const TwoPages& pages);  // from the left
+void KM_LEFTTORIGHT_LYRIC(
+    const TwoPages& pages);  // the open pop-up: the first page comes down over the second
+void KM_RIGHTTOLEFT_LYRIC(const TwoPages& pages);  // the second page rises from the bottom
 
-// The open pop-up, sideways.
-PageSlide KM_LEFTTORIGHTLASTPAGENOMAL, KM_RIGHTTOLEFTLASTPAGENOMAL;
-PageSlide KM_LEFTTORIGHTLASTPAGE, KM_RIGHTTOLEFTLASTPAGE;  // run a little too far and come back
-PageSlide KM_LEFTTORIGHT, KM_RIGHTTOLEFT;                  // in five quick steps
-PageSlide KM_LEFTTORIGHT_VIP, KM_RIGHTTOLEFT_VIP;
+// The open pop-up, sideways. Mind who comes: in these two and their VIP forms the first page enters from the
+// left or the second from the right.
+void KM_LEFTTORIGHT(const TwoPages& pages);
+void KM_RIGHTTOLEFT(const TwoPages& pages);
+void KM_LEFTTORIGHT_VIP(const TwoPages& pages);
+void KM_RIGHTTOLEFT_VIP(const TwoPages& pages);
+// Here the second page always enters: from the left, from the right.
+void KM_LEFTTORIGHTLASTPAGENOMAL(const TwoPages& pages);
+void KM_RIGHTTOLEFTLASTPAGENOMAL(const TwoPages& pages);
+void KM_LEFTTORIGHTLASTPAGE(const TwoPages& pages);  // a little too far, and back
+void KM_RIGHTTOLEFTLASTPAGE(const TwoPages& pages);
 
-// Where a slide that a touch has stopped goes on: frames still to show, and the gate as it was.
+// Where a slide that a touch has stopped goes on, and the draw thread's gate at that time.
 extern SharedInt gnSaveFrame2, gnSaveFrame3, gnSavePauseDrawThread;
 
-// ---- Drags: one frame with the first page moved by `offset`, the second page in the gap
+// ---- Drags: one frame, the first page `offset` pixels to the right or down
 
-PageDrag KM_MOVEPAGE_CLIENTVIEW;  // sideways
-PageDrag KM_MOVEPAGE_TOPLIST;     // the open pop-up, up and down
-PageDrag KM_MOVEPAGE_LYRIC;
-PageDrag KM_MOVEPAGE_SONGER;
+void KM_MOVEPAGE_CLIENTVIEW(const TwoPages& pages, int offset);  // flat pages, sideways
+void KM_MOVEPAGE_TOPLIST(const TwoPages& pages, int offset);     // the open pop-up, up and down
+void KM_MOVEPAGE_LYRIC(const TwoPages& pages, int offset);
+void KM_MOVEPAGE_SONGER(const TwoPages& pages, int offset);  // sideways
 
-// ---- After a drag: the page glides back to rest, or on to the second page when it was pulled far enough
+// ---- After a drag: back to rest, or on to the second page when it was pulled far enough
 
-PageDrag KM_TRAGBUTTONUP_TOPLIST;  // always back
-PageDrag KM_TRAGBUTTONUP_LYRIC;
-PageDrag KM_TRAGBUTTONUP_SONGER;
-void KM_TRAGBUTTONUP_VIP(HDC work, HDC first, int x, int y, int w, int h, HDC second, int x2, int y2, int w2,
-                         int h2, int offset, int quick);
+void KM_TRAGBUTTONUP_TOPLIST(const TwoPages& pages, int offset);  // always back
+void KM_TRAGBUTTONUP_LYRIC(const TwoPages& pages, int offset);
+void KM_TRAGBUTTONUP_SONGER(const TwoPages& pages, int offset);
+void KM_TRAGBUTTONUP_VIP(const TwoPages& pages, int offset, bool quick);  // quick: a short pull will do
 
 }  // namespace ktv
