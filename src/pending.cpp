@@ -26,6 +26,7 @@
 #include "ui/my_songs.h"
 #include "ui/page_keyboard.h"
 #include "ui/refresh.h"
+#include "ui/singer_cards.h"
 #include "ui/small_window.h"
 #include "ui/song_names.h"
 #include "ui/song_view.h"
@@ -51,6 +52,8 @@ SharedInt gnStbMControlState{0}, ShowMovieProgressBarThreadExit{0};
 void ShowPhonePictures(MobilePicMsg) {}
 
 // ui
+int CreateActorImages(GFX3D_Display*, WindowRecord&) { return 1; }
+int CreateActorObjects(GFX3D_Display*, WindowRecord&) { return 1; }
 void SwitchVideo() {}
 void ClosePopUps() {}
 void CloseSecondaryPopUp() {}
@@ -60,6 +63,7 @@ int MyKSongPlayBackPlaySUCCESS(const char*) { return 0; }
 int MyKSongPlayBackStop(int) { return 0; }
 int MyKSongStart() { return 0; }
 int MyKSongStop() { return 0; }
+int MyKSongViewBGLoad() { return 0; }
 bool PaymentIsOpen() { return false; }
 void PressPlaybackBar(uint32_t) {}
 void RefreshAfterReplay() {}

@@ -2,21 +2,39 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "device/box.h"
+#include "ktv/template.h"
+#include "widget/dc.h"
+#include "widget/image.h"
 
 namespace ktv {
 
-extern SharedInt gnBGIndex;  // background of the current page among the skin's module backgrounds
-extern SharedInt gnThemeSelectID,
-    gnNewModuleType;  // above 0: a chosen template; non-zero: the default set even then
-extern SharedInt gnLabelViewFlag;
+extern SharedInt gnBGIndex;        // background of the current page among the skin's module backgrounds
+extern SharedInt gnNewModuleType;  // not 0: the default backgrounds, even while a template is in use
+extern SharedInt gnLabelViewFlag;  // not 0: a label's page is being opened and keeps what is there
+extern SharedInt gnPushToMovieX;   // where the first page shows the film service's tip; below 0: nowhere
+extern SharedInt gnMovieLabelFlag;  // not 0: there is a tab for films
+
+// The venue's pictures. Message thread and start only.
+struct BackgroundSet {
+  std::vector<PicturePtr> modules;  // null: could not be had
+  PicturePtr mainPage;
+};
+extern BackgroundSet gDefaultBackgrounds, gTemplateBackgrounds;
+extern HDC ghScrMemBackgroundTmpDC;  // where a background is composed
+extern int32_t gnBGMaxWidth;         // its width: that of the widest first page
+int GetBGFile();                     // loads the set of the look in use
+void MakeBackgroundContext();        // ghScrMemBackgroundTmpDC anew, black
+
 void KR3D_UpdateBGSurface();     // lays the current page's background
 void KR3D_UpdateClientBgBlut();  // the screen, blurred and darkened: what a pop-up opens over
 int InitNormalPageObject();      // the 3-D objects that all list pages share
 void DrawNormalPageObject();
 
 // While a window works over the first page, its tiles stand still. Leaving the first page ends the hold.
+extern SharedInt gnKaraokThread;  // 1: the hold
 void PauseThreadLock();
 void ResumeThreadLock();
 struct FirstPageHold {

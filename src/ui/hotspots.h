@@ -1,6 +1,7 @@
 // The skin's hotspot files, hit tests, and how a window's buttons are painted.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 
 #include "ui/window.h"
@@ -32,7 +33,17 @@ void ShowControlBarModuleHotspot(HDC to, WindowRecord& window);  // the tab bar
 void ShowMakeMusicModuleHotspot(HDC to, WindowRecord& window);
 void ShowClientModuleHotspot(HDC to, WindowRecord& window);  // flat pages: ghScrMemDC
 
-void LockScreenShowX(int x, int y);
-int MultiPointPicShow(int hint);  // 20: shown
+// What the painters ask of the windows
+extern std::atomic<uint32_t> QingJingYinXiaodwID;  // button of the sound scene in use, on the tune board
+extern SharedInt gnCurSongModuleID;                // category of the song pages, 0 none
+extern SharedInt giOffsetPosition;                 // where the chosen film's name ends
+
+// ---- Marks on the screen, which the next release of the pen takes away
+
+extern KRRect gLockXRect;  // the cross on the locked screen, empty while there is none; ghScrMemDC6 keeps what was there
+void LockScreenShowX(int x, int y);  // on the draw thread
+
+extern SharedInt gnMultiPointPicShowFlag;  // 1: a hint at a gesture is shown
+int MultiPointPicShow(int hint);           // 20: shown; 0: the guest knows that gesture by now
 
 }  // namespace ktv

@@ -1,0 +1,20 @@
+// How far the pages' contents are scrolled, in pixels: a page writes its own while it is dragged or glides, the
+// hit tests of ui/hotspots.h read it.
+#pragma once
+
+#include "device/box.h"
+
+namespace ktv {
+
+// To the left
+extern SharedInt gnMoveOffset, gnKaraokOffset, gnNewsongOffset, gnThemeOffset, gnLabelOffset, gnActorMoveOffset,
+    gViewActivityMoveOffset, gnSquareOffset, gnDiscountOffset, gnViewLoginUserMoveOffset, gnUpdateIndexOffset,
+    gnSpecTypeListOffset, gnCommTypeListOffset, gnMovModTypeOffset;
+
+// Upwards
+extern SharedInt gnNetSportLiveOffset, gnAreaRankingItemOffset, gnRoomRankingItemOffset, gLotteryHistoryOffsetLength,
+    gLotterySelectedOffsetLength;
+
+extern SharedInt gnCurListView;  // id of the list within the page that has the pen, -1: none
+
+}  // namespace ktv

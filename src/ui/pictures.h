@@ -1,0 +1,94 @@
+// Pictures that the windows share. They are loaded once, while the box starts, and never change again: read them
+// without a lock. A picture that the venue lacks is null, or a record without context: nothing to draw.
+#pragma once
+
+#include <cstdint>
+
+#include "device/box.h"
+#include "gfx3d/object.h"
+#include "widget/dc.h"
+#include "widget/image.h"
+
+namespace ktv {
+
+struct PicDcInfo {
+  HDC hDC = nullptr;  // null also where only the size is wanted
+  int32_t nWidth = 0, nHeight = 0;
+};
+
+// ---- Pictures of the room's skin, by number (the names stand in ui/skin_pictures.cpp)
+
+extern KRImage* gpPngPic[200];
+
+extern PicDcInfo gScrollBarDcInfo_st[4], gSelectPng_st[4], gTopMenuShdow, gActivityInfoPic_st[3], gMovieAndBroadCast[2],
+    gDrinkDigitInfo_st[3], gClearInfoBtnDcInfo_st[1], gVipPicDc_st[6], gSongNameDcInfo_st[4], gVipNewPngDcInfo_st[2],
+    gLabelMovie_MTV_st[4], gLabelMovie_Detail_st[7], gLabelMovie_BG, gLightScrollBarDCInfo[2], gMessageCenterShadow,
+    gMessageCenterScrollbar, gNewMovie_Pic[13], gNewMovieDetail_Pic[9], gNewMovieDetailBG_Pic[2], gNewMovieMoreNavi_Pic[3],
+    gNetSportEventLiveBG_Pic, gNetSportEventLive_Pic[15], gChuanShao_Pic[5], gRedPacketCircle[4], gConfess_Pic[9],
+    gBarleyNetInfo[8];
+extern HDC ghScrollbarDC;
+extern HDC gCircularBeadDC[4], gSongPicCircularBeadDC[4];  // corners of 12 and 4 pixels: 0 top left, 1 bottom left, 2 top right, 3 bottom right
+
+// Hints at gestures: pictures 74 to 79
+struct GestureHint {
+  int32_t x, y, width, height;
+  int32_t shows;  // still to come
+};
+extern GestureHint gMultiPointDCInfo[6];
+
+int PngPicLoad();
+
+// ---- Pictures of the web server's folder STBPic, by number
+
+extern KRImage* gpApachePic[60];
+extern SharedInt gIsShowKuhome;  // the first page has an entry to the community
+extern HDC ghLoginUserMidLineDC, ghLoginUserLightningDC, ghLoginUserLevelDC, ghLoginUserOxHornDC[3],
+    ghLoginUserRedEnvelopesDC, ghLoginUserFlashDC, ghLoginUserRound90DC, ghLoginUSerInsertDC;
+extern PicDcInfo gPersonSpaceDC[5], gPersonalSpacePicDcInfo_st[15];
+
+int PngPicLoadFromApache();
+
+// ---- Pictures of single features
+
+extern PicDcInfo gSongInfoPic[12];   // song cells
+extern PicDcInfo gSingerInfoPic[4];  // singer cards
+int SongPngPicLoad();
+int SingerPngPicLoad();
+
+extern KRImage* KRPImageWxCodePicDcInfo;
+extern PicDcInfo gWxCodePicDcInfo_st;
+int WxIfoPngPicLoad();
+
+extern KRImage *gpImageGreetingMsgPic[37], *gpImageUserMsgPic[4];  // greetings: 0 the card, 1 to 36 expressions
+extern PicDcInfo gGreetingMsgPicDcInfo_st[37], gUserMsgPicDcInfo_st[4];
+int GreetingMsgPngPicLoad();
+
+extern SharedInt gIsScoreSwitchStatue;  // 0: the scores' digits are missing, singing can't be scored
+extern KRImage *gpScoreBgImage, *gScoreFlyImage[45];
+extern PicDcInfo gScorePicDcInfo_st[37], gScoreFlyPicDcInfo_st[11], gScoreAniPicDcInfo_st[34];
+int ScoreMsgPngPicLoad();
+int ScoreMsgBmpPicLoad();
+
+extern KRImage* gpImageWeatherPic[14];  // digits 0 to 9, degree, minus, line, background
+int WeatherPngPicLoad();
+
+int MikeMsgPngPicLoad();  // fills gpMikeImage (osd/status.h)
+
+extern PicDcInfo gBookingRoomsDcInfo_st[4];
+int KRInitBookingRoomsPicturetoDc();
+
+// ---- The singing game: fetched when a guest opens it, all or nothing
+
+extern KRImage* gpGameImage[52];
+extern PicDcInfo gGamePicDcInfo_st[52];
+int downloadScoreGamePic();     // 1: all are there
+int loadGamePicForStart(int);   // contexts for a song of the game; 0: pictures are missing
+void ReleaseGamePic();          // after the song, once nobody draws the game any more
+void DeleteGamePicFromMem();
+
+// ---- Helpers
+
+// An empty 3-D picture of at least this size and its rectangle, both in slot `slot`, in place of older ones.
+GFX3D_Object* MakePictureSlot(int slot, int width, int height, int textureWidth = 0);  // 0: the width
+
+}  // namespace ktv
