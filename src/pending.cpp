@@ -23,9 +23,11 @@
 #include "osd/phone_pictures.h"
 #include "ui/draw_proc.h"
 #include "ui/fly_to_list.h"
+#include "ui/left_top_panel.h"
 #include "ui/my_songs.h"
 #include "ui/page_keyboard.h"
 #include "ui/refresh.h"
+#include "ui/registry.h"
 #include "ui/singer_cards.h"
 #include "ui/small_window.h"
 #include "ui/song_names.h"
@@ -52,6 +54,10 @@ SharedInt gnStbMControlState{0}, ShowMovieProgressBarThreadExit{0};
 void ShowPhonePictures(MobilePicMsg) {}
 
 // ui
+WindowRecord *gpCurClientView = nullptr, *gpCurTopMenu = nullptr;
+WindowRecord gClientView[kClientViews], gTopMenu[kTopMenus];
+HotspotList& WindowRecord::Hotspots() { return *pHotspot; }
+SharedInt gnPushToMovieX{-1}, gnMovieLabelFlag{0};
 int CreateActorImages(GFX3D_Display*, WindowRecord&) { return 1; }
 int CreateActorObjects(GFX3D_Display*, WindowRecord&) { return 1; }
 void SwitchVideo() {}

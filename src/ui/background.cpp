@@ -12,6 +12,7 @@
 #include "ktv/play_state.h"
 #include "ktv/query.h"
 #include "ktv/servers.h"
+#include "ui/left_top_panel.h"
 #include "ui/my_songs.h"
 #include "ui/pictures.h"
 #include "ui/registry.h"
@@ -22,7 +23,7 @@
 
 namespace ktv {
 
-SharedInt gnBGIndex{0}, gnNewModuleType{0}, gnLabelViewFlag{0}, gnPushToMovieX{-1}, gnMovieLabelFlag{0};
+SharedInt gnBGIndex{0}, gnNewModuleType{0}, gnLabelViewFlag{0};
 BackgroundSet gDefaultBackgrounds, gTemplateBackgrounds;
 HDC ghScrMemBackgroundTmpDC = nullptr;
 int32_t gnBGMaxWidth = 1280;
@@ -218,7 +219,7 @@ PicturePtr FetchBackground(const std::string& folder, std::string_view name) {
 int GetBGFile() {
   const bool isTemplate = gnThemeSelectID > 0;
   BackgroundSet& set = isTemplate ? gTemplateBackgrounds : gDefaultBackgrounds;
-  const std::string folder = isTemplate ? gpSelectedTemplateVersionPath : gpVersionPath.Get();
+  const std::string folder = TemplateFolder();
   struct File {
     char name[40];
   };

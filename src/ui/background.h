@@ -14,8 +14,6 @@ namespace ktv {
 extern SharedInt gnBGIndex;        // background of the current page among the skin's module backgrounds
 extern SharedInt gnNewModuleType;  // not 0: the default backgrounds, even while a template is in use
 extern SharedInt gnLabelViewFlag;  // not 0: a label's page is being opened and keeps what is there
-extern SharedInt gnPushToMovieX;   // where the first page shows the film service's tip; below 0: nowhere
-extern SharedInt gnMovieLabelFlag;  // not 0: there is a tab for films
 
 // The venue's pictures. Message thread and start only.
 struct BackgroundSet {

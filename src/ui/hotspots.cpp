@@ -5,13 +5,14 @@
 
 #include "ktv/record_play.h"
 #include "ui/offsets.h"
+#include "ui/page_context.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
 
 namespace ktv {
 
 std::atomic<uint32_t> QingJingYinXiaodwID{0};
-SharedInt gnCurSongModuleID{0}, giOffsetPosition{0};
+SharedInt giOffsetPosition{0};
 
 // ---- Hit tests
 

@@ -35,7 +35,6 @@ void ShowClientModuleHotspot(HDC to, WindowRecord& window);  // flat pages: ghSc
 
 // What the painters ask of the windows
 extern std::atomic<uint32_t> QingJingYinXiaodwID;  // button of the sound scene in use, on the tune board
-extern SharedInt gnCurSongModuleID;                // category of the song pages, 0 none
 extern SharedInt giOffsetPosition;                 // where the chosen film's name ends
 
 // ---- Marks on the screen, which the next release of the pen takes away
