@@ -75,6 +75,7 @@ SharedInt gnIsDrawPic{0};
 SharedInt gnRoomStates{0};
 SharedInt gnRoomAllwaysOpen{0};
 SharedInt gnIsInCleanClient{0};
+SharedInt gnIsLockScreen{0}, gnTouchState{0}, nRedPacketTime{0};
 SharedInt gFireStatus{0};
 SharedInt nFireAlarm{0};
 SharedInt gbNeedPlayed{0};

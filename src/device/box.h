@@ -93,6 +93,9 @@ extern SharedInt gnIsDrawPic;           // the service server's attract pictures
 extern SharedInt gnRoomStates;  // 0 open, 1 closed
 extern SharedInt gnRoomAllwaysOpen;
 extern SharedInt gnIsInCleanClient;
+extern SharedInt gnIsLockScreen;  // the lock picture of a closed room covers the panel
+extern SharedInt gnTouchState;    // 1: a finger is on the panel
+extern SharedInt nRedPacketTime;  // idle seconds after which red packets are offered, 0: there are none
 extern SharedInt gFireStatus;     // 1: the start ended at the fire alarm
 extern SharedInt nFireAlarm;      // a fire alarm came while the box was starting
 extern SharedInt gbNeedPlayed;    // 1: positions in the song queue count the songs that were sung too

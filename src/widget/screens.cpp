@@ -7,8 +7,8 @@ HDC ghScrMemDC, ghScrMemDC1, ghScrMemDC2, ghScrMemDC3, ghScrMemDC4, ghScrMemDC5,
 HDC ghBlurDC, ghBlurDC2, ghClientBlurDC;
 HDC ghScrMemBackgroundDC, ghScrWithOutBGMemDC;
 HDC ghMasterDefaultDC, ghMasterErrorDC, ghSquareSongDefaultDC, ghSquareSongErrorDC;
-HDC ghSquareSearchDC, ghUserInfoMsgWordDC;
-int32_t gnSquareSearchW = 280, gnSquareSearchH = 50;
+HDC ghSquareSearchDC, ghUserInfoMsgWordDC, ghScrDownBodyMemDC;
+int32_t gnSquareSearchW = 280, gnSquareSearchH = 50, gnDownBodyWidth = 0, gnDownBodyHeight = 0;
 HDC ghOsdYinXiaoDC;
 
 pthread_mutex_t gDCMutex = PTHREAD_MUTEX_INITIALIZER;

@@ -17,6 +17,8 @@ extern HDC ghMasterDefaultDC, ghMasterErrorDC;          // photos that are still
 extern HDC ghSquareSongDefaultDC, ghSquareSongErrorDC;
 extern HDC ghSquareSearchDC;                           // the word that the square pages search for
 extern int32_t gnSquareSearchW, gnSquareSearchH;       // its size
+extern HDC ghScrDownBodyMemDC;                         // what lies over a pressed word
+extern int32_t gnDownBodyWidth, gnDownBodyHeight;      // its size
 extern HDC ghUserInfoMsgWordDC;                        // long texts about a user
 extern HDC ghOsdYinXiaoDC;                             // text of the sound-effect badge
 
