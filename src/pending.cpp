@@ -48,7 +48,8 @@ int (*PlayerSetTimeFlag_dy)(int, int) = nullptr;
 int StbAppMControl(const char*, int, const char*, int) { return 0; }
 int StbAppMControlGetPlaystate(const char*) { return 0; }
 void StbAppMControlChangeVolume(int) {}
-SharedInt gnStbMControlState{0}, ShowMovieProgressBarThreadExit{0};
+void StbSMMovieJumpByTime(int) {}
+SharedInt gnStbMControlState{0};
 
 // osd
 void ShowPhonePictures(MobilePicMsg) {}

@@ -15,6 +15,7 @@ enum FilmControl { kFilmPlay = 0, kFilmStop = 1, kFilmPause = 2, kFilmResume = 3
 int StbAppMControl(const char* appId, int control, const char* fileId, int startSeconds);
 int StbAppMControlGetPlaystate(const char* roomId);  // renews gnStbMControlState and gnMovieMoviePlayTime
 void StbAppMControlChangeVolume(int volume);
+void StbSMMovieJumpByTime(int seconds);  // the partner's film that plays goes on there
 extern char gzMovieAppID[64], gzMovieRoomID[32];
 extern SharedInt gnMovieAppState;       // 0 not registered, 1 registered, 2 bound to the room
 extern SharedInt gnMoviePlayerState;    // 1: a request waits for the player's answer
@@ -33,6 +34,5 @@ extern int (*PlayerSetTimeFlag_dy)(int seconds, int state);           // state 0
 // Seconds that the room may still watch the film; nothing: not known.
 std::optional<int> PaidSecondsOfFilm(int filmId);  // of the venue's own films
 std::optional<int> PaidSecondsOfPartnerFilms();
-extern SharedInt ShowMovieProgressBarThreadExit;  // 0: the progress bar's thread ends
 
 }  // namespace ktv

@@ -18,6 +18,7 @@ char gszVideoUrl[128] = {};
 
 SharedInt gIsMovieOpenErrorFlag{0}, gnMovieTotalTimeLength{0}, gnMovieRepeatTimeLength{0}, gnMovieID{0};
 SharedInt gnMovieVolumePercent{0}, gpLastChannel{0};
+SharedInt ShowMovieProgressBarThreadExit{0};
 std::atomic<uint32_t> gnMovieViewTime{0}, gnSMMovieFirstPts{0}, gnMoviePtsJumpSave{0};
 std::atomic<int64_t> gnCurrentMovieLength{0};
 char gszMovieName[256] = {};

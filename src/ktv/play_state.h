@@ -71,6 +71,7 @@ extern char gszVideoUrl[128];  // of the last advertisement or special video
 extern SharedInt gIsMovieOpenErrorFlag;
 extern SharedInt gnMovieTotalTimeLength, gnMovieRepeatTimeLength, gnMovieID, gnMovieVolumePercent;
 extern std::atomic<uint32_t> gnMovieViewTime, gnSMMovieFirstPts, gnMoviePtsJumpSave;
+extern SharedInt ShowMovieProgressBarThreadExit;        // 0: the progress bar on the panel ends
 extern std::atomic<int64_t> gnCurrentMovieLength;  // bytes shown
 extern char gszMovieName[256];
 extern SharedInt gpLastChannel;  // 1 the box is in song mode, 2 in film mode

@@ -19,6 +19,8 @@
 
 namespace ktv {
 
+bool RoomIsClosed() { return gnRoomStates && !gnRoomAllwaysOpen; }
+
 SharedInt gnMainBoxTotal{0};
 
 namespace {
@@ -26,8 +28,6 @@ namespace {
 constexpr char kLog[] = "ktv/playlist";
 enum RoomCommand { kAppendSong = 0, kMoveSong = 3, kDeleteSong = 4, kAppendFilm = 1001 };
 constexpr int kFirstListed = 51;  // so many entries of the main box's list come whole, then its last ones
-
-bool RoomIsClosed() { return gnRoomStates && !gnRoomAllwaysOpen; }
 
 // ---- Client box
 

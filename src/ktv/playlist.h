@@ -14,6 +14,8 @@ void ChosenByCurrentUser(SongEntry& song);  // the community user who is logged 
 int InsertMedia(int position, int target, int countAll);
 int DeleteMedia(int position, int countAll);
 
+bool RoomIsClosed();  // the main box refuses changes then
+
 // Client box: "Total" of the main box's last list, beside gSelectedCount. The handler of that list sets both.
 extern SharedInt gnMainBoxTotal;
 enum FilmRequest { kFilmToQueue = 1, kFilmNow = 2 };

@@ -1,0 +1,26 @@
+#include "ui/song_count.h"
+
+#include <algorithm>
+#include <string>
+
+#include "ktv/song_list.h"
+#include "ui/canvas.h"
+#include "ui/pictures.h"
+#include "ui/window.h"
+
+namespace ktv {
+
+void KRSelectedSongCountDraw(HDC to, int place) {
+  constexpr int kMost = 999;
+  const std::string count = std::to_string(std::min(GetSongListTotalCount(gbNeedPlayed), kMost));
+  Canvas canvas(to);
+  if (place == 0) canvas.WriteRight(1145, 649, count, {.size = 24, .laidOut = true});
+  if (place != 1 || !gpCurTopMenu) return;
+  const PicDcInfo& badge = gSelectPng_st[0];
+  const int x = gpCurTopMenu->rcWindow.left + 280, y = gpCurTopMenu->rcWindow.top + 26;
+  const int w = badge.nWidth, h = badge.nHeight;
+  if (badge.hDC) KRBitBltEx(to, x, y, w, h, 49, badge.hDC, 0, 0, w, h, to, x, y, w, h, 0, 255);
+  canvas.WriteCentred(x + w / 2, y + (h - 12) / 2, count, {.size = 10, .laidOut = true});
+}
+
+}  // namespace ktv
