@@ -5,19 +5,16 @@
 #include <cstdint>
 
 #include "device/box.h"
+#include "ui/page_slides.h"
 #include "ui/window.h"
 
 namespace ktv {
 
-// ---- Pages. The band is the rows' place on the screen; both bands of a call are the same.
+// ---- Pages
 
-// One frame of a drag: the page has moved by `offset`, the neighbour shows in the gap.
-void KM_MOVEPAGE_SELECTED(HDC work, HDC page, int x, int y, int w, int h, HDC neighbour, int x2, int y2,
-                          int w2, int h2, int offset);
-void KM_UPTOBOTTOM_SELECTED(HDC work, HDC previous, int x, int y, int w, int h, HDC page, int x2, int y2,
-                            int w2, int h2);
-void KM_BOTTOMTOUP_SELECTED(HDC work, HDC page, int x, int y, int w, int h, HDC next, int x2, int y2, int w2,
-                            int h2);
+void KM_MOVEPAGE_SELECTED(const TwoPages& pages, int offset);  // one frame of a drag
+void KM_UPTOBOTTOM_SELECTED(const TwoPages& pages);            // the first page comes down over the second
+void KM_BOTTOMTOUP_SELECTED(const TwoPages& pages);            // the second page comes up
 
 // ---- Rows of the selected songs; y counts from the pop-up's top
 
@@ -32,8 +29,8 @@ struct ListPenRules {
   KRRect band;  // what moves
   int lowest;   // a drag follows the pen down to here
   void (*beforeDrag)(WindowRecord& menu) = nullptr;
-  bool (*hold)(WindowRecord& menu, uint32_t tick, int x,
-               int y) = nullptr;  // the pen rests; true: it is dealt with
+  void (*hold)(WindowRecord& menu, uint32_t sinceDown, int x, int y) = nullptr;  // the pen rests
+  void (*dragRow)(WindowRecord& menu, int x, int y) = nullptr;                   // in state kPenDragsRow
 };
 
 enum ListPenState : int {
@@ -52,10 +49,13 @@ bool ListPenPress(WindowRecord& menu, const ListPenRules& rules, uint32_t tick, 
 void ListPenMove(WindowRecord& menu, const ListPenRules& rules, uint32_t tick, int x, int y);
 void ListPenRelease(WindowRecord& menu, const ListPenRules& rules, int x, int y);
 void ListPenReset();
+KRPoint ListPenPressPoint();
 
 // Draws the pages before and after the current one; `pages` of them form a ring.
 void PrepareNeighbours(WindowRecord& menu);
 int PagesOf(const WindowRecord& menu);  // at least 1
+
+extern SharedInt gnDrawType;  // 4 while a list is being thrown, 6 once it rests
 
 // ---- Draw messages: a list that was thrown while the draw thread was busy
 void ThrowList(intptr_t speed, intptr_t distance);   // DRAWMSG_SELECTMOVE

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "device/box.h"
+#include "ui/page_slides.h"
 #include "ui/window.h"
 
 namespace ktv {
@@ -31,8 +32,7 @@ int GetPreviewInfoMovie(uint32_t* id, uint8_t* group);
 int GetPreviewInfoUserSong(char* url, size_t size);
 
 // One frame of a text that is scrolled by -shift: the page and its neighbour.
-void KM_PREVIEW_LYRIC_MOVEPAGE(HDC work, HDC page, int x, int y, int w, int h, HDC neighbour, int x2, int y2,
-                               int w2, int h2, int shift);
+void KM_PREVIEW_LYRIC_MOVEPAGE(const TwoPages& pages, int shift);
 extern SharedInt gnPLScrollBarLength, gnPLScrollBarIndex;  // its scroll thumb
 
 void FlingLyrics(intptr_t direction, intptr_t speed);  // draw message DRAWMSG_PREVIEWLYRICMOVE

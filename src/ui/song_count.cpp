@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <string>
 
+#include "device/event.h"
 #include "ktv/song_list.h"
+#include "osd/wx_code.h"
 #include "ui/canvas.h"
 #include "ui/pictures.h"
 #include "ui/window.h"
@@ -14,7 +16,10 @@ void KRSelectedSongCountDraw(HDC to, int place) {
   constexpr int kMost = 999;
   const std::string count = std::to_string(std::min(GetSongListTotalCount(gbNeedPlayed), kMost));
   Canvas canvas(to);
-  if (place == 0) canvas.WriteRight(1145, 649, count, {.size = 24, .laidOut = true});
+  if (place == 0) {
+    canvas.WriteRight(1145, 649, count, {.size = 24, .laidOut = true});
+    SetEvent(gpCheckSelectEvent);
+  }
   if (place != 1 || !gpCurTopMenu) return;
   const PicDcInfo& badge = gSelectPng_st[0];
   const int x = gpCurTopMenu->rcWindow.left + 280, y = gpCurTopMenu->rcWindow.top + 26;
