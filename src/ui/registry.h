@@ -54,9 +54,13 @@ struct SkinFile {
 };
 extern SkinFile pbtTempForClientView[kClientViews], gPbtTempForTopMenu[kTopMenus];
 
+uint32_t ClientViewID(int index);  // as the table has them: openers change dwModuleID
+uint32_t TopMenuID(int index);
+
 int ClientViewInit();  // 1: every skin of the pages was loaded
 int TopMenuLoadNew();  // 1: likewise for the pop-ups
 void ReloadScreen();   // the first page and the panels around it
+void SetUpTopMenuDispatcher();
 
 // The rows of the tables name these; a page's module defines its own Create.
 struct ClientViewRow {

@@ -17,8 +17,10 @@
 #include "device/box.h"
 #include "device/krrect.h"
 #include "device/krstring.h"
+#include "device/lock.h"
 #include "ktv/query.h"
 #include "widget/dc.h"
+#include "widget/screens.h"
 
 namespace ktv {
 
@@ -32,8 +34,9 @@ inline Picture BorrowedPicture(HDC dc) {
 // ---- Buttons
 
 enum HotspotFlags : uint16_t {
-  kLive = 0x80,       // drawn, and takes part in hit tests
-  kStateFrame = 0x10  // >> state: the picture has a frame for that state
+  kLive = 0x80,        // drawn, and takes part in hit tests
+  kStateFrame = 0x10,  // >> state: the picture has a frame for that state
+  kPressedFrame = 0x08
 };
 enum HotspotState : uint16_t { kNormal = 0, kPressed = 1, kDisabled = 3, kHeld = 4 };
 
@@ -183,6 +186,7 @@ struct Opening {
   uint32_t top = 0;                       // dwTopID
   intptr_t mode = 0, data = 0, more = 0;  // for Initialize
   std::string_view text;                  // czNavigation, before Create
+  int draw = 0;  // argument of Draw
   int32_t show = kShowWhole;
   void (*afterCreate)(WindowRecord&) = nullptr;
   void (*afterInitialize)(WindowRecord&) = nullptr;
@@ -207,8 +211,10 @@ void CloseSecondaryTopMenu();  // does nothing when there is none
 
 bool Hits(const Hotspot& button, KRPoint point);        // point relative to the window
 Hotspot* ButtonAt(WindowRecord& window, int x, int y);  // live and not disabled; screen coordinates
+// Show gets the button with the row of its pressed frame (0 or 1), or kShowPressed when it has none.
 void PressButtonAt(WindowRecord& window, int x, int y);
-// Releases the pressed button; inside it, its command runs. Null: none was pressed.
+// Releases the pressed button; inside it, its command runs. Null: none was pressed, or the command has replaced
+// the buttons. Show gets kShowReleased, in pop-ups the row 0 of a button with a pressed frame.
 Hotspot* ReleaseButtonAt(WindowRecord& window, int x, int y);
 extern WindowRecord* gpCurLButtonDownView;  // took the last pen-down and gets what follows
 WindowRecord* GetCurLButtonDownView();
@@ -218,13 +224,46 @@ void ResetCurLButtonDownView();
 
 // 1 the draw thread may run its motion, 0 it stops after the frame, -1 it drops everything.
 extern SharedInt nPauseDrawThread;
-void StopDrawThread();  // ends a motion and waits for its last frame; nothing on the draw thread itself
-void LockBothFromDrawThread();  // gDCMutex too, on the draw thread, without ever waiting for it with the
-                                // other held
+// Ends a motion and waits for its last frame; does nothing on a thread that holds the drawing lock itself.
+void StopDrawThread();
+// gDCMutex too, on the draw thread, without ever waiting for it with the other held. What the windows were
+// before may have changed. The caller leaves gDCMutex; BothLocks does.
+void LockBothFromDrawThread();
+struct BothLocks {
+  BothLocks() { LockBothFromDrawThread(); }
+  ~BothLocks() { LeaveCriticalSection(&gDCMutex); }
+  BothLocks(const BothLocks&) = delete;
+  BothLocks& operator=(const BothLocks&) = delete;
+};
+
+// gDrawDCMutex, taken so that StopDrawThread() knows its holder. The draw thread's own.
+struct DrawingLock {
+  DrawingLock();
+  ~DrawingLock();
+  DrawingLock(const DrawingLock&) = delete;
+  DrawingLock& operator=(const DrawingLock&) = delete;
+};
+
+// Both locks for a worker that has something to show: only when both are free.
+//   if (TryWindows windows; windows) gpCurClientView->Show();
+class TryWindows {
+ public:
+  TryWindows();
+  ~TryWindows();
+  explicit operator bool() const { return held_; }
+  TryWindows(const TryWindows&) = delete;
+  TryWindows& operator=(const TryWindows&) = delete;
+
+ private:
+  bool held_;
+};
+
 extern std::atomic<int>
     gnEffectState;  // switch of a page: 5 before the old one goes, 0 after; others: no motion
 
 // ---- Handlers for windows that need nothing of their own
+
+extern char gszRoomSNO[16];  // room that the VIP pages show; forgotten with every page
 
 void ViewDestroyNormal(WindowRecord& view);
 int ViewInitializeNormal(WindowRecord& view, intptr_t, intptr_t, intptr_t);
