@@ -10,6 +10,7 @@
 #include "ui/right_top_panel.h"
 #include "ui/screen_state.h"
 #include "widget/messages.h"
+#include "widget/open_windows.h"
 
 namespace ktv {
 

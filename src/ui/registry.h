@@ -60,7 +60,6 @@ uint32_t TopMenuID(int index);
 int ClientViewInit();  // 1: every skin of the pages was loaded
 int TopMenuLoadNew();  // 1: likewise for the pop-ups
 void ReloadScreen();   // the first page and the panels around it
-void SetUpTopMenuDispatcher();
 
 // The rows of the tables name these; a page's module defines its own Create.
 struct ClientViewRow {
@@ -72,6 +71,7 @@ struct TopMenuRow {
   void (*Create)(WindowRecord&);
   const char* skin;  // file, or "n": that of pop-up n - 1
   int loading;
+  void (*prepare)(WindowRecord&) = nullptr;  // once, when its skin is there
 };
 
 }  // namespace ktv
