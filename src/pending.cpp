@@ -21,14 +21,18 @@
 #include "ktv/song_list.h"
 #include "ktv/statistics.h"
 #include "osd/phone_pictures.h"
-#include "ui/draw_proc.h"
 #include "ui/fly_to_list.h"
+#include "ui/greeting_box.h"
 #include "ui/left_top_panel.h"
 #include "ui/my_songs.h"
+#include "ui/message_box.h"
 #include "ui/page_keyboard.h"
+#include "ui/playback_bar.h"
+#include "ui/pop_ups.h"
 #include "ui/refresh.h"
 #include "ui/registry.h"
 #include "ui/singer_cards.h"
+#include "ui/right_top_panel.h"
 #include "ui/small_window.h"
 #include "ui/song_names.h"
 #include "ui/song_view.h"
@@ -55,13 +59,16 @@ SharedInt gnStbMControlState{0};
 void ShowPhonePictures(MobilePicMsg) {}
 
 // ui
-WindowRecord *gpCurClientView = nullptr, *gpCurTopMenu = nullptr;
-WindowRecord gClientView[kClientViews], gTopMenu[kTopMenus];
-HotspotList& WindowRecord::Hotspots() { return *pHotspot; }
 SharedInt gnPushToMovieX{-1}, gnMovieLabelFlag{0};
 int CreateActorImages(GFX3D_Display*, WindowRecord&) { return 1; }
 int CreateActorObjects(GFX3D_Display*, WindowRecord&) { return 1; }
 void SwitchVideo() {}
+void BottomPanelCreate() {}
+WindowRecord* GreetingTopPanelCreate() { return nullptr; }
+void LeftTopPanelCreate() {}
+void RightTopPanelCreate() {}
+int TopMenuHandleLBtnUp(WindowRecord&, uint32_t) { return 1; }
+void MsgBoxTopMenuCreate(WindowRecord&) {}
 void ClosePopUps() {}
 void CloseSecondaryPopUp() {}
 bool InThisViewsDoNothingBreakNow(int) { return false; }
@@ -96,6 +103,5 @@ void NewShowUserSongViewCreate(WindowRecord&) {}
 void InitViewSongHotspot(WindowRecord&) {}
 void PaoWuYunDong3DAppendSong(int, int, int, int, int) {}
 int KeyBoardAnalysis() { return 1; }
-int WndDrawProc(void*, int, intptr_t, intptr_t) { return 0; }
 
 }  // namespace ktv

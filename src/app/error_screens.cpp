@@ -15,6 +15,7 @@
 #include "ktv/servers.h"
 #include "osd/info_bar.h"
 #include "osd/nodes.h"
+#include "ui/window.h"
 #include "widget/image.h"
 #include "widget/krdc.h"
 #include "widget/osd_plane.h"
@@ -106,7 +107,7 @@ void HandleFireAlarm(intptr_t, intptr_t) {
   nPauseDrawThread = -1;
   SleepMs(1000);
   KRSetRecordStop();
-  PauseDrawing();
+  StopDrawThread();
   LockGuard views(gsViewIdleMutex);
   STBSendInfo(34, 0);
   FireAlarm(1);

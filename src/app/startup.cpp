@@ -35,6 +35,7 @@
 #include "osd/osd.h"
 #include "platform/board.h"
 #include "ui/draw_proc.h"
+#include "ui/window.h"
 #include "widget/cursor.h"
 #include "widget/dc.h"
 #include "widget/font.h"
@@ -48,7 +49,7 @@
 
 namespace ktv {
 
-SharedInt gbIsRevCallBackMsg{0}, gnInputType{2}, gDelayFire{0}, nPauseDrawThread{0};
+SharedInt gbIsRevCallBackMsg{0}, gnInputType{2}, gDelayFire{0};
 
 
 namespace {
@@ -169,7 +170,7 @@ void RunDrawing(Worker& self) {
     nPauseDrawThread = 1;
     KMMsg last = {};
     last.code = -1;
-    LockGuard drawing(gDrawDCMutex);
+    DrawingLock drawing;
     while (KM_GetDrawMessage(&last)) WndDrawProc(nullptr, last.code, last.wParam, last.lParam);
     FinishPass(last);
     nPauseDrawThread = 0;
@@ -305,18 +306,6 @@ void StopMessageThreads() {
   KM_SendDrawNotifyMessage(nullptr, -1, 0, 0);
   messageThread.Stop();
   drawThread.Stop();
-}
-
-void PauseDrawing() {
-  while (KM_HasDrawMessage()) {
-    nPauseDrawThread = 0;
-    SleepMs(1);
-  }
-  for (;;) {
-    if (TryLockGuard drawing(gDrawDCMutex); drawing) return;
-    nPauseDrawThread = 0;
-    SleepMs(1);
-  }
 }
 
 int RunBox() {

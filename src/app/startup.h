@@ -15,10 +15,6 @@ bool BoxIsStopping();
 void MessageHInit();  // starts the message thread and the draw thread
 void StopMessageThreads();
 
-// Waits until the draw thread has ended its pass and its queue is empty; its animations end at once.
-void PauseDrawing();
-extern SharedInt nPauseDrawThread;  // 1 while the draw thread is inside a pass
-
 extern SharedInt gbIsRevCallBackMsg;  // 1: the start is done, commands are taken
 extern SharedInt gnInputType;         // 0 USB camera, 1 HDMI input, 2 neither
 extern SharedInt gDelayFire;          // the fire alarm came during the start

@@ -290,7 +290,7 @@ bool LoadPageSkin(const PageSkin& skin) {
   if (skin.file) {
     SkinFile file = Fetch(skin.file, skin.withBackground);
     if (!file.bytes) {
-      KRDebugFunction(kPages, __LINE__, "%s", *skin.noFile ? skin.noFile : skin.file);
+      DebugLog(kPages, __LINE__, "%s", *skin.noFile ? skin.noFile : skin.file);
       return false;
     }
     if (skin.kept) {
@@ -298,7 +298,7 @@ bool LoadPageSkin(const PageSkin& skin) {
       return true;
     }
     if (!ParsePngHotspotFromHst(file.bytes.get(), file.size, view, skin.withBackground)) {
-      KRDebugFunction(kPages, __LINE__, "%s", skin.badFile);
+      DebugLog(kPages, __LINE__, "%s", skin.badFile);
       return false;
     }
   }
@@ -330,7 +330,7 @@ SkinFile FetchTalentShowSkin() {
   char* bytes = nullptr;
   int32_t size = 0;
   if (!GetFileFromApache(&bytes, url.c_str(), &size) || size <= 0) {
-    KRDebugFunction(kPopUps, __LINE__, "Get %s of GetFileFromApache error!\n", show->shareHotspots.c_str());
+    DebugLog(kPopUps, __LINE__, "Get %s of GetFileFromApache error!\n", show->shareHotspots.c_str());
     free(bytes);
     return {};
   }
@@ -344,7 +344,7 @@ bool FetchTopMenuSkin(const TopMenuRow& row, SkinFile& file) {
   if (file.bytes) return true;
   if (row.loading == kTalentShow) SetMusicRecordFlag(1);
   file = Fetch(row.skin, 1);
-  KRDebugFunction(kPopUps, __LINE__, file.bytes ? "TOPMENU HST OK: %s" : "ERROR: Skin download %s failure.", row.skin);
+  DebugLog(kPopUps, __LINE__, file.bytes ? "TOPMENU HST OK: %s" : "ERROR: Skin download %s failure.", row.skin);
   return file.bytes != nullptr;
 }
 
@@ -359,7 +359,7 @@ bool LoadTopMenuSkin(int index) {
     SkinFile& file = gPbtTempForTopMenu[index];
     if (!FetchTopMenuSkin(row, file) || row.loading == kKeep) return true;
     if (!ParsePngHotspotFromHst(file.bytes.get(), file.size, menu, 1)) {
-      KRDebugFunction(kPopUps, __LINE__, "Right Menu parse FAILED ......");
+      DebugLog(kPopUps, __LINE__, "Right Menu parse FAILED ......");
       return false;
     }
   }

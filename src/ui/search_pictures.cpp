@@ -13,7 +13,7 @@ int SearchPngInit() {
   for (int i = 0; i < kSearchPictures; ++i) {
     DcInfo& picture = gSearchDcInfo[i];
     if (KRInitDcWithPngPic(kNames[i], kFromSkin, &picture.hdc, &picture.width, &picture.height)) continue;
-    KRDebugFunction("test/ClientView", __LINE__, "Get search png error %d", i + 1);
+    DebugLog("test/ClientView", __LINE__, "Get search png error %d", i + 1);
     return 0;
   }
   return 1;

@@ -78,7 +78,7 @@ WindowRecord* Bring(WindowRecord*& place, WindowRecord& window, uint32_t module,
 
 bool CanOpen(const WindowRecord& window, const char* kind, int index) {
   if (window.on.Create) return true;
-  KRDebugFunction(kSource, __LINE__, "%s %d is still to come\n", kind, index);
+  DebugLog(kSource, __LINE__, "%s %d is still to come\n", kind, index);
   return false;
 }
 

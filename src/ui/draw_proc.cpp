@@ -1,0 +1,138 @@
+#include "ui/draw_proc.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "device/box.h"
+#include "device/log.h"
+#include "ktv/RoomSerial.h"
+#include "ktv/RoomSerialTable.h"
+#include "ktv/notices.h"
+#include "ktv/playback.h"
+#include "ui/hotspots.h"
+#include "ui/window.h"
+#include "widget/input.h"
+#include "widget/open_windows.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kSource[] = "ui/draw_proc";
+
+// ---- Single redraws
+
+// A score has come for the song that the level page waits for.
+void RefreshLevelPage(intptr_t, intptr_t) {
+  constexpr uint32_t kLevelPageInPlay = 0x7d200002;
+  BothLocks locks;
+  if (ModuleOf(gpCurClientView) != kLevelPageInPlay) return;
+  gpCurClientView->Initialize();
+  gpCurClientView->Draw();
+  if (!gpCurTopMenu) gpCurClientView->Show();
+}
+
+void RedrawPage(intptr_t page, intptr_t) {
+  BothLocks locks;
+  if (!gpCurClientView || gpCurClientView->dwModuleID != uint32_t(page)) return;
+  gpCurClientView->Initialize();
+  gpCurClientView->Draw();
+  if (gnDouble == 3) return;  // the video covers it
+  gpCurClientView->Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE | kShowWhole));
+  if (gpCurTopMenu) gpCurTopMenu->Show();
+}
+
+void ShowLockMark(intptr_t x, intptr_t y) { LockScreenShowX(int(x), int(y)); }
+
+void ApplyDefaultTune(intptr_t, intptr_t) {
+  constexpr uint32_t kTuneBoard = 0xf0e0000;
+  constexpr int kLights[] = {15, 14, 16, 17}, kTuneNotice = 23, kFirstTuneValue = 9;
+  const int tune = gnDefaultTune;
+  if (tune < 1 || tune > 4) return;
+  giTuneYinXiaoFlags = tune - 1;
+  if (gBoxType == kMainBox) {
+    SendLight(kLights[tune - 1]);
+    PovShowYinXiao(tune);
+  } else {
+    STBSendInfo(kTuneNotice, kFirstTuneValue + tune - 1);
+  }
+  if (!gTopMenuID) return;
+  BothLocks locks;
+  if (TopOf(gpCurTopMenu) != kTuneBoard) return;
+  gpCurTopMenu->Draw();
+  gpCurTopMenu->Show();
+}
+
+// ---- The table
+
+struct DrawRow {
+  int32_t code;
+  void (*handle)(intptr_t wParam, intptr_t lParam);  // null: nobody draws it yet
+  void (*drop)() = nullptr;                          // in its place when the motion was stopped before it began
+};
+
+constexpr DrawRow kDrawRows[] = {
+    {DRAWMSG_SELECTMOVE, nullptr},
+    {DrawMSG_SELECTTRUEPAGE, nullptr},
+    {DRAWMSG_SELECTRESUME, nullptr},
+    {DRAWMSG_VIEWPAGEMOVE, nullptr},
+    {DRAWMSG_SONGMOVE, nullptr},
+    {DRAWMSG_TOPLIBMOVE, nullptr},
+    {DRAWMSG_SEARCHRESULTMOVE, nullptr},
+    {DRAWMSG_DISCOUNTMOVE, nullptr},
+    {DRAWMSG_VIPMOVE, nullptr},
+    {DRAWMSG_MyKSongMOVE, nullptr},
+    {DRAWMSG_MYSONGKLIB_DRAWANDSHOW, nullptr},
+    {DRAWMSG_MYSONGKLIB_DRAWANDSHOW2, nullptr},
+    {DRAWMSG_MYSONGKLIB_DRAWANDSHOW3, nullptr},
+    {DRAWMSG_ACTIVITYSONGMOVE, nullptr},
+    {DRAWMSG_LABELMOVE, nullptr},
+    {DRAWMSG_PREVIEWLYRICMOVE, nullptr},
+    {DRAWMSG_SCOREMOVE, nullptr},
+    {DRAWMSG_RANKINGMOVE, nullptr},
+    {DRAWMSG_GUESSILIKEMOVE, nullptr},
+    {DRAWMSG_REFLUSH, RefreshLevelPage},
+    {DRAWMSG_THEYFLASHEDYOUMOVE, nullptr},
+    {DRAWMSG_LOCKSCREENSHOW, ShowLockMark},
+    {DRAWMSG_MOVMODTYPEMOVE, nullptr},
+    {DRAWMSG_CHANGESKINMOVE, nullptr},
+    {DRAWMSG_DEFAULTTUNE, ApplyDefaultTune},
+    {DRAWMSG_MOVIEFIRSTPAGEMOVE, nullptr},
+    {DRAWMSG_MOVIECOMMTYPELISTMOVE, nullptr},
+    {DRAWMSG_MOVIESPECTYPELISTMOVE, nullptr},
+    {DRAWMSG_NETSPORTLIVEMOVE, nullptr},
+    {DRAWMSG_CHUANSHAOMOVE, nullptr},
+    {DRAWMSG_PAPAPAAUTOMOVE, nullptr},
+    {DRAWMSG_PAPAPAGAMEOVER, nullptr},
+    {DRAWMSG_GAMEVIEWREDRAW, RedrawPage},
+};
+static_assert(std::is_sorted(std::begin(kDrawRows), std::end(kDrawRows),
+                             [](const DrawRow& a, const DrawRow& b) { return a.code < b.code; }));
+
+const DrawRow* FindRow(int code) {
+  const DrawRow* row = std::lower_bound(std::begin(kDrawRows), std::end(kDrawRows), code,
+                                        [](const DrawRow& r, int wanted) { return r.code < wanted; });
+  return row != std::end(kDrawRows) && row->code == code ? row : nullptr;
+}
+
+bool MayRun(int code) {
+  if (nPauseDrawThread < 0 || gbKTVError != 0) return false;  // fire alarm, error picture
+  return nPauseDrawThread > 0 || code == DRAWMSG_SELECTRESUME;
+}
+
+}  // namespace
+
+int WndDrawProc(void*, int code, intptr_t wParam, intptr_t lParam) {
+  const DrawRow* row = FindRow(code);
+  if (!row) return 0;
+  if (!MayRun(code)) {
+    if (row->drop) row->drop();
+  } else if (row->handle) {
+    row->handle(wParam, lParam);
+  } else {
+    DebugLog(kSource, __LINE__, "draw code %d is still to come", code);
+  }
+  return 0;
+}
+
+}  // namespace ktv
