@@ -3,6 +3,7 @@ from replies import reply
 from tables import to_gbk
 
 LINES = 358
+HEAD = 8  # before the length of a hotspot file's background
 
 
 @reply("Get_SkinPhotoFromMem")
@@ -13,3 +14,13 @@ def skin_file(venue, asked):
         return venue.file("skin/" + name)
     texts = venue.tables.texts.get("skin", {})
     return to_gbk("".join(texts.get(number, f"文本{number}") + "\r\n" for number in range(LINES)))
+
+
+@reply("Get_SkinPhotoFromMemWithoutBackground")
+def bare_skin_file(venue, asked):
+    """A hotspot file for a window that stands on the shared background."""
+    data = skin_file(venue, asked)
+    if not data or not data.startswith(b"RDIBdata"):
+        return data
+    length = int.from_bytes(data[HEAD:HEAD + 4], "little")
+    return data[:HEAD] + bytes(4) + data[HEAD + 4 + length:]
