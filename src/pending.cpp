@@ -20,6 +20,7 @@
 #include "ktv/song_image.h"
 #include "ktv/song_list.h"
 #include "ktv/statistics.h"
+#include "osd/game_tools.h"
 #include "osd/phone_pictures.h"
 #include "ui/fly_to_list.h"
 #include "ui/greeting_box.h"
@@ -56,6 +57,7 @@ void StbSMMovieJumpByTime(int) {}
 SharedInt gnStbMControlState{0};
 
 // osd
+void KRSetGameToolDefaultPic() {}
 void ShowPhonePictures(MobilePicMsg) {}
 
 // ui

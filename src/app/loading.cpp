@@ -48,7 +48,9 @@
 #include "osd/info_bar.h"
 #include "osd/osd.h"
 #include "osd/wx_code.h"
+#include "ui/background.h"
 #include "ui/fonts.h"
+#include "ui/pictures.h"
 #include "ui/progress_bar.h"
 #include "ui/skin_files.h"
 #include "widget/decoder_windows.h"
@@ -389,6 +391,13 @@ int Do() {
   return 0;
 }
 
+// What the venue lacks is simply not shown.
+template <int (*function)()>
+int Load() {
+  function();
+  return 0;
+}
+
 // The board captures the microphones from its own start on.
 void SetUpRecordingDevice() { gRecordDevInited = 1; }
 
@@ -435,13 +444,22 @@ constexpr LoadingStep kSteps[] = {
     {"recording volumes", Do<ReadRecordVolumes>, kOnMainBox},
     {"room texts", ReadRoomTexts},
     {"OSD pictures", SaveOsdPictures},
-    {"hotel pictures", nullptr},
+    {"hotel pictures", Load<KRInitBookingRoomsPicturetoDc>},
     {"song lists", LoadSongLists},
     {"progress bar", Do<KRProcressbarPicLoad>},
     {"lottery clock", Do<KRGetLotteryTimeOffset>, kAnyBox, 20},
-    {"skin pictures", nullptr, kAnyBox, 30},
+    {"skin pictures", Load<PngPicLoad>},
+    {"web pictures", Load<PngPicLoadFromApache>},
+    {"song cells", Load<SongPngPicLoad>},
+    {"singer cards", Load<SingerPngPicLoad>},
+    {"room code's frame", Load<WxIfoPngPicLoad>},
+    {"greetings", Load<GreetingMsgPngPicLoad>},
+    {"score digits", Load<ScoreMsgPngPicLoad>},
+    {"score animations", Load<ScoreMsgBmpPicLoad>},
+    {"weather pictures", Load<WeatherPngPicLoad>, kAnyBox, 30},
+    {"microphone pictures", Load<MikeMsgPngPicLoad>},
     {"views", nullptr, kAnyBox, 40},
-    {"list pages", nullptr, kAnyBox, 50},
+    {"list pages", Load<InitNormalPageObject>, kAnyBox, 50},
     {"navigation bar and pop-ups", nullptr},
     {"light scenes", Do<KRGetLightNum>, kAnyBox, 60},
     {"main video window", PlaceMainVideo},
