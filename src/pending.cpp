@@ -22,11 +22,13 @@
 #include "ktv/statistics.h"
 #include "osd/game_tools.h"
 #include "osd/phone_pictures.h"
+#include "ui/first_page.h"
 #include "ui/fly_to_list.h"
 #include "ui/greeting_box.h"
 #include "ui/left_top_panel.h"
 #include "ui/my_songs.h"
 #include "ui/message_box.h"
+#include "ui/navigation_bar.h"
 #include "ui/page_keyboard.h"
 #include "ui/playback_bar.h"
 #include "ui/pop_ups.h"
@@ -61,6 +63,9 @@ void KRSetGameToolDefaultPic() {}
 void ShowPhonePictures(MobilePicMsg) {}
 
 // ui
+void InitMainView(int) {}
+void KRSetMainModuleInfo() {}
+int NavigationViewLoadNew() { return 1; }
 SharedInt gnPushToMovieX{-1}, gnMovieLabelFlag{0};
 int CreateActorImages(GFX3D_Display*, WindowRecord&) { return 1; }
 int CreateActorObjects(GFX3D_Display*, WindowRecord&) { return 1; }

@@ -14,6 +14,7 @@
 #include "PY_Input/engine.h"
 #include "app/action_thread.h"
 #include "app/error_screens.h"
+#include "app/first_screen.h"
 #include "app/service_config.h"
 #include "app/settings.h"
 #include "app/skin_texts.h"
@@ -33,6 +34,7 @@
 #include "ktv/engine.h"
 #include "ktv/external_player.h"
 #include "ktv/media_paths.h"
+#include "ktv/module_list.h"
 #include "ktv/notices.h"
 #include "ktv/play_state.h"
 #include "ktv/playback.h"
@@ -50,8 +52,10 @@
 #include "osd/wx_code.h"
 #include "ui/background.h"
 #include "ui/fonts.h"
+#include "ui/navigation_bar.h"
 #include "ui/pictures.h"
 #include "ui/progress_bar.h"
+#include "ui/registry.h"
 #include "ui/skin_files.h"
 #include "widget/decoder_windows.h"
 #include "widget/font.h"
@@ -458,13 +462,14 @@ constexpr LoadingStep kSteps[] = {
     {"score animations", Load<ScoreMsgBmpPicLoad>},
     {"weather pictures", Load<WeatherPngPicLoad>, kAnyBox, 30},
     {"microphone pictures", Load<MikeMsgPngPicLoad>},
-    {"views", nullptr, kAnyBox, 40},
+    {"views", Load<ClientViewInit>, kAnyBox, 40},
     {"list pages", Load<InitNormalPageObject>, kAnyBox, 50},
-    {"navigation bar and pop-ups", nullptr},
+    {"navigation bar", Load<NavigationViewLoadNew>},
+    {"pop-ups", Load<TopMenuLoadNew>},
     {"light scenes", Do<KRGetLightNum>, kAnyBox, 60},
     {"main video window", PlaceMainVideo},
     {"advertisements", Do<GetADInfo>},
-    {"lock picture and custom videos", nullptr, kAnyBox, 70},
+    {"custom videos", Do<GetCustomVideo>, kAnyBox, 70},
     {"background videos", Do<LoadBackgroundVideos>},
     {"film server", Do<KRGetSMServerIP>},
     {"first song", Do<KRKtvNext>},
@@ -474,7 +479,12 @@ constexpr LoadingStep kSteps[] = {
     {"action thread", Do<KRActionThread>},
     {"software codes", LoadSoftwareCodes, kAnyBox, 90},
     {"room code", Do<KRInitRoombindQRCodeImageToDC>},
-    {"first page", nullptr, kAnyBox, 100},
+    {"backgrounds", Load<GetBGFile>},
+    {"default pictures", LoadDefaultPictures, kAnyBox, 100},
+    {"on-line modules", Do<GetNewModuleListInfo>},
+    {"room's template", LoadRoomTemplate},
+    {"first page", BuildScreen},
+    {"lock picture", LockClosedRoom},
     {"information bar's texts", ResumeInfoBar},
     {"own software", FindOwnSoftware},
     {"caption bar", StartCaptionBar, kOnMainBox},

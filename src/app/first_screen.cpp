@@ -1,0 +1,111 @@
+#include "app/first_screen.h"
+
+#include <cstring>
+#include <utility>
+
+#include "app/error_screens.h"
+#include "app/service_config.h"
+#include "device/command_line.h"
+#include "device/log.h"
+#include "ktv/play_state.h"
+#include "ktv/query.h"
+#include "ktv/template.h"
+#include "ui/background.h"
+#include "ui/first_page.h"
+#include "ui/lock_screen.h"
+#include "ui/registry.h"
+#include "ui/skin_files.h"
+#include "widget/fitting.h"
+#include "widget/krdc.h"
+#include "widget/screens.h"
+
+namespace ktv {
+
+std::vector<char> gpDefaultSongPic;
+
+namespace {
+
+constexpr char kSource[] = "app/first_screen";
+
+struct Size {
+  int width, height;
+};
+
+void Scale(HDC to, Size size, HDC from, Size whole) {
+  KRBitBltEx(to, 0, 0, size.width, size.height, 1, from, 0, 0, whole.width, whole.height, to, 0, 0, size.width,
+             size.height, 0, 255);
+}
+
+// What the picture service shows for a photo that is missing. False: it has nothing.
+bool FetchStandIn(const char* request, HDC to, Size size) {
+  auto bytes = Query<char>(Ask::kPictures, request);
+  KRBitmap bitmap = {};
+  if (!bytes.empty()) HstBitmapLoad(&bitmap, const_cast<char*>(bytes.begin()), int32_t(bytes.size()));
+  if (!bitmap.bmBits) {
+    DebugLog(kSource, __LINE__, "Loading %.*s ERROR ......", int(strcspn(request, "\r")), request);
+    return false;
+  }
+  const Size whole = {int(bitmap.bmWidth), int(bitmap.bmHeight)};
+  MemoryDC picture(CreateCompatibleDCEx(ghDC, whole.width, whole.height));
+  if (!picture) return false;
+  KRFillBoxWithBitmap(picture.get(), 0, 0, whole.width, whole.height, &bitmap);
+  Scale(to, size, picture.get(), whole);
+  return true;
+}
+
+void LoadSongPicture() {
+  constexpr size_t kEmptyPicture = 54 + 128 * 128 * 3;
+  auto bytes = Query<char>(Ask::kVenue, "GetDefaultSongPic\r\n\r\n");
+  if (bytes.empty()) KRDebugFunction(kSource, __LINE__, "Loading GetDefaultSongPic ERROR ......");
+  gpDefaultSongPic.assign(bytes.begin(), bytes.end());
+  if (bytes.empty()) gpDefaultSongPic.resize(kEmptyPicture);
+}
+
+}  // namespace
+
+int LoadDefaultPictures() {
+  constexpr Size kMaster = {154, 154}, kSong = {100, 100};
+  LoadSongPicture();
+  Size missing = {};
+  if (!KRInitDcWithPngPic("pen.png", kFromSkin, &ghScrDownBodyMemDC, &gnDownBodyWidth, &gnDownBodyHeight)) return kNoTexts;
+  ReFreshSurfacePen(ghScrDownBodyMemDC, gnDownBodyWidth, gnDownBodyHeight);
+  if (!KRInitDcWithPngPic("MasterError.png", kFromSkin, &ghMasterErrorDC, &missing.width, &missing.height))
+    return kNoTexts;
+  if (!FetchStandIn("GetMasterDefaultPic\r\n\r\n", ghMasterDefaultDC, kMaster))
+    Scale(ghMasterDefaultDC, kMaster, ghMasterErrorDC, missing);
+  if (!FetchStandIn("GetSquareSongDefaultPic\r\n\r\n", ghSquareSongDefaultDC, kSong))
+    KRBitBlt(ghSquareSongDefaultDC, 0, 0, kSong.width, kSong.height, ghSquareSongErrorDC, 0, 0);
+  for (HDC* done : {&ghMasterErrorDC, &ghSquareSongErrorDC}) MemoryDC(std::exchange(*done, nullptr));
+  return 0;
+}
+
+int LoadRoomTemplate() {
+  SetCurrentStbModule();
+  if (gnThemeSelectID > 0) GetBGFile();
+  return 0;
+}
+
+int BuildScreen() {
+  ReloadScreen();
+  if (gnThemeSelectID > 0) KRSetMainModuleInfo();
+  InitMainView(0);
+  gpMainFrame->Initialize();
+  gpMainFrame->Draw();
+  gpMainFrame->Show();
+  return 0;
+}
+
+int LockClosedRoom() {
+  if (gnRoomStates != 1 || gnRoomAllwaysOpen) return 0;
+  FirstPageHold hold;
+  if (ShowLockPicture()) KRDebugFunction(kSource, __LINE__, "loadingconfig gnIsLockScreen ======= 1\n");
+  return 0;
+}
+
+void GetCustomVideo() {
+  auto videos = Query<CustomVideoInfo>(Ask::kVenue, CommandText("GetCustomVideoInfo RoomIP:%s\r\n\r\n", m_szMyIP));
+  gpCustomVideoInfo.assign(videos.begin(), videos.end());
+  DebugLog(kSource, __LINE__, "gnCustomVideoCount ================ %d\n", int(gpCustomVideoInfo.size()));
+}
+
+}  // namespace ktv
