@@ -18,7 +18,8 @@ extern std::vector<LocalServiceConfigEntry> gpLocalServiceConfigInfo;  // loaded
 
 struct [[gnu::packed]] TemplateRecord {
   uint32_t id;
-  char unused[800];
+  char name[64];
+  char unused[736];
   char folder[256];  // on the web server
   char preview[192];
   uint32_t mainPageMoveState, mainPageMoveStep;

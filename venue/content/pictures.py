@@ -6,7 +6,6 @@ from drawing import card, missing
 PICTURES = {
     "welcomepic_720.png": ((1280, 720), "欢迎光临", "#23304d"),
     "welcomepic_480.png": ((720, 480), "欢迎光临", "#23304d"),
-    "modules/ProgressbarDefaultBg.png": ((1280, 720), "正在启动", "#1b2740"),
     "modules/software/mobile.png": ((96, 96), "唱", "#30a060"),
     "modules/software/mobile2.png": ((150, 150), "扫码", "#30a060"),
     "modules/software/wechat.png": ((96, 96), "微", "#20a020"),

@@ -13,6 +13,7 @@ A button's picture holds a frame for each of its states: 0 normal, 1 pressed, 3 
   style=      pill card tab text key area (area: no picture at all); for images also the names in SHAPES
   icon=       a name of Font Awesome 4 (fa-NAME), above the text when the button is high enough, else before it
   colour= ink= size= radius= align=left      fill, text, height of the text, corners
+  rows=top                                   a BMP of 32 bits whose top row comes first
   file NAME   the name that the box asks for, when it isn't that of the description with .hst
 """
 import functools
@@ -251,7 +252,17 @@ def backdrop(look, size):
     return glow(size, look.colour("colour", "#131a31"), look.colour("to", "#2a1640"), tuple(lights))
 
 
-SHAPES = {"circle": circle, "ring": ring, "frame": outline, "box": filled, "line": line, "bar": bar, "shade": shade,
+def preview(look, size):
+    """A first page, seen from far away."""
+    picture = backdrop(look, size).convert("RGBA")
+    wide, high, gap = size[0] // 5, size[1] // 4, size[0] // 40
+    for n, colour in enumerate(look.colour("tiles", "#4f8cff,#c05080,#ffb040,#2f9e6e").split(",") * 2):
+        place = (gap * 2 + n % 4 * (wide + gap), size[1] // 3 + n // 4 * (high + gap))
+        picture.alpha_composite(rounded((wide, high), 5, colour + "c0"), place)
+    return picture
+
+
+SHAPES = {"preview": preview, "circle": circle, "ring": ring, "frame": outline, "box": filled, "line": line, "bar": bar, "shade": shade,
           "shadow": shadow, "hint": hint, "backdrop": backdrop, "body": lambda look, size: body(size),
           "empty": lambda look, size: Image.new("RGBA", size, (0, 0, 0, 0))}
 
@@ -261,7 +272,7 @@ def image(look, size):
     if style in STYLES:
         return frame(look, size, look.number("state", NORMAL))
     picture = SHAPES[style](look, size)
-    if style not in ("hint", "backdrop") and (look.text or look.options.get("icon")):
+    if style not in ("hint", "preview") and (look.text or look.options.get("icon")):
         picture = picture.copy()
         write(picture, look, look.colour("ink", INK))
     return picture
@@ -335,7 +346,9 @@ def make_images(folder, size, texts, options):
     for n in range(int(span[1]), int(span[2]) + 1) if span else (None,):
         path = place / (name.replace(span[0], str(n)) if span else name)
         made = image(Look(text.replace("{}", str(n)), options), size)
-        if path.suffix == ".bmp":
+        if options.get("rows") == "top":
+            made.transpose(Image.FLIP_TOP_BOTTOM).save(path)
+        elif path.suffix == ".bmp":
             made.convert("RGB").save(path)
         else:
             path.write_bytes(png(made))
