@@ -23,22 +23,21 @@
 #include "osd/game_tools.h"
 #include "osd/phone_pictures.h"
 #include "ui/first_page.h"
-#include "ui/fly_to_list.h"
+#include "ui/glide.h"
 #include "ui/greeting_box.h"
 #include "ui/left_top_panel.h"
-#include "ui/my_songs.h"
 #include "ui/message_box.h"
+#include "ui/my_songs.h"
 #include "ui/navigation_bar.h"
-#include "ui/page_keyboard.h"
 #include "ui/playback_bar.h"
 #include "ui/pop_ups.h"
+#include "ui/preview.h"
 #include "ui/refresh.h"
 #include "ui/registry.h"
-#include "ui/singer_cards.h"
 #include "ui/right_top_panel.h"
+#include "ui/singer_cards.h"
 #include "ui/small_window.h"
-#include "ui/song_names.h"
-#include "ui/song_view.h"
+#include "ui/song_menus.h"
 
 namespace ktv {
 
@@ -101,14 +100,13 @@ void RefreshTopPanel() {}
 void RefreshTuneBoard() {}
 void RestartPlaybackBar() {}
 void setRecordPlayBackPreper(int) {}
-void NewSongViewCreate(WindowRecord&) {}
-void ViewSongCreate(WindowRecord&) {}
-void TypeSongViewCreate(WindowRecord&) {}
-void ActorSongViewCreate(WindowRecord&) {}
-void MyLibSongViewCreate(WindowRecord&) {}
-void NewShowUserSongViewCreate(WindowRecord&) {}
-void InitViewSongHotspot(WindowRecord&) {}
-void PaoWuYunDong3DAppendSong(int, int, int, int, int) {}
-int KeyBoardAnalysis() { return 1; }
+bool MoveRingStrip(const RingStrip&, int, int) { return false; }
+void FlingRingStrip(const RingStrip&, int, int, int) {}
+void GlidePause(int) {}
+void OpenSongPreview(intptr_t) {}
+SongNamePlace gSongNameTopMenuInfo;
+SharedInt gnCurLable{0}, gnViewNavigationLength{0};
+void KRMessageBox(std::string_view, int) {}
+void UpdateLeftTopSurface(std::string_view) {}
 
 }  // namespace ktv

@@ -11,6 +11,7 @@ NUMBERS = {"i8": "b", "u8": "B", "i16": "<h", "u16": "<H", "i32": "<i", "u32": "
 FIELD = re.compile(r"^(\d+)\s+(\w+)\s+(\S+)(?:\s*=\s*(.*))?$")
 ASKED = re.compile(r"(?:^|\s)([A-Za-z_]\w*):\s*(.*?)(?=\s+[A-Za-z_]\w*:|\s*$)", re.S)
 ANY = ("", "0", "NULL", "-1")
+SCRIPTS = {1: "shift_jis", 2: "euc_kr"}  # upper half of a song's kind
 
 
 def to_gbk(text):
@@ -37,7 +38,7 @@ class Layout:
         if not found:
             raise Fault(f"no field: {line}")
         offset, kind, name, preset = int(found[1]), found[2], found[3], found[4]
-        size = struct.calcsize(NUMBERS[kind]) if kind in NUMBERS else int(re.sub(r"^(text|utf8_|bytes)", "", kind))
+        size = struct.calcsize(NUMBERS[kind]) if kind in NUMBERS else int(re.sub(r"^(text|name|utf8_|bytes)", "", kind))
         if offset + size > self.size:
             raise Fault(f"{name} ends behind the record's {self.size} bytes")
         self.fields.append((offset, kind, size, name, preset))
@@ -52,16 +53,17 @@ class Layout:
                 number = float(value) if kind[0] == "f" else int(str(value) or "0", 0)
                 record[offset:offset + size] = struct.pack(NUMBERS[kind], number)
             else:
-                record[offset:offset + size] = self.text(kind, size, value).ljust(size, b"\0")
+                script = SCRIPTS.get(int(row.get("kind") or 0) >> 4) if kind.startswith("name") else None
+                record[offset:offset + size] = self.text(kind, size, value, script).ljust(size, b"\0")
         return bytes(record)
 
     @staticmethod
-    def text(kind, size, value):
+    def text(kind, size, value, encoding=None):
         if isinstance(value, bytes):
             return value[:size]
         if kind.startswith("bytes"):
             return bytes.fromhex(value)[:size]
-        encoding = "utf-8" if kind.startswith("utf8") else "gb18030"
+        encoding = encoding or ("utf-8" if kind.startswith("utf8") else "gb18030")
         data = str(value).encode(encoding, "replace")
         while len(data) > size:  # never half a character
             value = value[:-1]
@@ -213,7 +215,7 @@ class Tables:
         rows = request.rows if request.source is None else self.lists[request.source]
         for column, sign, key in request.conditions:
             wanted = asked.get(key, "").lower()
-            if sign != "=" and wanted.upper() in ANY:
+            if wanted.upper() in {"~": ANY, "^": ("", "NULL")}.get(sign, ()):
                 continue
             fits = str.startswith if sign == "^" else str.__eq__
             rows = [row for row in rows if fits(str(row.get(column, "")).lower(), wanted)]

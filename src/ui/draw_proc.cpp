@@ -10,6 +10,7 @@
 #include "ktv/notices.h"
 #include "ktv/playback.h"
 #include "ui/hotspots.h"
+#include "ui/song_view.h"
 #include "ui/window.h"
 #include "widget/input.h"
 #include "widget/open_windows.h"
@@ -76,7 +77,7 @@ constexpr DrawRow kDrawRows[] = {
     {DrawMSG_SELECTTRUEPAGE, nullptr},
     {DRAWMSG_SELECTRESUME, nullptr},
     {DRAWMSG_VIEWPAGEMOVE, nullptr},
-    {DRAWMSG_SONGMOVE, nullptr},
+    {DRAWMSG_SONGMOVE, SongViewFling},
     {DRAWMSG_TOPLIBMOVE, nullptr},
     {DRAWMSG_SEARCHRESULTMOVE, nullptr},
     {DRAWMSG_DISCOUNTMOVE, nullptr},

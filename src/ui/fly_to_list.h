@@ -10,7 +10,8 @@ namespace ktv {
 
 // The cell is the area x, y, w, h of the image in `slot`, whose object is on the screen. They return when the
 // song has arrived; the page below is painted by its IdlePro(0).
-void PaoWuYunDong3DAppendSong(int slot, int x, int y, int w, int h);
+void PaoWuYunDong3DAppendSong(int slot, int x, int y, int w, int h,
+                              int scrolled = 0);  // the page's offset, with which the tip below moves
 void PaoWuYunDong3DAppendChuanShaoSong(int toX, int toY, int slot, int x, int y, int w, int h);
 void PaoWuYunDong3DWithSurfaceWH(int slot, int x, int y, int w, int h, int surfaceWidth, int surfaceHeight);
 

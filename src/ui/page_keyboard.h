@@ -26,7 +26,6 @@ void SetKeyBoardShowType(int kinds);  // added to the others; KEYBOARD_NONE repl
 int GetKeyBoardShowType(int kinds);   // 1: one of them is there
 void SetCurrentShowType(int kind);
 int GetCurrentShowType();
-void KeyBoardToClientView(WindowRecord* view, int left, int top, int width, int height);
 inline bool PageHasKeyboard() { return !GetKeyBoardShowType(KEYBOARD_NONE); }
 void ShowPageKeyboard(int kinds);  // these kinds, letters first, at the usual place
 
