@@ -40,7 +40,8 @@ void Playback::RunPictures() {
 }
 
 bool Playback::ShowDuePicture() {
-  // A picture that was due before a pause, and comes late, waits too: the caller has been told that all stands.
+  // A picture that was due before a pause, and comes late, waits too: the caller has been told that all
+  // stands.
   if (!placed_ || paused_ || pictures_.empty()) return false;
   int64_t now = Clock();
   if (pictures_.front().time > now) return false;

@@ -123,7 +123,7 @@ class OtherVideos : public SongRoom {
     return files;
   }
   static bool SecondShows() {
-    return WaitFor(5, [] { return VideoTime(kSecondDecoder) != 0; });
+    return Soon([] { return VideoTime(kSecondDecoder) != 0; });
   }
 };
 
@@ -134,14 +134,14 @@ TEST_F(OtherVideos, ASmallVideoPlaysOnceBesideTheSong) {
   ShowNetVideo(kSmallVideo, Files("hello.mp4"));
   EXPECT_EQ(gnPhoneMsgPlayStatus & kPhoneVideoBit, kPhoneVideoBit);
   EXPECT_TRUE(SecondShows());
-  EXPECT_TRUE(WaitFor(2, [&] { return ear_.Hears(kVoice, 0) > 1000 && ear_.Hears(kBand, 0) > 4000; }));
+  EXPECT_TRUE(Soon([&] { return ear_.Hears(kVoice, 0) > 1000 && ear_.Hears(kBand, 0) > 4000; }));
   KMDecodeWindow window;
   KM_GetDecodeWindow(3, &window);
   EXPECT_EQ(window.s1, 1);
   EXPECT_LT(window.w, 400);
   EXPECT_EQ(gCameraCalls[0], 1);
 
-  EXPECT_TRUE(WaitFor(8, [] { return !gKtvNetVideo.video; }));
+  EXPECT_TRUE(Soon([] { return !gKtvNetVideo.video; }));
   EXPECT_EQ(gKtvNetVideo.nType, kNoNetVideo);
   EXPECT_EQ(gnPhoneMsgPlayStatus & kPhoneVideoBit, 0);
   EXPECT_TRUE(Eventually([] { return gCameraCalls[1] == 1; }));
@@ -161,9 +161,9 @@ TEST_F(OtherVideos, APhonesFilePlaysWhileItStillComesAndGivesTheQueueBack) {
   SleepMs(300);
   EXPECT_EQ(VideoTime(), 0u);  // too little has come
   Download("party.ts", clip, 100000, half);
-  EXPECT_TRUE(WaitFor(3, [] { return VideoTime() != 0; }));
+  EXPECT_TRUE(Soon([] { return VideoTime() != 0; }));
   Download("party.ts", clip, half);
-  EXPECT_TRUE(WaitFor(15, [] { return bool(hKtvVideo); }));
+  EXPECT_TRUE(Soon([] { return bool(hKtvVideo); }));
   EXPECT_TRUE(Plays(2));
   EXPECT_EQ(gKtvNetVideo.video.Id(), 0u);
 }
@@ -226,11 +226,11 @@ TEST_F(OtherVideos, AHallBroadcastPlaysUntilItFallsSilent) {
   EXPECT_EQ(KRKTVBroadcastTV(0), 1);
   KRSetInBroadcast(1);
   EXPECT_FALSE(KRKTVBroadcastTV(0));  // plays already
-  EXPECT_TRUE(WaitFor(5, [] { return VideoTime() != 0; }));
+  EXPECT_TRUE(Soon([] { return VideoTime() != 0; }));
   // One of its two channels, as of a song.
-  EXPECT_TRUE(WaitFor(5, [&] { return ear_.Hears(kVoice, 0) + ear_.Hears(kVoice * 1.5, 0) > 2000; }));
+  EXPECT_TRUE(Soon([&] { return ear_.Hears(kVoice, 0) + ear_.Hears(kVoice * 1.5, 0) > 2000; }));
   channel.FallSilent();
-  EXPECT_TRUE(Plays(2, 10));
+  EXPECT_TRUE(Plays(2));
   EXPECT_EQ(KRGetCurrentPingDao(), 0);
   EXPECT_EQ(KRGetBroadcastStatus(), 0);
 }
@@ -264,7 +264,7 @@ TEST_F(OtherVideos, ARelayOfSportPlaysInPlaceOfTheSong) {
   ASSERT_TRUE(Plays(1));
   EXPECT_EQ(KRKTVNetSportEventLiveTV(web.Url("/match.ts").c_str()), 1);
   KRSetNetSportEventInLive(1);
-  EXPECT_TRUE(WaitFor(5, [&] { return VideoTime() != 0 && ear_.Hears(kVoice, 0) > 2000; }));
+  EXPECT_TRUE(Soon([&] { return VideoTime() != 0 && ear_.Hears(kVoice, 0) > 2000; }));
   KRKtvNext();
   EXPECT_TRUE(Plays(2));
   EXPECT_EQ(KRGetNetSportEventLiveStatus(), 0);
@@ -273,7 +273,9 @@ TEST_F(OtherVideos, ARelayOfSportPlaysInPlaceOfTheSong) {
   EXPECT_TRUE(Plays(3));
 }
 
-TEST_F(OtherVideos, AMedleyPlaysTheClimaxOfEachSong) {
+using OtherVideosClock = OtherVideos;
+
+TEST_F(OtherVideosClock, AMedleyPlaysTheClimaxOfEachSong) {
   DestroySongList();
   KRKtvNextToNULL();
   const auto song = std::make_shared<Bytes>(RichClip("vob", 20));
@@ -291,7 +293,7 @@ TEST_F(OtherVideos, AMedleyPlaysTheClimaxOfEachSong) {
   for (const char* name : {"one", "two"}) {
     uint32_t first = 0, last = 0;
     int loudest = 0, softest = 1 << 16;
-    EXPECT_TRUE(WaitFor(20, [&] { return CurrentMedleyPart().song == name && VideoTime() > 8000; })) << name;
+    EXPECT_TRUE(Soon([&] { return CurrentMedleyPart().song == name && VideoTime() > 8000; })) << name;
     first = VideoTime();
     WaitFor(20, [&] {
       const int now = ear_.Loudest(0.05);
@@ -304,7 +306,7 @@ TEST_F(OtherVideos, AMedleyPlaysTheClimaxOfEachSong) {
     EXPECT_NEAR(last, 17000, 2500) << name;   // the first two seconds after the jump do not count
     EXPECT_GT(loudest, 3 * softest) << name;  // it fades
   }
-  EXPECT_TRUE(Plays(3, 20));
+  EXPECT_TRUE(Plays(3));
   EXPECT_NE(gnCurrentVideoPlayType, SONGPLAY_MEDLEY);
 }
 
@@ -454,7 +456,7 @@ TEST_F(OtherVideosThreads, GiveTheQueueBackAfterAnyMixture) {
   other.join();
   SleepMs(600);  // a "next" right after a video's own end means that video
   KRKtvNext();
-  EXPECT_TRUE(WaitFor(5, [] { return Playing() != 0 && VideoTime() != 0; }));
+  EXPECT_TRUE(Soon([] { return Playing() != 0 && VideoTime() != 0; }));
 }
 
 }  // namespace

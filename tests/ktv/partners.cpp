@@ -71,7 +71,7 @@ class PartnerRoomThreads : public SongRoom {
     EXPECT_EQ(KRAppendMedia(-1, song), 1);
   }
   static bool NextIsAsked() {
-    return WaitFor(2, [] {
+    return Soon([] {
       for (KMMsg message; KM_PeekMessage(&message, nullptr);) {
         if (message.code == WM_UDP_NEXTMEDIA) return true;
       }
@@ -91,10 +91,10 @@ TEST_F(PartnerRoomThreads, ThePartnersPlayerSingsWhileTheBoxShowsAPicture) {
   SleepMs(100);
   EXPECT_EQ(gnDamModleFlag, DAM_STATE_STARTPLAY);
   player_.Reports("SongStart");
-  EXPECT_TRUE(WaitFor(2, [] { return gnDamModleFlag == kPartnerPlays; }));
-  EXPECT_TRUE(WaitFor(2, [] { return TvBrightness() > 150; }));
-  WaitFor(3, [] { return false; });
-  EXPECT_TRUE(WaitFor(2, [] { return TvBrightness() > 150; }));  // again and again
+  EXPECT_TRUE(Soon([] { return gnDamModleFlag == kPartnerPlays; }));
+  EXPECT_TRUE(Soon([] { return TvBrightness() > 150; }));
+  Pass(3);
+  EXPECT_TRUE(Soon([] { return TvBrightness() > 150; }));  // again and again
 
   KR_InCreaseYinDiao(0);
   EXPECT_EQ(player_.Hears(), "ToneUp");
@@ -115,7 +115,7 @@ TEST_F(PartnerRoomThreads, AGuestsNextStopsThePartnersPlayer) {
   Queue(7);
   player_.Hears();
   player_.Reports("SongStart");
-  ASSERT_TRUE(WaitFor(2, [] { return gnDamModleFlag == kPartnerPlays; }));
+  ASSERT_TRUE(Soon([] { return gnDamModleFlag == kPartnerPlays; }));
   gnDamStopWaitTime = 2000;
   std::thread guest(KRKtvNext);
   EXPECT_EQ(player_.Hears(), "SongStop");
@@ -204,10 +204,10 @@ class FilmRoom : public SongRoom {
 TEST_F(FilmRoom, ThePartnersLibraryBringsAFilm) {
   gFilm = ShortSong();
   Start();
-  EXPECT_TRUE(WaitFor(3, [] { return TvBrightness() > 150; }));
+  EXPECT_TRUE(Soon([] { return TvBrightness() > 150; }));
   EXPECT_GT(gnCurrentMovieLength, 0);
-  EXPECT_TRUE(WaitFor(5, [] { return gReportedState == 2; }));
-  EXPECT_TRUE(WaitFor(5, [] { return !hKtvVideo; }));
+  EXPECT_TRUE(Soon([] { return gReportedState == 2; }));
+  EXPECT_TRUE(Soon([] { return !hKtvVideo; }));
   EXPECT_EQ(gnStbMControlState, 4);
 }
 
@@ -216,11 +216,13 @@ TEST_F(FilmRoom, WhatTheLibraryCannotBringEndsTheFilm) {
     PlaygetfromNet_data_dy = library;
     gnStbMControlState = 2;
     Start();
-    EXPECT_TRUE(WaitFor(3, [] { return !hKtvVideo; }));
+    EXPECT_TRUE(Soon([] { return !hKtvVideo; }));
   }
 }
 
-TEST_F(FilmRoom, AFilmEndsWithItsPaidTime) {
+using FilmRoomClock = FilmRoom;
+
+TEST_F(FilmRoomClock, AFilmEndsWithItsPaidTime) {
   std::mutex lock;
   std::string moments;
   TcpPeer cloud(
@@ -244,7 +246,7 @@ TEST_F(FilmRoom, AFilmEndsWithItsPaidTime) {
   gnMovieLeftTimeAfterPayment = 2;
   const int64_t begin = MonotonicMs();
   StartMovieReports(SONGPLAY_MOVIE);
-  EXPECT_TRUE(WaitFor(15, [] { return !hKtvVideo; }));
+  EXPECT_TRUE(Soon([] { return !hKtvVideo; }));
   EXPECT_NEAR(MonotonicMs() - begin, 2000, 700);
   StopMovieReports();
 
@@ -277,7 +279,7 @@ class PhoneRoomThreads : public SongRoom {
 
   // A tone as a phone sends it, for as long as the condition lets it.
   template <typename Condition>
-  bool Sing(const char* phone, int port, double tone, Condition&& isHeard) {
+  bool Sing(const char* phone, int port, double tone, double seconds, Condition&& isHeard) {
     const int fd = BoundSocket(SOCK_DGRAM, 0, "127.0.0.1");
     sockaddr_in box = {};
     box.sin_family = AF_INET;
@@ -285,7 +287,7 @@ class PhoneRoomThreads : public SongRoom {
     inet_aton("127.0.0.1", &box.sin_addr);
     bool heard = false;
     int sample = 0;
-    for (double end = PlatSeconds() + 1; !heard && PlatSeconds() < end; heard = isHeard()) {
+    for (double end = PlatSeconds() + seconds; !heard && PlatSeconds() < end; heard = isHeard()) {
       uint8_t datagram[10 + 960] = {};
       inet_aton(phone, reinterpret_cast<in_addr*>(datagram));
       auto* sound = reinterpret_cast<int16_t*>(datagram + 10);
@@ -296,8 +298,8 @@ class PhoneRoomThreads : public SongRoom {
     close(fd);
     return heard;
   }
-  bool IsHeard(const char* phone, int port, double tone) {
-    return Sing(phone, port, tone, [&] { return ear_.Hears(tone, 0) > 1500; });
+  bool IsHeard(const char* phone, int port, double tone, double seconds = 30) {
+    return Sing(phone, port, tone, seconds, [&] { return ear_.Hears(tone, 0) > 1500; });
   }
 };
 
@@ -312,7 +314,7 @@ TEST_F(PhoneRoomThreads, ThreePhonesSingAndTheSilentOneMakesRoomForAFourth) {
   EXPECT_EQ(CreateMobileMicThread(3331), 1);
   EXPECT_TRUE(IsHeard("10.0.0.1", 3332, 700));
   EXPECT_TRUE(IsHeard("10.0.0.3", 3330, 900));
-  EXPECT_FALSE(IsHeard("10.0.0.9", 3332, 1200));  // another phone's name
+  EXPECT_FALSE(IsHeard("10.0.0.9", 3332, 1200, 1));  // another phone's name
 
   SleepMs(1100);
   IsHeard("10.0.0.1", 3332, 700);
@@ -366,7 +368,7 @@ TEST_F(SongRoom, ACheerIsHeardOverTheSongAndStopsWithIt) {
   KRSetCurrentAudioPlayType(5);
   KRSetRecordCommandType(kRecordEffectSound);
   PovPlayShowWav(kLoveSound);
-  EXPECT_TRUE(WaitFor(2, [&] { return ear_.Hears(700, 0) > 1500; }));
+  EXPECT_TRUE(Soon([&] { return ear_.Hears(700, 0) > 1500; }));
   EXPECT_NE(venue.Heard().find(" VoiceName:love"), std::string::npos);
   const double begin = PlatSeconds();
   StopEffectSound();

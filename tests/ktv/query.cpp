@@ -181,7 +181,9 @@ TEST_F(Query, JsonTextsComeAsTheyAreOrInGbk) {
   free(gbk);
 }
 
-TEST_F(Query, SilentServersCostNoMoreThanTheirTime) {
+using QueryClock = Query;
+
+TEST_F(QueryClock, SilentServersCostNoMoreThanTheirTime) {
   QueryServerInfo cloud = QueryServer("127.0.0.4");
   SetQueryCloudServer(&cloud, 1);
   TcpPeer silent([](Connection& c) { c.WaitForEnd(); }, 21454, "127.0.0.4");

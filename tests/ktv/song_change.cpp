@@ -23,13 +23,14 @@ TEST_F(SongRoom, SongsFollowOneAnotherAndAreSeenAndHeard) {
   EXPECT_TRUE(Plays(1));
   Queue(2);
   Queue(3);
-  EXPECT_TRUE(WaitFor(2, [] { return TvBrightness() > 150; }));
-  EXPECT_TRUE(WaitFor(1, [&] { return ear_.Hears(kBand, 0) > 4000; }));  // the accompaniment
+  EXPECT_TRUE(Soon([] { return TvBrightness() > 150; }));
+  EXPECT_TRUE(Soon([&] { return ear_.Hears(kBand, 0) > 4000; }));  // the accompaniment
   EXPECT_TRUE(Plays(2));
   EXPECT_EQ(gnISAutoNextSong, 1);
   EXPECT_TRUE(Plays(3));
-  EXPECT_TRUE(WaitFor(5, [] { return !hKtvVideo && !nPlayingVideoType && !gnCurrentVideoPlayType; }));
-  EXPECT_TRUE(Eventually([&] { return first_.Requests().size() == 4; }));  // and an advertisement, which it lacks
+  EXPECT_TRUE(Soon([] { return !hKtvVideo && !nPlayingVideoType && !gnCurrentVideoPlayType; }));
+  EXPECT_TRUE(
+      Eventually([&] { return first_.Requests().size() == 4; }));  // and an advertisement, which it lacks
 }
 
 TEST_F(SongRoom, AnAdvertisementComesAfterEverySecondSong) {
@@ -43,7 +44,7 @@ TEST_F(SongRoom, AnAdvertisementComesAfterEverySecondSong) {
     Queue(id);
   }
   EXPECT_TRUE(Plays(2));
-  EXPECT_TRUE(WaitFor(5, [] { return gnCurPlayIsAD && gnCurrentVideoPlayType == VIDEO_INTERVALAD; }));
+  EXPECT_TRUE(Soon([] { return gnCurPlayIsAD && gnCurrentVideoPlayType == VIDEO_INTERVALAD; }));
   EXPECT_EQ(Playing(), 0);
   EXPECT_TRUE(Plays(3));
   EXPECT_EQ(gnCurPlayIsAD, 0);
@@ -69,7 +70,9 @@ TEST_F(SongRoom, ARecordingDuringAnAdvertisementIsTheNextSongs) {
   gnNextMediaStillPlayAD = 0;
 }
 
-TEST_F(SongRoom, NextPauseVoiceAndJumpActAtOnce) {
+using SongRoomClock = SongRoom;
+
+TEST_F(SongRoomClock, NextPauseVoiceAndJumpActAtOnce) {
   constexpr int kSongs = 8;
   for (int id = 1; id <= kSongs; ++id) {
     Offer(id, LongSong());
@@ -85,27 +88,26 @@ TEST_F(SongRoom, NextPauseVoiceAndJumpActAtOnce) {
   while (taken >= kAtOnce && song < kSongs) {
     double begin = PlatSeconds();
     KRKtvNext();
-    ASSERT_TRUE(Plays(++song, 20));
+    ASSERT_TRUE(Plays(++song));
     taken = PlatSeconds() - begin;
   }
   EXPECT_LT(taken, kAtOnce);
   EXPECT_EQ(gnISAutoNextSong, 0);
 
-  constexpr double kPatience = 5;
-  EXPECT_TRUE(WaitFor(kPatience, [&] { return ear_.Hears(kBand, 0) > 4000; }));
+  EXPECT_TRUE(Soon([&] { return ear_.Hears(kBand, 0) > 4000; }));
   KRKtvAudioSwitch(0);
-  EXPECT_TRUE(WaitFor(kPatience, [&] { return ear_.Hears(kVoice, 0) > 4000 && ear_.Hears(kBand, 0) < 500; }));
+  EXPECT_TRUE(Soon([&] { return ear_.Hears(kVoice, 0) > 4000 && ear_.Hears(kBand, 0) < 500; }));
   KRKtvPause();
-  EXPECT_TRUE(WaitFor(kPatience, [&] { return ear_.Loudest() < 100; }));
+  EXPECT_TRUE(Soon([&] { return ear_.Loudest() < 100; }));
   EXPECT_EQ(GetVideoStatus(), 2);
   KRKtvPause();
-  EXPECT_TRUE(WaitFor(kPatience, [&] { return ear_.Hears(kVoice, 0) > 4000; }));
+  EXPECT_TRUE(Soon([&] { return ear_.Hears(kVoice, 0) > 4000; }));
 
   ASSERT_LT(VideoTime(), 25000u);
   KRKtvJump(int(LongSong()->size() / 4 * 3 / 1024));
-  EXPECT_TRUE(WaitFor(kPatience, [] { return VideoTime() > 25000; }));
+  EXPECT_TRUE(Soon([] { return VideoTime() > 25000; }));
   KRKtvReplay(0);
-  EXPECT_TRUE(WaitFor(kPatience, [] { return VideoTime() != 0 && VideoTime() < 25000; }));
+  EXPECT_TRUE(Soon([] { return VideoTime() != 0 && VideoTime() < 25000; }));
   EXPECT_EQ(Playing(), song);
 }
 
@@ -119,7 +121,7 @@ TEST_F(SongRoom, MissingAndDamagedSongsAreSkipped) {
   EXPECT_TRUE(Plays(4));
 }
 
-TEST_F(SongRoom, ADyingServerCostsAtMostAShortGap) {
+TEST_F(SongRoomClock, ADyingServerCostsAtMostAShortGap) {
   first_.diesAfter = int64_t(LongSong()->size() / 4);
   Offer(1, LongSong());
   Queue(1);
@@ -164,12 +166,12 @@ TEST_F(SongRoomThreads, NextAtASongsEndSkipsOneSong) {
     Queue(id);
   }
   for (int id = 1; id <= 8; ++id) {
-    ASSERT_TRUE(Plays(id, 20)) << id;
+    ASSERT_TRUE(Plays(id)) << id;
     VideoPtr song = hKtvVideo.Get();
     while (!song->Ended()) std::this_thread::yield();
     SleepMs(id % 4);
     KRKtvNext();
-    EXPECT_TRUE(WaitFor(20, [id] { return Playing() != id && Playing() != 0; }));
+    EXPECT_TRUE(Soon([id] { return Playing() != id && Playing() != 0; }));
     EXPECT_EQ(Playing(), id + 1);
   }
 }
@@ -185,10 +187,18 @@ TEST_F(SongRoomThreads, AHundredCommandsLeaveOneSongPlaying) {
     std::mt19937 random(seed);
     for (int i = 0; i < 50; ++i) {
       switch (random() % 4) {
-        case 0: KRKtvNext(); break;
-        case 1: KRKtvReplay(0); break;
-        case 2: KRKtvJump(int(random() % 5000)); break;
-        case 3: KRKtvPause(); break;
+        case 0:
+          KRKtvNext();
+          break;
+        case 1:
+          KRKtvReplay(0);
+          break;
+        case 2:
+          KRKtvJump(int(random() % 5000));
+          break;
+        case 3:
+          KRKtvPause();
+          break;
       }
       SleepMs(int(random() % 40));
     }
@@ -198,8 +208,8 @@ TEST_F(SongRoomThreads, AHundredCommandsLeaveOneSongPlaying) {
   other.join();
   if (!gKtv.mKtvPlaying) KRKtvPause();
   EXPECT_TRUE(hKtvVideo);
-  EXPECT_TRUE(WaitFor(5, [] { return Playing() != 0 && VideoTime() != 0; }));
-  EXPECT_TRUE(WaitFor(5, [&] { return Threads() <= threads + 1; })) << Threads() << " of " << threads;
+  EXPECT_TRUE(Soon([] { return Playing() != 0 && VideoTime() != 0; }));
+  EXPECT_TRUE(Soon([&] { return Threads() <= threads + 1; })) << Threads() << " of " << threads;
 }
 
 }  // namespace

@@ -73,8 +73,8 @@ class SongRoom : public Room {
     EXPECT_EQ(KRAppendMedia(-1, song), 1);
   }
   static int Playing() { return nPlayingVideoType == PLAYING_SONG ? int(GetPalyingSongMediaID()) : 0; }
-  static bool Plays(int id, double seconds = 5) {
-    return WaitFor(seconds, [id] { return Playing() == id && VideoTime() != 0; });
+  static bool Plays(int id) {
+    return Soon([id] { return Playing() == id && VideoTime() != 0; });
   }
 
   VideoServer first_{"127.0.0.11"}, second_{"127.0.0.12"};

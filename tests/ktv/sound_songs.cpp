@@ -86,8 +86,8 @@ class SoundRoom : public SongRoom {
     }
     return false;
   }
-  bool Hears(double tone, double seconds = 3) {
-    return WaitFor(seconds, [&] { return ear_.Hears(tone, 0) > 1500; });
+  bool Hears(double tone) {
+    return Soon([&] { return ear_.Hears(tone, 0) > 1500; });
   }
 
   DatabasePeer database_{Answer};
@@ -103,7 +103,7 @@ TEST_F(SoundRoom, SoundFilesPlayBeforeTheVideosOfTheirKindInTurn) {
   EXPECT_EQ(gnCurrentVideoPlayType, VIDEO_MP3);
   EXPECT_EQ(KRGetCurrentAudioPlayType(), 4);
   EXPECT_TRUE(Asked("/1.ts"));
-  EXPECT_TRUE(WaitFor(2, [] { return TvBrightness() > 150; }));
+  EXPECT_TRUE(Soon([] { return TvBrightness() > 150; }));
   EXPECT_TRUE(Plays(2));
   EXPECT_TRUE(Hears(kBand));
   EXPECT_TRUE(Asked("/2.ts"));
@@ -123,7 +123,7 @@ TEST_F(SoundRoom, ASongGoesOnWithoutItsVideoAndAVideoEndsNoSong) {
   EXPECT_EQ(GetPalyingSongMediaID(), 1u);
   EXPECT_EQ(info.IsVideoOpen, 1);  // volume, mute and pause work
   KRKtvPause();
-  EXPECT_TRUE(WaitFor(0.5, [&] { return ear_.Loudest() < 100; }));
+  EXPECT_TRUE(Soon([&] { return ear_.Loudest() < 100; }));
   KRKtvPause();
   EXPECT_TRUE(Hears(kVoice));
   EXPECT_TRUE(Plays(3));
@@ -135,12 +135,12 @@ TEST_F(SoundRoom, TheVenuesOwnSoundFilesHaveAFolderOfVideos) {
   Offer(1, Share(Mp3(20)), "9001.MP3");
   Queue(1);
   EXPECT_TRUE(Hears(kVoice));
-  EXPECT_TRUE(WaitFor(2, [] { return TvBrightness() > 150; }));
+  EXPECT_TRUE(Soon([] { return TvBrightness() > 150; }));
   EXPECT_TRUE(Asked("/own/4.ts"));
   EXPECT_TRUE(Asked("/own/0.ts"));
   EXPECT_EQ(GetWavMp3BgVideoIndex(), 1);
   KRKtvNextToNULL();
-  EXPECT_TRUE(WaitFor(1, [&] { return ear_.Loudest() == 0; }));
+  EXPECT_TRUE(Soon([&] { return ear_.Loudest() == 0; }));
 }
 
 TEST_F(SoundRoom, APackageHasLyricsAndTwoTracks) {
@@ -154,23 +154,23 @@ TEST_F(SoundRoom, APackageHasLyricsAndTwoTracks) {
   free(lyric);
   EXPECT_TRUE(Hears(kBand));
   EXPECT_LT(ear_.Hears(kVoice, 0), 500);
-  EXPECT_TRUE(WaitFor(2, [] { return TvBrightness() > 150; }));
+  EXPECT_TRUE(Soon([] { return TvBrightness() > 150; }));
 
   KRKtvAudioSwitch(0);
-  EXPECT_TRUE(Hears(kVoice, 0.5));
-  EXPECT_TRUE(WaitFor(0.5, [&] { return ear_.Hears(kBand, 0) < 500; }));
+  EXPECT_TRUE(Hears(kVoice));
+  EXPECT_TRUE(Soon([&] { return ear_.Hears(kBand, 0) < 500; }));
   KR_AudioMute(0);
-  EXPECT_TRUE(WaitFor(0.5, [&] { return ear_.Loudest() == 0; }));
+  EXPECT_TRUE(Soon([&] { return ear_.Loudest() == 0; }));
   KR_AudioMute(0);
-  EXPECT_TRUE(Hears(kVoice, 0.5));
+  EXPECT_TRUE(Hears(kVoice));
 
   KRKtvPause();
-  EXPECT_TRUE(WaitFor(0.5, [&] { return ear_.Loudest() == 0; }));
+  EXPECT_TRUE(Soon([&] { return ear_.Loudest() == 0; }));
   const int before = SongImageAudioGetPts();
   SleepMs(200);
   EXPECT_EQ(SongImageAudioGetPts(), before);
   KRKtvPause();
-  EXPECT_TRUE(WaitFor(1, [&] { return SongImageAudioGetPts() > before + 200; }));
+  EXPECT_TRUE(Soon([&] { return SongImageAudioGetPts() > before + 200; }));
 
   EXPECT_TRUE(Plays(2));
   EXPECT_TRUE(Hears(kVoice));  // the room keeps its choice, and the decoder is heard again
@@ -185,10 +185,10 @@ TEST_F(SoundRoom, APackageTakesTheRoomsControlsOver) {
   KR_AudioMute(0);
   Queue(2);
   KRKtvNext();
-  EXPECT_TRUE(WaitFor(3, [] { return SongImageAudioGetPts() > 200; }));
+  EXPECT_TRUE(Soon([] { return SongImageAudioGetPts() > 200; }));
   EXPECT_EQ(ear_.Loudest(), 0);
   KR_AudioMute(0);
-  EXPECT_TRUE(Hears(kBand, 0.5));
+  EXPECT_TRUE(Hears(kBand));
 }
 
 TEST_F(SoundRoom, DamagedPackagesAreSkipped) {
@@ -200,11 +200,13 @@ TEST_F(SoundRoom, DamagedPackagesAreSkipped) {
   Offer(4, Share(Package(1, 5, "KAVIMORLENTA_MUSIC v1.0 ")), "4QY.img");
   Offer(5, LongSong());
   for (int id : {1, 2, 3, 4, 5}) Queue(id);
-  EXPECT_TRUE(Plays(5, 10));
+  EXPECT_TRUE(Plays(5));
   EXPECT_TRUE(Hears(kBand));
 }
 
-TEST_F(SoundRoom, APackageGoesOnFromAnotherServer) {
+using SoundRoomClock = SoundRoom;
+
+TEST_F(SoundRoomClock, APackageGoesOnFromAnotherServer) {
   Offer(1, Share(Package(40)), "1QY.img");
   first_.diesAfter = 150000;  // three seconds
   Queue(1);
@@ -241,10 +243,9 @@ TEST_F(SoundRoom, EachKindFollowsEachOther) {
       EXPECT_TRUE(Hears(kBand));
       KRKtvNext();
       EXPECT_EQ(GetPalyingSongMediaID(), uint32_t(id));
-      WaitFor(0.2, [] { return false; });  // what the mixer still had
+      Pass(0.2);  // what the mixer still had
       EXPECT_TRUE(Hears(kBand));
-      EXPECT_TRUE(WaitFor(1, [&] { return ear_.Loudest() > 4000 && ear_.Loudest() < 18000; }))
-          << ear_.Loudest();
+      EXPECT_TRUE(Soon([&] { return ear_.Loudest() > 4000 && ear_.Loudest() < 18000; })) << ear_.Loudest();
     }
   }
 }

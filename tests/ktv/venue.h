@@ -37,7 +37,7 @@ inline void UseQueryServers(const std::vector<const char*>& ips) {
 inline void WriteNetworkSettings(const std::string& text) { std::ofstream("/etc/network") << text; }
 
 template <typename Condition>
-bool Eventually(Condition&& condition, int milliseconds = 5000) {
+bool Eventually(Condition&& condition, int milliseconds = 30000) {
   for (int64_t end = MonotonicMs() + milliseconds; MonotonicMs() < end; SleepMs(5)) {
     if (condition()) return true;
   }

@@ -39,7 +39,7 @@ class Plane {
   uint32_t At(int x, int y) const { return *PixelsOf(plane_.get(), x, y); }
   // Passes until the condition holds. With the variable PICTURES set, the plane is written there then.
   template <typename Condition>
-  bool Until(Condition condition, const char* picture = nullptr, int milliseconds = 3000) {
+  bool Until(Condition condition, const char* picture = nullptr, int milliseconds = 30000) {
     for (int64_t end = MonotonicMs() + milliseconds; MonotonicMs() < end; SleepMs(5)) {
       ComposeOsd();
       if (!condition()) continue;

@@ -9,6 +9,7 @@ namespace ktv::tests {
 namespace {
 
 class DecoderJumpThreads : public Room {};
+using DecoderJumpClock = DecoderJumpThreads;
 
 std::vector<uint8_t> From(const std::vector<uint8_t>& song, double share) {
   return {song.begin() + ptrdiff_t(double(song.size()) * share), song.end()};
@@ -32,7 +33,7 @@ TEST_F(DecoderJumpThreads, AJumpKeepsTrackAndFirstTime) {
   EXPECT_GE(VideoTime(), before);
   EXPECT_GT(TvBrightness(), 20);  // the last picture stays
   Feeder feeder(0, later);
-  EXPECT_TRUE(WaitFor(5, [&] { return VideoTime() - first > 40000; }));
+  EXPECT_TRUE(Soon([&] { return VideoTime() - first > 40000; }));
   EXPECT_LT(VideoTime() - first, 50000u);
   EXPECT_TRUE(Sounds(1000, 1500));
   KM_MpegDecoderGetFirstVideoPts(0, &firstAfter);
@@ -40,7 +41,7 @@ TEST_F(DecoderJumpThreads, AJumpKeepsTrackAndFirstTime) {
 }
 
 // The pump of a looping video pushes the beginning again after the end; the stamps fall back.
-TEST_F(DecoderJumpThreads, ALoopGoesOnWithoutAPause) {
+TEST_F(DecoderJumpClock, ALoopGoesOnWithoutAPause) {
   Plat_SetSpeed(8);
   SongMaker maker;
   maker.seconds = 6;
@@ -49,11 +50,11 @@ TEST_F(DecoderJumpThreads, ALoopGoesOnWithoutAPause) {
   KM_MpegDecoderPlay(1, 0);
   KM_MpegDecoderSetVolume(1, 100);
   Feeder feeder(1, loop);
-  ASSERT_TRUE(WaitFor(5, [] { return VideoTime(1) != 0; }));
+  ASSERT_TRUE(Soon([] { return VideoTime(1) != 0; }));
   double start = PlatSeconds();
   int turns = 0;
   uint32_t last = 0;
-  EXPECT_TRUE(WaitFor(40, [&] {
+  EXPECT_TRUE(Soon([&] {
     uint32_t now = VideoTime(1);
     turns += now < last;
     last = now;
@@ -63,7 +64,7 @@ TEST_F(DecoderJumpThreads, ALoopGoesOnWithoutAPause) {
   EXPECT_NEAR(PlatSeconds() - start, 18, 2);
 }
 
-TEST_F(DecoderJumpThreads, PicturesGoOnWhereTheSoundEnds) {
+TEST_F(DecoderJumpClock, PicturesGoOnWhereTheSoundEnds) {
   Plat_SetSpeed(8);
   SongMaker maker;
   maker.seconds = 14;
@@ -72,9 +73,9 @@ TEST_F(DecoderJumpThreads, PicturesGoOnWhereTheSoundEnds) {
   std::vector<uint8_t> song = maker.Make();
   KM_MpegDecoderPlay(0, 0);
   Feeder feeder(0, song);
-  ASSERT_TRUE(WaitFor(5, [] { return VideoTime() != 0; }));
+  ASSERT_TRUE(Soon([] { return VideoTime() != 0; }));
   double start = PlatSeconds();
-  EXPECT_TRUE(WaitFor(30, [&] { return feeder.Done() && KM_MpegDecoderWaitingForPlayEnd(0); }));
+  EXPECT_TRUE(Soon([&] { return feeder.Done() && KM_MpegDecoderWaitingForPlayEnd(0); }));
   EXPECT_NEAR(PlatSeconds() - start, 14, 2);
 }
 
@@ -107,18 +108,18 @@ TEST_F(DecoderJumpThreads, EveryKindOfStreamIsFoundOut) {
     Plat_SetSpeed(4);
     KM_MpegDecoderPlay(0, 0);
     Feeder feeder(0, song);
-    EXPECT_TRUE(WaitFor(8, [&] { return VideoTime() > 0 || !kind.hasVideo; }));
+    EXPECT_TRUE(Soon([&] { return VideoTime() > 0 || !kind.hasVideo; }));
     // Of several streams the second; of one the right channel.
     if (kind.tracks) {
       EXPECT_TRUE(kind.tracks == 2 ? Sounds(1000, 1500) : Sounds(660, 660));
     }
     if (kind.tracks && kind.hasVideo) continue;
     Plat_SetSpeed(16);
-    EXPECT_TRUE(WaitFor(20, [&] { return feeder.Done() && KM_MpegDecoderWaitingForPlayEnd(0); }));
+    EXPECT_TRUE(Soon([&] { return feeder.Done() && KM_MpegDecoderWaitingForPlayEnd(0); }));
   }
 }
 
-TEST_F(DecoderJumpThreads, APictureStampedFarAwayHoldsNothingUp) {
+TEST_F(DecoderJumpClock, APictureStampedFarAwayHoldsNothingUp) {
   Plat_SetSpeed(8);
   SongMaker maker;
   maker.seconds = 6;
@@ -132,9 +133,9 @@ TEST_F(DecoderJumpThreads, APictureStampedFarAwayHoldsNothingUp) {
   ASSERT_EQ(changed, 1);
   KM_MpegDecoderPlay(0, 0);
   Feeder feeder(0, song);
-  ASSERT_TRUE(WaitFor(5, [] { return VideoTime() != 0; }));
+  ASSERT_TRUE(Soon([] { return VideoTime() != 0; }));
   double start = PlatSeconds();
-  EXPECT_TRUE(WaitFor(30, [&] { return feeder.Done() && KM_MpegDecoderWaitingForPlayEnd(0); }));
+  EXPECT_TRUE(Soon([&] { return feeder.Done() && KM_MpegDecoderWaitingForPlayEnd(0); }));
   EXPECT_NEAR(PlatSeconds() - start, 6, 2);
 }
 
@@ -157,7 +158,7 @@ TEST_F(DecoderJumpThreads, GarbledStreamsEnd) {
     SCOPED_TRACE(bytes->size());
     KM_MpegDecoderPlay(0, 0);
     Feeder feeder(0, *bytes);
-    EXPECT_TRUE(WaitFor(100, [&] { return feeder.Done() && KM_MpegDecoderWaitingForPlayEnd(0); }));
+    EXPECT_TRUE(Soon([&] { return feeder.Done() && KM_MpegDecoderWaitingForPlayEnd(0); }));
   }
 }
 

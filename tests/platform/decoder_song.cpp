@@ -28,11 +28,11 @@ TEST_F(DecoderThreads, ASongIsSeenHeardControlledAndEnds) {
   EXPECT_EQ(VideoTime(), 0u);
   Feeder feeder(0, song);
 
-  EXPECT_TRUE(WaitFor(2, [] { return TvBrightness() > 180; }));
+  EXPECT_TRUE(Soon([] { return TvBrightness() > 180; }));
   EXPECT_TRUE(Sounds(1000, 1500));
   EXPECT_EQ(KM_MpegDecoderGetAudioStreamNumber(0), 2);
   EXPECT_LT(ear_.Hears(440, 0), 300);
-  EXPECT_TRUE(WaitFor(2, [] { return TvBrightness() < 70; }));
+  EXPECT_TRUE(Soon([] { return TvBrightness() < 70; }));
 
   KM_MpegDecoderSelectAudioStream(0, 0);
   EXPECT_TRUE(Sounds(440, 660));
@@ -52,16 +52,16 @@ TEST_F(DecoderThreads, ASongIsSeenHeardControlledAndEnds) {
   EXPECT_TRUE(Sounds(440, 660));
 
   KM_MpegDecoderSetVolume(0, 25);
-  EXPECT_TRUE(WaitFor(1, [&] { return std::abs(ear_.Hears(440, 0) - 2000) < 200; })) << ear_.Hears(440, 0);
+  EXPECT_TRUE(Soon([&] { return std::abs(ear_.Hears(440, 0) - 2000) < 200; })) << ear_.Hears(440, 0);
   KM_MpegDecoderSetMute(0, 1);
-  EXPECT_TRUE(WaitFor(1, [&] { return ear_.Loudest() == 0; }));
+  EXPECT_TRUE(Soon([&] { return ear_.Loudest() == 0; }));
   KM_MpegDecoderSetMute(0, 0);
   KM_MpegDecoderSetVolume(0, 100);
 
   KM_MpegDecoderPause(0);
   uint32_t held = VideoTime();
-  EXPECT_TRUE(WaitFor(1, [&] { return ear_.Loudest() == 0; }));
-  WaitFor(0.3, [] { return false; });
+  EXPECT_TRUE(Soon([&] { return ear_.Loudest() == 0; }));
+  Pass(0.3);
   EXPECT_EQ(VideoTime(), held);
   EXPECT_GT(held, 0u);
   EXPECT_EQ(KM_MpegDecoderWaitingForPlayEnd(0), 0);
@@ -69,18 +69,12 @@ TEST_F(DecoderThreads, ASongIsSeenHeardControlledAndEnds) {
   EXPECT_TRUE(Sounds(440, 660));
   EXPECT_LT(VideoTime() - held, 2000u);
 
-  EXPECT_TRUE(WaitFor(15, [&] { return feeder.Done(); }));
+  EXPECT_TRUE(Soon([&] { return feeder.Done(); }));
   EXPECT_GE(feeder.SmallestOffer(), kBlock);
-  uint32_t last = 0;
-  double moved = 0;
-  EXPECT_TRUE(WaitFor(15, [&] {
-    if (VideoTime() != last) last = VideoTime(), moved = PlatSeconds();
-    return KM_MpegDecoderWaitingForPlayEnd(0) != 0;
-  }));
-  EXPECT_LT(PlatSeconds() - moved, 1);
+  EXPECT_TRUE(Soon([] { return KM_MpegDecoderWaitingForPlayEnd(0) != 0; }));
   uint32_t first;
   KM_MpegDecoderGetFirstVideoPts(0, &first);
-  EXPECT_NEAR(last - first, 14000 - 40, 45);
+  EXPECT_NEAR(VideoTime() - first, 14000 - 40, 45);
   KM_MpegDecoderStop(0);
   EXPECT_LT(TvBrightness(), 10);
 }
@@ -92,19 +86,37 @@ TEST_F(DecoderThreads, APauseHoldsThePictureAtOnce) {
   std::vector<uint8_t> song = maker.Make();
   KM_MpegDecoderPlay(0, 0);
   Feeder feeder(0, song);
-  ASSERT_TRUE(WaitFor(5, [] { return VideoTime() > 0; }));
+  ASSERT_TRUE(Soon([] { return VideoTime() > 0; }));
   for (int i = 0; i < 30; ++i) {
-    WaitFor(0.02 + 0.001 * i, [] { return false; });
+    Pass(0.02 + 0.001 * i);
     KM_MpegDecoderPause(0);
     uint32_t held = VideoTime();
-    WaitFor(0.05, [] { return false; });
+    Pass(0.05);
     EXPECT_EQ(VideoTime(), held) << i;
     KM_MpegDecoderResume(0);
-    ASSERT_TRUE(WaitFor(5, [&] { return VideoTime() > held; })) << i;
+    ASSERT_TRUE(Soon([&] { return VideoTime() > held; })) << i;
   }
 }
 
-TEST_F(DecoderThreads, SoundAndPictureStayTogether) {
+using DecoderClock = DecoderThreads;
+
+TEST_F(DecoderClock, TheEndIsToldWithinASecondOfTheLastPicture) {
+  SongMaker maker;
+  maker.seconds = 2;
+  std::vector<uint8_t> song = maker.Make();
+  KM_MpegDecoderPlay(0, 0);
+  Feeder feeder(0, song);
+  uint32_t last = 0;
+  double moved = 0;
+  EXPECT_TRUE(Soon([&] {
+    if (VideoTime() != last) last = VideoTime(), moved = PlatSeconds();
+    return feeder.Done() && KM_MpegDecoderWaitingForPlayEnd(0) != 0;
+  }));
+  EXPECT_GT(last, 0u);
+  EXPECT_LT(PlatSeconds() - moved, 1);
+}
+
+TEST_F(DecoderClock, SoundAndPictureStayTogether) {
   SongMaker maker;
   maker.seconds = 6;
   std::vector<uint8_t> song = maker.Make();
@@ -113,7 +125,7 @@ TEST_F(DecoderThreads, SoundAndPictureStayTogether) {
   // A look at the TV takes a while: the change lies between the beginnings of two looks.
   std::vector<std::pair<double, double>> seen;
   double before = 0;
-  WaitFor(5, [&] {
+  WaitFor(8, [&] {
     double now = PlatSeconds();
     bool white = TvBrightness() > 128;
     if (white && before) seen.push_back({before, now});

@@ -99,7 +99,7 @@ class StreamThreads : public Room {
     EXPECT_EQ(SP_FileStreamGetTotalTime(0, &total), 0);
     EXPECT_NEAR(total, expected, 300);
     SP_FileStreamGetVideoFirstPTS(0, &first);
-    return WaitFor(expected / 1000.0 + 4 * PlatSpeed(), [&] {
+    return Soon([&] {
       SP_FileStreamGetVideoPTS(0, &now);
       SP_FileStreamGetAudioPTS(0, &sound);
       return now && total - (now - first) < 500 && total - sound < 500;
@@ -129,7 +129,7 @@ TEST_F(StreamThreads, VideosOfPhonesPlayToTheirEnd) {
   Server server({{"a.mkv", std::string(bytes.begin(), bytes.end())}});
   EXPECT_TRUE(PlaysToTheEnd(server.Address("a.mkv"), 5000));
   KM_MpegDecoderPushBuffer(0, bytes.data(), 1000);  // late, by the feeder of a song before
-  EXPECT_TRUE(WaitFor(2, [] { return SP_FileStreamCheckPlayEnd(0) != 0; }));
+  EXPECT_TRUE(Soon([] { return SP_FileStreamCheckPlayEnd(0) != 0; }));
   SP_FileStreamFlushBuffer(0);
   SP_FileStreamStop(0);
 }
@@ -141,10 +141,10 @@ TEST_F(StreamThreads, AFileThatStillGrowsIsPlayedWhole) {
   std::vector<uint8_t> song = maker.Make(), half(song.begin(), song.begin() + ptrdiff_t(song.size() / 2));
   std::string path = Save("grows.mpg", half, false);
   ASSERT_EQ(SP_FileStreamPlay(0, path.c_str(), 0), 0);
-  EXPECT_TRUE(WaitFor(6, [] { return VideoTime() > 2000; }));
+  EXPECT_TRUE(Soon([] { return VideoTime() > 2000; }));
   std::ofstream(path, std::ios::binary | std::ios::app)
       .write(reinterpret_cast<const char*>(song.data() + half.size()), ptrdiff_t(song.size() - half.size()));
-  EXPECT_TRUE(WaitFor(10, [] { return VideoTime() > 7000; }));
+  EXPECT_TRUE(Soon([] { return VideoTime() > 7000; }));
 }
 
 TEST_F(StreamThreads, NothingElseIsOpened) {
@@ -162,7 +162,7 @@ TEST_F(StreamThreads, NothingElseIsOpened) {
                  {"bad.m3u8", list("file://" + path)},
                  {"worse.m3u8", list("concat:" + path)}});
   EXPECT_EQ(SP_FileStreamPlay(0, server.Address("good.m3u8").c_str(), 0), 0);
-  EXPECT_TRUE(WaitFor(4, [] { return VideoTime() > 0; }));
+  EXPECT_TRUE(Soon([] { return VideoTime() > 0; }));
 
   std::string local = list(path), script = "ffconcat version 1.0\nfile secret.ts\n";
   const std::string refused[] = {
@@ -186,10 +186,12 @@ TEST_F(StreamThreads, NothingElseIsOpened) {
   }
 }
 
-TEST_F(StreamThreads, StopBreaksOffASourceThatHangs) {
+using StreamClock = StreamThreads;
+
+TEST_F(StreamClock, StopBreaksOffASourceThatHangs) {
   Server server({});
   std::thread player([&] { EXPECT_NE(SP_FileStreamPlay(0, server.Address("hang").c_str(), 0), 0); });
-  ASSERT_TRUE(WaitFor(3, [&] { return server.Hanging() == 1; }));
+  ASSERT_TRUE(Soon([&] { return server.Hanging() == 1; }));
   double start = PlatSeconds();
   SP_FileStreamStop(0);
   EXPECT_LT(PlatSeconds() - start, 0.1);

@@ -110,7 +110,9 @@ TEST_F(Planes3d, TexturesTakeASurfacesTopLeftPart) {
   EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
 }
 
-TEST_F(Planes3d, SwapsFollowTheRefresh) {
+using Planes3dClock = Unpaced;
+
+TEST_F(Planes3dClock, SwapsFollowTheRefresh) {
   auto seconds = [](int frames) {
     auto start = std::chrono::steady_clock::now();
     for (int i = 0; i < frames; ++i) Plat_EglSwap(0);

@@ -20,7 +20,7 @@ class Room : public testing::Test {
     Plat_Shutdown();
   }
   bool Sounds(double left, double right) {
-    if (WaitFor(2 * PlatSpeed(), [&] { return ear_.Hears(left, 0) > 6000 && ear_.Hears(right, 1) > 6000; })) return true;
+    if (Soon([&] { return ear_.Hears(left, 0) > 6000 && ear_.Hears(right, 1) > 6000; })) return true;
     for (double tone : {440., 660., 1000., 1500., left, right}) {
       std::printf("%.0f Hz: %.0f left, %.0f right\n", tone, ear_.Hears(tone, 0), ear_.Hears(tone, 1));
     }

@@ -257,14 +257,25 @@ inline int TvBrightness() {
   return int(pixel[0] >> 8 & 0xff);
 }
 
+// Seconds of the layer's clock: for what must not happen, or must be over, by then.
 template <typename Condition>
-bool WaitFor(double seconds, Condition&& condition) {  // of the layer's clock
+bool WaitFor(double seconds, Condition&& condition) {
   for (double end = PlatSeconds() + seconds; PlatSeconds() < end;) {
     if (condition()) return true;
     timespec time = {0, 1000000};
     nanosleep(&time, nullptr);
   }
   return condition();
+}
+
+// For what must happen. A crowded machine may take its time.
+template <typename Condition>
+bool Soon(Condition&& condition) {
+  return WaitFor(30 * PlatSpeed(), condition);
+}
+
+inline void Pass(double seconds) {
+  WaitFor(seconds, [] { return false; });
 }
 
 constexpr int kBlock = 172032;

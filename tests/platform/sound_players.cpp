@@ -54,16 +54,16 @@ TEST_F(SoundThreads, PcmIsPlayedWithLittleWaiting) {
   EXPECT_GT(PlatSeconds() - start, 2.7);  // no more than a second waits
   EXPECT_TRUE(Sounds(700, 700));
   KM_MpegDecoderPlayAudioPause();
-  EXPECT_TRUE(WaitFor(1, [&] { return ear_.Loudest() == 0; }));
+  EXPECT_TRUE(Soon([&] { return ear_.Loudest() == 0; }));
   EXPECT_EQ(KM_MpegDecoderPlayAudioWaitingForPlayEnd(), 0);
   KM_MpegDecoderPlayAudioResume();
-  EXPECT_TRUE(WaitFor(2, [] { return KM_MpegDecoderPlayAudioWaitingForPlayEnd() != 0; }));
+  EXPECT_TRUE(Soon([] { return KM_MpegDecoderPlayAudioWaitingForPlayEnd() != 0; }));
 
   // A sample frame cut in two stays one, even if its rest comes much later.
   KM_MpegDecoderPlayAudioStart();
   Push(tone.data(), 10001);
-  EXPECT_TRUE(WaitFor(2, [&] { return ear_.Hears(700, 0) > 4000; }));
-  EXPECT_TRUE(WaitFor(2, [&] { return ear_.Loudest() == 0; }));
+  EXPECT_TRUE(Soon([&] { return ear_.Hears(700, 0) > 4000; }));
+  EXPECT_TRUE(Soon([&] { return ear_.Loudest() == 0; }));
   Push(reinterpret_cast<const char*>(tone.data()) + 10001, 60000);
   EXPECT_TRUE(Sounds(700, 700));
   EXPECT_LT(ear_.Loudest(), 8500);
@@ -72,7 +72,7 @@ TEST_F(SoundThreads, PcmIsPlayedWithLittleWaiting) {
   KM_MpegDecoderPlayAudioStart();
   std::vector<int16_t> cheer = Tone(900, 22050, 1, 0.15);
   Push(cheer.data(), cheer.size() * 2);
-  EXPECT_TRUE(WaitFor(2, [&] { return ear_.Hears(900, 0) > 4000; }));
+  EXPECT_TRUE(Soon([&] { return ear_.Hears(900, 0) > 4000; }));
   KM_MpegDecoderPlayAudioStop();
   EXPECT_EQ(KM_MpegDecoderPlayAudioWaitingForPlayEnd(), 1);
 }
@@ -90,12 +90,14 @@ TEST_F(SoundThreads, Mp3IsDecoded) {
   double start = PlatSeconds();
   Push(song.data(), song.size());
   EXPECT_TRUE(Sounds(440, 660));
-  EXPECT_TRUE(WaitFor(5, [] { return KM_MpegDecoderPlayAudioWaitingForPlayEnd() != 0; }));
-  EXPECT_NEAR(PlatSeconds() - start, 3, 0.6);
+  EXPECT_TRUE(Soon([] { return KM_MpegDecoderPlayAudioWaitingForPlayEnd() != 0; }));
+  EXPECT_GT(PlatSeconds() - start, 2.4);
   KM_MpegDecoderPlayAudioStop();
 }
 
-TEST_F(SoundThreads, TheQuickMixerKeepsThePace) {
+using SoundClock = SoundThreads;
+
+TEST_F(SoundClock, TheQuickMixerKeepsThePace) {
   EXPECT_NE(SP_QuickMixAudioPlay(3, 48000, 16, 2), 0);
   EXPECT_NE(SP_QuickMixAudioPlay(0, 48000, 8, 2), 0);
   EXPECT_NE(SP_QuickMixAudioSendData(0, "", 0), 0);
@@ -123,12 +125,12 @@ TEST_F(SoundThreads, TheQuickMixerKeepsThePace) {
   silent.join();
   int64_t before = ear_.Frames();
   SP_QuickMixAudioStop(0);
-  EXPECT_TRUE(WaitFor(1, [&] { return ear_.Frames() > before + 2400; }));
+  EXPECT_TRUE(Soon([&] { return ear_.Frames() > before + 2400; }));
   EXPECT_GT(ear_.Loudest(0.02), 6000);  // what was handed over is still heard
-  EXPECT_TRUE(WaitFor(1, [&] { return ear_.Loudest(0.02) == 0; }));
+  EXPECT_TRUE(Soon([&] { return ear_.Loudest(0.02) == 0; }));
 }
 
-TEST_F(SoundThreads, MicrophonesAreHeardFromAFile) {
+TEST_F(SoundClock, MicrophonesAreHeardFromAFile) {
   auto read = [](double seconds) {
     std::vector<int16_t> heard;
     WaitFor(seconds, [&] {

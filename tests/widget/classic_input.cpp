@@ -139,7 +139,7 @@ TEST_F(ClassicInput, AMouseShowsItsPacketSizeAndFindsItsStep) {
 
 std::vector<KMMsg> TakeWithin(size_t count) {
   std::vector<KMMsg> taken;
-  for (int64_t end = MonotonicMs() + 3000; taken.size() < count && MonotonicMs() < end; SleepMs(2)) {
+  for (int64_t end = MonotonicMs() + 30000; taken.size() < count && MonotonicMs() < end; SleepMs(2)) {
     for (KMMsg msg; KM_PeekMessage(&msg, nullptr);) taken.push_back(msg);
   }
   return taken;

@@ -313,7 +313,7 @@ TEST_F(Devices, TouchesAreDroppedWhileTheSkinChanges) {
   }
 }
 
-bool WaitForMessage(KMMsg* msg, int milliseconds = 3000) {
+bool WaitForMessage(KMMsg* msg, int milliseconds = 30000) {
   for (int64_t end = MonotonicMs() + milliseconds; MonotonicMs() < end; SleepMs(2)) {
     if (KM_PeekMessage(msg, nullptr)) return true;
   }

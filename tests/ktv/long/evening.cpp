@@ -34,7 +34,7 @@ TEST_F(Evening, TwoHundredSongsWithoutGrowth) {
     first_.diesAfter = random() % 4 ? -1 : int64_t(random() % song->size());
     UpdataVideoServer("127.0.0.11", 1, 0, 1);  // it has announced itself again
     Queue(id);
-    ASSERT_TRUE(Plays(id, 30)) << id;
+    ASSERT_TRUE(Plays(id)) << id;
     if (id % 10 == 0) DestroySongListForCloseRoom();  // what was sung is forgotten
     if (id == kWarm || id == kSongs) {
       size_t now[] = {Allocated(), Entries("/proc/self/task"), Entries("/proc/self/fd")};

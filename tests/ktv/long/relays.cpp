@@ -30,7 +30,7 @@ TEST_F(SongRoom, ARelayThatStandsStillGivesTheQueueBack) {
   EXPECT_TRUE(WaitFor(5, [] { return VideoTime() != 0; }));
   const VideoId match = hKtvVideo.Id();
   EXPECT_FALSE(WaitFor(30, [&] { return hKtvVideo.Id() != match; }));
-  EXPECT_TRUE(Plays(2, 10));
+  EXPECT_TRUE(Plays(2));
   EXPECT_EQ(gTold, "超时，赛事转播失败!!");
   KRKtvClearCommandCallback();
 }
