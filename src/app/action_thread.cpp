@@ -1,11 +1,8 @@
 #include "app/action_thread.h"
 
-#include <ctime>
-
 #include "device/box.h"
 #include "device/clock.h"
 #include "device/command_line.h"
-#include "device/gbk.h"
 #include "device/log.h"
 #include "device/worker.h"
 #include "ktv/actions.h"
@@ -18,8 +15,6 @@
 #include "widget/messages.h"
 
 namespace ktv {
-
-SharedInt gIsGetLotterySystemTimeFlag{0}, gLotterySystemTimeOffset{0};
 
 namespace {
 
@@ -93,22 +88,6 @@ void CheckRoomStateChanged() {
                                   : "get room states error default OPEN");
   bool closed = mayOrder == 0;
   if (closed != (gnRoomStates == 1)) KM_SendNotifyMessage(nullptr, closed ? WM_CLOSEROOM : WM_OPENROOM, 0, 0);
-}
-
-void KRGetLotteryTimeOffset() {
-  struct Reply {
-    char status[10], time[24];
-  };
-  auto answer = Query<Reply>(Ask::kCloudSongs, CommandText("GetLotterySystime roomip:%s", m_szMyIP));
-  tm there = {};
-  there.tm_isdst = -1;
-  gIsGetLotterySystemTimeFlag = 0;
-  if (answer.empty() || gbk::Field(answer[0].status) != "0000") return;
-  std::string text(gbk::Field(answer[0].time));
-  DebugLog(kSource, __LINE__, "SYSTEMTIME:%s\n", text.c_str());
-  if (!strptime(text.c_str(), "%Y-%m-%d %H:%M:%S", &there)) return;
-  gLotterySystemTimeOffset = int(mktime(&there) - time(nullptr));
-  gIsGetLotterySystemTimeFlag = 1;
 }
 
 }  // namespace ktv

@@ -5,7 +5,6 @@ namespace ktv {
 
 void KRActionThread();  // starts the thread
 void StopActionThread();
-void CheckRoomStateChanged();   // posts the message when the server disagrees with the box
-void KRGetLotteryTimeOffset();  // learns the lottery service's clock
+void CheckRoomStateChanged();  // posts the message when the server disagrees with the box
 
 }  // namespace ktv

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <ctime>
 #include <deque>
 #include <mutex>
 
@@ -21,6 +22,7 @@ SharedInt gnIsWeatherEnable{0};
 std::vector<LotteryTicketRecord> gpLotteryTicket;
 std::vector<TicketOnSaleRecord> gpBarleyInfo;
 LotterySwitch gLotterySwitch;
+SharedInt gIsGetLotterySystemTimeFlag{0}, gLotterySystemTimeOffset{0};
 
 namespace {
 
@@ -153,6 +155,22 @@ int KRGetLotteryNewTypes() {
     gLotterySwitch.games[gLotterySwitch.gamesOn++] = number;
   }
   return answer.total;
+}
+
+void KRGetLotteryTimeOffset() {
+  struct Reply {
+    char status[10], time[24];
+  };
+  auto answer = Query<Reply>(Ask::kCloudSongs, CommandText("GetLotterySystime roomip:%s", m_szMyIP));
+  tm there = {};
+  there.tm_isdst = -1;
+  gIsGetLotterySystemTimeFlag = 0;
+  if (answer.empty() || gbk::Field(answer[0].status) != "0000") return;
+  std::string text(gbk::Field(answer[0].time));
+  DebugLog(kSource, __LINE__, "SYSTEMTIME:%s\n", text.c_str());
+  if (!strptime(text.c_str(), "%Y-%m-%d %H:%M:%S", &there)) return;
+  gLotterySystemTimeOffset = int(mktime(&there) - time(nullptr));
+  gIsGetLotterySystemTimeFlag = 1;
 }
 
 std::shared_ptr<const KtvInfo> VenueInfo() {

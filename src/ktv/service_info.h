@@ -23,8 +23,8 @@ struct WeatherRecord {
   char rest[1184];
 };
 static_assert(sizeof(WeatherRecord) == 1498);
-extern CriticalSection gWeatherThreadMutex;        // guards the two
-extern std::unique_ptr<WeatherRecord> gpWeather;   // null: unknown
+extern CriticalSection gWeatherThreadMutex;       // guards the two
+extern std::unique_ptr<WeatherRecord> gpWeather;  // null: unknown
 extern PicturePtr gpWeatherImage;
 extern SharedInt gnIsWeatherEnable;
 int GetWeatherInfo();
@@ -34,7 +34,7 @@ struct LotteryTicketRecord {
   char head[72];
   char pictures[4][256];  // at 72, 328, 584 and 840
   char text[256];
-  char picture5[256];     // at 1,352
+  char picture5[256];  // at 1,352
 };
 static_assert(sizeof(LotteryTicketRecord) == 1608);
 struct TicketOnSaleRecord {
@@ -62,6 +62,8 @@ struct LotterySwitch {
 };
 extern LotterySwitch gLotterySwitch;
 int KRGetLotteryNewTypes();
+void KRGetLotteryTimeOffset();                                           // learns the lottery service's clock
+extern SharedInt gIsGetLotterySystemTimeFlag, gLotterySystemTimeOffset;  // known; seconds that it is ahead
 
 // ---- The venue
 struct KtvInfo {
