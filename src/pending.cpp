@@ -62,8 +62,6 @@ void KRSetGameToolDefaultPic() {}
 void ShowPhonePictures(MobilePicMsg) {}
 
 // ui
-void InitMainView(int) {}
-void KRSetMainModuleInfo() {}
 int NavigationViewLoadNew() { return 1; }
 SharedInt gnPushToMovieX{-1}, gnMovieLabelFlag{0};
 int CreateActorImages(GFX3D_Display*, WindowRecord&) { return 1; }

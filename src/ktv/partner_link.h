@@ -7,4 +7,8 @@ namespace ktv {
 
 int GetTovelServer(std::string* address = nullptr, int* port = nullptr);  // 1 when one is configured
 
+// The partner's room in which this box stands, GBK. Empty: not known yet.
+std::string GetTovelRoomNo();
+std::string GetTovelRoomState();  // in words
+
 }  // namespace ktv

@@ -11,6 +11,7 @@
 #include "ktv/playback.h"
 #include "ui/hotspots.h"
 #include "ui/song_view.h"
+#include "ui/view_flings.h"
 #include "ui/window.h"
 #include "widget/input.h"
 #include "widget/open_windows.h"
@@ -76,7 +77,7 @@ constexpr DrawRow kDrawRows[] = {
     {DRAWMSG_SELECTMOVE, nullptr},
     {DrawMSG_SELECTTRUEPAGE, nullptr},
     {DRAWMSG_SELECTRESUME, nullptr},
-    {DRAWMSG_VIEWPAGEMOVE, nullptr},
+    {DRAWMSG_VIEWPAGEMOVE, FlingView},
     {DRAWMSG_SONGMOVE, SongViewFling},
     {DRAWMSG_TOPLIBMOVE, nullptr},
     {DRAWMSG_SEARCHRESULTMOVE, nullptr},

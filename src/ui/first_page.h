@@ -58,5 +58,6 @@ void StopFirstPageEffects();          // ends the thread that turns the tiles' p
 
 // The guest's personal space lies to the left of the first page. Without a Create there is none.
 extern WindowRecord gKUserHomeView;
+extern WindowRecord gUserLoginNavigationView;  // the heads of the guests who are logged in
 
 }  // namespace ktv

@@ -10,4 +10,8 @@ SharedInt gnNetSportLiveOffset{0}, gnAreaRankingItemOffset{0}, gnRoomRankingItem
     gLotteryHistoryOffsetLength{0}, gLotterySelectedOffsetLength{0};
 SharedInt gnCurListView{-1};
 
+SharedInt gnMaxThemeOff{0}, gViewActivityMaxOffset{0}, gnViewLoginUserMaxOffser{0};
+SharedInt gnSmartDevicesOffset{0}, gnSmartDevicesMaxOffset{0}, gnSmartDevicesMoveOffset{0};
+SharedInt gnSmartDeviceConfigOffset{0}, gnSmartDeviceConfigMaxOffset{0}, gnSmartDeviceConfigMoveOffset{0};
+
 }  // namespace ktv

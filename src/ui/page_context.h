@@ -15,4 +15,16 @@ extern SharedInt gnISCustomPageID;  // the theme page was opened since the first
 extern char gszThemeNavigationName[256];  // of the theme whose songs are shown
 extern char szMyLibNO[32];                // phone number of the guest's own library, empty: not logged in
 
+// Community
+extern SharedInt gnMasterTotalType;
+extern char gszSquareSongSearchWord[128], gszMasterSearchWord[128];
+
+// Offers, drinks, films
+extern SharedInt gnBarleyTypeIndex;  // kind of shows that the tickets page begins with
+extern SharedInt gnHomeDrinkFlag;    // how the bill was opened: 0 from the first page
+extern SharedInt gnMovieNaviSelected;
+extern SharedInt gnWayToMovieCommTypeList_New, gnWayToMovieSpecTypeList_New,
+    gnWayToMovieDetail_New;                // way back
+extern char gszMovieTopicBackground[256];  // URL of a topic's own background, empty: none
+
 }  // namespace ktv

@@ -12,6 +12,7 @@
 #include "ktv/partner_link.h"
 #include "ktv/servers.h"
 #include "ktv/talent_show.h"
+#include "ui/first_page.h"
 #include "ui/hotspots.h"
 #include "ui/message_box.h"
 #include "ui/page_keyboard.h"
@@ -41,7 +42,7 @@ enum Loading : int {
 
 // clang-format off
 constexpr ClientViewRow kClientViewRows[] = {
-    {0x10100000, nullptr},  // kMainView
+    {0x10100000, MainViewCreate},  // kMainView
     {0x11800000, NewSongViewCreate},  // kNewSongView
     {0x19200000, ViewSongCreate},  // kAllSongsView
     {0x11000000, nullptr},  // kSingerView

@@ -1,4 +1,4 @@
-// What the panels ask of the games, whose modules lie above them: Tell(gServiceSlots.exitGame, &panel, command).
+// What pages and panels ask of services, whose modules lie above them: Tell(gServiceSlots.exitGame, &panel, command).
 #pragma once
 
 #include <cstdint>
@@ -17,6 +17,8 @@ struct ServiceSlots {
   void (*pauseStarSlap)();                                 // PaPaPaGamePaus
   void (*leaveStarSlap)(int x, int y);                     // PaPaPaXButtonUp
   void (*offerStarSlap)(int offered);                      // PaPaPaSetHaveModule
+  void (*turnSmartDevices)();                              // KM_ViewSmartDevicesUpdate: columns take their new places
+  void (*turnSmartDeviceConfig)();                         // KM_ViewSmartDeviceConfigUpdate
 };
 extern ServiceSlots gServiceSlots;
 

@@ -7,6 +7,7 @@
 #include "device/log.h"
 #include "ui/background.h"
 #include "ui/hotspots.h"
+#include "ui/left_top_panel.h"
 #include "ui/registry.h"
 #include "widget/open_windows.h"
 
@@ -21,7 +22,8 @@ constexpr char kSource[] = "ui/window";
 WindowRecord *gpCurClientView, *gpCurTopMenu, *gpCurSecondaryTopMenu;
 WindowRecord *gpGreetingTopPanel, *gpSurveyOpinionTopPanel, *gpCurRightCtrlPanel;
 WindowRecord *gpReverbMainView, *gpCurLightControllerView;
-WindowRecord gLeftTopPanel, gRightTopPanel, gBottomPanel, gGreetingTopPanel, gSurveyOpinionTopPanel, gNavigationView;
+WindowRecord gLeftTopPanel, gRightTopPanel, gBottomPanel, gGreetingTopPanel, gSurveyOpinionTopPanel,
+    gNavigationView;
 char gszRoomSNO[16] = {};
 
 // ---- The record
@@ -66,6 +68,8 @@ WindowRecord* Bring(WindowRecord*& place, WindowRecord& window, uint32_t module,
   PublishOpenWindows();
   auto open = [&] { return place == &window; };
 
+  if (!how.caption.empty()) UpdateLeftTopSurface(how.caption);
+  if (how.beforeCreate) how.beforeCreate(window);
   window.Create();
   if (open() && how.afterCreate) how.afterCreate(window);
   if (open()) window.Initialize(how.mode, how.data, how.more);
@@ -95,7 +99,7 @@ WindowRecord* SwitchView(int index, const Opening& how) {
     }
     if (gpCurLButtonDownView == old) ResetCurLButtonDownView();
     gnEffectState = how.effect;
-    old->Destroy();
+    if (!how.keepPage) old->Destroy();
     if (gnEffectState == 5) gnEffectState = 0;
     gpCurClientView = nullptr;
   }
@@ -142,7 +146,8 @@ KRPoint Inside(const WindowRecord& window, int x, int y) {
   return {x - window.rcWindow.left, y - window.rcWindow.top};
 }
 
-// Buttons leave with their window, and a command may close it: the pressed one is looked up again by its place.
+// Buttons leave with their window, and a command may close it: the pressed one is looked up again by its
+// place.
 bool IsStillThere(const WindowRecord& window, const std::shared_ptr<HotspotList>& list) {
   return window.pHotspot == list;
 }
@@ -201,8 +206,10 @@ DrawingLock::~DrawingLock() {
 TryWindows::TryWindows() : held_(pthread_mutex_trylock(&gDrawDCMutex) == 0) {
   if (!held_) return;
   held_ = pthread_mutex_trylock(&gDCMutex) == 0;
-  if (held_) holdsDrawing = true;
-  else LeaveCriticalSection(&gDrawDCMutex);
+  if (held_)
+    holdsDrawing = true;
+  else
+    LeaveCriticalSection(&gDrawDCMutex);
 }
 
 TryWindows::~TryWindows() {

@@ -186,13 +186,16 @@ struct Opening {
   uint32_t top = 0;                       // dwTopID
   intptr_t mode = 0, data = 0, more = 0;  // for Initialize
   std::string_view text = {};                  // czNavigation, before Create
-  int draw = 0;  // argument of Draw
+  int draw = 0;                           // argument of Draw
   int32_t show = kShowWhole;
+  std::string_view caption = {};  // pages: the top bar's, before Create; none: it stays as it is
+  void (*beforeCreate)(WindowRecord&) = nullptr;
   void (*afterCreate)(WindowRecord&) = nullptr;
   void (*afterInitialize)(WindowRecord&) = nullptr;
   int effect = 3;          // pages: gnEffectState while the old one goes
   bool blur = false;       // pages: the old page repaints itself and becomes the blurred background first
   bool keepPopUp = false;  // pages: the open pop-up stays
+  bool keepPage = false;   // pages: the old one is not closed, the new one opens over it
 };
 
 // Closes the pop-ups and the old page and brings up page `index` of gClientView. Null, with the old page
@@ -213,8 +216,8 @@ bool Hits(const Hotspot& button, KRPoint point);        // point relative to the
 Hotspot* ButtonAt(WindowRecord& window, int x, int y);  // live and not disabled; screen coordinates
 // Show gets the button with the row of its pressed frame (0 or 1), or kShowPressed when it has none.
 void PressButtonAt(WindowRecord& window, int x, int y);
-// Releases the pressed button; inside it, its command runs. Null: none was pressed, or the command has replaced
-// the buttons. Show gets kShowReleased, in pop-ups the row 0 of a button with a pressed frame.
+// Releases the pressed button; inside it, its command runs. Null: none was pressed, or the command has
+// replaced the buttons. Show gets kShowReleased, in pop-ups the row 0 of a button with a pressed frame.
 Hotspot* ReleaseButtonAt(WindowRecord& window, int x, int y);
 extern WindowRecord* gpCurLButtonDownView;  // took the last pen-down and gets what follows
 WindowRecord* GetCurLButtonDownView();
