@@ -22,9 +22,8 @@
 #include "ktv/statistics.h"
 #include "osd/game_tools.h"
 #include "osd/phone_pictures.h"
-#include "ui/first_page.h"
-#include "ui/glide.h"
 #include "ui/greeting_box.h"
+#include "ui/labels.h"
 #include "ui/left_top_panel.h"
 #include "ui/message_box.h"
 #include "ui/my_songs.h"
@@ -35,6 +34,7 @@
 #include "ui/refresh.h"
 #include "ui/registry.h"
 #include "ui/right_top_panel.h"
+#include "ui/service_slots.h"
 #include "ui/singer_cards.h"
 #include "ui/small_window.h"
 #include "ui/song_menus.h"
@@ -44,6 +44,8 @@ namespace ktv {
 // ktv
 SharedInt gIsSonixOnline{0}, gnIsSoNixInMovieMode{0};
 int GetTovelServer(std::string*, int*) { return 0; }
+std::string GetTovelRoomNo() { return {}; }
+std::string GetTovelRoomState() { return {}; }
 void SetSoNixMode(const EffectBoxFrame&, int) {}
 char gzMovieAppID[64] = {}, gzMovieRoomID[32] = {};
 SharedInt gnMovieAppState{0}, gnMoviePlayerState{-1}, gnMovieMoviePlayTime{0};
@@ -98,13 +100,14 @@ void RefreshTopPanel() {}
 void RefreshTuneBoard() {}
 void RestartPlaybackBar() {}
 void setRecordPlayBackPreper(int) {}
-bool MoveRingStrip(const RingStrip&, int, int) { return false; }
-void FlingRingStrip(const RingStrip&, int, int, int) {}
-void GlidePause(int) {}
 void OpenSongPreview(intptr_t) {}
 SongNamePlace gSongNameTopMenuInfo;
 SharedInt gnCurLable{0}, gnViewNavigationLength{0};
 void KRMessageBox(std::string_view, int) {}
 void UpdateLeftTopSurface(std::string_view) {}
+SharedInt gnLabelViewEffect{0}, gIsClickScoreSwitch{0};
+ServiceSlots gServiceSlots;
+LabelList ActiveLabels() { return {}; }
+void DropTemplateLabels() {}
 
 }  // namespace ktv
