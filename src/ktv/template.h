@@ -18,10 +18,11 @@ extern std::vector<LocalServiceConfigEntry> gpLocalServiceConfigInfo;  // loaded
 
 struct [[gnu::packed]] TemplateRecord {
   uint32_t id;
-  char name[64];
-  char unused[736];
+  char unused[32];
+  char title[768];   // GBK
   char folder[256];  // on the web server
-  char preview[192];
+  char preview[164];  // its picture, in the folder
+  char note[28];
   uint32_t mainPageMoveState, mainPageMoveStep;
 };
 static_assert(sizeof(TemplateRecord) == 1260);

@@ -97,6 +97,26 @@ void MakeBackgroundContext() {
   FillBox(ghScrMemBackgroundTmpDC, 0, 0, gnBGMaxWidth, kHeight);
 }
 
+void LayModuleBackground() {
+  SetBrushColor(ghScrMemBackgroundDC, 0);
+  FillBox(ghScrMemBackgroundDC, 0, 0, 1680, kHeight);
+  DrawWhole(ghScrMemBackgroundDC, ModuleBackground(SetInUse()));
+}
+
+static MemoryDC savedBackground;  // message thread
+
+void SaveBackground() {
+  if (!savedBackground) savedBackground.reset(CreateCompatibleDCEx(ghDC, kWidth, kHeight));
+  KRBitBlt(savedBackground.get(), 0, 0, kWidth, kHeight, ghScrMemBackgroundDC, 0, 0);
+}
+
+void RestoreBackground() {
+  if (!savedBackground) return;
+  KRBitBlt(ghScrMemBackgroundDC, 0, 0, kWidth, kHeight, savedBackground.get(), 0, 0);
+  savedBackground.reset();
+  ShowBehindPages(ghScrMemBackgroundDC);
+}
+
 void KR3D_UpdateBGSurface() {
   const int count = int(gDefaultBackgrounds.modules.size());
   DebugLog(kSource, __LINE__, "gnBGIndex = %d, gnThemeSelectID = %d, gnNewModuleType = %d, gnModuleBGNum = %d\n",
@@ -240,12 +260,7 @@ int GetBGFile() {
   KRDebugFunction(kSource, __LINE__, "Load BG picture after");
   GetPushTipsImage_Movie();
   MakeBackgroundContext();
-  if (const KRImage* picture = ModuleBackground(set)) {
-    DrawWhole(ghScrMemBackgroundDC, picture);
-  } else {
-    SetBrushColor(ghScrMemBackgroundDC, 0);
-    FillBox(ghScrMemBackgroundDC, 0, 0, 1680, kHeight);
-  }
+  LayModuleBackground();
   return MyKSongViewBGLoad();
 }
 

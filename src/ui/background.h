@@ -25,6 +25,10 @@ extern HDC ghScrMemBackgroundTmpDC;  // where a background is composed
 extern int32_t gnBGMaxWidth;         // its width: that of the widest first page
 int GetBGFile();                     // loads the set of the look in use
 void MakeBackgroundContext();        // ghScrMemBackgroundTmpDC anew, black
+void LayModuleBackground();          // background gnBGIndex of the look in use into ghScrMemBackgroundDC
+// Windows with a background of their own save the shared one and bring it back.
+void SaveBackground();
+void RestoreBackground();
 
 void KR3D_UpdateBGSurface();     // lays the current page's background
 void KR3D_UpdateClientBgBlut();  // the screen, blurred and darkened: what a pop-up opens over
