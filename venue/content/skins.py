@@ -3,10 +3,12 @@
 A description is one line for each thing; # begins a comment:
 
   size 1280 530
-  background page | panel | popup | none | picture NAME.png     what the window stands on; popup has a shadow of 12
+  background page | panel | popup | none | picture NAME.png     what the window stands on
+                                      popup 83,90,90,87         its shadow, 12 on each side unless told otherwise
   button 0x10101000 40,30 200x60 "点歌" style=pill icon=music states=0,1 key=0 attribute=0 state=0 hidden
   polygon 0x10101000 0,0 200,0 200,60 0,60                      the outline of that button
   image "NextReplay.png" 320x200 style=hint "双指左滑 切歌"       a picture; in=web/STBPic: another folder than the skin
+  image "Recover.png" 157x68 frames=0,1 "恢复"                   a frame for each state, one below the other
   image "mike_{1..5}.png" 60x60 "{}"                            five pictures, each with its number
 
 A button's picture holds a frame for each of its states: 0 normal, 1 pressed, 3 disabled, 4 held. Options of a look:
@@ -77,16 +79,18 @@ def glow(size, top="#131a31", bottom="#2a1640", lights=("#3b2b78", "#7a2f5e", "#
 
 
 @functools.lru_cache(None)
-def body(size):
-    """A pop-up: a rounded box in its shadow."""
-    inside = (size[0] - 2 * SHADOW, size[1] - 2 * SHADOW)
+def body(size, shadows=(SHADOW,) * 4):
+    """A pop-up: a rounded box in its shadow (left, top, right, bottom)."""
+    left, top, right, bottom = shadows
+    inside = (size[0] - left - right, size[1] - top - bottom)
     if min(inside) < 24:
         return rounded(size, min(size) // 4, BODY)
     small = Image.new("L", (size[0] // 4 + 1, size[1] // 4 + 1))
-    ImageDraw.Draw(small).rounded_rectangle((2, 3, small.width - 4, small.height - 3), 5, 150)
+    place = (left // 4 - 1, top // 4, (left + inside[0]) // 4, (top + inside[1]) // 4 + 1)
+    ImageDraw.Draw(small).rounded_rectangle(place, 5, 150)
     picture = Image.new("RGBA", size)
     picture.putalpha(small.filter(ImageFilter.GaussianBlur(1.6)).resize(size, Image.BICUBIC))
-    picture.paste(rounded(inside, 18, "#262d4aff", "#ffffff2e", 1), (SHADOW, SHADOW), rounded(inside, 18, "#ffffff"))
+    picture.paste(rounded(inside, 18, "#262d4aff", "#ffffff2e", 1), (left, top), rounded(inside, 18, "#ffffff"))
     return picture
 
 
@@ -202,6 +206,14 @@ def frame(look, size, state):
     return picture
 
 
+def strip(look, size, states):
+    """The frames of the states, one below the other."""
+    picture = Image.new("RGBA", (size[0], size[1] * len(states)))
+    for n, state in enumerate(states):
+        picture.paste(frame(look, size, state), (0, n * size[1]))
+    return picture
+
+
 def circle(look, size):
     return rounded(size, min(size) // 2, look.colour("colour", INK))
 
@@ -269,6 +281,9 @@ SHAPES = {"preview": preview, "circle": circle, "ring": ring, "frame": outline, 
 
 def image(look, size):
     style = look.options.get("style", "text")
+    if "frames" in look.options:
+        states = numbers(look.options["frames"])
+        return strip(look, (size[0], size[1] // len(states)), states)
     if style in STYLES:
         return frame(look, size, look.number("state", NORMAL))
     picture = SHAPES[style](look, size)
@@ -290,6 +305,8 @@ def png(picture):
 def background(kind, size, picture):
     if kind == "picture":
         return (SKINS / picture).read_bytes()
+    if kind == "popup" and picture:
+        return png(body(size, numbers(picture)))
     make = {"page": glow, "panel": lambda s: Image.new("RGBA", s, rgba("#141a31e0")), "popup": body,
             "none": lambda s: Image.new("RGBA", s, (0, 0, 0, 0))}[kind]
     return png(make(size))
@@ -324,10 +341,7 @@ def button(words, look):
     head = record(number, look.options, look.number("state", 0), RECTANGLE, (x, y, x + size[0], y + size[1]), flags)
     if look.options.get("style") == "area":
         return head
-    strip = Image.new("RGBA", (size[0], size[1] * len(states)))
-    for n, state in enumerate(sorted(states)):
-        strip.paste(frame(look, size, state), (0, n * size[1]))
-    picture = png(strip)
+    picture = png(strip(look, size, sorted(states)))
     return head + b"hpic" + struct.pack("<I", len(picture)) + picture
 
 
