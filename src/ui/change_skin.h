@@ -16,6 +16,8 @@ void RecoverTemplate();              // whichever of the two is due; the room cl
 
 // ---- The page
 
+extern SharedInt gnThemeSelItem;  // the tapped template among the page's records
+
 void OneKeyChangeSkinCreate(WindowRecord& view);
 void CreateChangeSkinHotSpot(WindowRecord& view);  // its own buttons, once the skin is loaded
 void GlideChangeSkinPage(intptr_t direction, intptr_t speed);  // DRAWMSG_CHANGESKINMOVE

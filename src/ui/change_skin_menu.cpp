@@ -1,11 +1,15 @@
 // Asks whether to use the template that was tapped on the page of looks, and tells that it is being loaded.
 
+#include <algorithm>
+#include <string>
+
 #include "device/gbk.h"
-#include "device/clock.h"
+#include "gfx3d/object.h"
 #include "ui/background.h"
 #include "ui/canvas.h"
 #include "ui/change_skin.h"
 #include "ui/hotspots.h"
+#include "ui/page_effects.h"
 #include "ui/pop_up.h"
 #include "ui/pop_ups.h"
 #include "ui/registry.h"
@@ -50,7 +54,9 @@ int Draw(WindowRecord& menu, int) {
   if (gnIsChangeSkin != 0) return 1;
   constexpr size_t kLongestTitle = 170;
   std::string title(gbk::Field(record->title));
-  if (title.size() > kLongestTitle) title = std::string(gbk::Cut(title, kLongestTitle)) + "...";
+  size_t end = 0;
+  while (end < std::min(kLongestTitle, title.size())) end += gbk::LengthAt(title, end);
+  if (end < title.size()) title.replace(end, title.npos, "...");
   Canvas canvas(ghScrMemDC2);
   canvas.WriteIn({440, 388, 862, 468}, title, {.size = 18});
   canvas.WriteIn({770, 456, 1190, 536}, gbk::Field(record->note), {.size = 14, .colour = 0xFFD0D0D2});
@@ -98,6 +104,7 @@ void ChangeSkinTopMenuCreate(WindowRecord& menu) {
   menu.on = slots;
   PauseThreadLock();
   if (gpCurClientView) gpCurClientView->IdlePro(1);
+  TopmenuBlur();
 }
 
 }  // namespace ktv

@@ -6,6 +6,8 @@
 
 #include <array>
 #include <cstdlib>
+#include <utility>
+#include <vector>
 
 #include "device/command_line.h"
 #include "device/gbk.h"
@@ -176,7 +178,7 @@ const RingStrip kStrip = {
     kPitch,
     kPitch * kOnPage,
     [] { return gClientView[kChangeSkinView].lCurData == 0; },
-    [] { return gnChangeSkinOffset + kPitch > gnChangeSkinMaxOffset; },
+    [] { return gClientView[kChangeSkinView].lCurData * kPitch >= gnChangeSkinMaxOffset; },
     TurnRing,
     [](int) { loader.Request(); },
 };
@@ -199,7 +201,7 @@ void DrawAt(int slot, int x, int y) {
 
 void DrawFrame(WindowRecord& view, int) {
   GFX3D_Display_Clear3D(ghDisplay);
-  for (int n = -1; n <= kOnPage; ++n) {
+  for (int n = -2; n <= kOnPage + 1; ++n) {
     const int index = view.lCurData + n, x = kLeft + n * kPitch - gnUpdateIndexOffset;
     if (index < 0 || index >= view.lDBTotal || x + kPitch <= 0 || x >= 1280) continue;
     DrawAt(kFirstSlot + RingPlace(view.lCurObject + n), x, kTop);

@@ -9,6 +9,7 @@
 #include "ktv/RoomSerialTable.h"
 #include "ktv/notices.h"
 #include "ktv/playback.h"
+#include "ui/change_skin.h"
 #include "ui/hotspots.h"
 #include "ui/song_view.h"
 #include "ui/view_flings.h"
@@ -97,7 +98,7 @@ constexpr DrawRow kDrawRows[] = {
     {DRAWMSG_THEYFLASHEDYOUMOVE, nullptr},
     {DRAWMSG_LOCKSCREENSHOW, ShowLockMark},
     {DRAWMSG_MOVMODTYPEMOVE, nullptr},
-    {DRAWMSG_CHANGESKINMOVE, nullptr},
+    {DRAWMSG_CHANGESKINMOVE, GlideChangeSkinPage},
     {DRAWMSG_DEFAULTTUNE, ApplyDefaultTune},
     {DRAWMSG_MOVIEFIRSTPAGEMOVE, nullptr},
     {DRAWMSG_MOVIECOMMTYPELISTMOVE, nullptr},

@@ -91,4 +91,6 @@ void DeleteGamePicFromMem();
 // An empty 3-D picture of at least this size and its rectangle, both in slot `slot`, in place of older ones.
 GFX3D_Object* MakePictureSlot(int slot, int width, int height, int textureWidth = 0);  // 0: the width
 
+void DropPictureSlot(int slot);
+
 }  // namespace ktv

@@ -12,6 +12,7 @@
 #include "ktv/partner_link.h"
 #include "ktv/servers.h"
 #include "ktv/talent_show.h"
+#include "ui/change_skin.h"
 #include "ui/first_page.h"
 #include "ui/hotspots.h"
 #include "ui/message_box.h"
@@ -93,7 +94,7 @@ constexpr ClientViewRow kClientViewRows[] = {
     {0x7e000000, NewShowUserSongViewCreate},  // kUserShowSongView
     {0x7f000000, nullptr},  // kLiveSharingView
     {0x80000000, nullptr},  // kMovieClassView
-    {0x81000000, nullptr},  // kChangeSkinView
+    {0x81000000, OneKeyChangeSkinCreate},  // kChangeSkinView
     {0x92000000, nullptr},  // kSmartDevicesView
     {0x92100000, nullptr},  // kSmartDeviceConfigView
     {0x10a00000, nullptr},  // kMyLibLoginView
@@ -166,7 +167,7 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {0xf360000, nullptr, "MessageCenter.hst", kParse},  // kMessageCentreMenu
     {0xf35000e, nullptr, "Lotterypay.hst", kParse},  // kLotteryPayMenu
     {0xf360004, nullptr, "15", kParse},  // kSurveySpellMenu
-    {0xf360005, nullptr, "ChangeSkinInfo.hst", kParse},  // kChangeSkinMenu
+    {0xf360005, ChangeSkinTopMenuCreate, "ChangeSkinInfo.hst", kParse},  // kChangeSkinMenu
     {0xf8e80001, nullptr, "KoreanLetter.hst", kParse},  // kKoreanMenu
     {0xf8e80002, nullptr, "JapaneseLetter.hst", kParse},  // kJapaneseMenu
     {0xf360006, nullptr, "1", kKeep},  // kLotterySwitchMenu
@@ -272,7 +273,7 @@ constexpr PageSkin kPageSkins[] = {
      "UserRanking parse FAILED ......", {}},
     {"ChuangGuan.hst", kLevelView, false, "", "ChuangGuan.hst parse FAILED...", {}},
     {"Public.hst", kChangeSkinView, false, "Download ClientView Skin Error Public.hst", "Public.hst parse FAILED...",
-     {}},
+     {}, CreateChangeSkinHotSpot},
     {"MyLibSongLogin.hst", kMyLibLoginView, false, "Download MyLibSongLogin.hst Error",
      "MyLibSongLogin.hst parse FAILED...", {}, nullptr, kAny, 1},
     {"Kuaisan.hst", CLIENTVIEW_VIEWKUAISAN, true, "Download ClientView Skin Error Kuaisan.hst", "", {}},

@@ -1,6 +1,7 @@
 // The pictures of the room's skin, and what the windows draw from them.
 #include <algorithm>
 #include <string>
+#include <utility>
 
 #include "device/lock.h"
 #include "device/log.h"
@@ -197,11 +198,14 @@ void LoadTicketStates() {
 
 }  // namespace
 
+void DropPictureSlot(int slot) {
+  GFX3D_Object_Destroy(std::exchange(gh3DObject[slot], nullptr));
+  GFX3D_Image_Destroy(std::exchange(gh3DImage[slot], nullptr));
+}
+
 GFX3D_Object* MakePictureSlot(int slot, int width, int height, int textureWidth) {
   auto whole = [](int side) { return (side + 3) / 4 * 4; };
-  GFX3D_Object_Destroy(gh3DObject[slot]);
-  GFX3D_Image_Destroy(gh3DImage[slot]);
-  gh3DObject[slot] = nullptr;
+  DropPictureSlot(slot);
   gh3DImage[slot] =
       GFX3D_Image_Create(ghDisplay, nullptr, textureWidth ? textureWidth : whole(width), whole(height), slot);
   if (!gh3DImage[slot]) return nullptr;
