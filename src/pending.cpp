@@ -65,7 +65,6 @@ void ShowPhonePictures(MobilePicMsg) {}
 
 // ui
 void InitLeftLableHotSpot(WindowRecord&) {}
-void TopmenuBlur() {}
 int NavigationViewLoadNew() { return 1; }
 SharedInt gnPushToMovieX{-1}, gnMovieLabelFlag{0};
 int CreateActorImages(GFX3D_Display*, WindowRecord&) { return 1; }

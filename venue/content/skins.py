@@ -14,7 +14,7 @@ A description is one line for each thing; # begins a comment:
 A button's picture holds a frame for each of its states: 0 normal, 1 pressed, 3 disabled, 4 held. Options of a look:
   style=      pill card tab text key area (area: no picture at all); for images also the names in SHAPES
   icon=       a name of Font Awesome 4 (fa-NAME), above the text when the button is high enough, else before it
-  colour= ink= size= radius= align=left      fill, text, height of the text, corners
+  colour= ink= size= radius= left=           fill, text, height of the text, corners, where icon and text begin
   rows=top                                   a BMP of 32 bits whose top row comes first
   file NAME   the name that the box asks for, when it isn't that of the description with .hst
 """
@@ -63,7 +63,8 @@ def gradient(size, top, bottom, sideways=False):
     strip.putdata([first, last])
     if sideways:
         strip = strip.rotate(90, expand=True)
-    return strip.resize(size, Image.BILINEAR)
+    middles = (0.5, 0, 1.5, 1) if sideways else (0, 0.5, 1, 1.5)
+    return strip.resize(size, Image.BILINEAR, middles)
 
 
 @functools.lru_cache(None)
@@ -129,7 +130,7 @@ def write(picture, look, ink):
     lines = text.count("\\n") + 1
     above = bool(icon) and height >= 64 and height * 1.6 >= width
     room = height * (0.3 if above else 0.46) / lines
-    side = min(height * 0.42, 96) if icon else 0
+    side = min(max(height * 0.42, min(height * 0.8, 18)), 96) if icon else 0
     beside = 0 if above or not icon else side + 10
     face = fitting(text, width - 12 - beside, look.number("size", max(11, min(30, int(room)))))
     shown = text.replace("\\n", "\n")
@@ -138,7 +139,7 @@ def write(picture, look, ink):
         pen.text((width / 2, height * 0.4), icon, ink, font(int(side), True), "mm")
         pen.text((width / 2, height * 0.79), shown, ink, face, "mm", align="center")
         return
-    left = 14 if look.options.get("align") == "left" else (width - length - beside) / 2
+    left = look.number("left", (width - length - beside) / 2)
     if icon:
         pen.text((left + side / 2, height / 2), icon, ink, font(int(side), True), "mm")
     pen.text((left + beside, height / 2), shown, ink, face, "lm", align="center")
