@@ -1,5 +1,6 @@
 """The scripted guest. A script is UTF-8 text, one command a line; # begins a comment.
 
+ready                  the box knows the room's phone and answers it
 wait SECONDS
 log TEXT               a debug log line holds TEXT
 heard TEXT             a stand-in server has been asked something that holds TEXT
@@ -13,6 +14,7 @@ sing HZ SECONDS        the phone asks for a microphone and sings, while the scri
 partner TEXT           the partner's player reports something ("SongStop")
 stop SERVER | start SERVER     announcements, link, query, web, transfer, video, volume, tftp, partner, relay;
                        hall: the hall's stage by multicast, off until it is started
+late SERVER SECONDS    from now on it answers each new connection so much later; 0 ends that
 shot panel|tv FILE     the picture as PNG
 sound FILE SECONDS     what the speakers get, as WAV
 tone HZ                the speakers sound at this pitch, louder than at any other
@@ -37,6 +39,7 @@ import wave
 from tables import from_gbk, to_gbk
 
 PATIENCE = 20
+START = 90  # for a box that starts on a crowded machine
 PANEL = (1280, 720)
 RATE = 48000
 
@@ -62,18 +65,21 @@ class Phone(asyncio.DatagramProtocol):
     async def start(self):
         await asyncio.get_running_loop().create_datagram_endpoint(lambda: self, (self.address, 2008))
         await asyncio.start_server(self.receive, self.address, 4321)
-        self.registering = asyncio.create_task(self.register())
+        self.registering = asyncio.create_task(self.stay_registered())
 
     async def receive(self, reader, writer):
         length = struct.unpack("<I", await reader.readexactly(4))[0]
         self.keep("notice", writer.get_extra_info("peername")[0], from_gbk(await reader.readexactly(length)))
         writer.close()
 
-    async def register(self):
+    def register(self, box):
         own = socket.inet_aton(self.address)
+        self.send(box, f"41:DeviceIP:{struct.unpack('<i', own)[0]} CheckSum:{sum(own)}")
+
+    async def stay_registered(self):
         while True:
             for box in self.boxes:
-                self.send(box, f"41:DeviceIP:{struct.unpack('<i', own)[0]} CheckSum:{sum(own)}")
+                self.register(box)
             await asyncio.sleep(5)
 
     def send(self, box, text):
@@ -137,7 +143,8 @@ class Guest:
     async def expect(self, kind, text, name):
         address = self.boxes[name].address if name else None
         loop = asyncio.get_running_loop()
-        end = loop.time() + PATIENCE
+        patience = PATIENCE if self.seen else START
+        end = loop.time() + patience
         next_line = self.seen.get((kind, name), 0)
         while True:
             lines = self.lines[kind]
@@ -152,7 +159,7 @@ class Guest:
                 await asyncio.wait_for(self.came.wait(), end - loop.time())
             except asyncio.TimeoutError:
                 last = "".join(f"\n  {peer}: {line.strip()[:200]}" for peer, line in self.lines[kind][-8:])
-                raise ScriptFault(f"did not come within {PATIENCE} s; the last that came:{last}") from None
+                raise ScriptFault(f"did not come within {patience} s; the last that came:{last}") from None
 
     async def do_log(self, text, name):
         await self.expect("log", text, name)
@@ -164,6 +171,15 @@ class Guest:
         await self.expect("notice", text, name)
 
     # What the guest does
+
+    async def do_ready(self, box, rest):
+        async def answers():
+            self.phone.register(box.address)
+            self.phone.send(box.address, "50:")
+            await asyncio.sleep(0.3)
+            return self.lines["notice"]
+        await self.until(answers, "answer to the phone", START)
+        self.seen["notice", None] = len(self.lines["notice"])
 
     async def do_wait(self, box, rest):
         await asyncio.sleep(float(rest))
@@ -243,6 +259,10 @@ class Guest:
     async def do_start(self, box, server):
         await self.venue.start([server])
 
+    async def do_late(self, box, rest):
+        server, seconds = rest.split()
+        self.venue.servers[server].delay = float(seconds)
+
     async def look(self, box, output):
         from PIL import Image
         data = await box.ask("picture %d %d %d" % (["panel", "tv"].index(output), *PANEL), PANEL[0] * PANEL[1] * 4)
@@ -263,11 +283,11 @@ class Guest:
                 return text in (await reader.communicate())[0].decode("utf-8", "replace").splitlines()
         await self.until(is_read, "such code")
 
-    async def until(self, condition, what):
-        end = asyncio.get_running_loop().time() + PATIENCE
+    async def until(self, condition, what, patience=PATIENCE):
+        end = asyncio.get_running_loop().time() + patience
         while not await condition():
             if asyncio.get_running_loop().time() > end:
-                raise ScriptFault(f"no {what} within {PATIENCE} s")
+                raise ScriptFault(f"no {what} within {patience} s")
 
     async def listen(self, box, seconds):
         samples = array.array("h", await box.ask(f"sound {seconds}", int(float(seconds) * RATE) * 4))

@@ -83,6 +83,7 @@ class Server:
         self.ports = ports or self.ports
         self.listening = []
         self.connections = set()
+        self.delay = 0  # seconds before a new connection is served
 
     async def start(self):
         if self.listening:
@@ -102,6 +103,7 @@ class Server:
     async def connected(self, reader, writer, port):
         self.connections.add(writer)
         try:
+            await asyncio.sleep(self.delay)
             await self.serve(reader, writer, writer.get_extra_info("peername")[0], port)
         except (ConnectionError, asyncio.IncompleteReadError, asyncio.TimeoutError):
             pass

@@ -323,7 +323,7 @@ int RunBox() {
 
   MessageHInit();
   ReportResolution();
-  if (gBoxType == kClientBox) STBSendInfo(1, 0);
+  if (gBoxType == kClientBox) AskForRoomState();
   CheckRoomStateChanged();
   ReadTouchPanel();
   StopMessageThreads();

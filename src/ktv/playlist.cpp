@@ -21,7 +21,7 @@ namespace ktv {
 
 bool RoomIsClosed() { return gnRoomStates && !gnRoomAllwaysOpen; }
 
-SharedInt gnMainBoxTotal{0};
+SharedInt gnMainBoxTotal{-1};
 
 namespace {
 

@@ -17,6 +17,7 @@ int DeleteMedia(int position, int countAll);
 bool RoomIsClosed();  // the main box refuses changes then
 
 // Client box: "Total" of the main box's last list, beside gSelectedCount. The handler of that list sets both.
+// -1: none has come yet.
 extern SharedInt gnMainBoxTotal;
 enum FilmRequest { kFilmToQueue = 1, kFilmNow = 2 };
 void SendFilmRequest(FilmRequest request, SongEntry song);  // room command 1001 to the main box
