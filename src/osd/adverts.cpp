@@ -24,7 +24,6 @@
 #include "osd/osd.h"
 #include "osd/song_start.h"
 #include "platform/plat.h"
-#include "widget/gif.h"
 #include "widget/image.h"
 
 namespace ktv {
@@ -78,7 +77,6 @@ class Advertisements {
   void Load();
   void TakeOrder();
   void Show(Worker& self, const OnlineAdItem& item);
-  void Animate(Worker& self, KRImage& image, const OnlineAdItem& item, int64_t end);
 
   std::vector<Advertisement> list_;
   int64_t loaded_ = 0;
@@ -108,30 +106,13 @@ void Advertisements::TakeOrder() {
     ad.next = order > 0 ? MonotonicMs() + int64_t{1000} * std::max(ad.item.nStartTime, 0) : 0;
 }
 
-void Advertisements::Animate(Worker& self, KRImage& image, const OnlineAdItem& item, int64_t end) {
-  constexpr int kUsualDelay = 90;
-  while (MonotonicMs() < end && gnReStartPlayTVAD == 0) {
-    const int64_t start = MonotonicMs();
-    KROsd_ShowWholePicture(OSDNODE_ADVERTISEMENT, OsdPictureOf(image), item.nAd_X, item.nAd_Y);
-    if (image.nMaxFrameCnt != 0 && image.nFrameCnt >= image.nMaxFrameCnt) return;
-    const int delay = image.nFrameDelay > 0 ? image.nFrameDelay : kUsualDelay;
-    if (!GifLibGetNextImage(&image)) return;
-    if (!self.Wait(int(std::max<int64_t>(delay - (MonotonicMs() - start), 0)))) return;
-  }
-}
-
 void Advertisements::Show(Worker& self, const OnlineAdItem& item) {
   PicturePtr image(KRImageCreate());
   const std::string url(gbk::Field(item.szAdUrl));
   if (!KRImageLoadSync(image.get(), url.c_str()) || !image->mBitmap) return;
-  const int64_t end = MonotonicMs() + int64_t{1000} * std::max(item.nAdTime, 0);
-  if (item.type == kGif)
-    Animate(self, *image, item, end);
-  else
-    KROsd_ShowWholePicture(OSDNODE_ADVERTISEMENT, OsdPictureOf(*image), item.nAd_X, item.nAd_Y);
-  while (MonotonicMs() < end && gnReStartPlayTVAD == 0 && self.Wait(100)) {
-  }
-  KROsd_ReleaseOsdNode(OSDNODE_ADVERTISEMENT);
+  ShowOsdImage(self, *image,
+               {OSDNODE_ADVERTISEMENT, item.nAd_X, item.nAd_Y, 1000 * std::clamp(item.nAdTime, 0, 86'400),
+                [] { return gnReStartPlayTVAD == 0; }});
 }
 
 void Advertisements::Run(Worker& self) {

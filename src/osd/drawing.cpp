@@ -3,9 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "device/clock.h"
 #include "device/gbk.h"
 #include "device/krstring.h"
+#include "device/worker.h"
+#include "osd/nodes.h"
 #include "widget/fitting.h"
+#include "widget/gif.h"
 #include "widget/krdc.h"
 #include "widget/osd_text.h"
 #include "widget/texts.h"
@@ -81,6 +85,25 @@ MemoryDC OsdPictureOf(const KRImage& image) {
   HDC picture = nullptr;
   if (image.mBitmap) ReplaceWithPicture(&picture, image, nullptr, nullptr);
   return MemoryDC(picture);
+}
+
+void ShowOsdImage(Worker& self, KRImage& image, const OsdShowing& showing) {
+  constexpr int kUsualDelay = 90, kLook = 100;
+  const int64_t end = MonotonicMs() + showing.milliseconds;
+  bool runs = true;
+  while (MonotonicMs() < end && showing.isWanted()) {
+    const int64_t start = MonotonicMs();
+    int delay = kLook;
+    if (runs) {
+      KROsd_ShowWholePicture(showing.slot, OsdPictureOf(image), showing.x, showing.y);
+      delay = image.nFrameDelay > 0 ? image.nFrameDelay : kUsualDelay;
+      const bool isLast = image.nMaxFrameCnt != 0 && image.nFrameCnt >= image.nMaxFrameCnt;
+      runs = !isLast && GifLibGetNextImage(&image);
+    }
+    const int64_t next = std::min(start + delay, end);
+    if (!self.Wait(int(std::max<int64_t>(next - MonotonicMs(), 0)))) break;
+  }
+  KROsd_ReleaseOsdNode(showing.slot);
 }
 
 void FillRoundedBox(HDC hdc, const KMRect& box, int radius, uint32_t colour) {

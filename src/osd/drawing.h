@@ -11,6 +11,8 @@
 
 namespace ktv {
 
+class Worker;
+
 constexpr uint32_t kOsdBoxColour = 0x80000000;
 
 inline bool IsTallPlane() { return KROSDHEIGHT >= 720; }
@@ -21,6 +23,15 @@ MemoryDC NewOsdPicture(int width, int height);  // transparent
 // A picture of any kind in a context of its own; null: it can't be had.
 MemoryDC LoadOsdPicture(const std::string& pathOrUrl);
 MemoryDC OsdPictureOf(const KRImage& image);
+
+// Shows a loaded picture in a slot for so long, or until nobody wants it any more; the slot is free
+// afterwards. An animation runs once, its last frame stays.
+struct OsdShowing {
+  int slot, x, y;  // moved to be seen whole
+  int milliseconds;
+  bool (*isWanted)() = [] { return true; };
+};
+void ShowOsdImage(Worker& self, KRImage& image, const OsdShowing& showing);
 
 // Replaces what is there, up to its round corners. The box lies inside the context, which nobody else draws
 // into meanwhile.
