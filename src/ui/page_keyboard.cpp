@@ -48,7 +48,7 @@ constexpr Keyboard kKeyboards[] = {
 };
 
 int shownKinds = KEYBOARD_NONE, currentKind = KEYBOARD_NONE;
-MemoryDC face;
+MemoryDC background, face;
 
 const Keyboard* KeyboardOf(int kind) {
   auto found =
@@ -135,19 +135,18 @@ void FillRounded(HDC to, KRRect area, uint32_t colour) {
 }
 
 void DrawKey(const Keyboard& keyboard, const Hotspot& key, Canvas& canvas) {
-  constexpr uint32_t kFace = 0xff3a3f4c, kPressedFace = 0xff7a6cf0, kCurrentTab = 0xff5a50b0,
-                     kDead = 0xff2a2e38;
+  constexpr uint32_t kFace = 0xff3b4467, kAccent = 0xffffb040, kDead = 0xff272e4a;
   const KRRect& at = key.rcHotspot;
-  const bool dead = key.wState == kDisabled, isTab = IsTab(key.dwID), current = key.dwID == keyboard.tab;
-  const uint32_t colour = key.wState == kPressed ? kPressedFace
-                          : current              ? kCurrentTab
-                          : dead                 ? kDead
-                                                 : kFace;
-  FillRounded(face.get(), {at.left + 2, at.top + 2, at.right - 2, at.bottom - 2}, colour);
+  const bool dead = key.wState == kDisabled, isTab = IsTab(key.dwID);
+  const bool lit = key.wState == kPressed || key.dwID == keyboard.tab;
+  FillRounded(face.get(), {at.left + 2, at.top + 2, at.right - 2, at.bottom - 2},
+              lit    ? kAccent
+              : dead ? kDead
+                     : kFace);
   const int size = isTab ? 18 : 20;
-  const uint32_t text = dead ? 0xff606a74 : isTab && !current ? 0xffcfd3d7 : 0xffffffff;
+  const uint32_t ink = lit ? 0xff1b2139 : dead ? 0xff606a84 : isTab ? 0xffcfd3d7 : 0xffffffff;
   canvas.WriteCentred((at.left + at.right) / 2, (at.top + at.bottom - size) / 2 - 1,
-                      Caption(keyboard, key.dwID), {1, size, text});
+                      Caption(keyboard, key.dwID), {1, size, ink});
 }
 
 std::string TypedText(const Keyboard& keyboard, const PageStackRecord& filter) {
@@ -174,11 +173,8 @@ std::string TypedText(const Keyboard& keyboard, const PageStackRecord& filter) {
 void DrawFace() {
   const Keyboard* keyboard = KeyboardOf(currentKind);
   if (!face || !keyboard) return;
-  SetBrushColor(face.get(), 0xff1c1f28);
-  FillBox(face.get(), 0, 0, kWidth, kHeight);
-  if (const KRImage* picture = gpPngPic[kBackgroundPicture])
-    KRFillBoxWithPng(face.get(), 0, 0, kWidth, kHeight, picture);
-  FillRounded(face.get(), kTextLine, 0xff0f1118);
+  KRBitBlt(face.get(), 0, 0, kWidth, kHeight, background.get(), 0, 0);
+  FillRounded(face.get(), kTextLine, 0xff0f1426);
   Canvas canvas(face.get());
   canvas.Write(kTextLine.left + 10, kTextLine.top + 7, TypedText(*keyboard, FilterOf(gpCurClientView)),
                {1, 22, 0xffd2d2d2}, kTextLine.right);
@@ -265,10 +261,18 @@ bool Edit(const Keyboard& keyboard, uint32_t command, PageStackRecord& filter) {
 
 int KeyBoardAnalysis() {
   face.reset(CreateCompatibleDCEx(nullptr, kWidth, kHeight));
+  background.reset(CreateCompatibleDCEx(nullptr, kWidth, kHeight));
+  if (!face || !background) return 0;
+  SetBrushColor(background.get(), 0xff1b2139);
+  FillBox(background.get(), 0, 0, kWidth, kHeight);
+  if (const KRImage* picture = gpPngPic[kBackgroundPicture])
+    if (MemoryDC dc{CreateCompatibleDCExFromImage(ghWindowDC, picture)})
+      KRBitBltEx(background.get(), 0, 0, kWidth, kHeight, 49, dc.get(), 0, 0, dc->psd->xres, dc->psd->yres,
+                 background.get(), 0, 0, kWidth, kHeight, 0, 0);
   if (!gh3DImage[kSlot]) gh3DImage[kSlot] = GFX3D_Image_Create(ghDisplay, nullptr, kWidth, kHeight, kSlot);
   if (!gh3DObject[kSlot] && gh3DImage[kSlot])
     gh3DObject[kSlot] = GFX3D_Object_Create(ghDisplay, gh3DImage[kSlot]);
-  return face != nullptr;
+  return 1;
 }
 
 // ---- Kinds
