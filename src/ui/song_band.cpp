@@ -336,8 +336,11 @@ void DrawViewPageCount() {
   SetBrushColor(counter.get(), 0);
   FillBox(counter.get(), 0, 0, kWidth, kHeight);
   if (list && list->Size() > 0) {
-    const int perPage = SongsOnScreen(), total = (list->Size() + perPage - 1) / perPage;
-    const int current = OnLastSongPage() ? total : std::clamp(FirstSongOnScreen() / perPage + 1, 1, total);
+    // The recommendation takes the first column's place.
+    const int perPage = SongsOnScreen(), before = -gnViewSongFirstPageCurDate;
+    const int total = (list->Size() + before + perPage - 1) / perPage;
+    const int page = (FirstSongOnScreen() + before) / perPage + 1;
+    const int current = OnLastSongPage() ? total : std::clamp(page, 1, total);
     char text[13];
     int length = snprintf(text, sizeof text, "%4d/%-4d", current, total);
     const int font = gi8LanguageID < 3 ? 1 : 3 * gi8LanguageID - 5;
