@@ -70,12 +70,14 @@ SharedInt gnPushToMovieX{-1}, gnMovieLabelFlag{0};
 int CreateActorImages(GFX3D_Display*, WindowRecord&) { return 1; }
 int CreateActorObjects(GFX3D_Display*, WindowRecord&) { return 1; }
 void SwitchVideo() {}
+void SetSmallWindowToFullScreen(int) {}
 void BottomPanelCreate() {}
 WindowRecord* GreetingTopPanelCreate() { return nullptr; }
 void LeftTopPanelCreate() {}
 void RightTopPanelCreate() {}
 int TopMenuHandleLBtnUp(WindowRecord&, uint32_t) { return 1; }
 void MsgBoxTopMenuCreate(WindowRecord&) {}
+void KRSecondaryMessageBox(std::string_view, int) {}
 void ClosePopUps() {}
 void CloseSecondaryPopUp() {}
 bool InThisViewsDoNothingBreakNow(int) { return false; }
@@ -101,8 +103,6 @@ void RefreshTopPanel() {}
 void RefreshTuneBoard() {}
 void RestartPlaybackBar() {}
 void setRecordPlayBackPreper(int) {}
-void OpenSongPreview(intptr_t) {}
-SongNamePlace gSongNameTopMenuInfo;
 SharedInt gnCurLable{0}, gnViewNavigationLength{0};
 void KRMessageBox(std::string_view, int) {}
 void UpdateLeftTopSurface(std::string_view) {}

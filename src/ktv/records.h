@@ -61,6 +61,26 @@ struct [[gnu::packed]] ShowUserSongRecord {
 };
 static_assert(sizeof(ShowUserSongRecord) == 312);
 
+// A song of a community user's lists.
+struct [[gnu::packed]] CloudSongRecord {
+  uint32_t dwMediaID;
+  char szMediaSerialNo[12];
+  int32_t mediaType, mediaGroup;  // their low bytes
+  char szSongName[32];
+  int32_t language;
+  char szSongerName[36];
+};
+static_assert(sizeof(CloudSongRecord) == 96);
+
+// A community user, as the cloud sends him.
+struct [[gnu::packed]] LoginUserInfo {
+  int32_t UserLv;  // 1 to 12
+  int32_t SongCount, RankNo;
+  char Appid[36], UserID[128], UserName[128];
+  char PicAddr[512];  // may be empty
+};
+static_assert(sizeof(LoginUserInfo) == 816);
+
 struct [[gnu::packed]] PartnerSongRecord {
   uint32_t font;
   char szSongName[60];

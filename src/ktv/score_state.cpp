@@ -6,7 +6,7 @@ SharedInt gIsScoreThread{0}, gScoreThrdStat{0};
 ScoreState ScoreInfo;
 SharedInt gIsScoreStop{0}, gResultStatue{0}, showRankFlag{0}, scoreRankShowFlag{0};
 SharedInt QuitScoreThread{0}, QuitRecordThread{0}, QuitHostThread{0};
-SharedInt gnIsRecordPlay{0}, gnIsPhoneSong{0}, giCanStartPlayMP3{0}, gnIsMp3End{0}, gnPhoneMsgPlayStatus{0};
+SharedInt gIsScoreSecondFlag{0}, gnIsRecordPlay{0}, gnIsPhoneSong{0}, giCanStartPlayMP3{0}, gnIsMp3End{0}, gnPhoneMsgPlayStatus{0};
 GradeState GradeInfo;
 char gCurUploadMP3Length[32] = {}, gCurUploadMP3Time[32] = {};
 char RecordSongName[200] = {};

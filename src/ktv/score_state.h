@@ -28,6 +28,7 @@ extern SharedInt scoreRankShowFlag;     // 3: take the ranking off the screen
 extern SharedInt QuitScoreThread;       // the song has ended
 extern SharedInt QuitRecordThread;      // 1 stop, 2 paused or resumed, 3 the song starts again
 extern SharedInt QuitHostThread;        // 1 stop the playback's receiver
+extern SharedInt gIsScoreSecondFlag;    // the result's video plays on the second decoder
 extern SharedInt gnIsRecordPlay;        // a playback is announced on the panel
 extern SharedInt gnIsPhoneSong;         // the recording came from a phone: its own volume
 extern SharedInt giCanStartPlayMP3;     // the recording's sound may start

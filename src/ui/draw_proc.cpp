@@ -13,6 +13,9 @@
 #include "ui/hotspots.h"
 #include "ui/song_view.h"
 #include "ui/view_flings.h"
+#include "ui/list_pages.h"
+#include "ui/preview.h"
+#include "ui/song_menus.h"
 #include "ui/window.h"
 #include "widget/input.h"
 #include "widget/open_windows.h"
@@ -71,13 +74,13 @@ void ApplyDefaultTune(intptr_t, intptr_t) {
 struct DrawRow {
   int32_t code;
   void (*handle)(intptr_t wParam, intptr_t lParam);  // null: nobody draws it yet
-  void (*drop)() = nullptr;                          // in its place when the motion was stopped before it began
+  void (*drop)() = nullptr;  // in its place when the motion was stopped before it began
 };
 
 constexpr DrawRow kDrawRows[] = {
-    {DRAWMSG_SELECTMOVE, nullptr},
-    {DrawMSG_SELECTTRUEPAGE, nullptr},
-    {DRAWMSG_SELECTRESUME, nullptr},
+    {DRAWMSG_SELECTMOVE, ThrowList},
+    {DrawMSG_SELECTTRUEPAGE, SettleList},
+    {DRAWMSG_SELECTRESUME, ResumeList},
     {DRAWMSG_VIEWPAGEMOVE, FlingView},
     {DRAWMSG_SONGMOVE, SongViewFling},
     {DRAWMSG_TOPLIBMOVE, nullptr},
@@ -90,10 +93,10 @@ constexpr DrawRow kDrawRows[] = {
     {DRAWMSG_MYSONGKLIB_DRAWANDSHOW3, nullptr},
     {DRAWMSG_ACTIVITYSONGMOVE, nullptr},
     {DRAWMSG_LABELMOVE, nullptr},
-    {DRAWMSG_PREVIEWLYRICMOVE, nullptr},
+    {DRAWMSG_PREVIEWLYRICMOVE, FlingLyrics},
     {DRAWMSG_SCOREMOVE, nullptr},
     {DRAWMSG_RANKINGMOVE, nullptr},
-    {DRAWMSG_GUESSILIKEMOVE, nullptr},
+    {DRAWMSG_GUESSILIKEMOVE, SettleCloudSongs},
     {DRAWMSG_REFLUSH, RefreshLevelPage},
     {DRAWMSG_THEYFLASHEDYOUMOVE, nullptr},
     {DRAWMSG_LOCKSCREENSHOW, ShowLockMark},

@@ -3,7 +3,7 @@
 namespace ktv {
 
 SharedInt gnModuleID{0}, gnModuleType{0}, gnCurModuleID{0}, gnCurSongModuleID{0}, gnOnlineSubModuleIndex{0};
-SharedInt gnMasterType{0}, gnActorTypeIndex{0}, gnISCustomPageID{0};
+SharedInt gnMasterType{0}, gnActorTypeIndex{0}, gnISCustomPageID{0}, gnActivityID{0};
 char gszThemeNavigationName[256], szMyLibNO[32];
 
 SharedInt gnMasterTotalType{0}, gnBarleyTypeIndex{0}, gnHomeDrinkFlag{0}, gnMovieNaviSelected{0};

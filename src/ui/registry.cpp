@@ -18,8 +18,11 @@
 #include "ui/message_box.h"
 #include "ui/page_keyboard.h"
 #include "ui/pop_ups.h"
+#include "ui/preview.h"
 #include "ui/search_pictures.h"
+#include "ui/selected_songs.h"
 #include "ui/skin_files.h"
+#include "ui/song_menus.h"
 #include "ui/song_view.h"
 #include "ui/vip_buttons.h"
 
@@ -125,7 +128,7 @@ static_assert(std::size(kClientViewRows) == kClientViews - 1);
 constexpr TopMenuRow kTopMenuRows[] = {
     {0xf0e0000, nullptr, "TuneBoard.hst", kParse},  // kTuneBoard
     {0xf0e0001, nullptr, "LightEffectBoard.hst", kParse},  // kLightBoard
-    {0xf010000, nullptr, "Selected.hst", kParse},  // kSelectedSongsMenu
+    {0xf010000, SelectedTopmenuCreate, "Selected.hst", kParse, SelectedTopmenuInitHst},  // kSelectedSongsMenu
     {0xf030001, nullptr, "Spell.hst", kParse},  // kDrinkSpellMenu
     {0xf040000, nullptr, "handwrite.hst", kParse},  // TOPMENUVIEW_HANDWRITE
     {0xf050000, nullptr, "stroke.hst", kParse},  // kStrokeMenu
@@ -134,13 +137,13 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {0xf190000, MsgBoxTopMenuCreate, "Msgbox.hst", kKeep},  // kMessageBoxMenu
     {0xf280001, nullptr, "MusicShare.hst", kTalentShow},  // kMusicShareMenu
     {0xf290001, nullptr, "Search.hst", kParse},  // kSearchMenu
-    {0xf0a0000, nullptr, "preview.hst", kKeep},  // kPreviewMenu
+    {0xf0a0000, TopMenuPreViewCreate, "preview.hst", kKeep},  // kPreviewMenu
     {0xf400000, nullptr, "RedPacket.hst", kParse},  // kPhoneAppendMenu
-    {0xf400004, nullptr, "ScoreDetails.hst", kParse},  // kScoreDetailsMenu
+    {0xf400004, ScoreDetailsTopMenuCreate, "ScoreDetails.hst", kParse},  // kScoreDetailsMenu
     {0xf090000, nullptr, "InputSpell.hst", kParse},  // kInputSpellMenu
     {0xf230000, nullptr, "15", kParse},  // kTaxiSpellMenu
     {0xf0e0002, nullptr, "JustCall.hst", kParse},  // kCallStaffMenu
-    {0xf0f0000, nullptr, "SingerInfo.hst", kParse},  // kSingerInfoMenu
+    {0xf0f0000, SingerInfoTopMenuCreate, "SingerInfo.hst", kParse},  // kSingerInfoMenu
     {0xf320000, nullptr, "calltaximsg.hst", kParse},  // kTaxiMessageMenu
     {0xf330000, nullptr, "drivingmsg.hst", kParse},  // kDrivingMessageMenu
     {0xf200000, nullptr, "TimeAwoke.hst", kParse},  // TOPMENUVIEW_AWOKE
@@ -153,13 +156,13 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {0xf170000, nullptr, "24", kKeep},  // kDrinkChangeDiscountMenu
     {0xf270000, nullptr, "15", kParse},  // kMasterSpellMenu
     {0xf120000, nullptr, "VipNewInfo.hst", kParse},  // kVipMenu
-    {0xf350000, nullptr, "MoreGuessILOrMyLS.hst", kKeep},  // kGuessYouLikeMenu
+    {0xf350000, TopMenuMoreGuessILikeOrMyLoveSongCreate, "MoreGuessILOrMyLS.hst", kKeep},  // kGuessYouLikeMenu
     {0xf510000, nullptr, "lightit.hst", kParse},  // kFlashMenu
     {0xf520000, nullptr, "lightyou.hst", kParse},  // kFlashedYouMenu
     {0xf120001, nullptr, "RelatedShard.hst", kParse},  // kRelatedShareMenu
     {0xf120002, nullptr, "SoftDownload.hst", kParse},  // kSoftwareDownloadMenu
     {0xf350004, nullptr, "CustomerSurveyAffirm.hst", kParse},  // kSurveyConfirmMenu
-    {0xf350005, nullptr, "35", kKeep},  // kSongNameMenu
+    {0xf350005, SongNameTopMenuCreate, "35", kKeep},  // kSongNameMenu
     {0xf350006, nullptr, "VipSpell.hst", kParse},  // kVipSpellMenu
     {0xf350007, nullptr, "VipCancelWork.hst", kParse},  // kVipCancelWorkMenu
     {0xf35000b, nullptr, "NewMoviePayMethod.hst", kKeep},  // kMoviePayMethodMenu

@@ -2,7 +2,9 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
+#include "ktv/records.h"
 #include "ktv/song_events.h"
 #include "ui/window.h"
 
@@ -19,6 +21,8 @@ struct ServiceSlots {
   void (*offerStarSlap)(int offered);                      // PaPaPaSetHaveModule
   void (*turnSmartDevices)();                              // KM_ViewSmartDevicesUpdate: columns take their new places
   void (*turnSmartDeviceConfig)();                         // KM_ViewSmartDeviceConfigUpdate
+  std::span<const CloudSongRecord> (*songsOfUser)(int list);  // of the user page; CloudSongList
+  void (*showSongsOfUser)(int list);                          // the page's panel follows the queue
 };
 extern ServiceSlots gServiceSlots;
 

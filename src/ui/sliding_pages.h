@@ -12,9 +12,8 @@ namespace ktv {
 struct SlidingPane {
   KRRect place;                                      // on the screen, one page wide
   void (*drawPage)(WindowRecord& menu, int target);  // page lCurData into one of the page contexts
-  void (*drawCounter)(WindowRecord& menu);
-  void (*updateButtons)(WindowRecord& menu);
-  void (*showFrame)(WindowRecord& menu);  // null: as the pane stands; else also what lies beside it
+  void (*drawCounter)(WindowRecord& menu);           // onto the screen; null: there is none
+  void (*updateButtons)(WindowRecord& menu);         // once it rests
 };
 
 // Position from the first page, and distance of what is shown from page lCurData, in pixels
@@ -24,8 +23,9 @@ extern SharedInt gnGuessILikeOrMyLoveSongMoveState;  // GlideDirection of the dr
 void ResetPane();
 void ScrollPane(WindowRecord& menu, const SlidingPane& pane, int distance);  // without showing it
 void ShowPane(WindowRecord& menu, const SlidingPane& pane);
-bool TurnPane(WindowRecord& menu, const SlidingPane& pane,
-              int direction);  // 1, -1; false: there is no such page
+// By a page, 1 or -1; false: there is none.
+bool TurnPane(WindowRecord& menu, const SlidingPane& pane, int direction);
+void DrawNeighbour(WindowRecord& menu, const SlidingPane& pane, int direction);
 void SettlePane(WindowRecord& menu, const SlidingPane& pane, int direction,
                 int distance);  // on the draw thread
 

@@ -3,6 +3,7 @@
 
 namespace ktv {
 
-void SwitchVideo();  // a guest is there: gives the interface back
+void SwitchVideo();                            // a guest is there: gives the interface back
+void SetSmallWindowToFullScreen(int ignored);  // the video fills the panel until the next touch
 
 }  // namespace ktv

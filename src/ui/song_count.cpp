@@ -25,7 +25,7 @@ void KRSelectedSongCountDraw(HDC to, int place) {
   const int x = gpCurTopMenu->rcWindow.left + 280, y = gpCurTopMenu->rcWindow.top + 26;
   const int w = badge.nWidth, h = badge.nHeight;
   if (badge.hDC) KRBitBltEx(to, x, y, w, h, 49, badge.hDC, 0, 0, w, h, to, x, y, w, h, 0, 255);
-  canvas.WriteCentred(x + w / 2, y + (h - 12) / 2, count, {.size = 10, .laidOut = true});
+  canvas.WriteCentred(x + w / 2, y + (h - 17) / 2, count, {.size = 14, .laidOut = true});
 }
 
 }  // namespace ktv

@@ -15,6 +15,7 @@ enum CloudSongList : uint32_t {
   kChooseSongs = 0x0F350003
 };
 void TopMenuMoreGuessILikeOrMyLoveSongCreate(WindowRecord& menu);
+void SettleCloudSongs(intptr_t direction, intptr_t distance);  // draw message DRAWMSG_GUESSILIKEMOVE
 
 // ---- The singer of a song of the current page; Initialize gets the song's index
 void SingerInfoTopMenuCreate(WindowRecord& menu);
