@@ -200,7 +200,7 @@ void ResetCurLButtonDownView() {
   gpCurLButtonDownView = nullptr;
 }
 
-void ReloadScreen() {
+void SetUpMainFrame() {
   gMainFrame.on = {};
   gMainFrame.on.Destroy = MainFrameDestroy;
   gMainFrame.on.Initialize = MainFrameInitialize;
@@ -210,6 +210,10 @@ void ReloadScreen() {
   gMainFrame.on.Draw = MainFrameDraw;
   gMainFrame.on.Show = MainFrameShow;
   gMainFrame.on.IdlePro = MainFrameIdlePro;
+}
+
+void ReloadScreen() {
+  SetUpMainFrame();
   gMainFrame.Destroy();
 
   gpCurClientView = &gClientView[kMainView];

@@ -380,7 +380,9 @@ uint32_t ClientViewID(int index) {
 }
 uint32_t TopMenuID(int index) { return kTopMenuRows[index].id; }
 
-int ClientViewInit() {
+namespace {
+
+void ResetClientViews() {
   for (int i = 0; i < int(std::size(kClientViewRows)); ++i) {
     WindowRecord& view = gClientView[i];
     view = {};
@@ -389,10 +391,9 @@ int ClientViewInit() {
     view.rcWindow = {0, 80, 1280, 610};
     view.on.Create = kClientViewRows[i].Create;
   }
-  return InitClientViewHST();
 }
 
-int TopMenuLoadNew() {
+void ResetTopMenus() {
   SetUpTopMenuDispatcher();
   for (int i = 0; i < kTopMenus; ++i) {
     gTopMenu[i] = {};
@@ -400,6 +401,22 @@ int TopMenuLoadNew() {
     gTopMenu[i].on = DefaultTopMenuSlots();
     gTopMenu[i].on.Create = kTopMenuRows[i].Create;
   }
+}
+
+}  // namespace
+
+void ResetWindows() {
+  ResetClientViews();
+  ResetTopMenus();
+}
+
+int ClientViewInit() {
+  ResetClientViews();
+  return InitClientViewHST();
+}
+
+int TopMenuLoadNew() {
+  ResetTopMenus();
   for (int i = 0; i < kTopMenus; ++i) {
     if (!LoadTopMenuSkin(i)) return 0;
   }

@@ -22,6 +22,9 @@ extern int32_t gnDownBodyWidth, gnDownBodyHeight;      // its size
 extern HDC ghUserInfoMsgWordDC;                        // long texts about a user
 extern HDC ghOsdYinXiaoDC;                             // text of the sound-effect badge
 
+void MakeMemoryContexts();  // all but the first three
+void FreeMemoryContexts();
+
 // Order: gKaraokThreadMutex, gDrawDCMutex and gDCMutex (workers take them by try-lock) before any other lock.
 // Nothing that holds gDrawDCMutex ever waits for gDCMutex.
 extern pthread_mutex_t gDCMutex;      // held by the message thread for each message
