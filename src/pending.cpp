@@ -36,7 +36,6 @@
 #include "ui/right_top_panel.h"
 #include "ui/service_slots.h"
 #include "ui/singer_cards.h"
-#include "ui/small_window.h"
 #include "ui/song_menus.h"
 
 namespace ktv {
@@ -69,8 +68,6 @@ int NavigationViewLoadNew() { return 1; }
 SharedInt gnPushToMovieX{-1}, gnMovieLabelFlag{0};
 int CreateActorImages(GFX3D_Display*, WindowRecord&) { return 1; }
 int CreateActorObjects(GFX3D_Display*, WindowRecord&) { return 1; }
-void SwitchVideo() {}
-void SetSmallWindowToFullScreen(int) {}
 void BottomPanelCreate() {}
 WindowRecord* GreetingTopPanelCreate() { return nullptr; }
 void LeftTopPanelCreate() {}

@@ -30,12 +30,13 @@
 #include "ktv/venue_link.h"
 #include "osd/info_bar.h"
 #include "platform/board.h"
+#include "ui/small_window.h"
 #include "widget/open_windows.h"
 #include "widget/messages.h"
 
 namespace ktv {
 
-SharedInt gnProcessRoom{0}, gnIsInCleanRoom{0}, gnDoublePause{0};
+SharedInt gnProcessRoom{0}, gnIsInCleanRoom{0};
 SharedInt GnmyDrawFlag{0}, StyleNum{0}, NewColorSize{0};
 SharedInt gnFirstVolume{1}, gnSecondVolume{1}, gnModuleTest{0};
 std::string gpAlipayOrderMsgEx;

@@ -2,7 +2,11 @@
 // messages; only what needs no window is done at once.
 #pragma once
 
+#include "device/box.h"
+
 namespace ktv {
+
+extern SharedInt gnProcessRoom, gnIsInCleanRoom;  // 1: a member of staff cleans the room
 
 void KRKTVCommandCallback(void* userData, const char* name, const char* text);
 void KRKTVCallback(void* userData);  // after each song change

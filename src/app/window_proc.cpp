@@ -8,6 +8,7 @@
 
 #include "app/effect_commands.h"
 #include "app/error_screens.h"
+#include "app/pen_input.h"
 #include "app/phone_messages.h"
 #include "app/phone_videos.h"
 #include "app/song_commands.h"
@@ -56,9 +57,9 @@ void RunCall(intptr_t wParam, intptr_t) {
 }
 
 constexpr MessageRow kMessages[] = {
-    {MSG_LBUTTONDOWN, kNumbers, nullptr},
-    {MSG_LBUTTONUP, kNumbers, nullptr},
-    {MSG_MOUSEMOVE, kNumbers, nullptr},
+    {MSG_LBUTTONDOWN, kNumbers, PenDown},
+    {MSG_LBUTTONUP, kNumbers, PenUp},
+    {MSG_MOUSEMOVE, kNumbers, PenMove},
     {KM_MSG_KEYDOWN, kNumbers, nullptr},
     {MSG_KEYUP, kNumbers, nullptr},
     {MSG_SERIAL, kNumbers, nullptr},

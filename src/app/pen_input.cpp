@@ -1,0 +1,111 @@
+#include "app/pen_input.h"
+
+#include "app/room_lock.h"
+#include "device/clock.h"
+#include "device/log.h"
+#include "ktv/RoomSerialTable.h"
+#include "ktv/message_codes.h"
+#include "ktv/play_state.h"
+#include "ui/draw_proc.h"
+#include "ui/hotspots.h"
+#include "ui/screen_state.h"
+#include "ui/small_window.h"
+#include "ui/window.h"
+#include "widget/krdc.h"
+#include "widget/messages.h"
+#include "widget/open_windows.h"
+
+namespace ktv {
+
+SharedInt gnScreenTouchEnable{1}, nPaPaPaStartTime{0};
+
+namespace {
+
+constexpr char kSource[] = "app/pen_input";
+constexpr int kAttractScreen = 3;
+
+// The reminder that time is up and the shared bill take every touch themselves.
+WindowRecord& Target() {
+  const uint32_t menu = ModuleOf(gpCurTopMenu);
+  return menu == kTimeOutReminder || menu == kBillShare ? *gpCurTopMenu : *gpMainFrame;
+}
+
+// What presses and moves have in common. False: they end here.
+bool ReachesWindows(int code, int x, int y) {
+  if (gnDouble == kAttractScreen || !gnScreenTouchEnable) return false;
+  gdwTCount = nPaPaPaStartTime = int(GetMyTickCount());
+  if (IsLocked()) {
+    if (code == MSG_LBUTTONDOWN) KM_SendDrawNotifyMessage(nullptr, DRAWMSG_LOCKSCREENSHOW, x, y);
+    return false;
+  }
+  if (gnMultiPointPicShowFlag) return false;
+  gnDouble = gnStaffTime = 0;
+  return gFireStatus == 0;
+}
+
+void TakeLockMarkAway() {
+  StopDrawThread();  // it may be drawing the mark
+  const KRRect mark = gLockXRect;
+  if (mark.left == mark.right) return;
+  KRBitBlt(ghDC, mark.left, mark.top, mark.right - mark.left, mark.bottom - mark.top, ghScrMemDC6, 0, 0);
+  gLockXRect = {};
+}
+
+// A client box asks whether the room has been opened meanwhile; the main box is told.
+void KnockAtLock() {
+  if (gBoxType == kClientBox) {
+    const int open = AskWhetherRoomIsOpen();
+    if (open == 1) UnlockRoom(gnServiceLightControl[0]);
+    if (open != 0) return;
+    gnRoomStates = 1;
+    KRDebugFunction(kSource, __LINE__, "get room states CLOSE");
+  }
+  TakeLockMarkAway();
+}
+
+void EndAttractScreen() {
+  if (!gnMultiPointPicShowFlag) return SwitchVideo();
+  UncoverVideo();
+  gnMultiPointPicShowFlag = 0;
+}
+
+void CloseHint() {
+  constexpr int32_t kShowFromBelowHint = 0x37;
+  if (gpCurTopMenu) {
+    gpCurTopMenu->Draw();
+    gpCurTopMenu->Show(nullptr, kShowFromBelowHint);
+  } else if (gpCurClientView) {
+    gpCurClientView->Show();
+  }
+  gnMultiPointPicShowFlag = 0;
+}
+
+}  // namespace
+
+void PenDown(intptr_t tick, intptr_t position) {
+  const int x = PenX(position), y = PenY(position);
+  if (!ReachesWindows(MSG_LBUTTONDOWN, x, y)) return;
+  Target().LBtnDown(uint32_t(tick), x, y);
+  gnTouchState = 1;
+}
+
+void PenMove(intptr_t tick, intptr_t position) {
+  const int x = PenX(position), y = PenY(position);
+  if (ReachesWindows(MSG_MOUSEMOVE, x, y)) Target().MouseMove(uint32_t(tick), x, y);
+}
+
+void PenUp(intptr_t tick, intptr_t position) {
+  if (gFireStatus) return;
+  if (gnRoomStates == 0 && gnADVideoPlayStates == 0) {  // the first touch ends the advertisement
+    gnADVideoPlayStates = 1;
+    KM_SendNotifyMessage(nullptr, WM_UDP_NEXTMEDIA, 0, 0);
+  }
+  if (IsLocked()) return KnockAtLock();
+  if (gnDouble == kAttractScreen) return EndAttractScreen();
+  if (!gnScreenTouchEnable) return;
+  if (gnMultiPointPicShowFlag) return CloseHint();
+  Target().LBtnUp(uint32_t(tick), PenX(position), PenY(position));
+  gnTouchState = 0;
+}
+
+}  // namespace ktv

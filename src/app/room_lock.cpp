@@ -1,0 +1,34 @@
+#include "app/room_lock.h"
+
+#include <algorithm>
+
+#include "app/server_commands.h"
+#include "device/box.h"
+#include "device/command_line.h"
+#include "device/log.h"
+#include "ktv/qr_codes.h"
+#include "ktv/query.h"
+#include "ui/small_window.h"
+#include "ui/window.h"
+#include "widget/input.h"
+
+namespace ktv {
+
+bool IsLocked() { return gnIsLockScreen && gnIsInCleanRoom != 1; }
+
+int AskWhetherRoomIsOpen() {
+  Status room = QueryStatus(Ask::kBusiness, CommandText("RoomCanOrderSongs RoomIpAddress:%s \r\n\r\n", m_szMyIP));
+  return std::max(room.value, 0);
+}
+
+void UnlockRoom(int light) {
+  KRDebugFunction("app/room_lock", __LINE__, "get room states OPEN");
+  gnIsLockScreen = gnRoomStates = gnDoublePause = 0;
+  updateQRCodeInfo();
+  if (light) SendLight(light);
+  gBottomPanel.Initialize();
+  gBottomPanel.Draw();
+  if (gpCurClientView) gpCurClientView->Show();
+}
+
+}  // namespace ktv
