@@ -7,6 +7,7 @@
 
 #include <cstdio>
 #include <cstring>
+#include <memory>
 
 namespace ktv::tests {
 
@@ -40,5 +41,8 @@ class StandInVenue {
   pid_t process_ = -1;
   bool ready_ = false;
 };
+
+// The one that the tests of a program share. A test that plays a server itself ends it: it holds every port.
+inline std::unique_ptr<StandInVenue> gStandInVenue;
 
 }  // namespace ktv::tests

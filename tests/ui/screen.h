@@ -47,10 +47,10 @@ struct Interface : testing::Environment {
 };
 inline testing::Environment* const gInterface = testing::AddGlobalTestEnvironment(new Interface);
 
-// Queries, skins and pictures come from the stand-in venue. Started once, by the first test that asks for it.
+// Queries, skins and pictures come from the stand-in venue, which the first test that asks for it starts.
 inline void UseVenue() {
-  static StandInVenue venue;
-  ASSERT_TRUE(venue.IsReady());
+  if (!gStandInVenue) gStandInVenue = std::make_unique<StandInVenue>();
+  ASSERT_TRUE(gStandInVenue->IsReady());
   gKtvsvrip.Set("10.10.1.1");
   strcpy(gDBSvrip, "10.10.1.1");
   strcpy(m_szMyIP, "10.10.1.20");

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "ktv/venue.h"
+#include "support/stand_in_venue.h"
 #include "ui/fonts.h"
 #include "ui/progress_bar.h"
 #include "ui/skin_files.h"
@@ -19,7 +20,11 @@ namespace {
 using namespace tests;
 
 // A database that has some files, by a part of the request.
-class Start : public testing::Test {
+struct WithoutVenue {
+  WithoutVenue() { gStandInVenue.reset(); }
+};
+
+class Start : public testing::Test, WithoutVenue {
  protected:
   Start() {
     gKtvsvrip.Set("");
