@@ -22,7 +22,9 @@
 #include "ktv/statistics.h"
 #include "osd/game_tools.h"
 #include "osd/phone_pictures.h"
+#include "ui/call_staff.h"
 #include "ui/greeting_box.h"
+#include "ui/handwriting.h"
 #include "ui/labels.h"
 #include "ui/left_top_panel.h"
 #include "ui/message_box.h"
@@ -34,6 +36,7 @@
 #include "ui/refresh.h"
 #include "ui/registry.h"
 #include "ui/right_top_panel.h"
+#include "ui/selected_songs.h"
 #include "ui/service_slots.h"
 #include "ui/singer_cards.h"
 #include "ui/song_menus.h"
@@ -41,6 +44,14 @@
 namespace ktv {
 
 // ktv
+std::unique_ptr<TovelStaffInfo> gpTovelStaff;
+std::unique_ptr<TovelStaffInfo> GetTovelStaff(int, const std::string&, const std::string&) { return nullptr; }
+std::string GetTovelCardIdNo() { return {}; }
+int GetTovelCheckType() { return 0; }
+int GetTovelPointCheckType() { return 1; }
+int isSurportDrink() { return 0; }
+void ClearTovelRecipeTypeNo() {}
+SharedInt gnTovelLastButtonID{0}, gnTovelDrinkEnterLeft{0};
 SharedInt gIsSonixOnline{0}, gnIsSoNixInMovieMode{0};
 int GetTovelServer(std::string*, int*) { return 0; }
 std::string GetTovelRoomNo() { return {}; }
@@ -63,49 +74,25 @@ void KRSetGameToolDefaultPic() {}
 void ShowPhonePictures(MobilePicMsg) {}
 
 // ui
-void InitLeftLableHotSpot(WindowRecord&) {}
-int NavigationViewLoadNew() { return 1; }
-SharedInt gnPushToMovieX{-1}, gnMovieLabelFlag{0};
+void KRCallService() {}
+int GetTabletData(int, int, int) { return 0; }
+int KRGetHandWriteSongInfo() { return 0; }
+void SetTopLibDrawType() {}
+void SquareSongUpdateHotspot() {}
+void UpdateMyKWorkDraw(int, int, int) {}
+void UpdateSquareSongDraw(int, int, int) {}
 int CreateActorImages(GFX3D_Display*, WindowRecord&) { return 1; }
 int CreateActorObjects(GFX3D_Display*, WindowRecord&) { return 1; }
-void BottomPanelCreate() {}
-WindowRecord* GreetingTopPanelCreate() { return nullptr; }
-void LeftTopPanelCreate() {}
-void RightTopPanelCreate() {}
 int TopMenuHandleLBtnUp(WindowRecord&, uint32_t) { return 1; }
 void MsgBoxTopMenuCreate(WindowRecord&) {}
 void KRSecondaryMessageBox(std::string_view, int) {}
-void ClosePopUps() {}
-void CloseSecondaryPopUp() {}
-bool InThisViewsDoNothingBreakNow(int) { return false; }
 int MyKSongPlayBackPlay(const char*) { return 0; }
 int MyKSongPlayBackPlaySUCCESS(const char*) { return 0; }
 int MyKSongPlayBackStop(int) { return 0; }
 int MyKSongStart() { return 0; }
 int MyKSongStop() { return 0; }
 int MyKSongViewBGLoad() { return 0; }
-bool PaymentIsOpen() { return false; }
-void PressPlaybackBar(uint32_t) {}
-void RefreshAfterReplay() {}
-void RefreshBroadcastPage() {}
-void RefreshBroadcastView() {}
-void RefreshCurrentView() {}
-void RefreshLightBoard() {}
-void RefreshPhoneMessages() {}
-void RefreshPlaybackBar() {}
-void RefreshPlayingSong() {}
-void RefreshSearchResults(int) {}
-void RefreshSelectedSongs() {}
-void RefreshTopPanel() {}
-void RefreshTuneBoard() {}
-void RestartPlaybackBar() {}
 void setRecordPlayBackPreper(int) {}
-SharedInt gnCurLable{0}, gnViewNavigationLength{0};
 void KRMessageBox(std::string_view, int) {}
-void UpdateLeftTopSurface(std::string_view) {}
-SharedInt gnLabelViewEffect{0}, gIsClickScoreSwitch{0};
-ServiceSlots gServiceSlots;
-LabelList ActiveLabels() { return {}; }
-void DropTemplateLabels() {}
 
 }  // namespace ktv

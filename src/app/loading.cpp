@@ -51,6 +51,7 @@
 #include "osd/osd.h"
 #include "osd/wx_code.h"
 #include "ui/background.h"
+#include "ui/drinks_entry.h"
 #include "ui/fonts.h"
 #include "ui/navigation_bar.h"
 #include "ui/pictures.h"
@@ -69,7 +70,7 @@ namespace ktv {
 
 char MACAddr[13] = {};
 SharedInt bShowCursor{0};
-SharedInt giShowPassWord{0}, bDiscoPassWord{0}, gnVIPMode{0}, gnVIPPassword{0};
+SharedInt bDiscoPassWord{0}, gnVIPMode{0}, gnVIPPassword{0};
 SharedInt gnShortestRecordTime{40}, gnIsShiShiCaiHaveRight{0}, gUseADEnable{0};
 std::vector<int32_t> pMikeChannelInfo;
 

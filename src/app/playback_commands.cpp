@@ -223,6 +223,7 @@ enum RecordCode : int {
   RECORD_STOP_REQ = 0x20000000,
   RECORD_STOPPED,
   RECORD_STOP_REFUSED,
+  RECORD_LIST_CHANGED = 0x30000000,
   RECORD_PLAY_REQ = 0x40000010,
   RECORD_PLAYS = 0x40000020,
   RECORD_PLAY_REFUSED = 0x40000030,
@@ -289,7 +290,7 @@ void ControlRecording(intptr_t text, intptr_t) {
   if (!ReadField(command, "Record:", code)) return;
   const char* json = strstr(command, "Json");
   IsMainBox() ? ActOnRequest(code, json) : FollowReply(code, json);
-  RefreshCurrentView();
+  RefreshRecordings(code == RECORD_STOPPED || code == RECORD_LIST_CHANGED);
   RestartPlaybackBar();
 }
 

@@ -35,6 +35,8 @@
 #include "osd/osd.h"
 #include "platform/board.h"
 #include "ui/draw_proc.h"
+#include "ui/labels.h"
+#include "ui/left_top_panel.h"
 #include "ui/window.h"
 #include "widget/cursor.h"
 #include "widget/dc.h"
@@ -49,7 +51,7 @@
 
 namespace ktv {
 
-SharedInt gbIsRevCallBackMsg{0}, gnInputType{2}, gDelayFire{0};
+SharedInt gbIsRevCallBackMsg{0}, gDelayFire{0};
 
 
 namespace {
@@ -75,6 +77,7 @@ void CheckHDMIIN() {
     }
     SP_HDMIRX_Stop();
     SP_HDMIRX_Close();
+    if (gnInputType == 1) CallOnMessageThread(ShowSectionsWithVideoInput);
   });
 }
 

@@ -16,7 +16,6 @@ void MessageHInit();  // starts the message thread and the draw thread
 void StopMessageThreads();
 
 extern SharedInt gbIsRevCallBackMsg;  // 1: the start is done, commands are taken
-extern SharedInt gnInputType;         // 0 USB camera, 1 HDMI input, 2 neither
 extern SharedInt gDelayFire;          // the fire alarm came during the start
 
 extern SharedAddress gInternetsvrip;  // the community's database server

@@ -8,6 +8,7 @@
 
 #include "app/effect_commands.h"
 #include "app/error_screens.h"
+#include "app/keys.h"
 #include "app/pen_input.h"
 #include "app/phone_messages.h"
 #include "app/phone_videos.h"
@@ -60,10 +61,10 @@ constexpr MessageRow kMessages[] = {
     {MSG_LBUTTONDOWN, kNumbers, PenDown},
     {MSG_LBUTTONUP, kNumbers, PenUp},
     {MSG_MOUSEMOVE, kNumbers, PenMove},
-    {KM_MSG_KEYDOWN, kNumbers, nullptr},
-    {MSG_KEYUP, kNumbers, nullptr},
+    {KM_MSG_KEYDOWN, kNumbers, HandleKeyDown},
+    {MSG_KEYUP, kNumbers, HandleKeyUp},
     {MSG_SERIAL, kNumbers, nullptr},
-    {MSG_MICKEY, kNumbers, nullptr},
+    {MSG_MICKEY, kNumbers, HandleMicrophoneKey},
     {MSG_KRCALLBACK, kNumbers, ShowSongChange},
     {WM_REDRAWCURRENTVIEW, kNumbers, ShowCurrentViewAgain},
     {WM_CLOSEROOM, kNumbers, nullptr},

@@ -1,7 +1,12 @@
 // A partner's venue management, which some venues use beside their own.
 #pragma once
 
+#include <array>
+#include <cstdint>
+#include <memory>
 #include <string>
+
+#include "device/box.h"
 
 namespace ktv {
 
@@ -10,5 +15,26 @@ int GetTovelServer(std::string* address = nullptr, int* port = nullptr);  // 1 w
 // The partner's room in which this box stands, GBK. Empty: not known yet.
 std::string GetTovelRoomNo();
 std::string GetTovelRoomState();  // in words
+// ---- Staff, who order drinks for the guests
+
+struct TovelStaffInfo {
+  std::string number, name;
+  std::array<int32_t, 16> rights{};  // not 0: granted
+  std::array<float, 16> amounts{};
+  std::string complaintText;
+
+  bool MayOrder() const { return rights[1] != 0; }
+  bool MayGive() const { return rights[5] != 0; }
+};
+extern std::unique_ptr<TovelStaffInfo> gpTovelStaff;  // who is at work on this box, null: nobody
+// Kind 0: by number and password; 1: by card, without a password. Null: not found.
+std::unique_ptr<TovelStaffInfo> GetTovelStaff(int kind, const std::string& number, const std::string& password);
+std::string GetTovelCardIdNo();       // the card swiped last, empty: none within 20 seconds
+int GetTovelCheckType();              // 1: staff swipe a card, else they log in
+int GetTovelPointCheckType();         // 0: guests order without staff
+int isSurportDrink();                 // 0: the partner offers no drinks
+void ClearTovelRecipeTypeNo();        // the chosen kind of drinks
+extern SharedInt gnTovelLastButtonID;     // command that waits for a card
+extern SharedInt gnTovelDrinkEnterLeft;   // 1: of the bar at the top
 
 }  // namespace ktv

@@ -60,6 +60,7 @@ LabelList DefaultLabels();    // null: never loaded
 void LoadLabels();            // asks the venue again
 void DropTemplateLabels();    // those of the chosen template
 
+extern SharedInt gnInputType;              // of video: 0 USB camera, 1 HDMI, 2 none
 extern SharedInt gnLeftTopPaneUpdateFlag;  // 0 never built, 1 sections wait for a video input, 2 built
 extern SharedInt gpViewNewDrinkBgIndex;    // background of the drinks pages
 

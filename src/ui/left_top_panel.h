@@ -27,6 +27,7 @@ extern SharedInt gnIsChangeLogo;      // the venue's own logo is shown
 void LeftTopPanelCreate();
 void InitLeftLableHotSpot(WindowRecord& panel);  // skin, sections and logo anew
 void UpdateLeftTopPanelLogo();
+void ShowSectionsWithVideoInput();  // the input was found after the bar had been built without them
 
 // The caption of the current page; pages call it from their Create or Initialize.
 void UpdateLeftTopSurface(std::string_view caption);

@@ -4,10 +4,13 @@
 
 #include <atomic>
 #include <cstdint>
+#include <optional>
 
 #include "device/box.h"
 
 namespace ktv {
+
+struct WindowRecord;
 
 // The playback bar at the bottom. Its buttons say what they change before it is drawn.
 enum BarChange : uint64_t { kBarPause = 1, kBarMute = 2, kBarVocal = 4 };
@@ -23,6 +26,7 @@ void RefreshLightBoard();     // likewise
 void RefreshBroadcastPage();  // the broadcast volume page, likewise
 void RefreshBroadcastView();  // the view with films and broadcasts: its choice follows what plays
 void RefreshCurrentView();    // recordings: the page with the item that played
+void RefreshRecordings(bool listChanged);  // the room's recordings, after a recording command
 void RefreshAfterReplay();
 void RefreshPlayingSong();            // the playing song's name on every panel
 void RefreshTopPanel();               // at the top right
@@ -31,6 +35,17 @@ void RefreshSearchResults(int step);  // handwriting candidates have come
 
 // Channel and film that the movie-and-broadcast view previews, 0 none.
 extern SharedInt gSelItemForBrodcastPre, gSelItemForMoviePre;
+// And its choice: the channel that plays, and how it was chosen.
+extern SharedInt gDownSelectFlag, gUpSelectFlag, gUpSelectFlagBroadcastMid, gUpSelectFlagIsPreview,
+    gUpSelectFlagIsBroadcasting;
+
+// Where a paged view with a ring of 3-D objects shows an item. Nothing when it has none.
+struct PagePlace {
+  int page, object;
+};
+std::optional<PagePlace> PageOfItem(const WindowRecord& view, int item, int objects);
+
+void SetTopLibDrawType();  // the charts: with or without scores
 
 void CloseSecondaryPopUp();
 void ClosePopUps();     // that one and the one below it

@@ -1,0 +1,234 @@
+#include "app/keys.h"
+
+#include <algorithm>
+#include <cstring>
+#include <iterator>
+#include <span>
+
+#include "device/clock.h"
+#include "device/command_line.h"
+#include "device/log.h"
+#include "ktv/RoomSerial.h"
+#include "ktv/RoomSerialTable.h"
+#include "ktv/effect_sounds.h"
+#include "ktv/engine.h"
+#include "ktv/message_codes.h"
+#include "ktv/playback.h"
+#include "ktv/query.h"
+#include "ktv/record_play.h"
+#include "ktv/score_state.h"
+#include "osd/info_bar.h"
+#include "osd/status.h"
+#include "ui/message_box.h"
+#include "ui/refresh.h"
+#include "ui/small_window.h"
+#include "ui/window.h"
+#include "widget/messages.h"
+
+namespace ktv {
+
+SharedInt gnMikeVoiceStatue{0}, gnStaffTime{0};
+
+namespace {
+
+constexpr char kSource[] = "app/keys";
+
+enum KeyCode : int {
+  kLouder = 8,
+  kEnter = 13,
+  kWelcome = 19,
+  kSofter = 32,
+  kMicrophoneLouder = 38,
+  kMicrophoneSofter = 40,
+  kLove = 106,
+  kLaugh = 107,
+  kWaiter = 112,
+  kSoundKey = 186,
+  kPauseKey = 187,
+  kVoiceKey = 189,
+  kNextKey = 220,
+  kAgainKey = 222,
+};
+
+// ---- From each source's numbers to the common ones
+
+struct KeyRow {
+  uint8_t key, code;
+  uint8_t badge = 0;  // picture of a microphone on the TV
+};
+
+constexpr KeyRow kKeypad[] = {
+    {1, 112}, {3, 187},  {4, 8},    {5, 32},   {8, 37},      {9, 46},  {10, 39},    {12, 189, 4},  {18, 19},
+    {19, 106}, {20, 107}, {39, 186}, {40, 222, 5}, {43, 220, 1}, {103, 8, 2}, {108, 32, 3},
+};
+constexpr KeyRow kMicrophone[] = {
+    {1, 112}, {3, 187},  {4, 8},    {5, 32},    {8, 37},     {9, 46},     {10, 39},    {18, 19},
+    {19, 106}, {20, 107}, {39, 186}, {68, 32, 3}, {76, 222, 5}, {78, 220, 1}, {82, 189, 4}, {85, 8, 2},
+};
+constexpr KeyRow kKeyboard[] = {  // scan code set 2
+    {1, 120},  {3, 116},  {4, 114},  {5, 112},  {6, 113},  {7, 123},  {9, 121},  {10, 9},   {11, 117}, {12, 115},
+    {14, 192}, {17, 19},  {18, 44},  {21, 113}, {22, 49},  {26, 122}, {27, 115}, {28, 97},  {29, 119}, {30, 50},
+    {33, 99},  {34, 120}, {35, 100}, {36, 101}, {37, 52},  {38, 51},  {41, 32},  {42, 118}, {43, 102}, {44, 116},
+    {45, 114}, {46, 53},  {49, 110}, {50, 98},  {51, 104}, {52, 103}, {53, 121}, {54, 54},  {58, 109}, {59, 106},
+    {60, 117}, {61, 55},  {62, 56},  {65, 188}, {66, 107}, {67, 105}, {68, 111}, {69, 48},  {70, 57},  {74, 111},
+    {75, 108}, {76, 186}, {77, 112}, {78, 189}, {82, 222}, {85, 187}, {90, 13},  {93, 220}, {102, 8},  {105, 35},
+    {107, 37}, {112, 45}, {113, 252}, {114, 40}, {116, 39}, {117, 38}, {118, 27}, {119, 144}, {120, 122}, {121, 107},
+    {122, 145}, {124, 106}, {126, 32}, {131, 118},
+};
+
+const KeyRow* Find(std::span<const KeyRow> rows, intptr_t key) {
+  auto at = std::find_if(rows.begin(), rows.end(), [key](const KeyRow& row) { return row.key == key; });
+  return at == rows.end() ? nullptr : &*at;
+}
+
+int CodeWithBadge(std::span<const KeyRow> rows, intptr_t key) {
+  const KeyRow* row = Find(rows, key);
+  if (row && row->badge) ShowMicrophoneBadge(row->badge);
+  return row ? row->code : 0;
+}
+
+// ---- What a key does
+
+void ChangeVolume(bool louder, bool ofSong) {
+  if (gBoxType != kMainBox) return;
+  if (!ofSong && KRGetBroadcastStatus()) louder ? KR_BroadcastIncreaseVolume() : KR_BroadcastDecreaseVolume();
+  else louder ? KR_VideoIncreaseVolume(0) : KR_VideoDecreaseVolume(0);
+  RefreshTuneBoard();
+  RefreshBroadcastPage();
+  RestartPlaybackBar();
+}
+
+void Cheer(void (*show)()) {
+  if (!gRecordDevInited || KRGetRecordCommandType() != kRecordNothing) return;
+  KRSetRecordCommandType(kRecordEffectSound);
+  show();
+}
+
+void EndRecording(bool playbackToo) {
+  const int command = KRGetRecordCommandType();
+  if (command != kRecordSong && !(playbackToo && command == kRecordPlayback)) return;
+  KRSetRecordStop();
+  StopRecordingMedia();
+}
+
+void CallWaiter() {
+  constexpr int kTaken = 90, kFailed = 89;
+  if (gBoxType != kMainBox) KRKtvCallWaiter();
+  if (gnNotUseSoftCallWaiter) return;
+  SwitchVideo();
+  struct Reason {
+    char text[64];
+  };
+  auto answer = Query<Reason>(
+      Ask::kBusiness, CommandText("Call MachineIpAddress:%s RoomIpAddress:%s CallTypeID:0 ", m_szMyIP, m_szMyIP));
+  const bool taken = answer.answered && answer.total == 0;
+  KRDebugFunction(kSource, __LINE__, taken ? "call waite ok" : "call waite error");
+  if (taken) set_leds(gnServiceLightControl[2]);
+  ShowInfoText(taken ? kTaken : kFailed);
+}
+
+void CancelCall() {
+  // Nobody tells the box which member of the staff took the call.
+  QueryStatus(Ask::kBusiness, CommandText("CancelCall StaffNo:%s CallType:%d IP:%s\r\n\r\n", "", 0, m_szMyIP));
+  ClosePopUps();
+  KRMessageBox("取消呼叫成功", kSuccess);
+}
+
+void ReportBatteries(intptr_t levels) {
+  const int count = QueryStatus(Ask::kBusiness,
+                                CommandText("GiveMikeElectricity RoomIp:%s OneElectricity:%d TwoElectricity:%d\r\n\r\n",
+                                            m_szMyIP, int(levels & 0xff), int(levels >> 8 & 0xff)))
+                        .value;
+  KRDebugFunction(kSource, __LINE__, count >= 1 ? "GiveMikeElectricity success!" : "GiveMikeElectricity fail!");
+}
+
+}  // namespace
+
+void RunKey(int code, bool songOnly) {
+  switch (code) {
+    case kLouder:
+    case kSofter:
+      return ChangeVolume(code == kLouder, songOnly);
+    case kMicrophoneLouder:
+      if (gBoxType == kMainBox) KR_InCreaseMicVolume(0);
+      return;
+    case kMicrophoneSofter:
+      if (gBoxType == kMainBox) KR_DeCreaseMicVolume(0);
+      return;
+    case kWelcome:
+      return Cheer(PovShowWelcome);
+    case kLove:
+      return Cheer(PovShowLove);
+    case kLaugh:
+      return Cheer(PovShowLaugh);
+    case kWaiter:
+      return CallWaiter();
+    case kNextKey:
+    case kAgainKey:
+      EndRecording(code == kNextKey);
+      [[fallthrough]];
+    case kSoundKey:
+    case kPauseKey:
+    case kVoiceKey:
+      gBottomPanel.Press(code);
+  }
+}
+
+void HandleKeyDown(intptr_t key, intptr_t) { RunKey(CodeWithBadge(kKeypad, key)); }
+
+void HandleMicrophoneKey(intptr_t key, intptr_t data) {
+  constexpr int kVoiceOn = 83, kVoiceOff = 84, kBatteries = 80, kLoveButton = 67, kCancelButton = 40;
+  switch (key) {
+    case kVoiceOn:
+    case kVoiceOff:
+      gnMikeVoiceStatue = key == kVoiceOn;
+      return;
+    case kBatteries:
+      return ReportBatteries(data);
+    case kLoveButton:
+      return RunKey(kLove);
+    case kCancelButton:
+      return CancelCall();
+  }
+  RunKey(CodeWithBadge(kMicrophone, key));
+}
+
+// ---- Keyboard, remote and card reader
+
+const char* TypedCard::Type(char character, int64_t second) {
+  constexpr int kPatience = 2, kEighth = 8, kLast = 9;
+  if (count_ == 0 || second - start_ > kPatience) {
+    *this = {};
+    start_ = second;
+  }
+  const int at = count_++;
+  text_[at] = character;
+  if (character != kEnter && at != kLast) return "";
+  count_ = 0;
+  if (at == kEighth) text_[at] = 0;
+  else if (at == kLast) text_[at + 1] = 0;
+  else return "";
+  return text_;
+}
+
+void HandleKeyUp(intptr_t key, intptr_t source) {
+  constexpr intptr_t kRemote = 0x8000;
+  static TypedCard card;
+  if (key == 0) return;
+  gnStaffTime = 0;
+  int code = int(key);
+  if (source != kRemote) {
+    const KeyRow* row = Find(kKeyboard, key);
+    if (row) code = row->code;
+    if (gnUseCard == 1 && ((code >= '0' && code <= '9') || code == kEnter)) {
+      const char* number = card.Type(char(code), GetMyTickCount());
+      if (*number) KM_SendNotifyMessage(nullptr, WM_CARDID, reinterpret_cast<intptr_t>(strdup(number)), 0);
+      return;
+    }
+  }
+  // A recording that is being played back keeps its volume.
+  const bool isVolume = code == kLouder || code == kSofter;
+  if (!isVolume || KRGetRecordCommandType() != kRecordPlayback) RunKey(code, true);
+}
+
+}  // namespace ktv

@@ -1,0 +1,33 @@
+// Keys: of the keypad, of the keyboard and the card reader behind it, of the remote, and of wireless microphones.
+#pragma once
+
+#include <cstdint>
+
+#include "device/box.h"
+
+namespace ktv {
+
+void HandleKeyDown(intptr_t key, intptr_t);           // keypad
+void HandleKeyUp(intptr_t key, intptr_t source);      // keyboard; source 0x8000: remote
+void HandleMicrophoneKey(intptr_t key, intptr_t data);
+
+// What any of them means, after its own number has become the common one. The serial panel uses it too.
+// songOnly: volume keys mean the song, also while a hall broadcast plays.
+void RunKey(int keyCode, bool songOnly = false);
+
+extern SharedInt gnMikeVoiceStatue;  // 1: a wireless microphone is switched on
+extern SharedInt gnStaffTime;        // the staff's time at the box, which any key ends
+
+// Digits that a card reader types. Ten characters, or eight digits and Enter, within two seconds are a card.
+class TypedCard {
+ public:
+  // Takes the next character at that second. Returns the finished number, or an empty text.
+  const char* Type(char character, int64_t second);
+
+ private:
+  char text_[20] = {};
+  int count_ = 0;
+  int64_t start_ = 0;
+};
+
+}  // namespace ktv

@@ -1,0 +1,27 @@
+// Starting and stopping a recording of the room's singing, or the playback of one.
+#pragma once
+
+#include <cstdint>
+
+#include "device/box.h"
+
+namespace ktv {
+
+// 0 started, 1 refused. The song begins again and is recorded whole.
+int KRDoRecord();
+int KRDoRecordPlay(uint8_t group, int mediaId, const char* serial);
+int KRStopDoRecord_AND_Play();  // always 1
+int DeleteRecordFile();         // the room's recordings on the record server
+
+// The panels' command: the recording ends and the next song begins. Above 0: another command is still at work.
+int StopSongRecording();
+
+// One command at a time starts (1) or stops (2) a recording.
+struct RecordOperation {
+  explicit RecordOperation(int command);
+  ~RecordOperation();
+  RecordOperation(const RecordOperation&) = delete;
+  RecordOperation& operator=(const RecordOperation&) = delete;
+};
+
+}  // namespace ktv
