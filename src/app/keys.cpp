@@ -27,7 +27,7 @@
 
 namespace ktv {
 
-SharedInt gnMikeVoiceStatue{0}, gnStaffTime{0};
+SharedInt gnMikeVoiceStatue{0};
 
 namespace {
 

@@ -16,7 +16,6 @@ void HandleMicrophoneKey(intptr_t key, intptr_t data);
 void RunKey(int keyCode, bool songOnly = false);
 
 extern SharedInt gnMikeVoiceStatue;  // 1: a wireless microphone is switched on
-extern SharedInt gnStaffTime;        // the staff's time at the box, which any key ends
 
 // Digits that a card reader types. Ten characters, or eight digits and Enter, within two seconds are a card.
 class TypedCard {
