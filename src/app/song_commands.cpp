@@ -91,10 +91,16 @@ SongEntry ReadSong(const SongText& text, const char* singerKey) {
   return song;
 }
 
+// At the end of the queue, or an entry of it once more.
+int Append(const SongText& text, SongEntry song) {
+  const int index = text.Has("nIndex") ? text.Number("nIndex") : -1;
+  const bool namesSong = song.dwSongID || !song.szMediaSerialNo.empty() || !song.szSongName.empty();
+  return (index >= 0 || namesSong) && AppendMedia(index, std::move(song));
+}
+
 // "sSort" asks for the song to be sung next.
 void Take(const SongText& text, SongEntry song) {
-  int taken = text.Has("sSort") ? InsertSendSong(std::move(song))
-                                : AppendMedia(text.Number("nIndex"), std::move(song));
+  int taken = text.Has("sSort") ? InsertSendSong(std::move(song)) : Append(text, std::move(song));
   if (!taken) return;
   for (const char* key : {"sSongerName1", "sSongerName2"}) {
     std::string singer = text.Text(key);
@@ -123,7 +129,7 @@ void AppendFromClientBox(intptr_t wParam, intptr_t) {
   SongEntry song = ReadSong(text, "pActorName");
   song.btMediaType = text.Character("btMediaType");
   song.btMediaGroup = text.Character("btMediaGroup");
-  AppendMedia(text.Number("nIndex"), std::move(song));
+  Append(text, std::move(song));
   ShowQueue();
 }
 

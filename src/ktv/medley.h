@@ -11,6 +11,7 @@
 namespace ktv {
 
 struct EventObject;
+class KtvVideo;
 
 // ---- The picks
 int InsertChuanShaoSongList(int position, const SongEntry& song, bool append);  // places as InsertSongList
@@ -46,7 +47,8 @@ extern EventObject* gChuanShaoThreadEvent2;  // one picture of the part was show
 extern SharedInt iChuanShaoOSDisReady;       // 1 while one of these cards is up
 
 extern int32_t gnChuanShaoMemCount;  // bytes pushed since its beginning; the pump clears it
-int KtvVideoThreadChuanShaoBreak(float length, int count);  // after each push; 1: the part has ended
+// After each push. 1: the part has ended and was seen to its end.
+int KtvVideoThreadChuanShaoBreak(KtvVideo& video, float length, int count);
 
 int ChuanShaoGetSongNum(int& parts, int& reached);  // -1: something else plays
 int ChuanShaoJudgeOSDHideNext();                    // 1: further parts wait

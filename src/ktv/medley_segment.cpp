@@ -1,6 +1,5 @@
 // The part of a song that a medley plays: it fades in at the song's climax and out again.
 
-#include "device/clock.h"
 #include "device/event.h"
 #include "device/log.h"
 #include "ktv/medley.h"
@@ -42,16 +41,20 @@ bool Fade(const char* what, int volume, int steps, int done, bool isIn) {
   return true;
 }
 
-void WaitUntilShown() {
-  for (uint32_t last = 0, now = Now(); now > last; now = Now()) {
-    last = now;
-    SleepMs(kStandstill);
-  }
+// What the decoder holds is still seen. A paused part waits for its guest.
+void WaitUntilShown(KtvVideo& video) {
+  uint32_t last = 0;
+  do {
+    const bool isPaused = info.VideoStatus == 2;
+    const uint32_t now = Now();
+    if (!isPaused && now <= last) return;
+    last = isPaused ? 0 : now;
+  } while (video.Rest(kStandstill));
 }
 
 }  // namespace
 
-int KtvVideoThreadChuanShaoBreak(float length, int count) {
+int KtvVideoThreadChuanShaoBreak(KtvVideo& video, float length, int count) {
   auto bytes = [length](int from, int to) {
     return static_cast<int>(length * ((gnClimaxPointTime[to] - gnClimaxPointTime[from]) / 10000.0));
   };
@@ -63,7 +66,7 @@ int KtvVideoThreadChuanShaoBreak(float length, int count) {
   if (total <= 0) return 0;
   if (total >= segment) {
     DebugLog(kLog, __LINE__, "the part ends after %d of %d bytes", total, segment);
-    WaitUntilShown();
+    WaitUntilShown(video);
     return 1;
   }
   if (info.Mute) return 0;

@@ -46,13 +46,19 @@ int PositionOnMainBox(int position) {
   return gnMainBoxTotal - (gSelectedCount - position);
 }
 
+// The main box reads "%41" as "A".
+std::string Escaped(std::string text) {
+  for (size_t at = 0; (at = text.find('%', at)) != std::string::npos; ++at) text.replace(at, 1, "%25");
+  return text;
+}
+
 int AskMainBoxToAppend(const SongEntry& song) {
   giLastTimeAppendSongID = song.dwSongID;
   return Send(
       CommandText("%2d:\r\nnIndex:-1\r\nnInSongID:%u\r\npInMediaSerialNo:%s\r\npInSongName:%s\r\n"
                   "btMediaType:%d\r\nsSongerName1:%s\r\nbtMediaGroup:%d\r\nClientID:%d\r\n\r\n",
-                  kAppendSong, song.dwSongID, song.szMediaSerialNo.c_str(), song.szSongName.c_str(),
-                  song.btMediaType, song.ActorNm.c_str(), song.btMediaGroup, 0));
+                  kAppendSong, song.dwSongID, song.szMediaSerialNo.c_str(), Escaped(song.szSongName).c_str(),
+                  song.btMediaType, Escaped(song.ActorNm).c_str(), song.btMediaGroup, 0));
 }
 
 int AppendOnClientBox(int position, SongEntry& song) {

@@ -102,7 +102,7 @@ class Pump : StreamFeeder {
     work_.AfterPush();
     if (pass_ == 0) info.IsVideoOpen = 1;
     bool partEnded = gnCurrentVideoPlayType == SONGPLAY_MEDLEY && pass_ >= kMedleyJumpPass &&
-                     KtvVideoThreadChuanShaoBreak(static_cast<float>(stream_->mStreamLength), count);
+                     KtvVideoThreadChuanShaoBreak(*video_, static_cast<float>(stream_->mStreamLength), count);
     return partEnded ? Step::kEnd : Step::kPushed;
   }
 

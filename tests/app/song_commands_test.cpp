@@ -65,15 +65,15 @@ TEST_F(SongCommands, ClientBoxFollowsTheNotices) {
     SharedInt& value;
     int expected;
   };
-  for (const Case& c : {Case{TogglePause, "STBCMD: 7: Pause:1", info.VideoStatus, 2},
-                        Case{TogglePause, "STBCMD: 7: Pause:0", info.VideoStatus, 1},
-                        Case{SwitchVoice, "STBCMD: 9: YBC:1", info.AudioChannel, 1},
-                        Case{SwitchVoice, "STBCMD: 9: YBC:7", info.AudioChannel, 1},
-                        Case{ToggleMute, "STBCMD:11: Mute:1", info.Mute, 1},
-                        Case{ToggleMute, "STBCMD:", info.Mute, 1},
-                        Case{ChangeVolume, "STBCMD:13: VOL:33", info.CurrentVolume, 33},
-                        Case{ChangeKey, "STBCMD:15: TONE:-2", info.YinDiao, -2},
-                        Case{ChangeMicrophone, "STBCMD:19: MIC:50", info.MicVolume, 50}}) {
+  for (const Case& c :
+       {Case{TogglePause, "STBCMD: 7: Pause:1", info.VideoStatus, 2},
+        Case{TogglePause, "STBCMD: 7: Pause:0", info.VideoStatus, 1},
+        Case{SwitchVoice, "STBCMD: 9: YBC:1", info.AudioChannel, 1},
+        Case{SwitchVoice, "STBCMD: 9: YBC:7", info.AudioChannel, 1},
+        Case{ToggleMute, "STBCMD:11: Mute:1", info.Mute, 1}, Case{ToggleMute, "STBCMD:", info.Mute, 1},
+        Case{ChangeVolume, "STBCMD:13: VOL:33", info.CurrentVolume, 33},
+        Case{ChangeKey, "STBCMD:15: TONE:-2", info.YinDiao, -2},
+        Case{ChangeMicrophone, "STBCMD:19: MIC:50", info.MicVolume, 50}}) {
     Give(c.handler, c.text);
     EXPECT_EQ(c.value, c.expected) << c.text;
   }
@@ -94,13 +94,16 @@ TEST_F(SongCommands, TheFirstCommandInAnOpenedRoomEndsTheOpeningVideos) {
 TEST_F(SongCommands, SongsArriveFromEverybody) {
   const std::string longName(70, 'n');
   Give(AppendFromPhone, (" 0:\r\nnIndex:-1\r\nnInSongID:1\r\npInSongName:" + longName + "\r\n").c_str());
-  Give(AppendFromServer, "nInSongID:2\r\npInSongName:two\r\nnIndex:-1\r\nbtMediaType:A\r\nbtMediaGroup:3\r\n");
+  Give(AppendFromServer,
+       "nInSongID:2\r\npInSongName:two\r\nnIndex:-1\r\nbtMediaType:A\r\nbtMediaGroup:3\r\n");
   Give(AppendFromPhone, " 0:\r\nnInSongID:3\r\npInSongName:three\r\nsSort:1\r\n");
   SongEntry song;
   EXPECT_EQ(Names(), std::string(61, 'n') + ";two;three;");
   ASSERT_TRUE(GetSongListAndMessage(1, 1, song));
   EXPECT_EQ(song.btMediaType, 'A');
   EXPECT_EQ(song.btMediaGroup, 3);
+  for (const char* nothing : {" 0:", " 0:garbage", " 0:\r\nnIndex:-1\r\n"}) Give(AppendFromPhone, nothing);
+  EXPECT_EQ(GetSongListTotalCount(1), 3);
   gBoxType = kClientBox;
   Give(AppendFromPhone, " 0:\r\nnInSongID:4\r\npInSongName:four\r\n");
   EXPECT_EQ(GetSongListTotalCount(1), 3);
@@ -109,8 +112,9 @@ TEST_F(SongCommands, SongsArriveFromEverybody) {
 TEST_F(SongCommands, AClientBoxTakesTheMainBoxesQueue) {
   gBoxType = kClientBox;
   // The second byte of this character is a backslash.
-  Give(ReceiveSongList, "STBCMD:1000 PackIndex:0 Param:{\"Total\":2,\"SongList\":[{\"SID\":7,\"SgNm\":\"晴天\"},"
-                        "{\"SID\":8,\"SgNm\":\"誠\"}]}");
+  Give(ReceiveSongList,
+       "STBCMD:1000 PackIndex:0 Param:{\"Total\":2,\"SongList\":[{\"SID\":7,\"SgNm\":\"晴天\"},"
+       "{\"SID\":8,\"SgNm\":\"誠\"}]}");
   EXPECT_EQ(Names(), "晴天;誠;");
   EXPECT_EQ(gSelectedCount, 2);
   Give(ReceiveSongList, "STBCMD:1000 PackIndex:0 Param:{\"Total\":2,");  // broken off: nothing changes
