@@ -2,6 +2,7 @@
 
 venue/README.md describes the format. Layouts stand in the tables alone, so that a wrong one in the box shows.
 """
+import copy
 import pathlib
 import re
 import struct
@@ -85,6 +86,7 @@ class Request:
         self.count = None
         self.file = self.json = self.function = None
         self.sized = False
+        self.same = None
 
 
 class Tables:
@@ -98,6 +100,8 @@ class Tables:
             self.own = set()  # a later folder's requests take the place of earlier ones
             for path in sorted(pathlib.Path(folder).glob("*.txt")):
                 self.read(path)
+        for request in [request for request in self.requests.values() if request.same]:
+            self.requests[request.name.lower()] = copy.copy(self.requests[request.same.lower()])
         for request in self.requests.values():
             if request.source is not None and request.source not in self.lists:
                 raise SystemExit(f"venue/tables: {request.name} takes its rows from {request.source}, which is no list")
@@ -188,6 +192,9 @@ class Tables:
             if sign not in ("=", "~", "^"):
                 raise Fault(f"no comparison: {sign}")
             self.block.conditions.append((column, sign, key.lower()))
+
+    def set_as(self, rest):
+        self.block.same = rest
 
     def set_skip(self, rest):
         self.block.skip = rest.lower()

@@ -199,7 +199,7 @@ void DrawAt(int slot, int x, int y) {
   GFX3D_Object_Draw3D(gh3DObject[slot]);
 }
 
-void DrawFrame(WindowRecord& view, int) {
+void DrawFrame(WindowRecord& view, int repaint) {
   GFX3D_Display_Clear3D(ghDisplay);
   for (int n = -2; n <= kOnPage + 1; ++n) {
     const int index = view.lCurData + n, x = kLeft + n * kPitch - gnUpdateIndexOffset;
@@ -208,6 +208,7 @@ void DrawFrame(WindowRecord& view, int) {
   }
   DrawAt(kRestoreSlot, kRestorePlace.left, kRestorePlace.top);
   DrawAt(kBottomSlot, kBottomPlace.left, kBottomPlace.top);
+  if (repaint) GFX3D_GetDisplay();
 }
 
 void Present(WindowRecord& view) {

@@ -16,8 +16,10 @@ A button's picture holds a frame for each of its states: 0 normal, 1 pressed, 3 
   icon=       a name of Font Awesome 4 (fa-NAME), above the text when the button is high enough, else before it
   colour= ink= size= radius= left=           fill, text, height of the text, corners, where icon and text begin
   rows=top                                   a BMP of 32 bits whose top row comes first
+  inset=0,12,0,0                             transparent so far inside: left, top, right, bottom
   file NAME   the name that the box asks for, when it isn't that of the description with .hst
 """
+import colorsys
 import functools
 import io
 import pathlib
@@ -37,6 +39,9 @@ LIVE, POLYGON, RECTANGLE = 0x80, 2, 1
 ACCENT, INK, DIM, SURFACE, BODY = "#ffb040", "#ffffff", "#8d93ab", "#ffffff1f", "#232a45f2"
 SMOOTH = 3  # shapes are drawn so much larger and made small again
 SHADOW = 12
+DEFAULT_LOOK = "web/modules"
+OTHER_LOOKS = {f"web/modules_{name}": degrees for name, degrees in  # on the colour wheel
+               (("sea", -60), ("forest", -110), ("rose", 75), ("amber", 140), ("sky", -30))}
 
 
 def rgba(colour):
@@ -281,6 +286,12 @@ SHAPES = {"preview": preview, "circle": circle, "ring": ring, "frame": outline, 
 
 
 def image(look, size):
+    if "inset" in look.options:
+        left, top, right, bottom = numbers(look.options["inset"])
+        inside = Look(look.text, {name: value for name, value in look.options.items() if name != "inset"})
+        picture = Image.new("RGBA", size)
+        picture.paste(image(inside, (size[0] - left - right, size[1] - top - bottom)), (left, top))
+        return picture
     style = look.options.get("style", "text")
     if "frames" in look.options:
         states = numbers(look.options["frames"])
@@ -352,8 +363,20 @@ def polygon(words, look):
     return head + b"hpgn" + struct.pack("<II", len(points), 0) + b"".join(struct.pack("<ii", *point) for point in points)
 
 
+def turned(value, degrees):
+    """A text with its colours turned on the colour wheel."""
+    def turn(match):
+        red, green, blue = (part / 255 for part in ImageColor.getrgb(match[0]))
+        hue, light, full = colorsys.rgb_to_hls(red, green, blue)
+        return "#%02x%02x%02x" % tuple(round(part * 255) for part in colorsys.hls_to_rgb((hue + degrees / 360) % 1, light, full))
+    return re.sub(r"#[0-9a-fA-F]{6}\b", turn, value)
+
+
 def make_images(folder, size, texts, options):
-    """One picture, or one for each number of a range in its name."""
+    """One picture, or one for each number of a range in its name; and again for the other looks of the first page."""
+    if options.get("in") == DEFAULT_LOOK:
+        for place, degrees in OTHER_LOOKS.items():
+            make_images(folder, size, texts, {name: turned(value, degrees) for name, value in options.items()} | {"in": place})
     name, text = texts[0], texts[1] if len(texts) > 1 else ""
     place = folder / options.pop("in", "skin")
     place.mkdir(parents=True, exist_ok=True)
