@@ -122,6 +122,7 @@ bool Route(const PenRule (&rules)[N], const Touch& touch) {
 
 bool SomethingMoves() {
   if (KM_HasDrawMessage()) return true;
+  if (nPauseDrawThread != 1) return false;  // others hold the lock for one frame: no touch is lost for that
   TryLockGuard drawing(gDrawDCMutex);
   return !drawing;
 }

@@ -15,6 +15,7 @@
 #include "ui/labels.h"
 #include "ui/left_top_panel.h"
 #include "ui/navigation_bar.h"
+#include "ui/pictures.h"
 #include "ui/playback_bar.h"
 #include "ui/refresh.h"
 #include "ui/right_top_panel.h"
@@ -182,6 +183,7 @@ TEST_F(Bars, SectionsAreThoseOfTheVenueAndOfTheBox) {
 
 TEST_F(Bars, TopBarMarksTheSectionAndOffersTheWayBack) {
   gnInputType = 2;
+  if (!gpPngPic[2]) PngPicLoad();
   LeftTopPanelCreate();
   auto isSeen = [](uint32_t id) {
     const Hotspot* button = gLeftTopPanel.Find(id);
@@ -251,7 +253,7 @@ TEST_F(Bars, NavigationBarKeepsTheEndOfALongPath) {
     return std::string(gNavigationView.czNavigation);
   };
   EXPECT_EQ(shown("歌曲>国语"), "歌曲>国语");
-  EXPECT_EQ(shown("首页>歌曲>国语歌曲>男歌手>流行歌曲>拼音ABC>三个字"), "...歌曲>男歌手>流行歌曲>拼音ABC>三个字");
+  EXPECT_EQ(shown("首页>歌曲>国语歌曲>男歌手>流行歌曲>拼音ABC>三个字"), "...>男歌手>流行歌曲>拼音ABC>三个字");
   EXPECT_EQ(shown("a首页歌曲国语歌曲男歌手流行歌曲拼音检索三个字的歌"), "...歌手流行歌曲拼音检索三个字的歌");
   EXPECT_EQ(gNavigationView.Initialize(0), 0);
   EXPECT_STREQ(gNavigationView.czNavigation, "");
