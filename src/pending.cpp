@@ -84,8 +84,6 @@ void UpdateSquareSongDraw(int, int, int) {}
 int CreateActorImages(GFX3D_Display*, WindowRecord&) { return 1; }
 int CreateActorObjects(GFX3D_Display*, WindowRecord&) { return 1; }
 int TopMenuHandleLBtnUp(WindowRecord&, uint32_t) { return 1; }
-void MsgBoxTopMenuCreate(WindowRecord&) {}
-void KRSecondaryMessageBox(std::string_view, int) {}
 int MyKSongPlayBackPlay(const char*) { return 0; }
 int MyKSongPlayBackPlaySUCCESS(const char*) { return 0; }
 int MyKSongPlayBackStop(int) { return 0; }
@@ -93,6 +91,5 @@ int MyKSongStart() { return 0; }
 int MyKSongStop() { return 0; }
 int MyKSongViewBGLoad() { return 0; }
 void setRecordPlayBackPreper(int) {}
-void KRMessageBox(std::string_view, int) {}
 
 }  // namespace ktv

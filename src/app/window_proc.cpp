@@ -19,6 +19,7 @@
 #include "ktv/message_codes.h"
 #include "ktv/room_commands.h"
 #include "widget/open_windows.h"
+#include "ui/message_box.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
 
@@ -55,6 +56,10 @@ void RemoveReceiver(intptr_t text, intptr_t) {
 void RunCall(intptr_t wParam, intptr_t) {
   const auto& call = *reinterpret_cast<const MessageCall*>(wParam);
   if (call.window == 0 || IsWindowOpen(call.window)) call.function();
+}
+
+void ShowMessage(intptr_t text, intptr_t kind) {
+  if (text) KRSecondaryMessageBox(reinterpret_cast<const char*>(text), int(kind));
 }
 
 constexpr MessageRow kMessages[] = {
@@ -128,7 +133,7 @@ constexpr MessageRow kMessages[] = {
     {WM_PAYSUCCESS, kNumbers, nullptr},
     {WM_UDP_PAYCLOSE, kRoomText, nullptr},
     {WM_TRANSLYRIC, kRoomText, SwitchTransliteration},
-    {WM_DRAW_MESSAGEBOX, kText, nullptr},
+    {WM_DRAW_MESSAGEBOX, kText, ShowMessage},
     {WM_UDP_USER_USERINFO, kRoomText, nullptr},
     {WM_UDP_USER_COMMENTS, kRoomText, nullptr},
     {WM_UDP_USER_RANKING, kRoomText, nullptr},

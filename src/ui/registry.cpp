@@ -19,6 +19,7 @@
 #include "ui/page_keyboard.h"
 #include "ui/pop_ups.h"
 #include "ui/preview.h"
+#include "ui/ride_notice.h"
 #include "ui/search_pictures.h"
 #include "ui/selected_songs.h"
 #include "ui/skin_files.h"
@@ -144,8 +145,8 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {0xf230000, nullptr, "15", kParse},  // kTaxiSpellMenu
     {0xf0e0002, nullptr, "JustCall.hst", kParse},  // kCallStaffMenu
     {0xf0f0000, SingerInfoTopMenuCreate, "SingerInfo.hst", kParse},  // kSingerInfoMenu
-    {0xf320000, nullptr, "calltaximsg.hst", kParse},  // kTaxiMessageMenu
-    {0xf330000, nullptr, "drivingmsg.hst", kParse},  // kDrivingMessageMenu
+    {0xf320000, CallTaxiMsgTopMenuCreate, "calltaximsg.hst", kParse},  // kTaxiMessageMenu
+    {0xf330000, DrivingMsgTopMenuCreate, "drivingmsg.hst", kParse},  // kDrivingMessageMenu
     {0xf200000, nullptr, "TimeAwoke.hst", kParse},  // TOPMENUVIEW_AWOKE
     {0xf130000, nullptr, "StaffLogin.hst", kParse},  // kStaffLoginMenu
     {0xf150000, nullptr, "NewDrinkNum.hst", kParse},  // kDrinkNumberMenu

@@ -17,6 +17,7 @@ struct ServiceSlots {
   int (*starSlapShown)();                                  // PaPaPaGameIsShowGameView
   int (*starSlapState)();                                  // PaPaPaGameGetState: 0 running, 1 stopped, 2 paused
   void (*pauseStarSlap)();                                 // PaPaPaGamePaus
+  void (*resumeStarSlap)();                                // PaPaPaGameResume
   void (*leaveStarSlap)(int x, int y);                     // PaPaPaXButtonUp
   void (*offerStarSlap)(int offered);                      // PaPaPaSetHaveModule
   void (*turnSmartDevices)();                              // KM_ViewSmartDevicesUpdate: columns take their new places

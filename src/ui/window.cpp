@@ -203,6 +203,8 @@ DrawingLock::~DrawingLock() {
   LeaveCriticalSection(&gDrawDCMutex);
 }
 
+bool HoldsDrawingLock() { return holdsDrawing; }
+
 TryWindows::TryWindows() : held_(pthread_mutex_trylock(&gDrawDCMutex) == 0) {
   if (!held_) return;
   held_ = pthread_mutex_trylock(&gDCMutex) == 0;

@@ -247,6 +247,8 @@ struct DrawingLock {
   DrawingLock& operator=(const DrawingLock&) = delete;
 };
 
+bool HoldsDrawingLock();  // this thread does
+
 // Both locks for a worker that has something to show: only when both are free.
 //   if (TryWindows windows; windows) gpCurClientView->Show();
 class TryWindows {
