@@ -133,7 +133,7 @@ def write(picture, look, ink):
         pen.text((width / 2, height / 2), icon, ink, font(look.number("size", int(min(width, height) * 0.5)), True), "mm")
         return
     lines = text.count("\\n") + 1
-    above = bool(icon) and height >= 64 and height * 1.6 >= width
+    above = bool(icon) and height >= 64 and (height * 1.6 >= width or "above" in look.options)
     room = height * (0.3 if above else 0.46) / lines
     side = min(max(height * 0.42, min(height * 0.8, 18)), 96) if icon else 0
     beside = 0 if above or not icon else side + 10
@@ -261,7 +261,7 @@ def shadow(look, size):
 def hint(look, size):
     """A gesture that a guest may not know: the hand, and what it does."""
     picture = rounded(size, 24, "#1b2036e0", "#ffffff60").copy()
-    write(picture, Look(look.text, {"icon": "hand-o-up", "size": "26", **look.options}), INK)
+    write(picture, Look(look.text, {"icon": "hand-o-up", "size": "32", "above": "", **look.options}), INK)
     return picture
 
 
