@@ -32,8 +32,8 @@ struct Size {
 };
 
 void Scale(HDC to, Size size, HDC from, Size whole) {
-  KRBitBltEx(to, 0, 0, size.width, size.height, 1, from, 0, 0, whole.width, whole.height, to, 0, 0, size.width,
-             size.height, 0, 255);
+  KRBitBltEx(to, 0, 0, size.width, size.height, 1, from, 0, 0, whole.width, whole.height, to, 0, 0,
+             size.width, size.height, 0, 255);
 }
 
 // What the picture service shows for a photo that is missing. False: it has nothing.
@@ -67,7 +67,8 @@ int LoadDefaultPictures() {
   constexpr Size kMaster = {154, 154}, kSong = {100, 100};
   LoadSongPicture();
   Size missing = {};
-  if (!KRInitDcWithPngPic("pen.png", kFromSkin, &ghScrDownBodyMemDC, &gnDownBodyWidth, &gnDownBodyHeight)) return kNoTexts;
+  if (!KRInitDcWithPngPic("pen.png", kFromSkin, &ghScrDownBodyMemDC, &gnDownBodyWidth, &gnDownBodyHeight))
+    return kNoTexts;
   ReFreshSurfacePen(ghScrDownBodyMemDC, gnDownBodyWidth, gnDownBodyHeight);
   if (!KRInitDcWithPngPic("MasterError.png", kFromSkin, &ghMasterErrorDC, &missing.width, &missing.height))
     return kNoTexts;
@@ -103,7 +104,8 @@ int LockClosedRoom() {
 }
 
 void GetCustomVideo() {
-  auto videos = Query<CustomVideoInfo>(Ask::kVenue, CommandText("GetCustomVideoInfo RoomIP:%s\r\n\r\n", m_szMyIP));
+  auto videos =
+      Query<CustomVideoInfo>(Ask::kVenue, CommandText("GetCustomVideoInfo RoomIP:%s\r\n\r\n", m_szMyIP));
   gpCustomVideoInfo.assign(videos.begin(), videos.end());
   DebugLog(kSource, __LINE__, "gnCustomVideoCount ================ %d\n", int(gpCustomVideoInfo.size()));
 }

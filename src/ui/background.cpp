@@ -119,8 +119,9 @@ void RestoreBackground() {
 
 void KR3D_UpdateBGSurface() {
   const int count = int(gDefaultBackgrounds.modules.size());
-  DebugLog(kSource, __LINE__, "gnBGIndex = %d, gnThemeSelectID = %d, gnNewModuleType = %d, gnModuleBGNum = %d\n",
-           int(gnBGIndex), int(gnThemeSelectID), int(gnNewModuleType), count);
+  DebugLog(kSource, __LINE__,
+           "gnBGIndex = %d, gnThemeSelectID = %d, gnNewModuleType = %d, gnModuleBGNum = %d\n", int(gnBGIndex),
+           int(gnThemeSelectID), int(gnNewModuleType), count);
   if (gnBGIndex >= count) gnBGIndex = 0;
   const uint32_t page = ModuleOf(gpCurClientView);
   if (page == kWeatherPage || page == kLabelFilmPage) return;
@@ -156,12 +157,13 @@ void KR3D_UpdateClientBgBlut() {
   FillBox(ghScrMemDC1, 0, 0, kWidth, kHeight);
   LayOver(ghBlurDC, 0, 0, kWidth, kHeight, ghScrMemDC1);
 
-  for (HDC to : {ghScrMemBackgroundDC, ghScrMemDC, ghClientBlurDC}) KRBitBlt(to, 0, 0, kWidth, kHeight, ghBlurDC, 0, 0);
+  for (HDC to : {ghScrMemBackgroundDC, ghScrMemDC, ghClientBlurDC})
+    KRBitBlt(to, 0, 0, kWidth, kHeight, ghBlurDC, 0, 0);
   ShowBehindPages(ghBlurDC);
   // The panels stay sharp.
   for (auto [top, height] : {std::pair{0, kPageTop}, {kPageBottom, below}}) {
-    KRBitBltEx(ghScrMemDC, 0, top, kWidth, height, 49, ghScrWithOutBGMemDC, 0, top, kWidth, height, ghScrMemDC, 0, top,
-               kWidth, height, 0, 0);
+    KRBitBltEx(ghScrMemDC, 0, top, kWidth, height, 49, ghScrWithOutBGMemDC, 0, top, kWidth, height,
+               ghScrMemDC, 0, top, kWidth, height, 0, 0);
   }
 }
 
@@ -183,23 +185,25 @@ int InitNormalPageObject() {
     KRPoint at;
   };
   static constexpr Piece kPieces[] = {
-      {151, 432, 430, 50, {114, 545}},  // navigation strip
-      {153, 640, 640, 20, {40, 129}},   // line below it
-      {154, 160, 159, 70, {0, 540}},    // left part of the bottom strip
-      {155, 748, 748, 70, {532, 540}},  // page counter
-      {148, 852, 850, 110, {}},         // bottom panel
-      {149, 432, 430, 110, {}},
-      {147, 992, 990, 80, {}},    // tab bar
-      {150, 512, 290, 80, {}},    // right-top panel
-      {301, 1280, 1280, 530, {0, 80}}  // flat pages
+      {151, 432, 430, 50, {114, 545}},                           // navigation strip
+      {153, 640, 640, 20, {40, 129}},                            // line below it
+      {154, 160, 159, 70, {0, 540}},                             // left part of the bottom strip
+      {155, 748, 748, 70, {532, 540}},                           // page counter
+      {148, 852, 850, 110, {}},                                  // bottom panel
+      {149, 432, 430, 110, {}},        {147, 992, 990, 80, {}},  // tab bar
+      {150, 512, 290, 80, {}},                                   // right-top panel
+      {301, 1280, 1280, 530, {0, 80}}                            // flat pages
   };
   for (const Piece& piece : kPieces) {
     GFX3D_Object* object = MakePictureSlot(piece.slot, piece.width, piece.height, piece.textureWidth);
-    if (object && (piece.at.x || piece.at.y)) GFX3D_Object_Move(object, 0, float(piece.at.x), float(piece.at.y), 0);
+    if (object && (piece.at.x || piece.at.y))
+      GFX3D_Object_Move(object, 0, float(piece.at.x), float(piece.at.y), 0);
   }
   WindowRecord& singers = gClientView[kSingerView];
-  if (CreateActorImages(ghDisplay, singers) != 1) KRDebugFunction(kSource, __LINE__, "createActorImage failed\n");
-  if (CreateActorObjects(ghDisplay, singers) != 1) KRDebugFunction(kSource, __LINE__, "createActorobjects failed\n");
+  if (CreateActorImages(ghDisplay, singers) != 1)
+    KRDebugFunction(kSource, __LINE__, "createActorImage failed\n");
+  if (CreateActorObjects(ghDisplay, singers) != 1)
+    KRDebugFunction(kSource, __LINE__, "createActorobjects failed\n");
 
   constexpr int kDownloading = 425;
   if (const KRImage* tip = gpPngPic[93]) {
@@ -224,8 +228,8 @@ PicturePtr FetchBackground(const std::string& folder, std::string_view name) {
   std::string url =
       CommandText("http://%s/%s/%s", gKtvsvrip.Get().c_str(), folder.c_str(), std::string(name).c_str());
   const char* why = !GetPicFromApache(picture.get(), url.c_str()) ? "Get_BG KRImageLoadSync == NULL"
-                    : !picture->mBitmap                            ? "Get_BG pLoginImage->mBitmap == NULL"
-                                                                   : nullptr;
+                    : !picture->mBitmap                           ? "Get_BG pLoginImage->mBitmap == NULL"
+                                                                  : nullptr;
   if (why) {
     KRDebugFunction(kSource, __LINE__, why);
     return nullptr;

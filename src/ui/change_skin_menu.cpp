@@ -34,7 +34,8 @@ const TemplateRecord* Tapped() {
 void UpdateButtons(WindowRecord& menu) {
   const bool isChanging = gnIsChangeSkin == 1;
   for (Hotspot& button : menu.Hotspots()) {
-    const bool isLive = button.dwID == kClose || button.dwID == kApply || (button.dwID == kChanging && isChanging);
+    const bool isLive =
+        button.dwID == kClose || button.dwID == kApply || (button.dwID == kChanging && isChanging);
     button.wFlags = uint16_t(isLive ? button.wFlags | kLive : button.wFlags & ~kLive);
     button.wState = button.dwID == kApply && isChanging ? kDisabled : kNormal;
   }
@@ -49,7 +50,8 @@ int Draw(WindowRecord& menu, int) {
   constexpr int kX = 505, kY = 201;
   if (const GFX3D_Image* card = gh3DImage[kFirstCard + menu.lCurObject]; card && card->surface) {
     const KMRect to = {kX, kY, kCardWidth, kCardHeight}, from = {0, 0, kCardWidth, kCardHeight};
-    KM_SurfaceBlit(SurfaceOf(ghScrMemDC2), &to, 0x31, card->surface, &from, SurfaceOf(ghScrMemDC2), &to, 0, 0);
+    KM_SurfaceBlit(SurfaceOf(ghScrMemDC2), &to, 0x31, card->surface, &from, SurfaceOf(ghScrMemDC2), &to, 0,
+                   0);
   }
   if (gnIsChangeSkin != 0) return 1;
   constexpr size_t kLongestTitle = 170;

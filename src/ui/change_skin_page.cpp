@@ -1,8 +1,8 @@
 // Guests choose the look of the interface: small pictures of all templates on a strip that follows the pen. A
 // tap on one asks whether to use it.
 //
-// The strip is a ring of twelve 3-D pictures, of which four are seen. Pictures come from the venue's web server:
-// a loader of its own paints the ones that the strip is about to show.
+// The strip is a ring of twelve 3-D pictures, of which four are seen. Pictures come from the venue's web
+// server: a loader of its own paints the ones that the strip is about to show.
 
 #include <array>
 #include <cstdlib>
@@ -40,7 +40,8 @@ namespace {
 constexpr char kSource[] = "ui/change_skin_page";
 constexpr uint32_t kPage = 0x81000000;
 constexpr int kRing = 12, kOnPage = 4, kFirstSlot = 406, kRestoreSlot = 405, kBottomSlot = 155;
-constexpr int kPitch = 303, kWidth = 300, kHeight = 163, kLeft = 40, kTop = 352;  // of the cards on the screen
+constexpr int kPitch = 303, kWidth = 300, kHeight = 163, kLeft = 40,
+              kTop = 352;  // of the cards on the screen
 constexpr KRRect kRestorePlace = {1083, 274, 1240, 308}, kBottomPlace = {532, 540, 1280, 610};
 constexpr int kSpringFromEnd = 18, kSpringFromStart = 19;
 
@@ -63,10 +64,10 @@ int RingPlace(int n) { return ((n % kRing) + kRing) % kRing; }
 CriticalSection gChangeSkinMutex = PTHREAD_MUTEX_INITIALIZER;
 struct {
   std::vector<TemplateRecord> templates;
-  int first = 0;                  // template on the first card, as lCurData
-  int object = 0;                 // and the card's place on the ring, as lCurObject
-  std::array<int, kRing> shown;   // template on each picture of the ring, -1 none
-  int visit = 0;                  // what was fetched for an earlier one is dropped
+  int first = 0;                 // template on the first card, as lCurData
+  int object = 0;                // and the card's place on the ring, as lCurObject
+  std::array<int, kRing> shown;  // template on each picture of the ring, -1 none
+  int visit = 0;                 // what was fetched for an earlier one is dropped
 } ring;
 
 struct Card {
@@ -118,8 +119,9 @@ MemoryDC PaintCard(const TemplateRecord& record) {
   constexpr int kInset = 9, kMark = 114;
   const std::string folder(gbk::Field(record.folder)), name(gbk::Field(record.preview));
   PicturePtr picture(KRImageCreate());
-  if (!GetPicFromApache(picture.get(), CommandText("http://%s/%s/%s", gKtvsvrip.Get().c_str(), folder.c_str(),
-                                                   name.c_str()).c_str())) {
+  if (!GetPicFromApache(
+          picture.get(),
+          CommandText("http://%s/%s/%s", gKtvsvrip.Get().c_str(), folder.c_str(), name.c_str()).c_str())) {
     KRDebugFunction(kSource, __LINE__, "OneKeyChangeSkinDraw load error\n");
     return nullptr;
   }
@@ -129,8 +131,8 @@ MemoryDC PaintCard(const TemplateRecord& record) {
     return nullptr;
   }
   MemoryDC card(CreateCompatibleDCEx(ghDC, kWidth, kHeight));
-  KRBitBlt(card.get(), kInset, 0, std::min(picture->mWidth, kWidth - kInset - 1), std::min(picture->mHeight, kHeight),
-           preview.get(), 0, 0);
+  KRBitBlt(card.get(), kInset, 0, std::min(picture->mWidth, kWidth - kInset - 1),
+           std::min(picture->mHeight, kHeight), preview.get(), 0, 0);
   if (int(record.id) == gnThemeSelectID) {
     LayPicture(card.get(), kMark, 24, 15);
   } else {
@@ -176,7 +178,7 @@ const RingStrip kStrip = {
     gnUpdateIndexOffset,
     gnMoveOffset,
     kPitch,
-    kPitch * kOnPage,
+    kPitch* kOnPage,
     [] { return gClientView[kChangeSkinView].lCurData == 0; },
     [] { return gClientView[kChangeSkinView].lCurData * kPitch >= gnChangeSkinMaxOffset; },
     TurnRing,
@@ -185,7 +187,8 @@ const RingStrip kStrip = {
 
 void MakeRing() {
   for (int n = 0; n < kRing; ++n) MakePictureSlot(kFirstSlot + n, kWidth, kHeight);
-  MakePictureSlot(kRestoreSlot, kRestorePlace.right - kRestorePlace.left, kRestorePlace.bottom - kRestorePlace.top);
+  MakePictureSlot(kRestoreSlot, kRestorePlace.right - kRestorePlace.left,
+                  kRestorePlace.bottom - kRestorePlace.top);
 }
 
 void DropRing() {
@@ -225,10 +228,14 @@ int StateOf(const WindowRecord& view, uint32_t id) {
   switch (id & kCommandMask) {
     case kBack:
     case kHome:
-    case kCardBefore: return kNormal;
-    case kCard: return view.lCurData + int(id & 0xf) < view.lDBTotal ? kNormal : kDisabled;
-    case kRestore: return view.lDBTotal > 0 ? kNormal : kDisabled;
-    default: return kDisabled;
+    case kCardBefore:
+      return kNormal;
+    case kCard:
+      return view.lCurData + int(id & 0xf) < view.lDBTotal ? kNormal : kDisabled;
+    case kRestore:
+      return view.lDBTotal > 0 ? kNormal : kDisabled;
+    default:
+      return kDisabled;
   }
 }
 
@@ -258,19 +265,26 @@ void ShowButton(WindowRecord& view, const Hotspot& button, int32_t code) {
 }
 
 void BackBy(WindowRecord& view, int distance) {
-  SpringBack(distance, [&](int step) {
-    for (SharedInt* offset : {&gnChangeSkinOffset, &gnMoveOffset, &gnUpdateIndexOffset}) *offset += step;
-    Present(view);
-  }, 10, 3);
+  SpringBack(
+      distance,
+      [&](int step) {
+        for (SharedInt* offset : {&gnChangeSkinOffset, &gnMoveOffset, &gnUpdateIndexOffset}) *offset += step;
+        Present(view);
+      },
+      10, 3);
 }
 
 void Show(WindowRecord& view, Hotspot* button, int32_t code) {
   if (button) return ShowButton(view, *button, code);
   switch (code & 0xffff) {
-    case kKeepShowing: return;
-    case kSpringFromEnd: return BackBy(view, std::min(gnChangeSkinMaxOffset - gnChangeSkinOffset, 0));
-    case kSpringFromStart: return BackBy(view, std::max(-gnChangeSkinOffset, 0));
-    default: Present(view);
+    case kKeepShowing:
+      return;
+    case kSpringFromEnd:
+      return BackBy(view, std::min(gnChangeSkinMaxOffset - gnChangeSkinOffset, 0));
+    case kSpringFromStart:
+      return BackBy(view, std::max(-gnChangeSkinOffset, 0));
+    default:
+      Present(view);
   }
 }
 
@@ -323,7 +337,7 @@ void EndDrag(WindowRecord& view) {
     KM_SendDrawNotifyMessage(nullptr, DRAWMSG_CHANGESKINMOVE, pen.direction, pen.speed);
     return;
   }
-  view.Show(nullptr, gnChangeSkinOffset < 0                        ? kSpringFromStart
+  view.Show(nullptr, gnChangeSkinOffset < 0                       ? kSpringFromStart
                      : gnChangeSkinOffset > gnChangeSkinMaxOffset ? kSpringFromEnd
                                                                   : 0);
 }
@@ -356,7 +370,8 @@ void AskForTemplate(WindowRecord& view, int n) {
 }
 
 void Restore() {
-  if (gnThemeSelectID <= 0 || gnThemeSelectID == gIsSetTempletModule) return KRMessageBox("已经是默认模版!", kSuccess);
+  if (gnThemeSelectID <= 0 || gnThemeSelectID == gIsSetTempletModule)
+    return KRMessageBox("已经是默认模版!", kSuccess);
   KRMessageBox("正在恢复，请稍等...", kSuccess);
   RecoverTemplate();
 }
@@ -367,11 +382,21 @@ void GoBack() {
 
 int HandleLBtnUp(WindowRecord& view, uint32_t id) {
   switch (id & kCommandMask) {
-    case kCard: AskForTemplate(view, int(id & 0xf)); break;
-    case kCardBefore: AskForTemplate(view, -1); break;
-    case kRestore: Restore(); break;
-    case kBack: GoBack(); break;
-    case kHome: SwitchView(kMainView); break;
+    case kCard:
+      AskForTemplate(view, int(id & 0xf));
+      break;
+    case kCardBefore:
+      AskForTemplate(view, -1);
+      break;
+    case kRestore:
+      Restore();
+      break;
+    case kBack:
+      GoBack();
+      break;
+    case kHome:
+      SwitchView(kMainView);
+      break;
   }
   return 1;
 }

@@ -17,8 +17,9 @@
 
 namespace ktv {
 
-PicDcInfo gSongInfoPic[12], gSingerInfoPic[4], gWxCodePicDcInfo_st, gGreetingMsgPicDcInfo_st[37], gUserMsgPicDcInfo_st[4],
-    gScorePicDcInfo_st[37], gScoreFlyPicDcInfo_st[11], gScoreAniPicDcInfo_st[34], gBookingRoomsDcInfo_st[4];
+PicDcInfo gSongInfoPic[12], gSingerInfoPic[4], gWxCodePicDcInfo_st, gGreetingMsgPicDcInfo_st[37],
+    gUserMsgPicDcInfo_st[4], gScorePicDcInfo_st[37], gScoreFlyPicDcInfo_st[11], gScoreAniPicDcInfo_st[34],
+    gBookingRoomsDcInfo_st[4];
 KRImage *KRPImageWxCodePicDcInfo = nullptr, *gpImageGreetingMsgPic[37] = {}, *gpImageUserMsgPic[4] = {},
         *gpScoreBgImage = nullptr, *gScoreFlyImage[45] = {}, *gpImageWeatherPic[14] = {};
 SharedInt gIsScoreSwitchStatue{1};
@@ -63,7 +64,8 @@ PicDcInfo SizeOf(const KRImage* picture, PicDcInfo otherwise = {}) {
 
 // A context of the plane over the TV's video.
 PicDcInfo OnTv(const KRImage& picture) {
-  PicDcInfo made = {CreateCompatibleDCEx(ghOSDDC, picture.mWidth, picture.mHeight), picture.mWidth, picture.mHeight};
+  PicDcInfo made = {CreateCompatibleDCEx(ghOSDDC, picture.mWidth, picture.mHeight), picture.mWidth,
+                    picture.mHeight};
   if (made.hDC) KRFillBoxWithPng(made.hDC, 0, 0, picture.mWidth, picture.mHeight, &picture);
   return made;
 }
@@ -71,10 +73,10 @@ PicDcInfo OnTv(const KRImage& picture) {
 }  // namespace
 
 int SongPngPicLoad() {
-  static constexpr const char* kNames[] = {
-      "SongIcon.png",      "SongUp.png",       "SongSelected.png",   "SongDown.png",
-      "SongScoreFlag.png", "SongTypeMv.png",   "SongTypeLive.png",   "SongTypeOther.png",
-      "SongTypeFlash.png", "SongTypeJianji.png", "SongTypeYingshi.png", "SongZhuantiBg.png"};
+  static constexpr const char* kNames[] = {"SongIcon.png",       "SongUp.png",          "SongSelected.png",
+                                           "SongDown.png",       "SongScoreFlag.png",   "SongTypeMv.png",
+                                           "SongTypeLive.png",   "SongTypeOther.png",   "SongTypeFlash.png",
+                                           "SongTypeJianji.png", "SongTypeYingshi.png", "SongZhuantiBg.png"};
   return LoadFromSkin(kNames, gSongInfoPic);
 }
 
@@ -151,7 +153,8 @@ int ScoreMsgBmpPicLoad() {
 }
 
 int WeatherPngPicLoad() {
-  static constexpr const char* kNames[] = {"0", "1", "2", "3", "4", "5", "6", "7", "8", "9", "du", "minus", "line", "bg"};
+  static constexpr const char* kNames[] = {"0", "1", "2", "3",  "4",     "5",    "6",
+                                           "7", "8", "9", "du", "minus", "line", "bg"};
   KRImage** picture = gpImageWeatherPic;
   for (const char* name : kNames)
     *picture++ = FromWeb(std::string("Weather/weather_") + name + ".png", kQuiet).release();
@@ -175,14 +178,17 @@ PicDcInfo gGamePicDcInfo_st[52];
 namespace {
 
 constexpr const char* kGameNames[52] = {
-    "bg.png", "stone_1.png", "stone_2.png", "barrel.png", "submarine.png", "fuel.png", "oilfull.png", "oilhalf.png",
-    "flicker.png", "ready.png", "start.png", "gamesuccess.png", "gamefail.png", "level_button.png", "reward_close.png",
-    "reward_open.png", "level_cur.png", "tool_switch.png", "tool_help.png", "tool_trouble.png", "qrcode_bg.png", "tips.png",
-    "leveltitle.png", "level_1.png", "level_2.png", "level_3.png", "level_4.png", "level_5.png", "level_6.png",
-    "level_7.png", "level_8.png", "tool_0.png", "tool_1_0.bmp", "tool_1_1.bmp", "tool_1_2.bmp", "tool_1_3.bmp",
-    "tool_1_4.bmp", "tool_2.png", "tool_3_1_0.bmp", "tool_3_1_1.bmp", "tool_3_1_2.bmp", "tool_3_1_3.bmp",
-    "tool_3_1_4.bmp", "tool_3_1_5.bmp", "tool_3_1_6.bmp", "tool_3_2_0.bmp", "tool_3_2_1.bmp", "tool_3_2_2.bmp",
-    "tool_3_2_3.bmp", "tool_3_2_4.bmp", "tool_3_2_5.bmp", "tool_3_2_6.bmp"};
+    "bg.png",          "stone_1.png",     "stone_2.png",     "barrel.png",       "submarine.png",
+    "fuel.png",        "oilfull.png",     "oilhalf.png",     "flicker.png",      "ready.png",
+    "start.png",       "gamesuccess.png", "gamefail.png",    "level_button.png", "reward_close.png",
+    "reward_open.png", "level_cur.png",   "tool_switch.png", "tool_help.png",    "tool_trouble.png",
+    "qrcode_bg.png",   "tips.png",        "leveltitle.png",  "level_1.png",      "level_2.png",
+    "level_3.png",     "level_4.png",     "level_5.png",     "level_6.png",      "level_7.png",
+    "level_8.png",     "tool_0.png",      "tool_1_0.bmp",    "tool_1_1.bmp",     "tool_1_2.bmp",
+    "tool_1_3.bmp",    "tool_1_4.bmp",    "tool_2.png",      "tool_3_1_0.bmp",   "tool_3_1_1.bmp",
+    "tool_3_1_2.bmp",  "tool_3_1_3.bmp",  "tool_3_1_4.bmp",  "tool_3_1_5.bmp",   "tool_3_1_6.bmp",
+    "tool_3_2_0.bmp",  "tool_3_2_1.bmp",  "tool_3_2_2.bmp",  "tool_3_2_3.bmp",   "tool_3_2_4.bmp",
+    "tool_3_2_5.bmp",  "tool_3_2_6.bmp"};
 
 // What the game draws from contexts while a song plays.
 bool HasContext(int n) { return n <= 10 || n == 31; }

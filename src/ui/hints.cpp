@@ -51,8 +51,8 @@ void LockScreenShowX(int x, int y) {
   if (width <= 0 || height <= 0) return;
   gLockXRect = place;
   KRBitBlt(ghScrMemDC6, 0, 0, width, height, ghDC, place.left, place.top);
-  KRBitBltEx(ghDC, place.left, place.top, width, height, 49, ghScrMemDC7, place.left - left, place.top - top, width,
-             height, ghDC, place.left, place.top, width, height, 0, 0);
+  KRBitBltEx(ghDC, place.left, place.top, width, height, 49, ghScrMemDC7, place.left - left, place.top - top,
+             width, height, ghDC, place.left, place.top, width, height, 0, 0);
   SleepMs(kPresentMs);
   Set2DIsDisplay();
 }
@@ -70,13 +70,13 @@ int MultiPointPicShow(int hint) {
     KRBitBlt(ghDC, 0, 0, kWidth, kHeight, ghScrMemDC1, 0, 0);
   } else {
     if (!gpCurTopMenu && gpCurClientView) gpCurClientView->IdlePro(1);
-    KRBitBltEx(ghDC, 0, 0, kWidth, kHeight, 49, ghScrMemDC1, 0, 0, kWidth, kHeight, gpCurTopMenu ? ghDC : ghScrMemDC, 0,
-               0, kWidth, kHeight, 0, 0);
+    KRBitBltEx(ghDC, 0, 0, kWidth, kHeight, 49, ghScrMemDC1, 0, 0, kWidth, kHeight,
+               gpCurTopMenu ? ghDC : ghScrMemDC, 0, 0, kWidth, kHeight, 0, 0);
   }
   MemoryDC picture(CreateCompatibleDCExFromImage(ghDC, gpPngPic[kFirstPicture + hint]));
   if (picture) {
-    KRBitBltEx(ghDC, place.x, place.y, place.width, place.height, 50, picture.get(), 0, 0, place.width, place.height,
-               ghDC, place.x, place.y, place.width, place.height, 0, 0);
+    KRBitBltEx(ghDC, place.x, place.y, place.width, place.height, 50, picture.get(), 0, 0, place.width,
+               place.height, ghDC, place.x, place.y, place.width, place.height, 0, 0);
   }
   PauseThreadLock();
   SleepMs(kPresentMs);

@@ -43,7 +43,9 @@ struct Reader {
   size_t at = 0;
 
   bool Holds(size_t count) const { return count <= size - at; }
-  bool StartsWith(const char* tag) const { return Holds(strlen(tag)) && !memcmp(bytes + at, tag, strlen(tag)); }
+  bool StartsWith(const char* tag) const {
+    return Holds(strlen(tag)) && !memcmp(bytes + at, tag, strlen(tag));
+  }
   bool Skip(size_t count) {
     if (!Holds(count)) return false;
     at += count;

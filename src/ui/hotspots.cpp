@@ -92,8 +92,8 @@ const ScrolledPage kRectanglePages[] = {
 };
 
 const ScrolledPage kPolygonPages[] = {
-    {0x11000000, &gnActorMoveOffset}, {0x65000000, &gnSquareOffset},  {0x73000000, &gnDiscountOffset},
-    {0x77000000, &gnDiscountOffset},  {0x7B000000, &gnDiscountOffset}, {0x61000000, &gnKaraokOffset},
+    {0x11000000, &gnActorMoveOffset}, {0x65000000, &gnSquareOffset},      {0x73000000, &gnDiscountOffset},
+    {0x77000000, &gnDiscountOffset},  {0x7B000000, &gnDiscountOffset},    {0x61000000, &gnKaraokOffset},
     {0x70000000, &gnNewsongOffset},   {0x81000000, &gnUpdateIndexOffset},
 };
 
@@ -140,10 +140,10 @@ enum Ground : uint8_t {
 struct Painter {
   HDC* target;
   Ground ground;
-  bool atWindow;                                           // buttons stand at the window's place
-  void (*prepare)(WindowRecord&, Hotspot&) = nullptr;      // may change the button
-  bool (*leavesOut)(const Hotspot&) = nullptr;             // drawn elsewhere
-  bool (*liesOver)(const Hotspot&) = nullptr;              // blended with what is there, not copied
+  bool atWindow;                                       // buttons stand at the window's place
+  void (*prepare)(WindowRecord&, Hotspot&) = nullptr;  // may change the button
+  bool (*leavesOut)(const Hotspot&) = nullptr;         // drawn elsewhere
+  bool (*liesOver)(const Hotspot&) = nullptr;          // blended with what is there, not copied
 };
 
 constexpr int kPageTop = 80, kWider = 400;
@@ -180,7 +180,8 @@ void Paint(HDC to, WindowRecord& window, const Painter& how) {
     const int x = origin.x + place.left, y = origin.y + place.top;
     HDC strip = button.hBitmap.get();
     if (how.liesOver && how.liesOver(button)) {
-      KRBitBltEx(to, x, y, width, height, 49, strip, 0, frame * height, width, height, to, x, y, width, height, 0, 255);
+      KRBitBltEx(to, x, y, width, height, 49, strip, 0, frame * height, width, height, to, x, y, width,
+                 height, 0, 255);
     } else {
       KRBitBlt(to, x, y, width, height, strip, 0, frame * height);
     }
@@ -196,7 +197,8 @@ void PrepareMenuButton(WindowRecord&, Hotspot& button) {
   constexpr uint32_t kCategoryKey = 0x61100000;
   constexpr int kPlaysRecording = 5;
   const uint32_t menu = ModuleOf(gpCurTopMenu);
-  if (menu == kTuneBoardId && button.dwID == QingJingYinXiaodwID && KRGetRecordCommandType() == kPlaysRecording)
+  if (menu == kTuneBoardId && button.dwID == QingJingYinXiaodwID &&
+      KRGetRecordCommandType() == kPlaysRecording)
     button.wState = kHeld;
   if (menu == kSpellingId && button.dwID == kCategoryKey &&
       (gnCurSongModuleID > 0 || ModuleOf(gpCurClientView) == kSongTypesId)) {
@@ -217,8 +219,8 @@ bool IsSlapButton(const Hotspot& button) { return button.dwID == 0x9F0C0000; }
 bool IsNoPlainTab(const Hotspot& button) { return (button.dwID & ~0xFFu) != 0x91000300; }
 bool IsDrumOrBlackKey(const Hotspot& button) {
   constexpr uint32_t kPiano = 0x99000000, kDrums = 0x9A000000, kKeys = 0x94000000;
-  constexpr uint32_t kBlackKeys = 1 << 1 | 1 << 4 | 1 << 6 | 1 << 9 | 1 << 11 | 1 << 13 | 1 << 16 | 1 << 18 | 1 << 21 |
-                                  1 << 23 | 1 << 25 | 1 << 28 | 1 << 30;
+  constexpr uint32_t kBlackKeys = 1 << 1 | 1 << 4 | 1 << 6 | 1 << 9 | 1 << 11 | 1 << 13 | 1 << 16 | 1 << 18 |
+                                  1 << 21 | 1 << 23 | 1 << 25 | 1 << 28 | 1 << 30;
   const uint32_t page = TopOf(gpCurClientView), key = button.dwID - kKeys;
   return page == kDrums || (page == kPiano && key < 32 && (kBlackKeys >> key & 1));
 }
@@ -249,6 +251,8 @@ void ShowControlBarModuleHotspot(HDC to, WindowRecord& window) {
 void ShowMakeMusicModuleHotspot(HDC to, WindowRecord& window) {
   Paint(to, window, {&ghScrWithOutBGMemDC, kKept, true, nullptr, nullptr, IsDrumOrBlackKey});
 }
-void ShowClientModuleHotspot(HDC to, WindowRecord& window) { Paint(to, window, {&ghScrMemDC, kCleared, true}); }
+void ShowClientModuleHotspot(HDC to, WindowRecord& window) {
+  Paint(to, window, {&ghScrMemDC, kCleared, true});
+}
 
 }  // namespace ktv

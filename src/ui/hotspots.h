@@ -39,7 +39,8 @@ extern SharedInt giOffsetPosition;                 // where the chosen film's na
 
 // ---- Marks on the screen, which the next release of the pen takes away
 
-extern KRRect gLockXRect;  // the cross on the locked screen, empty while there is none; ghScrMemDC6 keeps what was there
+extern KRRect gLockXRect;  // the cross on the locked screen, empty while there is none; ghScrMemDC6 keeps
+                           // what was there
 void LockScreenShowX(int x, int y);  // on the draw thread
 
 extern SharedInt gnMultiPointPicShowFlag;  // 1: a hint at a gesture is shown

@@ -17,8 +17,8 @@ PicturePtr GetLockScreenBmp() {
   for (;;) {
     const int n = next;
     PicturePtr picture(KRImageCreate());
-    const bool loaded =
-        KRImageLoadSync(picture.get(), CommandText("http://%s/LockScreen/%d.bmp", gKtvsvrip.Get().c_str(), n).c_str());
+    const bool loaded = KRImageLoadSync(
+        picture.get(), CommandText("http://%s/LockScreen/%d.bmp", gKtvsvrip.Get().c_str(), n).c_str());
     if (!loaded) KRDebugFunction("ui/lock_screen", __LINE__, "Get_LoginPhoto KRImageLoadSync == NULL");
     if (loaded && picture->mBitmap) {
       next = n + 1;

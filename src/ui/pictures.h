@@ -1,5 +1,5 @@
-// Pictures that the windows share. They are loaded once, while the box starts, and never change again: read them
-// without a lock. A picture that the venue lacks is null, or a record without context: nothing to draw.
+// Pictures that the windows share. They are loaded once, while the box starts, and never change again: read
+// them without a lock. A picture that the venue lacks is null, or a record without context: nothing to draw.
 #pragma once
 
 #include <cstdint>
@@ -20,14 +20,16 @@ struct PicDcInfo {
 
 extern KRImage* gpPngPic[200];
 
-extern PicDcInfo gScrollBarDcInfo_st[4], gSelectPng_st[4], gTopMenuShdow, gActivityInfoPic_st[3], gMovieAndBroadCast[2],
-    gDrinkDigitInfo_st[3], gClearInfoBtnDcInfo_st[1], gVipPicDc_st[6], gSongNameDcInfo_st[4], gVipNewPngDcInfo_st[2],
-    gLabelMovie_MTV_st[4], gLabelMovie_Detail_st[7], gLabelMovie_BG, gLightScrollBarDCInfo[2], gMessageCenterShadow,
-    gMessageCenterScrollbar, gNewMovie_Pic[13], gNewMovieDetail_Pic[9], gNewMovieDetailBG_Pic[2], gNewMovieMoreNavi_Pic[3],
-    gNetSportEventLiveBG_Pic, gNetSportEventLive_Pic[15], gChuanShao_Pic[5], gRedPacketCircle[4], gConfess_Pic[9],
-    gBarleyNetInfo[8];
+extern PicDcInfo gScrollBarDcInfo_st[4], gSelectPng_st[4], gTopMenuShdow, gActivityInfoPic_st[3],
+    gMovieAndBroadCast[2], gDrinkDigitInfo_st[3], gClearInfoBtnDcInfo_st[1], gVipPicDc_st[6],
+    gSongNameDcInfo_st[4], gVipNewPngDcInfo_st[2], gLabelMovie_MTV_st[4], gLabelMovie_Detail_st[7],
+    gLabelMovie_BG, gLightScrollBarDCInfo[2], gMessageCenterShadow, gMessageCenterScrollbar,
+    gNewMovie_Pic[13], gNewMovieDetail_Pic[9], gNewMovieDetailBG_Pic[2], gNewMovieMoreNavi_Pic[3],
+    gNetSportEventLiveBG_Pic, gNetSportEventLive_Pic[15], gChuanShao_Pic[5], gRedPacketCircle[4],
+    gConfess_Pic[9], gBarleyNetInfo[8];
 extern HDC ghScrollbarDC;
-extern HDC gCircularBeadDC[4], gSongPicCircularBeadDC[4];  // corners of 12 and 4 pixels: 0 top left, 1 bottom left, 2 top right, 3 bottom right
+extern HDC gCircularBeadDC[4], gSongPicCircularBeadDC[4];  // corners of 12 and 4 pixels: 0 top left, 1 bottom
+                                                           // left, 2 top right, 3 bottom right
 
 // Hints at gestures: pictures 74 to 79
 struct GestureHint {
@@ -59,7 +61,8 @@ extern KRImage* KRPImageWxCodePicDcInfo;
 extern PicDcInfo gWxCodePicDcInfo_st;
 int WxIfoPngPicLoad();
 
-extern KRImage *gpImageGreetingMsgPic[37], *gpImageUserMsgPic[4];  // greetings: 0 the card, 1 to 36 expressions
+extern KRImage *gpImageGreetingMsgPic[37],
+    *gpImageUserMsgPic[4];  // greetings: 0 the card, 1 to 36 expressions
 extern PicDcInfo gGreetingMsgPicDcInfo_st[37], gUserMsgPicDcInfo_st[4];
 int GreetingMsgPngPicLoad();
 
@@ -81,9 +84,9 @@ int KRInitBookingRoomsPicturetoDc();
 
 extern KRImage* gpGameImage[52];
 extern PicDcInfo gGamePicDcInfo_st[52];
-int downloadScoreGamePic();     // 1: all are there
-int loadGamePicForStart(int);   // contexts for a song of the game; 0: pictures are missing
-void ReleaseGamePic();          // after the song, once nobody draws the game any more
+int downloadScoreGamePic();    // 1: all are there
+int loadGamePicForStart(int);  // contexts for a song of the game; 0: pictures are missing
+void ReleaseGamePic();         // after the song, once nobody draws the game any more
 void DeleteGamePicFromMem();
 
 // ---- Helpers

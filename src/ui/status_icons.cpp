@@ -77,7 +77,8 @@ void KR_DrawMessageCount() {
   Write(ghScrMemDC2, {x + kNumber.left, 1, kWhole.right, kWhole.bottom}, count, 12, kOrange);
   LayOver(button.get(), kWhole, ghScrMemDC2, kWhole);
   // Over a pop-up's background the number still has to be seen.
-  if (gpCurTopMenu && gpCurTopMenu != &gTopMenu[kSelectedSongsMenu] && gpCurTopMenu != &gTopMenu[kSearchMenu]) {
+  if (gpCurTopMenu && gpCurTopMenu != &gTopMenu[kSelectedSongsMenu] &&
+      gpCurTopMenu != &gTopMenu[kSearchMenu]) {
     constexpr KRRect kOnScreen = {1085, 111, 1116, 131};
     for (HDC to : {ghScrMemDC, ghDC}) LayOver(to, kOnScreen, button.get(), kNumber);
   }
@@ -89,7 +90,8 @@ void KR_DrawMessageCount() {
 namespace {
 
 void DrawWeather(std::string_view temperature) {
-  constexpr KRRect kPlace = {1126, 88, 1270, 120}, kIcon = {1126, 88, 1158, 120}, kHalfway = {300, 300, 428, 428};
+  constexpr KRRect kPlace = {1126, 88, 1270, 120}, kIcon = {1126, 88, 1158, 120},
+                   kHalfway = {300, 300, 428, 428};
   HDC to = ghScrMemDC6;
   Clear(to, kPlace.left, kPlace.top, kPlace.right, kPlace.bottom);
   Write(to, {1166, 90, 1276, 120}, std::string(temperature) + "℃", 20, kWhite);
@@ -157,8 +159,9 @@ void GetPushTipsImage_Movie() {
   const int64_t now = GetMyTickCount();
   if (now - asked < kSeconds) return;
   asked = now;
-  auto tips = Query<TipRecord>(Ask::kCloudSongs, CommandText("GetPushToKtvData roomip:%s stb_id:%d datatype:%d\r\n\r\n",
-                                                             m_szMyIP, 0, 1));
+  auto tips = Query<TipRecord>(
+      Ask::kCloudSongs,
+      CommandText("GetPushToKtvData roomip:%s stb_id:%d datatype:%d\r\n\r\n", m_szMyIP, 0, 1));
   auto tip = std::find_if(tips.begin(), tips.end(), [](const TipRecord& record) {
     return record.type == kPicture && gbk::Field(record.path).size() >= kShortestPath;
   });

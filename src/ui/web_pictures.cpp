@@ -20,17 +20,66 @@ PicDcInfo gPersonSpaceDC[5], gPersonalSpacePicDcInfo_st[15];
 namespace {
 
 constexpr const char* kNames[60] = {
-    "MidLine.png", "Cancel.png", "Invisibility.png", "CheckOut.png", "MorePink.png", "MorePurple.png",
-    "TakingFood.png", "Lightning.png", "UserLevel.png", "OxHornGreen.png", "OxHornBlue.png", "OxHornYellow.png",
-    "RedEnvelopes.png", "ScrollBarWhite.png", "ScrollBarGray.png", "Flash.png", "Arrows.png", "WeChart.png",
-    "Round90.png", "Insert.png", "RequestSongUp.png", "RequestSongDown.png", "HeadGreen.png", "HeadBlue.png",
-    "HeadYellow.png", "UserLogin.png", "UserAddBtn.png", "YellowCircle.png", "GreenCircle.png",
-    "BlueCircle.png", "LeftArrow.png", "RightArrow.png", "YellowMoveCircle.png", "greenMoveCircle.png",
-    "BlueMoveCircle.png", "LittleCircle.png", "bigCircle.png", "YellowBigCircle.png", "GreenBigCircle.png",
-    "BlueBigCircle.png", "MedalGold.png", "MedalSilver.png", "MedalBronze.png", "SmallStar.png", "CGLevel.png",
-    "RelatedShardLogo.png", "Head.png", "RankFrame.png", "SoftwareDownload_up.png", "SoftwareDownload_down.png",
-    "headBox.png", "videoBox.png", "msgBox.png", "audioBox.png", "HomePageButton.png", "KUserHeadShadow.png",
-    "KUserHome.png", "KUserHomeButton.png", "homeMsgButton.png", "HomeBillButton.png",
+    "MidLine.png",
+    "Cancel.png",
+    "Invisibility.png",
+    "CheckOut.png",
+    "MorePink.png",
+    "MorePurple.png",
+    "TakingFood.png",
+    "Lightning.png",
+    "UserLevel.png",
+    "OxHornGreen.png",
+    "OxHornBlue.png",
+    "OxHornYellow.png",
+    "RedEnvelopes.png",
+    "ScrollBarWhite.png",
+    "ScrollBarGray.png",
+    "Flash.png",
+    "Arrows.png",
+    "WeChart.png",
+    "Round90.png",
+    "Insert.png",
+    "RequestSongUp.png",
+    "RequestSongDown.png",
+    "HeadGreen.png",
+    "HeadBlue.png",
+    "HeadYellow.png",
+    "UserLogin.png",
+    "UserAddBtn.png",
+    "YellowCircle.png",
+    "GreenCircle.png",
+    "BlueCircle.png",
+    "LeftArrow.png",
+    "RightArrow.png",
+    "YellowMoveCircle.png",
+    "greenMoveCircle.png",
+    "BlueMoveCircle.png",
+    "LittleCircle.png",
+    "bigCircle.png",
+    "YellowBigCircle.png",
+    "GreenBigCircle.png",
+    "BlueBigCircle.png",
+    "MedalGold.png",
+    "MedalSilver.png",
+    "MedalBronze.png",
+    "SmallStar.png",
+    "CGLevel.png",
+    "RelatedShardLogo.png",
+    "Head.png",
+    "RankFrame.png",
+    "SoftwareDownload_up.png",
+    "SoftwareDownload_down.png",
+    "headBox.png",
+    "videoBox.png",
+    "msgBox.png",
+    "audioBox.png",
+    "HomePageButton.png",
+    "KUserHeadShadow.png",
+    "KUserHome.png",
+    "KUserHomeButton.png",
+    "homeMsgButton.png",
+    "HomeBillButton.png",
 };
 constexpr int kFirstBox = 50, kCommunity = 56, kFirstScrollBar = 13, kScrollBarSlots = 345;
 
@@ -38,15 +87,16 @@ struct Context {
   int picture;
   HDC* context;
 };
-const Context kContexts[] = {{0, &ghLoginUserMidLineDC},    {7, &ghLoginUserLightningDC},
-                             {8, &ghLoginUserLevelDC},      {9, &ghLoginUserOxHornDC[0]},
-                             {10, &ghLoginUserOxHornDC[1]}, {11, &ghLoginUserOxHornDC[2]},
+const Context kContexts[] = {{0, &ghLoginUserMidLineDC},       {7, &ghLoginUserLightningDC},
+                             {8, &ghLoginUserLevelDC},         {9, &ghLoginUserOxHornDC[0]},
+                             {10, &ghLoginUserOxHornDC[1]},    {11, &ghLoginUserOxHornDC[2]},
                              {12, &ghLoginUserRedEnvelopesDC}, {15, &ghLoginUserFlashDC},
-                             {18, &ghLoginUserRound90DC},   {19, &ghLoginUSerInsertDC}};
+                             {18, &ghLoginUserRound90DC},      {19, &ghLoginUSerInsertDC}};
 
 // The TV's boxes are smaller on a plane of 480 lines.
 const char* FileName(int n) {
-  static constexpr const char* kSmall[] = {"headBox_0.png", "videoBox_0.png", "msgBox_0.png", "audioBox_0.png"};
+  static constexpr const char* kSmall[] = {"headBox_0.png", "videoBox_0.png", "msgBox_0.png",
+                                           "audioBox_0.png"};
   const int box = n - kFirstBox;
   return gnResolution == 480 && box >= 0 && box < 4 ? kSmall[box] : kNames[n];
 }

@@ -1,10 +1,12 @@
-// sources: src/ui/hotspot_file.cpp src/widget/image.cpp src/widget/gif.cpp src/device/kr*.cpp src/device/md5.cpp src/device/gbk.cpp
-// Any bytes as a hotspot file, in each of its layouts. Pictures are read to their last byte in place of being drawn.
+// sources: src/ui/hotspot_file.cpp src/widget/image.cpp src/widget/gif.cpp src/device/kr*.cpp
+// src/device/md5.cpp src/device/gbk.cpp Any bytes as a hotspot file, in each of its layouts. Pictures are
+// read to their last byte in place of being drawn.
+#include "ui/hotspots.h"
+
 #include <cstdlib>
 #include <vector>
 
 #include "pictures_alone.h"
-#include "ui/hotspots.h"
 #include "ui/skin_files.h"
 #include "widget/image.h"
 #include "widget/screens.h"
@@ -34,10 +36,18 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   const int length = int(file.size());
   ktv::WindowRecord window;
   switch (data[0] % 4) {
-    case 0: ktv::ParsePngHotspotFromHst(file.data(), length, window, 1); break;
-    case 1: ktv::ParsePngHotspotFromHst(file.data(), length, window, 0); break;
-    case 2: ktv::ParseHotspot(file.data(), length, window); break;
-    case 3: ktv::ParseHotspotTest(file.data(), length, window); break;
+    case 0:
+      ktv::ParsePngHotspotFromHst(file.data(), length, window, 1);
+      break;
+    case 1:
+      ktv::ParsePngHotspotFromHst(file.data(), length, window, 0);
+      break;
+    case 2:
+      ktv::ParseHotspot(file.data(), length, window);
+      break;
+    case 3:
+      ktv::ParseHotspotTest(file.data(), length, window);
+      break;
   }
   return 0;
 }

@@ -17,7 +17,8 @@
 namespace ktv::tests {
 namespace {
 
-constexpr uint32_t kFirstPage = 0x10100000, kWeatherPage = 0x72000000, kSongs = 0x19200000, kContest = 0x66000000;
+constexpr uint32_t kFirstPage = 0x10100000, kWeatherPage = 0x72000000, kSongs = 0x19200000,
+                   kContest = 0x66000000;
 
 PicturePtr Plain(int width, int height, uint32_t colour) {
   PicturePtr picture(KRImageCreate());
@@ -126,7 +127,9 @@ TEST_F(Marks, TheGamesPicturesComeAllOrNone) {
   EXPECT_EQ(loadGamePicForStart(0), 0);
   ASSERT_EQ(downloadScoreGamePic(), 1);
   EXPECT_EQ(loadGamePicForStart(0), 1);
-  EXPECT_EQ(std::count_if(std::begin(gGamePicDcInfo_st), std::end(gGamePicDcInfo_st), [](auto& p) { return p.hDC; }), 12);
+  EXPECT_EQ(std::count_if(std::begin(gGamePicDcInfo_st), std::end(gGamePicDcInfo_st),
+                          [](auto& p) { return p.hDC; }),
+            12);
   ReleaseGamePic();
   EXPECT_FALSE(gGamePicDcInfo_st[0].hDC);
   gKtvsvrip.Set("10.10.1.1/nowhere");

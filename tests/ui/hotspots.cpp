@@ -31,7 +31,8 @@ struct File {
     Append(bytes, id);
     bytes.append(8, 'x');
     Append(bytes, flags);
-    for (uint8_t byte : {uint8_t(7), uint8_t(1), shape, uint8_t('x'), uint8_t('x'), state}) Append(bytes, byte);
+    for (uint8_t byte : {uint8_t(7), uint8_t(1), shape, uint8_t('x'), uint8_t('x'), state})
+      Append(bytes, byte);
     bytes.append(4, 'x');
     Append(bytes, place);
     return *this;
@@ -53,7 +54,9 @@ struct File {
 };
 
 // Green above red: the frames of a button of 10 x 5.
-Bytes TwoFrames() { return PngOf(Pixels(10, 10, [](int, int y) { return y < 5 ? kGreen : kRed; })); }
+Bytes TwoFrames() {
+  return PngOf(Pixels(10, 10, [](int, int y) { return y < 5 ? kGreen : kRed; }));
+}
 
 File TwoButtons() {
   return File()
@@ -104,16 +107,19 @@ TEST(HotspotFile, IsNeverReadBeyondItsEnd) {
 }
 
 TEST(HitTest, AnOutlineHoldsItsUpperEdgeAndItsSides) {
-  const std::vector<KRPoint> triangle = {{0, 0}, {10, 0}, {5, 10}}, square = {{0, 0}, {10, 0}, {10, 10}, {0, 10}};
+  const std::vector<KRPoint> triangle = {{0, 0}, {10, 0}, {5, 10}},
+                             square = {{0, 0}, {10, 0}, {10, 10}, {0, 10}};
   struct Case {
     const std::vector<KRPoint>& outline;
     KRPoint point;
     int inside;
   };
-  const Case cases[] = {{triangle, {5, 0}, 1}, {triangle, {5, 10}, 0}, {triangle, {0, 0}, 1}, {triangle, {10, 0}, 1},
-                        {triangle, {1, 9}, 0}, {square, {10, 5}, 1},   {square, {0, 5}, 1},   {square, {5, 10}, 0},
-                        {square, {5, 0}, 1},   {square, {11, 5}, 0},   {{}, {0, 0}, 0}};
-  for (const Case& c : cases) EXPECT_EQ(PtInPolygon(c.outline, c.point), c.inside) << c.point.x << "," << c.point.y;
+  const Case cases[] = {{triangle, {5, 0}, 1},  {triangle, {5, 10}, 0}, {triangle, {0, 0}, 1},
+                        {triangle, {10, 0}, 1}, {triangle, {1, 9}, 0},  {square, {10, 5}, 1},
+                        {square, {0, 5}, 1},    {square, {5, 10}, 0},   {square, {5, 0}, 1},
+                        {square, {11, 5}, 0},   {{}, {0, 0}, 0}};
+  for (const Case& c : cases)
+    EXPECT_EQ(PtInPolygon(c.outline, c.point), c.inside) << c.point.x << "," << c.point.y;
   std::vector<KRPoint> comb;  // more crossings than are kept
   for (int n = 0; n < 400; ++n) comb.push_back({n, n % 2 ? 10 : 0});
   EXPECT_EQ(PtInPolygon(comb, {10, 5}), 1);
@@ -131,14 +137,16 @@ TEST(HitTest, FollowsTheScrolledPage) {
     KRPoint point;
     int inside;
   };
-  const Case cases[] = {{0x11000000, 0, {50, 100}, 1},  {0x11000000, 0, {150, 150}, 1}, {0x11000000, 0, {49, 100}, 0},
-                        {0x11000000, 0, {151, 100}, 0}, {0x9C000000, 0, {100, 70}, 1},  {0x9C000000, 0, {100, 121}, 0},
+  const Case cases[] = {{0x11000000, 0, {50, 100}, 1},   {0x11000000, 0, {150, 150}, 1},
+                        {0x11000000, 0, {49, 100}, 0},   {0x11000000, 0, {151, 100}, 0},
+                        {0x9C000000, 0, {100, 70}, 1},   {0x9C000000, 0, {100, 121}, 0},
                         {0x90000000, 0, {-900, 120}, 1}, {0x94100000, 0x95100000, {-900, 120}, 1},
                         {0x12345678, 0, {100, 100}, 1}};
   for (const Case& c : cases) {
     page.dwModuleID = c.module;
     page.dwTopID = c.top;
-    EXPECT_EQ(KRPtInRectNew(&place, c.point), c.inside) << std::hex << c.module << " " << std::dec << c.point.x;
+    EXPECT_EQ(KRPtInRectNew(&place, c.point), c.inside)
+        << std::hex << c.module << " " << std::dec << c.point.x;
   }
   gpCurClientView = nullptr;
   gnActorMoveOffset = gnKaraokOffset = gnNetSportLiveOffset = 0;
@@ -149,7 +157,7 @@ TEST(Painter, ShowsTheFrameOfAButtonsState) {
     uint16_t flags, state;
     uint32_t seen;
   };
-  const Case cases[] = {{0x98, 0, kGreen}, {0x98, 1, kRed}, {0x90, 1, 0},     {0x8A, 3, kRed},
+  const Case cases[] = {{0x98, 0, kGreen}, {0x98, 1, kRed}, {0x90, 1, 0},   {0x8A, 3, kRed},
                         {0x18, 0, 0},      {0x98, 5, 0},    {0x91, 4, kRed}};
   MemoryDC to(CreateCompatibleDCEx(ghDC, 1280, 720));
   for (const Case& c : cases) {
