@@ -1,0 +1,56 @@
+// A song page under the pen: a frame while it is dragged, and what painting the songs ahead of it takes.
+#include "device/gbk.h"
+#include "gfx3d/display.h"
+#include "measure.h"
+#include "platform/plat.h"
+#include "ui/song_band.h"
+#include "ui/window.h"
+#include "widget/font.h"
+#include "widget/image.h"
+#include "widget/screens.h"
+
+using namespace ktv;
+
+int main() {
+  char* font = nullptr;
+  int32_t size = 0;
+  if (!KRFileLoadSync(&font, "/usr/share/fonts/truetype/wqy/wqy-microhei.ttc", &size)) return 1;
+  SetTrueTypeFont(0, font, size);
+  InitNative();
+  ghDC = GetWindowDC(nullptr);
+  MakeMemoryContexts();
+  Plat_SetPacing(0);
+  ghDisplay = GFX3D_Display_Create(kPanelWidth, kPanelHeight, kPanelWidth, kPanelHeight, 8, kPanelPlane);
+  if (!ghDisplay) return 1;
+
+  constexpr int kSongs = 400;
+  WindowRecord page;
+  page.dwModuleID = 0x19200000;
+  page.pData.reset(calloc(kSongs, sizeof(SongRecord)));
+  page.lDBTotal = kSongs;
+  auto* songs = static_cast<SongRecord*>(page.pData.get());
+  for (int i = 0; i < kSongs; ++i) {
+    gbk::Copy(songs[i].szSongName, "第" + std::to_string(i) + "首没有名字的歌");
+    gbk::Copy(songs[i].szSongerName1, "林晚舟");
+  }
+  gnSongMaxOffset = kSongs / kSongRows * kColumnPitch;
+
+  StartSongBand(page);
+  PaintSongColumns(0, kSongColumns);
+  bool good = benchmarks::Report("a page of twelve songs is painted", 1, benchmarks::SecondsOf([] {
+                                   for (int column = 0; column < kSongColumns; ++column)
+                                     RepaintSongColumn(column);
+                                 }),
+                                 0.03);
+  constexpr int kFrames = 100;
+  good &= benchmarks::Report("a frame of a drag", 1, benchmarks::SecondsOf([] {
+                                                       for (int i = 0; i < kFrames; ++i) {
+                                                         DragSongBand(7);
+                                                         ShowSongFrame(nullptr);
+                                                       }
+                                                     }) / kFrames,
+                             1 / 60.0);
+  EndSongBand();
+  std::fflush(stdout);
+  std::_Exit(good ? 0 : 1);
+}
