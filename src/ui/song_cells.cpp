@@ -173,7 +173,8 @@ KRRect WholeNameButton() {
 
 // Not within a word, when the line holds more than one.
 static std::string_view WholeWords(std::string_view line, std::string_view text) {
-  const bool inWord = line.size() < text.size() && isalnum(uint8_t(text[line.size()])) && isalnum(uint8_t(line.back()));
+  const bool inWord =
+      line.size() < text.size() && isalnum(uint8_t(text[line.size()])) && isalnum(uint8_t(line.back()));
   const size_t blank = inWord ? line.rfind(' ') : line.npos;
   return blank == line.npos ? line : line.substr(0, blank + 1);
 }

@@ -49,8 +49,12 @@ TEST(SongNames, AreCutBetweenCharacters) {
     int bytes, font;
     const char* cut;
   } const cases[] = {
-      {"夜航ab", 5, 0, "夜航a"},   {"夜航灯", 5, 0, "夜航"},   {"abcd夜航", 5, 1, "abcd夜"},
-      {"夜航灯", 4, 1, "夜航"},    {"ab", 5, 0, "ab"},         {"abcdef", 5, 1, "abcde"},
+      {"夜航ab", 5, 0, "夜航a"},
+      {"夜航灯", 5, 0, "夜航"},
+      {"abcd夜航", 5, 1, "abcd夜"},
+      {"夜航灯", 4, 1, "夜航"},
+      {"ab", 5, 0, "ab"},
+      {"abcdef", 5, 1, "abcde"},
       {"\x81\x40\x81\x40", 3, 0, "\x81\x40"},  // a second byte that looks like a letter
   };
   for (const auto& c : cases) {

@@ -1,4 +1,4 @@
-#include "ui/song_band.h"
+#include "ui/song_page.h"
 
 #include "device/clock.h"
 #include "device/gbk.h"
@@ -8,9 +8,9 @@
 #include "ui/page_context.h"
 #include "ui/page_keyboard.h"
 #include "ui/screen.h"
+#include "ui/song_band.h"
 #include "ui/song_filter.h"
 #include "ui/song_module.h"
-#include "ui/song_page.h"
 
 namespace ktv::tests {
 
@@ -32,7 +32,8 @@ class SongPageTest : public Panel {
     static int count;
     count = songs;
     SwitchView(page, {.mode = 10, .afterCreate = [](WindowRecord& view) {
-                        auto* records = static_cast<SongRecord*>(calloc(size_t(count) + 1, sizeof(SongRecord)));
+                        auto* records =
+                            static_cast<SongRecord*>(calloc(size_t(count) + 1, sizeof(SongRecord)));
                         for (int i = 0; i < count; ++i) {
                           records[i].dwSongID = 1001 + i;
                           gbk::Copy(records[i].szSongName, "歌曲" + std::to_string(i));
@@ -49,7 +50,7 @@ class SongPageTest : public Panel {
 TEST_F(SongPageTest, TheLastColumnCanBeReached) {
   struct {
     int songs, withKeyboard, without;
-  } const cases[] = {{0, 0, 0},     {1, 0, 0},     {8, 0, 0},      {9, 430, 0},
+  } const cases[] = {{0, 0, 0},     {1, 0, 0},      {8, 0, 0},       {9, 430, 0},
                      {12, 410, 20}, {13, 840, 430}, {40, 3300, 2890}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.songs);
@@ -157,7 +158,8 @@ TEST_F(SongPageTest, EachFilterReachesTheVenue) {
     KeyBoardHandleLBtnUp(c.key);
     ASSERT_GT(gpCurClientView->lDBTotal, 0);
     EXPECT_LT(gpCurClientView->lDBTotal, all);
-    for (const SongRecord& song : gpCurClientView->Records<SongRecord>()) EXPECT_TRUE(c.fits(song)) << song.dwSongID;
+    for (const SongRecord& song : gpCurClientView->Records<SongRecord>())
+      EXPECT_TRUE(c.fits(song)) << song.dwSongID;
   }
 }
 
@@ -170,7 +172,8 @@ TEST_F(SongPageTest, ASingersSongsAreHis) {
   for (const auto& c : cases) {
     SwitchView(kSingerSongView, {.mode = c.mode, .data = intptr_t(c.name)});
     ASSERT_GT(gpCurClientView->lDBTotal, 0);
-    for (const SongRecord& song : gpCurClientView->Records<SongRecord>()) EXPECT_EQ(song.dwSongerID, c.singer);
+    for (const SongRecord& song : gpCurClientView->Records<SongRecord>())
+      EXPECT_EQ(song.dwSongerID, c.singer);
   }
 }
 
