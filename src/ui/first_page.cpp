@@ -158,7 +158,7 @@ bool DragStrip(WindowRecord& view, int distance) {
   gnKaraokOffset = offset;
   pen.dragged += distance;
   pen.direction = distance > 0 ? kTowardsEnd : kTowardsStart;
-  view.Show();
+  if (!KM_MoveIsWaiting()) view.Show();
   return true;
 }
 
@@ -242,6 +242,7 @@ void MainViewCreate(WindowRecord& view) {
   view.on.IdlePro = MainViewIdlePro;
   view.on.Proc = ViewWindowProcNormal;
   view.llUserData = 0;
+  view.lDBTotal = 6;
   view.bShow = 1;
 
   gnLabelViewFlag = gnCurModuleID = gnBGIndex = gnCurSongModuleID = gnCurLable = gnNewModuleType = 0;

@@ -18,6 +18,7 @@
 #include "ui/frame.h"
 #include "ui/left_top_panel.h"
 #include "ui/offsets.h"
+#include "ui/page_effects.h"
 #include "ui/pictures.h"
 #include "ui/playback_bar.h"
 #include "ui/registry.h"
@@ -338,11 +339,8 @@ void MainViewEffect(float opacity, float depth) {
 
 void MainViewInitEffects() {
   if (gnEffectState != 5) return KR3D_ShowHotSoptPosition();
-  constexpr int kLast = 15;
-  for (int i = 0; i <= kLast && !gnLabelViewEffect; ++i)
-    MainViewEffect(1 - float(i) / kLast, -float(i) / kLast);
-  gnLabelViewEffect = 0;
-  gnEffectState = 0;
+  ClientViewInitEffects([](float, float opacity, float depth) { MainViewEffect(opacity, depth); },
+                        KR3D_ShowHotSoptPosition);
 }
 
 }  // namespace ktv

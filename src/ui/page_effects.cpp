@@ -40,7 +40,7 @@ void GlideIn(ViewEffectFunc effect) {
 
 void FadeIntoDepth(ViewEffectFunc effect) {
   constexpr int kLast = 15;
-  for (int i = 0; i <= kLast; ++i) effect(0, 1 - float(i) / kLast, -float(i) / kLast);
+  for (int i = 0; i <= kLast; ++i) effect(0, 1 - float(i) / kLast, float(i) / kLast);
 }
 
 }  // namespace

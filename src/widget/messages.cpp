@@ -236,6 +236,14 @@ int KM_PeekMessage(KMMsg* msg, void* hwnd) {
   return km_mg_msgs.ring && Take(km_mg_msgs, msg, hwnd);
 }
 
+bool KM_MoveIsWaiting() {
+  const KMMsgQueue& queue = km_mg_msgs;
+  if (!queue.ring) return false;
+  LockGuard guard(km_mg_msgs.lock);
+  return (queue.head && queue.head->msg.code == MSG_MOUSEMOVE) ||
+         (queue.read != queue.write && queue.ring[queue.read].code == MSG_MOUSEMOVE);
+}
+
 void KM_SendMessage(void*, int code, intptr_t wParam, intptr_t lParam) {
   if (gInputSlots.windowProc) gInputSlots.windowProc(code, wParam, lParam);
 }
