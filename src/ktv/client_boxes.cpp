@@ -136,10 +136,11 @@ void AcceptClientConnect(int listener) {
   }
   client->sender.Open(std::move(back));
   DebugLog(kLog, __LINE__, "client  %s  connect", client->ip.c_str());
+  // Listed before its first request is served: whoever has had an answer gets the notices too.
   ClientBox& one = *client;
-  one.handler.Start("client box", [&one](Worker& self) { ServeClientBox(self, one); });
   std::lock_guard held(gSocketListMutex);
   ClientSocketHead.push_back(std::move(client));
+  one.handler.Start("client box", [&one](Worker& self) { ServeClientBox(self, one); });
 }
 
 void ListenForClientBoxes(Worker& self) {
