@@ -40,6 +40,7 @@ class SongCommands : public testing::Test {
   ~SongCommands() override {
     gBoxType = kMainBox;
     DestroySongList();
+    TakeMessages(0);
     info.IsVideoOpen = 0;
   }
 

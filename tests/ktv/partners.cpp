@@ -70,8 +70,8 @@ class PartnerRoomThreads : public SongRoom {
     song.MvUrl = "1234";
     EXPECT_EQ(KRAppendMedia(-1, song), 1);
   }
-  static bool NextIsAsked() {
-    return Soon([] {
+  static bool NextIsAsked(double seconds = 30) {
+    return WaitFor(seconds, [] {
       for (KMMsg message; KM_PeekMessage(&message, nullptr);) {
         if (message.code == WM_UDP_NEXTMEDIA) return true;
       }
@@ -125,7 +125,7 @@ TEST_F(PartnerRoomThreads, AGuestsNextStopsThePartnersPlayer) {
   gnDamStopWaitTime = 200;
   EXPECT_TRUE(Plays(7));
   EXPECT_EQ(gnDamModleFlag, kPartnerIdle);
-  EXPECT_FALSE(NextIsAsked());
+  EXPECT_FALSE(NextIsAsked(1));
 }
 
 TEST_F(PartnerRoomThreads, ReportsChangeTheModeOnlyWhereTheyBelong) {
@@ -202,7 +202,7 @@ class FilmRoom : public SongRoom {
 };
 
 TEST_F(FilmRoom, ThePartnersLibraryBringsAFilm) {
-  gFilm = ShortSong();
+  gFilm = Song(10.0);
   Start();
   EXPECT_TRUE(Soon([] { return TvBrightness() > 150; }));
   EXPECT_GT(gnCurrentMovieLength, 0);

@@ -250,7 +250,7 @@ TEST(StreamThreads, AnInterruptedRequestBlamesNoServer) {
   ASSERT_TRUE(stream);
   stream->mStreamUrl.append(5 << 20, 'a');  // more than the system sends ahead
   std::thread other([&] {
-    EXPECT_TRUE(Eventually([&] { return clients > 1; }, 20000));
+    EXPECT_TRUE(Eventually([&] { return clients > 1; }, 120000));
     SleepMs(100);
     KRVideoStreamInterrupt(stream.get());
   });

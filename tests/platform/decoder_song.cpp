@@ -11,7 +11,7 @@ namespace {
 
 class DecoderThreads : public Room {};
 
-TEST_F(DecoderThreads, ASongIsSeenHeardControlledAndEnds) {
+TEST_F(DecoderThreads, ASongIsSeenHeardAndControlled) {
   Plat_SetSpeed(2);
   SongMaker maker;
   maker.seconds = 14;
@@ -26,7 +26,7 @@ TEST_F(DecoderThreads, ASongIsSeenHeardControlledAndEnds) {
   KM_MpegDecoderGetBuffer(0, &area, &size);
   EXPECT_GE(size, 524288);
   EXPECT_EQ(VideoTime(), 0u);
-  Feeder feeder(0, song);
+  Feeder feeder(0, song, true);  // a crowded machine may need longer than the song for all this
 
   EXPECT_TRUE(Soon([] { return TvBrightness() > 180; }));
   EXPECT_TRUE(Sounds(1000, 1500));
@@ -67,22 +67,15 @@ TEST_F(DecoderThreads, ASongIsSeenHeardControlledAndEnds) {
   EXPECT_EQ(KM_MpegDecoderWaitingForPlayEnd(0), 0);
   KM_MpegDecoderResume(0);
   EXPECT_TRUE(Sounds(440, 660));
-  EXPECT_LT(VideoTime() - held, 2000u);
-
-  EXPECT_TRUE(Soon([&] { return feeder.Done(); }));
-  EXPECT_GE(feeder.SmallestOffer(), kBlock);
-  EXPECT_TRUE(Soon([] { return KM_MpegDecoderWaitingForPlayEnd(0) != 0; }));
-  uint32_t first;
-  KM_MpegDecoderGetFirstVideoPts(0, &first);
-  EXPECT_NEAR(VideoTime() - first, 14000 - 40, 45);
   KM_MpegDecoderStop(0);
   EXPECT_LT(TvBrightness(), 10);
+  EXPECT_EQ(KM_MpegDecoderWaitingForPlayEnd(0), 1);
 }
 
 // Once the call is back, not even a picture that was due before it may come.
 TEST_F(DecoderThreads, APauseHoldsThePictureAtOnce) {
   SongMaker maker;
-  maker.seconds = 6;
+  maker.seconds = 20;
   std::vector<uint8_t> song = maker.Make();
   KM_MpegDecoderPlay(0, 0);
   Feeder feeder(0, song);
@@ -100,6 +93,21 @@ TEST_F(DecoderThreads, APauseHoldsThePictureAtOnce) {
 
 using DecoderClock = DecoderThreads;
 
+TEST_F(DecoderClock, ASongGoesOnWhereItWasPaused) {
+  SongMaker maker;
+  maker.seconds = 6;
+  std::vector<uint8_t> song = maker.Make();
+  KM_MpegDecoderPlay(0, 0);
+  Feeder feeder(0, song);
+  ASSERT_TRUE(Soon([] { return VideoTime() > 1000; }));
+  KM_MpegDecoderPause(0);
+  uint32_t held = VideoTime();
+  Pass(1);
+  KM_MpegDecoderResume(0);
+  ASSERT_TRUE(Soon([&] { return VideoTime() != held; }));
+  EXPECT_NEAR(VideoTime() - held, 60, 30);
+}
+
 TEST_F(DecoderClock, TheEndIsToldWithinASecondOfTheLastPicture) {
   SongMaker maker;
   maker.seconds = 2;
@@ -112,8 +120,11 @@ TEST_F(DecoderClock, TheEndIsToldWithinASecondOfTheLastPicture) {
     if (VideoTime() != last) last = VideoTime(), moved = PlatSeconds();
     return feeder.Done() && KM_MpegDecoderWaitingForPlayEnd(0) != 0;
   }));
-  EXPECT_GT(last, 0u);
   EXPECT_LT(PlatSeconds() - moved, 1);
+  EXPECT_GE(feeder.SmallestOffer(), kBlock);
+  uint32_t first;
+  KM_MpegDecoderGetFirstVideoPts(0, &first);
+  EXPECT_NEAR(last - first, 2000 - 40, 45);
 }
 
 TEST_F(DecoderClock, SoundAndPictureStayTogether) {

@@ -283,8 +283,8 @@ constexpr int kBlock = 172032;
 // Feeds a decoder as the program's pumps do.
 class Feeder {
  public:
-  Feeder(int decoder, const std::vector<uint8_t>& song)
-      : decoder_(decoder), thread_([this, &song] { Run(song); }) {}
+  Feeder(int decoder, const std::vector<uint8_t>& song, bool forEver = false)
+      : decoder_(decoder), forEver_(forEver), thread_([this, &song] { Run(song); }) {}
   ~Feeder() {
     stop_ = true;
     thread_.join();
@@ -307,11 +307,13 @@ class Feeder {
       std::memcpy(area, song.data() + pushed_, size);
       KM_MpegDecoderPushBuffer(decoder_, area, size);
       pushed_ += size;
+      if (forEver_ && pushed_ == song.size()) pushed_ = 0;
     }
     done_ = true;
   }
 
   int decoder_;
+  bool forEver_;
   std::atomic<bool> stop_{false}, done_{false};
   std::atomic<int32_t> smallest_{INT32_MAX};
   size_t pushed_ = 0;
