@@ -8,6 +8,7 @@ notice TEXT            the registered phone has received something that holds TE
 tap X Y | press X Y | move X Y | release X Y | drag X1 Y1 X2 Y2 MILLISECONDS
 key CODE               an evdev key
 phone TEXT             a room command by UDP, as a phone sends it ("5:..."), \\r\\n ends a line; phonetcp: by TCP
+nonsense COUNT         the phone sends so many commands whose fields are missing, strange or of other commands
 order ID [next]        the phone puts a song of the venue's list into the queue
 venue TEXT             a command of the venue server over its link ("CAPTION Text:...")
 sing HZ SECONDS        the phone asks for a microphone and sings, while the script goes on
@@ -30,6 +31,7 @@ import array
 import asyncio
 import cmath
 import math
+import random
 import re
 import socket
 import struct
@@ -42,6 +44,15 @@ PATIENCE = 20
 START = 90  # for a box that starts on a crowded machine
 PANEL = (1280, 720)
 RATE = 48000
+
+
+# What nonsense is made of: commands for songs, sound and pictures, their fields, and values.
+COMMANDS = (0, 1, 2, 3, 4, 5, 6, 7, 9, 11, 13, 15, 19, 22, 23, 28, 29, 50, 53, 56, 83, 84, 85, 90, 93, 1000, 1001, 1002)
+FIELDS = """nIndex nNewIndex ClientID nInSongID pInSongName pInMediaSerialNo btMediaGroup sSort ModfiyType ToneType HunYinType
+XiaoGuoType Record Json MobIp Type MsgType Addr TextInfo MsgTime FileList ID FileSize PicUrlList SongID LyricUrl SongName
+ActorList movieid type TransLyric Param BroadCast BroadCastType""".split()
+VALUES = ("", "0", "-1", "7", "99999999999999999999", "%", "%s%n", "|", "||1|", '"', "{", '{"SongList":[{}]}', "晴天", "10.10.1.50",
+          '{"PlayMd":1,"SID":-1,"MvFlg":99,"SongList":5}', "长" * 600, "http://10.10.1.1/none", "../../etc/passwd", "\\")
 
 
 class ScriptFault(Exception):
@@ -216,6 +227,18 @@ class Guest:
 
     async def do_phonetcp(self, box, text):
         await self.phone.send_tcp(box.address, text)
+
+    async def do_nonsense(self, box, count):
+        dice = random.Random(1)
+        for _ in range(int(count)):
+            number = dice.choice(COMMANDS)
+            fields = (dice.choice(FIELDS) + ":" + dice.choice(VALUES) for _ in range(dice.randrange(5)))
+            text = f"{number}:" + dice.choice(("", " ", ":")) + dice.choice((" ", ":", "\r\n")).join(fields)
+            if number >= 1000 or dice.random() < 0.2:
+                await self.phone.send_tcp(box.address, text)
+            else:
+                self.phone.send(box.address, text)
+            await asyncio.sleep(0.01)
 
     async def do_order(self, box, rest):
         number, _, place = rest.partition(" ")

@@ -1,5 +1,6 @@
 #include "app/phone_messages.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <string>
 #include <utility>
@@ -33,7 +34,7 @@ void ConnectPhoneMicrophone(intptr_t text, intptr_t) {
   const size_t begin = phone.find("MobIp:");
   if (begin == std::string::npos) return;
   phone = phone.substr(begin + 6);
-  phone.resize(phone.find(' '));
+  phone.resize(std::min(phone.find(' '), phone.size()));
   if (type == kClose) MobileMicClose(phone.c_str());
   if (type != kConnect) return;
   int port = MobileMicConnect(phone.c_str());

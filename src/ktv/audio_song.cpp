@@ -77,7 +77,6 @@ class SoundPump {
   void Run() {
     KRDebugFunction(kLog, __LINE__, "ktv audio thread begin");
     const bool isOwn = gnWavMp3IsUserDefined;  // the background's opening changes it
-    info.IsVideoOpen = 1;
     if (Begin()) {
       background_ = isOwn ? OpenOwnBackground() : CreateBGVideo();
       while (FillBuffer()) {
@@ -124,6 +123,7 @@ class SoundPump {
   // False: the song ends.
   bool FillBuffer() {
     info.IsVideoOpen = 1;  // also when the background has failed: the room's controls go by it
+    PauseIfAsked(*video_);
     video_->AnswerOrder(0);
     if (video_->Stopping()) return false;
     void* area = nullptr;

@@ -80,10 +80,12 @@ void TogglePause(const VideoPtr& song, const VideoPtr& phoneVideo) {
     SetPhoneVideoPaused(*phoneVideo, pauses);
     NotePaused(pauses);
   } else if (!pauses) {
+    song->mBeginsPaused = 0;
     KRKtvVideoPlay();
     NotePaused(false);
   } else if (KRKtvVideoGetSpeed(song) == 1) {
     KRKtvVideoPause();
+    song->mBeginsPaused = info.VideoStatus != 2;
     NotePaused(true);
   } else {
     gKtv.mPlayModeResult = KRKtvVideoPlayCommand(song, 1);

@@ -7,6 +7,7 @@
 
 #include "device/clock.h"
 #include "device/file.h"
+#include "device/http.h"
 #include "device/log.h"
 #include "device/worker.h"
 #include "ktv/broadcast.h"
@@ -97,6 +98,10 @@ class PhoneVideo {
       FileHandle file(KRFileOpen(name));
       if (!file) {
         DebugLog(kLog, __LINE__, "KRKtvVideoNet Thread cannot open file %s\n", name);
+        return false;
+      }
+      if (*name != '/' && !HttpFileFound(file.get())) {
+        DebugLog(kLog, __LINE__, "there is no %s", name);
         return false;
       }
       const int length = KRFileLength(file.get());

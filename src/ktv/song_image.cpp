@@ -128,6 +128,7 @@ class Package {
   // False: the video is to stop, or the package has ended.
   bool RestOrEnd(int milliseconds) {
     info.IsVideoOpen = 1;  // also when the background has failed: the controls go by it
+    PauseIfAsked(*video_);
     video_->AnswerOrder(0);
     return video_->Rest(milliseconds) && !GetSongImageAudio_Exit();
   }
@@ -206,7 +207,8 @@ int SongImageAudioGetLyric(char** lyric) {
 
 void KtvSongImageThread(VideoPtr video) {
   KRDebugFunction(kLog, __LINE__, "start");
-  // The tracks of the package before would end this one, or go on with it, while they are still on their way out.
+  // The tracks of the package before would end this one, or go on with it, while they are still on their way
+  // out.
   static std::mutex oneAtATime;
   std::unique_lock only(oneAtATime, std::try_to_lock);
   for (int i = 0; i < 200 && !only; ++i) {

@@ -11,6 +11,7 @@
 #include "ktv/broadcast.h"
 #include "ktv/engine.h"
 #include "ktv/media_paths.h"
+#include "ktv/notices.h"
 #include "ktv/play_state.h"
 #include "ktv/playback.h"
 #include "ktv/record_play.h"
@@ -300,6 +301,17 @@ void KRKtvVideoDestroy(VideoPtr video) {
 
 int KRKtvVideoPause() { return KR_VideoPause(); }
 int KRKtvVideoPlay() { return KR_VideoResume(); }
+
+void PauseIfAsked(KtvVideo& video) {
+  constexpr int kPaused = 2, kPauseNotice = 7;
+  if (!video.mBeginsPaused || !info.IsVideoOpen) return;
+  KRKtvVideoPause();
+  if (info.VideoStatus != kPaused) return;
+  video.mBeginsPaused = 0;
+  if (IsPlaySongImage()) SongImageAudioSetPause(1);
+  STBSendInfo(kPauseNotice, 0);
+}
+
 int KRKtvVideoAudioSwitch(int) { return AudioChannelSwitch(); }
 
 int KRKtvVideoPlayCommand(const VideoPtr& video, int speed) {

@@ -41,11 +41,12 @@ class KtvVideo {
   KtvVideo& operator=(const KtvVideo&) = delete;
 
   const VideoId id;
-  const int mVideoIndex;     // the decoder
-  StreamPtr mVideoStream;    // set before the pump starts; null for players that read elsewhere
+  const int mVideoIndex;      // the decoder
+  StreamPtr mVideoStream;     // set before the pump starts; null for players that read elsewhere
   std::string mVideoAddress;  // of a video that the board reads itself
-  SharedInt mVideoCycle{0};  // 1: at its end it starts again, on either decoder
+  SharedInt mVideoCycle{0};   // 1: at its end it starts again, on either decoder
   SharedInt mVideoSpeed{1};
+  SharedInt mBeginsPaused{0};  // a guest was quicker than the video
 
   // ---- For the engine
   void AskToStop();                   // wakes the pump, whatever it waits for
@@ -60,7 +61,7 @@ class KtvVideo {
   bool HasOrder() const;
   bool TakeOrder(VideoOrder& order);
   void AnswerOrder(int speedResult = -1);  // -1: it was no speed change
-  void MarkEnded() {  // the last thing that it does, apart from KRKtvVideoOver
+  void MarkEnded() {                       // the last thing that it does, apart from KRKtvVideoOver
     std::lock_guard held(lock_);
     ended_ = true;
     changed_.notify_all();
@@ -112,6 +113,7 @@ void KRKtvVideoDestroy(VideoPtr video);
 void KtvVideoThread(VideoPtr video);  // the main pump
 
 int KRKtvVideoPause();
+void PauseIfAsked(KtvVideo& video);  // pumps, once they run: makes up for a pause before that
 int KRKtvVideoPlay();
 int KRKtvVideoAudioSwitch(int channel);
 int KRKtvVideoPlayCommand(const VideoPtr& video, int speed);  // 1 changed

@@ -35,6 +35,7 @@ class Pump : StreamFeeder {
     int prepared = -1;
     while (!video_->Stopping() && OwnsDecoder(kMainDecoder, video_->id)) {
       if (!HandleOrders(MedleyJump())) break;
+      PauseIfAsked(*video_);
       if (prepared != pass_) work_.BeforePass(prepared = pass_, isBroadcast_);
       Step step = FillBuffer();
       if (step == Step::kEnd) break;

@@ -88,10 +88,13 @@ TEST_F(RoomCommands, TheMainBoxSwitchesTheLyricsAndClientBoxesFollow) {
 }
 
 TEST_F(RoomCommands, APhoneGetsAndGivesBackItsMicrophone) {
-  Send(ConnectPhoneMicrophone, "53:MobIp:10.0.0.1 Type:0");
-  EXPECT_EQ(KRGetMobileMicOn(2), 1);
-  Send(ConnectPhoneMicrophone, "53:MobIp:10.0.0.1 Type:1");
-  EXPECT_EQ(get_active_mobile_mic_count(), 0);
+  for (std::string fields : {"MobIp:10.0.0.1 Type:", " Type:"}) {
+    const std::string address = fields[0] == ' ' ? " MobIp:10.0.0.1" : "";
+    Send(ConnectPhoneMicrophone, ("53:" + fields + "0" + address).c_str());
+    EXPECT_EQ(KRGetMobileMicOn(2), 1);
+    Send(ConnectPhoneMicrophone, ("53:" + fields + "1" + address).c_str());
+    EXPECT_EQ(get_active_mobile_mic_count(), 0);
+  }
   for (const char* nothing : {"53:MobIp:10.0.0.1", "53:MobIp: Type:0", "53:Type:0", "53"}) {
     Send(ConnectPhoneMicrophone, nothing);
   }

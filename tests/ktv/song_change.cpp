@@ -111,6 +111,20 @@ TEST_F(SongRoomClock, NextPauseVoiceAndJumpActAtOnce) {
   EXPECT_EQ(Playing(), song);
 }
 
+// The guest is quicker than the song's pump: the pause holds, and the next press ends it.
+TEST_F(SongRoom, ASongThatIsPausedBeforeItBeginsStandsStill) {
+  for (int id : {1, 2}) {
+    Offer(id, LongSong());
+    Queue(id);
+    if (id > 1) KRKtvNext();
+    KRKtvPause();
+    EXPECT_TRUE(Soon([] { return GetVideoStatus() == 2; }));
+    EXPECT_EQ(Playing(), id);
+    KRKtvPause();
+    EXPECT_EQ(GetVideoStatus(), 1);
+  }
+}
+
 TEST_F(SongRoom, MissingAndDamagedSongsAreSkipped) {
   auto noise = std::make_shared<Bytes>(300000);
   for (size_t i = 0; i < noise->size(); ++i) (*noise)[i] = uint8_t(i * i >> 7);

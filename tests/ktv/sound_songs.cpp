@@ -129,6 +129,22 @@ TEST_F(SoundRoom, ASongGoesOnWithoutItsVideoAndAVideoEndsNoSong) {
   EXPECT_TRUE(Plays(3));
 }
 
+TEST_F(SoundRoom, APauseInTheFirstMomentHolds) {
+  Offer(1, Share(Mp3(60)), "1.MP3");
+  Offer(2, Share(Package(60)), "2QY.img");
+  for (int id : {1, 2}) {
+    Queue(id);
+    if (id > 1) KRKtvNext();
+    KRKtvPause();
+    EXPECT_TRUE(Soon([] { return GetVideoStatus() == 2; }));
+    EXPECT_TRUE(Soon([&] { return ear_.Loudest() < 100; }));
+    SleepMs(300);
+    EXPECT_LT(ear_.Loudest(), 100);
+    KRKtvPause();
+    EXPECT_TRUE(Soon([&] { return ear_.Loudest() > 1000; }));
+  }
+}
+
 TEST_F(SoundRoom, TheVenuesOwnSoundFilesHaveAFolderOfVideos) {
   strcpy(gzWavMp3FilePath, "own");
   SetWavMp3BgVideoIndex(4);
