@@ -16,7 +16,9 @@
 #include "ui/offsets.h"
 #include "ui/page_keyboard.h"
 #include "ui/picture_loader.h"
+#include "ui/pictures.h"
 #include "ui/song_module.h"
+#include "ui/song_page.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
 
@@ -29,7 +31,7 @@ namespace {
 
 constexpr char kSource[] = "test/ViewSong";
 constexpr int kRing = 15, kBefore = 6;  // columns on the ring, and those before the screen
-constexpr int kFirstSlot = 82, kHighlight = 346, kBackground = 75;
+constexpr int kFirstSlot = 82, kHighlight = 346, kBackground = 75, kNameButton = 1001;
 constexpr int kLeft = 40, kTop = 130;
 constexpr int kNothing = INT32_MIN;
 
@@ -97,7 +99,8 @@ void PaintAndShow(int from, int to) {
   TryLockGuard drawing(gDrawDCMutex);
   if (!drawing) return;
   TryLockGuard window(gDCMutex);
-  if (window && gpCurClientView && IsSongView(ModuleOf(gpCurClientView))) gpCurClientView->Show(nullptr, 0);
+  const bool isSeen = window && !gpCurTopMenu && IsSongView(ModuleOf(gpCurClientView));
+  if (isSeen) gpCurClientView->Show(nullptr, 0);
 }
 
 PageLoader backward("songs before", gnSendEventViewSongState, [] { PaintAndShow(-kBefore, 0); });
@@ -127,6 +130,25 @@ void Put(int slot, int x, int y) {
   GFX3D_Object_Draw3D(object);
 }
 
+// The picture of the pressed button for a whole name.
+void MakeNameButton() {
+  const PicDcInfo& picture = gSongNameDcInfo_st[3];
+  const int width = picture.nWidth, height = picture.nHeight / 2;
+  if (!picture.hDC || gh3DObject[kNameButton]) return;
+  gh3DImage[kNameButton] = GFX3D_Image_Create(ghDisplay, nullptr, width, height, kNameButton);
+  GFX3D_Image_Update(gh3DImage[kNameButton], picture.hDC, 0, height, width, height);
+  gh3DObject[kNameButton] = GFX3D_Object_Create(ghDisplay, gh3DImage[kNameButton]);
+}
+
+void DrawPress(const Hotspot& cell) {
+  const int x = cell.rcHotspot.left + gpCurClientView->rcWindow.left - gnMoveOffset;
+  const int y = cell.rcHotspot.top + gpCurClientView->rcWindow.top;
+  if (gCellPress.onWholeName)
+    Put(kNameButton, x + WholeNameButton().left, y + WholeNameButton().top);
+  else
+    Put(kHighlight, x - 12, y - 12);
+}
+
 void DrawColumns() {
   std::lock_guard ring(gViewSongMutex);
   if (!songs) return;
@@ -153,6 +175,7 @@ void StartSongBand(WindowRecord& view) {
     if (!gh3DObject[slot] && gh3DImage[slot])
       gh3DObject[slot] = GFX3D_Object_Create(ghDisplay, gh3DImage[slot], &all);
   }
+  MakeNameButton();
   songs = std::move(list);
   page = &view;
   holds.fill(kNothing);
@@ -304,9 +327,7 @@ void DrawSongFrame(const Hotspot* highlighted) {
   const KMRect screen{0, 0, kPanelWidth, kPanelHeight};
   GFX3D_Display_Clear3D(ghDisplay, &screen);
   DrawColumns();
-  if (highlighted && gpCurClientView)
-    Put(kHighlight, highlighted->rcHotspot.left + gpCurClientView->rcWindow.left - gnMoveOffset - 12,
-        highlighted->rcHotspot.top + gpCurClientView->rcWindow.top - 12);
+  if (highlighted && gpCurClientView) DrawPress(*highlighted);
   if (gnSongOffset < kColumnPitch) DrawSongModule(kLeft - gnSongOffset, kTop);
   Put(151, 114, 545);
   Put(154, 0, 540);

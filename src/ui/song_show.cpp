@@ -12,7 +12,6 @@
 #include "ui/navigation_bar.h"
 #include "ui/offsets.h"
 #include "ui/page_keyboard.h"
-#include "ui/pictures.h"
 #include "ui/pop_up.h"
 #include "ui/song_band.h"
 #include "ui/song_module.h"
@@ -63,21 +62,6 @@ bool CanDropFilter(const WindowRecord& view) {
   return szHandWriteMsg[0] || (ActorPage.bKeep && ActorPage.HasFilter());
 }
 
-// The pressed button for the whole name, on the 2-D picture of the page.
-void ShowCellCorner(WindowRecord& view, const Hotspot& button) {
-  const PicDcInfo& picture = gSongNameDcInfo_st[3];
-  if (!picture.hDC) return;
-  view.IdlePro(1);
-  const KRRect place = WholeNameButton();
-  const int x = button.rcHotspot.left + view.rcWindow.left - gnMoveOffset + place.left;
-  const int y = button.rcHotspot.top + view.rcWindow.top + place.top;
-  const int w = std::min(place.right - place.left, kPanelWidth - x), h = place.bottom - place.top;
-  if (x >= 0 && w > 0)
-    KRBitBltEx(ghScrMemDC, x, y, w, h, 49, picture.hDC, 0, h, w, h, ghScrMemDC, x, y, w, h, 0, 255);
-  KRBitBlt(ghDC, 0, 0, kPanelWidth, kPanelHeight, ghScrMemDC, 0, 0);
-  Set2DIsDisplay();
-}
-
 // The page has changed under an open pop-up, which stays as it is.
 void ShowUnderPopUp(WindowRecord& view) {
   view.IdlePro(1);
@@ -91,10 +75,7 @@ void ShowUnderPopUp(WindowRecord& view) {
 
 void ShowButton(WindowRecord& view, Hotspot& button, int32_t code) {
   const int action = code & 0xff00;
-  if (CellOf(button.dwID)) {
-    if (action == kShowCellCorner) return ShowCellCorner(view, button);
-    return ShowSongFrame(action == kShowPressed ? &button : nullptr);
-  }
+  if (CellOf(button.dwID)) return ShowSongFrame(action == kShowReleased ? nullptr : &button);
   if (button.hBitmap) DrawButton(view, button, action == kShowPressed ? kPressed : code & 0xff);
   ShowSongFrame(nullptr);
 }
