@@ -160,7 +160,7 @@ TEST_F(SoundRoom, TheVenuesOwnSoundFilesHaveAFolderOfVideos) {
 }
 
 TEST_F(SoundRoom, APackageHasLyricsAndTwoTracks) {
-  Offer(1, Share(Package(4)), "1QY.img");
+  Offer(1, Share(Package(12)), "1QY.img");
   Offer(2, LongSong());
   Queue(1);
   Queue(2);

@@ -40,6 +40,28 @@ TEST_F(DecoderJumpThreads, AJumpKeepsTrackAndFirstTime) {
   EXPECT_EQ(first, firstAfter);
 }
 
+TEST_F(DecoderJumpThreads, AJumpInAPauseWaitsForItsEnd) {
+  Plat_SetSpeed(2);
+  SongMaker maker;
+  maker.seconds = 10;
+  std::vector<uint8_t> song = maker.Make();
+  KM_MpegDecoderPlay(0, 0);
+  {
+    Feeder feeder(0, song);
+    ASSERT_TRUE(Soon([] { return VideoTime() > 1000; }));
+    KM_MpegDecoderPause(0);
+  }
+  uint32_t held = VideoTime();
+  KM_MpegDecoderFlushBuffer(0);
+  Feeder feeder(0, song, true);
+  Pass(1);
+  EXPECT_EQ(VideoTime(), held);
+  EXPECT_EQ(KM_MpegDecoderWaitingForPlayEnd(0), 0);
+  KM_MpegDecoderResume(0);
+  EXPECT_TRUE(Soon([&] { return VideoTime() != held; }));
+  EXPECT_TRUE(Sounds(440, 660));
+}
+
 // The pump of a looping video pushes the beginning again after the end; the stamps fall back.
 TEST_F(DecoderJumpClock, ALoopGoesOnWithoutAPause) {
   Plat_SetSpeed(8);

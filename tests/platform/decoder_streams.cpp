@@ -134,6 +134,25 @@ TEST_F(StreamThreads, VideosOfPhonesPlayToTheirEnd) {
   SP_FileStreamStop(0);
 }
 
+TEST_F(StreamThreads, APauseHoldsPictureAndSound) {
+  SongMaker maker;
+  maker.seconds = 30;
+  ASSERT_EQ(SP_FileStreamPlay(0, Save("a.mpg", maker.Make()).c_str(), 0), 0);
+  ASSERT_TRUE(Soon([] { return VideoTime() > 500; }));
+  SP_FileStreamPause(0);
+  uint32_t picture = VideoTime(), sound, now;
+  SP_FileStreamGetAudioPTS(0, &sound);
+  Pass(0.3);
+  SP_FileStreamGetAudioPTS(0, &now);
+  EXPECT_EQ(now, sound);
+  EXPECT_EQ(VideoTime(), picture);
+  SP_FileStreamResume(0);
+  EXPECT_TRUE(Soon([&] {
+    SP_FileStreamGetAudioPTS(0, &now);
+    return now > sound && VideoTime() > picture;
+  }));
+}
+
 TEST_F(StreamThreads, AFileThatStillGrowsIsPlayedWhole) {
   Plat_SetSpeed(4);
   SongMaker maker;
