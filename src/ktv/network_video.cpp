@@ -240,6 +240,12 @@ std::string PhoneVideoAddress(const std::string& name) {
   return end == folder.end() || end->empty() ? file.string() : "";
 }
 
+bool PhoneNamesVideo(int type) {
+  int size = 0;
+  MobilePicMsg message = gMobileMovieMsg;
+  return !PhoneVideoAddress(NextFile(message, type, size)).empty();
+}
+
 VideoPtr KRKtvNetVideoCreate() {
   const int type = gKtvNetVideo.nType;
   int size = 0;

@@ -10,6 +10,7 @@ namespace ktv {
 
 // The video that gKtvNetVideo.nType and gMobileMovieMsg name. Null: no file is left.
 VideoPtr KRKtvNetVideoCreate();
+bool PhoneNamesVideo(int type);  // gMobileMovieMsg's next one may be opened. With the engine lock held.
 void KRKtvNetVideoDestroy(VideoPtr video);  // one that was taken out of its place; null: nothing
 
 VideoPtr KRKtvRtspVideoCreate(int decoder, const std::string& address);  // a hall broadcast

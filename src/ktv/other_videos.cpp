@@ -45,8 +45,18 @@ SharedInt gShownType{kNoNetVideo};  // of the video in gKtvNetVideo
 
 bool IsBesideSong(int type) { return type >= kPhoneLive && type <= kRedPacketVideo; }
 
+// A song ends only for a video that can be played.
+bool IsPlayable(int type) {
+  LockGuard engine(gKtv.mKtvLock);
+  return type != kPhoneVideos || PhoneNamesVideo(type);
+}
+
 bool MayInterrupt(int type) {
   if (type != kPhoneVideos && !IsBesideSong(type)) return false;
+  if (!IsPlayable(type)) {
+    DebugLog(kLog, __LINE__, "%s is no video of a phone", gMobileMovieMsg.files.c_str());
+    return false;
+  }
   if (OnlineAdPlays()) {
     KRDebugFunction(kLog, __LINE__, "Ad video playing ");
     return false;

@@ -191,6 +191,12 @@ TEST_F(OtherVideos, PhonesNameOnlyNetworkAddressesAndDownloadedFiles) {
       {".", ""},
   };
   for (const Case& c : cases) EXPECT_EQ(PhoneVideoAddress(c.name), c.address) << c.name;
+
+  ASSERT_TRUE(Plays(1));
+  const VideoId song = hKtvVideo.Id();
+  ShowNetVideo(kPhoneVideos, Files("/etc/passwd"));
+  EXPECT_EQ(hKtvVideo.Id(), song);  // no song ends for what can't be shown
+  EXPECT_EQ(gKtvNetVideo.nType, kNoNetVideo);
 }
 
 TEST_F(OtherVideos, APreviewLoopsBesideTheSongUntilItIsClosed) {
