@@ -177,18 +177,27 @@ PicDcInfo gGamePicDcInfo_st[52];
 
 namespace {
 
+// clang-format off
 constexpr const char* kGameNames[52] = {
-    "bg.png",          "stone_1.png",     "stone_2.png",     "barrel.png",       "submarine.png",
-    "fuel.png",        "oilfull.png",     "oilhalf.png",     "flicker.png",      "ready.png",
-    "start.png",       "gamesuccess.png", "gamefail.png",    "level_button.png", "reward_close.png",
-    "reward_open.png", "level_cur.png",   "tool_switch.png", "tool_help.png",    "tool_trouble.png",
-    "qrcode_bg.png",   "tips.png",        "leveltitle.png",  "level_1.png",      "level_2.png",
-    "level_3.png",     "level_4.png",     "level_5.png",     "level_6.png",      "level_7.png",
-    "level_8.png",     "tool_0.png",      "tool_1_0.bmp",    "tool_1_1.bmp",     "tool_1_2.bmp",
-    "tool_1_3.bmp",    "tool_1_4.bmp",    "tool_2.png",      "tool_3_1_0.bmp",   "tool_3_1_1.bmp",
-    "tool_3_1_2.bmp",  "tool_3_1_3.bmp",  "tool_3_1_4.bmp",  "tool_3_1_5.bmp",   "tool_3_1_6.bmp",
-    "tool_3_2_0.bmp",  "tool_3_2_1.bmp",  "tool_3_2_2.bmp",  "tool_3_2_3.bmp",   "tool_3_2_4.bmp",
-    "tool_3_2_5.bmp",  "tool_3_2_6.bmp"};
+    // 0
+    "bg.png", "stone_1.png", "stone_2.png", "barrel.png", "submarine.png", "fuel.png", "oilfull.png",
+    "oilhalf.png", "flicker.png", "ready.png",
+    // 10
+    "start.png", "gamesuccess.png", "gamefail.png", "level_button.png", "reward_close.png", "reward_open.png",
+    "level_cur.png", "tool_switch.png", "tool_help.png", "tool_trouble.png",
+    // 20
+    "qrcode_bg.png", "tips.png", "leveltitle.png", "level_1.png", "level_2.png", "level_3.png", "level_4.png",
+    "level_5.png", "level_6.png", "level_7.png",
+    // 30
+    "level_8.png", "tool_0.png", "tool_1_0.bmp", "tool_1_1.bmp", "tool_1_2.bmp", "tool_1_3.bmp",
+    "tool_1_4.bmp", "tool_2.png", "tool_3_1_0.bmp", "tool_3_1_1.bmp",
+    // 40
+    "tool_3_1_2.bmp", "tool_3_1_3.bmp", "tool_3_1_4.bmp", "tool_3_1_5.bmp", "tool_3_1_6.bmp",
+    "tool_3_2_0.bmp", "tool_3_2_1.bmp", "tool_3_2_2.bmp", "tool_3_2_3.bmp", "tool_3_2_4.bmp",
+    // 50
+    "tool_3_2_5.bmp", "tool_3_2_6.bmp",
+};
+// clang-format on
 
 // What the game draws from contexts while a song plays.
 bool HasContext(int n) { return n <= 10 || n == 31; }

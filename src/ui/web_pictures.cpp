@@ -19,68 +19,29 @@ PicDcInfo gPersonSpaceDC[5], gPersonalSpacePicDcInfo_st[15];
 
 namespace {
 
+// clang-format off
 constexpr const char* kNames[60] = {
-    "MidLine.png",
-    "Cancel.png",
-    "Invisibility.png",
-    "CheckOut.png",
-    "MorePink.png",
-    "MorePurple.png",
-    "TakingFood.png",
-    "Lightning.png",
-    "UserLevel.png",
-    "OxHornGreen.png",
-    "OxHornBlue.png",
-    "OxHornYellow.png",
-    "RedEnvelopes.png",
-    "ScrollBarWhite.png",
-    "ScrollBarGray.png",
-    "Flash.png",
-    "Arrows.png",
-    "WeChart.png",
-    "Round90.png",
-    "Insert.png",
-    "RequestSongUp.png",
-    "RequestSongDown.png",
-    "HeadGreen.png",
-    "HeadBlue.png",
-    "HeadYellow.png",
-    "UserLogin.png",
-    "UserAddBtn.png",
-    "YellowCircle.png",
-    "GreenCircle.png",
-    "BlueCircle.png",
-    "LeftArrow.png",
-    "RightArrow.png",
-    "YellowMoveCircle.png",
-    "greenMoveCircle.png",
-    "BlueMoveCircle.png",
-    "LittleCircle.png",
-    "bigCircle.png",
-    "YellowBigCircle.png",
-    "GreenBigCircle.png",
-    "BlueBigCircle.png",
-    "MedalGold.png",
-    "MedalSilver.png",
-    "MedalBronze.png",
-    "SmallStar.png",
-    "CGLevel.png",
-    "RelatedShardLogo.png",
-    "Head.png",
-    "RankFrame.png",
-    "SoftwareDownload_up.png",
+    // 0
+    "MidLine.png", "Cancel.png", "Invisibility.png", "CheckOut.png", "MorePink.png", "MorePurple.png",
+    "TakingFood.png", "Lightning.png", "UserLevel.png", "OxHornGreen.png",
+    // 10
+    "OxHornBlue.png", "OxHornYellow.png", "RedEnvelopes.png", "ScrollBarWhite.png", "ScrollBarGray.png",
+    "Flash.png", "Arrows.png", "WeChart.png", "Round90.png", "Insert.png",
+    // 20
+    "RequestSongUp.png", "RequestSongDown.png", "HeadGreen.png", "HeadBlue.png", "HeadYellow.png",
+    "UserLogin.png", "UserAddBtn.png", "YellowCircle.png", "GreenCircle.png", "BlueCircle.png",
+    // 30
+    "LeftArrow.png", "RightArrow.png", "YellowMoveCircle.png", "greenMoveCircle.png", "BlueMoveCircle.png",
+    "LittleCircle.png", "bigCircle.png", "YellowBigCircle.png", "GreenBigCircle.png", "BlueBigCircle.png",
+    // 40
+    "MedalGold.png", "MedalSilver.png", "MedalBronze.png", "SmallStar.png", "CGLevel.png",
+    "RelatedShardLogo.png", "Head.png", "RankFrame.png", "SoftwareDownload_up.png",
     "SoftwareDownload_down.png",
-    "headBox.png",
-    "videoBox.png",
-    "msgBox.png",
-    "audioBox.png",
-    "HomePageButton.png",
-    "KUserHeadShadow.png",
-    "KUserHome.png",
-    "KUserHomeButton.png",
-    "homeMsgButton.png",
-    "HomeBillButton.png",
+    // 50
+    "headBox.png", "videoBox.png", "msgBox.png", "audioBox.png", "HomePageButton.png", "KUserHeadShadow.png",
+    "KUserHome.png", "KUserHomeButton.png", "homeMsgButton.png", "HomeBillButton.png",
 };
+// clang-format on
 constexpr int kFirstBox = 50, kCommunity = 56, kFirstScrollBar = 13, kScrollBarSlots = 345;
 
 struct Context {
