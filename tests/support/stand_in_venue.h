@@ -45,4 +45,9 @@ class StandInVenue {
 // The one that the tests of a program share. A test that plays a server itself ends it: it holds every port.
 inline std::unique_ptr<StandInVenue> gStandInVenue;
 
+// The first base of a fixture with servers of its own: the venue listens on all addresses.
+struct WithoutVenue {
+  WithoutVenue() { gStandInVenue.reset(); }
+};
+
 }  // namespace ktv::tests

@@ -46,7 +46,7 @@ SubModule PictureOf(int module, int id) {
 }
 
 // Answers by the beginning of a question; anything else: nothing found.
-class Tiles : public testing::Test {
+class Tiles : public testing::Test, WithoutVenue {
  protected:
   Tiles() {
     UseQueryServers({"127.0.0.9"});

@@ -20,10 +20,6 @@ namespace {
 using namespace tests;
 
 // A database that has some files, by a part of the request.
-struct WithoutVenue {
-  WithoutVenue() { gStandInVenue.reset(); }
-};
-
 class Start : public testing::Test, WithoutVenue {
  protected:
   Start() {
