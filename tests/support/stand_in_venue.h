@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <cstring>
 #include <memory>
+#include <thread>
 
 namespace ktv::tests {
 
@@ -28,17 +29,24 @@ class StandInVenue {
     FILE* output = fdopen(words[0], "r");
     char line[200];
     while (!ready_ && fgets(line, sizeof line, output)) ready_ = strcmp(line, "ready\n") == 0;
-    // The pipe stays open: the venue goes on to tell what it does not know.
+    // The venue goes on to tell what it is asked, and would wait for somebody to read it.
+    reader_ = std::thread([output] {
+      for (char rest[4096]; fread(rest, 1, sizeof rest, output) > 0;) {
+      }
+      fclose(output);
+    });
   }
   ~StandInVenue() {
     if (process_ <= 0) return;
     kill(process_, SIGKILL);
     waitpid(process_, nullptr, 0);
+    if (reader_.joinable()) reader_.join();
   }
   bool IsReady() const { return ready_; }
 
  private:
   pid_t process_ = -1;
+  std::thread reader_;
   bool ready_ = false;
 };
 

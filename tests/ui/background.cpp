@@ -102,11 +102,7 @@ TEST_F(Background, TheFirstPageStandsStillWhileAWindowWorksOverIt) {
 
 class Marks : public Panel {
  protected:
-  Marks() {
-    UseVenue();
-    static const int loaded = PngPicLoad();
-    (void)loaded;
-  }
+  Marks() { LoadPictures(); }
 };
 
 TEST_F(Marks, TheVenueHasAllPicturesOfTheWindows) {

@@ -197,10 +197,8 @@ void CreatePage(WindowRecord& view) {
 class FirstPage : public Panel {
  protected:
   FirstPage() {
-    UseVenue();
+    LoadPictures();
     gpVersionPath.Set("modules");
-    static const int pictures = PngPicLoad();
-    (void)pictures;
     for (int page : {kSingerView, kAllSongsView, kNewSongView, CLIENTVIEW_TOPLIB})
       gClientView[page].on.Create = CreatePage;
     InitMainView(0);

@@ -16,9 +16,8 @@ namespace {
 class Looks : public Panel {
  protected:
   Looks() {
-    UseVenue();
-    static const int loaded = PngPicLoad() + InitNormalPageObject();
-    (void)loaded;
+    LoadPictures();
+    InitNormalPageObject();
     gpVersionPath.Set("modules");
     GetBGFile();
     ClientViewInit();

@@ -183,7 +183,7 @@ TEST_F(Bars, SectionsAreThoseOfTheVenueAndOfTheBox) {
 
 TEST_F(Bars, TopBarMarksTheSectionAndOffersTheWayBack) {
   gnInputType = 2;
-  if (!gpPngPic[2]) PngPicLoad();
+  LoadPictures();
   LeftTopPanelCreate();
   auto isSeen = [](uint32_t id) {
     const Hotspot* button = gLeftTopPanel.Find(id);

@@ -22,6 +22,7 @@
 #include "ui/background.h"
 #include "ui/draw_proc.h"
 #include "ui/hotspots.h"
+#include "ui/pictures.h"
 #include "ui/registry.h"
 #include "widget/faces.h"
 #include "widget/messages.h"
@@ -56,6 +57,13 @@ inline void UseVenue() {
   strcpy(m_szMyIP, "10.10.1.20");
   strcpy(m_szRealIP, "10.10.1.20");
   UseQueryServers({"10.10.1.1"});
+}
+
+// The pictures that the windows share; the box loads them once.
+inline void LoadPictures() {
+  UseVenue();
+  static const int loaded = PngPicLoad();
+  ASSERT_EQ(loaded, 1);
 }
 
 // The hotspot file that the venue makes of venue/skins/NAME.txt.
