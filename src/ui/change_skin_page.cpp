@@ -487,7 +487,7 @@ void CreateChangeSkinHotSpot(WindowRecord& view) {
 }
 
 void GlideChangeSkinPage(intptr_t direction, intptr_t speed) {
-  if (ModuleOf(gpCurClientView) == kPage) FlingRingStrip(kStrip, int(direction), int(speed));
+  if (ModuleOf(gpCurClientView) == kPage) FlingRingStrip(kStrip, int(direction), int(speed), 39);
 }
 
 }  // namespace ktv

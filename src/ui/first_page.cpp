@@ -217,8 +217,8 @@ void MainViewLBtnUp(WindowRecord& view, uint32_t, int x, int y) {
     gTapInTile = {x + gnKaraokOffset - button->rcHotspot.left, y - view.rcWindow.top - button->rcHotspot.top};
     view.Show(button, kShowReleased);
     pen = {};
-    ResumeThreadLock();
     view.HandleLBtnUp(command);  // may close the page
+    ResumeThreadLock();
     return;
   }
   if (ended.state == Gesture::kDragging) EndDrag(view);
