@@ -130,9 +130,7 @@ TEST_F(PageEffects, APageGlidesInAndFadesAway) {
 }
 
 TEST_F(PageEffects, ThePageIsBlurredBehindAPopUp) {
-  UseVenue();
-  static const int pictures = PngPicLoad();
-  (void)pictures;
+  LoadPictures();
   ClearArea(ghScrMemDC, {0, 0, 300, 720}, kRed);  // an edge below the pop-up's middle
   OpenPopUp(0xF400000);
   TopmenuBlur();
