@@ -31,6 +31,7 @@
 #include "osd/phone_pictures.h"
 #include "ui/refresh.h"
 #include "ui/small_window.h"
+#include "ui/window.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
 
@@ -256,7 +257,9 @@ void TakeMedley(intptr_t text, intptr_t) {
 
 void MakeRoomForSecondVideo(intptr_t netVideoType, intptr_t video) {
   constexpr uint32_t kPreviews[] = {0x0F0A0000, 0x0F110000, 0x0F35000A};  // pop-ups that use the same decoder
+  constexpr uint32_t kFilmsAndBroadcasts = 0x0F110000, kEndPreview = 0x6000;
   if (std::count(std::begin(kPreviews), std::end(kPreviews), gTopMenuID.load())) ClosePopUps();
+  if (gCurrentViewID == kFilmsAndBroadcasts) gpCurClientView->HandleLBtnUp(kEndPreview);
   RefreshSelectedSongs();
   RefreshPlaybackBar();
   SetSecondVideoSound(static_cast<int>(netVideoType), static_cast<VideoId>(video));  // closing them mutes it

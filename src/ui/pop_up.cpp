@@ -81,8 +81,8 @@ void DrawBackdrop(HDC to, const WindowRecord& menu, const KRRect& area) {
 
 void ShowContent(const WindowRecord& menu, HDC content, const KRRect& area) {
   const KRRect seen = Inside(area, kScreen);
-  DrawBackdrop(ghScrMemDC1, menu, seen);
-  LayOver(ghDC, content, ghScrMemDC1, seen);
+  DrawBackdrop(ghBlurDC2, menu, seen);
+  LayOver(ghDC, content, ghBlurDC2, seen);
 }
 
 void ShowPopUp(const WindowRecord& menu, int32_t code) {
@@ -96,8 +96,8 @@ void ShowButtonFrame(const WindowRecord& menu, const Hotspot& button, int frame)
   if (!button.hBitmap) return;
   const KRRect place = PlaceOf(menu, button.rcHotspot);
   const int w = place.right - place.left, h = place.bottom - place.top;
-  DrawBackdrop(ghScrMemDC1, menu, place);
-  KRBitBltEx(ghDC, place.left, place.top, w, h, 49, button.hBitmap.get(), 0, frame * h, w, h, ghScrMemDC1,
+  DrawBackdrop(ghBlurDC2, menu, place);
+  KRBitBltEx(ghDC, place.left, place.top, w, h, 49, button.hBitmap.get(), 0, frame * h, w, h, ghBlurDC2,
              place.left, place.top, w, h, 0, 255);
 }
 

@@ -549,6 +549,7 @@ void SelectedTopmenuCreate(WindowRecord& menu) {
   if (gpCurClientView) gpCurClientView->IdlePro(1);
   TopmenuBlur();
   if (!gPercent.Running()) gPercent.Start("downloads", WatchDownloads);
+  DebugLog(kLog, __LINE__, "SelectedTopmenuCreate end");
 }
 
 void SelectedTopmenuInitHst(WindowRecord& menu) {
@@ -571,7 +572,6 @@ void SelectedTopmenuInitHst(WindowRecord& menu) {
 // ---- For the rest of the system
 
 void ToggleSelectedSongs() {
-  constexpr int kHint = 5;
   TryLockGuard held(gDrawDCMutexForMovieMsgBox);
   if (!held) return;
   CloseSecondaryTopMenu();
@@ -580,7 +580,6 @@ void ToggleSelectedSongs() {
   CloseTopMenu();
   if (wasOpen) return;
   OpenTopMenu(kSelectedSongsMenu, {.text = {}, .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole)});
-  MultiPointPicShow(kHint);
 }
 
 namespace {
