@@ -58,22 +58,24 @@ struct KeyRow {
 };
 
 constexpr KeyRow kKeypad[] = {
-    {1, 112}, {3, 187},  {4, 8},    {5, 32},   {8, 37},      {9, 46},  {10, 39},    {12, 189, 4},  {18, 19},
-    {19, 106}, {20, 107}, {39, 186}, {40, 222, 5}, {43, 220, 1}, {103, 8, 2}, {108, 32, 3},
+    {1, 112}, {3, 187},  {4, 8},    {5, 32},   {8, 37},      {9, 46},      {10, 39},    {12, 189, 4},
+    {18, 19}, {19, 106}, {20, 107}, {39, 186}, {40, 222, 5}, {43, 220, 1}, {103, 8, 2}, {108, 32, 3},
 };
 constexpr KeyRow kMicrophone[] = {
-    {1, 112}, {3, 187},  {4, 8},    {5, 32},    {8, 37},     {9, 46},     {10, 39},    {18, 19},
+    {1, 112},  {3, 187},  {4, 8},    {5, 32},     {8, 37},      {9, 46},      {10, 39},     {18, 19},
     {19, 106}, {20, 107}, {39, 186}, {68, 32, 3}, {76, 222, 5}, {78, 220, 1}, {82, 189, 4}, {85, 8, 2},
 };
-constexpr KeyRow kKeyboard[] = {  // scan code set 2
-    {1, 120},  {3, 116},  {4, 114},  {5, 112},  {6, 113},  {7, 123},  {9, 121},  {10, 9},   {11, 117}, {12, 115},
-    {14, 192}, {17, 19},  {18, 44},  {21, 113}, {22, 49},  {26, 122}, {27, 115}, {28, 97},  {29, 119}, {30, 50},
-    {33, 99},  {34, 120}, {35, 100}, {36, 101}, {37, 52},  {38, 51},  {41, 32},  {42, 118}, {43, 102}, {44, 116},
-    {45, 114}, {46, 53},  {49, 110}, {50, 98},  {51, 104}, {52, 103}, {53, 121}, {54, 54},  {58, 109}, {59, 106},
-    {60, 117}, {61, 55},  {62, 56},  {65, 188}, {66, 107}, {67, 105}, {68, 111}, {69, 48},  {70, 57},  {74, 111},
-    {75, 108}, {76, 186}, {77, 112}, {78, 189}, {82, 222}, {85, 187}, {90, 13},  {93, 220}, {102, 8},  {105, 35},
-    {107, 37}, {112, 45}, {113, 252}, {114, 40}, {116, 39}, {117, 38}, {118, 27}, {119, 144}, {120, 122}, {121, 107},
-    {122, 145}, {124, 106}, {126, 32}, {131, 118},
+constexpr KeyRow kKeyboard[] = {
+    // scan code set 2
+    {1, 120},  {3, 116},   {4, 114},  {5, 112},  {6, 113},   {7, 123},   {9, 121},   {10, 9},    {11, 117},
+    {12, 115}, {14, 192},  {17, 19},  {18, 44},  {21, 113},  {22, 49},   {26, 122},  {27, 115},  {28, 97},
+    {29, 119}, {30, 50},   {33, 99},  {34, 120}, {35, 100},  {36, 101},  {37, 52},   {38, 51},   {41, 32},
+    {42, 118}, {43, 102},  {44, 116}, {45, 114}, {46, 53},   {49, 110},  {50, 98},   {51, 104},  {52, 103},
+    {53, 121}, {54, 54},   {58, 109}, {59, 106}, {60, 117},  {61, 55},   {62, 56},   {65, 188},  {66, 107},
+    {67, 105}, {68, 111},  {69, 48},  {70, 57},  {74, 111},  {75, 108},  {76, 186},  {77, 112},  {78, 189},
+    {82, 222}, {85, 187},  {90, 13},  {93, 220}, {102, 8},   {105, 35},  {107, 37},  {112, 45},  {113, 252},
+    {114, 40}, {116, 39},  {117, 38}, {118, 27}, {119, 144}, {120, 122}, {121, 107}, {122, 145}, {124, 106},
+    {126, 32}, {131, 118},
 };
 
 const KeyRow* Find(std::span<const KeyRow> rows, intptr_t key) {
@@ -91,8 +93,10 @@ int CodeWithBadge(std::span<const KeyRow> rows, intptr_t key) {
 
 void ChangeVolume(bool louder, bool ofSong) {
   if (gBoxType != kMainBox) return;
-  if (!ofSong && KRGetBroadcastStatus()) louder ? KR_BroadcastIncreaseVolume() : KR_BroadcastDecreaseVolume();
-  else louder ? KR_VideoIncreaseVolume(0) : KR_VideoDecreaseVolume(0);
+  if (!ofSong && KRGetBroadcastStatus())
+    louder ? KR_BroadcastIncreaseVolume() : KR_BroadcastDecreaseVolume();
+  else
+    louder ? KR_VideoIncreaseVolume(0) : KR_VideoDecreaseVolume(0);
   RefreshTuneBoard();
   RefreshBroadcastPage();
   RestartPlaybackBar();
@@ -120,7 +124,8 @@ void CallWaiter() {
     char text[64];
   };
   auto answer = Query<Reason>(
-      Ask::kBusiness, CommandText("Call MachineIpAddress:%s RoomIpAddress:%s CallTypeID:0 ", m_szMyIP, m_szMyIP));
+      Ask::kBusiness,
+      CommandText("Call MachineIpAddress:%s RoomIpAddress:%s CallTypeID:0 ", m_szMyIP, m_szMyIP));
   const bool taken = answer.answered && answer.total == 0;
   KRDebugFunction(kSource, __LINE__, taken ? "call waite ok" : "call waite error");
   if (taken) set_leds(gnServiceLightControl[2]);
@@ -129,17 +134,20 @@ void CallWaiter() {
 
 void CancelCall() {
   // Nobody tells the box which member of the staff took the call.
-  QueryStatus(Ask::kBusiness, CommandText("CancelCall StaffNo:%s CallType:%d IP:%s\r\n\r\n", "", 0, m_szMyIP));
+  QueryStatus(Ask::kBusiness,
+              CommandText("CancelCall StaffNo:%s CallType:%d IP:%s\r\n\r\n", "", 0, m_szMyIP));
   ClosePopUps();
   KRMessageBox("取消呼叫成功", kSuccess);
 }
 
 void ReportBatteries(intptr_t levels) {
-  const int count = QueryStatus(Ask::kBusiness,
-                                CommandText("GiveMikeElectricity RoomIp:%s OneElectricity:%d TwoElectricity:%d\r\n\r\n",
-                                            m_szMyIP, int(levels & 0xff), int(levels >> 8 & 0xff)))
-                        .value;
-  KRDebugFunction(kSource, __LINE__, count >= 1 ? "GiveMikeElectricity success!" : "GiveMikeElectricity fail!");
+  const int count =
+      QueryStatus(Ask::kBusiness,
+                  CommandText("GiveMikeElectricity RoomIp:%s OneElectricity:%d TwoElectricity:%d\r\n\r\n",
+                              m_szMyIP, int(levels & 0xff), int(levels >> 8 & 0xff)))
+          .value;
+  KRDebugFunction(kSource, __LINE__,
+                  count >= 1 ? "GiveMikeElectricity success!" : "GiveMikeElectricity fail!");
 }
 
 }  // namespace
@@ -205,9 +213,12 @@ const char* TypedCard::Type(char character, int64_t second) {
   text_[at] = character;
   if (character != kEnter && at != kLast) return "";
   count_ = 0;
-  if (at == kEighth) text_[at] = 0;
-  else if (at == kLast) text_[at + 1] = 0;
-  else return "";
+  if (at == kEighth)
+    text_[at] = 0;
+  else if (at == kLast)
+    text_[at + 1] = 0;
+  else
+    return "";
   return text_;
 }
 

@@ -1,4 +1,5 @@
-// Keys: of the keypad, of the keyboard and the card reader behind it, of the remote, and of wireless microphones.
+// Keys: of the keypad, of the keyboard and the card reader behind it, of the remote, and of wireless
+// microphones.
 #pragma once
 
 #include <cstdint>
@@ -7,8 +8,8 @@
 
 namespace ktv {
 
-void HandleKeyDown(intptr_t key, intptr_t);           // keypad
-void HandleKeyUp(intptr_t key, intptr_t source);      // keyboard; source 0x8000: remote
+void HandleKeyDown(intptr_t key, intptr_t);       // keypad
+void HandleKeyUp(intptr_t key, intptr_t source);  // keyboard; source 0x8000: remote
 void HandleMicrophoneKey(intptr_t key, intptr_t data);
 
 // What any of them means, after its own number has become the common one. The serial panel uses it too.

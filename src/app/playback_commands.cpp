@@ -16,7 +16,9 @@
 #include "ktv/score_state.h"
 #include "osd/info_bar.h"
 #include "ui/my_songs.h"
+#include "ui/message_box.h"
 #include "ui/refresh.h"
+#include "ui/right_top_panel.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
 
@@ -292,6 +294,43 @@ void ControlRecording(intptr_t text, intptr_t) {
   IsMainBox() ? ActOnRequest(code, json) : FollowReply(code, json);
   RefreshRecordings(code == RECORD_STOPPED || code == RECORD_LIST_CHANGED);
   RestartPlaybackBar();
+}
+
+// ---- The song's climax, which a client box asks its main box for
+
+namespace {
+
+constexpr int kClimaxNotice = 1005;
+enum ClimaxCode : int {
+  CLIMAX_USABLE = 0x10000000,
+  CLIMAX_UNUSABLE = 0x10000003,
+  CLIMAX_REQ = 0x20000000,
+  CLIMAX_JUMPED,
+  CLIMAX_REFUSED,
+};
+
+void AnswerClimaxRequest() {
+  int answer = CLIMAX_UNUSABLE;
+  if (SONGCLIMAXBT_Status == 0) answer = RightTopPanel_SongClimax() ? CLIMAX_JUMPED : CLIMAX_REFUSED;
+  STBSendInfo(kClimaxNotice, answer);
+  if (answer != CLIMAX_UNUSABLE) STBSendInfo(kClimaxNotice, answer);  // it must not be lost
+}
+
+}  // namespace
+
+void JumpToClimax(intptr_t text, intptr_t) {
+  int code = 0;
+  if (!ReadField(reinterpret_cast<const char*>(text), "SongClimax:", code)) return;
+  if (IsMainBox()) {
+    if (code == CLIMAX_REQ) AnswerClimaxRequest();
+    return;
+  }
+  if (code == CLIMAX_USABLE) SONGCLIMAXBT_Status = 0;
+  if (code == CLIMAX_UNUSABLE) SONGCLIMAXBT_Status = 3;
+  if (code == CLIMAX_REFUSED) {
+    ClosePopUps();
+    KRMessageBox("正在播放的歌曲 \t暂不支持跳转高潮演唱 !!", kFailure);
+  }
 }
 
 void SwitchScore(intptr_t, intptr_t) {

@@ -30,6 +30,7 @@ void ChangeMicrophone(intptr_t text, intptr_t);
 void SwitchBroadcast(intptr_t text, intptr_t);
 void ControlRecording(intptr_t text, intptr_t);
 void SwitchScore(intptr_t text, intptr_t);
+void JumpToClimax(intptr_t text, intptr_t);
 
 // ---- What has changed is shown
 void ShowSongChange(intptr_t, intptr_t);

@@ -164,7 +164,7 @@ constexpr MessageRow kMessages[] = {
     {WM_TCP_GETCHUANSHAOSONGLIST, kRoomText, TakeMedley},
     {WM_IPHONEVOICE_MSG, kRoomText, nullptr},
     {WM_LOGINUSER, kRoomText, nullptr},
-    {WM_SONGCLIMAXB, kRoomText, nullptr},
+    {WM_SONGCLIMAXB, kRoomText, JumpToClimax},
     {WM_CONFESS, kRoomText, nullptr},
     {WM_CURRENTVIDEOPLAYTYPE, kRoomText, nullptr},
     {WM_CURRENTAUDIOPLAYTYPEBYTCP, kRoomText, nullptr},

@@ -32,7 +32,8 @@ int KRTryGetJsonAndTxt() {
   }
   const int number = atoi(serial.c_str());
   if (number == 0) return 0;
-  if (QueryStatus(Ask::kVenue, CommandText("Lookup_Mp3_JsonAndTxt Mp3_ID %d\r\n\r\n", number)).value > 0) return 1;
+  if (QueryStatus(Ask::kVenue, CommandText("Lookup_Mp3_JsonAndTxt Mp3_ID %d\r\n\r\n", number)).value > 0)
+    return 1;
   KRDebugFunction(kSource, __LINE__, "ERROR: Lookup faile");
   return 0;
 }

@@ -11,6 +11,8 @@ SharedAddress gpSelectedTemplateVersionPath;
 SharedInt gnMainPageMoveStat{0}, gnMainPageMoveStep{0};
 SharedInt gIsSetTempletModule{0}, gIsStartSpecialModule{0};
 
-std::string TemplateFolder() { return (gnThemeSelectID < 1 ? gpVersionPath : gpSelectedTemplateVersionPath).Get(); }
+std::string TemplateFolder() {
+  return (gnThemeSelectID < 1 ? gpVersionPath : gpSelectedTemplateVersionPath).Get();
+}
 
 }  // namespace ktv

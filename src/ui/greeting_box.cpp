@@ -25,8 +25,8 @@ namespace {
 
 constexpr int kLeft = 261, kTop = 110, kMargin = 18;
 constexpr int kLineHeight = 32, kLineWidth = 720, kLines = 2;
-constexpr int kCaretStep = 27;                             // pixels that a tap moves the caret by one byte
-constexpr int kCellWidth = 20, kCellsOfLine = 36;          // of handwritten characters
+constexpr int kCaretStep = 27;                     // pixels that a tap moves the caret by one byte
+constexpr int kCellWidth = 20, kCellsOfLine = 36;  // of handwritten characters
 constexpr uint32_t kSpelling = 0xf090000, kWriting = 0xf090001;  // keyboards, by the pop-up's dwTopID
 
 TextStyle Style() {
@@ -60,8 +60,9 @@ void DrawLines(const WindowRecord& box, std::string_view text) {
   for (int line = 0; line < kLines && !rest.empty(); ++line) {
     const std::string_view part = canvas.Fit(rest, Style(), kLineWidth);
     if (part.empty()) break;
-    canvas.WriteIn({place.left + kMargin, place.top + kMargin + kLineHeight * line, place.right, place.bottom}, part,
-                   Style());
+    canvas.WriteIn(
+        {place.left + kMargin, place.top + kMargin + kLineHeight * line, place.right, place.bottom}, part,
+        Style());
     rest.remove_prefix(part.size());
   }
 }
@@ -134,7 +135,7 @@ class Animation {
   // Rows of the text over those of the box's picture.
   void Paint(int from, int rows, int y) {
     if (rows <= 0) return;
-    KRBitBltEx(ghScrMemDC1, place_.left, y, Width(), rows, 49,                              //
+    KRBitBltEx(ghScrMemDC1, place_.left, y, Width(), rows, 49,              //
                ghScrMemDC2, place_.left, place_.top + from, Width(), rows,  //
                ghGreetingMemDC, 0, from, Width(), rows, 0, 255);
   }
@@ -218,7 +219,8 @@ void GreetingTopPanelDestroy(WindowRecord& box) {
 
 WindowRecord* GreetingTopPanelCreate() {
   constexpr uint32_t kGreetingBox = 2;
-  if (!KRInitDcWithPngPic("GreetingTopPanel.png", kFromSkin, &ghGreetingMemDC, &gnGreetingBgWidth, &gnGreetingBgHeight))
+  if (!KRInitDcWithPngPic("GreetingTopPanel.png", kFromSkin, &ghGreetingMemDC, &gnGreetingBgWidth,
+                          &gnGreetingBgHeight))
     return nullptr;
   WindowRecord& box = gGreetingTopPanel;
   box.dwModuleID = kGreetingBox;

@@ -1,7 +1,7 @@
 // The text box over the keyboards, for texts of up to 144 bytes on two lines.
 //
-// A keyboard opens it (gpGreetingTopPanel = &gGreetingTopPanel, then Initialize, Draw and Show with 56), edits its
-// czNavigation at gnSearchNum, and after sending shows it with 67.
+// A keyboard opens it (gpGreetingTopPanel = &gGreetingTopPanel, then Initialize, Draw and Show with 56),
+// edits its czNavigation at gnSearchNum, and after sending shows it with 67.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,5 @@
-// What guests write by hand on the keyboards: the strokes of each character, and the characters that they may mean.
+// What guests write by hand on the keyboards: the strokes of each character, and the characters that they may
+// mean.
 #pragma once
 
 #include <cstdint>

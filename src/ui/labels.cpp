@@ -31,17 +31,18 @@ bool UsesTemplate() { return gnThemeSelectID > 0; }
 
 Answer<MainPageLabelRecord> AskLabels() {
   return Query<MainPageLabelRecord>(
-      Ask::kVenue, UsesTemplate() ? CommandText("GetSelectedTemplateMainPageLabelInfo TemplateID:%d Ver:%d\r\n\r\n",
-                                                gnThemeSelectID.load(), 1)
-                                  : "GetMainPageLabelInfo\r\n\r\n");
+      Ask::kVenue, UsesTemplate()
+                       ? CommandText("GetSelectedTemplateMainPageLabelInfo TemplateID:%d Ver:%d\r\n\r\n",
+                                     gnThemeSelectID.load(), 1)
+                       : "GetMainPageLabelInfo\r\n\r\n");
 }
 
 Answer<LabelModuleRecord> AskModules(uint32_t label) {
   return Query<LabelModuleRecord>(
       Ask::kVenue,
       UsesTemplate()
-          ? CommandText("GetSelectedTemplateLabelModuleInfo MainModuleTypeID:%d TemplateID:%d Ver:%d\r\n\r\n", int(label),
-                        gnThemeSelectID.load(), 1)
+          ? CommandText("GetSelectedTemplateLabelModuleInfo MainModuleTypeID:%d TemplateID:%d Ver:%d\r\n\r\n",
+                        int(label), gnThemeSelectID.load(), 1)
           : CommandText("GetLabelModuleInfo MainModuleTypeID:%d\r\n\r\n", int(label)));
 }
 
@@ -66,8 +67,9 @@ void AddOwnLabels(std::vector<Label>& labels) {
 
 // The first module of a service that the venue has switched off goes.
 void AutoControlLocalSvcOpenOrClose(std::vector<LabelModule>& modules, int type) {
-  auto at = std::find_if(modules.begin(), modules.end(),
-                         [type](const LabelModule& module) { return module.nModuleNodeType == uint32_t(type); });
+  auto at = std::find_if(modules.begin(), modules.end(), [type](const LabelModule& module) {
+    return module.nModuleNodeType == uint32_t(type);
+  });
   if (at == modules.end()) return;
   DebugLog(kSource, __LINE__, "==========关闭服务 type==========%d", type);
   modules.erase(at);
@@ -93,10 +95,12 @@ std::vector<LabelModule> LoadModules(uint32_t label) {
   auto isOfType = [](uint32_t type) {
     return [type](const LabelModule& module) { return module.nModuleNodeType == type; };
   };
-  if (std::any_of(modules.begin(), modules.end(), isOfType(kStarSlapModule))) Tell(gServiceSlots.offerStarSlap, 1);
+  if (std::any_of(modules.begin(), modules.end(), isOfType(kStarSlapModule)))
+    Tell(gServiceSlots.offerStarSlap, 1);
   if (gnDrinkUiType == 1) std::erase_if(modules, isOfType(kDrinkModule));
   for (const LocalServiceConfigEntry& service : gpLocalServiceConfigInfo) {
-    if (!service.usable && CanBeSwitchedOff(service.type)) AutoControlLocalSvcOpenOrClose(modules, service.type);
+    if (!service.usable && CanBeSwitchedOff(service.type))
+      AutoControlLocalSvcOpenOrClose(modules, service.type);
   }
   for (const LabelModule& module : modules) {
     if (module.nModuleNodeType == kDrinkModule) gpViewNewDrinkBgIndex = int(module.background);

@@ -1,4 +1,5 @@
-// The sections of the interface: those of the venue's template, and those that the box adds for what it offers.
+// The sections of the interface: those of the venue's template, and those that the box adds for what it
+// offers.
 #pragma once
 
 #include <cstdint>
@@ -55,10 +56,10 @@ struct Label {
 
 // A page keeps the list that it shows alive; a rebuild makes a new one.
 using LabelList = std::shared_ptr<const std::vector<Label>>;
-LabelList ActiveLabels();     // of the default template, or of the one that the guests chose
-LabelList DefaultLabels();    // null: never loaded
-void LoadLabels();            // asks the venue again
-void DropTemplateLabels();    // those of the chosen template
+LabelList ActiveLabels();   // of the default template, or of the one that the guests chose
+LabelList DefaultLabels();  // null: never loaded
+void LoadLabels();          // asks the venue again
+void DropTemplateLabels();  // those of the chosen template
 
 extern SharedInt gnInputType;              // of video: 0 USB camera, 1 HDMI, 2 none
 extern SharedInt gnLeftTopPaneUpdateFlag;  // 0 never built, 1 sections wait for a video input, 2 built

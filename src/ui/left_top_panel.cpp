@@ -64,7 +64,9 @@ void AddButton(WindowRecord& panel, uint32_t id, HDC picture, KRRect place) {
   panel.Hotspots().push_front(std::move(button));
 }
 
-bool IsTalentShow(const Label& label) { return label.record.type == kRecordingLabel && GetMusicRecordFlag() == 0; }
+bool IsTalentShow(const Label& label) {
+  return label.record.type == kRecordingLabel && GetMusicRecordFlag() == 0;
+}
 
 void LayTalentShowOver(HDC tab, int width) {
   auto show = TalentShow();
@@ -82,7 +84,10 @@ void LayTalentShowOver(HDC tab, int width) {
 
 HDC DrawTab(const Label& label, int width) {
   const bool isRestored = gnIsChangeSkin == 2;
-  const uint32_t colour = isRestored ? kWhite : label.record.type == kPartnerSongLabel ? kRed : gnIsLumaris ? kGold : kWhite;
+  const uint32_t colour = isRestored                               ? kWhite
+                          : label.record.type == kPartnerSongLabel ? kRed
+                          : gnIsLumaris                            ? kGold
+                                                                   : kWhite;
   HDC tab = NewContext(width, kBar.bottom);
   Canvas(tab).WriteIn({18, 26, width, kBar.bottom}, label.Name(), CaptionStyle(colour));
   if (!isRestored && IsTalentShow(label)) LayTalentShowOver(tab, width);
@@ -158,13 +163,16 @@ void DrawCaption(const WindowRecord& panel) {
   constexpr size_t kLongest = 14;
   if (!gpCurClientView || IsTopLevelPage(*gpCurClientView) || !panel.czNavigation[0]) return;
   Canvas(ghScrWithOutBGMemDC)
-      .WriteIn({116, 26, 288, 50}, gbk::Cut(panel.czNavigation, kLongest), CaptionStyle(gnIsLumaris ? kGold : kWhite));
+      .WriteIn({116, 26, 288, 50}, gbk::Cut(panel.czNavigation, kLongest),
+               CaptionStyle(gnIsLumaris ? kGold : kWhite));
 }
 
 int LeftTopPanelDrawWindow(WindowRecord& panel, int) {
   for (Hotspot& button : panel.Hotspots()) {
-    if (IsVisible(button.dwID)) button.wFlags |= kLive;
-    else button.wFlags &= uint16_t(~kLive);
+    if (IsVisible(button.dwID))
+      button.wFlags |= kLive;
+    else
+      button.wFlags &= uint16_t(~kLive);
   }
   ShowControlBarModuleHotspot(nullptr, panel);
   DrawCaption(panel);
@@ -181,8 +189,10 @@ void LeftTopPanelShowWindow(WindowRecord& panel, Hotspot* button, int32_t code) 
   }
   if (!button->hBitmap) return;
   const KRRect place = PlaceOf(panel, button->rcHotspot);
-  if (button->wState != kPressed) panel.Draw();
-  else if (button->wFlags & kPressedFrame) DrawButtonFrame(panel, *button, code & 0xff);
+  if (button->wState != kPressed)
+    panel.Draw();
+  else if (button->wFlags & kPressedFrame)
+    DrawButtonFrame(panel, *button, code & 0xff);
   ComposePanel(ghDC, panel, place);
   if (gpCurTopMenu) return;
   UpdateTexture();

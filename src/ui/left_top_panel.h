@@ -1,4 +1,5 @@
-// The bar across the top: the venue's logo or the way back, the caption of the page, and one tab for each section.
+// The bar across the top: the venue's logo or the way back, the caption of the page, and one tab for each
+// section.
 #pragma once
 
 #include <cstdint>

@@ -67,8 +67,10 @@ Visit OpenSection(const Section& section, const SectionPage& page) {
   how.blur = isFirst;
   how.afterCreate = [](WindowRecord&) {
     AddModuleDataToChain();
-    if (caption.empty()) gLeftTopPanel.Draw();
-    else UpdateLeftTopSurface(caption);
+    if (caption.empty())
+      gLeftTopPanel.Draw();
+    else
+      UpdateLeftTopSurface(caption);
   };
   if (!SwitchView(page.view, how)) return Visit::kRefused;
   gnLabelViewFlag = 1;
@@ -81,7 +83,8 @@ Visit OpenSection(const Section& section, const SectionPage& page) {
 const char* const kOnlyMainBox = "从机顶盒不支持此功能";
 
 Visit OpenFilms(const Section& section) {
-  return OpenSection(section, {.view = kMovieHomeView, .top = 0x95100000, .caption = "电影首页", .blursAgain = true});
+  return OpenSection(section,
+                     {.view = kMovieHomeView, .top = 0x95100000, .caption = "电影首页", .blursAgain = true});
 }
 
 Visit OpenModules(const Section& section) {
@@ -98,7 +101,8 @@ Visit OpenModules(const Section& section) {
 
 Visit OpenActivities(const Section& section) {
   if (gBoxType == kClientBox) return Refuse(kOnlyMainBox);
-  if (gnVerIsTamsel) return OpenSection(section, {.view = kOffersView, .module = 0x10700000, .standsAlone = true});
+  if (gnVerIsTamsel)
+    return OpenSection(section, {.view = kOffersView, .module = 0x10700000, .standsAlone = true});
   auto right =
       Query<int32_t>(Ask::kInternet, CommandText("GetKavimorServiceOauth roomip:%s\r\n\r\n", m_szMyIP));
   if (right.empty()) return Refuse("网络超时!");
@@ -110,7 +114,8 @@ Visit OpenLiveSharing(const Section& section) {
   constexpr int kAllowed = 2;
   if (gBoxType == kClientBox) return Refuse(kOnlyMainBox);
   const int right =
-      QueryStatus(Ask::kCloudSongs, CommandText("GetStbLiveSeedingCanUseService Ip:%s\r\n\r\n", m_szMyIP)).value;
+      QueryStatus(Ask::kCloudSongs, CommandText("GetStbLiveSeedingCanUseService Ip:%s\r\n\r\n", m_szMyIP))
+          .value;
   if (right < 1) return Refuse("网络错误");
   if (right != kAllowed) return Refuse("没有权限");
   return OpenSection(section, {.view = kLiveSharingView});
@@ -124,7 +129,9 @@ Visit OpenRecordings(const Section& section) {
 Visit OpenPartnerSongs(const Section& section) {
   if (gBoxType == kClientBox) return Refuse(kOnlyMainBox);
   if (strlen(gDamSongSrvIp) <= 6) return Refuse("没有配置Dam主控服务器");
-  return OpenSection(section, {.view = kUserShowSongView2, .module = 0x7e000001, .caption = "精密评分", .standsAlone = true});
+  return OpenSection(
+      section,
+      {.view = kUserShowSongView2, .module = 0x7e000001, .caption = "精密评分", .standsAlone = true});
 }
 
 // ---- Drinks
@@ -190,7 +197,8 @@ Visit OpenDrinks(const Section& section) {
   ForgetDrinksVisit();
   if (GetTovelServer() == 1) return OpenPartnerDrinks(section);
   if (gnDrinkUiType == 2) return OpenStaffDrinks(section);
-  return OpenSection(section, {.view = CLIENTVIEW_DRINKTYPENEW, .top = 0x9e000001, .caption = section.label.Name()});
+  return OpenSection(section,
+                     {.view = CLIENTVIEW_DRINKTYPENEW, .top = 0x9e000001, .caption = section.label.Name()});
 }
 
 // ---- The table, by LabelType
@@ -200,14 +208,14 @@ struct SectionRow {
   const char* button;  // its code in the statistics
 };
 constexpr SectionRow kSections[] = {
-    {OpenModules, ""},              // kModuleLabel
-    {OpenActivities, ""},           // kActivityLabel
-    {OpenFilms, ""},                // kFilmLabel
-    {OpenLiveSharing, ""},          // kLiveLabel
-    {OpenModules, ""},              // kPlainModuleLabel
-    {OpenRecordings, "A100000038"}, // kRecordingLabel
-    {OpenPartnerSongs, ""},         // kPartnerSongLabel
-    {OpenDrinks, "A100000034"},     // kDrinkLabel
+    {OpenModules, ""},               // kModuleLabel
+    {OpenActivities, ""},            // kActivityLabel
+    {OpenFilms, ""},                 // kFilmLabel
+    {OpenLiveSharing, ""},           // kLiveLabel
+    {OpenModules, ""},               // kPlainModuleLabel
+    {OpenRecordings, "A100000038"},  // kRecordingLabel
+    {OpenPartnerSongs, ""},          // kPartnerSongLabel
+    {OpenDrinks, "A100000034"},      // kDrinkLabel
 };
 
 void CountVisit(const Label& label, const SectionRow& row) {
@@ -261,8 +269,10 @@ void GoHome() {
   WindowRecord& first = gClientView[kMainView];
   gnKaraokOffset = 0;
   first.lCurData = 0;
-  if (ModuleOf(gpCurClientView) == kMainPage) first.Show(nullptr, kShowWhole);
-  else if (gpCurClientView) SwitchView(kMainView);
+  if (ModuleOf(gpCurClientView) == kMainPage)
+    first.Show(nullptr, kShowWhole);
+  else if (gpCurClientView)
+    SwitchView(kMainView);
 }
 
 }  // namespace

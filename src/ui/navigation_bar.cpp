@@ -29,7 +29,9 @@ constexpr uint32_t kBar = 0x16000000;
 constexpr KRRect kPlace = {114, 545, 430, 595};
 constexpr int kWidest = 370, kSize = 20;
 
-int LanguageFont() { return gi8LanguageID < 3 ? 1 : std::min(3 * int(gi8LanguageID) - 5, kFontIndexCount - 1); }
+int LanguageFont() {
+  return gi8LanguageID < 3 ? 1 : std::min(3 * int(gi8LanguageID) - 5, kFontIndexCount - 1);
+}
 TextStyle Style(int size, uint32_t colour, bool laidOut = false) {
   return {.font = LanguageFont(), .size = size, .colour = colour, .laidOut = laidOut};
 }
@@ -50,7 +52,8 @@ constexpr uint32_t kLight = 0xffd2d2d2, kGrey = 0xff787878;
 
 constexpr Line kOrdinary = {{114, 551, 464, 595}, kBottomStrip, 151, kBottomStrip, kSize, kLight};
 constexpr Line kFirstPage = {{114, 551, 464, 595}, {0, 545, 1280, 595}, 151, kBottomStrip, kSize, kLight};
-constexpr Line kSingers = {{150, 551, 464, 595}, {150, 545, 544, 595}, 151, {150, 545, 580, 595}, kSize, kLight};
+constexpr Line kSingers = {
+    {150, 551, 464, 595}, {150, 545, 544, 595}, 151, {150, 545, 580, 595}, kSize, kLight};
 constexpr Line kSquare = {{160, 551, 440, 595}, kBottomStrip, 151, {160, 545, 440, 595}, kSize, kLight};
 constexpr Line kTop = {kTopStrip, kTopStrip, 153, kTopStrip, 16, kGrey};
 constexpr Line kTopLaidOut = {kTopStrip, {0, 545, 1280, 595}, 153, kTopStrip, 16, kLight, true};
@@ -60,17 +63,17 @@ struct PageLine {
   const Line& line;
 };
 constexpr PageLine kPages[] = {
-    {kMainPage, kFirstPage},  {0x11000000, kSingers}, {0x65000000, kSquare},     {0x66000000, kSquare},
-    {0x68000000, kSquare},    {0x75000000, kTop},     {0x64000000, kTopLaidOut}, {0x80100000, kTop},
-    {0x80300000, kTop},       {0x80400000, kTop},     {0x80500000, kTop},        {0x80600000, kTop},
-    {0x80700000, kTop},       {0x80800000, kTop},     {0x80900000, kTop},        {0x80a00000, kTop},
-    {0x80b00000, kTop},       {0x80c00000, kTop},
+    {kMainPage, kFirstPage}, {0x11000000, kSingers}, {0x65000000, kSquare},     {0x66000000, kSquare},
+    {0x68000000, kSquare},   {0x75000000, kTop},     {0x64000000, kTopLaidOut}, {0x80100000, kTop},
+    {0x80300000, kTop},      {0x80400000, kTop},     {0x80500000, kTop},        {0x80600000, kTop},
+    {0x80700000, kTop},      {0x80800000, kTop},     {0x80900000, kTop},        {0x80a00000, kTop},
+    {0x80b00000, kTop},      {0x80c00000, kTop},
 };
 
 const Line& LineOfPage() {
   const uint32_t page = ModuleOf(gpCurClientView);
-  const PageLine* row =
-      std::find_if(std::begin(kPages), std::end(kPages), [page](const PageLine& r) { return r.page == page; });
+  const PageLine* row = std::find_if(std::begin(kPages), std::end(kPages),
+                                     [page](const PageLine& r) { return r.page == page; });
   return row == std::end(kPages) ? kOrdinary : row->line;
 }
 
@@ -82,7 +85,8 @@ void UpdateTexture(int slot, const KRRect& strip) {
 int NavigationViewDraw(WindowRecord& bar, int) {
   const Line& line = LineOfPage();
   if (bar.czNavigation[0]) {
-    Canvas(ghScrWithOutBGMemDC).WriteIn(line.text, bar.czNavigation, Style(line.size, line.colour, line.laidOut));
+    Canvas(ghScrWithOutBGMemDC)
+        .WriteIn(line.text, bar.czNavigation, Style(line.size, line.colour, line.laidOut));
     UpdateTexture(line.slot, line.strip);
   } else {
     ClearArea(ghScrWithOutBGMemDC, line.cleared);

@@ -45,9 +45,9 @@ bool LoadFromTemplate(const char* file, const std::string& folder, WindowRecord&
 bool LoadPanelSkin(const char* file, WindowRecord& panel) {
   panel.pHotspot.reset();
   const std::string folder = TemplateFolder();
-  const bool loaded = folder.empty() && gnThemeSelectID > 0 ? true
-                                                            : LoadFromTemplate(file, folder, panel) ||
-                                                                  LoadHotspots(file, panel, 0);
+  const bool loaded = folder.empty() && gnThemeSelectID > 0
+                          ? true
+                          : LoadFromTemplate(file, folder, panel) || LoadHotspots(file, panel, 0);
   panel.hBGBitmap = BorrowedPicture(ghScrMemBackgroundDC);
   return loaded;
 }
@@ -59,8 +59,8 @@ void ComposePanel(HDC to, const WindowRecord& panel, const KRRect& area) {
 void DrawButtonFrame(const WindowRecord& panel, const Hotspot& button, int frame) {
   const KRRect place = PlaceOf(panel, button.rcHotspot);
   const int height = place.bottom - place.top;
-  KRBitBlt(ghScrWithOutBGMemDC, place.left, place.top, place.right - place.left, height, button.hBitmap.get(), 0,
-           frame * height);
+  KRBitBlt(ghScrWithOutBGMemDC, place.left, place.top, place.right - place.left, height, button.hBitmap.get(),
+           0, frame * height);
 }
 
 void ShowBelowPopUp(const KRRect& area) {

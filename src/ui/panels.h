@@ -6,8 +6,8 @@
 
 namespace ktv {
 
-// Reads the bar's buttons from the venue's template, or else from the skin. False: there is neither. A template
-// that has no folder gives a bar without buttons.
+// Reads the bar's buttons from the venue's template, or else from the skin. False: there is neither. A
+// template that has no folder gives a bar without buttons.
 bool LoadPanelSkin(const char* file, WindowRecord& panel);
 
 // The bars' buttons are drawn into ghScrWithOutBGMemDC; what the guest sees is that over the background.
@@ -16,7 +16,8 @@ void DrawButtonFrame(const WindowRecord& panel, const Hotspot& button, int frame
 // Onto the panel, from ghScrMemDC; what the open pop-up covers stays covered.
 void ShowBelowPopUp(const KRRect& area);
 
-// The page's next frame shows the bars too. Not while the draw thread moves something: its own frames do that.
+// The page's next frame shows the bars too. Not while the draw thread moves something: its own frames do
+// that.
 void ShowPageAgain();
 
 void RefreshPanel(WindowRecord& panel);  // Draw and Show

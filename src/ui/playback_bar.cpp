@@ -78,10 +78,12 @@ constexpr BarRule kRules[] = {
     {BOTTOMPANEL_ACCOMPANY, [](State s) { return !s.accompaniment; }, [](State s) { return s.HasNoVoice(); }},
     {BOTTOMPANEL_GUIDE, [](State) { return true; }, [](State s) { return s.IsForeign(); }},
     {BOTTOMPANEL_MUTED, [](State s) { return !s.muted; }, [](State s) { return s.paused; }},
-    {BOTTOMPANEL_SOUND, [](State s) { return s.muted; }, [](State s) { return s.paused || s.playsRecording; }},
+    {BOTTOMPANEL_SOUND, [](State s) { return s.muted; },
+     [](State s) { return s.paused || s.playsRecording; }},
     {BOTTOMPANEL_PAUSE, [](State s) { return s.paused; },
      [](State s) { return s.relay || s.broadcast || s.playsRecording; }},
-    {BOTTOMPANEL_PLAY, [](State s) { return !s.paused; }, [](State s) { return s.broadcast || s.playsRecording; }},
+    {BOTTOMPANEL_PLAY, [](State s) { return !s.paused; },
+     [](State s) { return s.broadcast || s.playsRecording; }},
     {BOTTOMPANEL_REPLAY, kNever,
      [](State s) {
        return s.relay || s.IsForeign() || gnIsMakeMV || (gnDamModleFlag && s.type == SONGPLAY_DAMSONG) ||
@@ -92,12 +94,16 @@ constexpr BarRule kRules[] = {
     {BOTTOMPANEL_PHONE, kNever, [](State s) { return s.starSlapRuns; }},
     {BOTTOMPANEL_RECORD,
      [](State s) { return (!s.RecordsElsewhere() && s.canRecord && s.records) || s.IsNoSong(); },
-     [](State s) { return s.RecordsElsewhere() || !s.canRecord || s.records || s.phoneVideo || s.projector; }},
+     [](State s) {
+       return s.RecordsElsewhere() || !s.canRecord || s.records || s.phoneVideo || s.projector;
+     }},
     {BOTTOMPANEL_STOPRECORD,
      [](State s) {
        return !s.isMainBox || (!s.RecordsElsewhere() && (!s.canRecord || !s.records)) || s.IsNoSong();
      },
-     [](State s) { return s.RecordsElsewhere() || !s.canRecord || !s.records || s.phoneVideo || s.projector; }},
+     [](State s) {
+       return s.RecordsElsewhere() || !s.canRecord || !s.records || s.phoneVideo || s.projector;
+     }},
     {BOTTOMPANEL_SCOREOFF, [](State s) { return (s.isMainBox && !s.scores) || s.soundEffects; },
      [](State s) { return s.CantScore() || !s.scores; }},
     {BOTTOMPANEL_SCOREON, [](State s) { return (s.isMainBox && s.scores) || s.soundEffects; },
@@ -111,9 +117,10 @@ struct Span {
 };
 constexpr int kSpanWidth = 90;
 constexpr Span kSoundEffectSpans[] = {
-    {BOTTOMPANEL_NEXT, 259},  {BOTTOMPANEL_PAUSE, 373},     {BOTTOMPANEL_PLAY, 373},  {BOTTOMPANEL_REPLAY, 487},
-    {BOTTOMPANEL_VOCAL, 601}, {BOTTOMPANEL_ACCOMPANY, 601}, {BOTTOMPANEL_MUTED, 715}, {BOTTOMPANEL_SOUND, 715},
-    {BOTTOMPANEL_TIAOYIN, 829}, {BOTTOMPANEL_WAITER, 943},
+    {BOTTOMPANEL_NEXT, 259},   {BOTTOMPANEL_PAUSE, 373}, {BOTTOMPANEL_PLAY, 373},
+    {BOTTOMPANEL_REPLAY, 487}, {BOTTOMPANEL_VOCAL, 601}, {BOTTOMPANEL_ACCOMPANY, 601},
+    {BOTTOMPANEL_MUTED, 715},  {BOTTOMPANEL_SOUND, 715}, {BOTTOMPANEL_TIAOYIN, 829},
+    {BOTTOMPANEL_WAITER, 943},
 };
 
 void ApplyState(WindowRecord& bar) {
@@ -197,10 +204,14 @@ void ShowButton(WindowRecord& bar, const Hotspot& button, int frame) {
 }
 
 void BottomPanelShowWindow(WindowRecord& bar, Hotspot* button, int32_t code) {
-  if (gpReverbMainView || gnIsLockScreen || StarSlapHasScreen() || ModuleOf(gpCurTopMenu) == kBillShare) return;
-  if (!button) ShowBar(bar);
-  else if (button->hBitmap) ShowButton(bar, *button, code & 0xff);
-  else UpdateTextures();
+  if (gpReverbMainView || gnIsLockScreen || StarSlapHasScreen() || ModuleOf(gpCurTopMenu) == kBillShare)
+    return;
+  if (!button)
+    ShowBar(bar);
+  else if (button->hBitmap)
+    ShowButton(bar, *button, code & 0xff);
+  else
+    UpdateTextures();
 }
 
 // ---- The pen and the keys

@@ -113,7 +113,8 @@ void OpenPhonePage() {
   CloseSecondaryTopMenu();
   if (PaymentIsOpen() || ModuleOf(gpCurTopMenu) == kStarSlapPayment) return;
   CloseTopMenu();
-  if (InThisViewsDoNothingBreakNow(1) || Tell(gServiceSlots.exitGame, &gBottomPanel, uint32_t(BOTTOMPANEL_PHONE)))
+  if (InThisViewsDoNothingBreakNow(1) ||
+      Tell(gServiceSlots.exitGame, &gBottomPanel, uint32_t(BOTTOMPANEL_PHONE)))
     return;
   RequestAction(kPhoneSongAdded);
   if (ModuleOf(gpCurClientView) == kPhonePage) return;
@@ -184,7 +185,8 @@ void Replay() {
     STBSendInfo(6, 0);
     return;
   }
-  if (KRGetRecordStatusType() == kPlaybackRuns) return Refuse(__LINE__, "because is in RECORD_OR_PLAY replay");
+  if (KRGetRecordStatusType() == kPlaybackRuns)
+    return Refuse(__LINE__, "because is in RECORD_OR_PLAY replay");
   if (ProjectorPlays()) return Refuse(__LINE__, "gnStbMControlState != MCONTROL_NOTHING");
   if (KRGetBroadcastStatus()) return Refuse(__LINE__, "because is in Broadcast");
   KRKtvReplay(0);
@@ -306,7 +308,8 @@ void SwitchScoreOn() {
   SetEvent(gScoreSwitchEvent);
   if (KRTryGetJsonAndTxt()) {
     // The song begins again, so that it is scored whole.
-    if (!IsMainBox()) STBSendInfo(6, 0);
+    if (!IsMainBox())
+      STBSendInfo(6, 0);
     else if (KRGetRecordCommandType() != kRecordPlayback && !KRGetBroadcastStatus() &&
              gnCurrentVideoPlayType != VIDEO_SONGIMAGE)
       KRKtvReplay(0);
@@ -349,8 +352,8 @@ constexpr BarCommand kCommands[] = {
 
 int BottomPanelHandleLBtnUp(WindowRecord& bar, uint32_t id) {
   if (gpReverbMainView || (!gnVerIsTamsel && gnIsLockScreen)) return 1;
-  const BarCommand* command =
-      std::find_if(std::begin(kCommands), std::end(kCommands), [id](const BarCommand& c) { return c.id == id; });
+  const BarCommand* command = std::find_if(std::begin(kCommands), std::end(kCommands),
+                                           [id](const BarCommand& c) { return c.id == id; });
   if (command == std::end(kCommands)) return 0;
   if (command->when == kAlways || !InThisViewsDoNothingBreakNow(1)) command->run();
   bar.Initialize();

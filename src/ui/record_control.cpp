@@ -52,7 +52,8 @@ RecordOperation::~RecordOperation() { iRecordOperateCMD = 0; }
 
 int KRDoRecord() {
   constexpr size_t kShortestSerial = 7;
-  if (!gRecordDevInited || Runs({kRecordSong, kRecordPlayback, kRecordEffectSound, kRecordSceneSound})) return 1;
+  if (!gRecordDevInited || Runs({kRecordSong, kRecordPlayback, kRecordEffectSound, kRecordSceneSound}))
+    return 1;
   if (!gszRecordSvrIP[0]) return Refuse(__LINE__, "no RecordSvrIP info");
   if (KRGetRecordStatusType() == kRecordIdle) {
     uint32_t id = 0;

@@ -13,7 +13,8 @@ int KRDoRecordPlay(uint8_t group, int mediaId, const char* serial);
 int KRStopDoRecord_AND_Play();  // always 1
 int DeleteRecordFile();         // the room's recordings on the record server
 
-// The panels' command: the recording ends and the next song begins. Above 0: another command is still at work.
+// The panels' command: the recording ends and the next song begins. Above 0: another command is still at
+// work.
 int StopSongRecording();
 
 // One command at a time starts (1) or stops (2) a recording.

@@ -125,8 +125,8 @@ void RefreshBroadcastPage() {
 }
 
 static void ForgetBroadcastChoice() {
-  for (SharedInt* flag : {&gDownSelectFlag, &gUpSelectFlag, &gUpSelectFlagBroadcastMid, &gUpSelectFlagIsPreview,
-                          &gUpSelectFlagIsBroadcasting})
+  for (SharedInt* flag : {&gDownSelectFlag, &gUpSelectFlag, &gUpSelectFlagBroadcastMid,
+                          &gUpSelectFlagIsPreview, &gUpSelectFlagIsBroadcasting})
     *flag = 0;
 }
 
@@ -282,7 +282,8 @@ void ShowResults(WindowRecord& view, int32_t code) {
 void RefreshSearchResults(int step) {
   const uint32_t page = ModuleOf(gpCurClientView), popUp = ModuleOf(gpCurTopMenu);
   if (gpCurTopMenu && !gnPageHasChanged) {
-    if (gpCurClientView && IsAmong(popUp, {kHandwriting, kOtherKeyboard})) TakeResults(*gpCurClientView, step);
+    if (gpCurClientView && IsAmong(popUp, {kHandwriting, kOtherKeyboard}))
+      TakeResults(*gpCurClientView, step);
     if (gpCurClientView && popUp == kHandwriting)
       ShowResults(*gpCurClientView, int32_t(SHOWNEXTANDPROCPAGE | kKeepShowing));
     if (!StillWrites()) gnCannotModifyStatus = 0;
@@ -290,7 +291,8 @@ void RefreshSearchResults(int step) {
     Redraw(*gpCurTopMenu, 1);
   } else if (gpSurveyOpinionTopPanel) {
     Redraw(*gpSurveyOpinionTopPanel, kShowWhole);
-  } else if (gpCurClientView && IsList(page) && PageHasKeyboard() && GetCurrentShowType() == KEYBOARD_HANDWRITE) {
+  } else if (gpCurClientView && IsList(page) && PageHasKeyboard() &&
+             GetCurrentShowType() == KEYBOARD_HANDWRITE) {
     KRGetHandWriteSongInfo();
     TakeResults(*gpCurClientView, step);
     ShowResults(*gpCurClientView, int32_t(SHOWNEXTANDPROCPAGE));

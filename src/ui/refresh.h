@@ -48,8 +48,8 @@ std::optional<PagePlace> PageOfItem(const WindowRecord& view, int item, int obje
 void SetTopLibDrawType();  // the charts: with or without scores
 
 void CloseSecondaryPopUp();
-void ClosePopUps();     // that one and the one below it
-bool PaymentIsOpen();   // a pop-up in which a guest pays
+void ClosePopUps();                          // that one and the one below it
+bool PaymentIsOpen();                        // a pop-up in which a guest pays
 bool InThisViewsDoNothingBreakNow(int ask);  // a view that the song must not change under
 
 }  // namespace ktv

@@ -60,14 +60,17 @@ bool RecordsOrPlaysBack() {
 }
 
 bool CanJumpToClimax() {
-  return !KRGetSongClimaxStatus() && gnCurrentVideoPlayType == VIDEO_SONG && !KRGetNetSportEventLiveStatus() &&
-         nPlayingVideoType == PLAYING_SONG && GetPlayingMediaType() != SONGPLAY_MAKEMV &&
-         (!gIsScoreThread || !gScoreThrdStat) && !RecordsOrPlaysBack();
+  return !KRGetSongClimaxStatus() && gnCurrentVideoPlayType == VIDEO_SONG &&
+         !KRGetNetSportEventLiveStatus() && nPlayingVideoType == PLAYING_SONG &&
+         GetPlayingMediaType() != SONGPLAY_MAKEMV && (!gIsScoreThread || !gScoreThrdStat) &&
+         !RecordsOrPlaysBack();
 }
 
 void Set(Hotspot& button, bool isVisible, int state) {
-  if (isVisible) button.wFlags |= kLive;
-  else button.wFlags &= uint16_t(~kLive);
+  if (isVisible)
+    button.wFlags |= kLive;
+  else
+    button.wFlags &= uint16_t(~kLive);
   button.wState = uint16_t(state);
 }
 
@@ -96,7 +99,8 @@ void ApplyState(Hotspot& button) {
 }
 
 void UpdateTexture() {
-  GFX3D_Image_Update(gh3DImage[150], ghScrWithOutBGMemDC, kCorner.left, 0, kCorner.right - kCorner.left, kCorner.bottom);
+  GFX3D_Image_Update(gh3DImage[150], ghScrWithOutBGMemDC, kCorner.left, 0, kCorner.right - kCorner.left,
+                     kCorner.bottom);
 }
 
 int RightTopPanelDrawWindow(WindowRecord& panel, int) {
@@ -126,7 +130,8 @@ void ShowUnderPopUp(uint32_t popUp) {
 }
 
 void RightTopPanelShowWindow(WindowRecord& panel, Hotspot* button, int32_t code) {
-  if (gpReverbMainView || (ModuleOf(gpCurClientView) == kStarSlapPage && IsStarSlapGame(gpCurClientView))) return;
+  if (gpReverbMainView || (ModuleOf(gpCurClientView) == kStarSlapPage && IsStarSlapGame(gpCurClientView)))
+    return;
   if (!button) {
     ComposePanel(ghScrMemDC, panel, kCorner);
     if (gnIsLockScreen) return;
@@ -209,9 +214,9 @@ std::optional<float> FirstClimaxPoint() {
   std::string name, serial, actor;
   uint8_t mediaType = 0;
   GetPlayingMediaMoreInfo(id, name, mediaType, serial, actor);
-  auto answer = Query<ClimaxReply>(
-      Ask::kVenue, CommandText("GetSongClimaxLocation SongID:%d STBIP:%s Version:%d\r\n\r\n", atoi(serial.c_str()),
-                               m_szMyIP, 2));
+  auto answer = Query<ClimaxReply>(Ask::kVenue,
+                                   CommandText("GetSongClimaxLocation SongID:%d STBIP:%s Version:%d\r\n\r\n",
+                                               atoi(serial.c_str()), m_szMyIP, 2));
   if (answer.empty()) return {};
   return answer[0].fClimaxPointTime[0];
 }

@@ -1,4 +1,5 @@
-// What pages and panels ask of services, whose modules lie above them: Tell(gServiceSlots.exitGame, &panel, command).
+// What pages and panels ask of services, whose modules lie above them: Tell(gServiceSlots.exitGame, &panel,
+// command).
 #pragma once
 
 #include <cstdint>
@@ -15,16 +16,16 @@ struct ServiceSlots {
   void (*gameClick)(int button, int value);                // PushScoreGameClicks
   void (*gameOil)(int step);                               // KRGameOilDecrease
   int (*starSlapShown)();                                  // PaPaPaGameIsShowGameView
-  int (*starSlapState)();                                  // PaPaPaGameGetState: 0 running, 1 stopped, 2 paused
-  void (*pauseStarSlap)();                                 // PaPaPaGamePaus
-  void (*resumeStarSlap)();                                // PaPaPaGameResume
-  void (*leaveStarSlap)(int x, int y);                     // PaPaPaXButtonUp
-  void (*offerStarSlap)(int offered);                      // PaPaPaSetHaveModule
-  void (*turnSmartDevices)();                              // KM_ViewSmartDevicesUpdate: columns take their new places
-  void (*turnSmartDeviceConfig)();                         // KM_ViewSmartDeviceConfigUpdate
+  int (*starSlapState)();               // PaPaPaGameGetState: 0 running, 1 stopped, 2 paused
+  void (*pauseStarSlap)();              // PaPaPaGamePaus
+  void (*resumeStarSlap)();             // PaPaPaGameResume
+  void (*leaveStarSlap)(int x, int y);  // PaPaPaXButtonUp
+  void (*offerStarSlap)(int offered);   // PaPaPaSetHaveModule
+  void (*turnSmartDevices)();           // KM_ViewSmartDevicesUpdate: columns take their new places
+  void (*turnSmartDeviceConfig)();      // KM_ViewSmartDeviceConfigUpdate
   std::span<const CloudSongRecord> (*songsOfUser)(int list);  // of the user page; CloudSongList
   void (*showSongsOfUser)(int list);                          // the page's panel follows the queue
-  void (*forgetHotel)();                                   // frees the data of the hotel pages
+  void (*forgetHotel)();                                      // frees the data of the hotel pages
 };
 extern ServiceSlots gServiceSlots;
 

@@ -1,5 +1,5 @@
-// The bars around the page: which buttons a guest finds while this or that plays, what a tap does, and the sections
-// that the venue offers.
+// The bars around the page: which buttons a guest finds while this or that plays, what a tap does, and the
+// sections that the venue offers.
 #include <map>
 #include <sstream>
 
@@ -43,12 +43,14 @@ class Bars : public Panel {
  protected:
   Bars() {
     UseVenue();
+    Set2DIsDisplay();
     gpVersionPath.Set("modules");
     PlaySong();
   }
   ~Bars() override {
     PlaySong();
-    for (WindowRecord* panel : {&gLeftTopPanel, &gRightTopPanel, &gBottomPanel, &gGreetingTopPanel}) *panel = {};
+    for (WindowRecord* panel : {&gLeftTopPanel, &gRightTopPanel, &gBottomPanel, &gGreetingTopPanel})
+      *panel = {};
   }
 };
 
@@ -82,7 +84,8 @@ TEST_F(Bars, PlaybackBarOffersWhatCanBeDone) {
   };
   const Case kCases[] = {
       {"song", [] {}, "score record light next pause again band sound tune staff list phone"},
-      {"voice on", [] { info.AudioChannel = 0; }, "score record light next pause again voice sound tune staff list phone"},
+      {"voice on", [] { info.AudioChannel = 0; },
+       "score record light next pause again voice sound tune staff list phone"},
       {"paused and muted", [] { info.VideoStatus = 2, info.Mute = 1; },
        "score record light next play again (band) (muted) tune staff list phone"},
       {"scored and recorded", [] { gIsScoreThread = giSongIsRecording = 1; },
@@ -97,7 +100,8 @@ TEST_F(Bars, PlaybackBarOffersWhatCanBeDone) {
        "score record light next (pause) (again) (band) (sound) tune staff list phone"},
       {"client box", [] { gBoxType = kClientBox; },
        "(score) (noscore) (record) light next pause again band sound tune staff list phone"},
-      {"sound effects", [] { gnSoundEffect = 1; }, "record next pause again band sound tune staff list phone"},
+      {"sound effects", [] { gnSoundEffect = 1; },
+       "record next pause again band sound tune staff list phone"},
   };
   BottomPanelCreate();
   for (const Case& c : kCases) {
@@ -161,7 +165,8 @@ TEST_F(Bars, KeysReachTheButtonThatIsThere) {
 
 std::string Names(const LabelList& labels) {
   std::string text;
-  for (const Label& label : *labels) text += std::string(label.Name()) + std::to_string(label.modules.size()) + " ";
+  for (const Label& label : *labels)
+    text += std::string(label.Name()) + std::to_string(label.modules.size()) + " ";
   return text;
 }
 
@@ -224,8 +229,8 @@ TEST_F(Bars, GreetingBoxFindsTheCaretUnderTheFinger) {
     int x, caret;
   };
   const Case kCases[] = {
-      {"", 40, 0},  {"0123456789", 70, 2},     {"0123456789", 10, 10},          {"生日快乐", 70, 2},
-      {"生日快乐", 90, 4}, {"生日快乐", 400, 8}, {std::string(150, 'a'), 10, 144},
+      {"", 40, 0},         {"0123456789", 70, 2}, {"0123456789", 10, 10},           {"生日快乐", 70, 2},
+      {"生日快乐", 90, 4}, {"生日快乐", 400, 8},  {std::string(150, 'a'), 10, 144},
   };
   for (const Case& c : kCases) {
     box.Initialize(intptr_t(c.text.c_str()));
@@ -239,7 +244,8 @@ TEST_F(Bars, GreetingBoxFindsTheCaretUnderTheFinger) {
   box.Draw();
   EXPECT_EQ(strlen(box.czNavigation), 143u);
 
-  box.Initialize(intptr_t("祝大家玩得开心，今晚的歌都算我的！祝大家玩得开心，今晚的歌都算我的！祝大家玩得开心"));
+  box.Initialize(
+      intptr_t("祝大家玩得开心，今晚的歌都算我的！祝大家玩得开心，今晚的歌都算我的！祝大家玩得开心"));
   box.Draw();
   box.Show(nullptr, kShowWhole);
   See("greeting");
@@ -266,7 +272,8 @@ TEST(PagePlaces, FollowTheItemThatPlays) {
     int records, page, object, item, wantedPage, wantedObject;
   };
   constexpr int kObjects = 5;
-  for (const Case& c : {Case{30, 1, 4, 20, 3, 1}, {30, 3, 0, 2, 0, 2}, {30, 1, 0, 7, 1, 0}, {30, 4, 1, 0, 0, 2}}) {
+  for (const Case& c :
+       {Case{30, 1, 4, 20, 3, 1}, {30, 3, 0, 2, 0, 2}, {30, 1, 0, 7, 1, 0}, {30, 4, 1, 0, 0, 2}}) {
     WindowRecord view;
     view.lPageSize = 6;
     view.lDBTotal = c.records;
