@@ -188,11 +188,7 @@ TEST_F(Bars, SectionsAreThoseOfTheVenueAndOfTheBox) {
 
 TEST_F(Bars, TopBarMarksTheSectionAndOffersTheWayBack) {
   gnInputType = 2;
-<<<<<<< HEAD
   LoadPictures();
-=======
-  LoadPictures();
->>>>>>> 462e283 (tests: all tests of windows share their pictures)
   LeftTopPanelCreate();
   auto isSeen = [](uint32_t id) {
     const Hotspot* button = gLeftTopPanel.Find(id);
