@@ -7,6 +7,7 @@
 #include "ui/change_skin.h"
 #include "ui/first_page.h"
 #include "ui/pictures.h"
+#include "ui/pop_ups.h"
 #include "ui/registry.h"
 #include "ui/screen.h"
 
@@ -20,8 +21,16 @@ class Looks : public Panel {
     InitNormalPageObject();
     gpVersionPath.Set("modules");
     GetBGFile();
-    ClientViewInit();
-    TopMenuLoadNew();
+    WindowRecord &page = gClientView[kChangeSkinView], &menu = gTopMenu[kChangeSkinMenu];
+    page.rcWindow = gClientView[kMainView].rcWindow = {0, 80, 1280, 610};
+    LoadHotspots("Public.hst", page, 0);
+    CreateChangeSkinHotSpot(page);
+    LoadHotspots("ChangeSkinInfo.hst", menu, 1);
+    page.on.Create = OneKeyChangeSkinCreate;
+    gClientView[kMainView].on.Create = MainViewCreate;
+    SetUpTopMenuDispatcher();
+    menu.on = DefaultTopMenuSlots();
+    menu.on.Create = ChangeSkinTopMenuCreate;
     InitMainView(0);
   }
   ~Looks() override { gnThemeSelectID = 0; }
@@ -54,24 +63,20 @@ TEST_F(Looks, GuestsTakeAnotherOneAndGoBack) {
 TEST_F(Looks, TheStripFollowsThePen) {
   WindowRecord& page = *SwitchView(kChangeSkinView);
   ASSERT_GT(page.lDBTotal, 5);
-  Drag(1000, 430, 600, 430);
+  Drag(1000, 430, 600, 430, 4);
   DrawAll();
   See("dragged");
   EXPECT_GE(page.lCurData, 1);
-  for (int n = 0; n < 3; ++n) {
-    Drag(1200, 430, 100, 430, 4);
-    DrawAll();
-  }
+  Drag(1200, 430, 100, 430, 4);
+  DrawAll();
   EXPECT_EQ(page.lCurData, page.lDBTotal - 4);
-  const Seen end = See("end");
+  See("end");
   Tap(1100, 430);  // the last one
   ASSERT_TRUE(gpCurTopMenu);
   EXPECT_EQ(gnThemeSelItem, page.lDBTotal - 1);
   CloseTopMenu();
-  for (int n = 0; n < 4; ++n) {
-    Drag(100, 430, 1200, 430, 4);
-    DrawAll();
-  }
+  Drag(100, 430, 1200, 430, 4);
+  DrawAll();
   EXPECT_EQ(page.lCurData, 0);
   See("start");
 }
