@@ -26,6 +26,7 @@ TEST_F(DecoderJumpThreads, AJumpKeepsTrackAndFirstTime) {
     ASSERT_TRUE(Sounds(440, 660));
     KM_MpegDecoderSelectAudioStream(0, 1);
     ASSERT_TRUE(Sounds(1000, 1500));
+    ASSERT_TRUE(Soon([] { return TvBrightness() > 20; }));
   }
   uint32_t first, firstAfter, before = VideoTime();
   KM_MpegDecoderGetFirstVideoPts(0, &first);
