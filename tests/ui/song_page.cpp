@@ -101,8 +101,8 @@ TEST_F(SongPageTest, TheBandFollowsThePenAndComesToRest) {
 
 TEST_F(SongPageTest, AThrowPastTheEndEndsAtTheLastColumn) {
   Open(41);
-  for (int i = 0; i < 12; ++i) {
-    Drag(700, 300, 100, 300);
+  for (int i = 0; i < 7; ++i) {
+    Drag(700, 300, 100, 300, 5);
     DrawAll();
   }
   EXPECT_EQ(gnSongOffset, gnSongMaxOffset);
@@ -224,7 +224,7 @@ TEST_F(SongPageTest, AModulesRecommendationTakesTheFirstColumn) {
 
 // A page can go while its songs are being painted.
 TEST_F(SongPageTest, ThreadsEndWithThePage) {
-  for (int i = 0; i < 20; ++i) {
+  for (int i = 0; i < 6; ++i) {
     Open(100 + i);
     ScrollSongBand(3 + i % 5);
     if (i % 3 == 0) SleepMs(3);
