@@ -22,7 +22,6 @@
 #include "ktv/statistics.h"
 #include "osd/game_tools.h"
 #include "osd/phone_pictures.h"
-#include "ui/call_staff.h"
 #include "ui/greeting_box.h"
 #include "ui/handwriting.h"
 #include "ui/labels.h"
@@ -74,7 +73,6 @@ void KRSetGameToolDefaultPic() {}
 void ShowPhonePictures(MobilePicMsg) {}
 
 // ui
-void KRCallService() {}
 int GetTabletData(int, int, int) { return 0; }
 int KRGetHandWriteSongInfo() { return 0; }
 void SetTopLibDrawType() {}

@@ -34,7 +34,7 @@ std::vector<CallType> StaffCallTypes() {
   return types;
 }
 
-CallResult SendStaffCall(int type) {
+CallResult SendStaffCall(int type, bool lightsOnAnyBox) {
   struct Reason {
     char text[64];
   };
@@ -46,12 +46,21 @@ CallResult SendStaffCall(int type) {
   }
   if (answer.total != 0) return {CallOutcome::kOther, {}};
 
-  if (gBoxType == kMainBox) set_leds(gnServiceLightControl[2] & 0xFF);
+  if (gBoxType == kMainBox || lightsOnAnyBox) set_leds(gnServiceLightControl[2] & 0xFF);
   STBSendInfo(18, 0);
   Tell(gSongEvents.caption, "您的呼叫成功，马上为您服务!", 1, 1, 0, static_cast<const char*>(nullptr), 0, 0);
   gnShowCallService = 1;
   SetEvent(info.OSDEvent);
   return {CallOutcome::kTaken, {}};
+}
+
+bool CancelStaffCall() {
+  constexpr int kCancelLight = 0x28;
+  const std::string request =
+      CommandText("CancelCall StaffNo:%s CallType:%d IP:%s\r\n\r\n", "", 0, m_szMyIP);
+  if (!QueryStatus(Ask::kBusiness, request).answered) return false;
+  set_leds(kCancelLight);
+  return true;
 }
 
 }  // namespace ktv

@@ -27,6 +27,7 @@ struct CallResult {
   std::string reason;  // of a refusal; may be empty
 };
 // Sends the call. When it is taken, lights, phones, the room's boxes and the TV are told.
-CallResult SendStaffCall(int type);
+CallResult SendStaffCall(int type, bool lightsOnAnyBox = false);
+bool CancelStaffCall();  // false: nobody has answered
 
 }  // namespace ktv

@@ -1,8 +1,19 @@
 // Calling the staff, with the pop-ups in which the guest chooses whom, and hears how it went.
 #pragma once
 
+#include <cstdint>
+
+#include "device/box.h"
+
 namespace ktv {
 
-void KRCallService();
+struct WindowRecord;
+
+// The call button: calls at once where the venue offers one kind of staff, else opens the choice, or closes it.
+// 0 failed, 1 called or opened, 2 a message was closed, 3 a pop-up was.
+int KRCallService();
+
+void TopmenuJustCallCreate(WindowRecord& menu);
+extern SharedInt dwallType;  // kind that waits for a member of staff to log in
 
 }  // namespace ktv

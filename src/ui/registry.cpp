@@ -12,6 +12,7 @@
 #include "ktv/partner_link.h"
 #include "ktv/servers.h"
 #include "ktv/talent_show.h"
+#include "ui/call_staff.h"
 #include "ui/change_skin.h"
 #include "ui/first_page.h"
 #include "ui/hotspots.h"
@@ -143,7 +144,7 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {0xf400004, ScoreDetailsTopMenuCreate, "ScoreDetails.hst", kParse},  // kScoreDetailsMenu
     {0xf090000, nullptr, "InputSpell.hst", kParse},  // kInputSpellMenu
     {0xf230000, nullptr, "15", kParse},  // kTaxiSpellMenu
-    {0xf0e0002, nullptr, "JustCall.hst", kParse},  // kCallStaffMenu
+    {0xf0e0002, TopmenuJustCallCreate, "JustCall.hst", kParse},  // kCallStaffMenu
     {0xf0f0000, SingerInfoTopMenuCreate, "SingerInfo.hst", kParse},  // kSingerInfoMenu
     {0xf320000, CallTaxiMsgTopMenuCreate, "calltaximsg.hst", kParse},  // kTaxiMessageMenu
     {0xf330000, DrivingMsgTopMenuCreate, "drivingmsg.hst", kParse},  // kDrivingMessageMenu

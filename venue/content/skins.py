@@ -6,6 +6,7 @@ A description is one line for each thing; # begins a comment:
   background page | panel | popup | none | picture NAME.png     what the window stands on
                                       popup 83,90,90,87         its shadow, 12 on each side unless told otherwise
   button 0x10101000 40,30 200x60 "点歌" style=pill icon=music states=0,1 key=0 attribute=0 state=0 hidden
+  label 40,30 200x60 "呼叫服务" style=text icon=bell              painted on what the window stands on
   polygon 0x10101000 0,0 200,0 200,60 0,60                      the outline of that button
   image "NextReplay.png" 320x200 style=hint "双指左滑 切歌"       a picture; in=web/STBPic: another folder than the skin
   image "Recover.png" 157x68 frames=0,1 "恢复"                   a frame for each state, one below the other
@@ -392,8 +393,13 @@ def make_images(folder, size, texts, options):
             path.write_bytes(png(made))
 
 
-def write_skin(folder, name, size, ground, records):
+def write_skin(folder, name, size, ground, records, labels=()):
     picture = background(ground[0], size, ground[1])
+    if labels:
+        whole = Image.open(io.BytesIO(picture)).convert("RGBA")
+        for label, place in labels:
+            whole.alpha_composite(label, place)
+        picture = png(whole)
     (folder / "skin").mkdir(exist_ok=True)
     (folder / "skin" / name).write_bytes(b"RDIBdata" + struct.pack("<I", len(picture)) + picture + b"hsptfmt " +
                                          struct.pack("<I", len(records)) + b"".join(records))
@@ -401,7 +407,7 @@ def write_skin(folder, name, size, ground, records):
 
 def make_skin(description, folder):
     """One description: its hotspot file, when it has a size, and its pictures."""
-    size, ground, name, records = None, ("page", ""), description.stem + ".hst", []
+    size, ground, name, records, labels = None, ("page", ""), description.stem + ".hst", [], []
     for number, text in enumerate(description.read_text(encoding="utf-8").splitlines(), 1):
         words, texts, options = split(re.sub(r"(^|\s)#.*", "", text))
         if not words:
@@ -417,6 +423,8 @@ def make_skin(description, folder):
                 name = words[0]
             elif what == "button":
                 records.append(button(words, look))
+            elif what == "label":
+                labels.append((frame(look, numbers(words[1], "x"), NORMAL), numbers(words[0])))
             elif what == "polygon":
                 records.append(polygon(words, look))
             elif what == "plain":
@@ -429,7 +437,7 @@ def make_skin(description, folder):
         except (ValueError, KeyError, IndexError) as error:
             raise SystemExit(f"{description}:{number}: {error!r}") from error
     if size:
-        write_skin(folder, name, size, ground, records)
+        write_skin(folder, name, size, ground, records, labels)
 
 
 def make(folder):
