@@ -97,7 +97,6 @@ void DrawTile(Canvas& canvas, int x, std::string_view name, bool pressed) {
   const KRRect seen = {std::max(x, 0), 0, std::min(x + kTile, kStripWidth), kStripHeight};
   if (seen.right <= seen.left) return;
   ClearArea(to, seen, pressed ? 0xFFFFFFFF : 0x33FFFFFF);
-  if (x >= 0 && x + kTile <= kStripWidth) PhoneAppendMediaQRCircle(to, x, 0, kTile, kStripHeight, 1);
   TextStyle style = {.size = kLargest, .colour = pressed ? 0xFF303030 : 0xFFFFFFFF, .laidOut = true};
   while (style.size > kSmallest && canvas.Width(name, style) > kTile - style.size / 2) style.size -= 2;
   const std::string_view text = canvas.Fit(name, style, kTile - style.size / 2);
