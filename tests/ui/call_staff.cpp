@@ -68,6 +68,9 @@ class CallingStaff : public Panel {
   std::mutex lock_;
   std::vector<std::string> types_;
   std::string called_;
+  struct OwnPorts {
+    OwnPorts() { gStandInVenue.reset(); }
+  } ports_;
   TcpPeer business_{[this](Connection& client) { Serve(client); }, 8899, "127.0.0.2"};
 };
 
