@@ -9,6 +9,7 @@
 #include <mutex>
 
 #include "app/action_thread.h"
+#include "app/idle_screen.h"
 #include "app/error_screens.h"
 #include "app/loading.h"
 #include "app/server_commands.h"
@@ -166,7 +167,8 @@ void ConnectThread() {
     if (gbKTVError == 0) gbKTVError = 1;
     return;
   }
-  gdwTCount = int(GetMyTickCount());
+  GetPicData();
+  ShowVGAPic();
   gbIsRevCallBackMsg = 1;
   if (bShowCursor == 1) ShowCursor(1);
   if (gBoxType == kMainBox) CreateMainBoxListenThread();

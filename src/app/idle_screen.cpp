@@ -1,0 +1,260 @@
+#include "app/idle_screen.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+#include "app/pen_input.h"
+#include "app/room_lock.h"
+#include "device/clock.h"
+#include "device/command_line.h"
+#include "device/log.h"
+#include "device/settings.h"
+#include "device/worker.h"
+#include "gfx3d/display.h"
+#include "ktv/RoomSerialTable.h"
+#include "ktv/query.h"
+#include "ktv/servers.h"
+#include "ktv/statistics.h"
+#include "osd/info_bar.h"
+#include "ui/background.h"
+#include "ui/hotspots.h"
+#include "ui/lock_screen.h"
+#include "ui/message_box.h"
+#include "ui/pictures.h"
+#include "ui/pop_up.h"
+#include "ui/pop_ups.h"
+#include "ui/record_control.h"
+#include "ui/registry.h"
+#include "ui/screen_state.h"
+#include "ui/small_window.h"
+#include "widget/image.h"
+#include "widget/krdc.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kSource[] = "app/idle_screen";
+constexpr int kPassMs = 100, kPresentMs = 20, kIdleSeconds = 60, kAttract = 3;
+
+int Now() { return int(GetMyTickCount()); }
+int IdleSeconds() { return std::max(Now() - gdwTCount, 0); }
+void NoteActivity() { gdwTCount = nPaPaPaStartTime = Now(); }
+
+// ---- The venue's pictures, one after the other. Only the idle thread and the start before it use them.
+
+constexpr int kRedPacket = -1;  // comes before picture 0, when the venue has one
+int nextPicture = kRedPacket;
+int pictureSeconds = 4;
+PicturePtr picture;
+
+std::string PictureAddress(int n) {
+  const std::string server = gKtvsvrip.Get();
+  if (n == kRedPacket) return CommandText("http://%s/redpacket/%s", server.c_str(), "RedPacket.png");
+  return CommandText(gbUsePic ? "http://%s/image_pic/%d.bmp" : "http://%s/looppics/picfile/%d.bmp", server.c_str(), n);
+}
+
+bool LoadFirstPic() {
+  picture.reset();
+  if (!gbUsePic && gnIsDrawPic < 1) return false;
+  for (int tries = 0; tries < 2 && !picture; ++tries) {
+    const int n = nextPicture;
+    PicturePtr loaded(KRImageCreate());
+    const bool found = KRImageLoadSyncCreateMD5(loaded.get(), PictureAddress(n).c_str(), gnIsDrawPic) && loaded->mBitmap;
+    if (found) picture = std::move(loaded);
+    nextPicture = found || n == kRedPacket ? n + 1 : kRedPacket;  // after the last one the series begins again
+  }
+  return picture != nullptr;
+}
+
+void ShowPic() {
+  gbPicIsShow = 1;
+  ResetInfoBarPause();
+  if (!picture) return;
+  const int width = picture->mWidth >= kPanelWidth - 1 ? kPanelWidth : picture->mWidth;
+  const int height = picture->mHeight >= kPanelHeight - 1 ? kPanelHeight : picture->mHeight;
+  ClearArea(ghScrMemDC1, {0, 0, kPanelWidth, kPanelHeight}, 0xFF000000);
+  KRFillBoxWithPng(ghScrMemDC1, (kPanelWidth - width) / 2, (kPanelHeight - height) / 2, width, height, picture.get());
+  CopyArea(ghDC, ghScrMemDC1, {0, 0, kPanelWidth, kPanelHeight});
+  SleepMs(kPresentMs);
+  Set2DIsDisplay();
+  if (gnIsDrawPic > 0 && picture->szMD5[0]) SaveShowPicData(1, picture->szMD5);
+  picture.reset();
+}
+
+// ---- A closed room
+
+enum class Room { kClosed, kOpen, kUnknown };
+
+// Asks the servers, which may take seconds: never with gDCMutex held.
+Room AskRoom() {
+  const int state = QueryStatus(Ask::kVenue, CommandText("OPENROOM STB_IP:%s\r\n\r\n", m_szMyIP)).value;
+  gnRoomAllwaysOpen = state == 100 || state == 101;
+  if (gnRoomAllwaysOpen) return Room::kOpen;
+  const int open = AskWhetherRoomIsOpen();
+  return open == 1 ? Room::kOpen : open == 0 ? Room::kClosed : Room::kUnknown;
+}
+
+void LockRoom() {
+  KRDebugFunction(kSource, __LINE__, "get room states CLOSE");
+  gnRoomStates = 1;
+  CloseTopMenu();
+  FirstPageHold hold;
+  ShowLockPicture();
+}
+
+// ---- The steps of a pass
+
+enum class Next { kGoOn, kRest };
+
+Next StandStill() { return gFireStatus || gbKTVError ? Next::kRest : Next::kGoOn; }
+
+Next KeepPaused() {
+  if (!gnDoublePause) return Next::kGoOn;
+  NoteActivity();
+  return Next::kRest;
+}
+
+// The pictures change until the business server says that the room is open.
+Next TurnLockPicture() {
+  if (!gnIsLockScreen) return Next::kGoOn;
+  if (IdleSeconds() <= gnLockPicShowTime || gLockXRect.left != gLockXRect.right) return Next::kRest;
+  const bool asks = gnVerIsTamsel || gnRoomStates == 1;
+  const Room room = asks ? AskRoom() : Room::kUnknown;
+  LockGuard windows(gDCMutex);
+  NoteActivity();
+  if (!gnIsLockScreen) return Next::kRest;  // a room command was quicker
+  if (room == Room::kOpen) {
+    CloseTopMenu();
+    UnlockRoom(gnServiceLightControl[0]);
+    if (gBoxType == kMainBox) DeleteRecordFile();
+  } else {
+    ShowLockPicture();
+  }
+  return Next::kRest;
+}
+
+// On a client box nothing else happens.
+Next WatchRoom() {
+  const bool isClient = gBoxType == kClientBox;
+  if (IdleSeconds() <= (isClient ? int(gnLockPicShowTime) : kIdleSeconds)) return isClient ? Next::kRest : Next::kGoOn;
+  const Room room = gnVerIsTamsel ? AskRoom() : gnRoomStates == 1 && !gnRoomAllwaysOpen ? Room::kClosed : Room::kUnknown;
+  LockGuard windows(gDCMutex);
+  if (room == Room::kOpen) gnRoomStates = 0;
+  if (room == Room::kClosed) LockRoom();
+  if (!isClient && room != Room::kClosed) return Next::kGoOn;
+  NoteActivity();
+  return Next::kRest;
+}
+
+void StartVideo() {
+  SleepMs(kPresentMs);
+  Set2DIsDisplay();
+  PauseThreadLock();
+  SetSmallWindowToFullScreen(1);
+}
+
+void StartPictures() {
+  if (gpCurClientView) gpCurClientView->IdlePro(1);
+  GFX3D_MakeCurrent_NO();
+  PauseThreadLock();
+  gnDouble = kAttract;
+  gdwTCount = Now();
+  ShowPic();
+  LoadFirstPic();
+}
+
+Next TurnAttractPicture() {
+  if (gnDouble != kAttract) return Next::kGoOn;
+  if (gbIsFullScreen) {
+    NoteActivity();
+    return Next::kRest;
+  }
+  if (IdleSeconds() <= pictureSeconds) return Next::kRest;
+  LockGuard windows(gDCMutex);
+  if (gnDouble != kAttract) return Next::kRest;  // touched just now
+  NoteActivity();
+  if (picture) {
+    ShowPic();
+    LoadFirstPic();
+  } else {
+    gnIsDrawPic = gbUsePic = 0;
+    StartVideo();
+  }
+  return Next::kRest;
+}
+
+bool IsScreenInUse() {
+  constexpr uint32_t kConfessionPage = 0x9f400000, kConfessionPlays = 0x9f400002;
+  const uint32_t page = ModuleOf(gpCurClientView);
+  const bool showsCode = gpCurSecondaryTopMenu &&
+                         strncmp(gpCurSecondaryTopMenu->czNavigation, kAppCodeText, strlen(kAppCodeText)) == 0;
+  return gpReverbMainView || gpCurLightControllerView || page == kSurveyPage || showsCode ||
+         (page == kConfessionPage && TopOf(gpCurClientView) == kConfessionPlays) ||
+         StaysOpen(gpCurTopMenu, kAttractScreen);
+}
+
+Next StartAttractScreen() {
+  if (IdleSeconds() <= kIdleSeconds || !gnScreenTouchEnable) return Next::kGoOn;
+  LockGuard windows(gDCMutex);
+  if (IdleSeconds() <= kIdleSeconds) return Next::kRest;
+  if (!gnStaffTime) gnStaffTime = Now();
+  if (IsScreenInUse()) {
+    NoteActivity();
+    return Next::kRest;
+  }
+  CloseTopMenu();
+  if (gpGreetingTopPanel) gpGreetingTopPanel->Destroy();
+  if ((gbUsePic || gnIsDrawPic > 0) && (picture || LoadFirstPic())) StartPictures();
+  else StartVideo();
+  return Next::kRest;
+}
+
+Next OfferRedPackets() {
+  constexpr uint32_t kRedPacketPrompt = 0xf400001;
+  constexpr int kPromptPicture = 182;
+  if (nRedPacketTime <= 0 || IdleSeconds() <= nRedPacketTime || !gTopMenu[kPhoneAppendMenu].on.Create) return Next::kGoOn;
+  LockGuard windows(gDCMutex);
+  if (gpCurTopMenu || ModuleOf(gpCurClientView) == kSurveyPage) return Next::kRest;
+  if (gpPngPic[kPromptPicture] && !gnSoundEffect) {
+    OpenTopMenu(kPhoneAppendMenu, {.top = kRedPacketPrompt, .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole)});
+  }
+  return Next::kGoOn;
+}
+
+Next LetBarMove() {
+  if (gnDouble == kAttract || gbPreviewIsMove) return Next::kGoOn;
+  if (TryLockGuard windows(gDCMutex); windows) gBottomPanel.IdlePro();
+  return Next::kGoOn;
+}
+
+constexpr Next (*kSteps[])() = {StandStill,         KeepPaused,         TurnLockPicture, TurnAttractPicture,
+                                WatchRoom,          StartAttractScreen, OfferRedPackets, LetBarMove};
+
+}  // namespace
+
+void GetPicData() {
+  char value[16] = {};
+  gbUsePic = KRGetConfigInfo("showpicture", value, nullptr, 15) && atoi(value) == 1;
+  const bool loaded = LoadFirstPic();
+  if (!loaded) gbUsePic = 0;
+  if (KRGetConfigInfo("showtime", value, nullptr, 15)) pictureSeconds = std::max(atoi(value) - 1, 4);
+}
+
+void SetRedPacketTime(int seconds) {
+  if (seconds < 50) nRedPacketTime = std::max(seconds, 0);
+}
+
+void ShowVGAPic() {
+  NoteActivity();
+  StartJob("idle screen", [](Worker& self) {
+    while (self.Wait(kPassMs)) {
+      for (auto* step : kSteps) {
+        if (step() == Next::kRest) break;
+      }
+    }
+  });
+}
+
+}  // namespace ktv

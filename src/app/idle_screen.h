@@ -1,0 +1,15 @@
+// What the panel shows while nobody touches it: after a minute the playing video or the venue's pictures, in a closed
+// room the lock pictures.
+#pragma once
+
+#include "device/box.h"
+
+namespace ktv {
+
+void ShowVGAPic();  // starts the thread; the first picture is loaded by then
+void GetPicData();  // settings "showpicture" and "showtime"
+
+void SetRedPacketTime(int seconds);  // 50 and more: as before
+inline int GetRedPacketTime() { return nRedPacketTime; }
+
+}  // namespace ktv
