@@ -108,7 +108,9 @@ void LockRoom() {
 
 enum class Next { kGoOn, kRest };
 
-Next StandStill() { return gFireStatus || gbKTVError ? Next::kRest : Next::kGoOn; }
+// Asked again once the windows are ours: the alarm may have come while we waited.
+bool IsAlarm() { return gFireStatus || gbKTVError; }
+Next StandStill() { return IsAlarm() ? Next::kRest : Next::kGoOn; }
 
 Next KeepPaused() {
   if (!gnDoublePause) return Next::kGoOn;
@@ -123,6 +125,7 @@ Next TurnLockPicture() {
   const bool asks = gnVerIsTamsel || gnRoomStates == 1;
   const Room room = asks ? AskRoom() : Room::kUnknown;
   LockGuard windows(gDCMutex);
+  if (IsAlarm()) return Next::kRest;
   NoteActivity();
   if (!gnIsLockScreen) return Next::kRest;  // a room command was quicker
   if (room == Room::kOpen) {
@@ -141,6 +144,7 @@ Next WatchRoom() {
   if (IdleSeconds() <= (isClient ? int(gnLockPicShowTime) : kIdleSeconds)) return isClient ? Next::kRest : Next::kGoOn;
   const Room room = gnVerIsTamsel ? AskRoom() : gnRoomStates == 1 && !gnRoomAllwaysOpen ? Room::kClosed : Room::kUnknown;
   LockGuard windows(gDCMutex);
+  if (IsAlarm()) return Next::kRest;
   if (room == Room::kOpen) gnRoomStates = 0;
   if (room == Room::kClosed) LockRoom();
   if (!isClient && room != Room::kClosed) return Next::kGoOn;
@@ -173,6 +177,7 @@ Next TurnAttractPicture() {
   }
   if (IdleSeconds() <= pictureSeconds) return Next::kRest;
   LockGuard windows(gDCMutex);
+  if (IsAlarm()) return Next::kRest;
   if (gnDouble != kAttract) return Next::kRest;  // touched just now
   NoteActivity();
   if (picture) {
@@ -198,6 +203,7 @@ bool IsScreenInUse() {
 Next StartAttractScreen() {
   if (IdleSeconds() <= kIdleSeconds || !gnScreenTouchEnable) return Next::kGoOn;
   LockGuard windows(gDCMutex);
+  if (IsAlarm()) return Next::kRest;
   if (IdleSeconds() <= kIdleSeconds) return Next::kRest;
   if (!gnStaffTime) gnStaffTime = Now();
   if (IsScreenInUse()) {
@@ -216,6 +222,7 @@ Next OfferRedPackets() {
   constexpr int kPromptPicture = 182;
   if (nRedPacketTime <= 0 || IdleSeconds() <= nRedPacketTime || !gTopMenu[kPhoneAppendMenu].on.Create) return Next::kGoOn;
   LockGuard windows(gDCMutex);
+  if (IsAlarm()) return Next::kRest;
   if (gpCurTopMenu || ModuleOf(gpCurClientView) == kSurveyPage) return Next::kRest;
   if (gpPngPic[kPromptPicture] && !gnSoundEffect) {
     OpenTopMenu(kPhoneAppendMenu, {.top = kRedPacketPrompt, .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole)});
