@@ -38,6 +38,8 @@
 #include "ui/selected_songs.h"
 #include "ui/service_slots.h"
 #include "ui/singer_cards.h"
+#include "ui/spelling_keyboard.h"
+#include "ui/keyboard_menus.h"
 #include "ui/song_menus.h"
 
 namespace ktv {
@@ -81,6 +83,10 @@ void UpdateMyKWorkDraw(int, int, int) {}
 void UpdateSquareSongDraw(int, int, int) {}
 int CreateActorImages(GFX3D_Display*, WindowRecord&) { return 1; }
 int CreateActorObjects(GFX3D_Display*, WindowRecord&) { return 1; }
+WindowRecord* OpenSpellingKeyboard(int, const SpellingField&, bool) { return nullptr; }
+void TypeInto(const SpellingField&) {}
+void CloseSpellingKeyboard() {}
+char gczDrinkPinYin[10] = {};
 int TopMenuHandleLBtnUp(WindowRecord&, uint32_t) { return 1; }
 int MyKSongPlayBackPlay(const char*) { return 0; }
 int MyKSongPlayBackPlaySUCCESS(const char*) { return 0; }

@@ -16,6 +16,11 @@ extern SharedInt gnActivityID;            // singing activity whose pages are op
 extern char gszThemeNavigationName[256];  // of the theme whose songs are shown
 extern char szMyLibNO[32];                // phone number of the guest's own library, empty: not logged in
 
+// Search: what the guest looks for, and how the result page asks for it
+extern char strSaveTopNavigation[256];
+extern SharedInt m_nSearchType;  // 0 for all that keyboards start
+extern SharedInt bIsSearch;      // 1: the spelling keyboard opened the results
+
 // Community
 extern SharedInt gnMasterTotalType;
 extern char gszSquareSongSearchWord[128], gszMasterSearchWord[128];

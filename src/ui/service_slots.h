@@ -25,6 +25,7 @@ struct ServiceSlots {
   void (*turnSmartDeviceConfig)();      // KM_ViewSmartDeviceConfigUpdate
   std::span<const CloudSongRecord> (*songsOfUser)(int list);  // of the user page; CloudSongList
   void (*showSongsOfUser)(int list);                          // the page's panel follows the queue
+  void (*drinksSpelled)();                                    // the drinks pages follow gczDrinkPinYin
   void (*forgetHotel)();                                      // frees the data of the hotel pages
 };
 extern ServiceSlots gServiceSlots;
