@@ -1,9 +1,13 @@
 // Pop-ups around a song of the current page.
 #include "ui/song_menus.h"
 
+#include "device/clock.h"
 #include "ktv/records.h"
+#include "ktv/song_list.h"
 #include "ui/preview.h"
 #include "ui/screen.h"
+#include "ui/service_slots.h"
+#include "ui/sliding_pages.h"
 
 namespace ktv {
 namespace {
@@ -43,22 +47,90 @@ class SongMenus : public Panel {
   }
 };
 
-TEST_F(SongMenus, Look) {
+TEST_F(SongMenus, PreviewGivesTheSongToItsPage) {
   UseSkin(kPreviewMenu, "preview");
+  static uint32_t command;
+  gClientView[kNewSongView].on.HandleLBtnUp = [](WindowRecord&, uint32_t id) {
+    command = id;
+    return 1;
+  };
   OpenSongPreview(1);
   See("preview");
-  gpCurTopMenu->HandleLBtnUp(0xf0704000);
+  Tap(248 + 222, 13 + 131);  // lyrics
+  EXPECT_EQ(gpCurTopMenu->dwModuleID, uint32_t(kLyricsPreview));
   See("lyrics");
-  CloseTopMenu();
+  Tap(248 + 440, 13 + 131);  // sing next
+  EXPECT_EQ(command, 0xfb000u);
+  EXPECT_EQ(gClientView[kNewSongView].llUserData, 1);
+  EXPECT_FALSE(gpCurTopMenu);
+}
+
+TEST_F(SongMenus, RankingsSingersAndWholeNames) {
+  QueryServerInfo community = QueryServer("10.10.1.1");
+  SetQueryKTVServiceServer(&community, 1);
   UseSkin(kScoreDetailsMenu, "ScoreDetails");
-  OpenTopMenu(kScoreDetailsMenu, {.top = kSongRanking, .mode = 1, .text = {}});
+  WindowRecord* scores = OpenTopMenu(kScoreDetailsMenu, {.top = kSongRanking, .mode = 1, .text = {}});
+  EXPECT_EQ(scores->lDBTotal, 9);
   See("scores");
   UseSkin(kSingerInfoMenu, "SingerInfo");
-  OpenTopMenu(kSingerInfoMenu, {.mode = 0, .text = {}});
+  WindowRecord* singer = OpenTopMenu(kSingerInfoMenu, {.mode = 0, .text = {}});
+  EXPECT_EQ(singer->lDBTotal, 1);
   See("singer");
   gSongNameTopMenuInfo = {300, 300, 1, 100};
   OpenTopMenu(kSongNameMenu, {.mode = 1, .text = {}});
   See("name");
+}
+
+// ---- A user's songs
+
+constexpr int kSongs = 20;
+
+class CloudSongs : public SongMenus {
+ protected:
+  CloudSongs() {
+    UseSkin(kGuessYouLikeMenu, "MoreGuessILOrMyLS");
+    gServiceSlots.songsOfUser = [](int) {
+      static CloudSongRecord songs[kSongs];
+      for (int i = 0; i < kSongs; ++i) {
+        songs[i].dwMediaID = uint32_t(2001 + i);
+        snprintf(songs[i].szMediaSerialNo, sizeof songs[i].szMediaSerialNo, "9%06d", i);
+        snprintf(songs[i].szSongName, sizeof songs[i].szSongName,
+                 i % 3 ? "第%d首歌" : "第%d首名字很长很长很长的歌", i + 1);
+      }
+      return std::span<const CloudSongRecord>(songs);
+    };
+    gBoxType = kMainBox;
+    gnRoomStates = gnIsInCleanClient = gbNeedPlayed = 0;
+    DestroySongList();
+  }
+  ~CloudSongs() override {
+    CloseTopMenu();
+    gServiceSlots.songsOfUser = nullptr;
+    DestroySongList();
+  }
+};
+
+TEST_F(CloudSongs, AreQueuedByATapAndSlideByColumns) {
+  WindowRecord& menu = *OpenTopMenu(
+      kGuessYouLikeMenu, {.top = kFavourites, .text = {}, .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole)});
+  See("favourites");
+  Tap(350, 340);  // the second song
+  EXPECT_EQ(GetMediaProperty(2002), 2);
+  See("queued");
+  Tap(180 + 480, 125 + 372);  // next page
+  EXPECT_EQ(menu.lCurData, 1);
+  See("second page");
+
+  // A drag of a hundred pixels goes on to the next column.
+  gMainFrame.LBtnDown(GetTickCount(), 800, 300);
+  for (int x = 790; x >= 700; x -= 10) gMainFrame.MouseMove(GetTickCount(), x, 300);
+  See("dragged songs");
+  gMainFrame.LBtnUp(GetTickCount(), 700, 300);
+  DrawAll();
+  EXPECT_EQ(gnGuessILikeOrMyLoveSongMoveLength, 596 + 298);
+  See("between pages");
+  Tap(350, 300);  // the first song that is seen: 4 * 3
+  EXPECT_EQ(GetMediaProperty(2013), 2);
 }
 
 }  // namespace
