@@ -14,14 +14,17 @@
 #include "ktv/partner_link.h"
 #include "ktv/partner_players.h"
 #include "ktv/phone_messages.h"
+#include "ktv/play_state.h"
 #include "ktv/playback.h"
 #include "ktv/record_play.h"
+#include "ktv/score_state.h"
 #include "ktv/selected_singers.h"
 #include "ktv/song_image.h"
 #include "ktv/song_list.h"
 #include "ktv/statistics.h"
 #include "osd/game_tools.h"
 #include "osd/phone_pictures.h"
+#include "osd/phone_voice.h"
 #include "ui/greeting_box.h"
 #include "ui/handwriting.h"
 #include "ui/labels.h"
@@ -72,6 +75,7 @@ SharedInt gnStbMControlState{0};
 
 // osd
 void KRSetGameToolDefaultPic() {}
+void PlayIphoneVoicChat(const char*) { gnPhoneMsgPlayStatus &= ~4, KRSetCurrentAudioPlayType(0); }
 void ShowPhonePictures(MobilePicMsg) {}
 
 // ui

@@ -5,7 +5,7 @@
 namespace ktv {
 
 static SharedInt gnConfessingFlag{0}, gnConfessSecVideoFlag{0};
-SharedInt gnConfessVideoTime{0};
+SharedInt gnConfessChoosesVideo{0}, gnConfessVideoTime{0};
 static std::mutex recordLock;
 static std::shared_ptr<const ConfessRecord> pConfessingData;
 

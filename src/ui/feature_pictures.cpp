@@ -17,11 +17,9 @@
 
 namespace ktv {
 
-PicDcInfo gSongInfoPic[12], gSingerInfoPic[4], gWxCodePicDcInfo_st, gGreetingMsgPicDcInfo_st[37],
-    gUserMsgPicDcInfo_st[4], gScorePicDcInfo_st[37], gScoreFlyPicDcInfo_st[11], gScoreAniPicDcInfo_st[34],
+PicDcInfo gSongInfoPic[12], gSingerInfoPic[4], gWxCodePicDcInfo_st, gScorePicDcInfo_st[37], gScoreFlyPicDcInfo_st[11], gScoreAniPicDcInfo_st[34],
     gBookingRoomsDcInfo_st[4];
-KRImage *KRPImageWxCodePicDcInfo = nullptr, *gpImageGreetingMsgPic[37] = {}, *gpImageUserMsgPic[4] = {},
-        *gpScoreBgImage = nullptr, *gScoreFlyImage[45] = {}, *gpImageWeatherPic[14] = {};
+KRImage *KRPImageWxCodePicDcInfo = nullptr, *gpScoreBgImage = nullptr, *gScoreFlyImage[45] = {}, *gpImageWeatherPic[14] = {};
 SharedInt gIsScoreSwitchStatue{1};
 
 namespace {
@@ -58,8 +56,8 @@ PicturePtr FromWeb(const std::string& path, Telling telling = kTold) {
   return nullptr;
 }
 
-PicDcInfo SizeOf(const KRImage* picture, PicDcInfo otherwise = {}) {
-  return picture ? PicDcInfo{nullptr, picture->mWidth, picture->mHeight} : otherwise;
+PicDcInfo SizeOf(const KRImage* picture) {
+  return picture ? PicDcInfo{nullptr, picture->mWidth, picture->mHeight} : PicDcInfo();
 }
 
 // A context of the plane over the TV's video.
@@ -107,16 +105,12 @@ int WxIfoPngPicLoad() {
 }
 
 int GreetingMsgPngPicLoad() {
-  constexpr PicDcInfo kCard = {nullptr, 1246, 434}, kExpression = {nullptr, 130, 127};
   for (int n = 0; n < 37; ++n) {
     const std::string name = n == 0 ? "GreetingMsgBg" : "Expression_" + std::to_string(n);
     gpImageGreetingMsgPic[n] = FromWeb("Expression/" + name + ".png").release();
-    gGreetingMsgPicDcInfo_st[n] = SizeOf(gpImageGreetingMsgPic[n], n == 0 ? kCard : kExpression);
   }
-  for (int n = 0; n < 4; ++n) {
+  for (int n = 0; n < 4; ++n)
     gpImageUserMsgPic[n] = FromWeb("caicai_" + std::to_string(n + 1) + ".png").release();
-    gUserMsgPicDcInfo_st[n] = SizeOf(gpImageUserMsgPic[n]);
-  }
   return 1;
 }
 

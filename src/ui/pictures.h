@@ -6,6 +6,7 @@
 
 #include "device/box.h"
 #include "gfx3d/object.h"
+#include "osd/shared_pictures.h"
 #include "widget/dc.h"
 #include "widget/image.h"
 
@@ -16,9 +17,7 @@ struct PicDcInfo {
   int32_t nWidth = 0, nHeight = 0;
 };
 
-// ---- Pictures of the room's skin, by number (the names stand in ui/skin_pictures.cpp)
-
-extern KRImage* gpPngPic[200];
+// ---- Pictures of the room's skin: gpPngPic
 
 extern PicDcInfo gScrollBarDcInfo_st[4], gSelectPng_st[4], gTopMenuShdow, gActivityInfoPic_st[3],
     gMovieAndBroadCast[2], gDrinkDigitInfo_st[3], gClearInfoBtnDcInfo_st[1], gVipPicDc_st[6],
@@ -40,9 +39,8 @@ extern GestureHint gMultiPointDCInfo[6];
 
 int PngPicLoad();
 
-// ---- Pictures of the web server's folder STBPic, by number
+// ---- Pictures of the web server: gpApachePic
 
-extern KRImage* gpApachePic[60];
 extern SharedInt gIsShowKuhome;  // the first page has an entry to the community
 extern HDC ghLoginUserMidLineDC, ghLoginUserLightningDC, ghLoginUserLevelDC, ghLoginUserOxHornDC[3],
     ghLoginUserRedEnvelopesDC, ghLoginUserFlashDC, ghLoginUserRound90DC, ghLoginUSerInsertDC;
@@ -61,10 +59,7 @@ extern KRImage* KRPImageWxCodePicDcInfo;
 extern PicDcInfo gWxCodePicDcInfo_st;
 int WxIfoPngPicLoad();
 
-extern KRImage *gpImageGreetingMsgPic[37],
-    *gpImageUserMsgPic[4];  // greetings: 0 the card, 1 to 36 expressions
-extern PicDcInfo gGreetingMsgPicDcInfo_st[37], gUserMsgPicDcInfo_st[4];
-int GreetingMsgPngPicLoad();
+int GreetingMsgPngPicLoad();  // gpImageGreetingMsgPic, gpImageUserMsgPic
 
 extern SharedInt gIsScoreSwitchStatue;  // 0: the scores' digits are missing, singing can't be scored
 extern KRImage *gpScoreBgImage, *gScoreFlyImage[45];

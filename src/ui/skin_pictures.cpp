@@ -15,7 +15,6 @@
 
 namespace ktv {
 
-KRImage* gpPngPic[200] = {};
 PicDcInfo gScrollBarDcInfo_st[4], gSelectPng_st[4], gTopMenuShdow, gActivityInfoPic_st[3],
     gMovieAndBroadCast[2], gDrinkDigitInfo_st[3], gClearInfoBtnDcInfo_st[1], gVipPicDc_st[6],
     gSongNameDcInfo_st[4], gVipNewPngDcInfo_st[2], gLabelMovie_MTV_st[4], gLabelMovie_Detail_st[7],

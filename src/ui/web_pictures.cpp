@@ -10,7 +10,6 @@
 
 namespace ktv {
 
-KRImage* gpApachePic[60] = {};
 SharedInt gIsShowKuhome{0};
 HDC ghLoginUserMidLineDC = nullptr, ghLoginUserLightningDC = nullptr, ghLoginUserLevelDC = nullptr,
     ghLoginUserOxHornDC[3] = {}, ghLoginUserRedEnvelopesDC = nullptr, ghLoginUserFlashDC = nullptr,

@@ -1,0 +1,8 @@
+#include "osd/shared_pictures.h"
+
+namespace ktv {
+
+KRImage *gpPngPic[200] = {}, *gpApachePic[60] = {}, *gpImageGreetingMsgPic[37] = {},
+        *gpImageUserMsgPic[4] = {};
+
+}  // namespace ktv
