@@ -36,16 +36,16 @@ int main() {
   gnSongMaxOffset = kSongs / kSongRows * kColumnPitch;
 
   StartSongBand(page);
-  PaintSongColumns(0, kSongColumns);
+  SongBand().Paint(0, kSongColumns);
   bool good = benchmarks::Report("a page of twelve songs is painted", 1, benchmarks::SecondsOf([] {
                                    for (int column = 0; column < kSongColumns; ++column)
-                                     RepaintSongColumn(column);
+                                     SongBand().Repaint(column);
                                  }),
                                  0.03);
   constexpr int kFrames = 100;
   good &= benchmarks::Report("a frame of a drag", 1, benchmarks::SecondsOf([] {
                                                        for (int i = 0; i < kFrames; ++i) {
-                                                         DragSongBand(7);
+                                                         SongBand().Drag(7);
                                                          ShowSongFrame(nullptr);
                                                        }
                                                      }) / kFrames,

@@ -10,8 +10,8 @@
 #include "ktv/notices.h"
 #include "ktv/playback.h"
 #include "ui/change_skin.h"
+#include "ui/column_band.h"
 #include "ui/hotspots.h"
-#include "ui/song_view.h"
 #include "ui/view_flings.h"
 #include "ui/list_pages.h"
 #include "ui/preview.h"
@@ -82,9 +82,9 @@ constexpr DrawRow kDrawRows[] = {
     {DrawMSG_SELECTTRUEPAGE, SettleList},
     {DRAWMSG_SELECTRESUME, ResumeList},
     {DRAWMSG_VIEWPAGEMOVE, FlingView},
-    {DRAWMSG_SONGMOVE, SongViewFling},
-    {DRAWMSG_TOPLIBMOVE, nullptr},
-    {DRAWMSG_SEARCHRESULTMOVE, nullptr},
+    {DRAWMSG_SONGMOVE, FlingBandOfPage},
+    {DRAWMSG_TOPLIBMOVE, FlingBandOfPage},
+    {DRAWMSG_SEARCHRESULTMOVE, FlingBandOfPage},
     {DRAWMSG_DISCOUNTMOVE, nullptr},
     {DRAWMSG_VIPMOVE, nullptr},
     {DRAWMSG_MyKSongMOVE, nullptr},

@@ -72,4 +72,35 @@ void FlingRingStrip(const RingStrip& strip, int direction, int speed, int cap) {
   if (GlideMayGoOn()) nPauseDrawThread = 0;
 }
 
+// What a fling with that many frames covers.
+static int WayOfFling(int frames) {
+  int way = 0;
+  for (int n = 1; n < frames; ++n) way += n * n / frames;
+  return way;
+}
+
+PageFling PlanPageFling(int direction, int speed, int inPage, int width) {
+  constexpr int kFastest = 60, kMostFrames = 99;
+  const int pulled = std::abs(inPage);
+  const bool returns = direction == kTowardsStart ? inPage > 0 : inPage < 0;
+  const int target = returns ? 0 : width * (WayOfFling(std::clamp(speed, 0, kFastest)) / width + 1);
+  const int way = returns ? pulled : target - pulled;
+  int frames = 0;
+  while (frames < kMostFrames && WayOfFling(frames + 1) <= way) ++frames;
+  const int start = target - WayOfFling(frames);
+  return {frames, direction == kTowardsStart ? -start : start};
+}
+
+void FlingToPage(const RingStrip& strip, int direction, int speed) {
+  if (!gpCurClientView || (direction != kTowardsStart && direction != kTowardsEnd)) return;
+  const PageFling plan = PlanPageFling(direction, speed, strip.inObject, strip.objectWidth);
+  MoveWords(strip, plan.start - strip.inObject);
+  FlingEnd end = RunFling(plan.frames, {.first = FlingSteps::kWithoutFirst}, [&](int step) {
+    const bool goesOn = MoveRingStrip(strip, direction, step);
+    gpCurClientView->Show(nullptr, 0);
+    return goesOn;
+  });
+  if (end != FlingEnd::kTouched) nPauseDrawThread = 0;
+}
+
 }  // namespace ktv

@@ -5,6 +5,7 @@
 
 #include <climits>
 #include <cstdint>
+#include <functional>
 
 #include "ui/window.h"
 
@@ -89,11 +90,11 @@ struct RingStrip {
   SharedInt& inObject;         // the part of it inside one object
   SharedInt& inSpan;           // the part since the last call of a loader
   int objectWidth, spanWidth;
-  bool (*onFirstPage)();  // the strip can be pulled beyond its start
-  bool (*onLastPage)();   // and beyond its end
-  void (*turn)(int direction);
-  void (*load)(int direction);      // the objects that come into reach
-  SharedInt* background = nullptr;  // goes beyond the ends with the strip
+  std::function<bool()> onFirstPage;  // the strip can be pulled beyond its start
+  std::function<bool()> onLastPage;   // and beyond its end
+  std::function<void(int direction)> turn;
+  std::function<void(int direction)> load;  // the objects that come into reach
+  SharedInt* background = nullptr;          // goes beyond the ends with the strip
 };
 
 // Moves the strip by `step` pixels without showing it. False: it has met the end of its overscroll, where it
@@ -103,5 +104,14 @@ bool MoveRingStrip(const RingStrip& strip, int direction, int step);
 // Flings the current page's strip. Its Show gets 0 for each frame, 18 or 19 to spring back. The gate is
 // closed at the end.
 void FlingRingStrip(const RingStrip& strip, int direction, int speed, int cap = 38);
+
+// A fling that comes to rest on a page: a page or two further, or back on the one from which the strip was
+// pulled the other way. The pages are as wide as the strip's objects.
+struct PageFling {
+  int frames = 0;  // the first step has this speed
+  int start = 0;   // where inside the page it begins, some pixels from where the pen let go
+};
+PageFling PlanPageFling(int direction, int speed, int inPage, int width);
+void FlingToPage(const RingStrip& strip, int direction, int speed);
 
 }  // namespace ktv

@@ -212,8 +212,6 @@ int GetSongNameLongStatus(std::span<const SongRecord> songs, int index) {
 // ---- A column
 
 void PaintSongColumn(const SongList& songs, int first, HDC to) {
-  SetBrushColor(to, 0);
-  FillBox(to, 0, 0, kSongColumnWidth, kSongColumnHeight);
   for (int row = 0; row < kSongRows; ++row)
     if (songs.Has(first + row)) PaintCell(songs.Cell(first + row), row * kSongRowHeight, to);
 }

@@ -38,7 +38,7 @@ void Reload(WindowRecord& view, intptr_t mode = 0, intptr_t data = 0) {
 void TurnPage(WindowRecord& view, int direction) {
   if (view.lDBTotal <= SongsOnScreen()) return;
   const int columns = SongsOnScreen() / kSongRows;
-  ScrollSongBand(direction * columns);
+  SongBand().Scroll(direction * columns);
   view.Show(nullptr, 0);
 }
 
@@ -113,10 +113,10 @@ void Tap(WindowRecord& view, CellPlace cell) {
     }
     if (!record->dwSongID) return;
   }
-  PaoWuYunDong3DAppendSong(SlotOfSongColumn(cell.column), 0, cell.row * kSongRowHeight, kSongColumnWidth,
+  PaoWuYunDong3DAppendSong(SongBand().SlotOf(cell.column), 0, cell.row * kSongRowHeight, kSongColumnWidth,
                            kSongRowHeight, gnSongOffset);
   AppendMedia(-1, songs->Entry(cell.song));
-  RepaintSongColumn(cell.column);
+  SongBand().Repaint(cell.column);
   QueueChanged(view);
 }
 
@@ -137,7 +137,7 @@ void QueuePreviewed(WindowRecord& view, bool singNext) {
   if (songs && song >= songs->Size()) song -= songs->Size();
   if (!songs || !songs->Has(song)) return;
   singNext ? InsertSendSong(songs->Entry(song)) : AppendMedia(-1, songs->Entry(song));
-  RepaintSongs();
+  SongBand().RepaintAll();
   QueueChanged(view);
 }
 

@@ -6,9 +6,11 @@
 #include "gfx3d/object.h"
 #include "ktv/score_state.h"
 #include "ui/background.h"
+#include "ui/band_pen.h"
 #include "ui/canvas.h"
 #include "ui/frame.h"
 #include "ui/hotspots.h"
+#include "ui/list_frame.h"
 #include "ui/navigation_bar.h"
 #include "ui/offsets.h"
 #include "ui/page_keyboard.h"
@@ -24,37 +26,6 @@ namespace ktv {
 namespace {
 
 constexpr uint16_t kLiveWithFrame = kLive | kStateFrame;
-
-struct Strip {  // of the lower edge, each a 3-D picture
-  int slot, x, y, w, h;
-};
-constexpr Strip kPath{151, 114, 545, 430, 50}, kLeftButtons{154, 0, 540, 159, 70},
-    kPageButtons{155, 532, 540, 748, 70};
-
-void Upload(const Strip& strip) {
-  GFX3D_Image_Update(gh3DImage[strip.slot], ghScrWithOutBGMemDC, strip.x, strip.y, strip.w, strip.h);
-  if (strip.slot == kPageButtons.slot) DrawViewPageCount();
-}
-
-void DrawButton(const WindowRecord& view, const Hotspot& button, int state) {
-  const int w = button.rcHotspot.right - button.rcHotspot.left,
-            h = button.rcHotspot.bottom - button.rcHotspot.top;
-  if (button.hBitmap)
-    KRBitBlt(ghScrWithOutBGMemDC, view.rcWindow.left + button.rcHotspot.left,
-             view.rcWindow.top + button.rcHotspot.top, w, h, button.hBitmap.get(), 0,
-             FrameOf(button, state) * h);
-  switch (button.dwID & kSongButtonClass) {
-    case kSpelling:
-      return Upload(kLeftButtons);
-    case kDropFilter:
-      return Upload(kPath);
-    case kBack:
-      Upload(kLeftButtons);
-      [[fallthrough]];
-    default:
-      Upload(kPageButtons);
-  }
-}
 
 bool CanDropFilter(const WindowRecord& view) {
   if (view.dwModuleID == kLibrarySongs) return false;
@@ -76,7 +47,7 @@ void ShowUnderPopUp(WindowRecord& view) {
 void ShowButton(WindowRecord& view, Hotspot& button, int32_t code) {
   const int action = code & 0xff00;
   if (CellOf(button.dwID)) return ShowSongFrame(action == kShowReleased ? nullptr : &button);
-  if (button.hBitmap) DrawButton(view, button, action == kShowPressed ? kPressed : code & 0xff);
+  DrawEdgeButton(view, button, action == kShowPressed ? kPressed : code & 0xff);
   ShowSongFrame(nullptr);
 }
 
@@ -139,11 +110,11 @@ int NewSongViewDraw(WindowRecord& view, int mode) {
     const int font = gi8LanguageID < 3 ? 1 : 3 * gi8LanguageID - 5;
     Canvas(ghScrWithOutBGMemDC).Write(30, 551, "筛选条件", {font, 20, 0xffd2d2d2}, 114);
   }
-  Upload(kLeftButtons);
-  Upload(kPageButtons);
+  UploadEdge();
   gNavigationView.Draw(mode);
   if (PageHasKeyboard()) KeyBoardDraw();
-  RepaintSongs();
+  DrawViewPageCount();
+  SongBand().RepaintAll();
   return 0;
 }
 
@@ -152,7 +123,7 @@ void NewSongViewShow(WindowRecord& view, Hotspot* button, int32_t code) {
   switch (code & 0xffff) {
     case kShowSpringEnd:
     case kShowSpringStart:
-      SpringSongBandBack();
+      SongBand().SpringBack();
       break;
     case kShowUnderPopUp:
       ShowUnderPopUp(view);

@@ -256,7 +256,7 @@ int Initialize(WindowRecord& view, intptr_t mode, intptr_t data, intptr_t) {
   gnViewSongFirstPageCurDate = gnViewSongFirstPageModuleState ? -kSongRows : 0;
   gnSongMaxOffset = MaxOffset(view.lDBTotal);
   StartSongBand(view);
-  if (view.dwModuleID == kLibrarySongs) ScrollSongBand(PageStack.lSaveCurData / kSongRows);
+  if (view.dwModuleID == kLibrarySongs) SongBand().Scroll(PageStack.lSaveCurData / kSongRows);
   return 1;
 }
 

@@ -28,11 +28,7 @@ bool IsSongView(uint32_t module);
 // Commands of the preview pop-up to the page; they mean the song llUserData.
 constexpr uint32_t kQueueChosenSong = 0xfa000, kSingChosenSongNext = 0xfb000;
 
-extern SharedInt gnSendEventViewSongState, gnSendEventViewSongState1;  // 1: songs are being painted ahead
 extern SharedInt
     gnTreathIsInUpdata;  // 1 while a page's pictures are exchanged: only back and home can be pressed
-
-// The flung band, on the draw thread: direction and speed.
-void SongViewFling(intptr_t direction, intptr_t speed);
 
 }  // namespace ktv

@@ -186,4 +186,24 @@ TEST_F(ViewFling, EachPageInItsOwnWay) {
   gnMainPageMoveStat = 0;
 }
 
+// Numbers of frames and starts: the fling ends exactly on a page.
+TEST(Glide, AThrownPageComesToRestOnAPage) {
+  struct {
+    int direction, speed, inPage, frames, start;
+  } const cases[] = {
+      {kTowardsEnd, 0, 100, 41, 120}, {kTowardsStart, 0, 100, 18, 92}, {kTowardsEnd, 60, 0, 63, 13},
+      {kTowardsEnd, 500, 0, 63, 13},  {kTowardsStart, 60, 0, 63, -13}, {kTowardsEnd, 0, -100, 18, -92},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.speed * 1000 + c.inPage);
+    const PageFling plan = PlanPageFling(c.direction, c.speed, c.inPage, 640);
+    EXPECT_EQ(plan.frames, c.frames);
+    EXPECT_EQ(plan.start, c.start);
+    int at = plan.start;
+    for (int n = 0; n < plan.frames; ++n)
+      at += (c.direction == kTowardsStart ? -1 : 1) * (n * n / plan.frames);
+    EXPECT_EQ(at % 640, 0);
+  }
+}
+
 }  // namespace ktv

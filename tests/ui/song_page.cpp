@@ -226,10 +226,10 @@ TEST_F(SongPageTest, AModulesRecommendationTakesTheFirstColumn) {
 TEST_F(SongPageTest, ThreadsEndWithThePage) {
   for (int i = 0; i < 6; ++i) {
     Open(100 + i);
-    ScrollSongBand(3 + i % 5);
+    SongBand().Scroll(3 + i % 5);
     if (i % 3 == 0) SleepMs(3);
     gpCurClientView->Destroy();
-    EXPECT_EQ(gnSendEventViewSongState + gnSendEventViewSongState1, 0);
+    EXPECT_FALSE(SongBand().IsPainting());
   }
 }
 
