@@ -40,6 +40,7 @@
 #include "ui/right_top_panel.h"
 #include "ui/selected_songs.h"
 #include "ui/service_slots.h"
+#include "ui/services/devices/pages.h"
 #include "ui/singer_cards.h"
 #include "ui/spelling_keyboard.h"
 #include "ui/keyboard_menus.h"
@@ -60,7 +61,7 @@ SharedInt gIsSonixOnline{0}, gnIsSoNixInMovieMode{0};
 int GetTovelServer(std::string*, int*) { return 0; }
 std::string GetTovelRoomNo() { return {}; }
 std::string GetTovelRoomState() { return {}; }
-void SetSoNixMode(const EffectBoxFrame&, int) {}
+int SetSoNixMode(std::span<const uint8_t>) { return 0; }
 char gzMovieAppID[64] = {}, gzMovieRoomID[32] = {};
 SharedInt gnMovieAppState{0}, gnMoviePlayerState{-1}, gnMovieMoviePlayTime{0};
 std::optional<int> PaidSecondsOfFilm(int) { return {}; }
@@ -99,5 +100,8 @@ int MyKSongStart() { return 0; }
 int MyKSongStop() { return 0; }
 int MyKSongViewBGLoad() { return 0; }
 void setRecordPlayBackPreper(int) {}
+
+void ReverbMixThread(Worker&) {}
+void LightControlSysThread(Worker&) {}
 
 }  // namespace ktv

@@ -17,7 +17,7 @@
 
 namespace ktv {
 
-SharedInt gnScreenTouchEnable{1}, nPaPaPaStartTime{0};
+SharedInt nPaPaPaStartTime{0};
 
 namespace {
 

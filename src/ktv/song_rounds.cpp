@@ -81,7 +81,7 @@ void Round::FilmBegins(VideoPtr video, const NextFilm& film, int playing) {
     TellChannel(1);
     if (gIsSonixOnline) {
       gnIsSoNixInMovieMode = 1;
-      SetSoNixMode(gSoNixMovieEffect, 1);
+      SetSoNixMode(gSoNixMovieEffect);
     }
   }
   if (film.playType == SONGPLAY_URLMOVIE) return;
@@ -262,7 +262,7 @@ void Round::PlayWithoutSong() {
 
 void Round::EnterSongMode() {
   TellChannel(0);
-  if (gIsSonixOnline && gnIsSoNixInMovieMode.exchange(0)) SetSoNixMode(gSoNixKtvEffect, 0);
+  if (gIsSonixOnline && gnIsSoNixInMovieMode.exchange(0)) SetSoNixMode(gSoNixKtvEffect);
 }
 
 bool Round::Play() {

@@ -17,7 +17,7 @@ namespace ktv {
 WindowRecord gMainFrame;
 WindowRecord* gpMainFrame = &gMainFrame;
 WindowRecord* gpCurLButtonDownView = nullptr;
-SharedInt gIsReverbViewOK{0}, gnISSelectViewEffect{0}, gbPreviewIsMove{0};
+SharedInt gnScreenTouchEnable{1}, gIsReverbViewOK{0}, gnISSelectViewEffect{0}, gbPreviewIsMove{0};
 
 namespace {
 

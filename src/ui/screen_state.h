@@ -14,6 +14,7 @@ constexpr uint32_t kStagePictureZoom = 0xf360007;
 constexpr uint32_t kMessageBox = 0xf190000;
 constexpr uint32_t kBillShare = 0xf370002;
 
+extern SharedInt gnScreenTouchEnable;   // 0 while the page of a room device loads
 extern SharedInt gIsReverbViewOK;       // the effect processor's page takes the pen
 extern SharedInt gnISSelectViewEffect;  // a pop-up's list is being thrown
 extern SharedInt gbPreviewIsMove;       // the song preview is being dragged
