@@ -83,9 +83,6 @@ void ShowPhonePictures(MobilePicMsg) {}
 int GetTabletData(int, int, int) { return 0; }
 int KRGetHandWriteSongInfo() { return 0; }
 void SetTopLibDrawType() {}
-void SquareSongUpdateHotspot() {}
-void UpdateMyKWorkDraw(int, int, int) {}
-void UpdateSquareSongDraw(int, int, int) {}
 int CreateActorImages(GFX3D_Display*, WindowRecord&) { return 1; }
 int CreateActorObjects(GFX3D_Display*, WindowRecord&) { return 1; }
 WindowRecord* OpenSpellingKeyboard(int, const SpellingField&, bool) { return nullptr; }
@@ -93,13 +90,7 @@ void TypeInto(const SpellingField&) {}
 void CloseSpellingKeyboard() {}
 char gczDrinkPinYin[10] = {};
 int TopMenuHandleLBtnUp(WindowRecord&, uint32_t) { return 1; }
-int MyKSongPlayBackPlay(const char*) { return 0; }
-int MyKSongPlayBackPlaySUCCESS(const char*) { return 0; }
-int MyKSongPlayBackStop(int) { return 0; }
-int MyKSongStart() { return 0; }
-int MyKSongStop() { return 0; }
 int MyKSongViewBGLoad() { return 0; }
-void setRecordPlayBackPreper(int) {}
 
 void ReverbMixThread(Worker&) {}
 void LightControlSysThread(Worker&) {}

@@ -218,38 +218,21 @@ void SwitchBroadcast(intptr_t text, intptr_t) {
 
 namespace {
 
-enum RecordCode : int {
-  RECORD_START_REQ = 0x10000000,
-  RECORD_STARTED,
-  RECORD_START_REFUSED,
-  RECORD_STOP_REQ = 0x20000000,
-  RECORD_STOPPED,
-  RECORD_STOP_REFUSED,
-  RECORD_LIST_CHANGED = 0x30000000,
-  RECORD_PLAY_REQ = 0x40000010,
-  RECORD_PLAYS = 0x40000020,
-  RECORD_PLAY_REFUSED = 0x40000030,
-  RECORD_PLAYSTOP_NEXT_REQ = 0x40000040,
-  RECORD_PLAY_STOPPED = 0x40000050,
-  RECORD_PLAYSTOP_REFUSED = 0x40000060,
-  RECORD_PLAYSTOP_REQ = 0x40000070,
-};
-
 void ActOnRequest(int code, const char* json) {
   switch (code) {
     case RECORD_START_REQ:
       STBSendInfo(29, MyKSongStart() ? RECORD_STARTED : RECORD_START_REFUSED);
       break;
     case RECORD_STOP_REQ:
-      STBSendInfo(29, MyKSongStop() ? RECORD_STOPPED : RECORD_STOP_REFUSED);
+      STBSendInfo(29, MyKSongStop() ? RECORD_STOPPED : RECORD_NOT_STOPPED);
       break;
     case RECORD_PLAY_REQ:
-      STBSendInfo(29, json && MyKSongPlayBackPlay(json) ? RECORD_PLAYS : RECORD_PLAY_REFUSED);
+      STBSendInfo(29, json && MyKSongPlayBackPlay(json) ? RECORD_PLAY_STARTED : RECORD_PLAY_REFUSED);
       break;
     case RECORD_PLAYSTOP_NEXT_REQ:
     case RECORD_PLAYSTOP_REQ: {
       int stopped = MyKSongPlayBackStop(code == RECORD_PLAYSTOP_NEXT_REQ);
-      STBSendInfo(29, stopped ? RECORD_PLAY_STOPPED : RECORD_PLAYSTOP_REFUSED);
+      STBSendInfo(29, stopped ? RECORD_PLAY_STOPPED : RECORD_PLAY_NOT_STOPPED);
       break;
     }
   }
@@ -259,8 +242,10 @@ void FollowReply(int code, const char* json) {
   switch (code) {
     case RECORD_STARTED:
       KRStartRecord();
+      giSongIsRecording = 1;
       break;
     case RECORD_START_REFUSED:
+      giSongIsRecording = 0;
       if (gCurrentViewID == kRecordingsView) {
         KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, reinterpret_cast<intptr_t>(strdup("录音开启失败!")),
                              0);
@@ -268,8 +253,9 @@ void FollowReply(int code, const char* json) {
       break;
     case RECORD_STOPPED:
       KRStopRecord();
+      giSongIsRecording = 0;
       break;
-    case RECORD_PLAYS:
+    case RECORD_PLAY_STARTED:
       if (json) MyKSongPlayBackPlaySUCCESS(json);
       setRecordPlayBackPreper(0);
       break;
@@ -279,6 +265,7 @@ void FollowReply(int code, const char* json) {
     case RECORD_PLAY_STOPPED:
       KRSetRecordPlayStop();
       KRStopRecordPlay();
+      iRecordIsPlaying = -1;
       STBSendInfo(1, 0);
       break;
   }

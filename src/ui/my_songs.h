@@ -1,27 +1,68 @@
-// Recording the room's own singing, as the recording pages and the room commands ask for it.
+// Recording the room's singing and playing recordings back, as the pages, phones and client boxes ask for it.
+// The main box records and plays; client boxes ask it with room command 29 and follow its answers.
 #pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
 
 #include "device/box.h"
 
 namespace ktv {
 
+struct RecordingRecord;  // ktv/records.h
+
+// What room command 29 carries: STBSendInfo(29, code).
+enum RecordCode : int32_t {
+  RECORD_START_REQ = 0x10000000,
+  RECORD_STARTED = 0x10000001,
+  RECORD_START_REFUSED = 0x10000002,
+  RECORD_STOP_REQ = 0x20000000,
+  RECORD_STOPPED = 0x20000001,
+  RECORD_NOT_STOPPED = 0x20000002,
+  RECORD_LIST_CHANGED = 0x30000000,
+  RECORD_PLAY_REQ = 0x40000010,  // with the recording as JSON
+  RECORD_PLAY_STARTED = 0x40000020,
+  RECORD_PLAY_REFUSED = 0x40000030,
+  RECORD_PLAYSTOP_NEXT_REQ = 0x40000040,
+  RECORD_PLAY_STOPPED = 0x40000050,
+  RECORD_PLAY_NOT_STOPPED = 0x40000060,
+  RECORD_PLAYSTOP_REQ = 0x40000070,
+};
+
 int MyKSongStart();  // 1 a recording runs
-int MyKSongStop();
+int MyKSongStop();   // 1 none runs
 int MyKSongPlayBackPlay(const char* json);
 int MyKSongPlayBackStop(int next);                 // next: the next song follows
 int MyKSongPlayBackPlaySUCCESS(const char* json);  // client box: the main box plays it
-void setRecordPlayBackPreper(int on);
+int setRecordPlayBackPreper(int waits);            // client box: a request waits for its answer
 int MyKSongViewBGLoad();  // the background that a talent show gives the page of recordings
+char* RecordingJson(int code);  // what goes with a code: heap text, or null
 
-// ---- What the pages of recordings share. Items count from 0 in a page's records, -1: none plays.
-extern SharedInt iRecordIsPlaying;      // of the room's recordings
-extern SharedInt iRecordSongIsPlaying;  // of the guest's works
-extern SharedInt iSquareSongIsPlaying;  // of the songs of the square and of activities
-extern SharedInt gnSquareSongIsPlayingID;
-extern SharedInt iTopLibObjectNum;  // 3-D objects on the ring of pages
-extern SharedInt iFirstEnterMyKSong, giFirstEnterSquareSong;
-void UpdateMyKWorkDraw(int mode, int page, int object);  // mode 6: goes to that page
-void UpdateSquareSongDraw(int mode, int page, int object);
-void SquareSongUpdateHotspot();
+// ---- For the pages
+
+// The first reason why nothing can be recorded now. False: it can. Some reasons have no text for the guest.
+bool MayNotRecord(const char*& text, bool onPage);
+
+void TakeRecording(const RecordingRecord& recording);  // it is what PlayTakenRecording or the next request plays
+bool PlayTakenRecording(int index);                    // main box; index in the room's list
+void AskForPlayback(int index);                        // client box; nothing while an answer is due
+
+// Ends what plays from the record server or the community, and waits for it. False: the video is being
+// changed, nothing was touched.
+bool EndPlayback();
+
+// ---- What guests listen to: one thing at a time. -1: none of that list, else its place there.
+extern SharedInt iRecordIsPlaying;      // the room's recordings
+extern SharedInt iRecordSongIsPlaying;  // works of a community user
+extern SharedInt iSquareSongIsPlaying;  // contest songs, and those of activities
+extern SharedInt gnSquareSongIsPlayingID;   // number of the work or contest song, 0 none
+extern SharedInt gCurListenOrPlayMasterID;  // whose list it was started from, 0 the room's
+extern SharedInt gCurOperateKMasterID;      // whose list is shown, 0 the room's
+void ClearPlayingMarks();
+
+// The recording that a guest wants to share, and the font of its name.
+extern char gMyKsongMusicShareName[128];
+extern SharedInt gMyKsongMusicNameFontID;
 
 }  // namespace ktv

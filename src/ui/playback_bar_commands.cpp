@@ -47,7 +47,7 @@ SharedInt gIsClickScoreSwitch{0}, gnPlayCmdFromSerial{0};
 namespace {
 
 constexpr char kSource[] = "test/BottomPanel";
-constexpr int kPaused = 2, kVocalChannel = 0, kMainDecoder = 0;
+constexpr int kPaused = 2, kVocalChannel = 0;
 
 void Log(int line, const char* text) { KRDebugFunction(kSource, line, text); }
 void Refuse(int line, const char* why) { Log(line, why); }
@@ -229,12 +229,6 @@ void NextSong() {
 
 // ---- Recording
 
-void LetRoomSound() {
-  if (!info.Mute) return;
-  KM_MpegDecoderSetMute(kMainDecoder, 0);
-  info.Mute = 0;
-}
-
 void StartRecording() {
   if (iRecordOperateCMD) return;
   if (ProjectorPlays()) return Refuse(__LINE__, "gnStbMControlState != MCONTROL_NOTHING");
@@ -244,14 +238,7 @@ void StartRecording() {
   if (command == kRecordSong || command == kRecordEffectSound || command == kRecordSceneSound) return;
   if (GetSongListTotalCount(gbNeedPlayed) <= 0) return KRMessageBox("没有已选歌曲!", kFailure);
 
-  LetRoomSound();
-  RecordOperation operation(1);
-  giSongIsRecording = 1;
-  RefreshPanel(gBottomPanel);
-  SetOsdShowWord("test", kCaptionEnd, 1, gi8LanguageID > 2 ? gi8LanguageID - 2 : 0, nullptr, 0, 200);
-  if (KRDoRecord() == 0) return;
-  giSongIsRecording = 0;
-  KRMessageBox("录音操作失败", kFailure);
+  StartSongRecording();
 }
 
 void StopRecording() {

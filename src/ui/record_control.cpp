@@ -16,11 +16,15 @@
 #include "ktv/record_play.h"
 #include "ktv/score_state.h"
 #include "ktv/song_list.h"
+#include "osd/caption.h"
 #include "osd/info_bar.h"
+#include "platform/board.h"
+#include "ui/message_box.h"
 #include "ui/panels.h"
 #include "ui/right_top_panel.h"
 #include "ui/screen_state.h"
 #include "widget/messages.h"
+#include "widget/texts.h"
 
 namespace ktv {
 
@@ -68,10 +72,11 @@ int KRDoRecord() {
   if (KRGetRecordIsInNextMedia()) return Refuse(__LINE__, "IsInNextMedia");
   KRSetRecordIsInNextMedia(1);
   const uint32_t id = GetPalyingSongMediaID();
-  if (id == 0) return Refuse(__LINE__, "error!  record mediaID ==0 \n");
   std::string serial;
-  GetMediaSerialNoBYMediaID(id, serial);
+  if (id) GetMediaSerialNoBYMediaID(id, serial);
   if (serial.size() < kShortestSerial) {
+    KRSetRecordIsInNextMedia(0);  // no video changes after all
+    if (id == 0) return Refuse(__LINE__, "error!  record mediaID ==0 \n");
     gszCurrentSongName[0] = 0;
     return 1;
   }
@@ -104,6 +109,22 @@ int KRStopDoRecord_AND_Play() {
   KRSetRecordStop();
   StopRecordingMedia();
   return 1;
+}
+
+bool StartSongRecording() {
+  constexpr int kMainDecoder = 0;
+  if (info.Mute) {
+    KM_MpegDecoderSetMute(kMainDecoder, 0);
+    info.Mute = 0;
+  }
+  RecordOperation operation(1);
+  giSongIsRecording = 1;
+  RefreshPanel(gBottomPanel);
+  SetOsdShowWord("test", kCaptionEnd, 1, gi8LanguageID > 2 ? gi8LanguageID - 2 : 0, nullptr, 0, 200);
+  if (KRDoRecord() == 0) return true;
+  giSongIsRecording = 0;
+  KRMessageBox("录音操作失败", kFailure);
+  return false;
 }
 
 int StopSongRecording() {

@@ -160,62 +160,25 @@ enum RecordingPage : uint32_t {
   kActivitySongs = 0x68000000,
 };
 
-int PlayingItem(uint32_t page) {
-  switch (page) {
-    case kRoomRecordings:
-      return iRecordIsPlaying;
-    case kMyWorks:
-      return iRecordSongIsPlaying;
-    case kSquareSongs:
-    case kActivitySongs:
-      return iSquareSongIsPlaying;
-  }
-  return -1;
-}
-
 }  // namespace
 
-std::optional<PagePlace> PageOfItem(const WindowRecord& view, int item, int objects) {
-  const int perPage = view.lPageSize, count = view.lDBTotal;
-  if (item < 0 || count < 1 || perPage < 1 || objects < 1) return {};
-  const int pages = (count + perPage - 1) / perPage, first = view.lCurData * perPage;
-  const int steps = item >= first ? (item - first) / perPage : -((perPage + first - item - 1) / perPage);
-  auto wrap = [steps](int from, int size) { return ((from + steps) % size + size) % size; };
-  return PagePlace{wrap(view.lCurData, pages), wrap(view.lCurObject, objects)};
+void ShowVideoThroughPopUp() {
+  if (TopOf(gpCurTopMenu) != kVideoTab) return;
+  const int x = gpCurTopMenu->rcWindow.left + 93, y = gpCurTopMenu->rcWindow.top + 120;
+  KRBitBltEx(ghDC, x, y, 580, 400, 1, ghDC, x, y, 580, 400, ghDC, x, y, 580, 400, 0, 0);
 }
 
 void RefreshCurrentView() {
-  constexpr int kPlaybackEnded = 0x40000050, kGoTo = 6;
   const uint32_t page = ModuleOf(gpCurClientView);
-  std::optional<PagePlace> place;
   if (KRGetRecordCommandType() != kRecordPlayback) {
-    if (gpCurClientView) place = PageOfItem(*gpCurClientView, PlayingItem(page), iTopLibObjectNum);
-    iRecordIsPlaying = iRecordSongIsPlaying = iSquareSongIsPlaying = -1;
-    gnSquareSongIsPlayingID = 0;
-    STBSendInfo(29, kPlaybackEnded);
+    ClearPlayingMarks();
+    STBSendInfo(29, RECORD_PLAY_STOPPED);
   }
   if (!IsAmong(page, {kRoomRecordings, kMyWorks, kSquareSongs, kActivitySongs})) return;
   gpCurClientView->Draw();
   if (!IsFullScreenVideo()) {
     gpCurClientView->Show(nullptr, gpCurTopMenu ? int32_t(kKeepShowing) : int32_t(kShowAgain));
-    if (place && page == kRoomRecordings) iFirstEnterMyKSong = 1;
-    if (place && page == kMyWorks) {
-      iFirstEnterMyKSong = 1;
-      UpdateMyKWorkDraw(kGoTo, place->page, place->object);
-      iFirstEnterMyKSong = 0;
-    }
-    if (place && page == kSquareSongs) {
-      giFirstEnterSquareSong = 1;
-      UpdateSquareSongDraw(kGoTo, place->page, place->object);
-      giFirstEnterSquareSong = 0;
-      SquareSongUpdateHotspot();
-    }
-    if (place && page == kActivitySongs) giFirstEnterSquareSong = 0;
-    if (TopOf(gpCurTopMenu) == kVideoTab) {
-      // The video shows through the pop-up again.
-      const int x = gpCurTopMenu->rcWindow.left + 93, y = gpCurTopMenu->rcWindow.top + 120;
-      KRBitBltEx(ghDC, x, y, 580, 400, 1, ghDC, x, y, 580, 400, ghDC, x, y, 580, 400, 0, 0);
-    }
+    ShowVideoThroughPopUp();
   }
   RefreshPanel(gBottomPanel);
 }

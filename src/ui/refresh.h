@@ -4,7 +4,6 @@
 
 #include <atomic>
 #include <cstdint>
-#include <optional>
 
 #include "device/box.h"
 
@@ -25,8 +24,9 @@ void RefreshTuneBoard();      // likewise
 void RefreshLightBoard();     // likewise
 void RefreshBroadcastPage();  // the broadcast volume page, likewise
 void RefreshBroadcastView();  // the view with films and broadcasts: its choice follows what plays
-void RefreshCurrentView();    // recordings: the page with the item that played
+void RefreshCurrentView();    // a playback has ended: its page shows that
 void RefreshRecordings(bool listChanged);  // the room's recordings, after a recording command
+void ShowVideoThroughPopUp();  // the selected songs' video tab, after the page below it was drawn
 void RefreshAfterReplay();
 void RefreshPlayingSong();            // the playing song's name on every panel
 void RefreshTopPanel();               // at the top right
@@ -38,12 +38,6 @@ extern SharedInt gSelItemForBrodcastPre, gSelItemForMoviePre;
 // And its choice: the channel that plays, and how it was chosen.
 extern SharedInt gDownSelectFlag, gUpSelectFlag, gUpSelectFlagBroadcastMid, gUpSelectFlagIsPreview,
     gUpSelectFlagIsBroadcasting;
-
-// Where a paged view with a ring of 3-D objects shows an item. Nothing when it has none.
-struct PagePlace {
-  int page, object;
-};
-std::optional<PagePlace> PageOfItem(const WindowRecord& view, int item, int objects);
 
 void SetTopLibDrawType();  // the charts: with or without scores
 

@@ -267,25 +267,5 @@ TEST_F(Bars, NavigationBarKeepsTheEndOfALongPath) {
 
 // ---- What changes elsewhere
 
-TEST(PagePlaces, FollowTheItemThatPlays) {
-  struct Case {
-    int records, page, object, item, wantedPage, wantedObject;
-  };
-  constexpr int kObjects = 5;
-  for (const Case& c :
-       {Case{30, 1, 4, 20, 3, 1}, {30, 3, 0, 2, 0, 2}, {30, 1, 0, 7, 1, 0}, {30, 4, 1, 0, 0, 2}}) {
-    WindowRecord view;
-    view.lPageSize = 6;
-    view.lDBTotal = c.records;
-    view.lCurData = c.page;
-    view.lCurObject = c.object;
-    auto place = PageOfItem(view, c.item, kObjects);
-    ASSERT_TRUE(place);
-    EXPECT_EQ(place->page, c.wantedPage);
-    EXPECT_EQ(place->object, c.wantedObject);
-  }
-  EXPECT_FALSE(PageOfItem({}, 3, kObjects));
-}
-
 }  // namespace
 }  // namespace ktv
