@@ -2,6 +2,7 @@
 
 #include "device/log.h"
 #include "gfx3d/display.h"
+#include "gfx3d/frame.h"
 #include "ui/background.h"
 #include "ui/greeting_box.h"
 #include "ui/left_top_panel.h"
@@ -51,13 +52,14 @@ void ToDispatcher(const Touch& touch) { Capture(gpTotalTopMenu, touch); }
 void ToReverb(const Touch& touch) {
   if (gIsReverbViewOK) Capture(gpReverbMainView, touch);
 }
-void ToLights(const Touch& touch) {
-  Capture(gpCurTopMenu ? gpCurTopMenu : gpCurLightControllerView, touch);
-}
+void ToLights(const Touch& touch) { Capture(gpCurTopMenu ? gpCurTopMenu : gpCurLightControllerView, touch); }
 void ToSurvey(const Touch& touch) {
-  if (gpCurTopMenu || gpSurveyOpinionTopPanel) ToDispatcher(touch);
-  else if (touch.In(gpCurClientView)) CaptureAfter(gpCurClientView, touch);
-  else gpCurLButtonDownView = nullptr;
+  if (gpCurTopMenu || gpSurveyOpinionTopPanel)
+    ToDispatcher(touch);
+  else if (touch.In(gpCurClientView))
+    CaptureAfter(gpCurClientView, touch);
+  else
+    gpCurLButtonDownView = nullptr;
 }
 void ToPlaybackBar(const Touch& touch) { CaptureAfter(&gBottomPanel, touch); }
 void ToRightTopPanel(const Touch& touch) { CaptureAfter(&gRightTopPanel, touch); }
@@ -68,15 +70,16 @@ void ToPage(const Touch& touch) { CaptureAfter(gpCurClientView, touch); }
 bool TopMenuIs(uint32_t module) { return gpCurTopMenu && gpCurTopMenu->dwModuleID == module; }
 
 bool OnCoveringPopUp(const Touch& touch) {
-  return (TopMenuIs(kTimeOutReminder) || TopMenuIs(kReminder) || TopMenuIs(kSelectedSongs)) && touch.In(gpCurTopMenu);
+  return (TopMenuIs(kTimeOutReminder) || TopMenuIs(kReminder) || TopMenuIs(kSelectedSongs)) &&
+         touch.In(gpCurTopMenu);
 }
 bool PaysLottery(const Touch&) {
   constexpr uint32_t kPay = 0xf35000e, kPayNext = 0xf35000f;
   return TopOf(gpCurTopMenu) == kPay || TopOf(gpCurTopMenu) == kPayNext;
 }
 
-// The first rule that fits decides. The panels stay usable beside a pop-up, the tabs and the page do not: a tap
-// there closes it.
+// The first rule that fits decides. The panels stay usable beside a pop-up, the tabs and the page do not: a
+// tap there closes it.
 struct PenRule {
   bool (*fits)(const Touch&);
   void (*act)(const Touch&);
@@ -213,8 +216,24 @@ void SetUpMainFrame() {
   gMainFrame.on.IdlePro = MainFrameIdlePro;
 }
 
+// What belongs to a 3-D frame that a window's effect draws.
+void SetUpFrames() {
+  constexpr uint32_t kConfession = 0x9f400000, kConfessionVideo = 0x9f400001, kStarSlap = 0x9f200000;
+  gFrameSlots.pieces = []() -> uint32_t {
+    bool wide = ModuleOf(gpCurClientView) == kConfession && TopOf(gpCurClientView) == kConfessionVideo;
+    uint32_t ends = TopOf(gpCurClientView) == kStarSlap ? kGameFrame : kTopAndBottom;
+    return wide ? ends : ends | kSides;
+  };
+  gFrameSlots.drawCurrentView = [] {
+    if (!gpCurClientView || !gpCurClientView->on.IdlePro) return false;
+    gpCurClientView->IdlePro(0);
+    return true;
+  };
+}
+
 void ReloadScreen() {
   SetUpMainFrame();
+  SetUpFrames();
   gMainFrame.Destroy();
 
   gpCurClientView = &gClientView[kMainView];
