@@ -3,12 +3,14 @@
 Everything that reaches one of them is told to Venue.heard, so that a script can wait for it.
 """
 import asyncio
+import io
 import json
 import pathlib
 import re
 import socket
 import struct
 import urllib.parse
+import wave
 
 import replies
 from tables import Tables, clip, fill, from_gbk, read_asked, to_gbk
@@ -35,7 +37,8 @@ class Venue:
                         "web": Web(self, 80), "transfer": Web(self, 8008, 8764, 8765),
                         "video": Videos(self, host=address), "video2": Videos(self, host="10.10.1.2"),
                         "volume": Volumes(self), "tftp": Tftp(self), "phrases": Phrases(self),
-                        "partner": Partner(self), "relay": Relay(self), "hall": Hall(self)}
+                        "partner": Partner(self), "relay": Relay(self), "hall": Hall(self),
+                        "recorder": Recorder(self)}
 
     def heard(self, server, peer, text):
         for listener in self.listeners:
@@ -485,6 +488,47 @@ class Relay(Server):
             writer.write(struct.pack(">cBH", b"$", 0, len(packet)) + packet)
             await writer.drain()
             number += 1
+
+
+class Recorder(Server):
+    """Stores what rooms sing and plays it back. A recording that breaks off is forgotten."""
+    ports = (34003,)
+    RECORD = re.compile(r"RECORD NAME:(.+) STB_IP:(\S+) RATE:(\d+) BITS:16 CHANNELS:2$")
+    PLAY = re.compile(r"PLAY NAME:(.+) STB_IP:(\S+)$")
+
+    def __init__(self, venue):
+        super().__init__(venue)
+        self.recordings = {}
+
+    async def serve(self, reader, writer, peer, port):
+        text = from_gbk((await reader.readuntil(b"\r\n\r\n")).strip())
+        self.venue.heard("recorder", peer, text)
+        if record := self.RECORD.match(text):
+            sound = await self.receive(reader)
+            self.recordings[record[1]] = wav(sound, int(record[3]))
+            seconds = len(sound) / 4 / int(record[3])
+            self.venue.heard("recorder", peer, f"recorded {record[1]}: {seconds:.0f} s")
+            writer.write(struct.pack("<I", 0))
+        elif play := self.PLAY.match(text):
+            file = self.recordings.get(play[1], b"")
+            writer.write(struct.pack("<I", len(file)) + file)
+            await writer.drain()
+        else:
+            self.venue.heard("unknown", peer, "the recorder has no such order: " + text)
+
+    async def receive(self, reader):
+        sound = bytearray()
+        while size := struct.unpack("<I", await reader.readexactly(4))[0]:
+            sound += await reader.readexactly(size)
+        return bytes(sound)
+
+
+def wav(sound, rate):
+    file = io.BytesIO()
+    with wave.open(file, "wb") as output:
+        output.setparams((2, 2, rate, 0, "NONE", ""))
+        output.writeframes(sound)
+    return file.getvalue()
 
 
 class Volumes(Datagrams):

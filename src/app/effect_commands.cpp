@@ -48,7 +48,6 @@ void NameSceneSound(int type) {
 }
 
 void StartSceneSound(int type) {
-  if (!gSongEvents.startPlayback) return;  // nobody would play it and go on with the song
   const int audio = KRGetCurrentAudioPlayType(), command = KRGetRecordCommandType();
   if (audio == kSoundSong || KRGetBroadcastStatus()) {
     KRDebugFunction(kLog, __LINE__,
@@ -87,6 +86,13 @@ void PlaySceneSound(intptr_t text, intptr_t) {
   if (gBoxType != kMainBox || EndsOpeningVideos() || !ReadField(CommandFields(text), "HunYinType:", type))
     return;
   type < kCheers ? StartCheer(type) : StartSceneSound(type);
+  RestartPlaybackBar();
+}
+
+void EndSceneSound(intptr_t byItself, intptr_t) {
+  constexpr int kPaused = 2;
+  gPlaybackBarChanges = 0;
+  if (byItself && KRGetRecordCommandType() == kRecordNothing && GetVideoStatus() == kPaused) KRKtvPause();
   RestartPlaybackBar();
 }
 

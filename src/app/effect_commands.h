@@ -7,6 +7,7 @@
 namespace ktv {
 
 void PlaySceneSound(intptr_t text, intptr_t);         // 22: or a cheer
+void EndSceneSound(intptr_t byItself, intptr_t);      // kMsgSceneSoundEnded: the song goes on when it did
 void ChangeLightOrSound(intptr_t text, intptr_t);     // 23
 void SwitchTransliteration(intptr_t text, intptr_t);  // 56
 

@@ -33,6 +33,7 @@
 #include "ktv/notices.h"
 #include "ktv/playback.h"
 #include "ktv/query.h"
+#include "ktv/room_slots.h"
 #include "osd/osd.h"
 #include "platform/board.h"
 #include "ui/draw_proc.h"
@@ -246,6 +247,7 @@ bool StartWindows() {
 
 void StartPlayer() {
   ConnectOsdToPlayer();
+  gRoomSlots.saveRecording = [] { KRKTVCommandCallback(nullptr, "SaveRecord", "TRUE"); };
   ReadVolumeSettings();
   KR_VideoInit();
   ReadCardSettings();

@@ -170,7 +170,7 @@ constexpr MessageRow kMessages[] = {
     {WM_CURRENTAUDIOPLAYTYPEBYTCP, kRoomText, nullptr},
     {kMsgTuneChanged, kNumbers, ShowTuneAgain},
     {kMsgSecondVideoOpened, kNumbers, MakeRoomForSecondVideo},
-    {kMsgSceneSoundEnded, kNumbers, nullptr},
+    {kMsgSceneSoundEnded, kNumbers, EndSceneSound},
     {kMsgLiveShowType, kNumbers, nullptr},
     {kMsgCall, kCall, RunCall},
 };

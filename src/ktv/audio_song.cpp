@@ -9,6 +9,7 @@
 #include "ktv/engine.h"
 #include "ktv/media_paths.h"
 #include "ktv/medley.h"
+#include "ktv/pcm_player.h"
 #include "ktv/play_state.h"
 #include "ktv/playback.h"
 #include "ktv/talent_show.h"
@@ -61,14 +62,6 @@ VideoPtr OpenOwnBackground() {
 }
 
 // ---- The pump
-
-struct [[gnu::packed]] WavHead {
-  char riff[22];
-  uint16_t channels;
-  uint32_t rate;
-  char rest[16];
-};
-static_assert(sizeof(WavHead) == 44);
 
 class SoundPump {
  public:

@@ -1,8 +1,6 @@
 #include "ktv/effect_sounds.h"
 
-#include <algorithm>
 #include <cstdint>
-#include <cstring>
 #include <span>
 #include <vector>
 
@@ -11,6 +9,7 @@
 #include "device/event.h"
 #include "device/log.h"
 #include "device/worker.h"
+#include "ktv/pcm_player.h"
 #include "ktv/play_state.h"
 #include "ktv/playback.h"
 #include "ktv/query.h"
@@ -53,28 +52,12 @@ std::vector<uint8_t> SoundOf(int sound) {
   return sound == kSensorSound ? pSensorEffectData : std::vector<uint8_t>();
 }
 
-void Feed(std::span<const uint8_t> sound, Worker& self) {
-  while (!sound.empty() && !self.Stopping()) {
-    void* area = nullptr;
-    int32_t room = 0;
-    KM_MpegDecoderPlayAudioGetBuf(&area, &room);
-    if (room <= 0) {
-      self.Wait(100);
-      continue;
-    }
-    const size_t count = std::min(sound.size(), static_cast<size_t>(room));
-    memcpy(area, sound.data(), count);
-    KM_MpegDecoderPlayAudioPushBuf(static_cast<int32_t>(count));
-    sound = sound.subspan(count);
-  }
-}
-
 void PlayShowWav(int sound, Worker& self) {
   const int volume = info.CurrentVolume;
   KM_MpegDecoderPlayAudioSetParams(22050, 16, 1, 0);
   KM_MpegDecoderPlayAudioSetVolume(volume > 2 ? volume / 3 : volume);
   KM_MpegDecoderPlayAudioStart();
-  Feed(SoundOf(sound), self);
+  FeedPcmPlayer(SoundOf(sound), [&self] { return !self.Stopping(); });
   if (sound != kSensorSound) SleepMs(kTail);
   KM_MpegDecoderPlayAudioStop();
   KRDebugFunction(kLog, __LINE__, "show qifen end");

@@ -17,6 +17,7 @@
 #include "ktv/connection.h"
 #include "ktv/notices.h"
 #include "ktv/playback.h"
+#include "ktv/singing_level.h"
 #include "ktv/song_image.h"
 #include "platform/board.h"
 
@@ -84,7 +85,7 @@ void Play(int slot, const uint8_t* sound, int length) {
 }
 
 void Receive(int slot, int fd) {
-  uint8_t data[kDatagram];
+  alignas(int16_t) uint8_t data[kDatagram];
   const ssize_t got = recv(fd, data, sizeof data, 0);
   if (got < static_cast<ssize_t>(kHead)) {
     DebugLog(kLog, __LINE__, "Mobile Mic recvfrom:%d errno:%d, error message:%s", static_cast<int>(got),
@@ -95,6 +96,7 @@ void Receive(int slot, int fd) {
   memcpy(&sender, data, sizeof sender);
   if (sender != gSlots[slot].phone || got == kHead) return;
   Play(slot, data + kHead, static_cast<int>(got - kHead));
+  HearSinging(kFirstPhone + slot, {reinterpret_cast<const int16_t*>(data + kHead), size_t(got - kHead) / 2});
 }
 
 void ListenToPhone(int slot, int fd, Worker& self) {

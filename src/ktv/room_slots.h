@@ -18,6 +18,8 @@ struct RoomSlots {
   void (*stopMusicMaker)(int mixerChannel);
   void (*medleyUser)(MedleyUser& out);
   char* (*recordingJson)(int value);  // heap text, the caller's
+  void (*saveRecording)();            // RecordSongName is on the record server: the venue's lists take it up
+  void (*levelWon)(int level);        // of the singing game
 };
 extern RoomSlots gRoomSlots;
 

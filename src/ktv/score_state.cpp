@@ -10,7 +10,7 @@ SharedInt gIsScoreSecondFlag{0}, gnIsRecordPlay{0}, gnIsPhoneSong{0}, giCanStart
 GradeState GradeInfo;
 char gCurUploadMP3Length[32] = {}, gCurUploadMP3Time[32] = {};
 char RecordSongName[200] = {};
-SharedInt gRecordDevInited{0};
+SharedInt gRecordDevInited{0}, giSongIsRecording{0}, gnShortestRecordTime{40};
 SharedInt gRecordPlayVol{70}, gnPhoneSongVolome{50}, gRecordVol{20}, gVoiceVol{45}, gMixVoiceVol{30}, gScoreVol{-1};
 SharedInt gnPhoneSongVolomeMax{50}, gRecordPlayVolMax{70};
 

@@ -39,6 +39,8 @@ extern char gCurUploadMP3Length[32];  // of the last upload: length in bytes
 extern char gCurUploadMP3Time[32];    // and playing time
 extern char RecordSongName[200];      // file of the recording that is made or played
 extern SharedInt gRecordDevInited;    // the recording device is ready
+extern SharedInt giSongIsRecording;   // the guests had the song recorded
+extern SharedInt gnShortestRecordTime;  // seconds; a shorter recording is not kept
 extern SharedInt gRecordPlayVol, gnPhoneSongVolome, gRecordVol, gVoiceVol, gMixVoiceVol, gScoreVol;
 extern SharedInt gnPhoneSongVolomeMax, gRecordPlayVolMax;
 

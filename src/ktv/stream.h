@@ -69,6 +69,9 @@ StreamPtr KRVideoStreamOpenWithGroup1(int group, int mediaId, int blockSize, int
                                       int offset);
 StreamPtr KRVideoStreamOpen1(const char* url, int blockSize, int blockCount, int offset);
 
+// A sound or another small file of the video servers, which changes nothing of what plays.
+StreamPtr KRVideoStreamOpenFile(const char* url);
+
 // From another thread: what the stream waits for fails at once, and it looks for no other server.
 void KRVideoStreamInterrupt(VideoStream* stream);
 

@@ -316,6 +316,11 @@ StreamPtr KRVideoStreamOpen1(const char* url, int blockSize, int blockCount, int
   return Finish(std::move(stream), blockSize, blockCount);
 }
 
+StreamPtr KRVideoStreamOpenFile(const char* url) {
+  VspReply reply;
+  return OpenUrl(url, 0, "", reply);
+}
+
 // ---- Going on elsewhere
 
 static void MarkOwnServer(const VideoStream& stream, int markCurrent) {

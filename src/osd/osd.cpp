@@ -3,6 +3,7 @@
 #include "ktv/song_events.h"
 #include "osd/caption.h"
 #include "osd/lyrics.h"
+#include "osd/recorder.h"
 
 namespace ktv {
 
@@ -13,6 +14,13 @@ void ConnectOsdToPlayer() {
   gSongEvents.smallVideoStart = KROsd_ShowSmallVideoStart;
   gSongEvents.smallVideoEnd = [] { KROsd_ShowSmallVideoEnd(0); };
   gSongEvents.screenshot = CreateOsdScreenPostNode;
+  gSongEvents.startRecorder = [](int mode) { SPKTV_RecorderStart(mode); };
+  gSongEvents.startPlayback = [](const char* name) { SPKTV_AudioMixStart(name); };
+  gSongEvents.waitForRecorder = WaitForRecordOrPlayThreadExit;
+  gSongEvents.stopVoiceChat = [] {
+    KRSetPlayIphoneVoicChatThrdStop(1);
+    KRWaitForPlayIphoneVoicChatThrdExit();
+  };
 }
 
 }  // namespace ktv

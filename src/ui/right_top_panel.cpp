@@ -40,7 +40,7 @@
 
 namespace ktv {
 
-SharedInt SONGCLIMAXBT_Status{3}, iRecordOperateCMD{0}, giSongIsRecording{0};
+SharedInt SONGCLIMAXBT_Status{3}, iRecordOperateCMD{0};
 SharedInt gnSearchCursorPos{0}, gnIsSearchTop{0};
 
 namespace {

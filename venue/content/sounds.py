@@ -20,6 +20,21 @@ def make(folder):
             silent_video(path, colours, text, seconds)
 
 
+    for number, name in enumerate(f"{scene}{take}.wav" for scene in ("mj", "ml", "cs", "cz") for take in (0, 1)):
+        path = folder / "video" / name
+        if missing(path, __file__):
+            path.write_bytes(scene_sound(number))
+
+
+def scene_sound(number):
+    """What guests play between the songs: 660 Hz with a trill of its own."""
+    trill = f"sin(2*PI*{3 + number}*t)"
+    samples = subprocess.run(["ffmpeg", "-v", "error", "-f", "lavfi", "-i",
+                              f"aevalsrc=0.5*sin(2*PI*660*t)*(0.7+0.3*{trill}):s=22050:d=2.5", "-f", "s16le", "-"],
+                             check=True, stdin=subprocess.DEVNULL, stdout=subprocess.PIPE).stdout
+    return wav_file(samples, 1, 22050)
+
+
 def sound(song, *options):
     return subprocess.run(["ffmpeg", "-v", "error", "-f", "lavfi", "-i", f"aevalsrc={TRACKS[0]}:s=44100:d={song['seconds']}",
                            "-ac", "2", "-map_metadata", "-1", "-fflags", "+bitexact", *options, "-"],
@@ -31,9 +46,13 @@ def mp3(song):
 
 
 def wav(song):
-    data = sound(song, "-f", "s16le")
-    return struct.pack("<4sI8sIHHIIHH4sI", b"RIFF", 36 + len(data), b"WAVEfmt ", 16, 1, 2, 44100, 176400, 4, 16,
-                       b"data", len(data)) + data
+    return wav_file(sound(song, "-f", "s16le"), 2, 44100)
+
+
+def wav_file(samples, channels, rate):
+    frame = channels * 2
+    return struct.pack("<4sI8sIHHIIHH4sI", b"RIFF", 36 + len(samples), b"WAVEfmt ", 16, 1, channels, rate, rate * frame,
+                       frame, 16, b"data", len(samples)) + samples
 
 
 MAKERS = {"mp3": mp3, "wav": wav}
