@@ -26,7 +26,6 @@
 #include "osd/phone_pictures.h"
 #include "osd/phone_voice.h"
 #include "ui/greeting_box.h"
-#include "ui/handwriting.h"
 #include "ui/labels.h"
 #include "ui/left_top_panel.h"
 #include "ui/message_box.h"
@@ -42,7 +41,6 @@
 #include "ui/service_slots.h"
 #include "ui/services/devices/pages.h"
 #include "ui/singer_cards.h"
-#include "ui/spelling_keyboard.h"
 #include "ui/keyboard_menus.h"
 #include "ui/song_menus.h"
 
@@ -80,14 +78,9 @@ void PlayIphoneVoicChat(const char*) { gnPhoneMsgPlayStatus &= ~4, KRSetCurrentA
 void ShowPhonePictures(MobilePicMsg) {}
 
 // ui
-int GetTabletData(int, int, int) { return 0; }
-int KRGetHandWriteSongInfo() { return 0; }
 void SetTopLibDrawType() {}
 int CreateActorImages(GFX3D_Display*, WindowRecord&) { return 1; }
 int CreateActorObjects(GFX3D_Display*, WindowRecord&) { return 1; }
-WindowRecord* OpenSpellingKeyboard(int, const SpellingField&, bool) { return nullptr; }
-void TypeInto(const SpellingField&) {}
-void CloseSpellingKeyboard() {}
 char gczDrinkPinYin[10] = {};
 int TopMenuHandleLBtnUp(WindowRecord&, uint32_t) { return 1; }
 int MyKSongViewBGLoad() { return 0; }

@@ -13,7 +13,8 @@ order ID [next]        the phone puts a song of the venue's list into the queue
 venue TEXT             a command of the venue server over its link ("CAPTION Text:...")
 sing HZ SECONDS        the phone asks for a microphone and sings, while the script goes on
 partner TEXT           the partner's player reports something ("SongStop")
-stop SERVER | start SERVER     announcements, link, query, web, transfer, video, volume, tftp, partner, relay;
+stop SERVER | start SERVER     announcements, link, query, web, transfer, video, volume, tftp, partner, relay,
+                       handwriting;
                        hall: the hall's stage by multicast, off until it is started
 late SERVER SECONDS    from now on it answers each new connection so much later; 0 ends that
 shot panel|tv FILE     the picture as PNG

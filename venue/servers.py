@@ -38,7 +38,7 @@ class Venue:
                         "video": Videos(self, host=address), "video2": Videos(self, host="10.10.1.2"),
                         "volume": Volumes(self), "tftp": Tftp(self), "phrases": Phrases(self),
                         "partner": Partner(self), "relay": Relay(self), "hall": Hall(self),
-                        "recorder": Recorder(self)}
+                        "recorder": Recorder(self), "handwriting": Handwriting(self)}
 
     def heard(self, server, peer, text):
         for listener in self.listeners:
@@ -233,6 +233,18 @@ class Phrases(Server):
     async def serve(self, reader, writer, peer, port):
         _, length = struct.unpack("<7sI", await reader.readexactly(11))
         self.venue.heard("phrases", peer, from_gbk(await reader.readexactly(length)))
+
+
+class Handwriting(Server):
+    """The recogniser of written characters."""
+    ports = (392,)
+
+    async def serve(self, reader, writer, peer, port):
+        import recogniser  # draws: most scripts do without
+        data, about = await recogniser.answer(self.venue.tables, reader)
+        self.venue.heard("handwriting", peer, f"wrote {about}")
+        writer.write(data)
+        await writer.drain()
 
 
 class Queries(Server):

@@ -241,7 +241,6 @@ void ShowCurrentViewAgain(intptr_t, intptr_t) {
 }
 
 void ShowBroadcastViewAgain(intptr_t, intptr_t) { RefreshBroadcastView(); }
-void ShowSearchResults(intptr_t step, intptr_t) { RefreshSearchResults(static_cast<int>(step)); }
 void ShowQueueAgain(intptr_t, intptr_t) { ShowQueue(); }
 void ShowTuneAgain(intptr_t, intptr_t) { RefreshTuneBoard(); }
 

@@ -36,7 +36,6 @@ void JumpToClimax(intptr_t text, intptr_t);
 void ShowSongChange(intptr_t, intptr_t);
 void ShowCurrentViewAgain(intptr_t, intptr_t);
 void ShowBroadcastViewAgain(intptr_t, intptr_t);
-void ShowSearchResults(intptr_t step, intptr_t);
 void ShowQueueAgain(intptr_t, intptr_t);
 void ShowTuneAgain(intptr_t, intptr_t);
 

@@ -20,7 +20,6 @@ enum MessageCode : int32_t {
   WM_FIREALARM = 40,
   WM_OPENROOM = 42,  // wParam 0 opened, 1 continued
   WM_REDRAWBROADCASTVIEW = 43,
-  MSG_REFRESHHANDWRITE = 44,  // search step, search value
   WM_REDRAWSELECTVIEW = 45,
   WM_UDP_APPENDMEDIA = 46,
   WM_UDP_GETLIST = 47,
@@ -61,7 +60,6 @@ enum MessageCode : int32_t {
   WM_UDP_ADDVERSIONIP = 87,
   WM_UDP_REMOVEVERSIONIP = 88,
   WM_UDP_AUTOLOADING = 89,
-  REDRAWHANDWRITESELECTVIEW = 90,  // search step, search value
   WM_UDP_GREETINGS = 92,
   WM_UDP_GREETINGOSD = 93,
   WM_UDP_OPENROOMCMD = 94,

@@ -7,10 +7,10 @@
 #include "device/gbk.h"
 #include "ui/background.h"
 #include "ui/canvas.h"
-#include "ui/handwriting.h"
 #include "ui/pop_up.h"
 #include "ui/right_top_panel.h"
 #include "ui/skin_files.h"
+#include "ui/spelling_keyboard.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
@@ -19,7 +19,7 @@ namespace ktv {
 
 HDC ghGreetingMemDC;
 int32_t gnGreetingBgWidth = 0, gnGreetingBgHeight = 0;
-SharedInt gnSearchCursorArea{0}, gnSearchNum{0}, gnSearLable{0}, NumLineOfPoint{0}, gnCurrentPress{0};
+SharedInt gnSearchCursorArea{0}, gnSearchNum{0}, gnSearLable{0}, NumLineOfPoint{0};
 
 namespace {
 
@@ -27,7 +27,6 @@ constexpr int kLeft = 261, kTop = 110, kMargin = 18;
 constexpr int kLineHeight = 32, kLineWidth = 720, kLines = 2;
 constexpr int kCaretStep = 27;                     // pixels that a tap moves the caret by one byte
 constexpr int kCellWidth = 20, kCellsOfLine = 36;  // of handwritten characters
-constexpr uint32_t kSpelling = 0xf090000, kWriting = 0xf090001;  // keyboards, by the pop-up's dwTopID
 
 TextStyle Style() {
   const int font = gi8LanguageID < 3 ? 0 : std::min(3 * int(gi8LanguageID) - 6, kFontIndexCount - 1);
@@ -68,11 +67,12 @@ void DrawLines(const WindowRecord& box, std::string_view text) {
 }
 
 void MarkCorrectedCharacter(const WindowRecord& box, std::string_view text) {
-  if (TopOf(gpCurTopMenu) != kWriting || !gnHandWriteCharIsEditing) return;
-  const size_t at = 2 * size_t(std::max<int>(gnCurrentPress, 0));
+  if (!gSpellingDesk.IsCorrecting()) return;
+  const int character = gSpellingDesk.Offered();
+  const size_t at = 2 * size_t(character);
   if (at + 2 > text.size()) return;
-  const int x = box.rcWindow.left + kMargin + kCellWidth * (gnCurrentPress % kCellsOfLine);
-  const int y = box.rcWindow.top + kMargin + kLineHeight * NumLineOfPoint;
+  const int x = box.rcWindow.left + kMargin + kCellWidth * (character % kCellsOfLine);
+  const int y = box.rcWindow.top + kMargin + kLineHeight * (character / kCellsOfLine);
   Canvas(ghScrMemDC2).WriteIn({x, y, box.rcWindow.right, box.rcWindow.bottom}, text.substr(at, 2), Style());
 }
 
@@ -159,32 +159,15 @@ void GreetingTopPanelShowWindow(WindowRecord& box, Hotspot* button, int32_t code
 
 // ---- The pen
 
-void StopCorrecting() {
-  gnHandWriteCharIsEditing = 0;
-  gnCurHandWriteChar = gnHandWriteTable = int(gnHandWriteChar);
-}
-
-void Correct(int character) {
-  gnHandWriteCharIsEditing = 1;
-  gnCurHandWriteChar = gnHandWriteTable = character;
-}
-
 // A tap on a written character offers its other meanings.
-void TapCharacter(std::string_view text, int x) {
-  constexpr int kAgain = 2;
-  gnCurrentPress = (x - kMargin) / kCellWidth + kCellsOfLine * NumLineOfPoint;
-  const int written = std::min(int(text.size()) / 2, kHandwrittenCharacters);
-  if (gnCurrentPress == written) StopCorrecting();
-  if (gnCurrentPress >= written) return;
-  const bool isFirst = !gnHandWriteCharIsEditing;
-  const int character = isFirst && text.size() < 3 ? 0 : int(gnCurrentPress);
-  Correct(character);
-  if (isFirst) gStandbyArray[character].index = -1;
-  if (!isFirst || text.size() >= 3) GetTabletData(kAgain, character, 1);
+void TapCharacter(int x) {
+  gSpellingDesk.Select((x - kMargin) / kCellWidth + kCellsOfLine * NumLineOfPoint);
+  gpCurTopMenu->Draw();
+  gpCurTopMenu->Show();
 }
 
 void GreetingTopPanelLButtonUp(WindowRecord& box, uint32_t, int screenX, int screenY) {
-  if (TopOf(gpCurTopMenu) == kSpelling) {
+  if (TopOf(gpCurTopMenu) == kSpellingPage) {
     ResumeThreadLock();
     return;
   }
@@ -193,7 +176,7 @@ void GreetingTopPanelLButtonUp(WindowRecord& box, uint32_t, int screenX, int scr
     gnSearchCursorPos = x;
     const int row = (y - kMargin - 1) / kLineHeight;
     if ((y - kMargin) % kLineHeight != 0 && row < 4) NumLineOfPoint = row;
-    if (TopOf(gpCurTopMenu) == kWriting) TapCharacter(box.czNavigation, x);
+    if (TopOf(gpCurTopMenu) == kWritingPage) TapCharacter(x);
   }
   box.Draw();
   box.Show();

@@ -20,7 +20,6 @@ extern SharedInt gnSearchCursorArea;  // right end of the text in pixels
 extern SharedInt gnSearchNum;         // the caret, a byte of the text
 extern SharedInt gnSearLable;         // 1: a keyboard has moved the caret, the next draw keeps it
 extern SharedInt NumLineOfPoint;      // row of the last tap
-extern SharedInt gnCurrentPress;      // and its character, under the handwriting keyboard
 
 WindowRecord* GreetingTopPanelCreate();  // null: its picture is missing, and it can't be opened
 

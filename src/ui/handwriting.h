@@ -1,45 +1,90 @@
-// What guests write by hand on the keyboards: the strokes of each character, and the characters that they may
-// mean.
+// Writing by hand on the keyboards: a guest draws a character with the finger, the venue's recogniser says what it
+// may be, and finds songs or singers by the text so far.
+//
+// A character ends when the pen rests for a second, or when the next one begins on the other pad. Everything here
+// runs on the message thread.
 #pragma once
 
 #include <cstdint>
+#include <deque>
+#include <string>
+#include <string_view>
+#include <vector>
 
-#include "device/box.h"
-#include "device/lock.h"
+#include "ui/handwriting_client.h"
+#include "ui/window.h"
 
 namespace ktv {
 
-struct HandWritePoint {
-  int16_t x, y;  // in the pop-up; -1, 0 ends a stroke
+class WritingDesk {
+ public:
+  struct Setup {
+    WindowRecord* window = nullptr;  // its czNavigation is the text, its module the keyboard
+    std::vector<KRRect> pads;        // within the window
+    int most = 5;                    // characters
+    bool searches = false;           // for what the page lists; else the characters are only written
+
+    HDC (*paper)() = nullptr;    // takes the ink
+    bool paperIsScreen = true;   // else the window's corner is its origin
+    void (*inked)() = nullptr;   // there is more ink on it
+    void (*wiped)() = nullptr;   // the character is complete: shows the empty pad again
+    void (*changed)() = nullptr;  // text or candidates are others now: shows them
+  };
+
+  void Open(Setup setup);  // drops what was written here before; the text stays
+  void Close();            // what is still on its way is dropped
+  bool IsOpen() const { return isOpen_; }
+
+  // Screen coordinates. True: the pen is on a pad, or was.
+  bool PenDown(int x, int y);
+  bool PenMove(int x, int y);
+  bool PenUp(int x, int y);
+  bool OnPad(int x, int y) const { return PadAt(x, y) >= 0; }
+  void DrawInk(HDC paper) const;  // the character under way, on a paper that was drawn anew
+
+  bool IsBusy() const { return isWriting_ || !waiting_.empty() || isAsking_; }
+
+  // Candidates of the character that is corrected, else of the last one. Choosing replaces it.
+  int Offered() const;  // -1: none
+  std::string_view Candidates() const;
+  bool IsCorrecting() const { return correcting_ >= 0; }
+  void Select(int character);  // a tap on a written one corrects it, behind the last one it ends that
+  bool Choose(int candidate);  // from 0; false: there is no such one
+  void DeleteLast();
+  void Clear();
+  void SearchAgain();  // for the text as it stands
+
+ private:
+  struct Character {  // complete, not sent yet
+    std::vector<HandWritePoint> points;
+    int corrects;
+  };
+
+  int PadAt(int x, int y) const;
+  int Written() const;
+  bool Begin(int pad);
+  void AddPoint(int x, int y);
+  void EndStroke();
+  void EndCharacter();
+  void WaitForRest();
+  void AskNext();
+  void Ask(TabletQuestion question);
+  void Take(const TabletQuestion& question, const TabletAnswer* answer);
+  void Replace(int character, std::string_view by);
+
+  Setup setup_;
+  bool isOpen_ = false;
+  int visit_ = 0;  // answers of an earlier one are dropped
+
+  bool isWriting_ = false, isDown_ = false;
+  int pad_ = 0;
+  std::vector<HandWritePoint> points_;
+  std::shared_ptr<std::atomic<int64_t>> lastMove_;
+
+  std::deque<Character> waiting_;
+  bool isAsking_ = false;
+  std::vector<std::string> candidates_;  // of each character of the text
+  int correcting_ = -1;
 };
-struct HandWriteTable {
-  int32_t nHandWriteTablet;  // 0 free, 1 or 2: the pad on which it was written
-  int32_t nPointNum;
-  int32_t unused;
-  int32_t nSendFlag;     // 1: sent to the recogniser
-  int32_t nPrePareFlag;  // 1: no stroke follows
-  HandWritePoint points[5120];
-};
-struct StandbyWord {
-  char candidates[28];  // GBK
-  int32_t index;        // the one that the guest chose, -1 none
-};
-
-constexpr int kHandwrittenCharacters = 100;
-extern HandWriteTable gHandWriteTable[kHandwrittenCharacters];
-extern StandbyWord gStandbyArray[kHandwrittenCharacters];
-extern SharedInt gHandWriteBufferLen;  // characters that the open keyboard takes
-
-// Indexes of characters, -1 none: the one being written, the last one, the one that is being corrected
-extern SharedInt gnHandWriteTable, gnHandWriteChar, gnCurHandWriteChar;
-extern SharedInt gnHandWriteCharIsEditing;  // 1 while a written character is being corrected
-extern SharedInt gnCannotModifyStatus;      // 1 from a character's first stroke until its result is there
-extern SharedInt gnPageHasChanged;          // a late result is of no use
-
-extern CriticalSection gMemSongInfoMutex;  // held while a search writes what the song pages show
-
-// Asks the venue's recogniser. Kind 0: a new character, 2: a written one again.
-int GetTabletData(int kind, int character, int search);
-int KRGetHandWriteSongInfo();  // the last search's results become the current page's
 
 }  // namespace ktv

@@ -3,13 +3,16 @@
 #include <algorithm>
 #include <string>
 
-#include "device/krstring.h"
+#include "device/gbk.h"
 #include "gfx3d/object.h"
 #include "ui/canvas.h"
+#include "ui/filter_keys.h"
+#include "ui/handwriting.h"
 #include "ui/page_context.h"
 #include "ui/pictures.h"
 #include "ui/song_filter.h"
 #include "widget/krdc.h"
+#include "widget/messages.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
 
@@ -22,50 +25,23 @@ namespace {
 constexpr int kLeft = 852, kTop = 119, kWidth = 428, kHeight = 392;
 constexpr int kSlot = 1000, kBackgroundPicture = 198;
 constexpr KRRect kTextLine{12, 8, 416, 44}, kKeyField{8, 92, 420, 384};
-constexpr int kTabTop = 50, kTabHeight = 34, kMostTabs = 7;
-constexpr uint32_t kBackspace = 0x61200000, kClear = 0x61300000;
-constexpr uint32_t kStrokeBackspace = 0xf0506000, kStrokeClear = 0xf0507000;
-constexpr int kKorean = 7, kJapanese = 6;  // languages
+constexpr int kTabTop = 50, kTabHeight = 34;
+constexpr KRRect kPad{8, 92, 348, 336};
 
-// A keyboard's keys: `keys` of them from the command `first` on, `step` apart, row by row.
-struct Keyboard {
-  int kind;
-  uint32_t tab;
-  const char* caption;
-  int columns, rows;
-  uint32_t first, step;
-  int keys;
-  int textNumber;  // of the first key's caption; 0: letters
-  int backspace;   // its cell, clear lies behind it; 0: neither
+// Where a keyboard's keys stand, row by row.
+struct Grid {
+  int kind, columns, rows;
+  int backspace;  // its cell, clear lies behind it; 0: neither
 };
-constexpr Keyboard kKeyboards[] = {
-    {KEYBOARD_PINYIN, 0x71100001, "拼音", 7, 4, 0x66100000, 0x100000, 26, 0, 26},
-    {KEYBOARD_STROKE, 0x71100003, "笔画", 3, 3, 0xf0501000, 0x1000, 5, 131, 7},
-    {KEYBOARD_LENGTH, 0x71100004, "字数", 4, 3, 0xf0901000, 0x1000, 10, 18, 0},
-    {KEYBOARD_LANGUAGE, 0x71100005, "语言", 3, 3, 0xf1101000, 0x1000, 7, 31, 0},
-    {KEYBOARD_KOREAN, 0x71100006, "韩语", 7, 5, 0x63000000, 0x100000, 33, 0, 33},
-    {KEYBOARD_JAPANESE, 0x71100007, "日语", 9, 6, 0x74000000, 0x100000, 50, 0, 52},
-};
+constexpr Grid kGrids[] = {{KEYBOARD_PINYIN, 7, 4, 26}, {KEYBOARD_STROKE, 3, 3, 7},
+                           {KEYBOARD_LENGTH, 4, 3, 0},  {KEYBOARD_LANGUAGE, 3, 3, 0},
+                           {KEYBOARD_KOREAN, 7, 5, 33}, {KEYBOARD_JAPANESE, 9, 6, 52}};
 
 int shownKinds = KEYBOARD_NONE, currentKind = KEYBOARD_NONE;
 MemoryDC background, face;
+WritingDesk desk;
 
-const Keyboard* KeyboardOf(int kind) {
-  auto found =
-      std::find_if(std::begin(kKeyboards), std::end(kKeyboards), [&](auto& k) { return k.kind == kind; });
-  return found == std::end(kKeyboards) ? nullptr : &*found;
-}
-bool IsLetters(const Keyboard& keyboard) { return !keyboard.textNumber; }
-bool IsTab(uint32_t command) { return command >> 8 == 0x711000; }
-
-// The key's number on its keyboard, -1: another one.
-int KeyNumber(const Keyboard& keyboard, uint32_t command) {
-  const uint32_t distance = command - keyboard.first;
-  return command >= keyboard.first && distance % keyboard.step == 0 &&
-                 distance / keyboard.step < uint32_t(keyboard.keys)
-             ? int(distance / keyboard.step)
-             : -1;
-}
+bool IsWriting() { return currentKind == KEYBOARD_HANDWRITE; }
 
 // ---- Layout
 
@@ -78,50 +54,78 @@ void AddKey(uint32_t command, KRRect place) {
   gInputSpellView.Hotspots().push_back(std::move(key));
 }
 
+void LayOutWriting() {
+  constexpr int kCellHeight = 41, kSlotWidth = 58;
+  for (int i = 0; i < kWrittenCharacters; ++i) {
+    const int left = kTextLine.left + i * kSlotWidth;
+    AddKey(kWrittenCharacter + 1 + i, {left, kTextLine.top, left + kSlotWidth - 4, kTextLine.bottom});
+  }
+  for (int i = 0; i < kOfferedCandidates; ++i) {
+    const int top = kPad.top + i * kCellHeight;
+    AddKey(kCandidateKey + 1 + i, {356, top, 420, top + kCellHeight});
+  }
+  AddKey(kWritingBackspace, {8, 344, 210, 384});
+  AddKey(kWritingClear, {218, 344, 420, 384});
+}
+
 void LayOutKeys() {
   gInputSpellView.rcWindow = {kLeft, kTop, kLeft + kWidth, kTop + kHeight};
   gInputSpellView.Hotspots().clear();
-  const int tabs = int(std::count_if(std::begin(kKeyboards), std::end(kKeyboards),
+  const int tabs = int(std::count_if(std::begin(kFilterKeys), std::end(kFilterKeys),
                                      [](auto& keyboard) { return shownKinds & keyboard.kind; }));
-  const int tabWidth = (kKeyField.right - kKeyField.left) / std::clamp(tabs, 1, kMostTabs);
+  const int tabWidth = (kKeyField.right - kKeyField.left) / std::clamp(tabs, 1, kKeyboardKinds);
   int left = kKeyField.left;
-  for (const Keyboard& keyboard : kKeyboards) {
+  for (const FilterKeys& keyboard : kFilterKeys) {
     if (!(shownKinds & keyboard.kind)) continue;
     AddKey(keyboard.tab, {left, kTabTop, left + tabWidth, kTabTop + kTabHeight});
     left += tabWidth;
   }
-  const Keyboard* keyboard = KeyboardOf(currentKind);
-  if (!keyboard) return;
-  const int w = (kKeyField.right - kKeyField.left) / keyboard->columns;
-  const int h = (kKeyField.bottom - kKeyField.top) / keyboard->rows;
+  if (IsWriting()) return LayOutWriting();
+  auto grid = std::find_if(std::begin(kGrids), std::end(kGrids), [](auto& g) { return g.kind == currentKind; });
+  if (grid == std::end(kGrids)) return;
+  const int w = (kKeyField.right - kKeyField.left) / grid->columns;
+  const int h = (kKeyField.bottom - kKeyField.top) / grid->rows;
   auto add = [&](uint32_t command, int cell) {
-    const int x = kKeyField.left + cell % keyboard->columns * w,
-              y = kKeyField.top + cell / keyboard->columns * h;
+    const int x = kKeyField.left + cell % grid->columns * w, y = kKeyField.top + cell / grid->columns * h;
     AddKey(command, {x, y, x + w, y + h});
   };
-  for (int i = 0; i < keyboard->keys; ++i) add(keyboard->first + i * keyboard->step, i);
-  if (!keyboard->backspace) return;
-  const bool strokes = keyboard->kind == KEYBOARD_STROKE;
-  add(strokes ? kStrokeBackspace : kBackspace, keyboard->backspace);
-  add(strokes ? kStrokeClear : kClear, keyboard->backspace + 1);
+  const FilterKeys& keyboard = KeysOf(currentKind);
+  for (int i = 0; i < keyboard.keys; ++i) add(keyboard.first + i * keyboard.step, i);
+  if (!grid->backspace) return;
+  const bool strokes = currentKind == KEYBOARD_STROKE;
+  add(strokes ? kStrokeBackspaceKey : kBackspaceKey, grid->backspace);
+  add(strokes ? kStrokeClearKey : kClearKey, grid->backspace + 1);
 }
 
 // ---- Drawing
 
-std::string LetterCaption(int kind, int key) {
-  if (kind == KEYBOARD_KOREAN) return std::string("#7#") + gnKoreanChar[key] + "#0#";
-  if (kind == KEYBOARD_JAPANESE) return std::string("#5#") + gnJapaneseChar[key] + "#0#";
-  return std::string(1, char('A' + key));
+std::string_view CharacterAt(std::string_view text, int number) {
+  std::string_view character;
+  for (int i = 0; i <= number; ++i) character = gbk::Next(text);
+  return character;
 }
 
-std::string Caption(const Keyboard& keyboard, uint32_t command) {
-  for (const Keyboard& other : kKeyboards)
-    if (command == other.tab) return other.caption;
-  if (command == kBackspace || command == kStrokeBackspace) return "←";
-  if (command == kClear || command == kStrokeClear) return "清空";
+std::string Caption(uint32_t command) {
+  if (const FilterKeys* tab = KeysOfTab(command)) return tab->caption;
+  const int number = int(command & 15) - 1;
+  switch (IsWriting() ? command & ~15u : command) {
+    case kBackspaceKey:
+    case kStrokeBackspaceKey:
+    case kWritingBackspace:
+      return "←";
+    case kClearKey:
+    case kStrokeClearKey:
+    case kWritingClear:
+      return "清空";
+    case kWrittenCharacter:
+      return std::string(CharacterAt(gInputSpellView.czNavigation, number));
+    case kCandidateKey:
+      return std::string(CharacterAt(desk.Candidates(), number));
+  }
+  const FilterKeys& keyboard = KeysOf(currentKind);
   const int key = KeyNumber(keyboard, command);
   if (key < 0) return {};
-  return IsLetters(keyboard) ? LetterCaption(keyboard.kind, key) : UserText(keyboard.textNumber + key);
+  return keyboard.AreLetters() ? LetterCaption(currentKind, key) : UserText(keyboard.textNumber + key);
 }
 
 void FillRounded(HDC to, KRRect area, uint32_t colour) {
@@ -134,57 +138,97 @@ void FillRounded(HDC to, KRRect area, uint32_t colour) {
   FillBox(to, area.left, area.top + 4, area.right, area.bottom - 4);
 }
 
-void DrawKey(const Keyboard& keyboard, const Hotspot& key, Canvas& canvas) {
+void DrawKey(const Hotspot& key, Canvas& canvas) {
   constexpr uint32_t kFace = 0xff3b4467, kAccent = 0xffffb040, kDead = 0xff272e4a;
   const KRRect& at = key.rcHotspot;
-  const bool dead = key.wState == kDisabled, isTab = IsTab(key.dwID);
-  const bool lit = key.wState == kPressed || key.dwID == keyboard.tab;
+  const bool dead = key.wState == kDisabled, isTab = KeysOfTab(key.dwID) != nullptr;
+  const bool isCorrected = desk.IsCorrecting() && key.dwID == kWrittenCharacter + 1 + uint32_t(desk.Offered());
+  const bool lit = key.wState == kPressed || key.dwID == KeysOf(currentKind).tab || isCorrected;
   FillRounded(face.get(), {at.left + 2, at.top + 2, at.right - 2, at.bottom - 2},
               lit    ? kAccent
               : dead ? kDead
                      : kFace);
   const int size = isTab ? 18 : 20;
   const uint32_t ink = lit ? 0xff1b2139 : dead ? 0xff606a84 : isTab ? 0xffcfd3d7 : 0xffffffff;
-  canvas.WriteCentred((at.left + at.right) / 2, (at.top + at.bottom - size) / 2 - 1,
-                      Caption(keyboard, key.dwID), {1, size, ink});
+  canvas.WriteCentred((at.left + at.right) / 2, (at.top + at.bottom - size) / 2 - 1, Caption(key.dwID),
+                      {1, size, ink});
 }
 
-std::string TypedText(const Keyboard& keyboard, const PageStackRecord& filter) {
-  std::string text;
-  switch (keyboard.kind) {
-    case KEYBOARD_STROKE:
-      for (char stroke : TypedStrokes(filter)) text += UserText(82 + stroke);
-      return text;
-    case KEYBOARD_LENGTH:
-      return filter.wNameLength ? UserText(17 + filter.wNameLength) : "";
-    case KEYBOARD_LANGUAGE:
-      return filter.nLanguageID ? UserText(29 + filter.nLanguageID) : "";
-  }
-  constexpr size_t kMost = 18;
-  std::string codes = TypedCodes(filter);
-  if (codes.size() > kMost) codes.erase(0, codes.size() - kMost);
-  for (char code : codes) {
-    const int key = uint8_t(code) - 65;
-    if (key >= 0 && key < keyboard.keys) text += LetterCaption(keyboard.kind, key);
+// Letters that don't fit leave on the left.
+std::string LastThatFit(Canvas& canvas, std::string text, const TextStyle& style) {
+  constexpr int kRoom = kTextLine.right - kTextLine.left - 20;
+  if (!KeysOf(currentKind).AreLetters()) return text;
+  std::string codes = TypedCodes(FilterOf(gpCurClientView));
+  while (codes.size() > 1 && canvas.Width(text, style) > kRoom) {
+    codes.erase(0, 1);
+    text.clear();
+    for (char code : codes)
+      if (const int key = uint8_t(code) - 65; key >= 0 && key < KeysOf(currentKind).keys)
+        text += LetterCaption(currentKind, key);
   }
   return text;
 }
 
 void DrawFace() {
-  const Keyboard* keyboard = KeyboardOf(currentKind);
-  if (!face || !keyboard) return;
+  if (!face) return;
   KRBitBlt(face.get(), 0, 0, kWidth, kHeight, background.get(), 0, 0);
-  FillRounded(face.get(), kTextLine, 0xff0f1426);
   Canvas canvas(face.get());
-  canvas.Write(kTextLine.left + 10, kTextLine.top + 7, TypedText(*keyboard, FilterOf(gpCurClientView)),
-               {1, 22, 0xffd2d2d2}, kTextLine.right);
-  for (const Hotspot& key : gInputSpellView.Hotspots()) DrawKey(*keyboard, key, canvas);
-  GFX3D_Image_Update(gh3DImage[kSlot], face.get(), 0, 0, kWidth, kHeight);
+  if (IsWriting()) {
+    FillRounded(face.get(), kPad, 0xff0f1426);
+  } else {
+    const TextStyle style = {1, 22, 0xffd2d2d2};
+    FillRounded(face.get(), kTextLine, 0xff0f1426);
+    canvas.Write(kTextLine.left + 10, kTextLine.top + 7,
+                 LastThatFit(canvas, TypedText(currentKind, FilterOf(gpCurClientView)), style), style,
+                 kTextLine.right);
+  }
+  for (const Hotspot& key : gInputSpellView.Hotspots()) DrawKey(key, canvas);
+  desk.DrawInk(face.get());
 }
+
+void ShowFace() { GFX3D_Image_Update(gh3DImage[kSlot], face.get(), 0, 0, kWidth, kHeight); }
 
 void ShowAgain() {
   KeyBoardDraw();
   if (gpCurClientView) gpCurClientView->Show(nullptr, 0);
+}
+
+// ---- Writing
+
+void UpdateWritingKeys() {
+  const int written = int(gbk::Count(gInputSpellView.czNavigation));
+  const int offered = int(gbk::Count(desk.Candidates()));
+  for (Hotspot& key : gInputSpellView.Hotspots()) {
+    if (KeysOfTab(key.dwID)) continue;
+    const int number = int(key.dwID & 15);
+    const uint32_t what = key.dwID & ~15u;
+    const bool usable = what == kWrittenCharacter ? number <= written
+                        : what == kCandidateKey   ? number <= offered
+                                                  : written > 0;
+    if (key.wState != kPressed) key.wState = usable ? kNormal : kDisabled;
+  }
+}
+
+void OpenDesk() {
+  desk.Open({.window = &gInputSpellView,
+             .pads = {kPad},
+             .most = kWrittenCharacters,
+             .searches = true,
+             .paper = [] { return face.get(); },
+             .paperIsScreen = false,
+             .inked =
+                 [] {
+                   if (KM_MoveIsWaiting()) return;
+                   ShowFace();
+                   if (gpCurClientView && !gpCurTopMenu) gpCurClientView->Show();
+                 },
+             .wiped = ShowAgain,
+             .changed = ShowAgain});
+}
+
+void OpenEmptyDesk() {
+  gInputSpellView.SetText({});
+  OpenDesk();
 }
 
 // ---- Commands
@@ -198,63 +242,27 @@ void Refresh(WindowRecord& view, PageStackRecord& filter) {
   view.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
 }
 
-int LanguageOf(int kind) {
-  return kind == KEYBOARD_KOREAN ? kKorean : kind == KEYBOARD_JAPANESE ? kJapanese : 0;
-}
-
-void ChangeKeyboard(const Keyboard& to, PageStackRecord& filter) {
-  if (to.kind == currentKind) return;
-  const int before = LanguageOf(currentKind), after = LanguageOf(to.kind);
-  if (before || after) ActorPage.nLanguageID = PageStack.nLanguageID = after;
-  const Keyboard* from = KeyboardOf(currentKind);
-  if (from && before != after) filter.ullSpell1 = filter.ullSpell2 = 0;  // the codes are other letters there
-  currentKind = to.kind;
+void ChangeKeyboard(int to, PageStackRecord& filter) {
+  if (to == currentKind) return;
+  ChangeLanguageOfKeyboard(currentKind, to);
+  if (LanguageOfKeyboard(currentKind) != LanguageOfKeyboard(to))
+    filter.ullSpell1 = filter.ullSpell2 = 0;  // the codes are other letters there
+  SetCurrentShowType(to);
   LayOutKeys();
   KeyBoardInit(0, 0);
   ShowAgain();
 }
 
-// False: the key changes nothing.
-bool Edit(const Keyboard& keyboard, uint32_t command, PageStackRecord& filter) {
-  const bool hadLetters = filter.ullSpell1 || filter.ullSpell2;
-  switch (command) {
-    case kBackspace:
-      if (!filter.RemoveLetter()) return false;
-      if (!filter.ullSpell1) gnSongSource = int(gnOldSongSource);
-      return true;
-    case kClear:
-      filter.ullSpell1 = filter.ullSpell2 = 0;
-      gnSongSource = int(gnOldSongSource);
-      return hadLetters;
-    case kStrokeBackspace:
-      filter.ullHeadStroke >>= 8;
-      return true;
-    case kStrokeClear:
-      filter.ullHeadStroke = 0;
-      return true;
+// An empty text lists everything again.
+void EditText(WindowRecord& view, uint32_t command) {
+  const bool isOther = EditWriting(desk, command);
+  if (isOther && gInputSpellView.czNavigation[0]) {
+    desk.SearchAgain();
+  } else if (isOther) {
+    szHandWriteMsg[0] = 0;
+    return Refresh(view, FilterOf(&view));
   }
-  const int key = KeyNumber(keyboard, command);
-  if (key < 0) return false;
-  switch (keyboard.kind) {
-    case KEYBOARD_STROKE:
-      gnSongSource = 5;
-      filter.AddStroke(uint8_t(key + 1));
-      return true;
-    case KEYBOARD_LENGTH:
-      gnSongSource = gnOldSongSource = 2;
-      filter.wNameLength = uint16_t(&filter == &PageStack ? std::min(key + 1, 9) : key + 1);
-      return true;
-    case KEYBOARD_LANGUAGE:
-      gnSongSource = gnOldSongSource = 4;
-      filter.nLanguageID = key + 2;
-      if (&filter == &PageStack && (filter.nLanguageID == kJapanese || filter.nLanguageID == kKorean))
-        filter.ullSpell1 = filter.ullSpell2 = 0;
-      return true;
-  }
-  gnSongSource = 1;
-  if (int language = LanguageOf(keyboard.kind)) filter.nLanguageID = language;
-  filter.AddLetter(uint8_t(65 + key));
-  return true;
+  ShowAgain();
 }
 
 }  // namespace
@@ -281,14 +289,20 @@ void CleanKeyBoardShowType() { shownKinds = 0; }
 
 void SetKeyBoardShowType(int kinds) {
   if (kinds == KEYBOARD_NONE) {
-    shownKinds = currentKind = KEYBOARD_NONE;
+    shownKinds = KEYBOARD_NONE;
+    SetCurrentShowType(KEYBOARD_NONE);
   } else {
     shownKinds = (shownKinds & ~KEYBOARD_NONE) | kinds;
   }
 }
 
 int GetKeyBoardShowType(int kinds) { return (shownKinds & kinds) != 0; }
-void SetCurrentShowType(int kind) { currentKind = kind; }
+void SetCurrentShowType(int kind) {
+  if (kind == currentKind) return;
+  currentKind = kind;
+  gInputSpellView.SetText({});
+  IsWriting() ? OpenDesk() : desk.Close();
+}
 int GetCurrentShowType() { return currentKind; }
 
 void ShowPageKeyboard(int kinds) {
@@ -300,23 +314,32 @@ void ShowPageKeyboard(int kinds) {
 
 // ---- For the page
 
-int KeyBoardInit(intptr_t, intptr_t) {
+int KeyBoardInit(intptr_t mode, intptr_t data) {
+  constexpr intptr_t kHandedOver = 10, kKeepList = 1;
   if (!gpCurClientView || !PageHasKeyboard()) return 0;
-  const Keyboard* keyboard = KeyboardOf(currentKind);
-  if (!keyboard) return 0;
+  // Another list than the one that was written for.
+  if (IsWriting() && mode != kHandedOver && data != kKeepList && gInputSpellView.czNavigation[0]) OpenEmptyDesk();
+  const FilterKeys& keyboard = KeysOf(currentKind);
   const uint64_t letters =
-      IsLetters(*keyboard) ? SelectableLetters(*gpCurClientView, LanguageOf(keyboard->kind) != 0) : 0;
+      keyboard.AreLetters() ? SelectableLetters(*gpCurClientView, LanguageOfKeyboard(currentKind) != 0) : 0;
+  const uint32_t page = gpCurClientView->dwModuleID;
+  const bool canWrite = page == 0x19200000 || page == 0x11200000 || page == 0x11000000 || page == 0x11800000;
   for (Hotspot& key : gInputSpellView.Hotspots()) {
-    const int number = IsLetters(*keyboard) ? KeyNumber(*keyboard, key.dwID) : -1;
-    const bool isOtherTab = IsTab(key.dwID) && key.dwID != kKeyboards[0].tab;
-    const bool usable = isOtherTab ? gnCurSongModuleID == 0 : number < 0 || letters >> number & 1;
+    const FilterKeys* tab = KeysOfTab(key.dwID);
+    const int number = keyboard.AreLetters() ? KeyNumber(keyboard, key.dwID) : -1;
+    bool usable = number < 0 || letters >> number & 1;
+    if (tab && tab->kind != KEYBOARD_PINYIN) usable = gnCurSongModuleID == 0;
+    if (tab && tab->kind == KEYBOARD_HANDWRITE) usable &= canWrite;
     key.wState = usable ? kNormal : kDisabled;
   }
   return 1;
 }
 
 void KeyBoardDraw() {
-  if (PageHasKeyboard()) DrawFace();
+  if (!PageHasKeyboard()) return;
+  if (IsWriting()) UpdateWritingKeys();
+  DrawFace();
+  ShowFace();
 }
 
 void Key3DDrawDisplay() {
@@ -326,7 +349,8 @@ void Key3DDrawDisplay() {
 }
 
 void SetTypeBySearch() {
-  if (int language = LanguageOf(currentKind)) FilterOf(gpCurClientView).nLanguageID = language;
+  if (int language = LanguageOfKeyboard(currentKind)) FilterOf(gpCurClientView).nLanguageID = language;
+  if (IsWriting()) OpenEmptyDesk();
   gnOldSongSource = 0;
   ShowAgain();
 }
@@ -338,6 +362,7 @@ bool OnPageKeyboard(int x, int y) {
 }
 
 int KeyBoardLButtonDown(uint32_t, int x, int y) {
+  if (desk.PenDown(x, y)) return 1;
   if (Hotspot* key = ButtonAt(gInputSpellView, x, y)) {
     key->wState = kPressed;
     ShowAgain();
@@ -346,6 +371,7 @@ int KeyBoardLButtonDown(uint32_t, int x, int y) {
 }
 
 int KeyBoardLButtonUp(uint32_t, int x, int y) {
+  if (desk.PenUp(x, y)) return 1;
   for (Hotspot& key : gInputSpellView.Hotspots()) {
     if (key.wState != kPressed) continue;
     key.wState = kNormal;
@@ -358,21 +384,23 @@ int KeyBoardLButtonUp(uint32_t, int x, int y) {
   return 1;
 }
 
-int KeyBoardMouseMove(uint32_t, int, int) { return 1; }
+int KeyBoardMouseMove(uint32_t, int x, int y) {
+  desk.PenMove(x, y);
+  return 1;
+}
 
 int KeyBoardHandleLBtnUp(uint32_t command) {
   WindowRecord* view = gpCurClientView;
-  const Keyboard* keyboard = KeyboardOf(currentKind);
-  if (!view || !keyboard) return 0;
+  if (!view || !PageHasKeyboard()) return 0;
   PageStackRecord& filter = FilterOf(view);
-  for (const Keyboard& other : kKeyboards)
-    if (command == other.tab) {
-      ChangeKeyboard(other, filter);
-      return 1;
-    }
-  if (!Edit(*keyboard, command, filter)) return 1;
-  filter.bKeep = 1;
-  Refresh(*view, filter);
+  if (const FilterKeys* tab = KeysOfTab(command)) {
+    ChangeKeyboard(tab->kind, filter);
+  } else if (IsWriting()) {
+    EditText(*view, command);
+  } else if (EditFilter(currentKind, command, filter)) {
+    filter.bKeep = 1;
+    Refresh(*view, filter);
+  }
   return 1;
 }
 

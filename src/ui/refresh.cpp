@@ -11,11 +11,9 @@
 #include "ktv/notices.h"
 #include "ktv/record_play.h"
 #include "ui/background.h"
-#include "ui/handwriting.h"
 #include "ui/hotspots.h"
 #include "ui/message_box.h"
 #include "ui/my_songs.h"
-#include "ui/page_keyboard.h"
 #include "ui/panels.h"
 #include "ui/pop_up.h"
 #include "ui/screen_state.h"
@@ -209,65 +207,6 @@ void RefreshPhoneMessages() {
   }
   if (ModuleOf(gpCurTopMenu) == kMessageCentre) gpCurTopMenu->Draw();
   gpCurTopMenu->Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
-}
-
-// ---- Songs and singers found by handwriting
-
-namespace {
-
-constexpr uint32_t kHandwriting = 0xF040000, kOtherKeyboard = 0xF030000, kSingers = 0x11000000;
-constexpr int kTakeResults = 10;
-
-bool IsList(uint32_t page) { return page == kSingers || IsSongView(page); }
-int DrawArgument(uint32_t page) { return page == kSingers ? 3 : 0; }
-
-bool StillWrites() {
-  const int used = std::clamp<int>(gHandWriteBufferLen, 0, kHandwrittenCharacters);
-  return std::any_of(gHandWriteTable, gHandWriteTable + used, [](const HandWriteTable& character) {
-    return character.nPointNum > 0 && !character.nPrePareFlag && !character.nSendFlag;
-  });
-}
-
-void TakeResults(WindowRecord& view, int step) {
-  if (step != 2 && step != 3) gnHandWriteCharIsEditing = 0;
-  if (!IsList(view.dwModuleID)) return;
-  view.Initialize(kTakeResults);
-  view.Draw(DrawArgument(view.dwModuleID));
-}
-
-void ShowResults(WindowRecord& view, int32_t code) {
-  LockGuard songs(gMemSongInfoMutex);
-  view.Show(nullptr, code);
-}
-
-}  // namespace
-
-void RefreshSearchResults(int step) {
-  const uint32_t page = ModuleOf(gpCurClientView), popUp = ModuleOf(gpCurTopMenu);
-  if (gpCurTopMenu && !gnPageHasChanged) {
-    if (gpCurClientView && IsAmong(popUp, {kHandwriting, kOtherKeyboard}))
-      TakeResults(*gpCurClientView, step);
-    if (gpCurClientView && popUp == kHandwriting)
-      ShowResults(*gpCurClientView, int32_t(SHOWNEXTANDPROCPAGE | kKeepShowing));
-    if (!StillWrites()) gnCannotModifyStatus = 0;
-  } else if (gpCurTopMenu) {
-    Redraw(*gpCurTopMenu, 1);
-  } else if (gpSurveyOpinionTopPanel) {
-    Redraw(*gpSurveyOpinionTopPanel, kShowWhole);
-  } else if (gpCurClientView && IsList(page) && PageHasKeyboard() &&
-             GetCurrentShowType() == KEYBOARD_HANDWRITE) {
-    KRGetHandWriteSongInfo();
-    TakeResults(*gpCurClientView, step);
-    ShowResults(*gpCurClientView, int32_t(SHOWNEXTANDPROCPAGE));
-    if (!StillWrites()) gnCannotModifyStatus = 0;
-  } else if (gpCurClientView) {
-    if (IsList(page)) {
-      // The list begins again at its first page.
-      gpCurClientView->Initialize(kTakeResults);
-      gpCurClientView->Draw(page == kSingers);
-    }
-    gpCurClientView->Show();
-  }
 }
 
 }  // namespace ktv

@@ -31,7 +31,6 @@ void RefreshAfterReplay();
 void RefreshPlayingSong();            // the playing song's name on every panel
 void RefreshTopPanel();               // at the top right
 void RefreshPhoneMessages();          // their number on the first page, and the message centre
-void RefreshSearchResults(int step);  // handwriting candidates have come
 
 // Channel and film that the movie-and-broadcast view previews, 0 none.
 extern SharedInt gSelItemForBrodcastPre, gSelItemForMoviePre;

@@ -22,7 +22,6 @@
 #include "osd/lyrics.h"
 #include "platform/board.h"
 #include "ui/background.h"
-#include "ui/handwriting.h"
 #include "ui/hotspots.h"
 #include "ui/message_box.h"
 #include "ui/panels.h"
@@ -284,7 +283,6 @@ int RightTopPanel_SongClimax() {
 }
 
 int RightTopPanelHandleLBtnUp(WindowRecord& panel, uint32_t id) {
-  { LockGuard untilSongsAreRead(gMemSongInfoMutex); }
   if (!InThisViewsDoNothingBreakNow(1)) {
     switch (id) {
       case kLyricsOnButton:

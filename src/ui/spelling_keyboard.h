@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <string_view>
 
+#include "ui/handwriting.h"
 #include "ui/window.h"
 
 namespace ktv {
@@ -18,7 +19,8 @@ struct SpellingField {
   int most = 22;               // bytes, 255 at most
   bool onlyDigits = false;
   bool english = false;                           // letters are typed as they are, else they spell pinyin
-  void (*changed)(const char* text) = nullptr;    // after each key and each written character
+  // After each key and each written character. The page shows itself with kKeepShowing: it lies below.
+  void (*changed)(const char* text) = nullptr;
   void (*confirmed)(const char* text) = nullptr;  // the OK key; null: it closes the keyboard
 };
 
@@ -26,6 +28,10 @@ struct SpellingField {
 WindowRecord* OpenSpellingKeyboard(int menu, const SpellingField& field, bool over = false);
 void TypeInto(const SpellingField& field);  // the open keyboard goes on with another field
 void CloseSpellingKeyboard();
+
+// The greeting box above the keyboard; what is sent runs over the room's video.
+void OpenGreetings();
+extern WritingDesk gSpellingDesk;  // what is written on the keyboard
 
 // What the registry's rows name. Opened without a field the keyboard searches songs; with the greeting box over
 // it, it writes greetings.
