@@ -274,6 +274,10 @@ bool WritingDesk::Choose(int candidate) {
 void WritingDesk::DeleteLast() {
   const std::string_view text = setup_.window->czNavigation;
   setup_.window->SetText(std::string(text.substr(0, gbk::Before(text, text.size()))));
+  TextChanged();
+}
+
+void WritingDesk::TextChanged() {
   candidates_.resize(gbk::Count(setup_.window->czNavigation));
   correcting_ = -1;
 }

@@ -51,6 +51,7 @@ class WritingDesk {
   void Select(int character);  // a tap on a written one corrects it, behind the last one it ends that
   bool Choose(int candidate);  // from 0; false: there is no such one
   void DeleteLast();
+  void TextChanged();  // somebody else has shortened it
   void Clear();
   void SearchAgain();  // for the text as it stands
 

@@ -21,11 +21,13 @@
 #include "ui/pop_ups.h"
 #include "ui/preview.h"
 #include "ui/ride_notice.h"
+#include "ui/search_menu.h"
 #include "ui/search_pictures.h"
 #include "ui/selected_songs.h"
 #include "ui/skin_files.h"
 #include "ui/song_menus.h"
 #include "ui/song_view.h"
+#include "ui/spelling_keyboard.h"
 #include "ui/vip_buttons.h"
 
 namespace ktv {
@@ -138,12 +140,12 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {0xf080000, nullptr, "Language.hst", kParse},  // kLanguageMenu
     {0xf190000, MsgBoxTopMenuCreate, "Msgbox.hst", kKeep},  // kMessageBoxMenu
     {0xf280001, nullptr, "MusicShare.hst", kTalentShow},  // kMusicShareMenu
-    {0xf290001, nullptr, "Search.hst", kParse},  // kSearchMenu
+    {0xf290001, SearchTopMenuCreate, "Search.hst", kParse, TopMeuSearchInitHotspot},  // kSearchMenu
     {0xf0a0000, TopMenuPreViewCreate, "preview.hst", kKeep},  // kPreviewMenu
     {0xf400000, nullptr, "RedPacket.hst", kParse},  // kPhoneAppendMenu
     {0xf400004, ScoreDetailsTopMenuCreate, "ScoreDetails.hst", kParse},  // kScoreDetailsMenu
-    {0xf090000, nullptr, "InputSpell.hst", kParse},  // kInputSpellMenu
-    {0xf230000, nullptr, "15", kParse},  // kTaxiSpellMenu
+    {0xf090000, InputSpellTopMenuCreate, "InputSpell.hst", kParse},  // kInputSpellMenu
+    {0xf230000, CallTaxiInputSpellTopMenuCreate, "15", kParse},  // kTaxiSpellMenu
     {0xf0e0002, TopmenuJustCallCreate, "JustCall.hst", kParse},  // kCallStaffMenu
     {0xf0f0000, SingerInfoTopMenuCreate, "SingerInfo.hst", kParse},  // kSingerInfoMenu
     {0xf320000, CallTaxiMsgTopMenuCreate, "calltaximsg.hst", kParse},  // kTaxiMessageMenu
@@ -156,7 +158,7 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {0xf250000, nullptr, "Payforopenroom.hst", kParse},  // kPayOpenRoomMenu
     {0xf260000, nullptr, "PayPerformance.hst", kParse},  // kPayPerformanceMenu
     {0xf170000, nullptr, "24", kKeep},  // kDrinkChangeDiscountMenu
-    {0xf270000, nullptr, "15", kParse},  // kMasterSpellMenu
+    {0xf270000, TopMenuMasterInputSpellCreate, "15", kParse},  // kMasterSpellMenu
     {0xf120000, nullptr, "VipNewInfo.hst", kParse},  // kVipMenu
     {0xf350000, TopMenuMoreGuessILikeOrMyLoveSongCreate, "MoreGuessILOrMyLS.hst", kKeep},  // kGuessYouLikeMenu
     {0xf510000, nullptr, "lightit.hst", kParse},  // kFlashMenu
@@ -165,13 +167,13 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {0xf120002, nullptr, "SoftDownload.hst", kParse},  // kSoftwareDownloadMenu
     {0xf350004, nullptr, "CustomerSurveyAffirm.hst", kParse},  // kSurveyConfirmMenu
     {0xf350005, SongNameTopMenuCreate, "35", kKeep},  // kSongNameMenu
-    {0xf350006, nullptr, "VipSpell.hst", kParse},  // kVipSpellMenu
+    {0xf350006, VipeSpellTopMenuCreate, "VipSpell.hst", kParse},  // kVipSpellMenu
     {0xf350007, nullptr, "VipCancelWork.hst", kParse},  // kVipCancelWorkMenu
     {0xf35000b, nullptr, "NewMoviePayMethod.hst", kKeep},  // kMoviePayMethodMenu
     {0xf35000c, nullptr, "NewMoviePayResult.hst", kKeep},  // TOPMENUVIEW_MOVIEPAYRESULT
     {0xf360000, nullptr, "MessageCenter.hst", kParse},  // kMessageCentreMenu
     {0xf35000e, nullptr, "Lotterypay.hst", kParse},  // kLotteryPayMenu
-    {0xf360004, nullptr, "15", kParse},  // kSurveySpellMenu
+    {0xf360004, SurveyInPutSpellTopPanelCreate, "15", kParse},  // kSurveySpellMenu
     {0xf360005, ChangeSkinTopMenuCreate, "ChangeSkinInfo.hst", kParse},  // kChangeSkinMenu
     {0xf8e80001, nullptr, "KoreanLetter.hst", kParse},  // kKoreanMenu
     {0xf8e80002, nullptr, "JapaneseLetter.hst", kParse},  // kJapaneseMenu

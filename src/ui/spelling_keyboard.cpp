@@ -312,7 +312,7 @@ void PressBackspace(WindowRecord& menu) {
   if (IsWriting(menu) && gSpellingDesk.IsBusy()) return;
   RemoveBeforeCaret();
   menu.SetText(typed);
-  if (IsWriting(menu)) OpenDesk(menu);
+  if (IsWriting(menu)) gSpellingDesk.TextChanged();
 }
 
 void PressClear(WindowRecord& menu) {

@@ -18,7 +18,7 @@ A button's picture holds a frame for each of its states: 0 normal, 1 pressed, 3 
   colour= ink= size= radius= left=           fill, text, height of the text, corners, where icon and text begin
   rows=top                                   a BMP of 32 bits whose top row comes first
   inset=0,12,0,0                             transparent so far inside: left, top, right, bottom
-  file NAME   the name that the box asks for, when it isn't that of the description with .hst
+  file NAME...    the names that the box asks for, when it isn't that of the description with .hst
 """
 import colorsys
 import functools
@@ -407,7 +407,7 @@ def write_skin(folder, name, size, ground, records, labels=()):
 
 def make_skin(description, folder):
     """One description: its hotspot file, when it has a size, and its pictures."""
-    size, ground, name, records, labels = None, ("page", ""), description.stem + ".hst", [], []
+    size, ground, names, records, labels = None, ("page", ""), [description.stem + ".hst"], [], []
     for number, text in enumerate(description.read_text(encoding="utf-8").splitlines(), 1):
         words, texts, options = split(re.sub(r"(^|\s)#.*", "", text))
         if not words:
@@ -420,7 +420,7 @@ def make_skin(description, folder):
             elif what == "background":
                 ground = (words[0], words[1] if len(words) > 1 else "")
             elif what == "file":
-                name = words[0]
+                names = words
             elif what == "button":
                 records.append(button(words, look))
             elif what == "label":
@@ -436,7 +436,7 @@ def make_skin(description, folder):
                 raise ValueError(f"what is {what}?")
         except (ValueError, KeyError, IndexError) as error:
             raise SystemExit(f"{description}:{number}: {error!r}") from error
-    if size:
+    for name in names if size else ():
         write_skin(folder, name, size, ground, records, labels)
 
 
