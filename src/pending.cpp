@@ -22,7 +22,6 @@
 #include "ktv/song_image.h"
 #include "ktv/song_list.h"
 #include "ktv/statistics.h"
-#include "osd/game_tools.h"
 #include "osd/phone_pictures.h"
 #include "osd/phone_voice.h"
 #include "ui/greeting_box.h"
@@ -73,7 +72,6 @@ void StbSMMovieJumpByTime(int) {}
 SharedInt gnStbMControlState{0};
 
 // osd
-void KRSetGameToolDefaultPic() {}
 void PlayIphoneVoicChat(const char*) { gnPhoneMsgPlayStatus &= ~4, KRSetCurrentAudioPlayType(0); }
 void ShowPhonePictures(MobilePicMsg) {}
 

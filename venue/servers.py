@@ -503,7 +503,10 @@ class Relay(Server):
 
 
 class Recorder(Server):
-    """Stores what rooms sing and plays it back. A recording that breaks off is forgotten."""
+    """Stores what rooms sing and plays it back. A recording that breaks off is forgotten.
+
+    A name begins with four digits of the clock, which no script knows: 0000 takes the song's last recording.
+    """
     ports = (34003,)
     RECORD = re.compile(r"RECORD NAME:(.+) STB_IP:(\S+) RATE:(\d+) BITS:16 CHANNELS:2$")
     PLAY = re.compile(r"PLAY NAME:(.+) STB_IP:(\S+)$")
@@ -517,7 +520,7 @@ class Recorder(Server):
         self.venue.heard("recorder", peer, text)
         if record := self.RECORD.match(text):
             sound = await self.receive(reader)
-            self.recordings[record[1]] = wav(sound, int(record[3]))
+            self.recordings[record[1]] = self.recordings["0000" + record[1][4:]] = wav(sound, int(record[3]))
             seconds = len(sound) / 4 / int(record[3])
             self.venue.heard("recorder", peer, f"recorded {record[1]}: {seconds:.0f} s")
             writer.write(struct.pack("<I", 0))

@@ -1,10 +1,14 @@
 // Room commands that steer the playing. On the main box they act; on a client box they are the main box's
 // notices, and only the box's picture of the room follows them.
 
+#include <cstdio>
 #include <cstring>
 
 #include "app/song_commands.h"
 #include "device/box.h"
+#include "device/event.h"
+#include "device/gbk.h"
+#include "device/log.h"
 #include "ktv/RoomSerial.h"
 #include "ktv/broadcast.h"
 #include "ktv/engine.h"
@@ -318,6 +322,22 @@ void JumpToClimax(intptr_t text, intptr_t) {
     ClosePopUps();
     KRMessageBox("正在播放的歌曲 \t暂不支持跳转高潮演唱 !!", kFailure);
   }
+}
+
+void TakeScoreMessage(intptr_t text, intptr_t) {
+  constexpr char kSource[] = "app/playback_commands", kName[] = "Name:", kScores[] = " Per:";
+  const auto* message = reinterpret_cast<const char*>(text);
+  if (!message) return KRDebugFunction(kSource, __LINE__, "Get ScoreMsg Error: wParam is NULL");
+  const char* name = strstr(message, kName);
+  const char* scores = name ? strstr(name, kScores) : nullptr;
+  if (!scores) return KRDebugFunction(kSource, __LINE__, name ? "Not Found ' Per'" : "Not Found 'Name'");
+  {
+    LockGuard held(gScoreMsgLock);
+    gbk::Copy(gScoreMsg.name, {name + strlen(kName), scores});
+    gScoreMsg.score = gScoreMsg.rank = 0;
+    sscanf(scores + strlen(kScores), "%d,%d", &gScoreMsg.score, &gScoreMsg.rank);
+  }
+  SetEvent(gScoreMsg.event);
 }
 
 void SwitchScore(intptr_t, intptr_t) {

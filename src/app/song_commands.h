@@ -30,6 +30,7 @@ void ChangeMicrophone(intptr_t text, intptr_t);
 void SwitchBroadcast(intptr_t text, intptr_t);
 void ControlRecording(intptr_t text, intptr_t);
 void SwitchScore(intptr_t text, intptr_t);
+void TakeScoreMessage(intptr_t text, intptr_t);  // 80: the cloud's ranking of the last song
 void JumpToClimax(intptr_t text, intptr_t);
 
 // ---- What has changed is shown

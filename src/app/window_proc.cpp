@@ -136,7 +136,7 @@ constexpr MessageRow kMessages[] = {
     {WM_UDP_USER_COMMENTS, kRoomText, nullptr},
     {WM_UDP_USER_RANKING, kRoomText, nullptr},
     {WM_UDP_USER_MESSAGE, kRoomText, nullptr},
-    {WM_UDP_SCOREMSG, kRoomText, nullptr},
+    {WM_UDP_SCOREMSG, kRoomText, TakeScoreMessage},
     {WM_UDP_USER_SCORE_RANKING, kRoomText, nullptr},
     {WM_PHONEMSG, kRoomText, TakePhoneMessage},
     {WM_UDP_PHONEFILES, kRoomText, ShowPhoneFiles},

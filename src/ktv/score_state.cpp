@@ -4,6 +4,8 @@ namespace ktv {
 
 SharedInt gIsScoreThread{0}, gScoreThrdStat{0};
 ScoreState ScoreInfo;
+ScoreMsg gScoreMsg;
+CriticalSection gScoreMsgLock = PTHREAD_MUTEX_INITIALIZER;
 SharedInt gIsScoreStop{0}, gResultStatue{0}, showRankFlag{0}, scoreRankShowFlag{0};
 SharedInt QuitScoreThread{0}, QuitRecordThread{0}, QuitHostThread{0};
 SharedInt gIsScoreSecondFlag{0}, gnIsRecordPlay{0}, gnIsPhoneSong{0}, giCanStartPlayMP3{0}, gnIsMp3End{0}, gnPhoneMsgPlayStatus{0};

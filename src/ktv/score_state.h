@@ -2,6 +2,7 @@
 #pragma once
 
 #include "device/box.h"
+#include "device/lock.h"
 
 namespace ktv {
 
@@ -13,6 +14,11 @@ struct ScoreState {
   SharedInt total{0};
   char songId[16] = {}, appId[36] = {}, userId[128] = {};
 };
+struct ScoreMsg {  // what the cloud says of the last song
+  char name[256] = {};
+  int32_t score = 0, rank = 0;
+  EventObject* event = nullptr;  // set when it is new
+};
 struct GradeState {
   SharedInt state{10};  // 10 idle, 1 grade, 4 welcome, 5 laugh, 6 love, 7 sensor effect
   EventObject* event = nullptr;
@@ -21,6 +27,8 @@ struct GradeState {
 extern SharedInt gIsScoreThread;  // the room's switch: singing is scored
 extern SharedInt gScoreThrdStat;  // 0 idle, 1 start asked, 2 running, 3 paused
 extern ScoreState ScoreInfo;
+extern ScoreMsg gScoreMsg;
+extern CriticalSection gScoreMsgLock;
 extern SharedInt gIsScoreStop;          // nothing may be scored now
 extern SharedInt gResultStatue;         // 0 none, 1 shown, 4 shown while paused, 2 end it (next), 3 end it (replay)
 extern SharedInt showRankFlag;          // 1, and

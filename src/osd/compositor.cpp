@@ -14,6 +14,7 @@
 #include "osd/lyrics.h"
 #include "osd/nodes.h"
 #include "osd/osd.h"
+#include "osd/scoring.h"
 #include "osd/status.h"
 #include "osd/wx_code.h"
 #include "widget/krdc.h"
@@ -235,6 +236,7 @@ void KROSD_MainThread() {
   StartLoopPictures();
   StartSongPictures();
   StartCheers();
+  StartScoring();
 }
 
 }  // namespace ktv

@@ -99,14 +99,6 @@ class Fetcher {
   unsigned fetched_ = 0;
 };
 
-int32_t PlayedMs() {
-  if (IsPlaySongImage()) return SongImageAudioGetPts();
-  uint32_t now = 0, first = 0;
-  KM_MpegDecoderGetVideoPts(0, &now);
-  KM_MpegDecoderGetFirstVideoPts(0, &first);
-  return int32_t(now - first);
-}
-
 // ---- Lines that are too long to be read from afar become several
 
 int LineRoom() { return KROSDWIDTH * 9 / 10; }
@@ -326,6 +318,14 @@ void RunLyrics(Worker& self) {
 }
 
 }  // namespace
+
+int32_t PlayedMs() {
+  if (IsPlaySongImage()) return SongImageAudioGetPts();
+  uint32_t now = 0, first = 0;
+  KM_MpegDecoderGetVideoPts(0, &now);
+  KM_MpegDecoderGetFirstVideoPts(0, &first);
+  return int32_t(now - first);
+}
 
 void KRSetLyricForSongNum(const char* serial, const char* song, const char* singers, const char* file) {
   if (!serial || !song || !singers) {

@@ -34,6 +34,8 @@ void KRSetLyricForSongNum(const char* serial, const char* song, const char* sing
 
 extern SharedInt gnUseChangeLyricFlg;  // 1: the guest wants the transliterated line
 
+int32_t PlayedMs();  // of the song
+
 void StartLyricThread();
 bool AreLyricsShown();  // false soon after gnIsVideoStart went to 0: the song's end waits for it
 

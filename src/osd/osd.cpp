@@ -2,8 +2,10 @@
 
 #include "ktv/song_events.h"
 #include "osd/caption.h"
+#include "osd/game_tools.h"
 #include "osd/lyrics.h"
 #include "osd/recorder.h"
+#include "osd/scoring.h"
 
 namespace ktv {
 
@@ -15,6 +17,9 @@ void ConnectOsdToPlayer() {
   gSongEvents.smallVideoEnd = [] { KROsd_ShowSmallVideoEnd(0); };
   gSongEvents.screenshot = CreateOsdScreenPostNode;
   gSongEvents.startRecorder = [](int mode) { SPKTV_RecorderStart(mode); };
+  gSongEvents.startScoreCapture = KRGetAudioRecordBufThrd1;
+  gSongEvents.waitForScore = WaitForScoreThreadExit;
+  gSongEvents.gameOil = KRGetGameOil;
   gSongEvents.startPlayback = [](const char* name) { SPKTV_AudioMixStart(name); };
   gSongEvents.waitForRecorder = WaitForRecordOrPlayThreadExit;
   gSongEvents.stopVoiceChat = [] {

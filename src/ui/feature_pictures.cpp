@@ -8,7 +8,6 @@
 #include "device/lock.h"
 #include "device/log.h"
 #include "ktv/servers.h"
-#include "osd/game_tools.h"
 #include "osd/status.h"
 #include "ui/pictures.h"
 #include "ui/skin_files.h"
@@ -17,10 +16,8 @@
 
 namespace ktv {
 
-PicDcInfo gSongInfoPic[12], gSingerInfoPic[4], gWxCodePicDcInfo_st, gScorePicDcInfo_st[37], gScoreFlyPicDcInfo_st[11], gScoreAniPicDcInfo_st[34],
-    gBookingRoomsDcInfo_st[4];
-KRImage *KRPImageWxCodePicDcInfo = nullptr, *gpScoreBgImage = nullptr, *gScoreFlyImage[45] = {}, *gpImageWeatherPic[14] = {};
-SharedInt gIsScoreSwitchStatue{1};
+PicDcInfo gSongInfoPic[12], gSingerInfoPic[4], gWxCodePicDcInfo_st, gBookingRoomsDcInfo_st[4];
+KRImage *KRPImageWxCodePicDcInfo = nullptr, *gpImageWeatherPic[14] = {};
 
 namespace {
 
@@ -58,14 +55,6 @@ PicturePtr FromWeb(const std::string& path, Telling telling = kTold) {
 
 PicDcInfo SizeOf(const KRImage* picture) {
   return picture ? PicDcInfo{nullptr, picture->mWidth, picture->mHeight} : PicDcInfo();
-}
-
-// A context of the plane over the TV's video.
-PicDcInfo OnTv(const KRImage& picture) {
-  PicDcInfo made = {CreateCompatibleDCEx(ghOSDDC, picture.mWidth, picture.mHeight), picture.mWidth,
-                    picture.mHeight};
-  if (made.hDC) KRFillBoxWithPng(made.hDC, 0, 0, picture.mWidth, picture.mHeight, &picture);
-  return made;
 }
 
 }  // namespace
@@ -166,9 +155,6 @@ int MikeMsgPngPicLoad() {
 
 // ---- The singing game
 
-KRImage* gpGameImage[52] = {};
-PicDcInfo gGamePicDcInfo_st[52];
-
 namespace {
 
 // clang-format off
@@ -193,9 +179,6 @@ constexpr const char* kGameNames[52] = {
 };
 // clang-format on
 
-// What the game draws from contexts while a song plays.
-bool HasContext(int n) { return n <= 10 || n == 31; }
-
 }  // namespace
 
 int downloadScoreGamePic() {
@@ -211,25 +194,6 @@ int downloadScoreGamePic() {
   DeleteGamePicFromMem();
   for (size_t n = 0; n < pictures.size(); ++n) gpGameImage[n] = pictures[n].release();
   return 1;
-}
-
-int loadGamePicForStart(int) {
-  for (const KRImage* picture : gpGameImage) {
-    if (!picture) return 0;
-  }
-  ReleaseGamePic();
-  for (int n = 0; n < int(std::size(gpGameImage)); ++n) {
-    if (HasContext(n)) gGamePicDcInfo_st[n] = OnTv(*gpGameImage[n]);
-  }
-  KRSetGameToolDefaultPic();
-  return 1;
-}
-
-void ReleaseGamePic() {
-  for (PicDcInfo& picture : gGamePicDcInfo_st) {
-    DeleteCompatibleDC(picture.hDC);
-    picture = {};
-  }
 }
 
 void DeleteGamePicFromMem() {

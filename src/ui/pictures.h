@@ -6,16 +6,12 @@
 
 #include "device/box.h"
 #include "gfx3d/object.h"
+#include "osd/score_pictures.h"
 #include "osd/shared_pictures.h"
 #include "widget/dc.h"
 #include "widget/image.h"
 
 namespace ktv {
-
-struct PicDcInfo {
-  HDC hDC = nullptr;  // null also where only the size is wanted
-  int32_t nWidth = 0, nHeight = 0;
-};
 
 // ---- Pictures of the room's skin: gpPngPic
 
@@ -61,9 +57,6 @@ int WxIfoPngPicLoad();
 
 int GreetingMsgPngPicLoad();  // gpImageGreetingMsgPic, gpImageUserMsgPic
 
-extern SharedInt gIsScoreSwitchStatue;  // 0: the scores' digits are missing, singing can't be scored
-extern KRImage *gpScoreBgImage, *gScoreFlyImage[45];
-extern PicDcInfo gScorePicDcInfo_st[37], gScoreFlyPicDcInfo_st[11], gScoreAniPicDcInfo_st[34];
 int ScoreMsgPngPicLoad();
 int ScoreMsgBmpPicLoad();
 
@@ -77,11 +70,7 @@ int KRInitBookingRoomsPicturetoDc();
 
 // ---- The singing game: fetched when a guest opens it, all or nothing
 
-extern KRImage* gpGameImage[52];
-extern PicDcInfo gGamePicDcInfo_st[52];
 int downloadScoreGamePic();    // 1: all are there
-int loadGamePicForStart(int);  // contexts for a song of the game; 0: pictures are missing
-void ReleaseGamePic();         // after the song, once nobody draws the game any more
 void DeleteGamePicFromMem();
 
 // ---- Helpers

@@ -22,6 +22,7 @@
 #include "ktv/song_list.h"
 #include "ktv/statistics.h"
 #include "osd/caption.h"
+#include "osd/game_tools.h"
 #include "platform/board.h"
 #include "ui/background.h"
 #include "ui/call_staff.h"
@@ -141,7 +142,7 @@ void SwitchVoice() {
   const bool isGame = gnCurrentVideoPlayType == SONGPLAY_GAME;
   if (isGame && AudioChannelStatus() == kVocalChannel) {
     OpenTopMenu(TOPMENUVIEW_GAMEMSG, {.top = 2});
-    Tell(gServiceSlots.gameOil, 1);
+    KRGameOilDecrease(1);
   }
   TellSerialPanelOnce(kLight);
   if (isGame) Tell(gServiceSlots.gameClick, kVoiceClick, 1);
@@ -220,7 +221,7 @@ void NextSong() {
   if (GetVideoStatus() == kPaused) TellSerialPanel(kPlayingLight);
   TellSerialPanel(kNextLight);
   const int type = gnCurrentVideoPlayType;
-  if (type == SONGPLAY_GAME) Tell(gServiceSlots.gameOil, 12);
+  if (type == SONGPLAY_GAME) KRGameOilDecrease(12);
   KRKtvNext();
   TellBroadcastEnds();
   if (type == SONGPLAY_GAME) Tell(gServiceSlots.gameClick, kNextClick, 1);

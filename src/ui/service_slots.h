@@ -14,7 +14,6 @@ namespace ktv {
 struct ServiceSlots {
   int (*exitGame)(WindowRecord* panel, uint32_t command);  // ExitGameModeMsg. 1: asks the guest first
   void (*gameClick)(int button, int value);                // PushScoreGameClicks
-  void (*gameOil)(int step);                               // KRGameOilDecrease
   int (*starSlapShown)();                                  // PaPaPaGameIsShowGameView
   int (*starSlapState)();               // PaPaPaGameGetState: 0 running, 1 stopped, 2 paused
   void (*pauseStarSlap)();              // PaPaPaGamePaus
