@@ -275,6 +275,7 @@ class Queries(Server):
 
     def answer(self, text, port, peer):
         name, asked = read_asked(text)
+        asked[""] = text.partition(" ")[2]  # for what is no list of keys
         request = self.venue.tables.requests.get(name.lower())
         _, own_port, function = self.venue.functions.get(name.lower(), (None, None, None))
         if not request and not function:

@@ -248,7 +248,7 @@ def fill(text, asked):
 
 
 def read_asked(text):
-    """"Name Key:value Key:value" -> name, {key: value}; the key "" has all of it."""
+    """"Name Key:value Key:value" -> name, {key: value}."""
     text = text.rstrip("\r\n\0 ")
     name, _, rest = text.partition(" ")
-    return name.strip(), {"": rest} | {key.lower(): value for key, value in ASKED.findall(rest)}
+    return name.strip(), {key.lower(): value for key, value in ASKED.findall(rest)}
