@@ -31,7 +31,6 @@
 #include "ui/my_songs.h"
 #include "ui/navigation_bar.h"
 #include "ui/playback_bar.h"
-#include "ui/pop_ups.h"
 #include "ui/preview.h"
 #include "ui/refresh.h"
 #include "ui/registry.h"
@@ -40,7 +39,6 @@
 #include "ui/service_slots.h"
 #include "ui/services/devices/pages.h"
 #include "ui/singer_cards.h"
-#include "ui/keyboard_menus.h"
 #include "ui/song_menus.h"
 
 namespace ktv {
@@ -79,8 +77,6 @@ void ShowPhonePictures(MobilePicMsg) {}
 void SetTopLibDrawType() {}
 int CreateActorImages(GFX3D_Display*, WindowRecord&) { return 1; }
 int CreateActorObjects(GFX3D_Display*, WindowRecord&) { return 1; }
-char gczDrinkPinYin[10] = {};
-int TopMenuHandleLBtnUp(WindowRecord&, uint32_t) { return 1; }
 int MyKSongViewBGLoad() { return 0; }
 
 void ReverbMixThread(Worker&) {}

@@ -23,7 +23,7 @@
 
 namespace ktv {
 
-SharedInt gnBGIndex{0}, gnNewModuleType{0}, gnLabelViewFlag{0};
+SharedInt gnBGIndex{0}, gnBGColorIndex{0}, gnNewModuleType{0}, gnLabelViewFlag{0};
 BackgroundSet gDefaultBackgrounds, gTemplateBackgrounds;
 HDC ghScrMemBackgroundTmpDC = nullptr;
 int32_t gnBGMaxWidth = 1280;

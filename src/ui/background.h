@@ -12,6 +12,7 @@
 namespace ktv {
 
 extern SharedInt gnBGIndex;        // background of the current page among the skin's module backgrounds
+extern SharedInt gnBGColorIndex;   // colour scheme, 0 or 1
 extern SharedInt gnNewModuleType;  // not 0: the default backgrounds, even while a template is in use
 extern SharedInt gnLabelViewFlag;  // not 0: a label's page is being opened and keeps what is there
 

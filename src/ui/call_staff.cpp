@@ -25,14 +25,6 @@ namespace ktv {
 
 SharedInt dwallType{0};
 
-namespace {
-
-constexpr char kSource[] = "ui/call_staff";
-constexpr uint32_t kCallMenu = 0xf0e0002;
-
-// ---- The call
-
-// False: refused, or nobody was there.
 bool CallStaff(int type, bool lightsOnAnyBox) {
   const CallResult result = SendStaffCall(type, lightsOnAnyBox);
   switch (result.outcome) {
@@ -46,6 +38,13 @@ bool CallStaff(int type, bool lightsOnAnyBox) {
       return false;
   }
 }
+
+namespace {
+
+constexpr char kSource[] = "ui/call_staff";
+constexpr uint32_t kCallMenu = 0xf0e0002;
+
+// ---- The call
 
 void CancelCall() {
   if (CancelStaffCall()) KRMessageBox("取消呼叫成功", kSuccess);

@@ -124,6 +124,13 @@ bool EditFilter(int kind, uint32_t command, PageStackRecord& filter) {
   return true;
 }
 
+void AskPageAgain(WindowRecord& view, int32_t show) {
+  const bool ofTheme = view.dwModuleID == 0x11600000, singers = view.dwModuleID == 0x11000000;
+  view.Initialize(0, ofTheme ? PageStack.nSelectID : 0);
+  view.Draw(singers);
+  view.Show(nullptr, show);
+}
+
 bool EditWriting(WritingDesk& desk, uint32_t command) {
   const int number = int(command & 15) - 1;
   switch (command & ~15u) {

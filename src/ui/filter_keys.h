@@ -48,6 +48,8 @@ int LanguageOfKeyboard(int kind);                // Korean 7, Japanese 6, else 0
 void ChangeLanguageOfKeyboard(int from, int to);  // the lists follow it
 bool EditFilter(int kind, uint32_t command, PageStackRecord& filter);  // false: the key changes nothing
 
+void AskPageAgain(WindowRecord& view, int32_t show);  // the page lists what the filter leaves
+
 class WritingDesk;
 // What the keys around a pad do: true when the text is another one.
 bool EditWriting(WritingDesk& desk, uint32_t command);

@@ -236,10 +236,7 @@ void OpenEmptyDesk() {
 // The page asks for its list anew, which also says what the keys can do next.
 void Refresh(WindowRecord& view, PageStackRecord& filter) {
   filter.lSaveCurData = 0;
-  const bool ofTheme = view.dwModuleID == 0x11600000, singers = view.dwModuleID == 0x11000000;
-  view.Initialize(0, ofTheme ? PageStack.nSelectID : 0);
-  view.Draw(singers);
-  view.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
+  AskPageAgain(view, int32_t(SHOWNEXTANDPROCPAGE));
 }
 
 void ChangeKeyboard(int to, PageStackRecord& filter) {

@@ -16,6 +16,7 @@
 #include "ui/change_skin.h"
 #include "ui/first_page.h"
 #include "ui/hotspots.h"
+#include "ui/keyboard_menus.h"
 #include "ui/message_box.h"
 #include "ui/page_keyboard.h"
 #include "ui/pop_ups.h"
@@ -133,11 +134,11 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {0xf0e0000, nullptr, "TuneBoard.hst", kParse},  // kTuneBoard
     {0xf0e0001, nullptr, "LightEffectBoard.hst", kParse},  // kLightBoard
     {0xf010000, SelectedTopmenuCreate, "Selected.hst", kParse, SelectedTopmenuInitHst},  // kSelectedSongsMenu
-    {0xf030001, nullptr, "Spell.hst", kParse},  // kDrinkSpellMenu
-    {0xf040000, nullptr, "handwrite.hst", kParse},  // TOPMENUVIEW_HANDWRITE
-    {0xf050000, nullptr, "stroke.hst", kParse},  // kStrokeMenu
-    {0xf060000, nullptr, "Num.hst", kParse},  // kWordCountMenu
-    {0xf080000, nullptr, "Language.hst", kParse},  // kLanguageMenu
+    {0xf030001, DrinkSpellTopMenuCreate, "Spell.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kDrinkSpellMenu
+    {0xf040000, HandWriteTopMenuCreate, "handwrite.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // TOPMENUVIEW_HANDWRITE
+    {0xf050000, StrokeTopMenuCreate, "stroke.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kStrokeMenu
+    {0xf060000, TopMenuRightLengthCreate, "Num.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kWordCountMenu
+    {0xf080000, TopMenuRightLanguageCreate, "Language.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kLanguageMenu
     {0xf190000, MsgBoxTopMenuCreate, "Msgbox.hst", kKeep},  // kMessageBoxMenu
     {0xf280001, nullptr, "MusicShare.hst", kTalentShow},  // kMusicShareMenu
     {0xf290001, SearchTopMenuCreate, "Search.hst", kParse, TopMeuSearchInitHotspot},  // kSearchMenu
@@ -175,8 +176,8 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {0xf35000e, nullptr, "Lotterypay.hst", kParse},  // kLotteryPayMenu
     {0xf360004, SurveyInPutSpellTopPanelCreate, "15", kParse},  // kSurveySpellMenu
     {0xf360005, ChangeSkinTopMenuCreate, "ChangeSkinInfo.hst", kParse},  // kChangeSkinMenu
-    {0xf8e80001, nullptr, "KoreanLetter.hst", kParse},  // kKoreanMenu
-    {0xf8e80002, nullptr, "JapaneseLetter.hst", kParse},  // kJapaneseMenu
+    {0xf8e80001, TopMenuKoreanCreate, "KoreanLetter.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kKoreanMenu
+    {0xf8e80002, TopMenuJapaneseCreate, "JapaneseLetter.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kJapaneseMenu
     {0xf360006, nullptr, "1", kKeep},  // kLotterySwitchMenu
     {0xf360007, nullptr, "50", kKeep},  // kStagePictureMenu
     {0xf360008, nullptr, "50", kKeep},  // kMovieAddedMenu

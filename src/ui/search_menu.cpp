@@ -219,8 +219,9 @@ std::string ShownText(const WindowRecord& menu) {
 void DrawBar(WindowRecord& menu, Canvas& canvas) {
   const KRRect& at = menu.rcWindow;
   const std::string text = ShownText(menu);
-  const int end = canvas.Write(at.left + kTextX, at.top + kTextY, text, Style(22, isFresh ? 0xff8d93ab : 0xffffffff),
-                               at.left + 622);
+  TextStyle style = Style(22, isFresh ? 0xff8d93ab : 0xffffffff);
+  style.laidOut = !TabOf(menu).keyboard;
+  const int end = canvas.Write(at.left + kTextX, at.top + kTextY, text, style, at.left + 622);
   cursorX = text.empty() ? kTextX : end - at.left;
   if (menu.czNavigation[0] && !isFresh)
     ClearArea(ghScrMemDC2, {at.left + 688, at.top + kTextY, at.left + 690, at.top + kTextY + 20}, 0xff4a5478);
@@ -232,8 +233,10 @@ void DrawWordRow(WindowRecord& menu, Canvas& canvas) {
   for (size_t cell = 0; cell < count; ++cell) {
     const int width = kWordRowWidth / int(count), left = at.left + int(cell) * width;
     const HotWord word = pinyin.IsOpen() ? HotWord{pinyin.Words()[cell], Style(18).font} : *words.Cell(cell);
-    const TextStyle style = {.font = word.font, .size = 20, .colour = cell == 0 ? 0xffffffff : 0xffa09a97};
-    const std::string_view fits = canvas.Fit(word.text, style, width - 8);
+    constexpr int kGap = 16;
+    TextStyle style = {.font = word.font, .size = 20, .colour = cell == 0 ? 0xffffffff : 0xffa09a97};
+    if (canvas.Width(word.text, style) > width - kGap) style.size = 18;
+    const std::string_view fits = canvas.Fit(word.text, style, width - kGap);
     canvas.WriteCentred(left + width / 2, at.top + 70, fits, style);
   }
 }
@@ -248,15 +251,22 @@ void DrawCandidates(WindowRecord& menu, Canvas& canvas) {
     canvas.Write(at.left + 710, at.top + 186 + 42 * row, gbk::Next(rest), Style(18));
 }
 
+// Below the page keys, which are there already.
+void DrawRowBackground(const KRRect& at) {
+  const DcInfo& strip = gSearchDcInfo[kSearchBackground];
+  if (!strip.hdc) return;
+  const int width = std::min(strip.width, at.right - at.left), top = at.top + kRowTop;
+  KRBitBltEx(ghScrMemDC2, at.left, top, width, kRowHeight, 49, ghScrMemDC2, at.left, top, width, kRowHeight,
+             strip.hdc, 0, std::clamp(strip.height - kRowHeight, 0, 352), width, kRowHeight, 0, 255);
+}
+
 int Draw(WindowRecord& menu, int) {
   UpdateKeys(menu);
   ClearArea(ghScrMemDC2, menu.rcWindow);
   ShowTopModuleHotspot(ghScrMemDC2, menu);
   const KRRect& at = menu.rcWindow;
   ClearArea(ghScrMemDC2, {at.left + 8, at.top + 8, at.left + 684, at.top + 46}, 0xff161c33);
-  if (const DcInfo& strip = gSearchDcInfo[kSearchBackground]; strip.hdc)
-    KRBitBlt(ghScrMemDC2, at.left, at.top + kRowTop, std::min(strip.width, kWordRowWidth), kRowHeight, strip.hdc,
-             0, std::clamp(strip.height - kRowHeight, 0, 352));
+  DrawRowBackground(at);
   Canvas canvas(ghScrMemDC2);
   DrawBar(menu, canvas);
   DrawWordRow(menu, canvas);

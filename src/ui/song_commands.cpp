@@ -10,6 +10,7 @@
 #include "ktv/playlist.h"
 #include "ktv/score_state.h"
 #include "ui/fly_to_list.h"
+#include "ui/keyboard_menus.h"
 #include "ui/left_top_panel.h"
 #include "ui/message_box.h"
 #include "ui/page_context.h"
@@ -47,7 +48,7 @@ void Unfold(WindowRecord& view, bool unfold) {
 }
 
 void OpenSpelling() {
-  OpenTopMenu(kDrinkSpellMenu, {.afterCreate = [](WindowRecord& menu) { menu.dwModuleID = 0xf030000; }});
+  OpenTopMenu(kDrinkSpellMenu, {.module = kSpellSongs});
 }
 
 // ---- The filter

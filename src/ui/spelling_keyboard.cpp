@@ -30,8 +30,8 @@ namespace {
 
 constexpr uint32_t kMoviePage = 0x94100000;
 constexpr int kWords = 5, kMostLetters = 32;
-constexpr KRRect kTextLine = {16, 0, 744, 60};  // text and candidates
-constexpr int kTextTop = 14, kWordTop = 38, kWordWidth = 100;
+constexpr int kWordLeft = 16;
+constexpr int kTextTop = 10, kWordTop = 37, kWordWidth = 100;
 
 enum Key : uint32_t {
   kDotCom = 0x602e0000,
@@ -181,7 +181,7 @@ TextStyle Style(int size, uint32_t colour = 0xffffffff) {
 }
 
 void DrawWords(const WindowRecord& menu, Canvas& canvas) {
-  int x = menu.rcWindow.left + kTextLine.left;
+  int x = menu.rcWindow.left + kWordLeft;
   for (const std::string& word : pinyin.Words()) {
     canvas.WriteCentred(x + kWordWidth / 2, menu.rcWindow.top + kWordTop, word, Style(18, 0xffffb040));
     x += kWordWidth;
@@ -205,10 +205,12 @@ int Draw(WindowRecord& menu, int) {
   ShowTopModuleHotspot(Face(menu), menu);
   Canvas canvas(Face(menu));
   constexpr int kRoom = 640;
+  TextStyle style = Style(20);
+  style.laidOut = true;
   std::string_view text = menu.czNavigation;
-  while (!text.empty() && canvas.Width(text, Style(20)) > kRoom) gbk::Next(text);  // the end is what matters
+  while (!text.empty() && canvas.Width(text, style) > kRoom) gbk::Next(text);  // the end is what matters
   const int x = menu.rcWindow.left + 24, y = menu.rcWindow.top + kTextTop;
-  const int end = canvas.Write(x, y, text, Style(20), menu.rcWindow.right - 60);
+  const int end = canvas.Write(x, y, text, style, menu.rcWindow.right - 60);
   if (!gpGreetingTopPanel) canvas.Write(text.empty() ? x : end, y, "|", Style(20, 0xffffb040));
   if (!field.onlyDigits)
     canvas.Write(menu.rcWindow.right - 50, y, isEnglish ? "英" : "中", Style(18, 0xff8d93ab));
@@ -416,10 +418,10 @@ void Destroy(WindowRecord& menu) {
 }
 
 void Create(WindowRecord& menu, KRPoint corner) {
-  constexpr int kWidth = 760, kHeight = 300, kShadow = 12;
+  constexpr int kWidth = 760, kHeight = 300;
   PauseThreadLock();
   menu.rcWindow = {corner.x, corner.y, corner.x + kWidth, corner.y + kHeight};
-  menu.nLeftShadow = menu.nTopShadow = menu.nRightShadow = menu.nBottomShadow = kShadow;
+  menu.nLeftShadow = menu.nTopShadow = menu.nRightShadow = menu.nBottomShadow = 0;
   menu.bShow = 1;
   menu.lPageSize = kWords;
   if (menu.dwTopID != kWritingPage) menu.dwTopID = kSpellingPage;

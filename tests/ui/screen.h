@@ -75,7 +75,7 @@ inline SkinFile MadeSkin(const std::string& name) {
       "import skins\n"
       "with tempfile.TemporaryDirectory() as folder:\n"
       "    skins.make_skin(pathlib.Path('venue/skins/" + name + ".txt'), pathlib.Path(folder))\n"
-      "    [made] = pathlib.Path(folder).rglob('*.hst')\n"
+      "    made, *_ = sorted(pathlib.Path(folder).rglob('*.hst'))\n"
       "    sys.stdout.buffer.write(made.read_bytes())\"";
   std::string bytes;
   if (FILE* made = popen(command.c_str(), "r")) {
