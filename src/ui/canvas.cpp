@@ -5,6 +5,7 @@
 #include "device/gbk.h"
 #include "device/krstring.h"
 #include "widget/text.h"
+#include "widget/texts.h"
 
 namespace ktv {
 
@@ -17,6 +18,11 @@ KRString ViewOf(std::string_view text) {
 }
 
 }  // namespace
+
+int LanguageFont(int sizeClass) {
+  const int language = gi8LanguageID;
+  return language < 3 ? sizeClass : std::min(3 * language - 6 + sizeClass, kFontIndexCount - 1);
+}
 
 std::string Shorten(std::string_view text, size_t bytes) {
   if (text.size() <= bytes) return std::string(text);

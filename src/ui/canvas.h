@@ -24,6 +24,8 @@ constexpr int SongFont(uint8_t mediaType, int sizeClass) {
   return mediaType >> 4 < 3 ? (mediaType >> 4) * 3 + sizeClass : sizeClass;
 }
 
+int LanguageFont(int sizeClass);  // the face of the interface's language
+
 std::string Shorten(std::string_view text, size_t bytes);  // with ".." where something had to go
 
 class Canvas {

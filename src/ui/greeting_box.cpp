@@ -13,7 +13,6 @@
 #include "ui/spelling_keyboard.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
-#include "widget/texts.h"
 
 namespace ktv {
 
@@ -29,8 +28,7 @@ constexpr int kCaretStep = 27;                     // pixels that a tap moves th
 constexpr int kCellWidth = 20, kCellsOfLine = 36;  // of handwritten characters
 
 TextStyle Style() {
-  const int font = gi8LanguageID < 3 ? 0 : std::min(3 * int(gi8LanguageID) - 6, kFontIndexCount - 1);
-  return {.font = font, .size = 20, .colour = 0xFF1E1E1E};
+  return {.font = LanguageFont(0), .size = 20, .colour = 0xFF1E1E1E};
 }
 
 // ---- The caret

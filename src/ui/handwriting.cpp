@@ -14,7 +14,7 @@ namespace ktv {
 namespace {
 
 constexpr char kLog[] = "ui/handwriting";
-constexpr int kRestMs = 1000;           // the pen rests: the character is complete
+constexpr int kRestMs = 1000;             // the pen rests: the character is complete
 constexpr int kBetweenCharacters = 3000;  // on the first pad, before the next pause counts
 constexpr HandWritePoint kEndOfStroke = {-1, 0};
 
@@ -69,8 +69,7 @@ bool WritingDesk::Begin(int pad) {
 
 void WritingDesk::AddPoint(int x, int y) {
   if (points_.size() < kMostPoints)
-    points_.push_back(
-        {int16_t(x - setup_.window->rcWindow.left), int16_t(y - setup_.window->rcWindow.top)});
+    points_.push_back({int16_t(x - setup_.window->rcWindow.left), int16_t(y - setup_.window->rcWindow.top)});
   *lastMove_ = MonotonicMs();
 }
 
@@ -164,7 +163,8 @@ void WritingDesk::EndCharacter() {
   AskNext();
 }
 
-// ---- The recogniser. One question at a time, because each goes on from the text that the one before has made.
+// ---- The recogniser. One question at a time, because each goes on from the text that the one before has
+// made.
 
 void WritingDesk::AskNext() {
   if (isAsking_ || waiting_.empty()) return;
@@ -218,8 +218,7 @@ void WritingDesk::Take(const TabletQuestion& question, const TabletAnswer* answe
       if (question.task == TabletTask::kNewCharacter) correcting_ = -1;
     } else if (question.task == TabletTask::kNewCharacter && !answer->text.empty()) {
       const std::string before = setup_.searches ? "" : setup_.window->czNavigation;
-      setup_.window->SetText(
-          gbk::CutCharacters(before + answer->text, size_t(std::max(setup_.most, 0))));
+      setup_.window->SetText(gbk::CutCharacters(before + answer->text, size_t(std::max(setup_.most, 0))));
     }
     const size_t count = gbk::Count(setup_.window->czNavigation);
     candidates_.resize(count);

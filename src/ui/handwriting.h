@@ -1,8 +1,8 @@
-// Writing by hand on the keyboards: a guest draws a character with the finger, the venue's recogniser says what it
-// may be, and finds songs or singers by the text so far.
+// Writing by hand on the keyboards: a guest draws a character with the finger, the venue's recogniser says
+// what it may be, and finds songs or singers by the text so far.
 //
-// A character ends when the pen rests for a second, or when the next one begins on the other pad. Everything here
-// runs on the message thread.
+// A character ends when the pen rests for a second, or when the next one begins on the other pad. Everything
+// here runs on the message thread.
 #pragma once
 
 #include <cstdint>
@@ -24,10 +24,10 @@ class WritingDesk {
     int most = 5;                    // characters
     bool searches = false;           // for what the page lists; else the characters are only written
 
-    HDC (*paper)() = nullptr;    // takes the ink
-    bool paperIsScreen = true;   // else the window's corner is its origin
-    void (*inked)() = nullptr;   // there is more ink on it
-    void (*wiped)() = nullptr;   // the character is complete: shows the empty pad again
+    HDC (*paper)() = nullptr;     // takes the ink
+    bool paperIsScreen = true;    // else the window's corner is its origin
+    void (*inked)() = nullptr;    // there is more ink on it
+    void (*wiped)() = nullptr;    // the character is complete: shows the empty pad again
     void (*changed)() = nullptr;  // text or candidates are others now: shows them
   };
 

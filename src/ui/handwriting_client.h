@@ -1,7 +1,7 @@
 // The venue's handwriting recogniser.
 //
-// A question is the block below, for lists the candidates of all characters, and the points of a new character.
-// The answer is such a block, and the songs or singers that it found.
+// A question is the block below, for lists the candidates of all characters, and the points of a new
+// character. The answer is such a block, and the songs or singers that it found.
 #pragma once
 
 #include <cstdint>
@@ -30,9 +30,9 @@ struct TabletRequest {
   uint8_t bMark;
   char szCandidate[24];  // best first
   int32_t nSearchType;
-  int32_t nCount;      // bytes that follow: of points, of records
-  int32_t nNotSearch;  // 1: only recognise
-  int32_t nEditIndex;  // character that is corrected, -1 none
+  int32_t nCount;                                             // bytes that follow: of points, of records
+  int32_t nNotSearch;                                         // 1: only recognise
+  int32_t nEditIndex;                                         // character that is corrected, -1 none
   int32_t nIsNewSong, nLength, nTypeID, nReserved, nActorID;  // the page's filter
 };
 static_assert(sizeof(TabletRequest) == 80);
@@ -60,7 +60,8 @@ struct TabletAnswer {
 };
 
 std::string TabletRequestBytes(const TabletQuestion& question);
-// Up to ten seconds for the block and five more for the records. Nothing: it failed, or the worker is to stop.
+// Up to ten seconds for the block and five more for the records. Nothing: it failed, or the worker is to
+// stop.
 std::optional<TabletAnswer> GetTabletData(const TabletQuestion& question, const Worker& worker);
 
 // The songs or singers of an answer become the current page's list. False: there are none.

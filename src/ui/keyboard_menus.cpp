@@ -19,7 +19,6 @@
 #include "ui/service_slots.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
-#include "widget/texts.h"
 
 namespace ktv {
 
@@ -88,7 +87,8 @@ void SetLettersAside() {
 bool IsTabUsable(int kind) {
   const uint32_t page = ModuleOf(gpCurClientView);
   if (kind == KEYBOARD_PINYIN) return true;
-  if (IsAmong(page, {0x80300000, 0x80400000, 0x80500000, 0x80b00000, 0x11600000, 0x9f000000, 0x51000000, 0x7e000000}))
+  if (IsAmong(page, {0x80300000, 0x80400000, 0x80500000, 0x80b00000, 0x11600000, 0x9f000000, 0x51000000,
+                     0x7e000000}))
     return false;
   return gnCurSongModuleID == 0 && (kind == KEYBOARD_HANDWRITE || page != kSingerPage);
 }
@@ -127,8 +127,7 @@ int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
 // ---- Drawing
 
 TextStyle Style(int size, uint32_t colour) {
-  const int font = gi8LanguageID < 3 ? 1 : std::min(3 * int(gi8LanguageID) - 5, kFontIndexCount - 1);
-  return {.font = font, .size = size, .colour = colour};
+  return {.font = LanguageFont(1), .size = size, .colour = colour};
 }
 
 std::string ShownText(const WindowRecord& menu) {
@@ -137,7 +136,8 @@ std::string ShownText(const WindowRecord& menu) {
   return kind == KEYBOARD_HANDWRITE ? "" : TypedText(kind, FilterOf(gpCurClientView));
 }
 
-void DrawCharacters(WindowRecord& menu, Canvas& canvas, uint32_t firstKey, std::string_view text, int marked) {
+void DrawCharacters(WindowRecord& menu, Canvas& canvas, uint32_t firstKey, std::string_view text,
+                    int marked) {
   for (int i = 0; !text.empty(); ++i) {
     const std::string_view character = gbk::Next(text);
     const Hotspot* key = menu.Find(firstKey + 1 + uint32_t(i));
@@ -156,10 +156,11 @@ int Draw(WindowRecord& menu, int) {
   ClearArea(ghScrMemDC2, menu.rcWindow);
   ShowTopModuleHotspot(ghScrMemDC2, menu);
   Canvas canvas(ghScrMemDC2);
-  canvas.Write(menu.rcWindow.left + kTextX, menu.rcWindow.top + kTextY, ShownText(menu), Style(22, 0xffffffff),
-               menu.rcWindow.left + 640);
+  canvas.Write(menu.rcWindow.left + kTextX, menu.rcWindow.top + kTextY, ShownText(menu),
+               Style(22, 0xffffffff), menu.rcWindow.left + 640);
   if (KindOf(menu) == KEYBOARD_HANDWRITE) {
-    DrawCharacters(menu, canvas, kWrittenCharacter, menu.czNavigation, desk.IsCorrecting() ? desk.Offered() : -1);
+    DrawCharacters(menu, canvas, kWrittenCharacter, menu.czNavigation,
+                   desk.IsCorrecting() ? desk.Offered() : -1);
     DrawCharacters(menu, canvas, kCandidateKey, desk.Candidates(), -1);
   }
   return 1;
@@ -248,7 +249,8 @@ void Create(WindowRecord& menu) {
 
 // The keyboard that is left keeps its state.
 void SwitchTo(int kind) {
-  const Menu& to = *std::find_if(std::begin(kMenus), std::end(kMenus), [&](const Menu& m) { return m.kind == kind; });
+  const Menu& to =
+      *std::find_if(std::begin(kMenus), std::end(kMenus), [&](const Menu& m) { return m.kind == kind; });
   WindowRecord& menu = gTopMenu[to.index];
   if (gpCurTopMenu == &menu || !menu.on.Create) return;
   if (!LanguageOfKeyboard(kind)) UseLanguage(0);
@@ -348,8 +350,11 @@ void TopMenuInitKeyBoardHotSpotWord(WindowRecord& menu) {
     const int frames = button.hBitmap->psd->yres / std::max(height, 1);
     for (int frame = 0; frame < frames; ++frame)
       canvas.WriteCentred(width / 2, frame * height + 10, tab->caption,
-                          Style(20, isOwn ? 0xffffffff : frame < 2 ? 0xffcfd3d7 : 0xff606a84));
-    if (isOwn) ClearArea(button.hBitmap.get(), {width / 4, height - 5, width - width / 4, height - 2}, 0xffffb040);
+                          Style(20, isOwn       ? 0xffffffff
+                                    : frame < 2 ? 0xffcfd3d7
+                                                : 0xff606a84));
+    if (isOwn)
+      ClearArea(button.hBitmap.get(), {width / 4, height - 5, width - width / 4, height - 2}, 0xffffb040);
   }
 }
 

@@ -1,5 +1,5 @@
-// The keyboards that open over a page and narrow its list: letters, handwriting, strokes, word count, language,
-// Korean and Japanese letters. A row of tabs leads from one to the other.
+// The keyboards that open over a page and narrow its list: letters, handwriting, strokes, word count,
+// language, Korean and Japanese letters. A row of tabs leads from one to the other.
 #pragma once
 
 #include "ui/window.h"

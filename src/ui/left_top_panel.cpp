@@ -24,7 +24,6 @@
 #include "widget/krdc.h"
 #include "widget/open_windows.h"
 #include "widget/screens.h"
-#include "widget/texts.h"
 
 namespace ktv {
 
@@ -39,11 +38,8 @@ constexpr int kFirstTabX = 300, kMostTabs = 15;
 constexpr uint32_t kTabs = 0x91000100, kSeparators = 0x91000200, kMarks = 0x91000300;
 constexpr uint32_t kWhite = 0xFFFFFFFF, kRed = 0xFFE61C64, kGold = 0xFFE9D5AD;
 
-int LanguageFont() {  // the first font of the interface's language
-  return gi8LanguageID < 3 ? 1 : std::min(3 * int(gi8LanguageID) - 5, kFontIndexCount - 1);
-}
 TextStyle CaptionStyle(uint32_t colour) {
-  return {.font = LanguageFont(), .size = 24, .colour = colour, .laidOut = true};
+  return {.font = LanguageFont(1), .size = 24, .colour = colour, .laidOut = true};
 }
 
 // ---- Tabs

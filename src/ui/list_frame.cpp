@@ -10,7 +10,6 @@
 #include "ui/pop_up.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
-#include "widget/texts.h"
 
 namespace ktv {
 
@@ -42,9 +41,8 @@ void LayCounter() {
   if (shownPages > 0) {
     char text[13];
     const int length = snprintf(text, sizeof text, "%4d/%-4d", shownPage, shownPages);
-    const int font = gi8LanguageID < 3 ? 1 : 3 * gi8LanguageID - 5;
     Canvas(counter.get())
-        .Write((kWidth - 16 * std::min(length, 12) / 2) / 2, 13, text, {font, 16, 0xff969a9c}, kWidth);
+        .Write((kWidth - 16 * std::min(length, 12) / 2) / 2, 13, text, {LanguageFont(1), 16, 0xff969a9c}, kWidth);
   }
   GFX3D_Image_Update_New(gh3DImage[kPageButtons.slot], kCounter.left - kPageButtons.place.left, 0,
                          counter.get(), 0, 0, kWidth, kHeight, 0);

@@ -30,7 +30,8 @@ void Redraw(WindowRecord& menu) {
 }
 
 void CallFirstStaff(WindowRecord&, uint32_t) {
-  if (ModuleOf(gpCurSecondaryTopMenu) == kMessageBox) return CloseSecondaryTopMenu();  // how the last call went
+  if (ModuleOf(gpCurSecondaryTopMenu) == kMessageBox)
+    return CloseSecondaryTopMenu();  // how the last call went
   const auto types = StaffCallTypes();
   if (types.empty()) return KRSecondaryMessageBox("获取呼叫类型失败!", kFailure);
   CallStaff(types[0].id);

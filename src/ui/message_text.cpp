@@ -28,11 +28,6 @@ constexpr uint32_t kOrange = 0xFFFF6700, kGreen = 0xFF88FA00, kBlue = 0xFF00C8FF
 constexpr size_t kMostLines = 7, kLongestLine = 50;  // bytes
 constexpr int kBodyLeft = 82, kBodyTop = 90, kBodyRight = 90;  // insets of the box
 
-int LanguageFont() {
-  const int language = gi8LanguageID;
-  return std::min(language <= 2 ? 2 : language * 3 - 4, kFontIndexCount - 1);
-}
-
 // ---- Lines
 
 using Lines = std::vector<std::string>;
@@ -132,7 +127,7 @@ void DrawAppCode(HDC to, Canvas& canvas, const WindowRecord& box) {
     KRBitBltEx(to, left + 76, top + 76, kSize, kSize, 49, code.dc.get(), 0, 0, code.width, code.height, ghScrMemDC2,
                left + 76, top + 76, kSize, kSize, 0, 0);
   }
-  const TextStyle style = {.font = LanguageFont(), .size = 20, .colour = kWhite, .laidOut = true};
+  const TextStyle style = {.font = LanguageFont(2), .size = 20, .colour = kWhite, .laidOut = true};
   canvas.Write(left + 236, top + 122, "扫描此二维码下载移动悦唱屋后", style, box.rcWindow.right);
   canvas.Write(left + 236, top + 148, "才可以进行歌曲上传", style, box.rcWindow.right);
 }
@@ -142,7 +137,7 @@ void DrawUploadQuestion(Canvas& canvas, const WindowRecord& box) {
   auto recordings = gpCurClientView ? gpCurClientView->Records<RecordingRecord>() : std::span<const RecordingRecord>();
   const size_t chosen = size_t(gnKSongDataIndex.load());
   const int left = box.rcWindow.left + 65, top = box.rcWindow.top, right = box.rcWindow.left + 448;
-  TextStyle style = {.font = LanguageFont(), .size = 20, .colour = ColorID2RGB(1) | 0xFF000000, .laidOut = true};
+  TextStyle style = {.font = LanguageFont(2), .size = 20, .colour = ColorID2RGB(1) | 0xFF000000, .laidOut = true};
   const std::string user = "K友:" + CurrentKUser().nickname;
   canvas.Write(left, top + 64, gbk::Cut(user, kLongestName), style, right);
   canvas.Write(left, top + 102, "上传:", style, right);
@@ -154,8 +149,8 @@ void DrawUploadQuestion(Canvas& canvas, const WindowRecord& box) {
 }
 
 void DrawTitled(Canvas& canvas, const WindowRecord& box, std::string_view title, std::string_view body) {
-  const TextStyle titleStyle = {.font = LanguageFont(), .size = 20, .colour = kOrange};
-  const TextStyle bodyStyle = {.font = LanguageFont(), .size = 18, .colour = kBlue};
+  const TextStyle titleStyle = {.font = LanguageFont(2), .size = 20, .colour = kOrange};
+  const TextStyle bodyStyle = {.font = LanguageFont(2), .size = 18, .colour = kBlue};
   canvas.Write(box.rcWindow.left + kBodyLeft + (kBandWidth - WidthOf(std::string(title), titleStyle.size)) / 2,
                box.rcWindow.top + 110, title, titleStyle, box.rcWindow.right - kBodyRight);
   DrawInBand(canvas, box, SplitOrWrap(canvas, body, bodyStyle, box, 3), bodyStyle, 140, 100);
@@ -186,7 +181,7 @@ int MsgBoxTopMenuDrawWindow(WindowRecord& box, int kind) {
 
   const std::string_view text = gbk::Field(box.czNavigation);
   const TextStyle style = {
-      .font = LanguageFont(), .size = 20, .colour = kind == kSuccess ? kGreen : kOrange, .laidOut = kind < kNotice};
+      .font = LanguageFont(2), .size = 20, .colour = kind == kSuccess ? kGreen : kOrange, .laidOut = kind < kNotice};
   const size_t tab = gbk::Find(text, '\t');
   const bool hasMark = kind == kFailure || kind == kSuccess;
 

@@ -16,7 +16,6 @@
 #include "widget/krdc.h"
 #include "widget/open_windows.h"
 #include "widget/screens.h"
-#include "widget/texts.h"
 
 namespace ktv {
 
@@ -29,11 +28,8 @@ constexpr uint32_t kBar = 0x16000000;
 constexpr KRRect kPlace = {114, 545, 430, 595};
 constexpr int kWidest = 370, kSize = 20;
 
-int LanguageFont() {
-  return gi8LanguageID < 3 ? 1 : std::min(3 * int(gi8LanguageID) - 5, kFontIndexCount - 1);
-}
 TextStyle Style(int size, uint32_t colour, bool laidOut = false) {
-  return {.font = LanguageFont(), .size = size, .colour = colour, .laidOut = laidOut};
+  return {.font = LanguageFont(1), .size = size, .colour = colour, .laidOut = laidOut};
 }
 
 // ---- Where the line stands, by the page

@@ -81,7 +81,8 @@ void LayOutKeys() {
     left += tabWidth;
   }
   if (IsWriting()) return LayOutWriting();
-  auto grid = std::find_if(std::begin(kGrids), std::end(kGrids), [](auto& g) { return g.kind == currentKind; });
+  auto grid =
+      std::find_if(std::begin(kGrids), std::end(kGrids), [](auto& g) { return g.kind == currentKind; });
   if (grid == std::end(kGrids)) return;
   const int w = (kKeyField.right - kKeyField.left) / grid->columns;
   const int h = (kKeyField.bottom - kKeyField.top) / grid->rows;
@@ -142,7 +143,8 @@ void DrawKey(const Hotspot& key, Canvas& canvas) {
   constexpr uint32_t kFace = 0xff3b4467, kAccent = 0xffffb040, kDead = 0xff272e4a;
   const KRRect& at = key.rcHotspot;
   const bool dead = key.wState == kDisabled, isTab = KeysOfTab(key.dwID) != nullptr;
-  const bool isCorrected = desk.IsCorrecting() && key.dwID == kWrittenCharacter + 1 + uint32_t(desk.Offered());
+  const bool isCorrected =
+      desk.IsCorrecting() && key.dwID == kWrittenCharacter + 1 + uint32_t(desk.Offered());
   const bool lit = key.wState == kPressed || key.dwID == KeysOf(currentKind).tab || isCorrected;
   FillRounded(face.get(), {at.left + 2, at.top + 2, at.right - 2, at.bottom - 2},
               lit    ? kAccent
@@ -315,7 +317,8 @@ int KeyBoardInit(intptr_t mode, intptr_t data) {
   constexpr intptr_t kHandedOver = 10, kKeepList = 1;
   if (!gpCurClientView || !PageHasKeyboard()) return 0;
   // Another list than the one that was written for.
-  if (IsWriting() && mode != kHandedOver && data != kKeepList && gInputSpellView.czNavigation[0]) OpenEmptyDesk();
+  if (IsWriting() && mode != kHandedOver && data != kKeepList && gInputSpellView.czNavigation[0])
+    OpenEmptyDesk();
   const FilterKeys& keyboard = KeysOf(currentKind);
   const uint64_t letters =
       keyboard.AreLetters() ? SelectableLetters(*gpCurClientView, LanguageOfKeyboard(currentKind) != 0) : 0;

@@ -1,5 +1,5 @@
-// The pinyin that a guest is typing on a text keyboard: what the input engine makes of it, and a page of words to
-// choose from. One at a time, on the message thread.
+// The pinyin that a guest is typing on a text keyboard: what the input engine makes of it, and a page of
+// words to choose from. One at a time, on the message thread.
 #pragma once
 
 #include <cstdint>

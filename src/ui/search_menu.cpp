@@ -59,8 +59,8 @@ enum Key : uint32_t {
 struct Tab {
   SearchTab id;
   const char* caption;
-  int origin;  // gnSearchID of songs that are found there
-  int search;  // how the result page asks
+  int origin;    // gnSearchID of songs that are found there
+  int search;    // how the result page asks
   int keyboard;  // whose keys are shown, and typed as codes; 0: others
 };
 constexpr Tab kTabs[] = {
@@ -201,8 +201,7 @@ void UpdateKeys(WindowRecord& menu) {
 // ---- Drawing
 
 TextStyle Style(int size, uint32_t colour = 0xffffffff) {
-  const int font = gi8LanguageID < 3 ? 0 : std::min(3 * int(gi8LanguageID) - 6, kFontIndexCount - 1);
-  return {.font = font, .size = size, .colour = colour};
+  return {.font = LanguageFont(0), .size = size, .colour = colour};
 }
 
 // As the bar shows it: letters a little apart.
@@ -288,7 +287,8 @@ void Show(WindowRecord& menu, Hotspot* key, int32_t code) {
   }
   const uint32_t kind = key->dwID & ~15u;
   if (kind == kHotWord || kind == kPinyinWord) {
-    code == kShowPressed ? ShowPressedWord(menu, *key) : ShowContent(menu, ghScrMemDC2, PlaceOf(menu, key->rcHotspot));
+    code == kShowPressed ? ShowPressedWord(menu, *key)
+                         : ShowContent(menu, ghScrMemDC2, PlaceOf(menu, key->rcHotspot));
   } else if ((code & 0xff00) == 0 && key->dwID != kPadKey) {
     ShowButtonFrame(menu, *key, code & 0xff);
   }
@@ -581,7 +581,8 @@ std::string fullToHalf(std::string_view text) {
   while (!text.empty()) {
     const std::string_view character = gbk::Next(text);
     const char low = character.size() == 2 ? char(character[1] - 0x80) : 0;
-    const bool hasForm = character[0] == char(0xa3) && low > 0 && (isalnum(low) || kSigns.find(low) != kSigns.npos);
+    const bool hasForm =
+        character[0] == char(0xa3) && low > 0 && (isalnum(low) || kSigns.find(low) != kSigns.npos);
     half += hasForm ? std::string_view(&low, 1) : character;
   }
   return half;

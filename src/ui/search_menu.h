@@ -1,5 +1,5 @@
-// The search pop-up: a guest types a song's name in one of six ways, with suggestions above the keys, and gets the
-// page of results.
+// The search pop-up: a guest types a song's name in one of six ways, with suggestions above the keys, and
+// gets the page of results.
 #pragma once
 
 #include "ui/window.h"

@@ -1,5 +1,5 @@
-// What the venue says while a guest types in the search pop-up: which letters can follow, and which songs or words
-// match so far. The row above the keys shows them, as many as have room.
+// What the venue says while a guest types in the search pop-up: which letters can follow, and which songs or
+// words match so far. The row above the keys shows them, as many as have room.
 #pragma once
 
 #include <cstdint>

@@ -25,7 +25,6 @@
 #include "widget/krdc.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
-#include "widget/texts.h"
 
 namespace ktv {
 
@@ -100,11 +99,10 @@ void PaintText() {
   if (smallPicture.dc)
     KRBitBlt(panel.get(), kLeft, 10, std::min(smallPicture.width, kFirstLeft - kLeft),
              std::min(smallPicture.height, 90), smallPicture.dc.get(), 0, 0);
-  const int font = gi8LanguageID < 3 ? 1 : 3 * gi8LanguageID - 5;
   Canvas canvas(panel.get());
-  canvas.Write(kFirstLeft, 15, gbk::Field(module.szTitle), {font, 20, 0xffd2d2d2}, kRight);
+  canvas.Write(kFirstLeft, 15, gbk::Field(module.szTitle), {LanguageFont(1), 20, 0xffd2d2d2}, kRight);
 
-  const TextStyle style{font, 16, 0xff787878};
+  const TextStyle style{LanguageFont(1), 16, 0xff787878};
   std::string_view rest = gbk::Field(module.szDescribed);
   const bool hasText = !rest.empty();
   for (int line = 0; !rest.empty(); ++line) {

@@ -19,7 +19,6 @@
 #include "ui/song_module.h"
 #include "ui/song_page.h"
 #include "widget/screens.h"
-#include "widget/texts.h"
 
 namespace ktv {
 
@@ -107,8 +106,7 @@ int NewSongViewDraw(WindowRecord& view, int mode) {
   ClearArea(ghScrWithOutBGMemDC, view.rcWindow);
   ShowNoBGModuleHotspot(ghScrWithOutBGMemDC, view);
   if (view.czNavigation[0]) {
-    const int font = gi8LanguageID < 3 ? 1 : 3 * gi8LanguageID - 5;
-    Canvas(ghScrWithOutBGMemDC).Write(30, 551, "筛选条件", {font, 20, 0xffd2d2d2}, 114);
+    Canvas(ghScrWithOutBGMemDC).Write(30, 551, "筛选条件", {LanguageFont(1), 20, 0xffd2d2d2}, 114);
   }
   UploadEdge();
   gNavigationView.Draw(mode);

@@ -20,7 +20,6 @@
 #include "ui/pop_ups.h"
 #include "ui/registry.h"
 #include "widget/screens.h"
-#include "widget/texts.h"
 
 namespace ktv {
 
@@ -176,8 +175,7 @@ void UpdateKeys(WindowRecord& menu) {
 }
 
 TextStyle Style(int size, uint32_t colour = 0xffffffff) {
-  const int font = gi8LanguageID < 3 ? 0 : std::min(3 * int(gi8LanguageID) - 6, kFontIndexCount - 1);
-  return {.font = font, .size = size, .colour = colour};
+  return {.font = LanguageFont(0), .size = size, .colour = colour};
 }
 
 void DrawWords(const WindowRecord& menu, Canvas& canvas) {
@@ -195,7 +193,8 @@ void DrawCandidates(WindowRecord& menu, Canvas& canvas) {
     const Hotspot* cell = menu.Find(kCandidate + i);
     if (!cell) return;
     const KRRect place = PlaceOf(menu, cell->rcHotspot);
-    canvas.WriteCentred((place.left + place.right) / 2, (place.top + place.bottom) / 2 - 13, character, Style(24));
+    canvas.WriteCentred((place.left + place.right) / 2, (place.top + place.bottom) / 2 - 13, character,
+                        Style(24));
   }
 }
 

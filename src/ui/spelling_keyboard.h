@@ -1,7 +1,8 @@
-// The text keyboard in a pop-up: pinyin with its candidates, letters, digits, signs, and a pad to write on. Pages
-// open it for a field of theirs and get the text after every key:
+// The text keyboard in a pop-up: pinyin with its candidates, letters, digits, signs, and a pad to write on.
+// Pages open it for a field of theirs and get the text after every key:
 //
-//   OpenSpellingKeyboard(kTaxiSpellMenu, {.text = phone, .most = 11, .onlyDigits = true, .changed = ShowPhone});
+//   OpenSpellingKeyboard(kTaxiSpellMenu, {.text = phone, .most = 11, .onlyDigits = true, .changed =
+//   ShowPhone});
 #pragma once
 
 #include <cstdint>
@@ -18,7 +19,7 @@ struct SpellingField {
   std::string_view text = {};  // what it holds already
   int most = 22;               // bytes, 255 at most
   bool onlyDigits = false;
-  bool english = false;                           // letters are typed as they are, else they spell pinyin
+  bool english = false;  // letters are typed as they are, else they spell pinyin
   // After each key and each written character. The page shows itself with kKeepShowing: it lies below.
   void (*changed)(const char* text) = nullptr;
   void (*confirmed)(const char* text) = nullptr;  // the OK key; null: it closes the keyboard
@@ -33,8 +34,8 @@ void CloseSpellingKeyboard();
 void OpenGreetings();
 extern WritingDesk gSpellingDesk;  // what is written on the keyboard
 
-// What the registry's rows name. Opened without a field the keyboard searches songs; with the greeting box over
-// it, it writes greetings.
+// What the registry's rows name. Opened without a field the keyboard searches songs; with the greeting box
+// over it, it writes greetings.
 void InputSpellTopMenuCreate(WindowRecord& menu);
 void CallTaxiInputSpellTopMenuCreate(WindowRecord& menu);
 void TopMenuMasterInputSpellCreate(WindowRecord& menu);

@@ -20,7 +20,8 @@ template <typename Record>
 Record* Chosen(const WindowRecord& menu) {
   WindowRecord& page = gClientView[kVipSelectView];
   const auto all = page.Records<Record>();
-  return size_t(menu.llUserData) < all.size() ? static_cast<Record*>(page.pData.get()) + menu.llUserData : nullptr;
+  return size_t(menu.llUserData) < all.size() ? static_cast<Record*>(page.pData.get()) + menu.llUserData
+                                              : nullptr;
 }
 
 void Redraw(WindowRecord& menu) {
@@ -84,14 +85,15 @@ void TakeTechnicianOffDuty(WindowRecord& menu, uint32_t) {
   if (!(gnVipPower & kMayTakeOffDuty)) return KRMessageBox("无此权限", kFailure);
   TechnicianRecord* record = Chosen<TechnicianRecord>(menu);
   if (!record) return;
-  auto reply = Query<Reply>(Ask::kBusiness, CommandText("Technic_UnWork STB_IP:%s BarGirl_ID:%d\r\n\r\n",
-                                                        m_szMyIP, record->id));
+  auto reply = Query<Reply>(
+      Ask::kBusiness, CommandText("Technic_UnWork STB_IP:%s BarGirl_ID:%d\r\n\r\n", m_szMyIP, record->id));
   if (!reply.empty()) return KRSecondaryMessageBox(gbk::Field(reply[0].text), kFailure);
   if (!reply.answered || reply.total != 0) return;
   auto now = Query<TechnicianRecord>(
-      Ask::kBusiness, CommandText("Get_SearchAllTechnicNew SerialNO:%s Name: PinYin: Sex: Height: Weight: Age: "
-                                  "Three: STB_IP:%s Telephone:\r\n\r\n",
-                                  std::string(gbk::Field(record->serial)).c_str(), m_szMyIP));
+      Ask::kBusiness,
+      CommandText("Get_SearchAllTechnicNew SerialNO:%s Name: PinYin: Sex: Height: Weight: Age: "
+                  "Three: STB_IP:%s Telephone:\r\n\r\n",
+                  std::string(gbk::Field(record->serial)).c_str(), m_szMyIP));
   if (now.empty()) KRMessageBox("查询佳丽失败!", kFailure);
   gbk::Copy(record->state, now.empty() ? std::string_view("Free") : gbk::Field(now[0].state));
   Redraw(menu);

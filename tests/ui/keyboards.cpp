@@ -17,8 +17,8 @@
 #include "ui/search_menu.h"
 #include "ui/search_words.h"
 #include "ui/service_slots.h"
-#include "ui/spelling_keyboard.h"
 #include "ui/song_filter.h"
+#include "ui/spelling_keyboard.h"
 
 namespace ktv::tests {
 
@@ -68,7 +68,8 @@ struct Keyboards : Panel {
     const Hotspot* key = gpCurTopMenu ? gpCurTopMenu->Find(command) : nullptr;
     ASSERT_TRUE(key) << std::hex << command;
     const KRRect& at = key->rcHotspot;
-    Tap(gpCurTopMenu->rcWindow.left + (at.left + at.right) / 2, gpCurTopMenu->rcWindow.top + (at.top + at.bottom) / 2);
+    Tap(gpCurTopMenu->rcWindow.left + (at.left + at.right) / 2,
+        gpCurTopMenu->rcWindow.top + (at.top + at.bottom) / 2);
   }
   static std::string Text() { return gpCurTopMenu ? gpCurTopMenu->czNavigation : "closed"; }
   static bool CanPress(uint32_t command) {
@@ -223,10 +224,12 @@ TEST(Handwriting, AQuestionHasItsBlockTheCandidatesAndThePoints) {
 struct BadRecogniser : WithoutVenue, testing::TestWithParam<std::string> {};
 
 TEST_P(BadRecogniser, GivesNoAnswer) {
-  TcpPeer server([](Connection& box) {
-    box.Read(84);
-    box.Write(GetParam());
-  }, 392);
+  TcpPeer server(
+      [](Connection& box) {
+        box.Read(84);
+        box.Write(GetParam());
+      },
+      392);
   gKtvsvrip.Set("127.0.0.1");
   Worker worker;
   EXPECT_FALSE(GetTabletData({}, worker));
@@ -238,7 +241,8 @@ std::string Announcing(int bytes, size_t sent) {
   return std::string(reinterpret_cast<const char*>(&head), sizeof head) + std::string(sent, 'x');
 }
 INSTANTIATE_TEST_SUITE_P(Answers, BadRecogniser,
-                         testing::Values("", "half a block", Announcing(0x7fffffff, 1000), Announcing(92, 91)));
+                         testing::Values("", "half a block", Announcing(0x7fffffff, 1000),
+                                         Announcing(92, 91)));
 
 // ---- The text keyboard
 
