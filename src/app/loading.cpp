@@ -490,7 +490,6 @@ constexpr LoadingStep kSteps[] = {
     {"own software", FindOwnSoftware},
     {"caption bar", StartCaptionBar, kOnMainBox},
     {"card reader", nullptr, kOnMainBox},
-    {"handwriting", nullptr},
     {"fade-in", StartFadeIn},
     {"phone messages", nullptr},
     {"external player", LinkExternalPlayer, kOnMainBox},

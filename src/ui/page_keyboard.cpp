@@ -192,7 +192,8 @@ void ShowFace() { GFX3D_Image_Update(gh3DImage[kSlot], face.get(), 0, 0, kWidth,
 
 void ShowAgain() {
   KeyBoardDraw();
-  if (gpCurClientView) gpCurClientView->Show(nullptr, 0);
+  // A pop-up that has opened meanwhile would vanish behind the page; the page shows itself when it closes.
+  if (gpCurClientView && !gpCurTopMenu) gpCurClientView->Show(nullptr, 0);
 }
 
 // ---- Writing

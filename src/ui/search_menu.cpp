@@ -17,6 +17,7 @@
 #include "ui/hotspots.h"
 #include "ui/page_context.h"
 #include "ui/page_effects.h"
+#include "ui/panels.h"
 #include "ui/pinyin_input.h"
 #include "ui/pop_up.h"
 #include "ui/pop_ups.h"
@@ -304,7 +305,7 @@ void Redraw(WindowRecord& menu) {
 void Blink() {
   static bool isShown = false;
   const WindowRecord* menu = Open();
-  if (!menu || isFresh || gpCurSecondaryTopMenu) return;
+  if (!menu || isFresh || gpCurSecondaryTopMenu || IsFullScreenVideo()) return;
   isShown = !isShown;
   const int x = menu->rcWindow.left + cursorX, y = menu->rcWindow.top + kTextY;
   ShowContent(*menu, ghScrMemDC2, {x, y, x + 22, y + 24});

@@ -333,6 +333,31 @@ TEST_F(SpellingTest, AWrittenCharacterJoinsTheText) {
   EXPECT_EQ(field, "上");
 }
 
+TEST_F(SpellingTest, GreetingsAreEditedAtTheCaretAndSent) {
+  LoadSkin(kInputSpellMenu, "InputSpell");
+  ASSERT_TRUE(GreetingTopPanelCreate());
+  OpenGreetings();
+  ASSERT_EQ(gpGreetingTopPanel, &gGreetingTopPanel);
+  Key(0x61600000);
+  for (char c : {'a', 'b', 'c'}) Key(Letter(c));
+  gnSearchNum = 1;
+  gnSearLable = 1;
+  Key(Letter('x'));
+  EXPECT_STREQ(gGreetingTopPanel.czNavigation, "axbc");
+  Key(0x61400000);
+  EXPECT_STREQ(gGreetingTopPanel.czNavigation, "abc");
+  Key(0x61100000);
+  WriteMountain(300, 300);
+  ASSERT_TRUE(Until([] { return strlen(gGreetingTopPanel.czNavigation) == 5; }));
+  See("greeting");
+  Key(0x61500000);
+  EXPECT_STREQ(gszGreetingMsg, "abc山");
+  EXPECT_STREQ(gGreetingTopPanel.czNavigation, "");
+  EXPECT_EQ(gpCurTopMenu, &gTopMenu[kInputSpellMenu]);  // for the next one
+  CloseTopMenu();
+  EXPECT_EQ(gpGreetingTopPanel, nullptr);
+}
+
 // ---- Search
 
 struct SearchTest : Keyboards {

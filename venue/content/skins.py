@@ -97,7 +97,8 @@ def body(size, shadows=(SHADOW,) * 4):
     ImageDraw.Draw(small).rounded_rectangle(place, 5, 150)
     picture = Image.new("RGBA", size)
     picture.putalpha(small.filter(ImageFilter.GaussianBlur(1.6)).resize(size, Image.BICUBIC))
-    picture.paste(rounded(inside, 18, "#262d4aff", "#ffffff2e", 1), (left, top), rounded(inside, 18, "#ffffff"))
+    radius = 18 if any(shadows) else 12  # as the blur behind it is cut
+    picture.paste(rounded(inside, radius, "#262d4aff", "#ffffff2e", 1), (left, top), rounded(inside, radius, "#ffffff"))
     return picture
 
 
