@@ -28,7 +28,6 @@
 #include "ui/labels.h"
 #include "ui/left_top_panel.h"
 #include "ui/message_box.h"
-#include "ui/my_songs.h"
 #include "ui/navigation_bar.h"
 #include "ui/playback_bar.h"
 #include "ui/preview.h"
@@ -77,7 +76,6 @@ void ShowPhonePictures(MobilePicMsg) {}
 void SetTopLibDrawType() {}
 int CreateActorImages(GFX3D_Display*, WindowRecord&) { return 1; }
 int CreateActorObjects(GFX3D_Display*, WindowRecord&) { return 1; }
-int MyKSongViewBGLoad() { return 0; }
 
 void ReverbMixThread(Worker&) {}
 void LightControlSysThread(Worker&) {}

@@ -15,6 +15,7 @@
 #include "ui/view_flings.h"
 #include "ui/list_pages.h"
 #include "ui/preview.h"
+#include "ui/services/recordings/pages.h"
 #include "ui/song_menus.h"
 #include "ui/window.h"
 #include "widget/input.h"
@@ -87,10 +88,10 @@ constexpr DrawRow kDrawRows[] = {
     {DRAWMSG_SEARCHRESULTMOVE, FlingBandOfPage},
     {DRAWMSG_DISCOUNTMOVE, nullptr},
     {DRAWMSG_VIPMOVE, nullptr},
-    {DRAWMSG_MyKSongMOVE, nullptr},
-    {DRAWMSG_MYSONGKLIB_DRAWANDSHOW, nullptr},
-    {DRAWMSG_MYSONGKLIB_DRAWANDSHOW2, nullptr},
-    {DRAWMSG_MYSONGKLIB_DRAWANDSHOW3, nullptr},
+    {DRAWMSG_MyKSongMOVE, FlingBandOfPage},
+    {DRAWMSG_MYSONGKLIB_DRAWANDSHOW, ShowUploadProgress},
+    {DRAWMSG_MYSONGKLIB_DRAWANDSHOW2, ShowUploadEnd},
+    {DRAWMSG_MYSONGKLIB_DRAWANDSHOW3, ReloadRecordings},
     {DRAWMSG_ACTIVITYSONGMOVE, nullptr},
     {DRAWMSG_LABELMOVE, nullptr},
     {DRAWMSG_PREVIEWLYRICMOVE, FlingLyrics},

@@ -40,7 +40,7 @@ namespace {
 constexpr char kSource[] = "ui/my_songs";
 constexpr uint32_t kPatience = 5000;  // milliseconds for the main box's answer
 
-SharedInt iSelItemTemp{-1};  // named by the last request for a playback, or its answer
+SharedInt iSelItemTemp{-1};        // named by the last request for a playback, or its answer
 std::atomic<uint32_t> askedAt{0};  // 0: nothing waits
 
 // ---- Why nothing can be recorded now
@@ -253,7 +253,8 @@ void AskForPlayback(int index) {
 
 char* RecordingJson(int code) {
   Json text = Json::Object();
-  if (code == RECORD_PLAY_STARTED) return strdup(text.Set("iSelItemTemp", int(iRecordIsPlaying)).PrintLinesGbk().c_str());
+  if (code == RECORD_PLAY_STARTED)
+    return strdup(text.Set("iSelItemTemp", int(iRecordIsPlaying)).PrintLinesGbk().c_str());
   if (code != RECORD_PLAY_REQ) return nullptr;
   text.Set("RecordSongName", RecordSongName).Set("szVideoURL", gRecordInfo.szVideoURL);
   text.Set("iSelItemTemp", int(iSelItemTemp)).Set("DBVolume", int(gRecordInfo.nDataBaseVolume));

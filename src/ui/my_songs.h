@@ -36,7 +36,7 @@ int MyKSongPlayBackPlay(const char* json);
 int MyKSongPlayBackStop(int next);                 // next: the next song follows
 int MyKSongPlayBackPlaySUCCESS(const char* json);  // client box: the main box plays it
 int setRecordPlayBackPreper(int waits);            // client box: a request waits for its answer
-int MyKSongViewBGLoad();  // the background that a talent show gives the page of recordings
+int MyKSongViewBGLoad();        // the background that a talent show gives the page of recordings
 char* RecordingJson(int code);  // what goes with a code: heap text, or null
 
 // ---- For the pages
@@ -44,18 +44,19 @@ char* RecordingJson(int code);  // what goes with a code: heap text, or null
 // The first reason why nothing can be recorded now. False: it can. Some reasons have no text for the guest.
 bool MayNotRecord(const char*& text, bool onPage);
 
-void TakeRecording(const RecordingRecord& recording);  // it is what PlayTakenRecording or the next request plays
-bool PlayTakenRecording(int index);                    // main box; index in the room's list
-void AskForPlayback(int index);                        // client box; nothing while an answer is due
+void TakeRecording(
+    const RecordingRecord& recording);  // it is what PlayTakenRecording or the next request plays
+bool PlayTakenRecording(int index);     // main box; index in the room's list
+void AskForPlayback(int index);         // client box; nothing while an answer is due
 
 // Ends what plays from the record server or the community, and waits for it. False: the video is being
 // changed, nothing was touched.
 bool EndPlayback();
 
 // ---- What guests listen to: one thing at a time. -1: none of that list, else its place there.
-extern SharedInt iRecordIsPlaying;      // the room's recordings
-extern SharedInt iRecordSongIsPlaying;  // works of a community user
-extern SharedInt iSquareSongIsPlaying;  // contest songs, and those of activities
+extern SharedInt iRecordIsPlaying;          // the room's recordings
+extern SharedInt iRecordSongIsPlaying;      // works of a community user
+extern SharedInt iSquareSongIsPlaying;      // contest songs, and those of activities
 extern SharedInt gnSquareSongIsPlayingID;   // number of the work or contest song, 0 none
 extern SharedInt gCurListenOrPlayMasterID;  // whose list it was started from, 0 the room's
 extern SharedInt gCurOperateKMasterID;      // whose list is shown, 0 the room's

@@ -24,6 +24,7 @@
 #include "ui/ride_notice.h"
 #include "ui/search_menu.h"
 #include "ui/search_pictures.h"
+#include "ui/services/recordings/pages.h"
 #include "ui/selected_songs.h"
 #include "ui/skin_files.h"
 #include "ui/song_menus.h"
@@ -60,7 +61,7 @@ constexpr ClientViewRow kClientViewRows[] = {
     {0x11600000, TypeSongViewCreate},  // kTypeSongView
     {0x11200000, ActorSongViewCreate},  // kSingerSongView
     {0x10500000, nullptr},  // CLIENTVIEW_SEARCHRESULT
-    {0x63000000, nullptr},  // CLIENTVIEW_MYKSONG
+    {0x63000000, MyKSongViewCreate},  // CLIENTVIEW_MYKSONG
     {0x79000000, nullptr},  // kLabelView
     {0x7a000000, nullptr},  // kActivityView
     {0x76000000, nullptr},  // kScoreView
@@ -245,6 +246,7 @@ constexpr PageSkin kPageSkins[] = {
     {"ViewSong.hst", kSingerView, false, "Download ClientView Skin Error", "ActorView.hst parse Error ......", {}},
     {"SquareView.hst", kMastersView, false, "Download Skin Error", "SquareMaster parse Error ......",
      {kContestSongsView, kMyWorksView}},
+    {nullptr, CLIENTVIEW_MYKSONG, false, "", "", {}, nullptr, kAny, 0, MyKSongViewHstLoad},
     {"TopLibView.hst", CLIENTVIEW_TOPLIB, false, "Download ClientView Skin Error TopLibView.hst",
      "TopLibView.hst parse FAILED...CLIENTVIEW_TOPLIB", {}},
     {"SearchResultView.hst", CLIENTVIEW_SEARCHRESULT, false, "Download ClientView Skin Error SearchResultView.hst",

@@ -7,8 +7,9 @@
 
 namespace ktv {
 
-void MyKSongViewCreate(WindowRecord& view);     // recordings
-void SquareViewCreate(WindowRecord& view);      // masters. Initialize(0): the list of gnMasterTotalType; 1, 2: as it was
+void MyKSongViewCreate(WindowRecord& view);  // recordings
+void SquareViewCreate(
+    WindowRecord& view);  // masters. Initialize(0): the list of gnMasterTotalType; 1, 2: as it was
 void SquareSongViewCreate(WindowRecord& view);  // contest songs
 void MyKWorkViewCreate(WindowRecord& view);     // works. Initialize(user, text that names him)
 

@@ -1,0 +1,475 @@
+// The recordings page: what has been sung and recorded in this room. Guests listen to a recording, share or
+// delete it, and switch recording on and off. While a talent show is on, its own look takes the page's place.
+
+#include <string>
+#include <vector>
+
+#include "device/command_line.h"
+#include "device/gbk.h"
+#include "device/lock.h"
+#include "device/log.h"
+#include "ktv/broadcast.h"
+#include "ktv/effect_sounds.h"
+#include "ktv/engine.h"
+#include "ktv/http_services.h"
+#include "ktv/notices.h"
+#include "ktv/phone_messages.h"
+#include "ktv/play_state.h"
+#include "ktv/query.h"
+#include "ktv/record_play.h"
+#include "ktv/records.h"
+#include "ktv/room_slots.h"
+#include "ktv/score_state.h"
+#include "ktv/servers.h"
+#include "ktv/song_events.h"
+#include "ktv/statistics.h"
+#include "ktv/talent_show.h"
+#include "ui/background.h"
+#include "ui/canvas.h"
+#include "ui/draw_proc.h"
+#include "ui/hotspots.h"
+#include "ui/left_top_panel.h"
+#include "ui/list_frame.h"
+#include "ui/message_box.h"
+#include "ui/my_songs.h"
+#include "ui/panels.h"
+#include "ui/pictures.h"
+#include "ui/record_control.h"
+#include "ui/refresh.h"
+#include "ui/registry.h"
+#include "ui/right_top_panel.h"
+#include "ui/services/recordings/pages.h"
+#include "ui/services/recordings/row_pages.h"
+#include "ui/song_filter.h"
+#include "widget/krdc.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kSource[] = "test/ViewMyKSong";
+constexpr int kRowHeight = 84, kTop = 110, kHintSlot = 264, kPageButtonsSlot = 155;
+constexpr KRRect kHintPlace = {0, 530, 420, 610}, kPageButtonsPlace = {532, 540, 1280, 610};
+
+enum Kind : uint32_t {
+  kDelete = 0x02000,
+  kListen = 0x06000,
+  kStopListening = 0x07000,
+  kShare = 0x08000,
+  kUploaded = 0x09000,
+  kPageBack = 0x11000,
+  kPageForward = 0x12000,
+  kBack = 0x13000,
+  kRecordingOff = 0x14000,
+  kRecordingOn = 0x16000,
+  kHome = 0x19000,
+};
+constexpr uint32_t kRowKinds[] = {kDelete, kListen, kStopListening, kShare, kUploaded};
+
+SharedInt offset{0}, maxOffset{0}, inColumn{0};
+using RecordingList = const std::vector<RecordingRecord>;
+SharedList<RecordingList> shown;
+PicturePtr showBackground;  // of the talent show
+
+ColumnBand& Columns() {
+  static ColumnBand band("recordings",
+                         {.rows = 5,
+                          .left = 40,
+                          .top = kTop,
+                          .width = 540,
+                          .height = 440,
+                          .pitch = 660,
+                          .slot = 129,
+                          .places = 6,
+                          .before = 2,
+                          .isPages = true},
+                         offset, maxOffset, inColumn);
+  return band;
+}
+
+bool IsMainBox() { return gBoxType == kMainBox; }
+bool IsPlaying(int record) { return iRecordIsPlaying == record && gCurListenOrPlayMasterID == 0; }
+bool Records() { return giSongIsRecording == 1 || KRGetRecordCommandType() == kRecordSong; }
+
+// ---- Buttons
+
+ButtonLook LookOfSwitch(bool on) {
+  if (gnIsAutoRecord) return kHidden;
+  if (KRGetBroadcastStatus()) return {true, kDisabled};
+  if (!gszRecordSvrIP[0]) return on ? ButtonLook{true, kDisabled} : kHidden;
+  return ShownIf(on != Records());
+}
+
+ButtonLook LookOf(uint32_t command, int record, int records) {
+  switch (KindOf(command)) {
+    case kDelete:
+    case kShare:
+      return kShown;
+    case kListen:
+      return ShownIf(!IsPlaying(record));
+    case kStopListening:
+      return ShownIf(IsPlaying(record));
+    case kUploaded: {
+      const auto list = shown.Get();
+      return ShownIf(giUseInternetVersion && list && size_t(record) < list->size() &&
+                     (*list)[size_t(record)].uploaded == 1);
+    }
+    case kPageBack:
+    case kPageForward:
+      return ShownIf(records > 0);
+    case kBack:
+    case kHome:
+      return kShown;
+    case kRecordingOff:
+      return LookOfSwitch(false);
+    case kRecordingOn:
+      return LookOfSwitch(true);
+  }
+  return kHidden;
+}
+
+// ---- Drawing
+
+void PaintRow(const RecordingRecord& recording, int record, HDC to, int row) {
+  constexpr int kHead = 12, kExtension = 4, kLongest = 16, kKept = 20, kRight = 288;
+  const int font = (recording.btLanguage >> 4) * 3 + 2, size = font >= 3 && font <= 5 ? 23 : 20;
+  std::string_view file = gbk::Field(recording.szFileName), name;
+  if (file.size() > kHead + kExtension) name = file.substr(kHead, file.size() - kHead - kExtension);
+  const std::string title =
+      int(name.size()) > kLongest ? std::string(gbk::Cut(name, kKept)) + ".." : std::string(name);
+  const std::string number = std::to_string(record + 1) + ".";
+  const std::string padded = std::string(number.size() < 4 ? 4 - number.size() : 0, ' ') + number;
+  const int y = 150 - kTop + row * kRowHeight, x = int(padded.size()) * size / 2;
+  Canvas canvas(to);
+  canvas.Write(0, y, padded, {0, size, 0xffd2d2d2}, kRight);
+  canvas.Write(x, y, title, {SongFont(recording.btLanguage, 2), size, 0xffd2d2d2}, kRight + 24);
+}
+
+const char* Hint() {
+  if (!gszRecordSvrIP[0]) return "请联系管理员配置录音服务器";
+  if (gnIsAutoRecord || GetMusicRecordFlag() != 1) return "";
+  return KRGetRecordCommandType() == kRecordSong ? "亲您不想开启录音功能，可以关闭它"
+                                                 : "亲您还未开启录音功能，开启体验吧";
+}
+
+void DrawAround(WindowRecord& view) {
+  Canvas(ghScrWithOutBGMemDC)
+      .Write(view.rcWindow.left + 40, view.rcWindow.top + 479, Hint(), {1, 15, 0xff787878});
+  UploadPart(kHintSlot, kHintPlace);
+  UploadPart(kPageButtonsSlot, kPageButtonsPlace);
+}
+
+void PutAround(float shift, float opacity, float depth) {
+  PutObject(kHintSlot, kHintPlace.left, kHintPlace.top, opacity, depth);
+  PutObject(kPageButtonsSlot, kPageButtonsPlace.left + shift, kPageButtonsPlace.top, opacity, depth);
+}
+
+constexpr RowPage kPage = {.band = Columns,
+                           .rowKinds = kRowKinds,
+                           .look = LookOf,
+                           .draw = DrawAround,
+                           .drawButton = DrawEdgeButton,
+                           .put = PutAround,
+                           .rowHeight = kRowHeight,
+                           .pressedSlot = 146,
+                           .pressedPlace = {0, 120, 640, 190},
+                           .flingMessage = DRAWMSG_MyKSongMOVE};
+
+void Redraw(WindowRecord& view) {
+  view.Draw();
+  view.Show();
+}
+
+void RefreshPanels() {
+  gBottomPanel.Initialize();
+  RefreshPanel(gBottomPanel);
+  RefreshPanel(gRightTopPanel);
+}
+
+// ---- Commands
+
+void Count(const char* button) { SaveOperateButtonData(1, 1, 1, 0, button); }
+void TellRoom(RecordCode code) { STBSendInfo(29, code); }
+
+const RecordingRecord* Recording(const WindowRecord& view, int record) {
+  const auto recordings = view.Records<RecordingRecord>();
+  return record >= 0 && size_t(record) < recordings.size() ? &recordings[size_t(record)] : nullptr;
+}
+
+void Delete(WindowRecord& view, int record) {
+  const RecordingRecord* recording = Recording(view, record);
+  if (!recording) return;
+  const std::string file(gbk::Field(recording->szFileName));
+  const Status answer = QueryStatus(
+      Ask::kVenue,
+      CommandText("DeleteRecordWithSongname SongName:%s STB_IP:%s\r\n\r\n", file.c_str(), m_szMyIP));
+  if (!answer.answered || answer.value)
+    return KRDebugFunction(kSource, __LINE__, "GM_DELETERECORDWITHSONGNAME failed");
+  KRDebugFunction(kSource, __LINE__, "GM_DELETERECORDWITHSONGNAME  suc");
+  if (IsPlaying(record)) {
+    iRecordIsPlaying = -1;
+    KRStopDoRecord_AND_Play();
+    RecordSongName[0] = 0;
+    if (!IsMainBox()) TellRoom(RECORD_PLAYSTOP_NEXT_REQ);
+    KRKtvNext();
+  } else if (gCurListenOrPlayMasterID == 0 && iRecordIsPlaying > record) {
+    --iRecordIsPlaying;
+  }
+  view.Initialize();
+  Redraw(view);
+  TellRoom(RECORD_LIST_CHANGED);
+}
+
+// What else sounds ends first. False: the player takes no command now.
+bool MakeSilence() {
+  constexpr int kVoiceMessage = 3, kEffectSound = 5;
+  const int command = KRGetRecordCommandType(), sound = KRGetCurrentAudioPlayType();
+  if ((command == kRecordPlayback || command == 6 || command == kRecordSceneSound) && !EndPlayback())
+    return false;
+  if (sound == kVoiceMessage) Tell(gSongEvents.stopVoiceChat);
+  if (sound == kEffectSound || command == kRecordEffectSound) StopEffectSound();
+  return true;
+}
+
+int Listen(WindowRecord& view, int record) {
+  Count("A100000015");
+  const RecordingRecord* recording = Recording(view, record);
+  if (!recording || OnlineAdPlays()) return 1;
+  if (KRGetRecordCommandType() == kRecordSong) {
+    KRSecondaryMessageBox("正在录音，不能试听!", kFailure);
+    return 1;
+  }
+  if (!gszRecordSvrIP[0]) {
+    KRDebugFunction(kSource, __LINE__, "no RecordSvrIP info error !!! ");
+    return 0;
+  }
+  if (!recording->szVideoURL[0]) {
+    RefreshPanels();
+    return 1;
+  }
+  if (!MakeSilence()) return 1;
+  ClearPlayingMarks();
+  TakeRecording(*recording);
+  if (!IsMainBox()) {
+    AskForPlayback(record);
+    return 1;
+  }
+  if (!PlayTakenRecording(record)) {
+    Redraw(view);
+    return 0;
+  }
+  Redraw(view);
+  TellRoom(RECORD_PLAY_STARTED);
+  RefreshPanels();
+  return 1;
+}
+
+void StopListening(WindowRecord& view) {
+  if (!IsMainBox()) return TellRoom(RECORD_PLAYSTOP_NEXT_REQ);
+  Count("A100000016");
+  if (KRGetRecordIsInNextMedia()) return;
+  iRecordIsPlaying = -1;
+  KRStopDoRecord_AND_Play();
+  RecordSongName[0] = 0;
+  Redraw(view);
+  KRKtvNext();
+  RefreshPanels();
+  TellRoom(RECORD_PLAY_STOPPED);
+}
+
+void Share(const WindowRecord& view, int record) {
+  const RecordingRecord* recording = Recording(view, record);
+  if (!recording) return;
+  gbk::Copy(gMyKsongMusicShareName, gbk::Field(recording->szFileName));
+  gMyKsongMusicNameFontID = (recording->btLanguage >> 4) * 3 + 2;
+  OpenTopMenu(kMusicShareMenu);
+}
+
+void SwitchOn(WindowRecord& view) {
+  Count("A100000013");
+  if (!IsMainBox()) return TellRoom(RECORD_START_REQ);
+  const char* why = nullptr;
+  if (MayNotRecord(why, true)) {
+    if (why) KRMessageBox(why, kFailure);
+    return;
+  }
+  const bool started = StartSongRecording();
+  RefreshPanels();
+  Redraw(view);
+  if (started) TellRoom(RECORD_STARTED);
+}
+
+void SwitchOff(WindowRecord& view) {
+  Count("A100000014");
+  if (!IsMainBox()) return TellRoom(RECORD_STOP_REQ);
+  if (StopSongRecording()) return;
+  RefreshPanel(gBottomPanel);
+  Redraw(view);
+  TellRoom(RECORD_STOPPED);
+}
+
+int HandleLBtnUp(WindowRecord& view, uint32_t command) {
+  DebugLog(kSource, __LINE__, "MyKSongViewHandleLBtnUp dwID = =x%x\n", command);
+  const int record = RecordOf(kPage, command);
+  switch (KindOf(command)) {
+    case kDelete:
+      Delete(view, record);
+      break;
+    case kListen:
+      return Listen(view, record);
+    case kStopListening:
+      StopListening(view);
+      break;
+    case kShare:
+      Share(view, record);
+      break;
+    case kPageBack:
+      TurnRowPages(kPage, view, -1);
+      break;
+    case kPageForward:
+      TurnRowPages(kPage, view, 1);
+      break;
+    case kBack:
+      PageStack = {};
+      SwitchView(kMainView, {.mode = 0, .data = 1, .effect = 6});
+      break;
+    case kHome:
+      gLeftTopPanel.HandleLBtnUp(kBackButton);
+      break;
+    case kRecordingOff:
+      SwitchOff(view);
+      break;
+    case kRecordingOn:
+      SwitchOn(view);
+      break;
+  }
+  return 1;
+}
+
+// ---- The page's life
+
+int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
+  KRDebugFunction(kSource, __LINE__, "MyKSongViewInitializ e\n");
+  view.pData.reset();
+  view.Take(Query<RecordingRecord>(
+      Ask::kVenue, CommandText("Lookup_RecordWithUserID STB_IP:%s UserID:%d\r\n\r\n", m_szMyIP, 0)));
+  const auto records = view.Records<RecordingRecord>();
+  auto list = std::make_shared<RecordingList>(records.begin(), records.end());
+  shown.Set(list);
+  StartRows<kPage>(view, maxOffset, [list](HDC to, int row, int record) {
+    PaintRow((*list)[size_t(record)], record, to, row);
+  });
+  return 1;
+}
+
+void Destroy(WindowRecord& view) {
+  KRDebugFunction(kSource, __LINE__, "MyKSongViewDestroy");
+  EndRows<kPage>(view);
+  DropPictureSlot(kHintSlot);
+  PageStack.bKeep = 0;
+  RestoreBackground();
+}
+
+void LayBackground() {
+  SaveBackground();
+  if (showBackground && GetMusicRecordFlag() == 0)
+    KRFillBoxWithPng(ghScrMemBackgroundDC, 0, 0, showBackground->mWidth, showBackground->mHeight,
+                     showBackground.get());
+  else
+    KRBitBlt(ghScrMemBackgroundDC, 0, 0, kPanelWidth, kPanelHeight, ghClientBlurDC, 0, 0);
+  GFX3D_Image_Update(gh3DImage[75], ghScrMemBackgroundDC, 0, 0, kPanelWidth, kPanelHeight);
+}
+
+// ---- The look
+
+std::string AddressOf(const std::string& path) { return "http://" + gKtvsvrip.Get() + "/" + path; }
+
+bool ParseShowSkin(WindowRecord& view) {
+  const auto show = TalentShow();
+  if (GetMusicRecordFlag() != 0 || !show) return false;
+  char* bytes = nullptr;
+  int32_t size = 0;
+  const std::string address = AddressOf(show->recordingsHotspots);
+  const bool fetched = GetFileFromApache(&bytes, address.c_str(), &size) > 0;
+  HeapBlock<char> file(bytes);
+  if (!fetched) return false;
+  DebugLog(kSource, __LINE__, "load %s nSize = %d\n", address.c_str(), size);
+  if (!ParsePngHotspotFromHst(file.get(), size, view, 1))
+    KRDebugFunction(kSource, __LINE__, "MyKSong.hst parse FAILED...CLIENTVIEW_MYKSONG");
+  return true;
+}
+
+}  // namespace
+
+int MyKSongViewHstLoad() {
+  gRoomSlots.recordingJson = RecordingJson;
+  WindowRecord& view = gClientView[CLIENTVIEW_MYKSONG];
+  if (ParseShowSkin(view)) return 1;
+  SetMusicRecordFlag(1);
+  if (!LoadHotspots("MyKSong.hst", view, 0))
+    KRDebugFunction(kSource, __LINE__, "Download ClientView Skin Error MyKSong.hst");
+  return 1;
+}
+
+int MyKSongViewBGLoad() {
+  showBackground.reset();
+  const auto show = TalentShow();
+  if (GetMusicRecordFlag() != 0 || !show) return 1;
+  const std::string address = AddressOf(show->recordingsBackground);
+  showBackground.reset(KRImageCreate());
+  if (GetPicFromApache(showBackground.get(), address.c_str())) return 1;
+  DebugLog(kSource, __LINE__, "Get %s ERROR", address.c_str());
+  showBackground.reset();
+  return 0;
+}
+
+void MyKSongViewCreate(WindowRecord& view) {
+  InstallRowPage<kPage>(view);
+  view.on.Destroy = Destroy;
+  view.on.Initialize = Initialize;
+  view.on.HandleLBtnUp = HandleLBtnUp;
+  view.pNavigation = &gNavigationView;
+  gCurOperateKMasterID = 0;
+  MakePictureSlot(kHintSlot, kHintPlace.right - kHintPlace.left, kHintPlace.bottom - kHintPlace.top);
+  LayBackground();
+}
+
+// ---- Draw messages
+
+namespace {
+
+bool IsOpen() { return ModuleOf(gpCurClientView) == kRecordingsPage; }
+
+void ShowOverPopUp(WindowRecord& view) {
+  if (IsFullScreenVideo()) return;
+  if (!gpCurSecondaryTopMenu) view.Show(nullptr, gpCurTopMenu ? int32_t(kKeepShowing) : int32_t(kShowAgain));
+  ShowVideoThroughPopUp();
+}
+
+}  // namespace
+
+void ShowUploadProgress(intptr_t, intptr_t) {
+  if (gpCurTopMenu || !IsOpen()) return;
+  TryLockGuard windows(gDCMutex);
+  if (!windows || !IsOpen()) return;
+  gpCurClientView->Draw();
+  if (!IsFullScreenVideo()) gpCurClientView->Show();
+}
+
+void ShowUploadEnd(intptr_t, intptr_t result) {
+  BothLocks locks;
+  if (!IsOpen()) return;
+  gpCurClientView->Draw();
+  ShowOverPopUp(*gpCurClientView);
+  if (result == -1 && !IsFullScreenVideo()) KRSecondaryMessageBox("网络繁忙或连接错误!请检查网络!", kFailure);
+}
+
+void ReloadRecordings(intptr_t, intptr_t) {
+  BothLocks locks;
+  if (!IsOpen()) return;
+  gpCurClientView->Initialize(0, 0, 1);
+  gpCurClientView->Draw();
+  ShowOverPopUp(*gpCurClientView);
+}
+
+}  // namespace ktv

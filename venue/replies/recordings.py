@@ -1,0 +1,44 @@
+"""The room's recordings: what its guests sang, added by the box and deleted by them."""
+from replies import reply
+
+SUNG = (1001, 1006, 1003, 1012, 1020, 1004, 1031, 1007, 1015, 1042, 1002, 1023, 1011)
+
+
+def recordings(venue):
+    """A file's name begins with four digits of the day, seven of the time and a line."""
+    if not hasattr(venue, "recordings"):
+        songs = {row["id"]: row for row in venue.tables.lists["songs"]}
+        venue.recordings = [{"name": f"1226{2000000 + number * 431}_{songs[str(number)]['name']}.wav", "url": f"{number}1",
+                             "uploaded": int(n % 5 == 3)} for n, number in enumerate(SUNG) if str(number) in songs]
+    return venue.recordings
+
+
+@reply("Lookup_RecordWithUserID")
+def look_up(venue, asked):
+    return recordings(venue)
+
+
+@reply("DeleteRecordWithSongname")
+def delete(venue, asked):
+    before = len(recordings(venue))
+    venue.recordings = [row for row in venue.recordings if row["name"] != asked["songname"]]
+    return 0 if len(venue.recordings) < before else 1
+
+
+@reply("Add_RecordWithUserID")
+def add(venue, asked):
+    recordings(venue).append({"name": asked["name"], "url": asked["videourl"], "kind": asked["type"]})
+    return 0
+
+
+@reply("UpdateRecordUpLoadFlagWithUserID")
+def uploaded(venue, asked):
+    for row in recordings(venue):
+        if row["name"] == asked["songname"]:
+            row["uploaded"] = 1
+    return 0
+
+
+@reply("GetSerialNoByID")
+def serial(venue, asked):
+    return next((int(row["serial"]) for row in venue.tables.lists["songs"] if row["id"] == asked["media_id"]), 0)
