@@ -38,6 +38,7 @@ class RecordingsPage : public Panel {
     gClientView[CLIENTVIEW_MYKSONG].pHotspot = buttons;
     ClearPlayingMarks();
     gCurListenOrPlayMasterID = 0;
+    gnEffectState = 3;  // it doesn't glide in
     SwitchView(CLIENTVIEW_MYKSONG);
   }
   ~RecordingsPage() override {
