@@ -24,6 +24,7 @@
 #include "ktv/statistics.h"
 #include "osd/phone_pictures.h"
 #include "osd/phone_voice.h"
+#include "ui/community_login.h"
 #include "ui/greeting_box.h"
 #include "ui/labels.h"
 #include "ui/left_top_panel.h"
@@ -73,6 +74,7 @@ void PlayIphoneVoicChat(const char*) { gnPhoneMsgPlayStatus &= ~4, KRSetCurrentA
 void ShowPhonePictures(MobilePicMsg) {}
 
 // ui
+void OpenCommunityLogin(int) {}
 void SetTopLibDrawType() {}
 int CreateActorImages(GFX3D_Display*, WindowRecord&) { return 1; }
 int CreateActorObjects(GFX3D_Display*, WindowRecord&) { return 1; }

@@ -304,6 +304,8 @@ class Queries(Server):
             return struct.pack("<i", len(answer)) + answer
         if isinstance(answer, list):
             return self.venue.tables.pack(request, answer)
+        if isinstance(answer, tuple):
+            return struct.pack("<i", answer[0]) + self.venue.tables.pack(request, answer[1])[4:]
         return struct.pack("<i", answer or 0)
 
 

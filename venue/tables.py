@@ -10,7 +10,8 @@ import struct
 NUMBERS = {"i8": "b", "u8": "B", "i16": "<h", "u16": "<H", "i32": "<i", "u32": "<I", "i64": "<q", "u64": "<Q",
            "f32": "<f", "f64": "<d"}
 FIELD = re.compile(r"^(\d+)\s+(\w+)\s+(\S+)(?:\s*=\s*(.*))?$")
-ASKED = re.compile(r"(?:^|\s)([A-Za-z_]\w*):\s*(.*?)(?=\s+[A-Za-z_]\w*:|\s*$)", re.S)
+KEY = r"(?:[A-Za-z_]\w*|\d\d?(?=:(?:NULL|\d+\\photo\\)))"  # questions for photos number their files
+ASKED = re.compile(rf"(?:^|\s)({KEY}):(.*?)(?=\s+{KEY}:|\s*$)", re.S)
 ANY = ("", "0", "NULL", "-1")
 SCRIPTS = {1: "shift_jis", 2: "euc_kr"}  # upper half of a song's kind
 
@@ -251,4 +252,4 @@ def read_asked(text):
     """"Name Key:value Key:value" -> name, {key: value}."""
     text = text.rstrip("\r\n\0 ")
     name, _, rest = text.partition(" ")
-    return name.strip(), {key.lower(): value for key, value in ASKED.findall(rest)}
+    return name.strip(), {key.lower(): value.strip() for key, value in ASKED.findall(rest)}

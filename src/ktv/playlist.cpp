@@ -196,6 +196,12 @@ int AppendMedia(int position, SongEntry song) {
   return 1;
 }
 
+bool RoomStaysClosed() {
+  if (!RoomIsClosed() && !gnIsInCleanClient) return false;
+  AskWhetherRoomIsOpen();
+  return RoomIsClosed();
+}
+
 int InsertMedia(int position, int target, int countAll) {
   std::string name;
   uint8_t mediaType;

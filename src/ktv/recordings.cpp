@@ -12,7 +12,6 @@ namespace ktv {
 namespace {
 
 constexpr char kLog[] = "ktv/recordings";
-constexpr char kVenueKey[] = "VenueID";
 constexpr size_t kTimeLength = 12, kExtensionLength = 4;  // of a recording's file name
 
 int Save(Ask whom, const std::string& request) {

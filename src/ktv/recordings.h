@@ -6,6 +6,9 @@
 
 namespace ktv {
 
+// Names the venue in questions to the community server: VenueId() of ktv/service_info.h.
+constexpr char kVenueKey[] = "VenueID";
+
 // 1: the server has it; 0: it refused, or none answered.
 int SaveToDatabase(const char* name, const char* videoType, const char* audioType, int volume, int original,
                    int accompany, int audioStatus, uint8_t type, const char* videoUrl);

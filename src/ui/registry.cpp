@@ -87,10 +87,10 @@ constexpr ClientViewRow kClientViewRows[] = {
     {0x80a00000, nullptr},  // CLIENTVIEW_NEWDRINKBILLLIST
     {0x80b00000, nullptr},  // kDrinkSetMealView
     {0x80c00000, nullptr},  // kDrinkOtherRoomView
-    {0x65000000, nullptr},  // kMastersView
-    {0x66000000, nullptr},  // kContestSongsView
+    {0x65000000, SquareViewCreate},  // kMastersView
+    {0x66000000, SquareSongViewCreate},  // kContestSongsView
     {0x75000000, nullptr},  // kOpenRoomView
-    {0x64000000, nullptr},  // kMyWorksView
+    {0x64000000, MyKWorkViewCreate},  // kMyWorksView
     {0x60000000, nullptr},  // kVipMainView
     {0x70000000, nullptr},  // kVipSelectView
     {0x61000000, nullptr},  // kVipHostessView
@@ -245,7 +245,7 @@ constexpr PageSkin kPageSkins[] = {
       kMyLibSongView}, InitViewSongHotspot},
     {"ViewSong.hst", kSingerView, false, "Download ClientView Skin Error", "ActorView.hst parse Error ......", {}},
     {"SquareView.hst", kMastersView, false, "Download Skin Error", "SquareMaster parse Error ......",
-     {kContestSongsView, kMyWorksView}},
+     {kContestSongsView, kMyWorksView}, InitMasterHotSpot},
     {nullptr, CLIENTVIEW_MYKSONG, false, "", "", {}, nullptr, kAny, 0, MyKSongViewHstLoad},
     {"TopLibView.hst", CLIENTVIEW_TOPLIB, false, "Download ClientView Skin Error TopLibView.hst",
      "TopLibView.hst parse FAILED...CLIENTVIEW_TOPLIB", {}},

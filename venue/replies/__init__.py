@@ -5,7 +5,7 @@
         return 1
 
 A function gets the venue and what was asked ({key in lower case: text}) and returns a count, the bytes of a file,
-or a list of rows for the layout that the request's table names.
+a list of rows for the layout that the request's table names, or the count of a whole list and some of its rows.
 """
 import importlib
 import pkgutil

@@ -16,17 +16,6 @@ namespace {
 constexpr int kColumnsOnScreen = 2, kPageTop = 80;
 SharedInt pressedRow{0};  // on the screen, from 1; 0: none
 
-// The page has changed under an open pop-up, which stays.
-void KeepPopUp(WindowRecord& page) {
-  page.IdlePro(1);
-  if (gpCurTopMenu) {
-    DrawBackdrop(ghScrMemDC1, *gpCurTopMenu, gpCurTopMenu->rcWindow);
-    LayOver(ghScrMemDC1, ghScrMemDC2, ghScrMemDC1, gpCurTopMenu->rcWindow);
-    CopyArea(ghScrMemDC, ghScrMemDC1, gpCurTopMenu->rcWindow);
-  }
-  CopyArea(ghDC, ghScrMemDC, page.rcWindow);
-}
-
 int RowNumber(const RowPage& page, uint32_t command) {
   const bool isRow =
       std::find(page.rowKinds.begin(), page.rowKinds.end(), KindOf(command)) != page.rowKinds.end();
@@ -88,6 +77,16 @@ void PutPressedRow(const RowPage& page) {
 }
 
 }  // namespace
+
+void KeepPopUp(WindowRecord& page) {
+  page.IdlePro(1);
+  if (gpCurTopMenu) {
+    DrawBackdrop(ghScrMemDC1, *gpCurTopMenu, gpCurTopMenu->rcWindow);
+    LayOver(ghScrMemDC1, ghScrMemDC2, ghScrMemDC1, gpCurTopMenu->rcWindow);
+    CopyArea(ghScrMemDC, ghScrMemDC1, gpCurTopMenu->rcWindow);
+  }
+  CopyArea(ghDC, ghScrMemDC, page.rcWindow);
+}
 
 int RecordOf(const RowPage& page, uint32_t command) {
   const int row = RowNumber(page, command);

@@ -76,6 +76,8 @@ void ShowRowPage(const RowPage& page, WindowRecord& view, Hotspot* button, int32
                  ViewEffectFunc effect, ViewDefaultShowFunc atRest);
 void DrawRowCounter(const RowPage& page);
 
+void KeepPopUp(WindowRecord& page);  // the page has changed under an open pop-up, which stays
+
 // A part of ghScrWithOutBGMemDC as a 3-D picture of its own.
 void UploadPart(int slot, const KRRect& place);
 

@@ -1,0 +1,230 @@
+#include "ui/services/recordings/community.h"
+
+#include "device/command_line.h"
+#include "device/gbk.h"
+#include "device/log.h"
+#include "gfx3d/image.h"
+#include "ktv/engine.h"
+#include "ktv/phone_messages.h"
+#include "ktv/play_state.h"
+#include "ktv/record_play.h"
+#include "ktv/score_state.h"
+#include "ktv/song_lookup.h"
+#include "ktv/users.h"
+#include "osd/caption.h"
+#include "ui/canvas.h"
+#include "ui/draw_proc.h"
+#include "ui/message_box.h"
+#include "ui/my_songs.h"
+#include "ui/panels.h"
+#include "ui/record_control.h"
+#include "widget/fitting.h"
+#include "widget/krdc.h"
+#include "widget/texts.h"
+
+namespace ktv {
+
+SharedInt gnCurListenningSongID{0};
+
+namespace {
+
+constexpr char kSource[] = "test/ViewSquare";
+
+}  // namespace
+
+std::string TitleOfWork(std::string_view file) {
+  const bool hasExtension = file.find(".mp3") != file.npos;
+  if (file.size() > 3 && file[3] == '-') file.remove_prefix(file.size() > 11 && file[11] == '_' ? 12 : 4);
+  if (hasExtension) file.remove_suffix(std::min<size_t>(file.size(), 4));
+  return std::string(file);
+}
+
+int FontOfLanguage(int language, int sizeClass) {
+  return SongFont(uint8_t(std::clamp(language, 0, 15) << 4), sizeClass);
+}
+
+// ---- Photos
+
+std::string PhotoFile(int user, std::string_view file) {
+  if (user < 1 || file.empty()) return {};
+  return std::to_string(user) + "\\photo\\" + std::string(file);
+}
+
+Picture PhotoAlbum::Get(int index) {
+  if (index < 0 || size_t(index) >= files_.size() || files_[size_t(index)].empty()) return nullptr;
+  const int page = index / kind_.places;
+  std::lock_guard held(lock_);
+  if (auto found = pages_.find(page); found != pages_.end())
+    return found->second[size_t(index % kind_.places)];
+  if (std::find(wanted_.begin(), wanted_.end(), page) == wanted_.end()) wanted_.push_back(page);
+  return nullptr;
+}
+
+namespace {
+
+// A BMP of 32 bits whose rows come top first.
+Picture ReadPhoto(char* bytes, int size) {
+  KRBitmap bitmap = {};
+  if (HstBitmapLoad(&bitmap, bytes, size) < 0 || bitmap.bmWidth == 0) return nullptr;
+  const int width = int(bitmap.bmWidth), height = int(bitmap.bmHeight);
+  HDC photo = CreateCompatibleDCEx(nullptr, width, height);
+  if (photo) KRFillBoxWithBitmap(photo, 0, 0, width, height, &bitmap);
+  return OwnPicture(photo);
+}
+
+}  // namespace
+
+bool PhotoAlbum::FetchWanted() {
+  constexpr int kHead = 4;
+  constexpr size_t kKept = 8;
+  int page;
+  {
+    std::lock_guard held(lock_);
+    if (wanted_.empty()) return false;
+    page = wanted_.back();  // the guest looks at it now
+    wanted_.pop_back();
+  }
+  std::vector<Picture> photos(size_t(kind_.places));
+  CommandLine question(kind_.command);
+  int asked = 0;
+  auto fileOf = [&](int n) {
+    const size_t index = size_t(page * kind_.places + n);
+    return index < files_.size() ? files_[index] : std::string();
+  };
+  for (int n = 0; n < kind_.places; ++n) {
+    const std::string file = fileOf(n);
+    asked += !file.empty();
+    question.Add(std::to_string(n + 1), file.empty() ? "NULL" : file);
+  }
+  const int size = 54 + kind_.side * kind_.side * 4;
+  auto answer = Query<char>(Ask::kPictures, question.End());
+  if (int(answer.size()) >= kHead + asked * size) {
+    HeapBlock<char> bytes(answer.release());
+    for (int n = 0, place = 0; n < kind_.places; ++n)
+      if (!fileOf(n).empty()) photos[size_t(n)] = ReadPhoto(bytes.get() + kHead + size * place++, size);
+  }
+  std::lock_guard held(lock_);
+  pages_[page] = std::move(photos);
+  order_.push_back(page);
+  if (order_.size() > kKept) {
+    pages_.erase(order_.front());
+    order_.erase(order_.begin());
+  }
+  return true;
+}
+
+void PutPlayingMark(HDC to, int x, int y) {
+  constexpr int kSlot = 311, kWidth = 21, kHeight = 20;
+  MemoryDC mark(CreateCompatibleDCEx(nullptr, kWidth, kHeight));
+  if (!mark || !gh3DImage[kSlot]) return;
+  GFX3D_Image_Update_New(gh3DImage[kSlot], 0, 0, mark.get(), 0, 0, kWidth, kHeight, 1);
+  KRBitBlt(to, x, y, kWidth, kHeight, mark.get(), 0, 0);
+}
+
+void ShowLatecomers(ColumnBand& band) {
+  constexpr int kTries = 20, kPause = 50;
+  band.RepaintAll();
+  GFX3D_MakeCurrent_NO();
+  for (int n = 0; n < kTries; ++n, SleepMs(kPause)) {
+    TryWindows windows;
+    if (!windows) continue;
+    if (band.IsOn(gpCurClientView) && !gpCurTopMenu) gpCurClientView->Show();
+    return;
+  }
+}
+
+// ---- Playing
+
+namespace {
+
+constexpr int kEverySound = 6;
+
+struct [[gnu::packed]] SongUrlRecord {
+  int32_t nUrlState;  // 0 and 1: there is a path
+  char szSongPath[256];
+};
+static_assert(sizeof(SongUrlRecord) == 260);
+
+void Redraw(WindowRecord& view) {
+  view.Draw();
+  view.Show();
+}
+
+bool PlaysAnything() {
+  const int command = KRGetRecordCommandType();
+  return command == kRecordPlayback || command == kRecordEffectSound || command == kRecordSceneSound ||
+         command == kEverySound;
+}
+
+std::string AskForPath(const Work& work) {
+  auto answer = Query<SongUrlRecord>(
+      Ask::kInternet, CommandText("SearchUserSongsURL UserID:%d SongID:%d\r\n\r\n", work.user, work.song));
+  const bool isThere = !answer.empty() && (answer[0].nUrlState == 0 || answer[0].nUrlState == 1);
+  return isThere ? std::string(gbk::Field(answer[0].szSongPath)) : std::string();
+}
+
+// False: the player refused.
+bool Start(const Work& work, const std::string& path) {
+  int mediaId = -1, group = 0;
+  GetMediaInfoBySerialNO(work.serial.c_str(), nullptr, nullptr, &mediaId, &group);
+  gbk::Copy(RecordSongName, path);
+  gbk::Copy(gszCurrentSongName, TitleOfWork(work.file));
+  gRecordSongLangID = uint8_t(work.language * 16);
+  gRecordInfo.nVocalTrack = gRecordInfo.nPlayMP3 = 1;
+  gnIsPhoneSong = work.isFromPhone;
+  SetOsdShowWord("test", kCaptionEnd, 1, gi8LanguageID > 2 ? gi8LanguageID - 2 : 0, nullptr, 0, 200);
+  return KRDoRecordPlay(uint8_t(group), mediaId, work.serial.c_str()) == 0;
+}
+
+bool CountListen(const Work& work) {
+  const Status counted =
+      QueryStatus(Ask::kInternet, CommandText("NewMusicStatistics MusicID:%d ListenerID:%d\r\n\r\n",
+                                              work.song, std::max(CurrentKUser().id, 0)));
+  if (counted.value < 1) KRDebugFunction(kSource, __LINE__, "试听计数 error !!");
+  return counted.value >= 1;
+}
+
+}  // namespace
+
+void StopWork(WindowRecord& view) {
+  if (KRGetRecordIsInNextMedia()) return;
+  ClearPlayingMarks();
+  KRStopDoRecord_AND_Play();
+  RecordSongName[0] = 0;
+  RefreshPanel(gBottomPanel);
+  Redraw(view);
+  KRKtvNext();
+}
+
+void PlayWork(WindowRecord& view, const Work& work, const std::function<void()>& mark,
+              const std::function<void()>& counted) {
+  if (OnlineAdPlays()) return;
+  if (gnSquareSongIsPlayingID && gnSquareSongIsPlayingID == work.song) return StopWork(view);
+  if (!gszRecordSvrIP[0]) {
+    ClearPlayingMarks();
+    return KRMessageBox("没有配置录音服务器!!", kFailure);
+  }
+  if (KRGetRecordCommandType() == kRecordSong) return KRSecondaryMessageBox("正在录音，不能试听!", kFailure);
+  if (PlaysAnything() && !EndPlayback()) return;
+
+  ClearPlayingMarks();
+  KRMessageBox("正在下载歌曲，请稍后", kSuccess);
+  DebugLog(kSource, __LINE__, "将要播放录音编号：%s", work.serial.c_str());
+  const std::string path = AskForPath(work);
+  if (path.empty()) {
+    Redraw(view);
+    return KRMessageBox("由于网络原因，获取歌曲路径失败！", kFailure);
+  }
+  if (Start(work, path)) {
+    mark();
+    gnSquareSongIsPlayingID = gnCurListenningSongID = work.song;
+    gCurListenOrPlayMasterID = int(gCurOperateKMasterID);
+    if (CountListen(work)) counted();
+  }
+  CloseTopMenu();
+  gBottomPanel.Initialize();
+  RefreshPanel(gBottomPanel);
+  Redraw(view);
+}
+
+}  // namespace ktv

@@ -1,0 +1,200 @@
+// What the pages of the recording community share: its records, lists that arrive piece by piece, photos, the
+// four tabs, and how a work is played.
+#pragma once
+
+#include <algorithm>
+#include <atomic>
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "device/clock.h"
+#include "ktv/query.h"
+#include "ui/column_band.h"
+#include "ui/window.h"
+
+namespace ktv {
+
+// ---- As the community server sends them
+
+struct [[gnu::packed]] MasterRecord {
+  int32_t nMasterID;  // 0 or below: has no photo
+  char szMasterName[28];
+  char szPhotoFile[32];
+};
+static_assert(sizeof(MasterRecord) == 64);
+
+struct [[gnu::packed]] KWorkRecord {
+  int32_t nUserID;  // 0: still to come
+  char unused1[20];
+  int32_t nSongID;
+  char szSongFileName[64];
+  char szSerialNo[12];
+  int32_t nLanguageID;
+  char unused2[4];
+  int32_t nListenNum, nFlowerNum;
+  char unused3[32];
+  int32_t SongUploadSource;  // 1 a room's box, else a phone
+};
+static_assert(sizeof(KWorkRecord) == 156);
+
+struct [[gnu::packed]] SquareSongRecord {
+  int32_t nUserID;
+  char szUserName[20];
+  int32_t nSongID;
+  char szSongFileName[64];
+  char szSerialNo[12];
+  int32_t nLanguageID;
+  char unused1[20];
+  int32_t nListenNum, nFlowerNum, nShitsNum;
+  char unused2[4];
+  char szSongCoverUrl[32];
+};
+static_assert(sizeof(SquareSongRecord) == 176);
+
+std::string TitleOfWork(std::string_view file);  // without what stands before the song, and its extension
+int FontOfLanguage(int language, int sizeClass);
+
+// ---- Lists
+
+// Its records arrive in pieces, on several threads. Those still to come are zero.
+template <typename Record>
+class GrowingList {
+ public:
+  // `count` records from place `start` (from 1) on; backwards: those before it, 1 being the end of the list.
+  using Source = std::function<Answer<Record>(int start, int count, bool backwards)>;
+
+  GrowingList(int total, Source ask) : records_(size_t(std::clamp(total, 0, kMost))), ask_(std::move(ask)) {}
+
+  int Size() const { return int(records_.size()); }
+  Record At(int index) const {
+    std::lock_guard held(lock_);
+    return index >= 0 && index < Size() ? records_[size_t(index)] : Record{};
+  }
+  template <typename Change>
+  void Update(int index, Change change) {
+    std::lock_guard held(lock_);
+    if (index >= 0 && index < Size()) change(records_[size_t(index)]);
+  }
+  void Put(int index, std::span<const Record> some) {
+    std::lock_guard held(lock_);
+    for (const Record& record : some)
+      if (index < Size()) records_[size_t(index++)] = record;
+  }
+
+  // The next piece that is missing, from both ends in turn. False: all are there, or can't be had now.
+  bool LoadNext(int piece) {
+    const int from = Missing(piece, fromEnd_ = !fromEnd_);
+    if (from < 0) return false;
+    const int count = std::min(piece, Size() - from);
+    const int start = !fromEnd_ ? from + 1 : from + count == Size() ? 1 : from + count + 1;
+    for (int attempt = 0; attempt < 3; ++attempt) {
+      if (attempt) SleepMs(200);
+      const Answer<Record> some = ask_(start, count, fromEnd_);
+      if (int(some.size()) != count) continue;
+      Put(from, some.records());
+      return true;
+    }
+    std::lock_guard held(lock_);
+    failed_.insert(from);
+    return true;
+  }
+  void TryAgain() {  // what could not be had
+    std::lock_guard held(lock_);
+    failed_.clear();
+  }
+
+ private:
+  static constexpr int kMost = 100000;
+
+  int Missing(int piece, bool fromEnd) const {
+    std::lock_guard held(lock_);
+    const int pieces = (Size() + piece - 1) / piece;
+    for (int n = 0; n < pieces; ++n) {
+      const int from = (fromEnd ? pieces - 1 - n : n) * piece, to = std::min(from + piece, Size());
+      const bool isThere = std::all_of(records_.begin() + from, records_.begin() + to,
+                                       [](const Record& record) { return record.nUserID != 0; });
+      if (!isThere && !failed_.count(from)) return from;
+    }
+    return -1;
+  }
+
+  mutable std::mutex lock_;
+  std::vector<Record> records_;
+  std::set<int> failed_;
+  const Source ask_;
+  bool fromEnd_ = true;  // of the loading thread
+};
+
+// ---- Photos: those of several records come with one answer
+
+class PhotoAlbum {
+ public:
+  struct Kind {
+    const char* command;
+    int places;  // photos in one question
+    int side;    // of a photo, in pixels
+  };
+  PhotoAlbum(const Kind& kind, std::vector<std::string> files) : kind_(kind), files_(std::move(files)) {}
+
+  Picture Get(int index);  // null: none, or still to come: then FetchWanted brings it
+  bool FetchWanted();      // one answer's worth; false: nothing is wanted
+
+ private:
+  const Kind kind_;
+  const std::vector<std::string> files_;  // empty: none
+  std::mutex lock_;
+  std::map<int, std::vector<Picture>> pages_;
+  std::vector<int> wanted_, order_;  // order_: of coming; the oldest go first
+};
+std::string PhotoFile(int user, std::string_view file);  // as the picture service names it; empty: none
+
+void PutPlayingMark(HDC to, int x, int y);  // beside what guests listen to
+
+// After something came for a page that is already shown: it paints its columns again.
+void ShowLatecomers(ColumnBand& band);
+
+// ---- The four tabs: hottest and newest songs, masters of this venue and of all
+
+constexpr uint32_t kTabKind = 0x21000;
+void AddTabs(HotspotList& buttons);
+void DrawTabs();  // from ghScrWithOutBGMemDC, for the frame
+void PutTabs(float shift, float opacity, float depth);
+bool IsChosenTab(uint32_t command);
+void DrawTabButton(const WindowRecord& view, const Hotspot& button, int state);
+void OpenTab(int tab);  // 1 to 4, another than the one that is open
+
+// The masters wait behind the other pages of the community, as they were left.
+struct StayInCommunity {  // while one of its pages makes room for another
+  StayInCommunity();
+  ~StayInCommunity();
+  StayInCommunity(const StayInCommunity&) = delete;
+  StayInCommunity& operator=(const StayInCommunity&) = delete;
+};
+void LeaveCommunity();  // in the Destroy of those pages
+bool MastersAreKept();
+void ReturnToMasters();  // opens them when they are gone
+void ForgetContestSongs();
+
+// ---- Playing
+
+struct Work {
+  int32_t user, song;
+  std::string serial, file;
+  int32_t language;
+  bool isFromPhone;
+};
+// Plays it in place of the song; a second time ends it. `mark` notes it in the page's own words, `counted`
+// adds the listen that the server has counted.
+void PlayWork(WindowRecord& view, const Work& work, const std::function<void()>& mark,
+              const std::function<void()>& counted);
+void StopWork(WindowRecord& view);
+
+extern SharedInt gnCurListenningSongID;  // the work last started
+
+}  // namespace ktv

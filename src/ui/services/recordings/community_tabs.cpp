@@ -1,0 +1,159 @@
+// The tabs over the pages of the community, and how these pages lead to one another.
+
+#include "device/gbk.h"
+#include "gfx3d/image.h"
+#include "gfx3d/object.h"
+#include "ui/canvas.h"
+#include "ui/list_frame.h"
+#include "ui/page_context.h"
+#include "ui/pictures.h"
+#include "ui/pop_up.h"
+#include "ui/registry.h"
+#include "ui/services/recordings/community.h"
+#include "ui/services/recordings/contest_songs.h"
+#include "ui/services/recordings/masters.h"
+#include "ui/services/recordings/row_pages.h"
+#include "widget/krdc.h"
+#include "widget/texts.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr const char* kTabs[] = {"本场最热", "本场最新", "本场达人", "全国达人"};
+constexpr int kTop = 110, kRight = 1239, kSlot = 135;
+constexpr int kLeftPiece = 20, kMiddlePiece = 21, kRightPiece = 22, kChosen = 3, kLinePiece = 26;
+
+int tabsLeft = kRight;  // gnKsongTypeLeft
+int staying = 0;
+
+int TabHeight() { return gpPngPic[kMiddlePiece] ? gpPngPic[kMiddlePiece]->mHeight : 50; }
+KRRect TabsPlace() { return {tabsLeft, kTop, kPanelWidth, kTop + TabHeight()}; }
+
+// ---- Their pictures: normal, pressed and chosen, one below the other
+
+void Put(HDC to, int x, int y, int width, int piece) {
+  const KRImage* image = gpPngPic[piece];
+  if (!image || width < 1) return;
+  MemoryDC picture(CreateCompatibleDCExFromImage(ghDC, image));
+  for (int done = 0; picture && done < width; done += image->mWidth)
+    KRBitBlt(to, x + done, y, std::min(image->mWidth, width - done), image->mHeight, picture.get(), 0, 0);
+}
+
+int WidthOf(int piece) { return gpPngPic[piece] ? gpPngPic[piece]->mWidth : 0; }
+
+Picture TabPicture(int tab, int width, int height) {
+  constexpr struct {
+    uint32_t colour;
+    int size, pieces;
+  } kFrames[] = {{0xff787878, 16, 0}, {0xff787878, 19, 0}, {0xffffffff, 16, kChosen}};
+  HDC frames = CreateCompatibleDCEx(ghDC, width, 3 * height);
+  if (!frames) return nullptr;
+  const int left = tab == 0 ? WidthOf(kLeftPiece) : 0;
+  const int right = WidthOf(tab == 3 ? kRightPiece : kLinePiece);
+  const int font = gi8LanguageID < 3 ? 1 : 3 * gi8LanguageID - 5;
+  for (int n = 0; n < 3; ++n) {
+    const auto& [colour, size, pieces] = kFrames[n];
+    const int y = n * height;
+    if (tab == 0) Put(frames, 0, y, left, kLeftPiece + pieces);
+    Put(frames, left, y, width - left - right, kMiddlePiece + pieces);
+    Put(frames, width - right, y, right, tab == 3 ? kRightPiece + pieces : kLinePiece);
+    Canvas(frames).WriteCentred(width / 2, y + (height - size) / 2 + 1, kTabs[tab], {font, size, colour});
+  }
+  return OwnPicture(frames);
+}
+
+}  // namespace
+
+void AddTabs(HotspotList& buttons) {
+  const int height = TabHeight();
+  tabsLeft = kRight;
+  for (int tab = 3; tab >= 0; --tab) {
+    const int text = int(strlen(kTabs[tab])) * 8, width = text + (tab == 3 ? 58 : 56 + WidthOf(kLinePiece));
+    Hotspot button;
+    button.dwID = 0x10221001 + uint32_t(tab);
+    button.byAttribute = 1;
+    button.wFlags = kLive | kStateFrame | kPressedFrame | kStateFrame >> kHeld;
+    button.rcHotspot = {tabsLeft - width, kTop - 80, tabsLeft, kTop - 80 + height};
+    button.hBitmap = TabPicture(tab, width, height);
+    buttons.push_back(std::move(button));
+    tabsLeft -= width;
+  }
+}
+
+bool IsChosenTab(uint32_t command) { return int(command & 15) == gnMasterTotalType; }
+
+void DrawTabs() {
+  const KRRect place = TabsPlace();
+  if (!gh3DObject[kSlot]) MakePictureSlot(kSlot, place.right - place.left, place.bottom - place.top);
+  UploadPart(kSlot, place);
+}
+
+void PutTabs(float shift, float opacity, float depth) {
+  PutObject(kSlot, float(tabsLeft) + shift, kTop, opacity, depth);
+}
+
+void DrawTabButton(const WindowRecord& view, const Hotspot& button, int state) {
+  const KRRect place = PlaceOf(view, button.rcHotspot);
+  const int height = place.bottom - place.top;
+  KRBitBlt(ghScrWithOutBGMemDC, place.left, place.top, place.right - place.left, height, button.hBitmap.get(),
+           0, FrameOf(button, state) * height);
+  DrawTabs();
+}
+
+// ---- From page to page
+
+StayInCommunity::StayInCommunity() { ++staying; }
+StayInCommunity::~StayInCommunity() { --staying; }
+
+void LeaveCommunity() {
+  if (staying) return;
+  if (MastersAreKept()) gClientView[kMastersView].Destroy();
+  ForgetContestSongs();
+}
+
+void ReturnToMasters() {
+  StayInCommunity stay;
+  WindowRecord& masters = gClientView[kMastersView];
+  if (!MastersAreKept()) {
+    SwitchView(kMastersView, {.draw = 1, .show = int32_t(SHOWNEXTANDPROCPAGE), .effect = 2});
+    return;
+  }
+  StopDrawThread();
+  CloseTopMenu();
+  gpCurClientView->Destroy();
+  gpCurClientView = &masters;
+  PublishOpenWindows();
+  masters.Draw(4);
+  masters.Show(nullptr, kShowWhole);
+}
+
+void OpenTab(int tab) {
+  if (tab < 1 || tab > 4 || tab == gnMasterTotalType) return;
+  StayInCommunity stay;
+  const bool toSongs = tab < 3;
+  const int page = toSongs ? kContestSongsView : kMastersView;
+  const int list = tab == 3 ? kMastersHere : kMastersEverywhere;
+  const bool sameMasters = gnMasterType == list;
+  gnMasterTotalType = tab;
+  if (toSongs) {
+    gnSquareSongType = tab;
+    gszSquareSongSearchWord[0] = 0;
+  } else {
+    gnMasterType = list;
+    gszMasterSearchWord[0] = 0;
+    if (gpCurClientView != &gClientView[page] && sameMasters && MastersAreKept()) return ReturnToMasters();
+  }
+  if (gpCurClientView == &gClientView[page]) {
+    gpCurClientView->Initialize();
+    gpCurClientView->Draw(toSongs ? 0 : 1);
+    gpCurClientView->Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
+    return;
+  }
+  SwitchView(page, {.draw = toSongs ? 0 : 1,
+                    .show = int32_t(SHOWNEXTANDPROCPAGE),
+                    .effect = 2,
+                    .keepPage = gpCurClientView == &gClientView[kMastersView]});
+}
+
+}  // namespace ktv

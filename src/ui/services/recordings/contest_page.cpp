@@ -1,0 +1,362 @@
+// The contest songs page: what guests of this venue have sent in, with cover, singer, flowers and listens.
+// Guests listen to a song over the room's speakers.
+
+#include <cstring>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "device/command_line.h"
+#include "device/gbk.h"
+#include "device/log.h"
+#include "ktv/recordings.h"
+#include "ktv/service_info.h"
+#include "ktv/users.h"
+#include "ui/background.h"
+#include "ui/canvas.h"
+#include "ui/community_login.h"
+#include "ui/draw_proc.h"
+#include "ui/left_top_panel.h"
+#include "ui/list_frame.h"
+#include "ui/message_box.h"
+#include "ui/my_songs.h"
+#include "ui/navigation_bar.h"
+#include "ui/page_context.h"
+#include "ui/pictures.h"
+#include "ui/registry.h"
+#include "ui/services/recordings/community.h"
+#include "ui/services/recordings/contest_songs.h"
+#include "ui/services/recordings/pages.h"
+#include "ui/services/recordings/row_pages.h"
+#include "ui/song_filter.h"
+#include "widget/krdc.h"
+
+namespace ktv {
+
+SharedInt gnSquareSongType{0};
+
+namespace {
+
+constexpr char kSource[] = "test/ViewSquareSong";
+constexpr int kRowHeight = 120, kPiece = 42;
+constexpr PhotoAlbum::Kind kCovers = {"GetNewSquareSongPhoto", 10, 100};
+
+enum Kind : uint32_t {
+  kPageBack = 0x01000,
+  kPageForward = 0x02000,
+  kBack = 0x03000,
+  kDropSearch = 0x08000,
+  kHome = 0x09000,
+  kFlower = 0x0a000,
+  kListen = 0x0c000,
+  kStop = 0x0d000,
+  kSearch = 0x45000,
+  kAllSongs = 0x48000,
+};
+constexpr uint32_t kRowKinds[] = {kFlower, kListen, kStop};
+
+SharedInt offset{0}, maxOffset{0}, inColumn{0}, busy{0};
+
+struct Contest {
+  GrowingList<SquareSongRecord> songs;
+  PhotoAlbum covers;
+  Contest(std::span<const SquareSongRecord> records, GrowingList<SquareSongRecord>::Source ask)
+      : songs(int(records.size()), std::move(ask)), covers(kCovers, FilesOf(records)) {
+    songs.Put(0, records);
+  }
+  static std::vector<std::string> FilesOf(std::span<const SquareSongRecord> records) {
+    std::vector<std::string> files;
+    for (const SquareSongRecord& song : records)
+      files.push_back(PhotoFile(song.nUserID, gbk::Field(song.szSongCoverUrl)));
+    return files;
+  }
+};
+std::shared_ptr<Contest> lists[3];  // by gnSquareSongType; null: not asked yet
+SharedList<Contest> shown;
+
+ColumnBand& Columns() {
+  static ColumnBand band("contest songs",
+                         {.rows = 3,
+                          .left = 40,
+                          .top = 180,
+                          .width = 600,
+                          .height = 360,
+                          .pitch = 640,
+                          .slot = 129,
+                          .places = 6,
+                          .before = 2,
+                          .isPages = true},
+                         offset, maxOffset, inColumn);
+  return band;
+}
+
+PageLoader& Photographer() {
+  static PageLoader loader("contest songs' covers", busy, [] {
+    for (auto list = shown.Get(); list && list->covers.FetchWanted(); list = shown.Get())
+      ShowLatecomers(Columns());
+  });
+  return loader;
+}
+
+bool IsPlaying(int record) {
+  const auto list = shown.Get();
+  return list && gnSquareSongIsPlayingID && list->songs.At(record).nSongID == gnSquareSongIsPlayingID;
+}
+
+// ---- Data
+
+Answer<SquareSongRecord> AskFor(int start, int count, bool backwards) {
+  CommandLine question("SearchLocalSongsListWithCover");
+  question.Add("SongType", int(gnSquareSongType)).Add("SongSearchString", gszSquareSongSearchWord);
+  question.Add("RecordStart", start).Add("RecordCount", count).Add("RecordType", backwards ? -1 : 1);
+  question.Add(kVenueKey, VenueId()).Add("LastID", 0);
+  return Query<SquareSongRecord>(Ask::kInternet, question.End());
+}
+
+std::shared_ptr<Contest> ListOfTab() {
+  std::shared_ptr<Contest>& list = lists[std::clamp<int>(gnSquareSongType, 0, 2)];
+  if (list && gnSquareSongType != 0) return list;
+  const auto answer = AskFor(1, 0, false);
+  auto asked = std::make_shared<Contest>(answer.records(), AskFor);
+  list = answer.empty() ? nullptr : asked;  // next time it is asked again
+  return asked;
+}
+
+// ---- Drawing
+
+ButtonLook LookOf(uint32_t command, int record, int records) {
+  switch (KindOf(command)) {
+    case kPageBack:
+    case kPageForward:
+      return ShownIf(records > 0);
+    case kBack:
+    case kHome:
+    case kSearch:
+    case kAllSongs:
+      return kShown;
+    case kDropSearch:
+      return ShownIf(gszSquareSongSearchWord[0] != 0);
+    case kListen:
+      return ShownIf(!IsPlaying(record));
+    case kStop:
+      return ShownIf(IsPlaying(record));
+    case kTabKind:
+      return {true, IsChosenTab(command) ? kHeld : kNormal};
+  }
+  return kHidden;
+}
+
+void PutIcon(HDC to, int x, int y, const PicDcInfo& icon) {
+  if (icon.hDC)
+    KRBitBltEx(to, x, y, icon.nWidth, icon.nHeight, 49, icon.hDC, 0, 0, icon.nWidth, icon.nHeight, to, x, y,
+               icon.nWidth, icon.nHeight, 0, 255);
+}
+
+void PaintCover(HDC to, int y, const Picture& cover) {
+  constexpr int kSide = 80;
+  const HDC source = cover ? cover.get() : ghSquareSongDefaultDC;
+  if (source)
+    KRBitBltEx(to, 0, y, kSide, kSide, 17, source, 0, 0, source->psd->xres, source->psd->yres, to, 0, y,
+               kSide, kSide, 0, 255);
+  PhoneAppendMediaQRCircle(to, 0, y, kSide, kSide, 0);
+}
+
+void PaintCard(Contest& list, int record, HDC to, int row) {
+  constexpr uint32_t kLight = 0xffd2d2d2, kGrey = 0xff787878;
+  const SquareSongRecord song = list.songs.At(record);
+  const int y = row * kRowHeight, language = std::clamp(song.nLanguageID, 0, 2);
+  const std::string_view file = gbk::Field(song.szSongFileName);
+  const std::string title = file.empty() ? "数据错误" : TitleOfWork(file);
+  PaintCover(to, y, list.covers.Get(record));
+  Canvas canvas(to);
+  canvas.Write(90, y, Shorten(title, 14), {FontOfLanguage(language, 2), language * 3 + 20, kLight}, 360);
+  canvas.Write(90, y + 32, Shorten(gbk::Field(song.szUserName), 10), {2, 16, kGrey}, 230);
+  PutIcon(to, 90, y + 65, gActivityInfoPic_st[0]);
+  canvas.Write(110, y + 65, std::to_string(song.nFlowerNum), {1, 16, kGrey}, 177);
+  PutIcon(to, 170, y + 65, gActivityInfoPic_st[1]);
+  canvas.Write(190, y + 65, std::to_string(song.nListenNum), {1, 16, kGrey}, 260);
+  if (IsPlaying(record)) PutPlayingMark(to, 300, y + 2);
+  Photographer().Request();
+}
+
+void DrawAround(WindowRecord&) {
+  DrawTabs();
+  UploadEdge();
+  gNavigationView.Draw();
+}
+
+void DrawButton(const WindowRecord& view, const Hotspot& button, int state) {
+  KindOf(button.dwID) == kTabKind ? DrawTabButton(view, button, state) : DrawEdgeButton(view, button, state);
+}
+
+void PutAround(float shift, float opacity, float depth) {
+  PutTabs(shift, opacity, depth);
+  PutEdge(shift, opacity, depth);
+}
+
+constexpr RowPage kPage = {.band = Columns,
+                           .rowKinds = kRowKinds,
+                           .look = LookOf,
+                           .draw = DrawAround,
+                           .drawButton = DrawButton,
+                           .put = PutAround,
+                           .rowHeight = kRowHeight,
+                           .pressedSlot = 345,
+                           .pressedPlace = {20, 170, 620, 270},
+                           .flingMessage = DRAWMSG_TOPLIBMOVE};
+
+// ---- Commands
+
+void Reload(WindowRecord& view) {
+  view.Initialize();
+  view.Draw(1);
+  view.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
+}
+
+void ShowWholeList(WindowRecord& view) {
+  if (gnMasterTotalType == 1 || gnMasterTotalType == 2) gnSquareSongType = int(gnMasterTotalType);
+  gszSquareSongSearchWord[0] = 0;
+  Reload(view);
+}
+
+void Listen(WindowRecord& view, int record) {
+  const auto list = shown.Get();
+  if (!list || record < 0 || record >= list->songs.Size()) return;
+  const SquareSongRecord song = list->songs.At(record);
+  PlayWork(
+      view,
+      {song.nUserID, song.nSongID, std::string(gbk::Field(song.szSerialNo)),
+       std::string(gbk::Field(song.szSongFileName)), song.nLanguageID, false},
+      [&] { iSquareSongIsPlaying = record; },
+      [&] { list->songs.Update(record, [](SquareSongRecord& counted) { ++counted.nListenNum; }); });
+}
+
+void AskWhoGivesFlower(WindowRecord& view, int record) {
+  if (record < 0 || record >= view.lDBTotal) return;
+  view.llUserData = record;
+  OpenCommunityLogin(kFlowerCommand);
+}
+
+void GiveFlower(WindowRecord& view) {
+  constexpr struct {
+    int status;
+    const char* text;
+  } kRefusals[] = {
+      {2, "超过每天/时规定的送花数量!"}, {3, "不能对自己送花!"}, {-2, "网络连接错误!请检查网络连接!"}};
+  const auto list = shown.Get();
+  const int user = CurrentKUser().id, record = int(view.llUserData);
+  if (user <= 0 || !list || record < 0 || record >= list->songs.Size()) return;
+  const SquareSongRecord song = list->songs.At(record);
+  const int status =
+      QueryStatus(Ask::kInternet,
+                  CommandText("AddFlowersOrShitsNum UserID:%d SongID:%d CurUserID:%d TypeID:%d \r\n\r\n",
+                              song.nUserID, song.nSongID, user, 1))
+          .value;
+  if (status == 1) {
+    list->songs.Update(record, [](SquareSongRecord& given) { ++given.nFlowerNum; });
+    view.Draw();
+    return KRSecondaryMessageBox("送花成功!", kSuccess);
+  }
+  for (const auto& refusal : kRefusals)
+    if (refusal.status == status) return KRSecondaryMessageBox(refusal.text, kFailure);
+  KRSecondaryMessageBox("送花失败!", kFailure);
+}
+
+int HandleLBtnUp(WindowRecord& view, uint32_t command) {
+  DebugLog(kSource, __LINE__, "SquareSongViewHandleLBtnUp dwID = 0x%x\n", command);
+  if (command == kFlowerChosen) {
+    GiveFlower(view);
+    return 1;
+  }
+  const int record = RecordOf(kPage, command);
+  StopDrawThread();
+  switch (KindOf(command)) {
+    case kPageBack:
+      TurnRowPages(kPage, view, -1);
+      break;
+    case kPageForward:
+      TurnRowPages(kPage, view, 1);
+      break;
+    case kBack:
+    case kDropSearch:
+      if (gszSquareSongSearchWord[0])
+        ShowWholeList(view);
+      else
+        SwitchView(kMainView);
+      break;
+    case kHome:
+      gLeftTopPanel.HandleLBtnUp(kBackButton);
+      break;
+    case kFlower:
+      AskWhoGivesFlower(view, record);
+      break;
+    case kListen:
+      Listen(view, record);
+      break;
+    case kStop:
+      StopWork(view);
+      break;
+    case kTabKind:
+      OpenTab(int(command & 15));
+      break;
+    case kSearch:
+      OpenTopMenu(kMasterSpellMenu);
+      break;
+    case kAllSongs:
+      ShowWholeList(view);
+      break;
+  }
+  return 1;
+}
+
+// ---- The page's life
+
+int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
+  if (gszSquareSongSearchWord[0]) gnSquareSongType = 0;
+  const auto list = ListOfTab();
+  view.lDBTotal = list->songs.Size();
+  shown.Set(list);
+  PageStack.dwOwnerModuleID = view.dwModuleID;
+  StartRows<kPage>(view, maxOffset,
+                   [list](HDC to, int row, int record) { PaintCard(*list, record, to, row); });
+  view.SetText(gszSquareSongSearchWord);
+  gNavigationView.Initialize(intptr_t(view.czNavigation), 1);
+  if (Hotspot* drop = view.Find(0x65008000)) {
+    drop->rcHotspot.left = gnViewNavigationLength + 160;
+    drop->rcHotspot.right = gnViewNavigationLength + 202;
+  }
+  return 1;
+}
+
+void Destroy(WindowRecord& view) {
+  EndRows<kPage>(view);
+  shown.Set(nullptr);
+  PageStack.bKeep = 0;
+  LeaveCommunity();
+}
+
+}  // namespace
+
+void ForgetContestSongs() {
+  for (auto& list : lists) list.reset();
+}
+
+// A list in pieces, while the guest looks at it: from both ends until all is there.
+void LoadSquareSongs() {
+  const auto list = shown.Get();
+  if (!list) return;
+  list->songs.TryAgain();
+  while (shown.Get() == list && list->songs.LoadNext(kPiece)) ShowLatecomers(Columns());
+}
+
+void SquareSongViewCreate(WindowRecord& view) {
+  if (gnMasterTotalType == 0) gnMasterTotalType = 1;
+  InstallRowPage<kPage>(view);
+  view.on.Destroy = Destroy;
+  view.on.Initialize = Initialize;
+  view.on.HandleLBtnUp = HandleLBtnUp;
+  view.pNavigation = &gNavigationView;
+  KR3D_UpdateBGSurface();
+}
+
+}  // namespace ktv

@@ -1,0 +1,436 @@
+// The masters page: a wall of cards with photo and name. A card leads to the master's works.
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "device/command_line.h"
+#include "device/gbk.h"
+#include "device/log.h"
+#include "gfx3d/image.h"
+#include "gfx3d/object.h"
+#include "ktv/recordings.h"
+#include "ktv/service_info.h"
+#include "ui/background.h"
+#include "ui/band_pen.h"
+#include "ui/canvas.h"
+#include "ui/draw_proc.h"
+#include "ui/frame.h"
+#include "ui/hotspots.h"
+#include "ui/left_top_panel.h"
+#include "ui/list_frame.h"
+#include "ui/message_box.h"
+#include "ui/navigation_bar.h"
+#include "ui/offsets.h"
+#include "ui/page_context.h"
+#include "ui/page_effects.h"
+#include "ui/pictures.h"
+#include "ui/pop_up.h"
+#include "ui/registry.h"
+#include "ui/services/recordings/community.h"
+#include "ui/services/recordings/masters.h"
+#include "ui/services/recordings/pages.h"
+#include "ui/services/recordings/row_pages.h"
+#include "ui/song_filter.h"
+#include "widget/krdc.h"
+#include "widget/texts.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kSource[] = "test/ViewSquare";
+constexpr int kRows = 2, kColumns = 8, kOnPage = kRows * kColumns;
+constexpr int kWidth = 154, kHeight = 186, kPitchX = 164, kPitchY = 188, kLeft = 40, kTop = 163;
+constexpr int kZoomSlot = 40, kZoomed = 186;
+constexpr PhotoAlbum::Kind kPhotos = {"GetMasterPhoto_V2", 16, 150};
+
+enum Kind : uint32_t {
+  kPageBack = 0x01000,
+  kPageForward = 0x02000,
+  kBack = 0x03000,
+  kDropSearch = 0x08000,
+  kHome = 0x09000,
+  kSearch = 0x46000,
+  kCard = 0x51000,        // 16 of them
+  kCardBefore = 0x71000,  // the column left of them
+  kCardAfter = 0x81000,   // and the one right of them
+};
+
+SharedInt gnActorOffset{0}, gnActorMaxOffset{0}, busy{0};
+
+// A list with the photos that have come for it.
+struct Masters {
+  std::vector<MasterRecord> records;
+  PhotoAlbum photos;
+
+  static std::vector<std::string> FilesOf(const std::vector<MasterRecord>& records) {
+    std::vector<std::string> files;
+    for (const MasterRecord& master : records)
+      files.push_back(PhotoFile(master.nMasterID, gbk::Field(master.szPhotoFile)));
+    return files;
+  }
+  explicit Masters(std::vector<MasterRecord> list)
+      : records(std::move(list)), photos(kPhotos, FilesOf(records)) {}
+};
+std::shared_ptr<Masters> lists[3];  // by gnMasterType; null: not asked yet
+SharedList<Masters> shown;
+int pressed = -1;
+
+ColumnBand& Wall() {
+  static ColumnBand band("masters",
+                         {.rows = kRows,
+                          .left = kLeft,
+                          .top = kTop,
+                          .width = kWidth,
+                          .height = kPitchY + kHeight,
+                          .pitch = kPitchX,
+                          .slot = 16,
+                          .places = 3 * kColumns,
+                          .before = kColumns},
+                         gnActorOffset, gnActorMaxOffset, gnSquareOffset);
+  return band;
+}
+
+PageLoader& Photographer() {
+  static PageLoader loader("masters' photos", busy, [] {
+    for (auto list = shown.Get(); list && list->photos.FetchWanted(); list = shown.Get())
+      ShowLatecomers(Wall());
+  });
+  return loader;
+}
+
+int MasterOf(const WindowRecord& view, uint32_t command) {
+  const int kind = int(KindOf(command)), first = Wall().First() * kRows;
+  int card = -1;
+  if (kind >= int(kCard) && kind < int(kCard) + kOnPage * 0x1000)
+    card = (kind - int(kCard)) >> 12;
+  else if (kind >= int(kCardAfter) && kind < int(kCardAfter) + kRows * 0x1000)
+    card = kOnPage + ((kind - int(kCardAfter)) >> 12);
+  else if (kind >= int(kCardBefore) && kind < int(kCardBefore) + kRows * 0x1000)
+    card = ((kind - int(kCardBefore)) >> 12) - kRows;
+  else
+    return -1;
+  const int master = first + card;
+  return master >= 0 && master < view.lDBTotal ? master : -1;
+}
+
+// ---- Data
+
+std::string Question() {
+  const bool here = gnMasterTotalType == 3;
+  CommandLine question(here ? "SearchLocalUserCommonInfo" : "SearchUserCommonInfo");
+  question.Add("CurUser", 0).Add("UserType", int(gnMasterType)).Add("SongSearchString", gszMasterSearchWord);
+  question.Add("RecordStart", 1).Add("RecordCount", 0).Add("RecordType", 1);
+  if (here) question.Add(kVenueKey, VenueId());
+  return question.End();
+}
+
+std::shared_ptr<Masters> ListOfTab() {
+  std::shared_ptr<Masters>& list = lists[std::clamp<int>(gnMasterType, 0, 2)];
+  if (list && gnMasterType != kMastersFound) return list;
+  const auto answer = Query<MasterRecord>(Ask::kInternet, Question());
+  auto asked = std::make_shared<Masters>(std::vector<MasterRecord>(answer.begin(), answer.end()));
+  list = answer.empty() ? nullptr : asked;  // next time it is asked again
+  return asked;
+}
+
+void PaintCards(Masters& list, int column, HDC to) {
+  constexpr int kPhoto = 154;
+  for (int row = 0; row < kRows; ++row) {
+    const int master = column * kRows + row, y = row * kPitchY;
+    if (size_t(master) >= list.records.size()) break;
+    const Picture photo = list.photos.Get(master);
+    const HDC source = photo ? photo.get() : ghMasterDefaultDC;
+    if (source)
+      KRBitBltEx(to, 0, y, kPhoto, kPhoto, 17, source, 0, 0, source->psd->xres, source->psd->yres, to, 0, y,
+                 kPhoto, kPhoto, 0, 255);
+    PhoneAppendMediaQRCircle(to, 0, y, kPhoto, kPhoto, 1);
+    const std::string name(gbk::Cut(gbk::Field(list.records[size_t(master)].szMasterName), 11));
+    Canvas(to).WriteCentred(kWidth / 2, y + kPhoto + 6, name, {.size = 20, .colour = 0xffd2d2d2});
+  }
+  Photographer().Request();
+}
+
+void DrawCounter() {
+  const WindowRecord& view = gClientView[kMastersView];
+  const int pages = (view.lDBTotal + kOnPage - 1) / kOnPage;
+  DrawPageCounter(Wall().OnLastPage() ? pages : Wall().First() / kColumns + 1, pages);
+}
+
+void StartWall(WindowRecord& view, std::shared_ptr<Masters> list) {
+  const int columns = (view.lDBTotal + kRows - 1) / kRows;
+  gnActorMaxOffset = columns < kColumns ? 0 : (columns - kColumns) * kPitchX + 58;
+  shown.Set(list);
+  Wall().Start(view,
+               {.columns = columns,
+                .onScreen = kColumns,
+                .paint = [list](HDC to, int column) { PaintCards(*list, column, to); }},
+               DrawCounter);
+}
+
+void Navigate(WindowRecord& view) {
+  view.SetText(gszMasterSearchWord);
+  gNavigationView.Initialize(intptr_t(view.czNavigation), 1);
+}
+
+int Initialize(WindowRecord& view, intptr_t mode, intptr_t, intptr_t) {
+  PageStack.dwOwnerModuleID = view.dwModuleID;
+  if (gszMasterSearchWord[0]) gnMasterType = kMastersFound;
+  auto list = mode == 1 || mode == 2 ? shown.Get() : nullptr;
+  const bool isKept = list != nullptr;
+  if (!list) list = ListOfTab();
+  view.lDBTotal = int(list->records.size());
+  if (mode != 2 || !isKept) StartWall(view, list);
+  Navigate(view);
+  return 1;
+}
+
+// ---- Drawing
+
+void PutPressed() {
+  const int column = pressed / kRows - Wall().First();
+  if (pressed >= 0)
+    PutObject(kZoomSlot, float(kLeft + column * kPitchX - gnSquareOffset - 16),
+              float(kTop + pressed % kRows * kPitchY - 16));
+}
+
+void DrawFrame(float shift, float opacity, float depth, bool present) {
+  FrameLock frame;
+  BeginListFrame();
+  Wall().Draw(shift, opacity, depth);
+  PutPressed();
+  PutTabs(shift, opacity, depth);
+  PutEdge(shift, opacity, depth);
+  if (present) ShowListFrame();
+}
+void ShowFrame() { DrawFrame(0, 1, 0, true); }
+void ShowMoved(float shift, float opacity, float depth) { DrawFrame(shift, opacity, depth, true); }
+
+ButtonLook LookOf(const WindowRecord& view, uint32_t command) {
+  switch (KindOf(command)) {
+    case kPageBack:
+    case kPageForward:
+      return ShownIf(view.lDBTotal > 0);
+    case kBack:
+    case kHome:
+    case kSearch:
+      return kShown;
+    case kDropSearch:
+      return ShownIf(gszMasterSearchWord[0] != 0);
+    case kTabKind:
+      return {true, IsChosenTab(command) ? kHeld : kNormal};
+  }
+  return ShownIf(MasterOf(view, command) >= 0);
+}
+
+void UpdateButtons(WindowRecord& view) {
+  for (Hotspot& button : view.Hotspots()) {
+    if (KindOf(button.dwID) == kDropSearch) {
+      button.rcHotspot.left = gnViewNavigationLength + 160;
+      button.rcHotspot.right = gnViewNavigationLength + 202;
+    }
+    const ButtonLook look = LookOf(view, button.dwID);
+    button.wFlags = look.live ? button.wFlags | kLive : button.wFlags & ~kLive;
+    button.wState = look.state;
+  }
+}
+
+int Draw(WindowRecord& view, int mode) {
+  constexpr int kAsItWas = 4;
+  if (mode == kAsItWas) Navigate(view);
+  UpdateButtons(view);
+  ClearArea(ghScrWithOutBGMemDC, view.rcWindow);
+  ShowNoBGModuleHotspot(ghScrWithOutBGMemDC, view);
+  DrawTabs();
+  UploadEdge();
+  gNavigationView.Draw(mode);
+  DrawCounter();
+  Wall().Paint(0, kColumns);
+  Wall().PaintAhead(kTowardsStart);
+  Wall().PaintAhead(kTowardsEnd);
+  return 1;
+}
+
+// The pressed card, larger, out of the picture of its column.
+void ZoomCard(int master) {
+  constexpr int kPhoto = 154;
+  MemoryDC card(CreateCompatibleDCEx(nullptr, kPhoto, kPhoto)),
+      zoomed(CreateCompatibleDCEx(nullptr, kZoomed, kZoomed));
+  GFX3D_Image* column = gh3DImage[Wall().SlotOf(master / kRows - Wall().First())];
+  if (!card || !zoomed || !column || !gh3DImage[kZoomSlot]) return;
+  GFX3D_Image_Update_New(column, 0, master % kRows * kPitchY, card.get(), 0, 0, kPhoto, kPhoto, 1);
+  KRBitBltEx(zoomed.get(), 0, 0, kZoomed, kZoomed, 17, card.get(), 0, 0, kPhoto, kPhoto, zoomed.get(), 0, 0,
+             kZoomed, kZoomed, 0, 255);
+  GFX3D_Image_Update(gh3DImage[kZoomSlot], zoomed.get(), 0, 0, kZoomed, kZoomed);
+}
+
+void ShowButton(WindowRecord& view, const Hotspot& button, int32_t code) {
+  const bool isDown = (code & 0xff00) == kShowPressed;
+  const int state = isDown ? int(kPressed) : int(button.wState);
+  pressed = isDown ? MasterOf(view, button.dwID) : -1;
+  if (pressed >= 0)
+    ZoomCard(pressed);
+  else if (KindOf(button.dwID) == kTabKind)
+    DrawTabButton(view, button, state);
+  else
+    DrawEdgeButton(view, button, state);
+  ShowFrame();
+}
+
+void Show(WindowRecord& view, Hotspot* button, int32_t code) {
+  if (button) return ShowButton(view, *button, code);
+  pressed = -1;
+  switch (code & 0xffff) {
+    case kShowSpringEnd:
+    case kShowSpringStart:
+      return Wall().SpringBack();
+    case kKeepShowing:
+      return KeepPopUp(view);
+    case kShowWhole:
+      return ClientViewInitEffects(ShowMoved, ShowFrame);
+  }
+  ShowFrame();
+}
+
+// ---- Commands
+
+void Reload(WindowRecord& view) {
+  view.Initialize();
+  view.Draw(1);
+  view.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
+}
+
+void TurnPage(WindowRecord& view, int direction) {
+  Wall().Scroll(direction * kColumns);
+  // The last column stands half outside.
+  if (direction > 0 && Wall().OnLastPage()) Wall().Drag(gnActorMaxOffset - gnActorOffset);
+  view.Show();
+}
+
+void OpenWorks(int master) {
+  const auto list = shown.Get();
+  if (!list || size_t(master) >= list->records.size()) return;
+  const MasterRecord record = list->records[size_t(master)];
+  const std::string name = std::string(gbk::Field(record.szMasterName)) + (gszMasterSearchWord[0] ? "" : " ");
+  StayInCommunity stay;
+  SwitchView(kMyWorksView, {.mode = record.nMasterID,
+                            .data = intptr_t(name.c_str()),
+                            .show = int32_t(SHOWNEXTANDPROCPAGE),
+                            .effect = 2,
+                            .keepPage = true});
+  if (!gnConnectInternet) KRSecondaryMessageBox("网络繁忙或连接错误!请检查网络!", kFailure);
+}
+
+void GoBack(WindowRecord& view) {
+  if (!gszMasterSearchWord[0]) {
+    SwitchView(kMainView);
+    return;
+  }
+  gnMasterType = gnMasterTotalType == 3 ? kMastersHere : kMastersEverywhere;
+  gszMasterSearchWord[0] = 0;
+  Reload(view);
+}
+
+int HandleLBtnUp(WindowRecord& view, uint32_t command) {
+  DebugLog(kSource, __LINE__, "SquareViewHandleLBtnUp dwID = 0x%x\n", command);
+  switch (KindOf(command)) {
+    case kPageBack:
+      TurnPage(view, -1);
+      break;
+    case kPageForward:
+      TurnPage(view, 1);
+      break;
+    case kBack:
+    case kDropSearch:
+      GoBack(view);
+      break;
+    case kHome:
+      gLeftTopPanel.HandleLBtnUp(kBackButton);
+      break;
+    case kTabKind:
+      OpenTab(int(command & 15));
+      break;
+    case kSearch:
+      OpenTopMenu(kMasterSpellMenu);
+      break;
+    default:
+      if (const int master = MasterOf(view, command); master >= 0) OpenWorks(master);
+  }
+  return 1;
+}
+
+constexpr BandPen kPen = {.band = Wall,
+                          .top = 160,
+                          .bottom = 545,
+                          .itemsTop = 160,
+                          .itemsBottom = 545,
+                          .flingMessage = DRAWMSG_VIEWPAGEMOVE,
+                          .beforePress = UpdateButtons};
+
+// ---- The page's life
+
+void Destroy(WindowRecord& view) {
+  StopDrawThread();
+  if (gnEffectState == 5) ClientViewInitEffects(ShowMoved, ShowFrame);
+  shown.Set(nullptr);
+  Wall().End();
+  DropPictureSlot(kZoomSlot);
+  for (auto& list : lists) list.reset();
+  ForgetContestSongs();
+  view.lCurData = view.lDBTotal = 0;
+  view.bShow = 1;
+  view.dwState = 0;
+  view.llUserData = 0;
+  view.SetText("");
+}
+
+void AddCards(HotspotList& buttons, uint32_t firstKind, int column, int columns) {
+  for (int n = 0; n < columns * kRows; ++n) {
+    const int x = kLeft + (column + n / kRows) * kPitchX, y = kTop - 80 + n % kRows * kPitchY;
+    Hotspot card;
+    card.dwID = 0x10200000 + firstKind + uint32_t(n) * 0x1000;
+    card.byAttribute = 1;
+    card.wFlags = kLive | kStateFrame;
+    card.rcHotspot = {x, y, x + kWidth, y + kHeight};
+    buttons.push_front(std::move(card));
+  }
+}
+
+}  // namespace
+
+bool MastersAreKept() { return Wall().IsOn(&gClientView[kMastersView]); }
+
+void InitMasterHotSpot(WindowRecord& view) {
+  HotspotList& buttons = view.Hotspots();
+  AddCards(buttons, kCardBefore, -1, 1);
+  AddCards(buttons, kCardAfter, kColumns, 1);
+  AddCards(buttons, kCard, 0, kColumns);
+  AddTabs(buttons);
+}
+
+void SquareViewCreate(WindowRecord& view) {
+  if (gnMasterTotalType == 0) gnMasterTotalType = 4;
+  view.on.Destroy = Destroy;
+  view.on.Initialize = Initialize;
+  view.on.Press = ClientViewPressShell;
+  view.on.LBtnDown = [](WindowRecord& v, uint32_t tick, int x, int y) { BandLBtnDown(kPen, v, tick, x, y); };
+  view.on.MouseMove = [](WindowRecord& v, uint32_t tick, int x, int y) {
+    BandMouseMove(kPen, v, tick, x, y);
+  };
+  view.on.LBtnUp = [](WindowRecord& v, uint32_t tick, int x, int y) { BandLBtnUp(kPen, v, tick, x, y); };
+  view.on.HandleLBtnUp = HandleLBtnUp;
+  view.on.Draw = Draw;
+  view.on.Show = Show;
+  view.on.IdlePro = [](WindowRecord&, int copy) {
+    DrawFrame(0, 1, 0, false);
+    if (copy) GFX3D_GetDisplay();
+  };
+  view.lPageSize = kOnPage;
+  view.pNavigation = &gNavigationView;
+  pressed = -1;
+  MakePictureSlot(kZoomSlot, kZoomed, kZoomed);
+  KR3D_UpdateBGSurface();
+}
+
+}  // namespace ktv

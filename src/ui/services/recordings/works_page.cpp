@@ -1,0 +1,248 @@
+// The works page: what one member of the community has sung. A tap plays a work over the room's speakers.
+
+#include <string>
+#include <utility>
+
+#include "device/command_line.h"
+#include "device/gbk.h"
+#include "device/log.h"
+#include "ktv/playlist.h"
+#include "ktv/users.h"
+#include "ui/background.h"
+#include "ui/canvas.h"
+#include "ui/draw_proc.h"
+#include "ui/left_top_panel.h"
+#include "ui/list_frame.h"
+#include "ui/message_box.h"
+#include "ui/my_songs.h"
+#include "ui/navigation_bar.h"
+#include "ui/pictures.h"
+#include "ui/registry.h"
+#include "ui/services/recordings/community.h"
+#include "ui/services/recordings/pages.h"
+#include "ui/services/recordings/row_pages.h"
+#include "ui/song_filter.h"
+#include "widget/krdc.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kSource[] = "test/ViewMyKWork";
+constexpr int kRowHeight = 91, kPiece = 8, kTop = 164, kTextX = 20,
+              kTextY = 13;  // in a column: rows and their texts
+
+enum Kind : uint32_t {
+  kPageBack = 0x01000,
+  kPageForward = 0x02000,
+  kBack = 0x03000,
+  kHome = 0x09000,
+  kPlay = 0x0a000,
+  kStop = 0x0b000,
+};
+constexpr uint32_t kRowKinds[] = {kPlay, kStop};
+
+SharedInt offset{0}, maxOffset{0}, inColumn{0}, busy{0};
+using Works = GrowingList<KWorkRecord>;
+SharedList<Works> shown;
+
+ColumnBand& Columns() {
+  static ColumnBand band("works",
+                         {.rows = 4,
+                          .left = 20,
+                          .top = kTop,
+                          .width = 600,
+                          .height = 364,
+                          .pitch = 640,
+                          .slot = 129,
+                          .places = 6,
+                          .before = 2,
+                          .isPages = true},
+                         offset, maxOffset, inColumn);
+  return band;
+}
+
+// ---- Data
+
+Answer<KWorkRecord> AskFor(int user, int start, int count, bool backwards, int most = 0) {
+  return Query<KWorkRecord>(Ask::kInternet,
+                            CommandText("SearchUserSongs UserID:%d IsCurUser:%d RecordStart:%d "
+                                        "RecordCount:%d RecordType:%d LastID:%d\r\n\r\n",
+                                        user, CurrentKUser().id == user, start, count, backwards ? -1 : 1, 0),
+                            most);
+}
+
+// The first two columns are there when the page opens, the others come while the guest reads.
+PageLoader& Librarian() {
+  static PageLoader loader("works", busy, [] {
+    auto works = shown.Get();
+    if (works) works->TryAgain();
+    while (works && works == shown.Get() && works->LoadNext(kPiece)) ShowLatecomers(Columns());
+  });
+  return loader;
+}
+
+bool IsPlaying(int record) {
+  const auto works = shown.Get();
+  return works && gnSquareSongIsPlayingID && works->At(record).nSongID == gnSquareSongIsPlayingID;
+}
+
+// ---- Drawing
+
+ButtonLook LookOf(uint32_t command, int record, int records) {
+  switch (KindOf(command)) {
+    case kPageBack:
+    case kPageForward:
+      return ShownIf(records > 0);
+    case kBack:
+    case kHome:
+      return kShown;
+    case kPlay:
+      return ShownIf(!IsPlaying(record));
+    case kStop:
+      return ShownIf(IsPlaying(record));
+    case kTabKind:
+      return {true, IsChosenTab(command) ? kHeld : kNormal};
+  }
+  return kHidden;
+}
+
+int PutCount(HDC to, int x, int bottom, const PicDcInfo& icon, int count) {
+  if (icon.hDC)
+    KRBitBltEx(to, x, bottom - icon.nHeight, icon.nWidth, icon.nHeight, 49, icon.hDC, 0, 0, icon.nWidth,
+               icon.nHeight, to, x, bottom - icon.nHeight, icon.nWidth, icon.nHeight, 0, 255);
+  const int left = x + icon.nWidth + 5;
+  Canvas(to).Write(left, bottom - 14, std::to_string(count), {1, 16, 0xff787878}, left + 66);
+  return icon.nWidth;
+}
+
+void PaintWork(const Works& works, int record, HDC to, int row) {
+  const KWorkRecord work = works.At(record);
+  const int y = row * kRowHeight + kTextY, language = std::clamp(work.nLanguageID, 0, 2);
+  const std::string title = Shorten(TitleOfWork(gbk::Field(work.szSongFileName)), 44);
+  Canvas(to).Write(kTextX, y, title, {FontOfLanguage(language, 2), language * 3 + 20, 0xffd2d2d2}, 430);
+  const int icon = PutCount(to, kTextX, y + 50, gActivityInfoPic_st[1], work.nListenNum);
+  PutCount(to, kTextX + 78 + icon, y + 50, gActivityInfoPic_st[0], work.nFlowerNum);
+  if (IsPlaying(record)) PutPlayingMark(to, 440, y + 16);
+}
+
+void DrawAround(WindowRecord&) {
+  DrawTabs();
+  UploadEdge();
+  gNavigationView.Draw();
+}
+
+void DrawButton(const WindowRecord& view, const Hotspot& button, int state) {
+  KindOf(button.dwID) == kTabKind ? DrawTabButton(view, button, state) : DrawEdgeButton(view, button, state);
+}
+
+void PutAround(float shift, float opacity, float depth) {
+  constexpr int kNameSlot = 153;
+  PutTabs(shift, opacity, depth);
+  PutObject(kNameSlot, 40, 129);
+  PutEdge(shift, opacity, depth);
+}
+
+constexpr RowPage kPage = {.band = Columns,
+                           .rowKinds = kRowKinds,
+                           .look = LookOf,
+                           .draw = DrawAround,
+                           .drawButton = DrawButton,
+                           .put = PutAround,
+                           .rowHeight = kRowHeight,
+                           .pressedSlot = 345,
+                           .pressedPlace = {20, 166, 620, 248},
+                           .flingMessage = DRAWMSG_MyKSongMOVE};
+
+// ---- Commands
+
+// A closed room asks whether it has been opened meanwhile.
+bool RoomMayListen() {
+  if (!RoomStaysClosed()) return true;
+  KRMessageBox("未开台，请联系服务生开台!!", kFailure);
+  return false;
+}
+
+void Play(WindowRecord& view, int record) {
+  const auto works = shown.Get();
+  if (!works || record < 0 || record >= works->Size()) return;
+  const KWorkRecord work = works->At(record);
+  if (work.nUserID == 0 || !RoomMayListen()) return;
+  PlayWork(
+      view,
+      {work.nUserID, work.nSongID, std::string(gbk::Field(work.szSerialNo)),
+       std::string(gbk::Field(work.szSongFileName)), work.nLanguageID, work.SongUploadSource != 1},
+      [&] { iRecordSongIsPlaying = record; },
+      [&] { works->Update(record, [](KWorkRecord& counted) { ++counted.nListenNum; }); });
+}
+
+int HandleLBtnUp(WindowRecord& view, uint32_t command) {
+  DebugLog(kSource, __LINE__, "MyKWorkViewHandleLBtnUp dwID = 0x%x\n", command);
+  switch (KindOf(command)) {
+    case kPlay:
+      Play(view, RecordOf(kPage, command));
+      break;
+    case kStop:
+      StopWork(view);
+      break;
+    case kPageBack:
+      TurnRowPages(kPage, view, -1);
+      break;
+    case kPageForward:
+      TurnRowPages(kPage, view, 1);
+      break;
+    case kBack:
+      PageStack = {};
+      ReturnToMasters();
+      break;
+    case kHome:
+      gLeftTopPanel.HandleLBtnUp(kBackButton);
+      break;
+    case kTabKind:
+      OpenTab(int(command & 15));
+      break;
+  }
+  return 1;
+}
+
+// ---- The page's life
+
+int Initialize(WindowRecord& view, intptr_t user, intptr_t text, intptr_t) {
+  gCurOperateKMasterID = int(user);
+  const auto first = AskFor(int(user), 1, kPiece, false, kPiece);
+  auto works = std::make_shared<Works>(first.total, [user](int start, int count, bool backwards) {
+    return AskFor(int(user), start, count, backwards);
+  });
+  works->Put(0, first.records());
+  view.lDBTotal = works->Size();
+  shown.Set(works);
+  for (int n = 0; n < std::min(works->Size(), kPiece); ++n)
+    if (IsPlaying(n)) iRecordSongIsPlaying = n;
+  StartRows<kPage>(view, maxOffset,
+                   [works](HDC to, int row, int record) { PaintWork(*works, record, to, row); });
+  view.SetText(text ? reinterpret_cast<const char*>(text) : "");
+  gNavigationView.Initialize(intptr_t(view.czNavigation), 1);
+  if (works->Size() > kPiece) Librarian().Request();
+  return 1;
+}
+
+void Destroy(WindowRecord& view) {
+  shown.Set(nullptr);
+  EndRows<kPage>(view);
+  PageStack.bKeep = 0;
+  gCurOperateKMasterID = 0;
+  LeaveCommunity();
+}
+
+}  // namespace
+
+void MyKWorkViewCreate(WindowRecord& view) {
+  InstallRowPage<kPage>(view);
+  view.on.Destroy = Destroy;
+  view.on.Initialize = Initialize;
+  view.on.HandleLBtnUp = HandleLBtnUp;
+  view.pNavigation = &gNavigationView;
+  KR3D_UpdateBGSurface();
+}
+
+}  // namespace ktv
