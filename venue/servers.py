@@ -282,6 +282,8 @@ class Queries(Server):
             self.venue.heard("unknown", peer, f"unknown request at {port}: {text}")
             return struct.pack("<i", 0)
         ports = (own_port or 3233,) if own_port or not request else request.ports
+        if isinstance(own_port, tuple):
+            ports = own_port
         if port not in ports:
             self.venue.heard("unknown", peer, f"{name} belongs to port {ports[0]}, asked at {port}: {text}")
             return struct.pack("<i", 0)

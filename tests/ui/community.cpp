@@ -2,6 +2,7 @@
 
 #include "ktv/record_play.h"
 #include "ktv/score_state.h"
+#include "ktv/users.h"
 #include "ui/message_box.h"
 #include "ui/my_songs.h"
 #include "ui/page_context.h"
@@ -153,6 +154,31 @@ TEST_F(Community, TabsLeadToSongsAndBack) {
   EXPECT_EQ(Page().lDBTotal, 1);
   Run(kBack);
   EXPECT_EQ(Page().lDBTotal, 10);
+}
+
+TEST_F(Community, ASongGetsFlowersFromOthersOnly) {
+  Run(kTab + 1);
+  Page().llUserData = 2;
+  const SquareSongRecord song = ContestSong(2);
+  gTopMenu[kPreviewMenu].on.Create = TopMenuSquareSongCreate;
+  OpenTopMenu(kPreviewMenu);
+  See("contest_song");
+  struct {
+    int user, flowers;
+  } const cases[] = {{0, 0}, {song.nUserID, 0}, {7, 1}};
+  for (const auto& c : cases) {
+    KUserInfo user;
+    user.id = c.user;
+    SetCurrentKUser(user);
+    gTopMenu[kPreviewMenu].HandleLBtnUp(0x307);
+    EXPECT_EQ(ContestSong(2).nFlowerNum, song.nFlowerNum + c.flowers) << c.user;
+  }
+  SetCurrentKUser({});
+  gTopMenu[kPreviewMenu].on.Create = TopMenuSquareSongTypeCreate;
+  OpenTopMenu(kPreviewMenu);
+  gpCurTopMenu->HandleLBtnUp(0x102);
+  EXPECT_FALSE(gpCurTopMenu);
+  EXPECT_EQ(gnSquareSongType, 2);
 }
 
 TEST_F(Community, AWorkThatCantBePlayedIsNotMarked) {

@@ -25,9 +25,9 @@ def bmp(text, size):
                        0, 0, 0, 0) + pixels
 
 
-@reply("GetQRCodeImageByString", port=11210)
+@reply("GetQRCodeImageByString", port=(11210, 8899))
 def room(venue, asked):
-    return bmp(f"http://room.test/{ROOM_CODE}", 150)
+    return bmp(asked.get("string") or f"http://room.test/{ROOM_CODE}", 150)
 
 
 @reply("GetAliSongRoomCodeString", port=11210)

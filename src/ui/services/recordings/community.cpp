@@ -156,13 +156,6 @@ bool PlaysAnything() {
          command == kEverySound;
 }
 
-std::string AskForPath(const Work& work) {
-  auto answer = Query<SongUrlRecord>(
-      Ask::kInternet, CommandText("SearchUserSongsURL UserID:%d SongID:%d\r\n\r\n", work.user, work.song));
-  const bool isThere = !answer.empty() && (answer[0].nUrlState == 0 || answer[0].nUrlState == 1);
-  return isThere ? std::string(gbk::Field(answer[0].szSongPath)) : std::string();
-}
-
 // False: the player refused.
 bool Start(const Work& work, const std::string& path) {
   int mediaId = -1, group = 0;
@@ -185,6 +178,13 @@ bool CountListen(const Work& work) {
 }
 
 }  // namespace
+
+std::string PathOfWork(int user, int song) {
+  auto answer = Query<SongUrlRecord>(
+      Ask::kInternet, CommandText("SearchUserSongsURL UserID:%d SongID:%d\r\n\r\n", user, song));
+  const bool isThere = !answer.empty() && (answer[0].nUrlState == 0 || answer[0].nUrlState == 1);
+  return isThere ? std::string(gbk::Field(answer[0].szSongPath)) : std::string();
+}
 
 void StopWork(WindowRecord& view) {
   if (KRGetRecordIsInNextMedia()) return;
@@ -210,7 +210,7 @@ void PlayWork(WindowRecord& view, const Work& work, const std::function<void()>&
   ClearPlayingMarks();
   KRMessageBox("正在下载歌曲，请稍后", kSuccess);
   DebugLog(kSource, __LINE__, "将要播放录音编号：%s", work.serial.c_str());
-  const std::string path = AskForPath(work);
+  const std::string path = PathOfWork(work.user, work.song);
   if (path.empty()) {
     Redraw(view);
     return KRMessageBox("由于网络原因，获取歌曲路径失败！", kFailure);

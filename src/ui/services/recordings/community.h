@@ -189,6 +189,8 @@ struct Work {
   int32_t language;
   bool isFromPhone;
 };
+std::string PathOfWork(int user, int song);  // address of its sound; empty: not to be had
+
 // Plays it in place of the song; a second time ends it. `mark` notes it in the page's own words, `counted`
 // adds the listen that the server has counted.
 void PlayWork(WindowRecord& view, const Work& work, const std::function<void()>& mark,

@@ -237,29 +237,10 @@ void AskWhoGivesFlower(WindowRecord& view, int record) {
   OpenCommunityLogin(kFlowerCommand);
 }
 
-void GiveFlower(WindowRecord& view) {
-  constexpr struct {
-    int status;
-    const char* text;
-  } kRefusals[] = {
-      {2, "超过每天/时规定的送花数量!"}, {3, "不能对自己送花!"}, {-2, "网络连接错误!请检查网络连接!"}};
-  const auto list = shown.Get();
-  const int user = CurrentKUser().id, record = int(view.llUserData);
-  if (user <= 0 || !list || record < 0 || record >= list->songs.Size()) return;
-  const SquareSongRecord song = list->songs.At(record);
-  const int status =
-      QueryStatus(Ask::kInternet,
-                  CommandText("AddFlowersOrShitsNum UserID:%d SongID:%d CurUserID:%d TypeID:%d \r\n\r\n",
-                              song.nUserID, song.nSongID, user, 1))
-          .value;
-  if (status == 1) {
-    list->songs.Update(record, [](SquareSongRecord& given) { ++given.nFlowerNum; });
-    view.Draw();
-    return KRSecondaryMessageBox("送花成功!", kSuccess);
-  }
-  for (const auto& refusal : kRefusals)
-    if (refusal.status == status) return KRSecondaryMessageBox(refusal.text, kFailure);
-  KRSecondaryMessageBox("送花失败!", kFailure);
+void GiveFlower(const WindowRecord& view) {
+  if (CurrentKUser().id <= 0) return;
+  TellHowItWent(GiveMark(int(view.llUserData), kFlowerMark),
+                {"送花成功!", "超过每天/时规定的送花数量!", "不能对自己送花!", "送花失败!"});
 }
 
 int HandleLBtnUp(WindowRecord& view, uint32_t command) {
@@ -336,6 +317,32 @@ void Destroy(WindowRecord& view) {
 }
 
 }  // namespace
+
+SquareSongRecord ContestSong(int record) {
+  const auto list = shown.Get();
+  return list ? list->songs.At(record) : SquareSongRecord{};
+}
+
+int GiveMark(int record, ContestMark mark) {
+  const auto list = shown.Get();
+  if (!list || record < 0 || record >= list->songs.Size()) return 0;
+  const SquareSongRecord song = list->songs.At(record);
+  const Status given = QueryStatus(
+      Ask::kInternet, CommandText("AddFlowersOrShitsNum UserID:%d SongID:%d CurUserID:%d TypeID:%d \r\n\r\n",
+                                  song.nUserID, song.nSongID, CurrentKUser().id, mark));
+  if (given.value != 1) return given.value;
+  list->songs.Update(record, [mark](SquareSongRecord& counted) {
+    ++(mark == kFlowerMark ? counted.nFlowerNum : counted.nShitsNum);
+  });
+  gpCurClientView->Draw();
+  return 1;
+}
+
+void TellHowItWent(int status, const MarkTexts& texts) {
+  const char* text = status == 2 ? texts.tooMany : status == 3 ? texts.ownSong : texts.failed;
+  if (status == -2) text = "网络连接错误!请检查网络连接!";
+  status == 1 ? KRSecondaryMessageBox(texts.done, kSuccess) : KRSecondaryMessageBox(text, kFailure);
+}
 
 void ForgetContestSongs() {
   for (auto& list : lists) list.reset();

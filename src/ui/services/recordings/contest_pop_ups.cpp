@@ -1,0 +1,132 @@
+// Two pop-ups of the contest songs: which list is shown, and one song with a code for the guest's phone.
+
+#include "device/command_line.h"
+#include "device/gbk.h"
+#include "device/log.h"
+#include "ktv/users.h"
+#include "ui/background.h"
+#include "ui/canvas.h"
+#include "ui/hotspots.h"
+#include "ui/message_box.h"
+#include "ui/page_context.h"
+#include "ui/page_effects.h"
+#include "ui/pop_up.h"
+#include "ui/pop_ups.h"
+#include "ui/services/recordings/contest_songs.h"
+#include "widget/krdc.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kSource[] = "test/TopMenu";
+
+void Destroy(WindowRecord& menu) {
+  StopDrawThread();
+  menu.llUserData = 0;
+  gpCurTopMenu = nullptr;
+  PublishOpenWindows();
+  if (gpCurClientView) gpCurClientView->Show();
+}
+
+void Show(WindowRecord& menu, Hotspot* button, int32_t code) {
+  button ? ShowButtonFrame(menu, *button, code & 0xff) : ShowPopUp(menu, code);
+}
+
+void Open(WindowRecord& menu, const KRRect& place, const char* skin) {
+  const auto create = menu.on.Create;
+  menu.on = DefaultTopMenuSlots();
+  menu.on.Create = create;
+  menu.on.Destroy = Destroy;
+  menu.on.Show = Show;
+  menu.rcWindow = place;
+  if (!LoadHotspots(skin, menu, 1)) DebugLog(kSource, __LINE__, "%s parse FAILED ......", skin);
+  PauseThreadLock();
+  if (gpCurClientView) gpCurClientView->IdlePro(1);
+  TopmenuBlur();
+}
+
+// ---- Which list
+
+int ChooseList(WindowRecord&, uint32_t command) {
+  const int list = int(command & 15);
+  if (list != 1 && list != 2) return 1;
+  const bool isAnother = list != gnSquareSongType;
+  CloseTopMenu();
+  if (!isAnother || !gpCurClientView) return 1;
+  gnSquareSongType = list;
+  gszSquareSongSearchWord[0] = 0;
+  gpCurClientView->Initialize();
+  gpCurClientView->Draw();
+  gpCurClientView->Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
+  return 1;
+}
+
+// ---- A song for the phone
+
+enum SongCommand : uint32_t { kGiveFlower = 0x307, kGiveSecond = 0x308, kClose = 0x401 };
+
+int SongOfPage() { return gpCurClientView ? int(gpCurClientView->llUserData) : -1; }
+
+void DrawCode(const WindowRecord& menu, const SquareSongRecord& song) {
+  constexpr int kSide = 150;
+  const std::string path = PathOfWork(song.nUserID, song.nSongID);
+  if (path.empty()) return KRDebugFunction(kSource, __LINE__, "获取歌曲路径失败");
+  const auto picture = Query<char>(
+      Ask::kBusiness, CommandText("GetQRCodeImageByString Width:%d Height:%d IP:%s String:%s|%s \r\n\r\n",
+                                  kSide, kSide, m_szMyIP, "INTERNET_RECORDINFO", path.c_str()));
+  KRBitmap code = {};
+  if (picture.empty() || KRImageLoadBitmapFromBitmapBuffer(&code, picture.begin(), int32_t(picture.size())))
+    return KRDebugFunction(kSource, __LINE__, "获取二维码图片失败， 重新获取\n");
+  HeapBlock<uint8_t> pixels(code.bmBits);
+  KRFillBoxWithBitmap(ghScrMemDC2, menu.rcWindow.left + 26, menu.rcWindow.top + 113, kSide, kSide, &code);
+}
+
+int DrawSong(WindowRecord& menu, int) {
+  constexpr size_t kLongest = 54;
+  constexpr uint32_t kWhite = 0xffffffff;
+  const int x = menu.rcWindow.left, y = menu.rcWindow.top, right = menu.rcWindow.right;
+  const SquareSongRecord song = ContestSong(SongOfPage());
+  ClearArea(ghScrMemDC2, menu.rcWindow);
+  ShowTopModuleHotspot(ghScrMemDC2, menu);
+  {
+    Canvas canvas(ghScrMemDC2);
+    const std::string_view singer = gbk::Field(song.szUserName);
+    canvas.Write(x + 44, y + 17, singer, {1, 26, kWhite}, right);
+    canvas.Write(x + 70 + int(singer.size()) * 13, y + 17,
+                 gbk::Cut(TitleOfWork(gbk::Field(song.szSongFileName)), kLongest),
+                 {FontOfLanguage(song.nLanguageID, 1), 26, kWhite}, right);
+    canvas.WriteCentred(x + 68, y + 55, "下载", {1, 30, kWhite});
+    canvas.Write(x + 190, y + 110, "操作说明", {1, 36, kWhite}, right);
+    canvas.Write(x + 190, y + 180, "打开手机软件上的（歌曲领取）,对准二维码进行拍摄", {1, 18, kWhite}, right);
+  }
+  if (song.nUserID) DrawCode(menu, song);
+  return 1;
+}
+
+int RunSongCommand(WindowRecord&, uint32_t command) {
+  const uint32_t kind = command & 0xfff;
+  if (kind == kClose) CloseTopMenu();
+  if (kind != kGiveFlower && kind != kGiveSecond) return 1;
+  if (CurrentKUser().id < 1)
+    KRSecondaryMessageBox("请先登录，再进行此操作!", kFailure);
+  else
+    TellHowItWent(GiveMark(SongOfPage(), kind == kGiveFlower ? kFlowerMark : kSecondMark),
+                  {"操作成功!", "超过每天/时规定的赠送数!", "不能对自己操作!", "操作失败!"});
+  return 1;
+}
+
+}  // namespace
+
+void TopMenuSquareSongTypeCreate(WindowRecord& menu) {
+  Open(menu, {36, 509, 294, 576}, "SquareSongType.hst");
+  menu.on.HandleLBtnUp = ChooseList;
+}
+
+void TopMenuSquareSongCreate(WindowRecord& menu) {
+  Open(menu, {272, 113, 964, 527}, "SquareSong.hst");
+  menu.on.HandleLBtnUp = RunSongCommand;
+  menu.on.Draw = DrawSong;
+}
+
+}  // namespace ktv
