@@ -75,6 +75,7 @@ class Community : public Panel {
     InitNormalPageObject();
     const QueryServerInfo server = QueryServer("10.10.1.1");
     SetQueryKTVServiceServer(&server, 1);
+    SetQueryKavimorBusinessesServer(&server, 1);
     gTransfersvrip.Set("10.10.1.1");
     static const std::shared_ptr<HotspotList> buttons = [] {
       WindowRecord& masters = gClientView[kMastersView];

@@ -5,10 +5,10 @@ SUNG = (1001, 1006, 1003, 1012, 1020, 1004, 1031, 1007, 1015, 1042, 1002, 1023, 
 
 
 def recordings(venue):
-    """A file's name begins with four digits of the day, seven of the time and a line."""
+    """A file's name begins with four digits, the song's number in seven, and a line."""
     if not hasattr(venue, "recordings"):
         songs = {row["id"]: row for row in venue.tables.lists["songs"]}
-        venue.recordings = [{"name": f"1226{2000000 + number * 431}_{songs[str(number)]['name']}.wav", "url": f"{number}1",
+        venue.recordings = [{"name": f"{n:04}{int(songs[str(number)]['serial']):07}_{songs[str(number)]['name']}.wav", "url": f"{number}1",
                              "uploaded": int(n % 5 == 3)} for n, number in enumerate(SUNG) if str(number) in songs]
     return venue.recordings
 
@@ -37,8 +37,3 @@ def uploaded(venue, asked):
         if row["name"] == asked["songname"]:
             row["uploaded"] = 1
     return 0
-
-
-@reply("GetSerialNoByID")
-def serial(venue, asked):
-    return next((int(row["serial"]) for row in venue.tables.lists["songs"] if row["id"] == asked["media_id"]), 0)

@@ -155,9 +155,9 @@ void PutIcon(HDC to, int x, int y, const PicDcInfo& icon) {
 void PaintCover(HDC to, int y, const Picture& cover) {
   constexpr int kSide = 80;
   const HDC source = cover ? cover.get() : ghSquareSongDefaultDC;
-  if (source)
-    KRBitBltEx(to, 0, y, kSide, kSide, 17, source, 0, 0, source->psd->xres, source->psd->yres, to, 0, y,
-               kSide, kSide, 0, 255);
+  if (!source) return;
+  KRBitBltEx(to, 0, y, kSide, kSide, 17, source, 0, 0, source->psd->xres, source->psd->yres, to, 0, y, kSide,
+             kSide, 0, 255);
   PhoneAppendMediaQRCircle(to, 0, y, kSide, kSide, 0);
 }
 
