@@ -22,8 +22,6 @@
 #include "ktv/song_image.h"
 #include "ktv/song_list.h"
 #include "ktv/statistics.h"
-#include "osd/phone_pictures.h"
-#include "osd/phone_voice.h"
 #include "ui/community_login.h"
 #include "ui/greeting_box.h"
 #include "ui/labels.h"
@@ -68,10 +66,6 @@ int StbAppMControlGetPlaystate(const char*) { return 0; }
 void StbAppMControlChangeVolume(int) {}
 void StbSMMovieJumpByTime(int) {}
 SharedInt gnStbMControlState{0};
-
-// osd
-void PlayIphoneVoicChat(const char*) { gnPhoneMsgPlayStatus &= ~4, KRSetCurrentAudioPlayType(0); }
-void ShowPhonePictures(MobilePicMsg) {}
 
 // ui
 void OpenCommunityLogin(int) {}

@@ -249,10 +249,6 @@ void GetPicData() {
   if (KRGetConfigInfo("showtime", value, nullptr, 15)) pictureSeconds = std::max(atoi(value) - 1, 4);
 }
 
-void SetRedPacketTime(int seconds) {
-  if (seconds < 50) nRedPacketTime = std::max(seconds, 0);
-}
-
 void ShowVGAPic() {
   NoteActivity();
   StartJob("idle screen", [](Worker& self) {

@@ -9,7 +9,6 @@ namespace ktv {
 void ShowVGAPic();  // starts the thread; the first picture is loaded by then
 void GetPicData();  // settings "showpicture" and "showtime"
 
-void SetRedPacketTime(int seconds);  // 50 and more: as before
 inline int GetRedPacketTime() { return nRedPacketTime; }
 
 }  // namespace ktv

@@ -49,6 +49,7 @@
 #include "osd/caption.h"
 #include "osd/info_bar.h"
 #include "osd/osd.h"
+#include "osd/phone_overlays.h"
 #include "osd/wx_code.h"
 #include "ui/background.h"
 #include "ui/drinks_entry.h"
@@ -491,7 +492,7 @@ constexpr LoadingStep kSteps[] = {
     {"caption bar", StartCaptionBar, kOnMainBox},
     {"card reader", nullptr, kOnMainBox},
     {"fade-in", StartFadeIn},
-    {"phone messages", nullptr},
+    {"phone messages", Do<KRPhoneMsgPlayThread>},
     {"external player", LinkExternalPlayer, kOnMainBox},
     {"room state thread", Do<CheckRoomStatThead>},
     {"advertisements within songs", Do<GetOnlieMidAdVideoThead>, kOnMainBox},

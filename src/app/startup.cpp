@@ -35,10 +35,12 @@
 #include "ktv/query.h"
 #include "ktv/room_slots.h"
 #include "osd/osd.h"
+#include "osd/phone_overlays.h"
 #include "platform/board.h"
 #include "ui/draw_proc.h"
 #include "ui/labels.h"
 #include "ui/left_top_panel.h"
+#include "ui/skin_files.h"
 #include "ui/window.h"
 #include "widget/cursor.h"
 #include "widget/dc.h"
@@ -248,6 +250,9 @@ bool StartWindows() {
 void StartPlayer() {
   ConnectOsdToPlayer();
   gRoomSlots.saveRecording = [] { KRKTVCommandCallback(nullptr, "SaveRecord", "TRUE"); };
+  gOverlaySlots.skinPicture = [](const char* name, HDC* picture) {
+    return KRInitDcWithPngPic(name, kFromSkin, picture, nullptr, nullptr);
+  };
   ReadVolumeSettings();
   KR_VideoInit();
   ReadCardSettings();

@@ -9,6 +9,7 @@
 #include "app/effect_commands.h"
 #include "app/error_screens.h"
 #include "app/keys.h"
+#include "app/overlay_commands.h"
 #include "app/pen_input.h"
 #include "app/phone_messages.h"
 #include "app/phone_videos.h"
@@ -121,8 +122,8 @@ constexpr MessageRow kMessages[] = {
     {WM_UDP_ADDVERSIONIP, kRoomText, AddReceiver},
     {WM_UDP_REMOVEVERSIONIP, kRoomText, RemoveReceiver},
     {WM_UDP_AUTOLOADING, kRoomText, nullptr},
-    {WM_UDP_GREETINGS, kRoomText, nullptr},
-    {WM_UDP_GREETINGOSD, kRoomText, nullptr},
+    {WM_UDP_GREETINGS, kRoomText, ShowGreeting},
+    {WM_UDP_GREETINGOSD, kRoomText, ShowGreetingAsCaption},
     {WM_UDP_OPENROOMCMD, kRoomText, nullptr},
     {WM_UDP_GETUNPLAYED, kRoomText, SendSungSongs},
     {WM_CLEANCLIENT, kRoomText, nullptr},
@@ -133,11 +134,11 @@ constexpr MessageRow kMessages[] = {
     {WM_TRANSLYRIC, kRoomText, SwitchTransliteration},
     {WM_DRAW_MESSAGEBOX, kText, ShowMessage},
     {WM_UDP_USER_USERINFO, kRoomText, nullptr},
-    {WM_UDP_USER_COMMENTS, kRoomText, nullptr},
-    {WM_UDP_USER_RANKING, kRoomText, nullptr},
-    {WM_UDP_USER_MESSAGE, kRoomText, nullptr},
+    {WM_UDP_USER_COMMENTS, kRoomText, QueueComment},
+    {WM_UDP_USER_RANKING, kRoomText, QueueRanking},
+    {WM_UDP_USER_MESSAGE, kRoomText, QueueGiftText},
     {WM_UDP_SCOREMSG, kRoomText, TakeScoreMessage},
-    {WM_UDP_USER_SCORE_RANKING, kRoomText, nullptr},
+    {WM_UDP_USER_SCORE_RANKING, kRoomText, ShowScoreRanking},
     {WM_PHONEMSG, kRoomText, TakePhoneMessage},
     {WM_UDP_PHONEFILES, kRoomText, ShowPhoneFiles},
     {WM_UDP_PHONEMV, kRoomText, QueuePhoneMV},
@@ -145,8 +146,8 @@ constexpr MessageRow kMessages[] = {
     {WM_UDP_LOTTERYRESULT, kRoomText, nullptr},
     {WM_UDP_LOTTERYHISTORY, kRoomText, nullptr},
     {WM_UDP_APPENDMOVIE, kRoomText, OrderFilm},
-    {WM_UDP_GIFT, kRoomText, nullptr},
-    {WM_UDP_REDPACKET, kRoomText, nullptr},
+    {WM_UDP_GIFT, kRoomText, QueueGift},
+    {WM_UDP_REDPACKET, kRoomText, ShowRedPacket},
     {WM_UDP_SCORESWITCH, kRoomText, SwitchScore},
     {WM_UDP_CONFESS, kRoomText, nullptr},
     {MSG_FIVESWIPERIGHT, kNumbers, nullptr},

@@ -34,7 +34,6 @@ CriticalSection gRedPacketListMutex = PTHREAD_MUTEX_INITIALIZER;
 CodePicture gRedPacketSmallCode, gRedPacketLargeCode;
 std::unique_ptr<RedPacketTopInfo> gpRedPackList;
 std::string szRedPacketCheckQRCodeStr;
-SharedInt gnRedPacketSeconds{0};
 
 namespace {
 
@@ -340,6 +339,10 @@ static RedPacketTopEntry ReadTop(JsonValue entry, const char* count, const char*
   return top;
 }
 
+void SetRedPacketTime(int seconds) {
+  if (seconds < 50) nRedPacketTime = std::max(seconds, 0);
+}
+
 void GetRedPacketList() {
   std::unique_ptr<RedPacketTopInfo> top;
   if (int venue = VenueId()) {
@@ -349,7 +352,7 @@ void GetRedPacketList() {
       KRDebugFunction(kSource, __LINE__, "ERROR: cJSON_Parse json == NULL\n");
       return;
     }
-    if (reply["time"]) gnRedPacketSeconds = reply["time"].Int();
+    if (reply["time"]) SetRedPacketTime(reply["time"].Int());
     top = std::make_unique<RedPacketTopInfo>();
     top->receiver = ReadTop(reply["receiver"], "in_cnt", "income", reply["local"]);
     top->sender = ReadTop(reply["sender"], "out_cnt", "outcome", reply["local"]);

@@ -70,7 +70,7 @@ extern CriticalSection gRedPacketListMutex;  // guards the rest
 extern CodePicture gRedPacketSmallCode, gRedPacketLargeCode;
 extern std::unique_ptr<RedPacketTopInfo> gpRedPackList;
 extern std::string szRedPacketCheckQRCodeStr;
-extern SharedInt gnRedPacketSeconds;
+void SetRedPacketTime(int seconds);  // nRedPacketTime; 50 and more: as before
 
 void GetRedPacketQRCode();
 void GetCheckRedPacketQRCode(int width, int height);

@@ -11,9 +11,11 @@
 #include "ktv/confession.h"
 #include "ktv/play_state.h"
 #include "ktv/song_list.h"
+#include "osd/drawing.h"
 #include "osd/lyrics.h"
 #include "osd/nodes.h"
 #include "osd/osd.h"
+#include "osd/phone_overlays.h"
 #include "osd/scoring.h"
 #include "osd/status.h"
 #include "osd/wx_code.h"
@@ -35,26 +37,6 @@ bool Same(const KMRect& a, const KMRect& b) { return a.x == b.x && a.y == b.y &&
 KMRect Union(const KMRect& a, const KMRect& b) {
   int x = std::min(a.x, b.x), y = std::min(a.y, b.y);
   return {x, y, std::max(a.x + a.w, b.x + b.w) - x, std::max(a.y + a.h, b.y + b.h) - y};
-}
-
-void CutSide(int32_t& a, int32_t& length, int32_t& b, int32_t& otherLength, int low, int high) {
-  const int before = std::max(low - a, 0), behind = std::max(a + length - high, 0);
-  if (before + behind >= length) {
-    length = 0;
-    return;
-  }
-  const int otherBefore = int(int64_t{before} * otherLength / length);
-  const int otherBehind = int(int64_t{behind} * otherLength / length);
-  a += before;
-  length -= before + behind;
-  b += otherBefore;
-  otherLength -= otherBefore + otherBehind;
-}
-
-// Cuts `rect` to the bounds, and `other`, which is stretched onto it, in proportion.
-void Cut(KMRect& rect, KMRect& other, const KMRect& bounds) {
-  CutSide(rect.x, rect.w, other.x, other.w, bounds.x, bounds.x + bounds.w);
-  CutSide(rect.y, rect.h, other.y, other.h, bounds.y, bounds.y + bounds.h);
 }
 
 // A slot as the plane shows it.
@@ -96,6 +78,20 @@ Layer LayerOf(int slot) {
   return layer;
 }
 
+// The slots from below. What stands on the TV for a song or for ever lies below what phones put there.
+constexpr std::array<int, OSDNODE_COUNT> StackingOrder() {
+  constexpr int kStanding[] = {OSDNODE_PHONEMV, OSDNODE_CAPTION, OSDNODE_LOGO};
+  std::array<int, OSDNODE_COUNT> order{};
+  int n = 0;
+  for (int slot = 0; slot < OSDNODE_COUNT; ++slot) {
+    if (slot == OSDNODE_PHONEMSG) {
+      for (int standing : kStanding) order[n++] = standing;
+    }
+    if (std::find(std::begin(kStanding), std::end(kStanding), slot) == std::end(kStanding)) order[n++] = slot;
+  }
+  return order;
+}
+
 class Compositor {
  public:
   void Pass();
@@ -126,7 +122,7 @@ std::vector<KMRect> Compositor::Damage(const std::array<Layer, OSDNODE_COUNT>& n
   std::vector<KMRect> areas;
   auto add = [&](KMRect area) {
     KMRect itself = area;
-    Cut(area, itself, plane_);
+    CutToBounds(area, itself, plane_);
     if (IsEmpty(area)) return;
     for (size_t n = 0; n < areas.size();) {
       if (!Meet(areas[n], area)) {
@@ -154,7 +150,7 @@ std::vector<KMRect> Compositor::Damage(const std::array<Layer, OSDNODE_COUNT>& n
     for (const Layer& layer : now) {
       if (!layer.opacity || !layer.IsStretched()) continue;
       KMRect whole = layer.destination, itself = whole;
-      Cut(whole, itself, plane_);
+      CutToBounds(whole, itself, plane_);
       bool touched = std::any_of(areas.begin(), areas.end(), [&](const KMRect& a) { return Meet(a, whole); });
       bool covered =
           std::any_of(areas.begin(), areas.end(), [&](const KMRect& a) { return Same(Union(a, whole), a); });
@@ -169,7 +165,8 @@ std::vector<KMRect> Compositor::Damage(const std::array<Layer, OSDNODE_COUNT>& n
 void Compositor::Compose(const KMRect& area) {
   HDC picture = picture_.get();
   OsdClearBox(picture, area.x, area.y, area.x + area.w, area.y + area.h);
-  for (int slot = 0; slot < OSDNODE_COUNT; ++slot) {
+  static constexpr auto kOrder = StackingOrder();
+  for (int slot : kOrder) {
     const Layer& layer = shown_[slot];
     if (!layer.opacity || !Meet(layer.destination, area)) continue;
     OsdNode& node = gOsdNode[slot];
@@ -177,9 +174,9 @@ void Compositor::Compose(const KMRect& area) {
     HDC dc = node.dc;
     if (!dc) continue;
     KMRect from = layer.source, to = layer.destination;
-    Cut(from, to, {0, 0, dc->psd->xres, dc->psd->yres});
+    CutToBounds(from, to, WholeOf(dc));
     if (IsEmpty(from) || IsEmpty(to)) continue;
-    Cut(to, from, area);
+    CutToBounds(to, from, area);
     if (IsEmpty(from) || IsEmpty(to)) continue;
     KROsdBitBltEx(picture, to.x, to.y, to.w, to.h, kOver, dc, from.x, from.y, from.w, from.h,  //
                   picture, to.x, to.y, to.w, to.h, 0, layer.opacity);
@@ -237,6 +234,7 @@ void KROSD_MainThread() {
   StartSongPictures();
   StartCheers();
   StartScoring();
+  StartPhoneOverlays();
 }
 
 }  // namespace ktv

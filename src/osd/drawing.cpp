@@ -18,8 +18,6 @@ namespace ktv {
 
 namespace {
 
-constexpr uint32_t kBorderColour = 0xFF000000;
-
 int TextHeight(const OsdTextStyle& style) {
   return style.size * 5 / 4 + 6;
 }  // with what hangs below the line
@@ -30,7 +28,9 @@ class Writer {
   Writer(HDC hdc, std::string_view text, const OsdTextStyle& style)
       : context_(KRHDC_CompatibleCreate(hdc)),
         text_(KRString_Create()),
-        outlined_(style.outlined && style.language == 0) {
+        outlined_(style.outlined && style.language == 0),
+        plain_(style.plain),
+        outline_(style.outline) {
     KRString_AssignPCharN(text_.get(), text.data(), int32_t(text.size()));
     // The middle font of the language's group.
     KRTextFont font = {style.language * 3 + 1, style.size, style.colour, style.colour};
@@ -40,15 +40,17 @@ class Writer {
 
   void Draw(int x, int y) {
     KRRect place = {x, y, context_->hdc->psd->xres, context_->hdc->psd->yres};
-    if (outlined_)
-      KRDrwBorderString_New(context_.get(), &place, text_.get(), kBorderColour);
+    if (plain_)
+      KRHDC_drawString_NewFont_BF(context_.get(), &place, text_.get(), 1, 0);
+    else if (outlined_)
+      KRDrwBorderString_New(context_.get(), &place, text_.get(), outline_);
     else
       KROsd_DrwBorderString_New(context_.get(), &place, text_.get());
   }
   int Width() {
     KRRect endless = {0, 0, INT32_MAX / 2, 0};
-    if (outlined_)
-      return KROsd_NewGetLength_DrwBorderString(context_.get(), &endless, text_.get(), kBorderColour);
+    if (plain_) return KRHDC_drawStr_NewFont_GetLength(context_.get(), &endless, text_.get());
+    if (outlined_) return KROsd_NewGetLength_DrwBorderString(context_.get(), &endless, text_.get(), outline_);
     int32_t endX = 0, bytes = 0;
     return KROsd_DrwBorderString_GetDrawLen(context_.get(), &endless, text_.get(), &endX, &bytes);
   }
@@ -56,7 +58,8 @@ class Writer {
  private:
   HeapBlock<KRHDC> context_;  // it owns nothing else
   KRStringPtr text_;
-  bool outlined_;
+  bool outlined_, plain_;
+  uint32_t outline_;
 };
 
 // A share of the colour over what is there.
@@ -69,7 +72,78 @@ uint32_t Mixed(uint32_t under, uint32_t colour, double share) {
   return mixed;
 }
 
+// How much of a pixel of a round corner lies inside; the distances are those from the box's edges.
+double InsideCorner(int radius, int fromSide, int fromTop) {
+  const double distance = std::hypot(radius - fromSide - 0.5, radius - fromTop - 0.5);
+  return std::clamp(radius + 0.5 - distance, 0.0, 1.0);
+}
+
+void CutSide(int32_t& a, int32_t& length, int32_t& b, int32_t& otherLength, int low, int high) {
+  const int before = std::max(low - a, 0), behind = std::max(a + length - high, 0);
+  if (length <= 0 || before + behind >= length) {
+    length = 0;
+    return;
+  }
+  const int otherBefore = int(int64_t{before} * otherLength / length);
+  const int otherBehind = int(int64_t{behind} * otherLength / length);
+  a += before;
+  length -= before + behind;
+  b += otherBefore;
+  otherLength -= otherBefore + otherBehind;
+}
+
 }  // namespace
+
+KMRect WholeOf(HDC picture) { return {0, 0, picture->psd->xres, picture->psd->yres}; }
+
+void CutToBounds(KMRect& rect, KMRect& other, const KMRect& bounds) {
+  CutSide(rect.x, rect.w, other.x, other.w, bounds.x, bounds.x + bounds.w);
+  CutSide(rect.y, rect.h, other.y, other.h, bounds.y, bounds.y + bounds.h);
+}
+
+void LayPicture(HDC to, KMRect place, HDC picture, KMRect part, int opacity) {
+  constexpr int kOver = 81;  // with an opacity
+  if (!to || !picture) return;
+  CutToBounds(part, place, WholeOf(picture));
+  CutToBounds(place, part, WholeOf(to));
+  if (place.w <= 0 || place.h <= 0 || part.w <= 0 || part.h <= 0) return;
+  KROsdBitBltEx(to, place.x, place.y, place.w, place.h, kOver, picture, part.x, part.y, part.w, part.h,  //
+                to, place.x, place.y, place.w, place.h, 0, opacity);
+}
+
+void LayPicture(HDC to, const KMRect& place, HDC picture, int opacity) {
+  if (picture) LayPicture(to, place, picture, WholeOf(picture), opacity);
+}
+
+void LayPicture(HDC to, int x, int y, HDC picture) {
+  if (picture) LayPicture(to, {x, y, picture->psd->xres, picture->psd->yres}, picture);
+}
+
+MemoryDC InShapeOf(HDC picture, HDC shape) {
+  constexpr int kInside = 33;
+  if (!picture || !shape) return nullptr;
+  const KMRect from = WholeOf(picture), size = WholeOf(shape);
+  MemoryDC shaped = NewOsdPicture(size.w, size.h);
+  if (shaped)
+    KROsdBitBltEx(shaped.get(), 0, 0, size.w, size.h, kInside, picture, 0, 0, from.w, from.h,  //
+                  shape, 0, 0, size.w, size.h, 0, 0);
+  return shaped;
+}
+
+void RoundCorners(HDC hdc, const KMRect& box, int radius) {
+  radius = std::min({radius, box.w / 2, box.h / 2});
+  for (int y = 0; y < radius; ++y) {
+    for (int x = 0; x < radius; ++x) {
+      const double inside = InsideCorner(radius, x, y);
+      for (int row : {box.y + y, box.y + box.h - 1 - y}) {
+        for (int column : {box.x + x, box.x + box.w - 1 - x}) {
+          uint32_t& pixel = *PixelsOf(hdc, column, row);
+          pixel = uint32_t((pixel >> 24) * inside) << 24 | (pixel & 0xFFFFFF);
+        }
+      }
+    }
+  }
+}
 
 MemoryDC NewOsdPicture(int width, int height) {
   return MemoryDC(CreateCompatibleDCEx(nullptr, width, height));
@@ -113,9 +187,7 @@ void FillRoundedBox(HDC hdc, const KMRect& box, int radius, uint32_t colour) {
     const int fromEdge = std::min(y, box.h - 1 - y), corner = fromEdge < radius ? radius : 0;
     std::fill_n(row + corner, box.w - 2 * corner, colour);
     for (int x = 0; x < corner; ++x) {
-      // How much of the corner's pixel lies inside the circle.
-      const double distance = std::hypot(radius - x - 0.5, radius - fromEdge - 0.5);
-      const double inside = std::clamp(radius + 0.5 - distance, 0.0, 1.0);
+      const double inside = InsideCorner(radius, x, fromEdge);
       for (uint32_t* pixel : {row + x, row + box.w - 1 - x}) *pixel = Mixed(*pixel, colour, inside);
     }
   }

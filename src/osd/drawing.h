@@ -24,6 +24,21 @@ MemoryDC NewOsdPicture(int width, int height);  // transparent
 MemoryDC LoadOsdPicture(const std::string& pathOrUrl);
 MemoryDC OsdPictureOf(const KRImage& image);
 
+// ---- Pictures over pictures. What would lie outside of one is left out.
+
+KMRect WholeOf(HDC picture);
+// Cuts `rect` to the bounds, and `other`, which is stretched onto it, in proportion.
+void CutToBounds(KMRect& rect, KMRect& other, const KMRect& bounds);
+
+// By its alpha, stretched to the place.
+void LayPicture(HDC to, KMRect place, HDC picture, KMRect part, int opacity = 255);
+void LayPicture(HDC to, const KMRect& place, HDC picture, int opacity = 255);
+void LayPicture(HDC to, int x, int y, HDC picture);  // at its own size
+
+// The picture at the shape's size, where the shape is opaque. Null when one of them is.
+MemoryDC InShapeOf(HDC picture, HDC shape);
+void RoundCorners(HDC hdc, const KMRect& box, int radius);  // makes them transparent
+
 // Shows a loaded picture in a slot for so long, or until nobody wants it any more; the slot is free
 // afterwards. An animation runs once, its last frame stays.
 struct OsdShowing {
@@ -42,7 +57,9 @@ struct OsdTextStyle {
   uint32_t colour = 0xFFFFFFFF;
   int language = 0;  // 0 Chinese, 1 Japanese, 2 Korean
   bool outlined =
-      false;  // a thick border all around, for text without a box. A Korean text has the usual one.
+      false;           // a thick border all around, for text without a box. A Korean text has the usual one.
+  bool plain = false;  // no border, for text on a card
+  uint32_t outline = 0xFF000000;  // colour of the thick border
 };
 
 int OsdLanguage(int language);  // that of the interface for a text of none of the three

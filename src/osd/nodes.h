@@ -21,7 +21,7 @@ namespace ktv {
 
 class Worker;
 
-enum OsdSlot : int {  // higher slots lie on top
+enum OsdSlot : int {  // higher slots lie on top, but for what always stands on the TV: see StackingOrder()
   OSDNODE_CONFESS = 0,
   OSDNODE_LOOPPICTURE = 1,
   OSDNODE_SMALLVIDEO = 2,

@@ -1,9 +1,11 @@
 #include "osd/osd.h"
 
+#include "ktv/room_slots.h"
 #include "ktv/song_events.h"
 #include "osd/caption.h"
 #include "osd/game_tools.h"
 #include "osd/lyrics.h"
+#include "osd/phone_overlays.h"
 #include "osd/recorder.h"
 #include "osd/scoring.h"
 
@@ -26,6 +28,7 @@ void ConnectOsdToPlayer() {
     KRSetPlayIphoneVoicChatThrdStop(1);
     KRWaitForPlayIphoneVoicChatThrdExit();
   };
+  gRoomSlots.confessionNames = [](bool show) { show ? KRUpDateConfessOSDNode() : KRClearConfessOSDNode(); };
 }
 
 }  // namespace ktv

@@ -18,7 +18,7 @@ struct PhoneVoiceMsg;  // ktv/phone_messages.h
 
 // ---- Interaction texts: "Text:... Pic:..."
 
-enum CaiCaiType : int32_t { kUserText = 1, kComment = 2, kRanking = 3, kGiftOrUser = 4 };
+enum CaiCaiType : int32_t { kComment = 2, kRanking = 3, kGiftOrUser = 4 };
 struct CaiCaiMsg {
   int32_t type = 0;
   std::string text;  // the whole command

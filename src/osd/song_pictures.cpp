@@ -17,6 +17,7 @@
 #include "osd/drawing.h"
 #include "osd/nodes.h"
 #include "osd/osd.h"
+#include "osd/phone_pictures.h"
 #include "widget/krdc.h"
 
 namespace ktv {
@@ -26,25 +27,7 @@ PicturePtr gpPngVLNPic;
 
 namespace {
 
-constexpr int kCopy = 1, kOver = 49, kOverByOpacity = 81;
-
-void Lay(HDC to, const KMRect& place, int mode, HDC picture, int opacity = 255) {
-  KROsdBitBltEx(to, place.x, place.y, place.w, place.h, mode, picture, 0, 0, picture->psd->xres,
-                picture->psd->yres,  //
-                to, place.x, place.y, place.w, place.h, 0, opacity);
-}
-
 // ---- Guests' photos, one fading into the next
-
-std::vector<std::string> FilesOf(const std::string& list) {
-  std::vector<std::string> files;
-  for (size_t begin = 0; begin < list.size();) {
-    const size_t end = std::min(list.find('|', begin), list.size());
-    if (end > begin) files.push_back(list.substr(begin, end - begin));
-    begin = end + 1;
-  }
-  return files;
-}
 
 // As large as the TV has room for it, on black.
 MemoryDC PhotoForTv(const std::string& url) {
@@ -57,7 +40,7 @@ MemoryDC PhotoForTv(const std::string& url) {
   const bool isWide = w * KROSDHEIGHT > h * KROSDWIDTH;
   const int width = isWide ? KROSDWIDTH : std::max<int>(int(w * KROSDHEIGHT / h), 1);
   const int height = isWide ? std::max<int>(int(h * KROSDWIDTH / w), 1) : KROSDHEIGHT;
-  Lay(whole.get(), {(KROSDWIDTH - width) / 2, (KROSDHEIGHT - height) / 2, width, height}, kOver, photo.get());
+  LayPicture(whole.get(), {(KROSDWIDTH - width) / 2, (KROSDHEIGHT - height) / 2, width, height}, photo.get());
   return whole;
 }
 
@@ -72,16 +55,16 @@ void FadeTo(Worker& self, HDC before, HDC photo) {
     OsdDrawing drawing(OSDNODE_PHONEMV);
     if (!drawing) return;
     if (before)
-      Lay(drawing.Context(), tv, kCopy, before);
+      LayPicture(drawing.Context(), tv, before);
     else
       OsdClearBox(drawing.Context(), 0, 0, tv.w, tv.h);
-    Lay(drawing.Context(), tv, kOverByOpacity, photo, opacity);
+    LayPicture(drawing.Context(), tv, photo, opacity);
   }
 }
 
 void ShowPhotos(Worker& self, const MobileMVMsg& message) {
   constexpr int kPhotoMs = 6000;
-  const std::vector<std::string> files = FilesOf(message.pictures.files);
+  const std::vector<std::string> files = PictureFiles(message.pictures);
   KROsd_InitOsdNode(OSDNODE_PHONEMV, 0, 0, KROSDWIDTH, KROSDHEIGHT, 0);
   gOsdNode[OSDNODE_PHONEMV].shown = 1;
   MemoryDC before;
@@ -145,7 +128,7 @@ void RunTalentShow(Worker& self) {
       LockGuard held(gXuanxiuCodeLock);
       MemoryDC code = gpXuanxiuCodeImage ? OsdPictureOf(*gpXuanxiuCodeImage) : nullptr;
       const KMRect place = {show->pictureX, show->pictureY, show->pictureW, show->pictureW};
-      if (code) Lay(picture.get(), place, kOver, code.get());
+      LayPicture(picture.get(), place, code.get());
     }
     KROsd_ShowWholePicture(OSDNODE_TALENTSHOW, std::move(picture), show->x, show->y);
     self.Wait(kShowMs);

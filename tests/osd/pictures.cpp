@@ -18,16 +18,6 @@
 namespace ktv {
 namespace {
 
-// A BMP of 24 bits in one colour.
-std::string Bitmap(int width, int height, const char (&pixel)[4]) {
-  std::string bytes = "BM" + std::string(52, '\0');
-  auto put = [&](int at, uint32_t value) { memcpy(&bytes[at], &value, 4); };
-  put(10, 54), put(14, 40), put(18, width), put(22, height), put(26, 1 | 24 << 16);
-  for (int n = 0; n < width * height; ++n) bytes.append(pixel, 3);
-  put(2, uint32_t(bytes.size()));
-  return bytes;
-}
-
 TEST(SmallVideo, HasAFrameWithAHoleForTheVideo) {
   for (int lines : {720, 480}) {
     Plane plane(lines);

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <cstring>
 #include <string>
 
 #include "device/clock.h"
@@ -58,6 +59,18 @@ class Plane {
   const HDC boards_ = ghOSDDC;
   MemoryDC plane_;
 };
+
+// A BMP file in one colour: 3 bytes a pixel, or 4.
+template <size_t N>
+std::string Bitmap(int width, int height, const char (&pixel)[N]) {
+  constexpr uint32_t kBits = (N - 1) * 8;
+  std::string bytes = "BM" + std::string(52, '\0');
+  auto put = [&](int at, uint32_t value) { memcpy(&bytes[at], &value, 4); };
+  put(10, 54), put(14, 40), put(18, width), put(22, height), put(26, 1 | kBits << 16);
+  for (int n = 0; n < width * height; ++n) bytes.append(pixel, N - 1);
+  put(2, uint32_t(bytes.size()));
+  return bytes;
+}
 
 inline bool IsShown(int slot) { return gOsdNode[slot].shown != 0; }
 
