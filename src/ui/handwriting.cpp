@@ -17,6 +17,7 @@ constexpr char kLog[] = "ui/handwriting";
 constexpr int kRestMs = 1000;             // the pen rests: the character is complete
 constexpr int kBetweenCharacters = 3000;  // on the first pad, before the next pause counts
 constexpr HandWritePoint kEndOfStroke = {-1, 0};
+constexpr StandbyWord kUnknown = {{}, -1};
 
 int64_t firstPadRestsUntil = 0;
 
@@ -27,7 +28,7 @@ int64_t firstPadRestsUntil = 0;
 void WritingDesk::Open(Setup setup) {
   Close();
   setup_ = std::move(setup);
-  candidates_.assign(gbk::Count(setup_.window->czNavigation), {});
+  characters_.assign(gbk::Count(setup_.window->czNavigation), kUnknown);
   isOpen_ = true;
 }
 
@@ -36,7 +37,7 @@ void WritingDesk::Close() {
   isOpen_ = isWriting_ = isDown_ = isAsking_ = false;
   points_.clear();
   waiting_.clear();
-  candidates_.clear();
+  characters_.clear();
   correcting_ = -1;
 }
 
@@ -180,9 +181,8 @@ void WritingDesk::Ask(TabletQuestion question) {
   question.forList = setup_.searches;
   if (setup_.searches) {
     question.text = setup_.window->czNavigation;
-    question.characters.assign(size_t(setup_.most), {{}, -1});
-    for (size_t i = 0; i < std::min(candidates_.size(), question.characters.size()); ++i)
-      gbk::Copy(question.characters[i].candidates, candidates_[i]);
+    question.characters = characters_;
+    question.characters.resize(size_t(setup_.most), kUnknown);
     AddPageFilter(question);
   }
   isAsking_ = true;
@@ -217,13 +217,22 @@ void WritingDesk::Take(const TabletQuestion& question, const TabletAnswer* answe
       if (!best.empty()) Replace(question.corrects, best);
       if (question.task == TabletTask::kNewCharacter) correcting_ = -1;
     } else if (question.task == TabletTask::kNewCharacter && !answer->text.empty()) {
-      const std::string before = setup_.searches ? "" : setup_.window->czNavigation;
-      setup_.window->SetText(gbk::CutCharacters(before + answer->text, size_t(std::max(setup_.most, 0))));
+      // Lists get the whole text back. When the guest has changed it meanwhile, only the new character
+      // counts.
+      std::string text = answer->text;
+      if (const std::string now = setup_.window->czNavigation; !setup_.searches)
+        text = now + text;
+      else if (now != question.text)
+        text = now + text.substr(gbk::Before(text, text.size()));
+      setup_.window->SetText(gbk::CutCharacters(text, size_t(setup_.most)));
     }
     const size_t count = gbk::Count(setup_.window->czNavigation);
-    candidates_.resize(count);
+    characters_.resize(count, kUnknown);
     const size_t of = question.corrects >= 0 ? size_t(question.corrects) : count - 1;
-    if (question.task != TabletTask::kSearchAgain && of < count) candidates_[of] = answer->candidates;
+    if (question.task != TabletTask::kSearchAgain && of < count) {
+      characters_[of] = kUnknown;
+      gbk::Copy(characters_[of].candidates, answer->candidates);
+    }
     listed = setup_.searches && ListTabletRecords(question, *answer);
   }
   if (listed) {
@@ -240,17 +249,17 @@ void WritingDesk::Take(const TabletQuestion& question, const TabletAnswer* answe
 // ---- Candidates
 
 int WritingDesk::Offered() const {
-  const int last = int(candidates_.size()) - 1;
+  const int last = int(characters_.size()) - 1;
   return correcting_ >= 0 && correcting_ <= last ? correcting_ : last;
 }
 
 std::string_view WritingDesk::Candidates() const {
   const int of = Offered();
-  return of < 0 ? std::string_view() : candidates_[size_t(of)];
+  return of < 0 ? std::string_view() : gbk::Field(characters_[size_t(of)].candidates);
 }
 
 void WritingDesk::Select(int character) {
-  const int count = int(candidates_.size());
+  const int count = int(characters_.size());
   if (character < 0 || character > count) return;
   const bool wasCorrecting = IsCorrecting();
   correcting_ = character < count ? character : -1;
@@ -266,6 +275,7 @@ bool WritingDesk::Choose(int candidate) {
   std::string_view rest = all, chosen;
   for (int i = 0; i <= candidate; ++i) chosen = gbk::Next(rest);
   Replace(of, chosen);
+  characters_[size_t(of)].index = candidate;
   correcting_ = -1;
   return true;
 }
@@ -277,7 +287,7 @@ void WritingDesk::DeleteLast() {
 }
 
 void WritingDesk::TextChanged() {
-  candidates_.resize(gbk::Count(setup_.window->czNavigation));
+  characters_.resize(gbk::Count(setup_.window->czNavigation), kUnknown);
   correcting_ = -1;
 }
 

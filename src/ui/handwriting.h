@@ -84,7 +84,7 @@ class WritingDesk {
 
   std::deque<Character> waiting_;
   bool isAsking_ = false;
-  std::vector<std::string> candidates_;  // of each character of the text
+  std::vector<StandbyWord> characters_;  // of the text
   int correcting_ = -1;
 };
 

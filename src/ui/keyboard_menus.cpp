@@ -311,12 +311,12 @@ bool DropRemembered(PageStackRecord& filter, uint32_t command) {
 }  // namespace
 
 bool KeyboardMenuHandleKey(WindowRecord& menu, uint32_t command) {
+  const Menu* row = MenuOf(&menu);
+  if (!row) return false;
   if (command == kSpellingKey || command == kHandwritingKey) {
     SwitchTo(command == kSpellingKey ? KEYBOARD_PINYIN : KEYBOARD_HANDWRITE);
     return true;
   }
-  const Menu* row = MenuOf(&menu);
-  if (!row) return false;
   if (menu.dwModuleID == kSpellDrinks) {
     EditDrinks(menu, command);
   } else if (row->kind == KEYBOARD_HANDWRITE) {

@@ -12,7 +12,7 @@ enum SpellMenu : uint32_t { kSpellSongs = 0x0f030000, kSpellDrinks = 0x0f030001 
 // Letters typed for drinks. After a change the drinks pages are told by gServiceSlots.drinksSpelled.
 extern char gczDrinkPinYin[10];
 
-// A key of these keyboards, or one that leads to them. False: another command.
+// A key of these keyboards. False: another pop-up.
 bool KeyboardMenuHandleKey(WindowRecord& menu, uint32_t command);
 
 void DrinkSpellTopMenuCreate(WindowRecord& menu);
