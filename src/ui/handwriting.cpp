@@ -207,35 +207,33 @@ void WritingDesk::Replace(int character, std::string_view by) {
   setup_.window->SetText(text);
 }
 
+void WritingDesk::TakeText(const TabletQuestion& question, const TabletAnswer& answer) {
+  const bool isNew = question.task == TabletTask::kNewCharacter;
+  if (question.corrects >= 0) {
+    std::string_view candidates = answer.candidates;
+    if (!candidates.empty()) Replace(question.corrects, gbk::Next(candidates));
+    if (isNew) correcting_ = -1;
+  } else if (isNew && !answer.text.empty()) {
+    // Lists get the whole text back. If the guest has changed it meanwhile, only the new character counts.
+    std::string text = answer.text;
+    if (const std::string now = setup_.window->czNavigation; !setup_.searches)
+      text = now + text;
+    else if (now != question.text)
+      text = now + text.substr(gbk::Before(text, text.size()));
+    setup_.window->SetText(gbk::CutCharacters(text, size_t(setup_.most)));
+  }
+  const size_t count = gbk::Count(setup_.window->czNavigation);
+  characters_.resize(count, kUnknown);
+  const size_t of = question.corrects >= 0 ? size_t(question.corrects) : count - 1;
+  if (question.task == TabletTask::kSearchAgain || of >= count) return;
+  characters_[of] = kUnknown;
+  gbk::Copy(characters_[of].candidates, answer.candidates);
+}
+
 void WritingDesk::Take(const TabletQuestion& question, const TabletAnswer* answer) {
   isAsking_ = false;
-  bool listed = false;
-  if (answer) {
-    std::string_view best = answer->candidates;
-    best = gbk::Next(best);
-    if (question.corrects >= 0) {
-      if (!best.empty()) Replace(question.corrects, best);
-      if (question.task == TabletTask::kNewCharacter) correcting_ = -1;
-    } else if (question.task == TabletTask::kNewCharacter && !answer->text.empty()) {
-      // Lists get the whole text back. When the guest has changed it meanwhile, only the new character
-      // counts.
-      std::string text = answer->text;
-      if (const std::string now = setup_.window->czNavigation; !setup_.searches)
-        text = now + text;
-      else if (now != question.text)
-        text = now + text.substr(gbk::Before(text, text.size()));
-      setup_.window->SetText(gbk::CutCharacters(text, size_t(setup_.most)));
-    }
-    const size_t count = gbk::Count(setup_.window->czNavigation);
-    characters_.resize(count, kUnknown);
-    const size_t of = question.corrects >= 0 ? size_t(question.corrects) : count - 1;
-    if (question.task != TabletTask::kSearchAgain && of < count) {
-      characters_[of] = kUnknown;
-      gbk::Copy(characters_[of].candidates, answer->candidates);
-    }
-    listed = setup_.searches && ListTabletRecords(question, *answer);
-  }
-  if (listed) {
+  if (answer) TakeText(question, *answer);
+  if (answer && setup_.searches && ListTabletRecords(question, *answer)) {
     constexpr int kHandedOver = 10, kSingers = 3;
     const int visit = visit_;
     gpCurClientView->Initialize(kHandedOver);

@@ -71,6 +71,7 @@ class WritingDesk {
   void AskNext();
   void Ask(TabletQuestion question);
   void Take(const TabletQuestion& question, const TabletAnswer* answer);
+  void TakeText(const TabletQuestion& question, const TabletAnswer& answer);
   void Replace(int character, std::string_view by);
 
   Setup setup_;
