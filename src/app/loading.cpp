@@ -50,6 +50,7 @@
 #include "osd/info_bar.h"
 #include "osd/osd.h"
 #include "osd/phone_overlays.h"
+#include "osd/record_upload.h"
 #include "osd/wx_code.h"
 #include "ui/background.h"
 #include "ui/drinks_entry.h"
@@ -448,6 +449,7 @@ constexpr LoadingStep kSteps[] = {
     {"record server", AskRecordServer},
     {"recording device", Do<SetUpRecordingDevice>, kOnMainBox},
     {"recording volumes", Do<ReadRecordVolumes>, kOnMainBox},
+    {"recordings' upload", Do<UpLoadRecordSongThread>, kOnMainBox},
     {"room texts", ReadRoomTexts},
     {"OSD pictures", SaveOsdPictures},
     {"hotel pictures", Load<KRInitBookingRoomsPicturetoDc>},

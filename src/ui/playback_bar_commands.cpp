@@ -26,6 +26,7 @@
 #include "platform/board.h"
 #include "ui/background.h"
 #include "ui/call_staff.h"
+#include "ui/game_message.h"
 #include "ui/hotspots.h"
 #include "ui/left_top_panel.h"
 #include "ui/message_box.h"
@@ -141,7 +142,7 @@ void SwitchVoice() {
   KRKtvAudioSwitch(0);
   const bool isGame = gnCurrentVideoPlayType == SONGPLAY_GAME;
   if (isGame && AudioChannelStatus() == kVocalChannel) {
-    OpenTopMenu(TOPMENUVIEW_GAMEMSG, {.top = 2});
+    OpenTopMenu(TOPMENUVIEW_GAMEMSG, {.top = kVoiceIsOn});
     KRGameOilDecrease(1);
   }
   TellSerialPanelOnce(kLight);

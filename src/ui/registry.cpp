@@ -15,6 +15,7 @@
 #include "ui/call_staff.h"
 #include "ui/change_skin.h"
 #include "ui/first_page.h"
+#include "ui/game_message.h"
 #include "ui/hotspots.h"
 #include "ui/keyboard_menus.h"
 #include "ui/message_box.h"
@@ -189,7 +190,7 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {0xf370002, nullptr, "BillShare.hst", kKeep},  // kBillShareMenu
     {0xf360010, nullptr, "PaPaPaPay", kKeep},  // kStarSlapPayMenu
     {0xf360020, nullptr, "PaPaPaPayResult", kKeep},  // kStarSlapResultMenu
-    {0xf370003, nullptr, "gameMsg.hst", kKeep},  // TOPMENUVIEW_GAMEMSG
+    {0xf370003, TopMenuGameMsgCreate, "gameMsg.hst", kKeep},  // TOPMENUVIEW_GAMEMSG
     {0xf380000, nullptr, "ChuanShaoLand", kKeep},  // kMedleyLandMenu
     {0xf390000, nullptr, "ConfessConfirm.hst", kKeep},  // kConfessionCancelMenu
     {0xf150000, nullptr, "TovelDrinkTaste.hst", kKeep},  // TOPMENUVIEW_TOVELTASTE

@@ -10,6 +10,7 @@
 #include "ktv/playlist.h"
 #include "ktv/score_state.h"
 #include "ui/fly_to_list.h"
+#include "ui/game_message.h"
 #include "ui/keyboard_menus.h"
 #include "ui/left_top_panel.h"
 #include "ui/message_box.h"
@@ -47,9 +48,7 @@ void Unfold(WindowRecord& view, bool unfold) {
   if (UnfoldSongModule(unfold)) view.Show(nullptr, 0);
 }
 
-void OpenSpelling() {
-  OpenTopMenu(kDrinkSpellMenu, {.module = kSpellSongs});
-}
+void OpenSpelling() { OpenTopMenu(kDrinkSpellMenu, {.module = kSpellSongs}); }
 
 // ---- The filter
 
@@ -100,7 +99,7 @@ void QueueChanged(WindowRecord& view) {
 void Tap(WindowRecord& view, CellPlace cell) {
   const SongListPtr songs = SongsOfPage();
   if (view.dwModuleID == kGameSongs) {
-    OpenTopMenu(TOPMENUVIEW_GAMEMSG, {.top = 1, .mode = cell.song});
+    OpenTopMenu(TOPMENUVIEW_GAMEMSG, {.top = kSingLevel, .mode = cell.song});
     return;
   }
   if (const SongRecord* record = songs->Song(cell.song)) {

@@ -15,6 +15,16 @@
 
 namespace ktv {
 
+// A BMP of 24 bits in one colour.
+inline std::string Bitmap(int width, int height, const char (&pixel)[4]) {
+  std::string bytes = "BM" + std::string(52, '\0');
+  auto put = [&](int at, uint32_t value) { memcpy(&bytes[at], &value, 4); };
+  put(10, 54), put(14, 40), put(18, width), put(22, height), put(26, 1 | 24 << 16);
+  for (int n = 0; n < width * height; ++n) bytes.append(pixel, 3);
+  put(2, uint32_t(bytes.size()));
+  return bytes;
+}
+
 class Plane {
  public:
   explicit Plane(int lines = 720) {

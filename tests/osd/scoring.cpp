@@ -1,24 +1,30 @@
 // Scores of the singing, the rules of the singing game, and recordings against a record server on the
 // loopback.
+#include "osd/scoring.h"
+
 #include <gtest/gtest.h>
 
 #include <cmath>
 #include <fstream>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include "device/clock.h"
-#include "device/event.h"
 #include "ktv/pcm_player.h"
 #include "ktv/play_state.h"
 #include "ktv/playback.h"
 #include "ktv/record_play.h"
 #include "ktv/room_slots.h"
 #include "ktv/score_state.h"
-#include "ktv/servers.h"
+#include "ktv/score_switch.h"
+#include "ktv/song_list.h"
 #include "osd/game_rules.h"
 #include "osd/game_tools.h"
 #include "osd/recorder.h"
 #include "osd/score_engine.h"
+#include "osd/score_pictures.h"
+#include "plane.h"
 #include "platform/room.h"
 #include "support/peer.h"
 
@@ -106,6 +112,40 @@ TEST(SingingGame, CountsOilAndTools) {
   KRGameShowResult();
   EXPECT_EQ(won, 3);
   gRoomSlots.levelWon = nullptr;
+}
+
+TEST(SingingGame, IsOverTheVideoWhileItsSongPlays) {
+  Plane plane;
+  const std::string path = "/dev/shm/game.bmp";
+  std::ofstream(path, std::ios::binary) << Bitmap(64, 36, "\x20\x30\x40");
+  for (KRImage*& picture : gpGameImage) {
+    picture = KRImageCreate();
+    ASSERT_TRUE(KRImageLoadSync(picture, path.c_str()));
+  }
+  auto begin = [] {
+    gnCurrentVideoPlayType = SONGPLAY_GAME;
+    gIsScoreStop = 0;
+    ScoreInfo.state = 4;
+    gScoreThrdStat = 1;
+  };
+  StartScoring();
+  begin();
+  ASSERT_TRUE(plane.Until([] { return IsShown(OSDNODE_GAME); }));
+  EXPECT_EQ(nScoreDrawBgExit, 0);
+  gScoreThrdStat = 0;  // as at the song's end
+  gIsScoreStop = 1;
+  ScoreInfo.state = 5;
+  const int64_t end = MonotonicMs();
+  WaitForScoreThreadExit();
+  EXPECT_LT(MonotonicMs() - end, 1000);
+  EXPECT_FALSE(IsShown(OSDNODE_GAME));
+  EXPECT_FALSE(gGamePicDcInfo_st[0].hDC);
+
+  PicturePtr(std::exchange(gpGameImage[51], nullptr));
+  begin();
+  EXPECT_TRUE(plane.Until([] { return gScoreThrdStat == 0; })) << "a picture is missing: there is no game";
+  for (KRImage*& picture : gpGameImage) PicturePtr(std::exchange(picture, nullptr));
+  gnCurrentVideoPlayType = 0;
 }
 
 // ---- Recordings

@@ -4,6 +4,8 @@
 #include "device/clock.h"
 #include "ktv/records.h"
 #include "ktv/song_list.h"
+#include "osd/game_tools.h"
+#include "ui/game_message.h"
 #include "ui/preview.h"
 #include "ui/screen.h"
 #include "ui/service_slots.h"
@@ -79,6 +81,46 @@ TEST_F(SongMenus, RankingsSingersAndWholeNames) {
   gSongNameTopMenuInfo = {300, 300, 1, 100};
   OpenTopMenu(kSongNameMenu, {.mode = 1, .text = {}});
   See("name");
+}
+
+TEST_F(SongMenus, TheSingingGameAsksBeforeALevelAndBeforeItEnds) {
+  gBoxType = kMainBox;
+  gnRoomStates = gnIsInCleanClient = gbNeedPlayed = 0;
+  DestroySongList();
+  UseSkin(TOPMENUVIEW_GAMEMSG, "gameMsg");
+  static std::vector<int> clicks;
+  clicks.clear();
+  gServiceSlots.gameClick = [](int button, int) { clicks.push_back(button); };
+  gpCurClientView->llUserData = 3;    // level
+  gpCurClientView->nLeftShadow = 45;  // and its target
+  WindowRecord* box = OpenTopMenu(TOPMENUVIEW_GAMEMSG, {.top = kSingLevel, .mode = 1});
+  See("game-level");
+  EXPECT_TRUE(box->Find(0x11301003)->wFlags & kLive);
+  EXPECT_FALSE(box->Find(0x11303002)->wFlags & kLive);
+  Tap(367 + 360, 190 + 206);  // sing
+  EXPECT_FALSE(gpCurTopMenu);
+  EXPECT_EQ(gnGameCurLevel, 3);
+  EXPECT_EQ(gnGameCurScore, 45);
+  SongEntry song;
+  ASSERT_TRUE(GetSongListAndMessage(0, 1, song));
+  EXPECT_EQ(song.dwSongID, 1002u);
+  EXPECT_EQ(song.szSongName, "极限大冒险深海篇(第3关)");
+  EXPECT_EQ(song.MvFlg, SONGPLAY_GAME);
+  EXPECT_EQ(clicks.back(), 4);
+
+  OpenTopMenu(TOPMENUVIEW_GAMEMSG, {.top = kSingLevel, .mode = 7});  // past the end
+  Tap(367 + 360, 190 + 206);
+  EXPECT_EQ(GetSongListTotalCount(1), 1);
+  OpenTopMenu(TOPMENUVIEW_GAMEMSG, {.top = kVoiceIsOn});
+  See("game-voice");
+  OpenTopMenu(TOPMENUVIEW_GAMEMSG, {.top = kLeaveGame});
+  See("game-leave");
+  Tap(367 + 360, 190 + 206);  // go on
+  EXPECT_FALSE(gpCurTopMenu);
+  EXPECT_EQ(clicks.back(), 12);
+  gServiceSlots.gameClick = nullptr;
+  gnGameCurScore = 30;
+  DestroySongList();
 }
 
 // ---- A user's songs

@@ -16,7 +16,8 @@ A button's picture holds a frame for each of its states: 0 normal, 1 pressed, 3 
   style=      pill card tab text key area (area: no picture at all); for images also the names in SHAPES
   icon=       a name of Font Awesome 4 (fa-NAME), above the text when the button is high enough, else before it
   colour= ink= size= radius= left=           fill, text, height of the text, corners, where icon and text begin
-  rows=top                                   a BMP of 32 bits whose top row comes first
+  off=                                       text of the disabled state
+  rows=top | bottom                          a BMP of 32 bits whose top row comes first, or last as usual
   inset=0,12,0,0                             transparent so far inside: left, top, right, bottom
   file NAME...    the names that the box asks for, when it isn't that of the description with .hst
 """
@@ -205,7 +206,7 @@ STYLES = {"pill": pill, "key": key, "card": card, "tab": tab, "text": plain}
 def ink_of(look, state):
     on_accent = state == PRESSED and look.options.get("style", "pill") in ("pill", "key", "card")
     own = look.colour("ink", INK)
-    return {PRESSED: "#1b2036" if on_accent else ACCENT, HELD: ACCENT, DISABLED: "#ffffff50"}.get(state, own)
+    return {PRESSED: "#1b2036" if on_accent else ACCENT, HELD: ACCENT, DISABLED: look.options.get("off", "#ffffff50")}.get(state, own)
 
 
 def frame(look, size, state):
@@ -386,8 +387,8 @@ def make_images(folder, size, texts, options):
     for n in range(int(span[1]), int(span[2]) + 1) if span else (None,):
         path = place / (name.replace(span[0], str(n)) if span else name)
         made = image(Look(text.replace("{}", str(n)), options), size)
-        if options.get("rows") == "top":
-            made.transpose(Image.FLIP_TOP_BOTTOM).save(path)
+        if "rows" in options:
+            (made.transpose(Image.FLIP_TOP_BOTTOM) if options["rows"] == "top" else made).save(path)
         elif path.suffix == ".bmp":
             made.convert("RGB").save(path)
         else:
