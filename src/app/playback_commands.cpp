@@ -42,10 +42,10 @@ bool RelayPlays() { return KRGetNetSportEventLiveStatus() || KRGetBroadcastStatu
 
 }  // namespace
 
-void PlayNext(intptr_t, intptr_t) {
+void PlayNext(intptr_t text, intptr_t) {
   if (InThisViewsDoNothingBreakNow(1)) return;
   if (IsMainBox() && gnRoomStates == 0 && gnADVideoPlayStates == 0) gnADVideoPlayStates = 1;
-  KRKtvNext();
+  text ? KRKtvGuestsNext() : KRKtvNext();  // the box itself sends none: an opening video ends
 }
 
 void PlayAgain(intptr_t, intptr_t) {

@@ -100,7 +100,7 @@ std::string ReplyToClient(const std::string& request) {
   if (Is(method, "GETLIST1")) return ListMessage("LIST1", gSendBuff);
   if (Is(method, "ACTORLIST")) return ListMessage("ACTORLIST", gActorSendBuff);
   if (Is(method, "KTVNEXT")) {
-    KRKtvNext();
+    KRKtvGuestsNext();
   } else if (Is(method, "APPENDMEDIA") || Is(method, "APPENDACTOR")) {
     KRKtvRunCommandCallback(Is(method, "APPENDMEDIA") ? "APPENDMEDIA" : "APPENDACTOR", request.c_str());
   } else {

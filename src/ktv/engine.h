@@ -118,6 +118,7 @@ int KRGetShowDaoChang();
 
 // --- Song change (a video that ends by itself: KRKtvVideoOver) ---
 void KRKtvNext();
+void KRKtvGuestsNext();  // a guest's key: a song that only waits for a server gives way too
 int KRKtvOk();  // with mKtvLock held: starts when nothing plays. 1: nothing was started
 int KRKtvNextToNULL();  // ends what plays
 

@@ -256,6 +256,10 @@ int KRKtvOk() {
     return 1;
   }
   if (gnStbMControlState == kProjectorControls) return 1;
+  if (WaitsForServers()) {
+    TellRoom(gnCurrentVideoPlayType);
+    return 1;
+  }
   Tell(gSongEvents.loopPicture, 0);
 
   const bool isIdle = nPlayingVideoType == PLAYING_NONE || nPlayingVideoType == PLAYING_OTHER;

@@ -208,7 +208,10 @@ void PlayAgain(VideoPtr playing, int playType, int offset) {
   gnCurrentVideoPlayType = playType;
   VideoPtr video = OpenAgain(source, offset);
   KRDebugFunction(kLog, __LINE__, "ktv replay");
-  if (!video) return;
+  if (!video) {
+    if (source.playing == PLAYING_SONG && WaitForServers()) gnCurrentVideoPlayType = VIDEO_NONE;
+    return;
+  }
   if (source.playing == PLAYING_SONG && video->mVideoStream) {
     gnCurrentVideoPlayType = PlayTypeOfFile(video->mVideoStream->mStreamFileName, playType == SONGPLAY_GAME);
   }

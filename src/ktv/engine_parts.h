@@ -31,6 +31,12 @@ bool CountdownIsDue();
 enum class RoundsFor { kNext, kStart };  // a song change, or a start from silence (KRKtvOk)
 void PlayFromQueue(RoundsFor what);
 
+// For the entry that has just not opened. False: a server answers, the fault lies with the entry. Else it waits again
+// as the next one, until a server is back.
+bool WaitForServers();
+bool WaitsForServers();
+void EndWaitForServers();
+
 void AnnounceSong();  // tells the lyric display what the queue plays
 
 }  // namespace ktv

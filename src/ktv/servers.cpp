@@ -269,6 +269,10 @@ int GetMinConnectedMainServer(std::string& ip, int& id) {
   return LeastLoaded([](auto& server) { return server.mServerType == 1; }, ip, id);
 }
 
+int GetMinConnectedOfAll(std::string& ip, int& id) {
+  return LeastLoaded([](auto&) { return true; }, ip, id);
+}
+
 int GetOneConnectedMainServer(std::string& ip) {
   auto server = gVideoServer.First(UsableMain);
   if (!server) return 0;

@@ -80,6 +80,7 @@ void ResetCloudKtvSong();
 // Selection. 1: found, `ip` (and `id`) are filled; 0: none, they keep what they had.
 int GetMinConnectedServer(int group, std::string& ip, int& id);
 int GetMinConnectedMainServer(std::string& ip, int& id);
+int GetMinConnectedOfAll(std::string& ip, int& id);
 int GetOneConnectedMainServer(std::string& ip);
 int GetConnectedQueryServer(std::string& ip);
 int GetConnectedQueryServerByIndex(std::string& ip, int n);

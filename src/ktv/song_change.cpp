@@ -285,6 +285,36 @@ int NextMediaEx(NextSong& song) {
       song);
 }
 
+bool ReturnPlayingSong() {
+  auto isKnown = [](const SongEntry& entry) { return entry.MvFlg != SONGPLAY_MEDLEY; };  // to the database
+  SongEntry song;
+  int waiting;
+  {
+    LockGuard held(gSongListCrtSec);
+    Place entry = PlayingEntry();
+    if (entry == gSongs.end()) return false;
+    entry->bIsPlayed = CHAIN_UNPLAY;
+    song = *entry;
+    waiting = static_cast<int>(std::count_if(entry, gSongs.end(), isKnown));
+  }
+  if (!isKnown(song)) return true;
+  AppendMediaToDatabase(song.dwSongID, song.szMediaSerialNo.c_str());
+  if (waiting > 1) InsertMediaToDatabase(waiting);
+  return true;
+}
+
+void SkipNextSong() {
+  bool isMedley;
+  {
+    LockGuard held(gSongListCrtSec);
+    Place entry = FirstNotPlayed();
+    if (entry == gSongs.end()) return;
+    isMedley = entry->MvFlg == SONGPLAY_MEDLEY;
+    Finish(*entry);
+  }
+  if (!isMedley) DeleteDatabaseTopMedia(1);
+}
+
 MedleyPart CurrentMedleyPart() {
   LockGuard held(gSongListCrtSec);
   return gCurrentPart;

@@ -274,7 +274,7 @@ bool Round::Play() {
     NextFilm film;
     if (NextMediaIsMovieOrNot(film)) {
       isGame = film.playType == SONGPLAY_GAME;
-      if (!isGame) return PlayFilm(film);
+      if (!isGame) return PlayFilm(film) || (film.playType != SONGPLAY_SMMOVIE && WaitForServers());
     }
   }
   LeaveFilm();
@@ -283,6 +283,7 @@ bool Round::Play() {
   const bool hasSong = NextMediaEx(song) != 0;
   bool fromQueue = hasSong && PlaySong(song, isGame);
   if (!hasSong) PlayWithoutSong();
+  if (hasSong && !fromQueue && WaitForServers()) return true;
   if (hKtvVideo) {
     if (mode_ == RoundsFor::kNext)
       PlaceTvWindows(WindowsFor::kSongChange);
@@ -299,6 +300,7 @@ bool Round::Play() {
 }  // namespace
 
 void PlayFromQueue(RoundsFor what) {
+  EndWaitForServers();
   while (!Round(what).Play()) {
     if (what == RoundsFor::kStart) KRKtvRunCallback();
   }

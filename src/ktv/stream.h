@@ -68,6 +68,7 @@ StreamPtr KRVideoStreamOpen(const char* url, int blockSize, int blockCount, int 
 StreamPtr KRVideoStreamOpenWithGroup1(int group, int mediaId, int blockSize, int blockCount, int* noServer,
                                       int offset);
 StreamPtr KRVideoStreamOpen1(const char* url, int blockSize, int blockCount, int offset);
+bool VideoServerAnswers();  // whether any of them takes a connection
 
 // A sound or another small file of the video servers, which changes nothing of what plays.
 StreamPtr KRVideoStreamOpenFile(const char* url);

@@ -321,6 +321,16 @@ StreamPtr KRVideoStreamOpenFile(const char* url) {
   return OpenUrl(url, 0, "", reply);
 }
 
+bool VideoServerAnswers() {
+  std::string address;
+  int id = 0;
+  for (int attempt = 0; attempt < kMostAttempts && GetMinConnectedOfAll(address, id); ++attempt) {
+    if (SocketPtr(KRSocketOpen(address.c_str(), 0, kVideoServerPort, kTcp))) return true;
+    UpdataVideoServer(address.c_str(), id, 0, 0);
+  }
+  return false;
+}
+
 // ---- Going on elsewhere
 
 static void MarkOwnServer(const VideoStream& stream, int markCurrent) {

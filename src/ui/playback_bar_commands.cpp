@@ -223,7 +223,7 @@ void NextSong() {
   TellSerialPanel(kNextLight);
   const int type = gnCurrentVideoPlayType;
   if (type == SONGPLAY_GAME) KRGameOilDecrease(12);
-  KRKtvNext();
+  KRKtvGuestsNext();
   TellBroadcastEnds();
   if (type == SONGPLAY_GAME) Tell(gServiceSlots.gameClick, kNextClick, 1);
   if (type == VIDEO_GAMERESULT) Tell(gServiceSlots.gameClick, kResultClick, 1);

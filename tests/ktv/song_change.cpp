@@ -6,6 +6,7 @@
 
 #include "ktv/film_service.h"
 #include "ktv/record_play.h"
+#include "ktv/song_events.h"
 #include "song_room.h"
 
 namespace ktv::tests {
@@ -133,6 +134,35 @@ TEST_F(SongRoom, MissingAndDamagedSongsAreSkipped) {
   Offer(4, LongSong());
   for (int id : {1, 2, 3, 4}) Queue(id);
   EXPECT_TRUE(Plays(4));
+}
+
+TEST_F(SongRoom, SongsWaitWhileNoVideoServerCanBeReached) {
+  static std::atomic<int> captions;
+  captions = 0;
+  gSongEvents.caption = [](const char*, int, int, int, const char*, int, int) { return ++captions; };
+  for (int id : {1, 2, 3}) Offer(id, LongSong());
+  auto waiting = [] { return GetSongListTotalCount(0); };
+
+  UseVideoServers({MediaServer("127.0.0.13", 1), MediaServer("127.0.0.14", 2, 0, 2)});
+  for (int id : {1, 2, 3}) Queue(id);
+  for (int i = 0; i < 3; ++i) KRKtvNext();  // a film's end, say: no guest's wish
+  KRKtvGuestsNext();                        // pressed while the servers were being asked
+  EXPECT_EQ(waiting(), 3);
+  EXPECT_FALSE(hKtvVideo);
+  EXPECT_TRUE(Eventually([] { return captions > 0; }));
+
+  SleepMs(1100);
+  KRKtvGuestsNext();
+  EXPECT_EQ(waiting(), 2);
+  UseVideoServers({MediaServer("127.0.0.11", 1)});
+  EXPECT_TRUE(Plays(2));
+
+  UseVideoServers({});
+  KRKtvReplay(0);
+  EXPECT_EQ(waiting(), 2);
+  UseVideoServers({MediaServer("127.0.0.11", 1)});
+  EXPECT_TRUE(Plays(2));
+  gSongEvents.caption = nullptr;
 }
 
 TEST_F(SongRoomClock, ADyingServerCostsAtMostAShortGap) {
