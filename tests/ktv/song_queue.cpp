@@ -370,7 +370,7 @@ TEST_F(SongQueueTest, TurnsADownloadIntoASongWhenItIsComplete) {
   InsertDownLoadingSongList('D', "100068");
   EXPECT_EQ(GetDownLoadingPrecent(), 0) << "it was registered just now";
   EXPECT_EQ(cloud.Heard(), "");
-  EXPECT_EQ(GetDownLoadingPrecent(now + 6), 1);
+  EXPECT_EQ(GetDownLoadingPrecent(now + 7), 1);
   EXPECT_EQ(cloud.Heard(), "GetMediaDownLoadInfo SerialNo:100068 ");
   SongEntry song;
   int downloading = 0, shown = 0;
@@ -381,7 +381,7 @@ TEST_F(SongQueueTest, TurnsADownloadIntoASongWhenItIsComplete) {
 
   percent = 100;
   database.Heard();
-  EXPECT_EQ(GetDownLoadingPrecent(now + 12), 1);
+  EXPECT_EQ(GetDownLoadingPrecent(now + 14), 1);
   EXPECT_EQ(database.Heard(), "UpdateMediaPathGroupID SerialNo:100068 GroupID:7 Path:/group7/x.mpg ");
   NextSong next;
   NextFilm film;
