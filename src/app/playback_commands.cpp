@@ -156,6 +156,20 @@ void ChangeMicrophone(intptr_t text, intptr_t) {
   RefreshTuneBoard();
 }
 
+void FollowVideoType(intptr_t text, intptr_t) {
+  if (IsMainBox()) return;
+  int type = 0;
+  ReadField(CommandFields(text), "CurrentVideoPlayType:", type);
+  if (gnCurrentVideoPlayType.exchange(type) != type) RestartPlaybackBar();
+}
+
+void FollowAudioType(intptr_t text, intptr_t) {
+  if (IsMainBox()) return;
+  int type = 0;
+  ReadField(CommandFields(text), "CurrentAudioPlayType:", type);
+  KRSetCurrentAudioPlayType(type);
+}
+
 // ---- Hall broadcasts
 
 namespace {

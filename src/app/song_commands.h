@@ -27,6 +27,8 @@ void ToggleMute(intptr_t text, intptr_t);
 void ChangeVolume(intptr_t text, intptr_t);
 void ChangeKey(intptr_t text, intptr_t);
 void ChangeMicrophone(intptr_t text, intptr_t);
+void FollowVideoType(intptr_t text, intptr_t);  // client box: what kind of video and sound the main box plays
+void FollowAudioType(intptr_t text, intptr_t);
 void SwitchBroadcast(intptr_t text, intptr_t);
 void ControlRecording(intptr_t text, intptr_t);
 void SwitchScore(intptr_t text, intptr_t);

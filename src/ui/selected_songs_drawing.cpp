@@ -103,7 +103,9 @@ bool DrawHeader(Painter& painter) {
   }
   const bool waitsForAdvert =
       !first.downloading && first.song.MvFlg == SONGPLAY_DOWNLOAD && nPlayingVideoType == PLAYING_OTHER;
-  const bool isWaiting = first.downloading || waitsForAdvert;
+  const bool waitsForServer =
+      gBoxType == kMainBox && first.song.bIsPlayed == CHAIN_UNPLAY && gnCurrentVideoPlayType == VIDEO_NONE;
+  const bool isWaiting = first.downloading || waitsForAdvert || waitsForServer;
   painter.Waiting(first, painter.y0 + 103, painter.y0 + 140, 0, isWaiting);
   painter.canvas.Write(painter.x0 + 589, painter.y0 + 112, isWaiting ? "即将播放" : "正在播放",
                        {.colour = isWaiting ? kOrange : kLightBlue});

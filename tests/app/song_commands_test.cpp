@@ -74,7 +74,10 @@ TEST_F(SongCommands, ClientBoxFollowsTheNotices) {
         Case{ToggleMute, "STBCMD:11: Mute:1", info.Mute, 1}, Case{ToggleMute, "STBCMD:", info.Mute, 1},
         Case{ChangeVolume, "STBCMD:13: VOL:33", info.CurrentVolume, 33},
         Case{ChangeKey, "STBCMD:15: TONE:-2", info.YinDiao, -2},
-        Case{ChangeMicrophone, "STBCMD:19: MIC:50", info.MicVolume, 50}}) {
+        Case{ChangeMicrophone, "STBCMD:19: MIC:50", info.MicVolume, 50},
+        Case{FollowVideoType, "STBCMD:1007: CurrentVideoPlayType:18", gnCurrentVideoPlayType, VIDEO_MP3},
+        Case{SwitchVoice, "STBCMD: 9: YBC:0", info.AudioChannel, 1},  // it has one voice
+        Case{FollowVideoType, "STBCMD:1007:", gnCurrentVideoPlayType, VIDEO_NONE}}) {
     Give(c.handler, c.text);
     EXPECT_EQ(c.value, c.expected) << c.text;
   }
