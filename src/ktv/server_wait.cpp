@@ -34,6 +34,10 @@ void TellGuests() {
 
 void Watch(Worker& self, int wait) {
   for (int look = 0; gWait == wait; ++look) {
+    if (GetSongListTotalCount(0) == 0) {  // guests have taken them all out
+      gWait.compare_exchange_strong(wait, 0);
+      return;
+    }
     if (look % kLooksBetweenCaptions == 0) TellGuests();
     if (!self.Wait(kBetweenLooks)) return;
     if (!VideoServerAnswers()) continue;

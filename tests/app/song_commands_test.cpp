@@ -102,8 +102,8 @@ TEST_F(SongCommands, SongsArriveFromEverybody) {
        "nInSongID:2\r\npInSongName:two\r\nnIndex:-1\r\nbtMediaType:A\r\nbtMediaGroup:3\r\n");
   Give(AppendFromPhone, " 0:\r\nnInSongID:3\r\npInSongName:three\r\nsSort:1\r\n");
   SongEntry song;
-  EXPECT_EQ(Names(), std::string(61, 'n') + ";two;three;");
-  ASSERT_TRUE(GetSongListAndMessage(1, 1, song));
+  EXPECT_EQ(Names(), std::string(61, 'n') + ";three;two;");  // the third is to be sung next
+  ASSERT_TRUE(GetSongListAndMessage(2, 1, song));
   EXPECT_EQ(song.btMediaType, 'A');
   EXPECT_EQ(song.btMediaGroup, 3);
   for (const char* nothing : {" 0:", " 0:garbage", " 0:\r\nnIndex:-1\r\n"}) Give(AppendFromPhone, nothing);
