@@ -151,6 +151,9 @@ TEST_F(Community, TabsLeadToSongsAndBack) {
   EXPECT_EQ(gnMasterType, kMastersHere);
   strcpy(gszMasterSearchWord, "山");
   Page().Initialize();
+  Page().Draw(1);
+  Page().Show();
+  See("masters_found");
   EXPECT_EQ(gnMasterType, kMastersFound);
   EXPECT_EQ(Page().lDBTotal, 1);
   Run(kBack);

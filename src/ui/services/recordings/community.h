@@ -166,7 +166,9 @@ void AddTabs(HotspotList& buttons);
 void DrawTabs();  // from ghScrWithOutBGMemDC, for the frame
 void PutTabs(float shift, float opacity, float depth);
 bool IsChosenTab(uint32_t command);
-void DrawTabButton(const WindowRecord& view, const Hotspot& button, int state);
+// The tabs, the lower edge and the line that tells where the guest is: all of it, and one button.
+void DrawAroundCommunity(WindowRecord& view);
+void DrawCommunityButton(const WindowRecord& view, const Hotspot& button, int state);
 void OpenTab(int tab);  // 1 to 4, another than the one that is open
 
 // The masters wait behind the other pages of the community, as they were left.

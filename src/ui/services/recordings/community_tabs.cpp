@@ -93,7 +93,14 @@ void PutTabs(float shift, float opacity, float depth) {
   PutObject(kSlot, float(tabsLeft) + shift, kTop, opacity, depth);
 }
 
-void DrawTabButton(const WindowRecord& view, const Hotspot& button, int state) {
+void DrawAroundCommunity(WindowRecord&) {
+  DrawTabs();
+  UploadEdge();
+  gNavigationView.Draw();
+}
+
+void DrawCommunityButton(const WindowRecord& view, const Hotspot& button, int state) {
+  if (KindOf(button.dwID) != kTabKind) return DrawEdgeButton(view, button, state);
   const KRRect place = PlaceOf(view, button.rcHotspot);
   const int height = place.bottom - place.top;
   KRBitBlt(ghScrWithOutBGMemDC, place.left, place.top, place.right - place.left, height, button.hBitmap.get(),

@@ -179,16 +179,6 @@ void PaintCard(Contest& list, int record, HDC to, int row) {
   Photographer().Request();
 }
 
-void DrawAround(WindowRecord&) {
-  DrawTabs();
-  UploadEdge();
-  gNavigationView.Draw();
-}
-
-void DrawButton(const WindowRecord& view, const Hotspot& button, int state) {
-  KindOf(button.dwID) == kTabKind ? DrawTabButton(view, button, state) : DrawEdgeButton(view, button, state);
-}
-
 void PutAround(float shift, float opacity, float depth) {
   PutTabs(shift, opacity, depth);
   PutEdge(shift, opacity, depth);
@@ -197,8 +187,8 @@ void PutAround(float shift, float opacity, float depth) {
 constexpr RowPage kPage = {.band = Columns,
                            .rowKinds = kRowKinds,
                            .look = LookOf,
-                           .draw = DrawAround,
-                           .drawButton = DrawButton,
+                           .draw = DrawAroundCommunity,
+                           .drawButton = DrawCommunityButton,
                            .put = PutAround,
                            .rowHeight = kRowHeight,
                            .pressedSlot = 345,

@@ -242,9 +242,7 @@ int Draw(WindowRecord& view, int mode) {
   UpdateButtons(view);
   ClearArea(ghScrWithOutBGMemDC, view.rcWindow);
   ShowNoBGModuleHotspot(ghScrWithOutBGMemDC, view);
-  DrawTabs();
-  UploadEdge();
-  gNavigationView.Draw(mode);
+  DrawAroundCommunity(view);
   DrawCounter();
   Wall().Paint(0, kColumns);
   Wall().PaintAhead(kTowardsStart);
@@ -269,12 +267,7 @@ void ShowButton(WindowRecord& view, const Hotspot& button, int32_t code) {
   const bool isDown = (code & 0xff00) == kShowPressed;
   const int state = isDown ? int(kPressed) : int(button.wState);
   pressed = isDown ? MasterOf(view, button.dwID) : -1;
-  if (pressed >= 0)
-    ZoomCard(pressed);
-  else if (KindOf(button.dwID) == kTabKind)
-    DrawTabButton(view, button, state);
-  else
-    DrawEdgeButton(view, button, state);
+  pressed >= 0 ? ZoomCard(pressed) : DrawCommunityButton(view, button, state);
   ShowFrame();
 }
 

@@ -126,16 +126,6 @@ void PaintWork(const Works& works, int record, HDC to, int row) {
   if (IsPlaying(record)) PutPlayingMark(to, 440, y + 16);
 }
 
-void DrawAround(WindowRecord&) {
-  DrawTabs();
-  UploadEdge();
-  gNavigationView.Draw();
-}
-
-void DrawButton(const WindowRecord& view, const Hotspot& button, int state) {
-  KindOf(button.dwID) == kTabKind ? DrawTabButton(view, button, state) : DrawEdgeButton(view, button, state);
-}
-
 void PutAround(float shift, float opacity, float depth) {
   constexpr int kNameSlot = 153;
   PutTabs(shift, opacity, depth);
@@ -146,8 +136,8 @@ void PutAround(float shift, float opacity, float depth) {
 constexpr RowPage kPage = {.band = Columns,
                            .rowKinds = kRowKinds,
                            .look = LookOf,
-                           .draw = DrawAround,
-                           .drawButton = DrawButton,
+                           .draw = DrawAroundCommunity,
+                           .drawButton = DrawCommunityButton,
                            .put = PutAround,
                            .rowHeight = kRowHeight,
                            .pressedSlot = 345,
