@@ -5,6 +5,7 @@
 #include "ktv/users.h"
 #include "ui/message_box.h"
 #include "ui/my_songs.h"
+#include "ui/navigation_bar.h"
 #include "ui/page_context.h"
 #include "ui/screen.h"
 #include "ui/services/recordings/contest_songs.h"
@@ -73,6 +74,7 @@ class Community : public Panel {
   Community() {
     LoadPictures();
     InitNormalPageObject();
+    NavigationViewLoadNew();
     const QueryServerInfo server = QueryServer("10.10.1.1");
     SetQueryKTVServiceServer(&server, 1);
     SetQueryKavimorBusinessesServer(&server, 1);

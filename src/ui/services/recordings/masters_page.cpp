@@ -142,10 +142,11 @@ void PaintCards(Masters& list, int column, HDC to) {
     if (size_t(master) >= list.records.size()) break;
     const Picture photo = list.photos.Get(master);
     const HDC source = photo ? photo.get() : ghMasterDefaultDC;
-    if (source)
+    if (source) {
       KRBitBltEx(to, 0, y, kPhoto, kPhoto, 17, source, 0, 0, source->psd->xres, source->psd->yres, to, 0, y,
                  kPhoto, kPhoto, 0, 255);
-    PhoneAppendMediaQRCircle(to, 0, y, kPhoto, kPhoto, 1);
+      PhoneAppendMediaQRCircle(to, 0, y, kPhoto, kPhoto, 1);
+    }
     const std::string name(gbk::Cut(gbk::Field(list.records[size_t(master)].szMasterName), 11));
     Canvas(to).WriteCentred(kWidth / 2, y + kPhoto + 6, name, {.size = 20, .colour = 0xffd2d2d2});
   }
