@@ -48,7 +48,8 @@ RATE = 48000
 
 
 # What nonsense is made of: commands for songs, sound and pictures, their fields, and values.
-COMMANDS = (0, 1, 2, 3, 4, 5, 6, 7, 9, 11, 13, 15, 19, 22, 23, 28, 29, 50, 53, 56, 83, 84, 85, 90, 93, 1000, 1001, 1002)
+COMMANDS = (0, 1, 2, 3, 4, 5, 6, 7, 9, 11, 13, 15, 19, 22, 23, 28, 29, 46, 47, 50, 53, 56, 77, 78, 79, 82, 83, 84, 85, 90, 91, 92, 93,
+            1000, 1001, 1002)
 FIELDS = """nIndex nNewIndex ClientID nInSongID pInSongName pInMediaSerialNo btMediaGroup sSort ModfiyType ToneType HunYinType
 XiaoGuoType Record Json MobIp Type MsgType Addr TextInfo MsgTime FileList ID FileSize PicUrlList SongID LyricUrl SongName
 ActorList movieid type TransLyric Param BroadCast BroadCastType""".split()

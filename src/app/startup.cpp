@@ -250,9 +250,7 @@ bool StartWindows() {
 void StartPlayer() {
   ConnectOsdToPlayer();
   gRoomSlots.saveRecording = [] { KRKTVCommandCallback(nullptr, "SaveRecord", "TRUE"); };
-  gOverlaySlots.skinPicture = [](const char* name, HDC* picture) {
-    return KRInitDcWithPngPic(name, kFromSkin, picture, nullptr, nullptr);
-  };
+  gOverlaySlots.skinFile = GetSkinFileFromDB;
   ReadVolumeSettings();
   KR_VideoInit();
   ReadCardSettings();

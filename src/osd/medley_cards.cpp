@@ -8,11 +8,13 @@
 #include "device/log.h"
 #include "device/worker.h"
 #include "ktv/medley.h"
+#include "ktv/song_events.h"
 #include "osd/drawing.h"
 #include "osd/nodes.h"
 #include "osd/phone_cards.h"
 #include "osd/phone_overlays.h"
 #include "osd/shared_pictures.h"
+#include "osd/wx_code.h"
 
 namespace ktv {
 
@@ -88,10 +90,12 @@ const Layout& LayoutOfTv() {
 }
 
 MemoryDC SkinPicture(const char* name) {
-  HDC picture = nullptr;
-  if (!gOverlaySlots.skinPicture || !gOverlaySlots.skinPicture(name, &picture))
-    DebugLog("osd/osd", __LINE__, "GetSkinFileFromDB %s Error! \n", name);
-  return MemoryDC(picture);
+  char* bytes = nullptr;
+  const int size = Tell(gOverlaySlots.skinFile, name, &bytes, 1);
+  PicturePtr image(KRImageCreate());
+  if (size > 0 && KRImageLoadPicFromBuff(image.get(), bytes, size)) return OsdPictureOf(*image);
+  DebugLog("osd/osd", __LINE__, "GetSkinFileFromDB %s Error! \n", name);
+  return nullptr;
 }
 
 MemoryDC Card(const Layout& layout, const char* background) {
@@ -157,6 +161,7 @@ void KRChuanShaoThread() {
   StartJob("medley cards", [](Worker& self) {
     int64_t end = 0;  // 0: no card is up
     auto show = [&](MemoryDC card) {
+      KRStopWxcodeShow();  // it would lie over the card
       KROsd_ShowPicture(OSDNODE_CHUANSHAO, std::move(card), {0, 0, KROSDWIDTH, KROSDHEIGHT});
       iChuanShaoOSDisReady = 1;
       end = MonotonicMs() + kShowMs;

@@ -67,8 +67,9 @@ struct MedleyOwner {
   MemoryDC head;     // null: no picture
 };
 struct OverlaySlots {
-  int (*skinPicture)(const char* name, HDC* picture);  // a picture of the room's skin; 0: there is none
-  void (*medleyOwner)(MedleyOwner& owner);             // who made the medley that plays
+  // A file of the room's skin in a malloc block: its length, or 0.
+  int (*skinFile)(const char* name, char** bytes, int withBackground);
+  void (*medleyOwner)(MedleyOwner& owner);  // who made the medley that plays
 };
 extern OverlaySlots gOverlaySlots;
 

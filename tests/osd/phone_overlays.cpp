@@ -318,10 +318,11 @@ TEST_F(PhoneOverlays, ARedPacketStaysItsTimeWhileThereAreAny) {
 }
 
 TEST_F(PhoneOverlays, AMedleysCardComesAndGoes) {
-  gOverlaySlots.skinPicture = [](const char*, HDC* picture) {
-    *picture = CreateCompatibleDCEx(nullptr, 1280, 720);
-    SetBrushColor(*picture, kBlue);
-    return FillBox(*picture, 0, 0, 1280, 720);
+  gOverlaySlots.skinFile = [](const char*, char** bytes, int) {
+    const std::string file = Bitmap(1280, 720, "\xFF\0\0");
+    *bytes = static_cast<char*>(malloc(file.size()));
+    memcpy(*bytes, file.data(), file.size());
+    return int(file.size());
   };
   KRChuanShaoThread();
   SetEvent(gChuanShaoThreadEvent);
