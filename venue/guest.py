@@ -52,9 +52,11 @@ COMMANDS = (0, 1, 2, 3, 4, 5, 6, 7, 9, 11, 13, 15, 19, 22, 23, 28, 29, 46, 47, 5
             1000, 1001, 1002)
 FIELDS = """nIndex nNewIndex ClientID nInSongID pInSongName pInMediaSerialNo btMediaGroup sSort ModfiyType ToneType HunYinType
 XiaoGuoType Record Json MobIp Type MsgType Addr TextInfo MsgTime FileList ID FileSize PicUrlList SongID LyricUrl SongName
-ActorList movieid type TransLyric Param BroadCast BroadCastType""".split()
+ActorList movieid type TransLyric Param BroadCast BroadCastType
+GreetingMsg BarId Pid Text Pic Point Bg TPoint Pics Name Pic1 Pic2""".split()
 VALUES = ("", "0", "-1", "7", "99999999999999999999", "%", "%s%n", "|", "||1|", '"', "{", '{"SongList":[{}]}', "晴天", "10.10.1.50",
-          '{"PlayMd":1,"SID":-1,"MvFlg":99,"SongList":5}', "长" * 600, "http://10.10.1.1/none", "../../etc/passwd", "\\")
+          '{"PlayMd":1,"SID":-1,"MvFlg":99,"SongList":5}', "长" * 600, "http://10.10.1.1/none", "../../etc/passwd", "\\",
+          "|#ffffff,99999999,大||\t|", "-5,-5,9999999,-1,x", '{"ntype":0,"dataid":1,"ntext":7,"last":1,"list":[1,{}]}')
 
 
 class ScriptFault(Exception):

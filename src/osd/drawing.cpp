@@ -79,15 +79,16 @@ double InsideCorner(int radius, int fromSide, int fromTop) {
 }
 
 void CutSide(int32_t& a, int32_t& length, int32_t& b, int32_t& otherLength, int low, int high) {
-  const int before = std::max(low - a, 0), behind = std::max(a + length - high, 0);
+  const int64_t before = std::max<int64_t>(int64_t{low} - a, 0),
+                behind = std::max<int64_t>(int64_t{a} + length - high, 0);
   if (length <= 0 || before + behind >= length) {
     length = 0;
     return;
   }
-  const int otherBefore = int(int64_t{before} * otherLength / length);
-  const int otherBehind = int(int64_t{behind} * otherLength / length);
-  a += before;
-  length -= before + behind;
+  const int otherBefore = int(before * otherLength / length);
+  const int otherBehind = int(behind * otherLength / length);
+  a += int(before);
+  length -= int(before + behind);
   b += otherBefore;
   otherLength -= otherBefore + otherBehind;
 }

@@ -270,7 +270,7 @@ std::optional<TextPoint> ReadPoint(const std::string& item) {
   char colour[256] = {};
   if (sscanf(item.c_str(), "%d,%d,%d,%d,%255s", &point.x, &point.y, &point.angle, &point.characters, colour) <
           4 ||
-      point.x < 0 || point.y < 0 || point.characters < 0)
+      point.x < 0 || point.x >= 1920 || point.y < 0 || point.y >= kSlotHeight || point.characters < 0)
     return {};
   point.colour = PhoneColour(colour);
   return point;
