@@ -9,6 +9,10 @@ tap X Y | press X Y | move X Y | release X Y | drag X1 Y1 X2 Y2 MILLISECONDS
 key CODE               an evdev key
 phone TEXT             a room command by UDP, as a phone sends it ("5:..."), \\r\\n ends a line; phonetcp: by TCP
 nonsense COUNT         the phone sends so many commands whose fields are missing, strange or of other commands
+monkey SEED SECONDS [PATIENCE]
+                       fingers all over the panel, while phones order, skip and pause songs and servers stop and come
+                       back; the box must always answer within 20 seconds, or PATIENCE, and its first page be found
+                       again afterwards
 order ID [next]        the phone puts a song of the venue's list into the queue
 venue TEXT             a command of the venue server over its link ("CAPTION Text:...")
 sing HZ SECONDS        the phone asks for a microphone and sings, while the script goes on
@@ -39,6 +43,7 @@ import struct
 import tempfile
 import wave
 
+from monkey import Monkey
 from tables import from_gbk, to_gbk
 
 PATIENCE = 20
@@ -235,14 +240,23 @@ class Guest:
     async def do_nonsense(self, box, count):
         dice = random.Random(1)
         for _ in range(int(count)):
-            number = dice.choice(COMMANDS)
-            fields = (dice.choice(FIELDS) + ":" + dice.choice(VALUES) for _ in range(dice.randrange(5)))
-            text = f"{number}:" + dice.choice(("", " ", ":")) + dice.choice((" ", ":", "\r\n")).join(fields)
-            if number >= 1000 or dice.random() < 0.2:
-                await self.phone.send_tcp(box.address, text)
-            else:
-                self.phone.send(box.address, text)
+            await self.send_nonsense(box, dice)
             await asyncio.sleep(0.01)
+
+    async def send_nonsense(self, box, dice):
+        number = dice.choice(COMMANDS)
+        fields = (dice.choice(FIELDS) + ":" + dice.choice(VALUES) for _ in range(dice.randrange(5)))
+        text = f"{number}:" + dice.choice(("", " ", ":")) + dice.choice((" ", ":", "\r\n")).join(fields)
+        if number >= 1000 or dice.random() < 0.2:
+            await self.phone.send_tcp(box.address, text)
+        else:
+            self.phone.send(box.address, text)
+
+    async def do_monkey(self, box, rest):
+        seed, seconds, *patience = rest.split()
+        monkey = Monkey(self, box, seed, float(*patience or (PATIENCE,)))
+        await monkey.play(float(seconds))
+        await monkey.go_home()
 
     async def do_order(self, box, rest):
         number, _, place = rest.partition(" ")

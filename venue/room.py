@@ -19,7 +19,7 @@ CONTENT = HERE.parent / "build/venue-content"
 ADDRESSES = {"main": "10.10.1.20", "client": "10.10.1.21", "client2": "10.10.1.22", "client3": "10.10.1.23"}
 SETTINGS = {"NMASK": "255.255.255.0", "SERVER": "10.10.1.1", "HdmiModel": "720", "debugenable": "1"}
 KEY, ABSOLUTE = 1, 3
-TOUCH, SLOT_X, SLOT_Y, CONTACT = 0x14a, 0x35, 0x36, 0x39
+TOUCH, SLOT, SLOT_X, SLOT_Y, CONTACT = 0x14a, 0x2f, 0x35, 0x36, 0x39
 
 
 class Box:
@@ -31,6 +31,7 @@ class Box:
         self.picture_socket = ROOM / f"{name}.socket"
         self.options = options
         self.touch = self.keys = None
+        self.fingers, self.finger = set(), 0  # down, and the one that the panel spoke of last
 
     def settings(self):
         values = {"IP": self.address, **SETTINGS}
@@ -85,15 +86,29 @@ class Box:
         os.write(device, b"".join(struct.pack("<qqHHi", int(now), int(now % 1 * 1e6), *event)
                                   for event in (*events, (0, 0, 0))))
 
-    def pen(self, x, y, down=False):
+    def pen(self, x, y, down=False, finger=0):
         """A contact on the touch panel, in pixels of its screen; the panel's own steps are finer."""
         place = [(ABSOLUTE, SLOT_X, int((x + 0.2) / 0.31 + 1) * 8), (ABSOLUTE, SLOT_Y, int((y + 0.1) / 0.18 + 1) * 8)]
-        begin = [(ABSOLUTE, CONTACT, 1)] if down else []
-        self.send(self.touch, *begin, *place, *([(KEY, TOUCH, 1)] if down else []))
+        begin = [(ABSOLUTE, CONTACT, 1 + finger)] if down else []
+        first = [(KEY, TOUCH, 1)] if down and not self.fingers else []
+        self.send(self.touch, *self.choose(finger), *begin, *place, *first)
+        self.fingers.add(finger)
 
-    def lift(self):
-        self.send(self.touch, (ABSOLUTE, CONTACT, -1), (KEY, TOUCH, 0))
-        self.send(self.touch)
+    def choose(self, finger):
+        """What follows is about this finger; the panel says so only when it changes."""
+        before, self.finger = self.finger, finger
+        return [(ABSOLUTE, SLOT, finger)] if finger != before else []
+
+    def lift(self, finger=0):
+        self.fingers.discard(finger)
+        last = [] if self.fingers else [(KEY, TOUCH, 0)]
+        self.send(self.touch, *self.choose(finger), (ABSOLUTE, CONTACT, -1), *last)
+        if last:
+            self.send(self.touch)
+
+    def lift_all(self):
+        for finger in sorted(self.fingers, reverse=True):
+            self.lift(finger)
 
     def key(self, code):
         self.send(self.keys, (KEY, code, 1))

@@ -1,0 +1,173 @@
+"""A guest out of hand: fingers all over the panel, while phones send what they like and servers come and go."""
+import asyncio
+import os
+import pathlib
+import random
+import shutil
+
+BUILD = pathlib.Path(__file__).resolve().parent.parent / "build"
+BREATH = 0.016  # between two reports of the touch panel
+PROBE = "8:", "In WndProc msg = 54"  # a command that nobody acts on, and the message thread's word that it came
+HOME, ALL_SONGS = (60, 40), (583, 253)
+SERVERS = ("query", "web", "transfer", "video", "link", "volume", "tftp")
+BUTTONS = [(x, 665) for x in range(57, 1280, 100)] + [HOME, (256, 40), (1040, 40), (1195, 561), (1144, 380)]
+
+
+class Monkey:
+    def __init__(self, guest, box, seed, patience):
+        self.guest, self.box, self.patience = guest, box, patience
+        self.fingers, self.phone, self.servers = (random.Random(f"{seed} {kind}") for kind in ("fingers", "phone", "servers"))
+        self.last = "nothing yet"
+
+    async def play(self, seconds):
+        """Until the time is up, or the box's message thread has not answered for too long."""
+        loop = asyncio.get_running_loop()
+        end = loop.time() + seconds
+        tasks = [asyncio.create_task(work()) for work in (self.touch, self.order, self.pull_plugs)]
+        try:
+            while loop.time() < end:
+                await self.probe()
+                await asyncio.sleep(0.5)
+                for task in tasks:
+                    if task.done():
+                        task.result()
+        finally:
+            for task in tasks:
+                task.cancel()
+            await asyncio.gather(*tasks, return_exceptions=True)
+            self.box.lift_all()
+            await self.guest.venue.start()
+            for server in SERVERS:
+                self.guest.venue.servers[server].delay = 0
+        await self.probe()
+
+    async def probe(self):
+        command, answer = PROBE
+        lines = self.guest.lines["log"]
+        asked_at = len(lines)
+        for _ in range(int(self.patience * 50)):
+            if _ % 50 == 0:
+                self.guest.phone.send(self.box.address, command)
+            await asyncio.sleep(0.02)
+            if any(answer in line for _, line in lines[asked_at:]):
+                return
+        raise TimeoutError(f"the box does not answer; last: {self.last}{await self.threads()}")
+
+    async def threads(self):
+        """What the box's threads do, where there is a debugger to tell."""
+        file = BUILD / "monkey.threads"
+        box = next((entry.name for entry in pathlib.Path("/proc").glob("[0-9]*")
+                    if os.path.realpath(entry / "exe") == os.path.realpath(os.environ["KTV_PROGRAM"])), None)
+        if not box or not shutil.which("gdb"):
+            return ""
+        with open(file, "wb") as output:
+            debugger = await asyncio.create_subprocess_exec(
+                "gdb", "-batch", "-p", box, "-ex", "thread apply all backtrace 25", stdout=output,
+                stderr=asyncio.subprocess.DEVNULL, stdin=asyncio.subprocess.DEVNULL)
+            await debugger.wait()
+        return f"; see {file}"
+
+    # Fingers
+
+    def place(self):
+        if self.fingers.random() < 0.2:
+            return self.fingers.choice(BUTTONS)
+        return self.fingers.randrange(1280), self.fingers.randrange(720)
+
+    async def touch(self):
+        kinds = (self.tap, self.drag, self.fling, self.scratch, self.hand)
+        while True:
+            await self.fingers.choices(kinds, (12, 3, 3, 1, 1))[0]()
+            await asyncio.sleep(self.fingers.choice((0, 0, 0.03, 0.1, 0.1, 0.5)))
+
+    async def tap(self):
+        place = self.place()
+        for _ in range(self.fingers.choice((1, 1, 1, 2, 5))):
+            await self.stroke([(place, place)], self.fingers.choice((0, 0.03, 0.1)))
+
+    async def drag(self):
+        await self.stroke([(self.place(), self.place())], self.fingers.uniform(0.1, 0.8))
+
+    async def fling(self):
+        x, y = self.place()
+        distance = self.fingers.choice((-700, -300, 300, 700))
+        target = (x + distance, y) if self.fingers.random() < 0.6 else (x, y + distance)
+        for _ in range(self.fingers.choice((1, 1, 3))):
+            await self.stroke([((x, y), target)], 0.08)
+
+    async def scratch(self):
+        """One finger without lifting, here and there."""
+        place = self.place()
+        for _ in range(self.fingers.randrange(2, 8)):
+            self.box.pen(*place, down=_ == 0)
+            await asyncio.sleep(BREATH)
+            place = self.place()
+        self.box.lift()
+
+    async def hand(self):
+        """Several fingers that go one way, or anywhere."""
+        count = self.fingers.choice((2, 2, 3, 5))
+        starts = [self.place() for _ in range(count)]
+        if self.fingers.random() < 0.7:
+            dx, dy = self.fingers.choice(((400, 0), (-400, 0), (0, 300), (0, -300)))
+            ends = [(x + dx, y + dy) for x, y in starts]
+        else:
+            ends = [self.place() for _ in starts]
+        await self.stroke(list(zip(starts, ends)), self.fingers.uniform(0.05, 0.4))
+
+    async def stroke(self, paths, seconds):
+        self.last = f"{paths} in {seconds:.2f} s"
+        steps = max(1, int(seconds / BREATH))
+        for step in range(steps + 1):
+            for finger, ((x1, y1), (x2, y2)) in enumerate(paths):
+                x, y = x1 + (x2 - x1) * step // steps, y1 + (y2 - y1) * step // steps
+                self.box.pen(min(max(x, 0), 1279), min(max(y, 0), 719), down=step == 0, finger=finger)
+            await asyncio.sleep(BREATH if seconds else 0)
+        self.box.lift_all()
+
+    # Phones and servers
+
+    async def order(self):
+        songs = [song["id"] for song in self.guest.venue.tables.lists["songs"]]
+        while True:
+            chance = self.phone.random()
+            if chance < 0.4:
+                await self.guest.do_order(self.box, self.phone.choice(songs) + self.phone.choice(("", " next")))
+            elif chance < 0.8:
+                place, other = self.phone.randrange(-1, 12), self.phone.randrange(-1, 12)
+                self.guest.phone.send(self.box.address, self.phone.choice((
+                    "5:", "6:", "7:", "7:", "9:", "11:", "1:", "50:", f"4:nIndex:{place}", f"3:nIndex:{place} nNewIndex:{other}",
+                    "13:ModfiyType:1", "13:ModfiyType:0", "15:ToneType:1", "22:HunYinType:2", "23:XiaoGuoType:3")))
+            else:
+                await self.guest.send_nonsense(self.box, self.phone)
+            await asyncio.sleep(self.phone.choice((0, 0.05, 0.3, 1, 2)))
+
+    async def pull_plugs(self):
+        venue = self.guest.venue
+        while True:
+            await asyncio.sleep(self.servers.uniform(0.5, 4))
+            server = self.servers.choice(SERVERS)
+            if self.servers.random() < 0.4:
+                venue.servers[server].delay = self.servers.choice((0, 0, 0.1, 0.3))
+                continue
+            await venue.stop([server])
+            await asyncio.sleep(self.servers.uniform(0.1, 3))
+            await venue.start([server])
+
+    # Afterwards
+
+    async def go_home(self):
+        """Whatever is open, a guest comes back to the first page and from there to the songs."""
+        for _ in range(8):
+            asked_at = len(self.guest.lines["heard"])
+            for place in (HOME, ALL_SONGS):
+                await self.stroke([(place, place)], 0.06)
+                await asyncio.sleep(1)
+            if any("New3DSearchFullNameSongs" in line for _, line in self.guest.lines["heard"][asked_at:]):
+                return
+        raise TimeoutError(f"a window can't be left; see {await self.picture()}")
+
+    async def picture(self):
+        file = BUILD / "monkey.png"
+        await self.guest.do_shot(self.box, f"panel {file}")
+        return file
