@@ -1,6 +1,7 @@
 #include "ktv/song_work.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "device/clock.h"
 #include "device/log.h"
@@ -74,6 +75,20 @@ void SettleAdvertisement(OnlineAdInfo*& current, uint32_t start, bool countsShow
            "nOnlieAdStartTime == %d,GetTickCount() == %d,gpMidVideoVideoInfo->nPlayedTime == %d,ID==%d\n",
            static_cast<int>(start), static_cast<int>(now), current->nPlayedTime, current->nAd_ID);
   ReportOnlineAd(current);
+}
+
+std::optional<int> ShownAdvertisement() {
+  auto idOf = [](const OnlineAdInfo* current) {
+    return current && current->playing ? std::optional(current->nAd_ID) : std::nullopt;
+  };
+  EnterOnlineMidAdVideoInfoMsgCrtSec();
+  std::optional<int> id = idOf(gpMidVideoVideoInfo);
+  LeaveOnlineMidAdVideoInfoMsgCrtSec();
+  if (id || gnADVideoPlayStates != 2) return id;
+  EnterOnlineAdInfoMsgCrtSec();
+  id = idOf(gpOnlineAdInfo);
+  LeaveOnlineAdInfoMsgCrtSec();
+  return id;
 }
 
 }  // namespace
@@ -196,11 +211,10 @@ void SongWork::FinishFirstPhase() {
 // One picture of the screen proves that an advertisement was shown.
 void SongWork::AfterPush() {
   if (screenshotTaken_ || Played() <= kScreenshotAfter) return;
-  OnlineAdInfo* shown = gpMidVideoVideoInfo;
-  if (!shown || !shown->playing) shown = gnADVideoPlayStates == 2 ? gpOnlineAdInfo : nullptr;
-  if (!shown || !shown->playing) return;
+  const std::optional<int> shown = ShownAdvertisement();
+  if (!shown) return;
   screenshotTaken_ = true;
-  Tell(gSongEvents.screenshot, shown->nAd_ID);
+  Tell(gSongEvents.screenshot, *shown);
 }
 
 void SongWork::SettleAdvertisements() {

@@ -75,8 +75,9 @@ void ApplyDefaultTune(intptr_t, intptr_t) {
 struct DrawRow {
   int32_t code;
   void (*handle)(intptr_t wParam, intptr_t lParam);  // null: nobody draws it yet
-  void (*drop)() = nullptr;  // in its place when the motion was stopped before it began
+  bool isRedraw = false;  // asked for by a worker; the others are motions of a window, and go with it
 };
+constexpr bool kRedraw = true;
 
 constexpr DrawRow kDrawRows[] = {
     {DRAWMSG_SELECTMOVE, ThrowList},
@@ -89,29 +90,29 @@ constexpr DrawRow kDrawRows[] = {
     {DRAWMSG_DISCOUNTMOVE, nullptr},
     {DRAWMSG_VIPMOVE, nullptr},
     {DRAWMSG_MyKSongMOVE, FlingBandOfPage},
-    {DRAWMSG_MYSONGKLIB_DRAWANDSHOW, ShowUploadProgress},
-    {DRAWMSG_MYSONGKLIB_DRAWANDSHOW2, ShowUploadEnd},
-    {DRAWMSG_MYSONGKLIB_DRAWANDSHOW3, ReloadRecordings},
+    {DRAWMSG_MYSONGKLIB_DRAWANDSHOW, ShowUploadProgress, kRedraw},
+    {DRAWMSG_MYSONGKLIB_DRAWANDSHOW2, ShowUploadEnd, kRedraw},
+    {DRAWMSG_MYSONGKLIB_DRAWANDSHOW3, ReloadRecordings, kRedraw},
     {DRAWMSG_ACTIVITYSONGMOVE, nullptr},
     {DRAWMSG_LABELMOVE, nullptr},
     {DRAWMSG_PREVIEWLYRICMOVE, FlingLyrics},
     {DRAWMSG_SCOREMOVE, nullptr},
     {DRAWMSG_RANKINGMOVE, nullptr},
     {DRAWMSG_GUESSILIKEMOVE, SettleCloudSongs},
-    {DRAWMSG_REFLUSH, RefreshLevelPage},
+    {DRAWMSG_REFLUSH, RefreshLevelPage, kRedraw},
     {DRAWMSG_THEYFLASHEDYOUMOVE, nullptr},
-    {DRAWMSG_LOCKSCREENSHOW, ShowLockMark},
+    {DRAWMSG_LOCKSCREENSHOW, ShowLockMark, kRedraw},
     {DRAWMSG_MOVMODTYPEMOVE, nullptr},
     {DRAWMSG_CHANGESKINMOVE, GlideChangeSkinPage},
-    {DRAWMSG_DEFAULTTUNE, ApplyDefaultTune},
+    {DRAWMSG_DEFAULTTUNE, ApplyDefaultTune, kRedraw},
     {DRAWMSG_MOVIEFIRSTPAGEMOVE, nullptr},
     {DRAWMSG_MOVIECOMMTYPELISTMOVE, nullptr},
     {DRAWMSG_MOVIESPECTYPELISTMOVE, nullptr},
     {DRAWMSG_NETSPORTLIVEMOVE, nullptr},
     {DRAWMSG_CHUANSHAOMOVE, nullptr},
     {DRAWMSG_PAPAPAAUTOMOVE, nullptr},
-    {DRAWMSG_PAPAPAGAMEOVER, nullptr},
-    {DRAWMSG_GAMEVIEWREDRAW, RedrawPage},
+    {DRAWMSG_PAPAPAGAMEOVER, nullptr, kRedraw},
+    {DRAWMSG_GAMEVIEWREDRAW, RedrawPage, kRedraw},
 };
 static_assert(std::is_sorted(std::begin(kDrawRows), std::end(kDrawRows),
                              [](const DrawRow& a, const DrawRow& b) { return a.code < b.code; }));
@@ -132,14 +133,18 @@ bool MayRun(int code) {
 int WndDrawProc(void*, int code, intptr_t wParam, intptr_t lParam) {
   const DrawRow* row = FindRow(code);
   if (!row) return 0;
-  if (!MayRun(code)) {
-    if (row->drop) row->drop();
-  } else if (row->handle) {
+  if (!MayRun(code)) return 0;
+  if (row->handle) {
     row->handle(wParam, lParam);
   } else {
     DebugLog(kSource, __LINE__, "draw code %d is still to come", code);
   }
   return 0;
+}
+
+bool IsMotion(int code) {
+  const DrawRow* row = FindRow(code);
+  return row && !row->isRedraw;
 }
 
 }  // namespace ktv

@@ -46,5 +46,6 @@ enum DrawCode : int32_t {  // flings: the direction of the drag, and the length 
 };
 
 int WndDrawProc(void* hwnd, int code, intptr_t wParam, intptr_t lParam);
+bool IsMotion(int code);  // of a window, which it ends with
 
 }  // namespace ktv

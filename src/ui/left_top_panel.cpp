@@ -7,8 +7,6 @@
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "device/log.h"
-#include "gfx3d/image.h"
-#include "gfx3d/object.h"
 #include "ktv/http_services.h"
 #include "ktv/servers.h"
 #include "ktv/talent_show.h"
@@ -150,10 +148,7 @@ bool IsVisible(uint32_t id) {
   return false;
 }
 
-void UpdateTexture() {
-  GFX3D_Image_Update(gh3DImage[147], ghScrWithOutBGMemDC, 0, 0, kBar.right, kBar.bottom);
-  GFX3D_Object_Move(gh3DObject[147], 0, 0, 0, 0);
-}
+void UpdateTexture() { UpdatePiece(147, kBar); }
 
 void DrawCaption(const WindowRecord& panel) {
   constexpr size_t kLongest = 14;

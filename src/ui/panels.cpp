@@ -7,10 +7,12 @@
 #include "device/lock.h"
 #include "device/log.h"
 #include "gfx3d/display.h"
+#include "gfx3d/object.h"
 #include "ktv/http_services.h"
 #include "ktv/servers.h"
 #include "ktv/template.h"
 #include "ui/background.h"
+#include "ui/frame.h"
 #include "ui/hotspots.h"
 #include "ui/pop_up.h"
 #include "widget/krdc.h"
@@ -75,6 +77,13 @@ void ShowBelowPopUp(const KRRect& area) {
     }
   }
   CopyArea(ghDC, ghScrMemDC1, area);
+}
+
+void UpdatePiece(int slot, const KRRect& area) {
+  FrameLock frame;  // the draw thread may be in the middle of one
+  GFX3D_Image_Update(gh3DImage[slot], ghScrWithOutBGMemDC, area.left, area.top, area.right - area.left,
+                     area.bottom - area.top);
+  GFX3D_Object_Move(gh3DObject[slot], 0, float(area.left), float(area.top), 0);
 }
 
 void ShowPageAgain() {

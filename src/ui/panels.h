@@ -15,6 +15,8 @@ void ComposePanel(HDC to, const WindowRecord& panel, const KRRect& area);
 void DrawButtonFrame(const WindowRecord& panel, const Hotspot& button, int frame);
 // Onto the panel, from ghScrMemDC; what the open pop-up covers stays covered.
 void ShowBelowPopUp(const KRRect& area);
+// Into the piece of the page's 3-D frame that shows this part of the bars.
+void UpdatePiece(int slot, const KRRect& area);
 
 // The page's next frame shows the bars too. Not while the draw thread moves something: its own frames do
 // that.

@@ -4,8 +4,6 @@
 
 #include "device/lock.h"
 #include "gfx3d/display.h"
-#include "gfx3d/image.h"
-#include "gfx3d/object.h"
 #include "ktv/RoomSerialTable.h"
 #include "ktv/engine.h"
 #include "ktv/external_player.h"
@@ -148,11 +146,8 @@ void ApplyState(WindowRecord& bar) {
 // The bar is two textures of the page's 3-D frame.
 void UpdateTextures() {
   constexpr int kSplit = 850;
-  const int height = kBar.bottom - kBar.top;
-  GFX3D_Image_Update(gh3DImage[148], ghScrWithOutBGMemDC, 0, kBar.top, kSplit, height);
-  GFX3D_Image_Update(gh3DImage[149], ghScrWithOutBGMemDC, kSplit, kBar.top, 1280 - kSplit, height);
-  GFX3D_Object_Move(gh3DObject[148], 0, 0, float(kBar.top), 0);
-  GFX3D_Object_Move(gh3DObject[149], 0, kSplit, float(kBar.top), 0);
+  UpdatePiece(148, {0, kBar.top, kSplit, kBar.bottom});
+  UpdatePiece(149, {kSplit, kBar.top, 1280, kBar.bottom});
 }
 
 int BottomPanelDrawWindow(WindowRecord& bar, int) {

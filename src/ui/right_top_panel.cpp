@@ -7,8 +7,6 @@
 #include "device/clock.h"
 #include "device/command_line.h"
 #include "device/lock.h"
-#include "gfx3d/image.h"
-#include "gfx3d/object.h"
 #include "ktv/engine.h"
 #include "ktv/notices.h"
 #include "ktv/play_state.h"
@@ -97,10 +95,7 @@ void ApplyState(Hotspot& button) {
   }
 }
 
-void UpdateTexture() {
-  GFX3D_Image_Update(gh3DImage[150], ghScrWithOutBGMemDC, kCorner.left, 0, kCorner.right - kCorner.left,
-                     kCorner.bottom);
-}
+void UpdateTexture() { UpdatePiece(150, kCorner); }
 
 int RightTopPanelDrawWindow(WindowRecord& panel, int) {
   if (gpReverbMainView) return 1;
@@ -319,7 +314,6 @@ void RightTopPanelCreate() {
   panel.on.Draw = RightTopPanelDrawWindow;
   panel.on.Show = RightTopPanelShowWindow;
   LoadPanelSkin("RightTopPanel.hst", panel);
-  GFX3D_Object_Move(gh3DObject[150], 0, float(kCorner.left), 0, 0);
 }
 
 }  // namespace ktv

@@ -6,9 +6,11 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "ui/background.h"
+#include "ui/draw_proc.h"
 #include "ui/hotspots.h"
 #include "ui/left_top_panel.h"
 #include "ui/registry.h"
+#include "widget/messages.h"
 #include "widget/open_windows.h"
 
 namespace ktv {
@@ -90,7 +92,7 @@ bool CanOpen(const WindowRecord& window, const char* kind, int index) {
 
 WindowRecord* SwitchView(int index, const Opening& how) {
   if (index < 0 || index >= kClientViews || !CanOpen(gClientView[index], "page", index)) return nullptr;
-  StopDrawThread();
+  EndMotions();
   if (!how.keepPopUp) CloseTopMenu();
   if (WindowRecord* old = gpCurClientView) {
     if (how.blur) {
@@ -108,7 +110,7 @@ WindowRecord* SwitchView(int index, const Opening& how) {
 
 WindowRecord* OpenTopMenu(int index, const Opening& how) {
   if (index < 0 || index >= kTopMenus || !CanOpen(gTopMenu[index], "pop-up", index)) return nullptr;
-  StopDrawThread();
+  EndMotions();
   CloseTopMenu();
   return Bring(gpCurTopMenu, gTopMenu[index], TopMenuID(index), how);
 }
@@ -128,6 +130,7 @@ void CloseSecondaryTopMenu() { CloseWindow(gpCurSecondaryTopMenu); }
 void CloseTopMenu() {
   CloseSecondaryTopMenu();
   if (!gpCurTopMenu) return;
+  EndMotions();
   ResetCurLButtonDownView();
   CloseWindow(gpCurTopMenu);
 }
@@ -221,11 +224,22 @@ TryWindows::~TryWindows() {
   LeaveCriticalSection(&gDrawDCMutex);
 }
 
-void StopDrawThread() {
-  if (holdsDrawing) return;
+static void CloseGate() {
   int running = 1;
   if (!nPauseDrawThread.compare_exchange_strong(running, 0) && running > 1) nPauseDrawThread = 0;
+}
+
+void StopDrawThread() {
+  if (holdsDrawing) return;
+  CloseGate();
   LockGuard lastFrame(gDrawDCMutex);
+}
+
+void EndMotions() {
+  if (holdsDrawing) return;
+  CloseGate();
+  LockGuard lastFrame(gDrawDCMutex);
+  KM_DropDrawMessages(IsMotion);
 }
 
 void LockBothFromDrawThread() {

@@ -229,6 +229,8 @@ void ResetCurLButtonDownView();
 extern SharedInt nPauseDrawThread;
 // Ends a motion and waits for its last frame; does nothing on a thread that holds the drawing lock itself.
 void StopDrawThread();
+// The same for a window that goes: motions that were posted for it and have not begun go too.
+void EndMotions();
 // gDCMutex too, on the draw thread, without ever waiting for it with the other held. What the windows were
 // before may have changed. The caller leaves gDCMutex; BothLocks does.
 void LockBothFromDrawThread();

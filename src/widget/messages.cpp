@@ -280,4 +280,21 @@ int KM_HasDrawMessage() {
   return km_mg_msgs_draw.head != nullptr;
 }
 
+void KM_DropDrawMessages(bool (*isMeant)(int code)) {
+  KMMsgQueue& queue = km_mg_msgs_draw;
+  LockGuard guard(queue.lock);
+  KMNotifyNode* last = nullptr;
+  for (KMNotifyNode** link = &queue.head; *link;) {
+    KMNotifyNode* node = *link;
+    if (isMeant(node->msg.code)) {
+      *link = node->next;
+      delete node;
+    } else {
+      last = node;
+      link = &node->next;
+    }
+  }
+  queue.tail = last;
+}
+
 }  // namespace ktv

@@ -78,6 +78,7 @@ int KM_SendDrawNotifyMessage(void* hwnd, int code, intptr_t wParam, intptr_t lPa
 void KM_GetDrawLock();              // waits until something was posted
 int KM_GetDrawMessage(KMMsg* msg);  // never waits; 0 when the queue is empty
 int KM_HasDrawMessage();
+void KM_DropDrawMessages(bool (*isMeant)(int code));
 
 // ---- Queues themselves
 
