@@ -250,8 +250,7 @@ void TopmenuJustCallCreate(WindowRecord& menu) {
   menu.on.IdlePro = nullptr;
   strip = {};
   PauseThreadLock();
-  if (gpCurClientView) gpCurClientView->IdlePro(1);
-  TopmenuBlur();
+  BlurPage();
 }
 
 int KRCallService() {

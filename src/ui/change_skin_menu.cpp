@@ -105,8 +105,7 @@ void ChangeSkinTopMenuCreate(WindowRecord& menu) {
   slots.Show = Show;
   menu.on = slots;
   PauseThreadLock();
-  if (gpCurClientView) gpCurClientView->IdlePro(1);
-  TopmenuBlur();
+  BlurPage();
 }
 
 }  // namespace ktv

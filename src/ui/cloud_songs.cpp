@@ -353,9 +353,8 @@ void TopMenuMoreGuessILikeOrMyLoveSongCreate(WindowRecord& menu) {
   menu.rcWindow = {180, 125, 1044, 598};
   menu.nLeftShadow = menu.nBottomShadow = 68;
   menu.nTopShadow = menu.nRightShadow = 70;
-  menu.lCurData = menu.lDBTotal = 0;
+  ForgetList(menu);
   menu.lPageSize = kPerPage;
-  menu.SetText({});
   menu.on = {.Create = TopMenuMoreGuessILikeOrMyLoveSongCreate,
              .Destroy = Destroy,
              .Initialize = Initialize,
@@ -374,8 +373,7 @@ void TopMenuMoreGuessILikeOrMyLoveSongCreate(WindowRecord& menu) {
     return;
   }
   AddCells(menu);
-  if (gpCurClientView) gpCurClientView->IdlePro(1);
-  TopmenuBlur();
+  BlurPage();
 }
 
 }  // namespace ktv

@@ -193,8 +193,7 @@ void MsgBoxTopMenuCreate(WindowRecord& box) {
   box.on.Show = MsgBoxTopMenuShowWindow;
   if (!ParseSkin(box)) box.pHotspot.reset();
   if (IsSecondary(box)) return BlurBehindSecondary(box);
-  if (gpCurClientView) gpCurClientView->IdlePro(1);
-  TopmenuBlur();
+  BlurPage();
 }
 
 // ---- Showing

@@ -173,6 +173,11 @@ void TopmenuBlur() {
   GFX3D_MakeCurrent_NO();
 }
 
+void BlurPage() {
+  if (gpCurClientView) gpCurClientView->IdlePro(1);
+  TopmenuBlur();
+}
+
 // ---- Buttons
 
 namespace {

@@ -51,6 +51,12 @@ KRRect PlaceOf(const WindowRecord& menu, const KRRect& inside) {
           menu.rcWindow.top + inside.bottom};
 }
 
+void ForgetList(WindowRecord& menu) {
+  menu.pData.reset();
+  menu.lCurData = menu.lDBTotal = 0;
+  menu.SetText({});
+}
+
 void ClearArea(HDC to, const KRRect& area, uint32_t colour) {
   SetBrushColor(to, colour);
   FillBox(to, area.left, area.top, area.right, area.bottom);

@@ -22,6 +22,8 @@ HDC PageContext(int target);  // null for kButtonsOnly
 KRRect BodyOf(const WindowRecord& menu);                         // without the shadow around it
 KRRect PlaceOf(const WindowRecord& menu, const KRRect& inside);  // from the pop-up's place to the screen's
 
+void ForgetList(WindowRecord& menu);  // records, place among them and text
+
 // All areas are places on the screen, the same in every context.
 void ClearArea(HDC to, const KRRect& area, uint32_t colour = 0);
 void CopyArea(HDC to, HDC from, const KRRect& area);

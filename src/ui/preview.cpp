@@ -419,10 +419,9 @@ void TopMenuPreViewCreate(WindowRecord& menu) {
   menu.rcWindow = {248, 13, 1020, 672};
   menu.nLeftShadow = menu.nBottomShadow = 82;
   menu.nTopShadow = menu.nRightShadow = 90;
-  menu.lCurData = menu.lDBTotal = 0;
+  ForgetList(menu);
   menu.lPageSize = 14;
   menu.llUserData = 0;
-  menu.SetText({});
   menu.on = {.Create = TopMenuPreViewCreate,
              .Destroy = Destroy,
              .Initialize = [](WindowRecord&, intptr_t, intptr_t, intptr_t) { return 1; },
@@ -437,8 +436,7 @@ void TopMenuPreViewCreate(WindowRecord& menu) {
   const SkinFile& skin = gPbtTempForTopMenu[kPreviewMenu];
   if (!skin.bytes || !ParsePngHotspotFromHst(skin.bytes.get(), skin.size, menu, 1))
     KRDebugFunction(kLog, __LINE__, "Right Menu parse FAILED ......");
-  if (gpCurClientView) gpCurClientView->IdlePro(1);
-  TopmenuBlur();
+  BlurPage();
 }
 
 // ---- Opening

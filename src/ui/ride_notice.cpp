@@ -47,8 +47,7 @@ void Create(WindowRecord& notice, const Service& service) {
   notice.on.Draw = MsgBoxTopMenuDrawWindow;
   notice.on.Show = MsgBoxTopMenuShowWindow;
   notice.on.Destroy = Destroy;
-  if (gpCurClientView) gpCurClientView->IdlePro(1);
-  TopmenuBlur();
+  BlurPage();
 }
 
 }  // namespace

@@ -224,9 +224,7 @@ int HandleLBtnUp(WindowRecord&, uint32_t command) {
 void Destroy(WindowRecord& menu) {
   StopDrawThread();
   ListPenReset();
-  menu.pData.reset();
-  menu.lCurData = menu.lDBTotal = 0;
-  menu.SetText({});
+  ForgetList(menu);
   gpCurTopMenu = nullptr;
   PublishOpenWindows();
   ResumeThreadLock();
@@ -239,10 +237,9 @@ void ScoreDetailsTopMenuCreate(WindowRecord& menu) {
   menu.rcWindow = {223, 21, 1063, 611};
   menu.nLeftShadow = menu.nBottomShadow = 82;
   menu.nTopShadow = menu.nRightShadow = 90;
-  menu.lCurData = menu.lDBTotal = 0;
+  ForgetList(menu);
   menu.lPageSize = kPerPage;
   menu.llUserData = 0;
-  menu.SetText({});
   menu.on = {.Create = ScoreDetailsTopMenuCreate,
              .Destroy = Destroy,
              .Initialize = Initialize,
@@ -254,8 +251,7 @@ void ScoreDetailsTopMenuCreate(WindowRecord& menu) {
              .Draw = Draw,
              .Show = Show};
   PauseThreadLock();
-  if (gpCurClientView) gpCurClientView->IdlePro(1);
-  TopmenuBlur();
+  BlurPage();
 }
 
 }  // namespace ktv

@@ -628,8 +628,7 @@ void SearchTopMenuCreate(WindowRecord& menu) {
   isFresh = true;
   showsNumbers = isStarting = false;
   SetMaxCandWord(kWordsAtOnce);
-  if (gpCurClientView) gpCurClientView->IdlePro(1);
-  TopmenuBlur();
+  BlurPage();
   StartCursor();
 }
 

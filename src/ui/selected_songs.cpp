@@ -497,9 +497,8 @@ void Destroy(WindowRecord& menu) {
   ListPenReset();
   SetMasterWindow(0, 0, 1280, 720, 0, 1);
   menu.on.IdlePro = nullptr;
-  menu.lCurData = menu.lDBTotal = 0;
+  ForgetList(menu);
   menu.llUserData = 0;
-  menu.SetText({});
   gpCurTopMenu = nullptr;
   PublishOpenWindows();
   ResumeThreadLock();
@@ -531,9 +530,8 @@ void SelectedTopmenuCreate(WindowRecord& menu) {
   menu.nTopShadow = 10;
   menu.nRightShadow = 20;
   menu.nBottomShadow = 75;
-  menu.lCurData = menu.lDBTotal = 0;
+  ForgetList(menu);
   menu.llUserData = 0;
-  menu.SetText({});
   menu.on = {.Create = SelectedTopmenuCreate,
              .Destroy = Destroy,
              .Initialize = Initialize,
@@ -546,8 +544,7 @@ void SelectedTopmenuCreate(WindowRecord& menu) {
              .Show = SelectedTopmenuShowWindow};
   if (menu.dwTopID < kWaitingTab || menu.dwTopID > kVideoTab) menu.dwTopID = gLastTab;
   PauseThreadLock();
-  if (gpCurClientView) gpCurClientView->IdlePro(1);
-  TopmenuBlur();
+  BlurPage();
   if (!gPercent.Running()) gPercent.Start("downloads", WatchDownloads);
   DebugLog(kLog, __LINE__, "SelectedTopmenuCreate end");
 }

@@ -210,10 +210,8 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
 
 void Destroy(WindowRecord& menu) {
   StopDrawThread();
-  menu.pData.reset();
-  menu.lCurData = menu.lDBTotal = 0;
+  ForgetList(menu);
   menu.llUserData = 0;
-  menu.SetText({});
   gSongs.Clear();
   gPhoto.reset();
   gpCurTopMenu = nullptr;
@@ -229,10 +227,9 @@ void SingerInfoTopMenuCreate(WindowRecord& menu) {
   menu.rcWindow = {308, 70, 980, 642};
   menu.nLeftShadow = menu.nBottomShadow = 82;
   menu.nTopShadow = menu.nRightShadow = 90;
-  menu.lCurData = menu.lDBTotal = 0;
+  ForgetList(menu);
   menu.lPageSize = 12;
   menu.llUserData = 0;
-  menu.SetText({});
   menu.on = {.Create = SingerInfoTopMenuCreate,
              .Destroy = Destroy,
              .Initialize = Initialize,
@@ -243,8 +240,7 @@ void SingerInfoTopMenuCreate(WindowRecord& menu) {
              .HandleLBtnUp = HandleLBtnUp,
              .Draw = Draw,
              .Show = Show};
-  if (gpCurClientView) gpCurClientView->IdlePro(1);
-  TopmenuBlur();
+  BlurPage();
 }
 
 }  // namespace ktv
