@@ -36,7 +36,6 @@
 #include "ui/selected_songs.h"
 #include "ui/service_slots.h"
 #include "ui/services/devices/pages.h"
-#include "ui/singer_cards.h"
 #include "ui/song_menus.h"
 
 namespace ktv {
@@ -69,9 +68,6 @@ SharedInt gnStbMControlState{0};
 
 // ui
 void OpenCommunityLogin(int) {}
-void SetTopLibDrawType() {}
-int CreateActorImages(GFX3D_Display*, WindowRecord&) { return 1; }
-int CreateActorObjects(GFX3D_Display*, WindowRecord&) { return 1; }
 
 void ReverbMixThread(Worker&) {}
 void LightControlSysThread(Worker&) {}

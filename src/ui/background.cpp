@@ -16,14 +16,13 @@
 #include "ui/my_songs.h"
 #include "ui/pictures.h"
 #include "ui/registry.h"
-#include "ui/singer_cards.h"
 #include "ui/status_icons.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
 
 namespace ktv {
 
-SharedInt gnBGIndex{0}, gnBGColorIndex{0}, gnNewModuleType{0}, gnLabelViewFlag{0};
+SharedInt gnBGIndex{0}, gnSecondViewBGIndex{-1}, gnBGColorIndex{0}, gnNewModuleType{0}, gnLabelViewFlag{0};
 BackgroundSet gDefaultBackgrounds, gTemplateBackgrounds;
 HDC ghScrMemBackgroundTmpDC = nullptr;
 int32_t gnBGMaxWidth = 1280;
@@ -143,6 +142,12 @@ void KR3D_UpdateBGSurface() {
   DebugLog(kSource, __LINE__, "Change BG module id = 0x%x", page);
 }
 
+void UpdateSecondLevelBackground() {
+  if (gnSecondViewBGIndex < 0) gnSecondViewBGIndex = int(gnBGIndex);
+  gnBGIndex = int(gnSecondViewBGIndex);
+  KR3D_UpdateBGSurface();
+}
+
 void KR3D_UpdateClientBgBlut() {
   const int below = kHeight - kPageBottom;
   KRBitBlt(ghBlurDC2, 0, 0, kWidth, kPageTop, ghScrMemBackgroundDC, 0, 0);
@@ -199,12 +204,6 @@ int InitNormalPageObject() {
     if (object && (piece.at.x || piece.at.y))
       GFX3D_Object_Move(object, 0, float(piece.at.x), float(piece.at.y), 0);
   }
-  WindowRecord& singers = gClientView[kSingerView];
-  if (CreateActorImages(ghDisplay, singers) != 1)
-    KRDebugFunction(kSource, __LINE__, "createActorImage failed\n");
-  if (CreateActorObjects(ghDisplay, singers) != 1)
-    KRDebugFunction(kSource, __LINE__, "createActorobjects failed\n");
-
   constexpr int kDownloading = 425;
   if (const KRImage* tip = gpPngPic[93]) {
     MakePictureSlot(kDownloading, tip->mWidth, tip->mHeight);

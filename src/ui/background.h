@@ -11,10 +11,12 @@
 
 namespace ktv {
 
-extern SharedInt gnBGIndex;        // background of the current page among the skin's module backgrounds
-extern SharedInt gnBGColorIndex;   // colour scheme, 0 or 1
-extern SharedInt gnNewModuleType;  // not 0: the default backgrounds, even while a template is in use
-extern SharedInt gnLabelViewFlag;  // not 0: a label's page is being opened and keeps what is there
+extern SharedInt gnBGIndex;            // background of the current page among the skin's module backgrounds
+extern SharedInt gnSecondViewBGIndex;  // that of the page which the first page opened, -1 none: pages further
+                                       // in come back to it
+extern SharedInt gnBGColorIndex;       // colour scheme, 0 or 1
+extern SharedInt gnNewModuleType;      // not 0: the default backgrounds, even while a template is in use
+extern SharedInt gnLabelViewFlag;      // not 0: a label's page is being opened and keeps what is there
 
 // The venue's pictures. Message thread and start only.
 struct BackgroundSet {
@@ -31,9 +33,10 @@ void LayModuleBackground();          // background gnBGIndex of the look in use 
 void SaveBackground();
 void RestoreBackground();
 
-void KR3D_UpdateBGSurface();     // lays the current page's background
-void KR3D_UpdateClientBgBlut();  // the screen, blurred and darkened: what a pop-up opens over
-int InitNormalPageObject();      // the 3-D objects that all list pages share
+void KR3D_UpdateBGSurface();         // lays the current page's background
+void KR3D_UpdateClientBgBlut();      // the screen, blurred and darkened: what a pop-up opens over
+void UpdateSecondLevelBackground();  // the same for pages that others come back to
+int InitNormalPageObject();          // the 3-D objects that all list pages share
 void DrawNormalPageObject();
 
 // While a window works over the first page, its tiles stand still. Leaving the first page ends the hold.

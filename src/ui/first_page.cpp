@@ -245,7 +245,9 @@ void MainViewCreate(WindowRecord& view) {
   view.lDBTotal = 6;
   view.bShow = 1;
 
-  gnLabelViewFlag = gnCurModuleID = gnBGIndex = gnCurSongModuleID = gnCurLable = gnNewModuleType = 0;
+  gnLabelViewFlag = gnCurModuleID = gnBGIndex = gnCurSongModuleID = gnCurLable = gnNewModuleType =
+      gnISCustomPageID = 0;
+  gnSecondViewBGIndex = -1;
   gnSearchID = gnCurrentModuleID = 0;
   PageStack.dwOwnerModuleID = view.dwModuleID;
   ActorPage = {};

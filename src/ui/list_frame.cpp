@@ -1,12 +1,13 @@
 #include "ui/list_frame.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdio>
 #include <mutex>
 
 #include "gfx3d/object.h"
 #include "ui/canvas.h"
-#include "ui/fonts.h"
+#include "ui/navigation_bar.h"
 #include "ui/pop_up.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
@@ -21,9 +22,12 @@ struct Strip {
   int slot;
   KRRect place;
 };
-constexpr Strip kPath{151, {114, 545, 544, 595}}, kLeftButtons{154, {0, 540, 159, 610}},
-    kPageButtons{155, {532, 540, 1280, 610}};
-constexpr const Strip* kEdge[] = {&kPath, &kLeftButtons, &kPageButtons};
+constexpr int kPath = 151, kPageButtons = 155, kPageButtonsLeft = 532;
+std::array<Strip, 3> Edge() {
+  return {{{kPath, NavigationStrip()},
+           {154, {0, 540, 159, 610}},
+           {kPageButtons, {kPageButtonsLeft, 540, 1280, 610}}}};
+}
 constexpr KRRect kCounter = {584, 540, 695, 610};
 
 std::mutex counting;  // both threads draw it
@@ -33,7 +37,7 @@ MemoryDC counter;
 void LayCounter() {
   constexpr int kWidth = kCounter.right - kCounter.left, kHeight = kCounter.bottom - kCounter.top;
   std::lock_guard one(counting);
-  if (!gh3DImage[kPageButtons.slot]) return;
+  if (!gh3DImage[kPageButtons]) return;
   if (!counter) counter.reset(CreateCompatibleDCEx(nullptr, kWidth, kHeight));
   if (!counter) return;
   SetBrushColor(counter.get(), 0);
@@ -44,8 +48,8 @@ void LayCounter() {
     Canvas(counter.get())
         .Write((kWidth - 16 * std::min(length, 12) / 2) / 2, 13, text, {LanguageFont(1), 16, 0xff969a9c}, kWidth);
   }
-  GFX3D_Image_Update_New(gh3DImage[kPageButtons.slot], kCounter.left - kPageButtons.place.left, 0,
-                         counter.get(), 0, 0, kWidth, kHeight, 0);
+  GFX3D_Image_Update_New(gh3DImage[kPageButtons], kCounter.left - kPageButtonsLeft, 0, counter.get(), 0, 0,
+                         kWidth, kHeight, 0);
 }
 
 bool Overlap(const KRRect& a, const KRRect& b) {
@@ -76,8 +80,8 @@ void BeginListFrame(float opacity, float depth) {
 }
 
 void PutEdge(float shift, float opacity, float depth) {
-  for (const Strip* strip : kEdge)
-    PutObject(strip->slot, float(strip->place.left) + shift, float(strip->place.top), opacity, depth);
+  for (const Strip& strip : Edge())
+    PutObject(strip.slot, float(strip.place.left) + shift, float(strip.place.top), opacity, depth);
 }
 
 void ShowListFrame() {
@@ -86,12 +90,12 @@ void ShowListFrame() {
 }
 
 void UploadEdge(const KRRect& changed) {
-  for (const Strip* strip : kEdge) {
-    const KRRect& place = strip->place;
+  for (const Strip& strip : Edge()) {
+    const KRRect& place = strip.place;
     if (!Overlap(changed, place)) continue;
-    GFX3D_Image_Update(gh3DImage[strip->slot], ghScrWithOutBGMemDC, place.left, place.top,
+    GFX3D_Image_Update(gh3DImage[strip.slot], ghScrWithOutBGMemDC, place.left, place.top,
                        place.right - place.left, place.bottom - place.top);
-    if (strip == &kPageButtons) LayCounter();
+    if (strip.slot == kPageButtons) LayCounter();
   }
 }
 
@@ -113,6 +117,16 @@ void DrawPageCounter(int page, int pages) {
     shownPages = pages;
   }
   LayCounter();
+}
+
+void ShowUnderPopUp(WindowRecord& page) {
+  page.IdlePro(1);
+  if (gpCurTopMenu) {
+    DrawBackdrop(ghScrMemDC1, *gpCurTopMenu, gpCurTopMenu->rcWindow);
+    LayOver(ghScrMemDC1, ghScrMemDC2, ghScrMemDC1, gpCurTopMenu->rcWindow);
+    CopyArea(ghScrMemDC, ghScrMemDC1, gpCurTopMenu->rcWindow);
+  }
+  CopyArea(ghDC, ghScrMemDC, page.rcWindow);
 }
 
 }  // namespace ktv

@@ -26,4 +26,6 @@ void UploadEdge(const KRRect& changed);  // what shows this place on the screen
 void DrawEdgeButton(const WindowRecord& view, const Hotspot& button, int state);
 void DrawPageCounter(int page, int pages);  // "2/7"; 0 pages: none
 
+void ShowUnderPopUp(WindowRecord& page);  // the page has changed under an open pop-up, which stays
+
 }  // namespace ktv

@@ -49,7 +49,7 @@ constexpr uint32_t kLight = 0xffd2d2d2, kGrey = 0xff787878;
 constexpr Line kOrdinary = {{114, 551, 464, 595}, kBottomStrip, 151, kBottomStrip, kSize, kLight};
 constexpr Line kFirstPage = {{114, 551, 464, 595}, {0, 545, 1280, 595}, 151, kBottomStrip, kSize, kLight};
 constexpr Line kSingers = {
-    {150, 551, 464, 595}, {150, 545, 544, 595}, 151, {150, 545, 580, 595}, kSize, kLight};
+    {150, 551, 464, 595}, {150, 545, 544, 595}, 151, {150, 545, 544, 595}, kSize, kLight};
 constexpr Line kSquare = {{160, 551, 440, 595}, kBottomStrip, 151, {160, 545, 440, 595}, kSize, kLight};
 constexpr Line kTop = {kTopStrip, kTopStrip, 153, kTopStrip, 16, kGrey};
 constexpr Line kTopLaidOut = {kTopStrip, {0, 545, 1280, 595}, 153, kTopStrip, 16, kLight, true};
@@ -139,6 +139,11 @@ int NavigationViewLoadNew() {
   bar.on.HandleLBtnUp = NavigationViewHandleLBtnUp;
   bar.on.Draw = NavigationViewDraw;
   return 1;
+}
+
+KRRect NavigationStrip() {
+  const Line& line = LineOfPage();
+  return line.slot == kOrdinary.slot ? line.strip : kOrdinary.strip;
 }
 
 void NavigationViewShowSquareSearchWord() {

@@ -14,6 +14,8 @@ int NavigationViewLoadNew();  // once, at the start; 1
 // What pages call from Initialize and Draw: gNavigationView.Initialize(intptr_t(text), measure) and Draw().
 extern SharedInt gnViewNavigationLength;  // width of the measured text: what follows it begins there
 
+KRRect NavigationStrip();  // on the screen: what picture 151 shows of the current page
+
 void NavigationViewShowSquareSearchWord();  // the typed search word onto the screen
 void UpdateNavigationSquareSearchWord();    // and into the page's pictures
 

@@ -27,6 +27,7 @@
 #include "ui/search_pictures.h"
 #include "ui/services/recordings/pages.h"
 #include "ui/selected_songs.h"
+#include "ui/singer_view.h"
 #include "ui/skin_files.h"
 #include "ui/song_menus.h"
 #include "ui/song_view.h"
@@ -56,7 +57,7 @@ constexpr ClientViewRow kClientViewRows[] = {
     {0x10100000, MainViewCreate},  // kMainView
     {0x11800000, NewSongViewCreate},  // kNewSongView
     {0x19200000, ViewSongCreate},  // kAllSongsView
-    {0x11000000, nullptr},  // kSingerView
+    {0x11000000, ActorSelViewCreate},  // kSingerView
     {0x50000000, nullptr},  // CLIENTVIEW_TOPLIB
     {0x11900000, nullptr},  // CLIENTVIEW_Theme
     {0x11600000, TypeSongViewCreate},  // kTypeSongView
@@ -244,7 +245,8 @@ constexpr PageSkin kPageSkins[] = {
     {"ViewSong.hst", kAllSongsView, false, "Download ClientView Skin Error", "NewSong parse Error ......",
      {kNewSongView, kSingerSongView, kTypeSongView, kUserShowSongView, kUserShowSongView2, kUserShowSongView3,
       kMyLibSongView}, InitViewSongHotspot},
-    {"ViewSong.hst", kSingerView, false, "Download ClientView Skin Error", "ActorView.hst parse Error ......", {}},
+    {"ViewSong.hst", kSingerView, false, "Download ClientView Skin Error", "ActorView.hst parse Error ......", {},
+     InitActorHotSpot},
     {"SquareView.hst", kMastersView, false, "Download Skin Error", "SquareMaster parse Error ......",
      {kContestSongsView, kMyWorksView}, InitMasterHotSpot},
     {nullptr, CLIENTVIEW_MYKSONG, false, "", "", {}, nullptr, kAny, 0, MyKSongViewHstLoad},

@@ -18,6 +18,7 @@
 #include "ui/page_keyboard.h"
 #include "ui/preview.h"
 #include "ui/registry.h"
+#include "ui/singer_view.h"
 #include "ui/song_band.h"
 #include "ui/song_menus.h"
 #include "ui/song_module.h"
@@ -154,7 +155,7 @@ void OpenFirstPage() {
 // The singer page stayed as it was when it opened a singer's songs.
 void ReturnToSingers(WindowRecord& view) {
   WindowRecord& singers = gClientView[kSingerView];
-  if (!singers.on.Draw) return Open(kSingerView);
+  if (!SingersAreKept()) return Open(kSingerView);
   view.Destroy();
   gpCurClientView = &singers;
   PublishOpenWindows();

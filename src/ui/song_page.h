@@ -52,7 +52,6 @@ void UpdateSongButtons(WindowRecord& view);  // which of them can be pressed, an
 int NewSongViewDraw(WindowRecord& view, int mode);
 void NewSongViewShow(WindowRecord& view, Hotspot* button, int32_t code);
 constexpr int32_t kShowCellCorner = 0x4000;  // the whole-name button is pressed
-constexpr int32_t kShowUnderPopUp = 0xff11;
 void NewSongViewIdlePro(WindowRecord& view, int copy);
 
 void NewSongViewLBtnDown(WindowRecord& view, uint32_t tick, int x, int y);

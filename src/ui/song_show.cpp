@@ -32,17 +32,6 @@ bool CanDropFilter(const WindowRecord& view) {
   return szHandWriteMsg[0] || (ActorPage.bKeep && ActorPage.HasFilter());
 }
 
-// The page has changed under an open pop-up, which stays as it is.
-void ShowUnderPopUp(WindowRecord& view) {
-  view.IdlePro(1);
-  if (gpCurTopMenu) {
-    DrawBackdrop(ghScrMemDC1, *gpCurTopMenu, gpCurTopMenu->rcWindow);
-    LayOver(ghScrMemDC1, ghScrMemDC2, ghScrMemDC1, gpCurTopMenu->rcWindow);
-    CopyArea(ghScrMemDC, ghScrMemDC1, gpCurTopMenu->rcWindow);
-  }
-  CopyArea(ghDC, ghScrMemDC, view.rcWindow);
-}
-
 void ShowButton(WindowRecord& view, Hotspot& button, int32_t code) {
   const int action = code & 0xff00;
   if (CellOf(button.dwID)) return ShowSongFrame(action == kShowReleased ? nullptr : &button);
@@ -123,7 +112,7 @@ void NewSongViewShow(WindowRecord& view, Hotspot* button, int32_t code) {
     case kShowSpringStart:
       SongBand().SpringBack();
       break;
-    case kShowUnderPopUp:
+    case kKeepShowing:
       ShowUnderPopUp(view);
       break;
     case kShowWhole:

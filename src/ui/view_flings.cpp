@@ -4,10 +4,12 @@
 #include <climits>
 
 #include "ktv/template.h"
+#include "ui/column_band.h"
 #include "ui/first_page.h"
 #include "ui/glide.h"
 #include "ui/offsets.h"
 #include "ui/service_slots.h"
+#include "ui/singer_view.h"
 
 namespace ktv {
 
@@ -111,7 +113,11 @@ void FlingColumns(const Strip& strip, int direction, int speed) {
   if (direction == kTowardsEnd && strip.offset > strip.end) Show(kSpringFromEnd);
 }
 
+// A wall of cards has a band of its own.
+void FlingWall(const Strip&, int direction, int speed) { FlingBandOfPage(direction, speed); }
+
 const Strip kStrips[] = {
+    {0x11000000, gnActorOffset, gnActorMaxOffset, FlingWall},
     {0x10100000, gnKaraokOffset, gnMaxOffset, FlingFirstPage},
     {0x11900000, gnThemeOffset, gnMaxThemeOff, FlingThemes},
     {0x7A000000, gViewActivityMoveOffset, gViewActivityMaxOffset, FlingAndSpringBack},
