@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "device/box.h"
 #include "device/gbk.h"
 #include "device/krstring.h"
 #include "widget/text.h"
@@ -22,6 +23,14 @@ KRString ViewOf(std::string_view text) {
 int LanguageFont(int sizeClass) {
   const int language = gi8LanguageID;
   return language < 3 ? sizeClass : std::min(3 * language - 6 + sizeClass, kFontIndexCount - 1);
+}
+
+// As the setting names them: green, orange, blue, magenta, purple, teal, red, pink, lime.
+uint32_t HighlightColour() {
+  constexpr uint32_t gDefineColor[] = {0xff5fd35f, 0xffffa030, 0xff5f9fff, 0xffff4fc0, 0xffb07fff,
+                                       0xff30d0c0, 0xffff5050, 0xffff90b8, 0xffb8e030};
+  const int chosen = gnDefineColorIndex;
+  return gDefineColor[chosen >= 0 && chosen < int(std::size(gDefineColor)) ? chosen : 0];
 }
 
 std::string Shorten(std::string_view text, size_t bytes) {

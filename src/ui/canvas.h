@@ -25,6 +25,8 @@ constexpr int SongFont(uint8_t mediaType, int sizeClass) {
 }
 
 int LanguageFont(int sizeClass);  // the face of the interface's language
+// The venue's colour for what should catch the eye.
+uint32_t HighlightColour();
 
 std::string Shorten(std::string_view text, size_t bytes);  // with ".." where something had to go
 

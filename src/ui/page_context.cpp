@@ -2,7 +2,8 @@
 
 namespace ktv {
 
-SharedInt gnModuleID{0}, gnModuleType{0}, gnCurModuleID{0}, gnCurSongModuleID{0}, gnOnlineSubModuleIndex{0};
+SharedInt gnModuleID{0}, gnModuleType{0}, gnCurModuleID{0}, gnCurSongModuleID{0}, gnOnlineSubModuleIndex{0},
+    gnCurThemeSongType{0};
 SharedInt gnMasterType{0}, gnActorTypeIndex{0}, gnISCustomPageID{0}, gnActivityID{0};
 char gszThemeNavigationName[256], szMyLibNO[32];
 

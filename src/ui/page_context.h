@@ -13,6 +13,7 @@ extern SharedInt gnMasterType;
 extern SharedInt gnActorTypeIndex;  // kind of singers that the singer page begins with
 extern SharedInt gnISCustomPageID;  // the theme page was opened since the first page: lists lead back to it
 extern SharedInt gnActivityID;            // singing activity whose pages are open
+extern SharedInt gnCurThemeSongType;      // theme whose songs are shown
 extern char gszThemeNavigationName[256];  // of the theme whose songs are shown
 extern char szMyLibNO[32];                // phone number of the guest's own library, empty: not logged in
 

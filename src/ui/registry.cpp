@@ -14,6 +14,7 @@
 #include "ktv/talent_show.h"
 #include "ui/call_staff.h"
 #include "ui/change_skin.h"
+#include "ui/chart_view.h"
 #include "ui/first_page.h"
 #include "ui/game_message.h"
 #include "ui/hotspots.h"
@@ -25,6 +26,7 @@
 #include "ui/ride_notice.h"
 #include "ui/search_menu.h"
 #include "ui/search_pictures.h"
+#include "ui/search_view.h"
 #include "ui/services/recordings/pages.h"
 #include "ui/selected_songs.h"
 #include "ui/singer_view.h"
@@ -58,11 +60,11 @@ constexpr ClientViewRow kClientViewRows[] = {
     {0x11800000, NewSongViewCreate},  // kNewSongView
     {0x19200000, ViewSongCreate},  // kAllSongsView
     {0x11000000, ActorSelViewCreate},  // kSingerView
-    {0x50000000, nullptr},  // CLIENTVIEW_TOPLIB
+    {0x50000000, TopLibViewCreate},  // CLIENTVIEW_TOPLIB
     {0x11900000, nullptr},  // CLIENTVIEW_Theme
     {0x11600000, TypeSongViewCreate},  // kTypeSongView
     {0x11200000, ActorSongViewCreate},  // kSingerSongView
-    {0x10500000, nullptr},  // CLIENTVIEW_SEARCHRESULT
+    {0x10500000, SearchResultViewCreate},  // CLIENTVIEW_SEARCHRESULT
     {0x63000000, MyKSongViewCreate},  // CLIENTVIEW_MYKSONG
     {0x79000000, nullptr},  // kLabelView
     {0x7a000000, nullptr},  // kActivityView
@@ -251,7 +253,7 @@ constexpr PageSkin kPageSkins[] = {
      {kContestSongsView, kMyWorksView}, InitMasterHotSpot},
     {nullptr, CLIENTVIEW_MYKSONG, false, "", "", {}, nullptr, kAny, 0, MyKSongViewHstLoad},
     {"TopLibView.hst", CLIENTVIEW_TOPLIB, false, "Download ClientView Skin Error TopLibView.hst",
-     "TopLibView.hst parse FAILED...CLIENTVIEW_TOPLIB", {}},
+     "TopLibView.hst parse FAILED...CLIENTVIEW_TOPLIB", {}, SubTypeSongViewInitHst},
     {"SearchResultView.hst", CLIENTVIEW_SEARCHRESULT, false, "Download ClientView Skin Error SearchResultView.hst",
      "SearchResultView.hst parse FAILED...CLIENTVIEW_SEARCHRESULT", {}},
     {"Public.hst", kActivityView, false, "Download ClientView Skin Error Public.hst", "Public.hst parse FAILED...", {}},

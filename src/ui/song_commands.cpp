@@ -9,11 +9,11 @@
 #include "ktv/other_videos.h"
 #include "ktv/playlist.h"
 #include "ktv/score_state.h"
-#include "ui/fly_to_list.h"
 #include "ui/game_message.h"
 #include "ui/keyboard_menus.h"
 #include "ui/left_top_panel.h"
 #include "ui/message_box.h"
+#include "ui/order_song.h"
 #include "ui/page_context.h"
 #include "ui/page_keyboard.h"
 #include "ui/preview.h"
@@ -90,13 +90,6 @@ bool OnSinger() {
   return at.x >= 181 && at.x <= 249 && at.y >= 41 && at.y <= 79;
 }
 
-void QueueChanged(WindowRecord& view) {
-  view.Show(nullptr, 0);
-  gBottomPanel.Initialize();
-  gBottomPanel.Draw();
-  gBottomPanel.Show();
-}
-
 void Tap(WindowRecord& view, CellPlace cell) {
   const SongListPtr songs = SongsOfPage();
   if (view.dwModuleID == kGameSongs) {
@@ -114,11 +107,8 @@ void Tap(WindowRecord& view, CellPlace cell) {
     }
     if (!record->dwSongID) return;
   }
-  PaoWuYunDong3DAppendSong(SongBand().SlotOf(cell.column), 0, cell.row * kSongRowHeight, kSongColumnWidth,
-                           kSongRowHeight, gnSongOffset);
-  AppendMedia(-1, songs->Entry(cell.song));
-  SongBand().Repaint(cell.column);
-  QueueChanged(view);
+  OrderSong(view, SongBand(), {cell.column, cell.row * kSongRowHeight, kSongRowHeight},
+            songs->Entry(cell.song));
 }
 
 int RunCell(WindowRecord& view, CellPlace cell, uint32_t action) {
@@ -139,7 +129,7 @@ void QueuePreviewed(WindowRecord& view, bool singNext) {
   if (!songs || !songs->Has(song)) return;
   singNext ? InsertSendSong(songs->Entry(song)) : AppendMedia(-1, songs->Entry(song));
   SongBand().RepaintAll();
-  QueueChanged(view);
+  ShowQueueChanged(view);
 }
 
 // ---- The way back

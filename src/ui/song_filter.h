@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 #include "ui/window.h"
 
@@ -51,6 +52,14 @@ std::string TypedStrokes(const PageStackRecord& filter);  // as digits, ten is 0
 // For a request: "NULL" when nothing is typed. Codes past Z among the first eight become digits and signs.
 std::string LettersText(const PageStackRecord& filter, bool signs = true);
 std::string StrokesText(const PageStackRecord& filter);
+
+// For the line below the list: "label:value ", and what the filter holds.
+std::string FilterItem(int label, std::string_view value);
+std::string LengthItem(const PageStackRecord& filter);
+std::string FilterSummary(const WindowRecord& view, const PageStackRecord& filter);
+
+int SearchFlags(const PageStackRecord& filter,
+                bool ofSinger = false);  // how the list was searched: gnSearchID
 
 // Which of the keyboard's letters still lead to songs of this page: bit n for code 65 + n.
 uint64_t SelectableLetters(const WindowRecord& view, bool koreanOrJapanese);

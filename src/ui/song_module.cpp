@@ -19,6 +19,7 @@
 #include "ktv/query.h"
 #include "ui/background.h"
 #include "ui/canvas.h"
+#include "ui/online_module.h"
 #include "ui/page_context.h"
 #include "ui/pictures.h"
 #include "ui/song_band.h"
@@ -143,16 +144,6 @@ void LoadPictures(const char* folder, const std::vector<std::string>& names) {
   PaintText();
 }
 
-Json ReadFile(const std::string& path) {
-  if (path.empty()) return {};
-  char* bytes = nullptr;
-  const int length = GetFileWithPath(path.c_str(), &bytes);
-  HeapBlock<char> owner(bytes);
-  std::string_view text(bytes ? bytes : "", size_t(std::max(length, 0)));
-  const size_t begin = text.find('{');
-  return begin == text.npos ? Json() : Json::Parse(text.substr(begin));
-}
-
 // ---- The next picture of the group, on a thread of its own
 
 bool IsLookedAt() {
@@ -223,17 +214,10 @@ void CreateViewSongFirstPageModule() {
 void CreateOnlineSongFirstPageModule() {
   gnViewSongFirstPageModuleState = 0;
   onlineSongs.clear();
-  OnlineSubModuleInfo entry;
-  {
-    LockGuard hold(gOnLineSubModuleMutex);
-    const size_t index = size_t(gnOnlineSubModuleIndex - 1);
-    if (index >= gOnlineModules.list.size()) return;
-    entry = gOnlineModules.list[index];
-  }
-  const Json file = ReadFile(entry.szDataUniqueNo);
+  const auto entry = CurrentOnlineModule();
+  const Json file = entry ? ReadVenueFile(entry->szDataUniqueNo) : Json();
   if (!file) return;
-  if (std::string data = file["data"].Text(); !data.empty() && data.find("..") == data.npos)
-    onlineSongs = "C:/kavimor/Apache/htdocs/modules/online_h/" + data;
+  onlineSongs = OnlineSongsFile(file);
 
   module = {};
   gbk::Copy(module.szDescribed, file["described"].Text());
@@ -244,7 +228,7 @@ void CreateOnlineSongFirstPageModule() {
   if (!names.empty()) gbk::Copy(module.szPic, names[0]);
   if (names.size() < 2) names.clear();
   if (!module.szDescribed[0] && !module.szSmallPic[0] && !module.szPic[0]) return;
-  gbk::Copy(module.szTitle, entry.szModuleName);
+  gbk::Copy(module.szTitle, entry->szModuleName);
   gnViewSongFirstPageModuleState = 1;
   LoadPictures("modules/online_h", names);
 }

@@ -12,6 +12,7 @@
 #include "ktv/play_state.h"
 #include "ktv/query.h"
 #include "ui/background.h"
+#include "ui/online_module.h"
 #include "ui/page_context.h"
 #include "ui/page_keyboard.h"
 #include "ui/song_band.h"
@@ -35,7 +36,6 @@ bool mayDropKeyboard;  // a module's list that turns out to fit on the screen ne
 // ---- What is asked
 
 bool FromTemplate() { return gnThemeSelectID >= 1 && !gnNewModuleType; }
-bool IsOnline() { return gnOnlineSubModuleIndex > 0 && gnNewModuleType == 2; }
 
 std::string VenueSongs(const PageStackRecord& filter, int singer, bool isNew) {
   return CommandText(
@@ -46,11 +46,10 @@ std::string VenueSongs(const PageStackRecord& filter, int singer, bool isNew) {
 }
 
 std::string OnlineSongs() {
-  LockGuard hold(gOnLineSubModuleMutex);
-  const size_t index = size_t(gnOnlineSubModuleIndex - 1);
-  if (index >= gOnlineModules.list.size()) return {};
-  return CommandText("GetOnlineCustomSongInfo ModuleID:%d FilePath:%s STBIP:%s\r\n\r\n",
-                     gOnlineModules.list[index].nSubModuleID, OnlineSongsFile().c_str(), m_szMyIP);
+  const auto module = CurrentOnlineModule();
+  if (!module) return {};
+  return CommandText("GetOnlineCustomSongInfo ModuleID:%d FilePath:%s STBIP:%s\r\n\r\n", module->nSubModuleID,
+                     OnlineSongsFile().c_str(), m_szMyIP);
 }
 
 std::string ModuleSongs(const PageStackRecord& filter, const char* command, const char* which, int id,
@@ -91,7 +90,7 @@ std::string Question(const WindowRecord& view, const PageStackRecord& filter, in
   if (module < 1) return VenueSongs(filter, 0, isNew);
   if (FromTemplate())
     return ModuleSongs(filter, "GetSelectedTemplateFullNameNewCustomSong", "ModuleID", module);
-  if (IsOnline() && !isNew) return OnlineSongs();
+  if (IsOnlineModule() && !isNew) return OnlineSongs();
   return ModuleSongs(filter, "GetFullNameNewCustomSong", "ModuleID", module);
 }
 
@@ -106,12 +105,6 @@ void AskOwnServer(WindowRecord& view, const PageStackRecord& filter) {
   view.pData.reset(records);
 }
 
-int SearchFlags(const PageStackRecord& filter, bool ofSinger) {
-  return (filter.ullSpell1 || filter.ullSpell2 ? 0x02 : 0) | (filter.ullHeadStroke ? 0x08 : 0) |
-         (filter.nLanguageID > 0 ? 0x10 : 0) | (filter.wNameLength ? 0x20 : 0) |
-         (ofSinger && filter.nSelectID > 0 ? 0x40 : 0);
-}
-
 void Ask(WindowRecord& view, PageStackRecord& filter, intptr_t data) {
   view.pData.reset();
   view.lDBTotal = 0;
@@ -123,48 +116,6 @@ void Ask(WindowRecord& view, PageStackRecord& filter, intptr_t data) {
     if (!question.empty()) view.Take(Query<SongRecord>(Ask::kVenue, question));
   }
   view.lDBTotal = std::max(view.lDBTotal, 0);
-}
-
-// ---- What the line below the list says
-
-std::string Item(int label, std::string_view value) {
-  return std::string(UserText(label)) + ":" + std::string(value) + " ";
-}
-
-// Letters of the Korean and the Japanese keyboard are shown as they look on their keys.
-std::string LettersAsTyped(const WindowRecord& view, const PageStackRecord& filter) {
-  const uint32_t popUp = ModuleOf(gpCurTopMenu);
-  const int kind = GetCurrentShowType();
-  const bool korean = popUp ? popUp == 0xf8e80001 : kind == KEYBOARD_KOREAN;
-  const bool japanese = popUp ? popUp == 0xf8e80002 : kind == KEYBOARD_JAPANESE;
-  if (!korean && !japanese) {
-    const bool own = view.dwModuleID >= kUserShow;
-    return own ? TypedCodes(filter) : LettersText(filter, view.dwModuleID != kThemeSongs);
-  }
-  std::string text = korean ? "#7#" : "#5#";
-  for (char code : TypedCodes(filter)) {
-    const size_t key = size_t(uint8_t(code)) - 65;
-    if (key < (korean ? std::size(gnKoreanChar) : std::size(gnJapaneseChar)))
-      text += korean ? gnKoreanChar[key] : gnJapaneseChar[key];
-  }
-  return text + "#0#";
-}
-
-std::string LengthItem(const PageStackRecord& filter) {
-  const int length = filter.wNameLength & 255;
-  return length ? Item(17, UserText(17 + length)) : "";
-}
-
-std::string Summary(const WindowRecord& view, const PageStackRecord& filter) {
-  std::string text = LengthItem(filter);
-  if (filter.ullSpell1 && gi8LanguageID != 1) text += Item(13, LettersAsTyped(view, filter));
-  if (std::string strokes = TypedStrokes(filter); !strokes.empty()) {
-    std::string names;
-    for (char stroke : strokes) names += UserText(82 + stroke);
-    text += Item(278, names);
-  }
-  if (filter.nLanguageID) text += Item(30, UserText(29 + filter.nLanguageID));
-  return text;
 }
 
 // What the list was searched for by hand, on the page's keyboard or in the pop-up; empty: nothing.
@@ -186,12 +137,12 @@ std::string WayHere(const WindowRecord& view) {
 }
 
 void Navigate(WindowRecord& view, PageStackRecord& filter, bool handedOver) {
-  std::string line = WayHere(view) + Summary(view, filter);
+  std::string line = WayHere(view) + FilterSummary(view, filter);
   if (handedOver && view.dwModuleID == kNewSongs) line = std::string(UserText(0)) + ">>" + UserText(109);
   view.SetText(line);
   if (std::string text = Handwritten(view); !text.empty()) {
     gbk::Copy(szHandWriteMsg, text);
-    line = WayHere(view) + Item(144, text) + LengthItem(filter);
+    line = WayHere(view) + FilterItem(144, text) + LengthItem(filter);
     if (view.dwModuleID != kSingerSongs) view.SetText(line);
     filter.ullSpell1 = filter.ullSpell2 = filter.ullHeadStroke = 0;
     filter.nLanguageID = filter.nTypeID = filter.bKeep = 0;
@@ -262,23 +213,6 @@ int Initialize(WindowRecord& view, intptr_t mode, intptr_t data, intptr_t) {
 
 // ---- Create and Destroy
 
-void OnlineBackground() {
-  std::string address;
-  {
-    LockGuard hold(gOnLineSubModuleMutex);
-    const size_t index = size_t(gnOnlineSubModuleIndex - 1);
-    if (index < gOnlineModules.list.size()) address = gOnlineModules.list[index].szModuleBGpic;
-  }
-  PicturePtr picture = GetOnlineModuleBgPic(address.c_str());
-  if (!picture) {
-    gnBGIndex = 0;
-    return KR3D_UpdateBGSurface();
-  }
-  KRFillBoxWithPng(ghScrMemBackgroundDC, 0, 0, std::min(picture->mWidth, 1280),
-                   std::min(picture->mHeight, 720), picture.get());
-  GFX3D_Image_Update(gh3DImage[75], ghScrMemBackgroundDC, 0, 0, 1280, 720);
-}
-
 void Destroy(WindowRecord& view) {
   if (!SongsOfPage()) return;  // gone already
   StopDrawThread();
@@ -308,8 +242,8 @@ void CreatePage(WindowRecord& view) {
   view.lCurData = view.lCurObject = 0;
   view.pNavigation = &gNavigationView;
 
-  const bool online = view.dwModuleID == kAllSongs && IsOnline();
-  online ? OnlineBackground() : KR3D_UpdateBGSurface();
+  const bool online = view.dwModuleID == kAllSongs && IsOnlineModule();
+  online ? ShowOnlineBackground() : KR3D_UpdateBGSurface();
   nInfoModuleState = gnViewSongFirstPageModuleState = 0;
   online ? CreateOnlineSongFirstPageModule() : CreateViewSongFirstPageModule();
 
