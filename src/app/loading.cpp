@@ -72,7 +72,7 @@ namespace ktv {
 
 char MACAddr[13] = {};
 SharedInt bShowCursor{0};
-SharedInt bDiscoPassWord{0}, gnVIPMode{0}, gnVIPPassword{0};
+SharedInt gnVIPMode{0}, gnVIPPassword{0};
 SharedInt gnIsShiShiCaiHaveRight{0}, gUseADEnable{0};
 std::vector<int32_t> pMikeChannelInfo;
 

@@ -33,7 +33,7 @@ SharedInt gCardNumFilter{0};
 SharedInt gnKtvYinXiaoKeepShowingFlag{0};
 SharedInt gOpenScore{0};
 SharedInt gnHwMoviePlayer{0};
-SharedInt gnDisableDisco{0};
+SharedInt gnDisableDisco{0}, bDiscoPassWord{0};
 SharedInt gnDisableHouseCode{0};
 SharedInt gnMicUseNum{0};
 SharedInt gnDefineColorIndex{0};

@@ -46,7 +46,8 @@ extern SharedInt gCardNumFilter;
 extern SharedInt gnKtvYinXiaoKeepShowingFlag;  // the sound-effect badge stays
 extern SharedInt gOpenScore;                   // singing is scored from the start
 extern SharedInt gnHwMoviePlayer;              // a projector film player is attached
-extern SharedInt gnDisableDisco;
+extern SharedInt gnDisableDisco;                                // the dance theme is closed
+extern SharedInt bDiscoPassWord;                                // 1: staff open it
 extern SharedInt gnDisableHouseCode;                            // the room code is not shown
 extern SharedInt gnMicUseNum;                                   // microphones shown
 extern SharedInt gnDefineColorIndex;                            // highlight colour, 0 green to 8

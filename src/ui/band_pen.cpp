@@ -59,6 +59,14 @@ void Hold(const BandPen& rules, WindowRecord& page, int x, int y) {
   if (!moves) rules.hold(page, *button);
 }
 
+void BeginDrag(WindowRecord& page) {
+  pen.state = PenState::kDragging;
+  Hotspot* button = Pressed(page);
+  if (!button) return;
+  button->wState = kNormal;
+  page.Show(button, kShowReleased);
+}
+
 void Drag(const BandPen& rules, WindowRecord& page, int x, int y) {
   const int distance = pen.last.x - x;
   if (!distance || !rules.band().Drag(distance)) return;
@@ -116,8 +124,12 @@ void BandLBtnDown(const BandPen& rules, WindowRecord& page, uint32_t tick, int x
   }
   gnDownLoadingMsgIsShow = 0;
   if (rules.beforePress) rules.beforePress(page);
-  // Between two pages nobody means a song.
-  if (!rules.band().Shape().isPages || !rules.band().InColumn()) PressButton(rules, page, x, y);
+  ColumnBand& band = rules.band();
+  if (band.Shape().isPages && band.InColumn()) {
+    if (y > rules.itemsTop && y < rules.itemsBottom) return;  // between two pages nobody means a song
+    band.Scroll(0);
+  }
+  PressButton(rules, page, x, y);
 }
 
 void BandMouseMove(const BandPen& rules, WindowRecord& page, uint32_t tick, int x, int y) {
@@ -145,7 +157,7 @@ void BandMouseMove(const BandPen& rules, WindowRecord& page, uint32_t tick, int 
     pen.last = {x, y};
     return;
   }
-  if (pen.state == PenState::kPressed && page.lDBTotal > 0) pen.state = PenState::kDragging;
+  if (pen.state == PenState::kPressed && page.lDBTotal > 0) BeginDrag(page);
   if (pen.state == PenState::kDragging) Drag(rules, page, x, y);
 }
 

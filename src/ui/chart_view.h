@@ -13,6 +13,8 @@ enum ChartPage : uint32_t {
   kSoundChart = 0x52000000,  // songs without a video, by their kind
 };
 
+extern SharedInt gnTopLibOffset;  // how far the pages are from rest, in pixels
+
 void TopLibViewCreate(WindowRecord& view);
 void SubTypeSongViewInitHst(WindowRecord& view);  // with the skin: the button that drops a filter
 

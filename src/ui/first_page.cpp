@@ -25,6 +25,7 @@
 #include "ui/registry.h"
 #include "ui/song_filter.h"
 #include "ui/status_icons.h"
+#include "ui/theme_view.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
 
@@ -266,6 +267,7 @@ void InitMainView(int rebuild) {
   LoadTilesInUse();
   if (gnIsAddMemForMajor.exchange(0)) return;
   BuildStrip(!rebuild);
+  InitThemeHotSpot(gClientView[CLIENTVIEW_Theme]);
   gUserLoginNavigationView.Initialize();
 }
 

@@ -34,6 +34,7 @@
 #include "ui/song_menus.h"
 #include "ui/song_view.h"
 #include "ui/spelling_keyboard.h"
+#include "ui/theme_view.h"
 #include "ui/vip_buttons.h"
 
 namespace ktv {
@@ -61,7 +62,7 @@ constexpr ClientViewRow kClientViewRows[] = {
     {0x19200000, ViewSongCreate},  // kAllSongsView
     {0x11000000, ActorSelViewCreate},  // kSingerView
     {0x50000000, TopLibViewCreate},  // CLIENTVIEW_TOPLIB
-    {0x11900000, nullptr},  // CLIENTVIEW_Theme
+    {0x11900000, ThemeViewCreate},  // CLIENTVIEW_Theme
     {0x11600000, TypeSongViewCreate},  // kTypeSongView
     {0x11200000, ActorSongViewCreate},  // kSingerSongView
     {0x10500000, SearchResultViewCreate},  // CLIENTVIEW_SEARCHRESULT

@@ -42,11 +42,72 @@ class SingerPage : public Panel {
   }
 };
 
-TEST_F(SingerPage, APressedCardIsFramed) {
+// How far the wall can be pulled, and the first singer of its last page.
+TEST_F(SingerPage, TheLastColumnCanBeReached) {
+  struct {
+    int singers, offset, last;
+  } const cases[] = {{0, 0, 0},   {12, 0, 0},   {20, 0, 0},    {23, 58, 0},
+                     {25, 58, 0}, {26, 222, 5}, {76, 1862, 55}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.singers);
+    WindowRecord& page = Open(c.singers);
+    EXPECT_EQ(gnActorMaxOffset, c.offset);
+    for (int i = 0; i < 4; ++i) page.HandleLBtnUp(0x11302000);
+    EXPECT_EQ(page.lCurData, c.last);
+    for (int i = 0; i < 4; ++i) page.HandleLBtnUp(0x11301000);
+    EXPECT_EQ(page.lCurData, 0);
+  }
+}
+
+TEST_F(SingerPage, APulledWallComesBackFromBeyondItsEnd) {
+  Open(26);
+  Press(600, 300);
+  for (int x = 590; x >= 100; x -= 10) Move(x, 300);
+  EXPECT_GT(gnActorOffset, 222);
+  EXPECT_LE(gnActorOffset, 322);
+  Release(100, 300);
+  DrawAll();
+  EXPECT_EQ(gnActorOffset, 222);
+  EXPECT_EQ(gpCurClientView, &gClientView[kSingerView]);  // nobody was chosen
+}
+
+TEST_F(SingerPage, ASingerLeadsToHisSongsAndBackToTheWallAsItWas) {
+  SwitchView(kSingerView, {.draw = 1});
+  gpCurClientView->HandleLBtnUp(0x11302000);
+  const int first = gpCurClientView->lCurData;
+  EXPECT_EQ(first, 25);
+  const uint32_t singer = gpCurClientView->Records<ActorRecord>()[26].dwActorID;
+  Tap(120, 280);  // the second card of the first column
+  ASSERT_EQ(gpCurClientView, &gClientView[kSingerSongView]);
+  EXPECT_EQ(ActorPage.nSelectID, int(singer));
+  gpCurClientView->HandleLBtnUp(0x11303000);
+  ASSERT_EQ(gpCurClientView, &gClientView[kSingerView]);
+  EXPECT_EQ(gpCurClientView->lCurData, first);
+  See("singers_again");
+}
+
+TEST_F(SingerPage, KindsAndLettersNarrowTheWall) {
+  SwitchView(kSingerView, {.draw = 1});
+  const int all = gpCurClientView->lDBTotal;
+  Tap(280, 150);  // men
+  const int men = gpCurClientView->lDBTotal;
+  EXPECT_LT(men, all);
+  EXPECT_EQ(gnActorTypeIndex, 1);
+  KeyBoardHandleLBtnUp(0x66100000 + ('L' - 'A') * 0x100000);
+  EXPECT_LT(gpCurClientView->lDBTotal, men);
+  EXPECT_GT(gpCurClientView->lDBTotal, 0);
+  gpCurClientView->HandleLBtnUp(0x11303000);  // back: all men again
+  EXPECT_EQ(gpCurClientView->lDBTotal, men);
+  gpCurClientView->HandleLBtnUp(0x11308000);
+  EXPECT_EQ(gpCurClientView->lDBTotal, all);
+}
+
+// The cards beside the page that are only partly seen choose the singer who stands on them.
+TEST_F(SingerPage, ATapChoosesTheCardUnderThePen) {
   Open(60);
-  Press(120, 280);
-  See("singer_pressed");
-  Release(800, 100);
+  gpCurClientView->HandleLBtnUp(0x11302000);
+  Tap(10, 220);  // the top card of the column that went
+  EXPECT_EQ(ActorPage.nSelectID, 1 + 20);
 }
 
 }  // namespace ktv::tests
