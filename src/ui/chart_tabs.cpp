@@ -73,7 +73,7 @@ Picture TabPicture(const ChartTab& tab, int width, bool isFirst, bool isLast) {
   HDC frames = CreateCompatibleDCEx(ghDC, width, 3 * kHeight);
   if (!frames) return {};
   Canvas canvas(frames);
-  const int font = gi8LanguageID < 3 ? 1 : 3 * gi8LanguageID - 5;
+  const int font = LanguageFont(1);
   for (int n = 0; n < 3; ++n) {
     const KRImage* const* pictures = gpPngPic + (n == 2 ? 3 : 0);  // the chosen ones follow
     const int y = n * kHeight;

@@ -17,6 +17,7 @@
 #include "ui/chart_tabs.h"
 #include "ui/draw_proc.h"
 #include "ui/hotspots.h"
+#include "ui/keyboard_menus.h"
 #include "ui/left_top_panel.h"
 #include "ui/list_frame.h"
 #include "ui/navigation_bar.h"
@@ -436,9 +437,7 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
       gLeftTopPanel.HandleLBtnUp(kBackButton);
       break;
     case kSpelling:
-      if (HasFilter(view))
-        OpenTopMenu(kDrinkSpellMenu,
-                    {.afterCreate = [](WindowRecord& menu) { menu.dwModuleID = 0xf030000; }});
+      if (HasFilter(view)) OpenTopMenu(kDrinkSpellMenu, {.module = kSpellSongs});
       break;
     case kBack:
       GoBack(view);

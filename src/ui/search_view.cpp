@@ -182,7 +182,7 @@ struct Painter {
   }
 
   void operator()(HDC to, int page) const {
-    const TextStyle line{gi8LanguageID < 3 ? 1 : 3 * gi8LanguageID - 5, 16, 0xffd2d2d2};
+    const TextStyle line{LanguageFont(1), 16, 0xffd2d2d2};
     Canvas canvas(to);
     for (int n = 0; n < kRows && page * kRows + n < int(songs.size()); ++n) {
       const SearchRecord& found = songs[size_t(page * kRows + n)];

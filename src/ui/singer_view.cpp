@@ -16,8 +16,8 @@
 #include "ui/canvas.h"
 #include "ui/draw_proc.h"
 #include "ui/frame.h"
-#include "ui/handwriting.h"
 #include "ui/hotspots.h"
+#include "ui/keyboard_menus.h"
 #include "ui/left_top_panel.h"
 #include "ui/list_frame.h"
 #include "ui/navigation_bar.h"
@@ -341,12 +341,6 @@ void GoBack(WindowRecord& view) {
   SwitchView(kMainView);
 }
 
-void OpenKeyboard(int menu) {
-  OpenTopMenu(menu, {.afterCreate = [](WindowRecord& opened) {
-                if (&opened == &gTopMenu[kDrinkSpellMenu]) opened.dwModuleID = 0xf030000;
-              }});
-}
-
 int HandleLBtnUp(WindowRecord& view, uint32_t command) {
   DebugLog(kSource, __LINE__, "dwID = 0x%x\n", command);
   const int code = CodeOf(command);
@@ -375,10 +369,10 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
       break;
     case kSpellingMenu:
     case kSpelling:
-      OpenKeyboard(kDrinkSpellMenu);
+      OpenTopMenu(kDrinkSpellMenu, {.module = kSpellSongs});
       break;
     case kHandwriting:
-      OpenKeyboard(TOPMENUVIEW_HANDWRITE);
+      OpenTopMenu(TOPMENUVIEW_HANDWRITE);
       break;
   }
   return 1;
@@ -439,7 +433,7 @@ void AddCards(HotspotList& buttons, int firstCode, int column, int columns) {
 Picture TabPicture(const std::string& name, int width, int height) {
   HDC frames = CreateCompatibleDCEx(ghDC, width, 3 * height);
   if (!frames) return {};
-  const int font = gi8LanguageID < 3 ? 1 : 3 * gi8LanguageID - 5;
+  const int font = LanguageFont(1);
   Canvas canvas(frames);
   for (int n = 0; n < 3; ++n)
     canvas.WriteCentred(width / 2, n * height + (height - 16) / 2, gbk::Cut(name, 12),

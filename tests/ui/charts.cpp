@@ -57,7 +57,8 @@ TEST_F(Charts, ATouchStopsThePagesBetweenTwo) {
     WindowRecord& page = Open(kCharts);
     Press(900, 300);
     for (int x = 890; x >= 700; x -= 10) Move(x, 300);
-    gnTopLibOffset.exchange(200);  // the glide has been stopped there
+    Release(700, 300);  // it would glide on
+    EXPECT_EQ(gnTopLibOffset, 200);
     const int before = Queued();
     Tap(1060, y);
     DrawAll();
