@@ -5,7 +5,6 @@
 #include "ktv/audio_song.h"
 #include "ktv/downloads.h"
 #include "ktv/effect_sounds.h"
-#include "ktv/effects_box.h"
 #include "ktv/engine.h"
 #include "ktv/external_player.h"
 #include "ktv/film_service.h"
@@ -49,11 +48,9 @@ int GetTovelPointCheckType() { return 1; }
 int isSurportDrink() { return 0; }
 void ClearTovelRecipeTypeNo() {}
 SharedInt gnTovelLastButtonID{0}, gnTovelDrinkEnterLeft{0};
-SharedInt gIsSonixOnline{0}, gnIsSoNixInMovieMode{0};
 int GetTovelServer(std::string*, int*) { return 0; }
 std::string GetTovelRoomNo() { return {}; }
 std::string GetTovelRoomState() { return {}; }
-int SetSoNixMode(std::span<const uint8_t>) { return 0; }
 char gzMovieAppID[64] = {}, gzMovieRoomID[32] = {};
 SharedInt gnMovieAppState{0}, gnMoviePlayerState{-1}, gnMovieMoviePlayTime{0};
 std::optional<int> PaidSecondsOfFilm(int) { return {}; }

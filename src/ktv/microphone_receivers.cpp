@@ -10,6 +10,7 @@
 #include "device/serial.h"
 #include "device/worker.h"
 #include "ktv/connection.h"
+#include "ktv/effects_box.h"
 #include "ktv/message_codes.h"
 #include "widget/messages.h"
 
@@ -17,7 +18,9 @@ namespace ktv {
 namespace {
 
 constexpr uint8_t kStart = 0xD5;
-enum FrameKind : uint8_t { kKey = 1, kBatteries = 3 };
+enum FrameKind : uint8_t { kKey = 1, kBatteries = 3, kDevice = 5 };
+constexpr uint8_t kWhoIsThere[] = {kStart, kDevice, 0, 0, 0, 0, 0xDA};
+constexpr uint8_t kIsEffectsBox = 2;
 constexpr int kBatteryKey = 80;  // in place of a key: the levels follow
 
 }  // namespace
@@ -66,13 +69,24 @@ void ServeReceiver(Worker& self, const char* path, std::atomic<int>& descriptor)
     DebugLog("ktv/RoomSerial", __LINE__, "%s is open", path);
     ReceiverFrames frames;
     uint8_t bytes[64];
+    bool isKnown = false, isEffectsBox = false;
+    auto take = [&](const ReceiverFrame& frame) {
+      isKnown = true;
+      isEffectsBox |= frame[1] == kDevice && frame[2] == kIsEffectsBox;
+      HandleReceiverFrame(frame);
+    };
     while (access(path, F_OK) == 0) {
+      if (!isKnown) (void)!write(line.get(), kWhoIsThere, sizeof kWhoIsThere);
       Io io = WaitFor(line.get(), POLLIN, MonotonicMs() + 1000, &self);
       if (io == Io::kTimeOut) continue;
       if (io != Io::kDone) break;
       ssize_t got = read(line.get(), bytes, sizeof bytes);
       if (got <= 0 && errno != EAGAIN) break;
-      if (got > 0) frames.Add({bytes, static_cast<size_t>(got)}, HandleReceiverFrame);
+      if (got > 0) frames.Add({bytes, static_cast<size_t>(got)}, take);
+      if (!isEffectsBox) continue;
+      DebugLog("ktv/RoomSerial", __LINE__, "A sonix is detected");
+      KRSonixControl(line.get(), path, self);
+      break;
     }
     descriptor = -1;
   }

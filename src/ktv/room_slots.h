@@ -20,6 +20,7 @@ struct RoomSlots {
   char* (*recordingJson)(int value);  // heap text, the caller's
   void (*saveRecording)();            // RecordSongName is on the record server: the venue's lists take it up
   void (*levelWon)(int level);        // of the singing game
+  void (*effectsBoxGone)();           // on the thread of its port
 };
 extern RoomSlots gRoomSlots;
 
