@@ -98,4 +98,14 @@ int set_Parity(int fd, int dataBits, int stopBits, int parity) {
   return tcsetattr(fd, TCSANOW, &line) == 0;
 }
 
+int OpenBinaryLine(const char* device, int rate) {
+  const int fd = OpenDev(device);
+  termios line;
+  if (fd < 0 || !set_Parity(fd, 8, 1, 'N') || tcgetattr(fd, &line) != 0) return fd;
+  line.c_iflag &= ~(INLCR | IGNCR | ICRNL | IXON | IXOFF | ISTRIP);
+  tcsetattr(fd, TCSANOW, &line);
+  set_speed(fd, rate);
+  return fd;
+}
+
 }  // namespace ktv

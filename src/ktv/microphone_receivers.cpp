@@ -61,10 +61,8 @@ void HandleReceiverFrame(const ReceiverFrame& frame) {
 void ServeReceiver(Worker& self, const char* path, std::atomic<int>& descriptor) {
   while (self.Wait(1000)) {
     if (access(path, R_OK | W_OK) != 0) continue;
-    Descriptor line(OpenDev(path));
+    Descriptor line(OpenBinaryLine(path, 19200));
     if (!line) continue;
-    set_Parity(line.get(), 8, 1, 'N');
-    set_speed(line.get(), 19200);
     descriptor = line.get();
     DebugLog("ktv/RoomSerial", __LINE__, "%s is open", path);
     ReceiverFrames frames;
