@@ -7,8 +7,6 @@
 #include "device/clock.h"
 #include "device/gbk.h"
 #include "device/log.h"
-#include "gfx3d/effects.h"
-#include "gfx3d/object.h"
 #include "ktv/staff_call.h"
 #include "ui/background.h"
 #include "ui/canvas.h"
@@ -120,22 +118,9 @@ int Draw(WindowRecord& menu, int) {
   return 1;
 }
 
-void Rise(const WindowRecord& menu) {
-  constexpr int kSlot = 288;
-  ClearArea(ghScrMemDC1, menu.rcWindow);
-  if (HDC background = menu.hBGBitmap.get()) {
-    KRBitBlt(ghScrMemDC1, menu.rcWindow.left, menu.rcWindow.top, menu.Width(), menu.Height(), background, 0, 0);
-  }
-  LayOver(ghScrMemDC1, ghScrMemDC2, ghScrMemDC1, menu.rcWindow);
-  GodLight_DOWNTOUP(menu.rcWindow, kSlot,
-                    {.fSrcX = 0, .fSrcY = 0, .fSrcZ = 0, .fSrcW = 4, .fSrcH = 4,
-                     .fDstX = 1, .fDstY = -1, .fDstZ = 0, .fDstW = 0.2f, .fDstH = 0.3f,
-                     .nSteps = 5, .nCols = 1, .nRows = 10, .nReserved = 10, .nTexWidth = 1024, .nTexHeight = 512});
-}
-
 void Show(WindowRecord& menu, Hotspot* button, int32_t code) {
   if (button) return;
-  if ((code & 0xFFFF) == kShowWhole) Rise(menu);
+  if ((code & 0xFFFF) == kShowWhole) RaisePopUp(menu);
   ShowPopUp(menu, code);
 }
 

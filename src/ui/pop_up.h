@@ -37,6 +37,7 @@ void ShowContent(const WindowRecord& menu, HDC content,
 // The whole pop-up from its current page. Code kShowWhole restores the screen around it first and returns the
 // panel from 3-D.
 void ShowPopUp(const WindowRecord& menu, int32_t code);
+void RaisePopUp(const WindowRecord& menu);  // out of the playback bar, before it is shown; 1024 x 512 at most
 void ShowButtonFrame(const WindowRecord& menu, const Hotspot& button, int frame);
 
 inline bool WantsNeighbours(int32_t code) {

@@ -19,6 +19,7 @@
 #include "ui/game_message.h"
 #include "ui/hotspots.h"
 #include "ui/keyboard_menus.h"
+#include "ui/light_board.h"
 #include "ui/message_box.h"
 #include "ui/page_keyboard.h"
 #include "ui/pop_ups.h"
@@ -35,6 +36,7 @@
 #include "ui/song_view.h"
 #include "ui/spelling_keyboard.h"
 #include "ui/theme_view.h"
+#include "ui/tune_board.h"
 #include "ui/vip_buttons.h"
 
 namespace ktv {
@@ -137,8 +139,8 @@ constexpr ClientViewRow kClientViewRows[] = {
 static_assert(std::size(kClientViewRows) == kClientViews - 1);
 
 constexpr TopMenuRow kTopMenuRows[] = {
-    {0xf0e0000, nullptr, "TuneBoard.hst", kParse},  // kTuneBoard
-    {0xf0e0001, nullptr, "LightEffectBoard.hst", kParse},  // kLightBoard
+    {0xf0e0000, TopmenuTuneCreate, "TuneBoard.hst", kParse, TopMenuInitHotspotWord},  // kTuneBoard
+    {0xf0e0001, TopmenuLightEffectCreate, "LightEffectBoard.hst", kParse, AddLightHotSpotNode},  // kLightBoard
     {0xf010000, SelectedTopmenuCreate, "Selected.hst", kParse, SelectedTopmenuInitHst},  // kSelectedSongsMenu
     {0xf030001, DrinkSpellTopMenuCreate, "Spell.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kDrinkSpellMenu
     {0xf040000, HandWriteTopMenuCreate, "handwrite.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // TOPMENUVIEW_HANDWRITE
