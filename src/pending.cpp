@@ -34,7 +34,6 @@
 #include "ui/right_top_panel.h"
 #include "ui/selected_songs.h"
 #include "ui/service_slots.h"
-#include "ui/services/devices/pages.h"
 #include "ui/song_menus.h"
 
 namespace ktv {
@@ -66,7 +65,5 @@ SharedInt gnStbMControlState{0};
 // ui
 void OpenCommunityLogin(int) {}
 
-void ReverbMixThread(Worker&) {}
-void LightControlSysThread(Worker&) {}
 
 }  // namespace ktv

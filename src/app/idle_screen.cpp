@@ -195,7 +195,7 @@ bool IsScreenInUse() {
   const uint32_t page = ModuleOf(gpCurClientView);
   const bool showsCode = gpCurSecondaryTopMenu &&
                          strncmp(gpCurSecondaryTopMenu->czNavigation, kAppCodeText, strlen(kAppCodeText)) == 0;
-  return gpReverbMainView || gpCurLightControllerView || page == kSurveyPage || showsCode ||
+  return DeviceHasScreen() || page == kSurveyPage || showsCode ||
          (page == kConfessionPage && TopOf(gpCurClientView) == kConfessionPlays) ||
          StaysOpen(gpCurTopMenu, kAttractScreen);
 }

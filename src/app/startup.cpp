@@ -41,6 +41,7 @@
 #include "ui/labels.h"
 #include "ui/left_top_panel.h"
 #include "ui/skin_files.h"
+#include "ui/services/devices/pages.h"
 #include "ui/window.h"
 #include "widget/cursor.h"
 #include "widget/dc.h"
@@ -165,6 +166,8 @@ void ConnectThread() {
   GetLightInfo();
   LoadWelcomPic();
   SerialPanelInit();
+  if (gnRevelnst && !StartJob("effect processor", ReverbCtrlThread))
+    KRDebugFunction(kSource, __LINE__, "no thread for the effect processor");
   if (!LoadingConfig()) {
     // The windows are not whole: no message may reach them.
     if (gbKTVError == 0) gbKTVError = 1;
@@ -251,6 +254,7 @@ void StartPlayer() {
   ConnectOsdToPlayer();
   gRoomSlots.saveRecording = [] { KRKTVCommandCallback(nullptr, "SaveRecord", "TRUE"); };
   gOverlaySlots.skinFile = GetSkinFileFromDB;
+  ConnectDevicePages();
   ReadVolumeSettings();
   KR_VideoInit();
   ReadCardSettings();

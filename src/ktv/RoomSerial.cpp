@@ -21,7 +21,7 @@ namespace ktv {
 
 std::atomic<int> ComComm_bak{0}, gnAutoLight{0}, isAutoLightSelected{0};
 std::atomic<int> giLightEffectFlags{0}, giTuneYinXiaoFlags{0};
-std::atomic<int> gnEffectProcessorLine{-1};
+std::atomic<int> gnLightControllerThreadFlg{0};
 
 namespace {
 
@@ -30,6 +30,7 @@ constexpr int kFirstLight = 32, kLights = 16;
 
 // One frame at a time on each line, so that two threads never mix theirs.
 std::mutex gPanelLock, gProcessorLock;
+std::atomic<int> gnEffectProcessorLine{-1};
 
 void Write(std::mutex& lock, const std::atomic<int>& line, const SerialBytes& frame) {
   std::lock_guard held(lock);
@@ -102,6 +103,15 @@ void set_leds(int code) {
     ToPanel({static_cast<uint8_t>(code)});
   else
     DebugLog("ktv/RoomSerial", __LINE__, "no bytes for code %d", code);
+}
+
+void UseEffectProcessorLine(int descriptor) {
+  std::lock_guard held(gProcessorLock);
+  if (const int old = gnEffectProcessorLine.exchange(descriptor); old >= 0) close(old);
+}
+
+void SendEffectLevel(int code, uint8_t level) {
+  Write(gProcessorLock, gnEffectProcessorLine, BytesForLevel(code, level));
 }
 
 void SetLightsStat(uint32_t mask) {

@@ -21,7 +21,10 @@ extern std::atomic<int> isAutoLightSelected;
 extern std::atomic<int> giLightEffectFlags;  // chosen light 1 to 8, 0: automatic
 extern std::atomic<int> giTuneYinXiaoFlags;  // chosen sound effect 0 to 3
 
-extern std::atomic<int>
-    gnEffectProcessorLine;  // descriptor of the effect processor's line, -1 while it is closed
+// The effect processor's line, -1: it is closed. The descriptor belongs to this module from then on.
+void UseEffectProcessorLine(int descriptor);
+void SendEffectLevel(int code, uint8_t level);  // where the table's bytes for the code have a place for it
+
+extern std::atomic<int> gnLightControllerThreadFlg;  // the light controller's page has the card reader's line
 
 }  // namespace ktv

@@ -109,7 +109,11 @@ bool ReadLine(std::string_view line, SerialTable& table) {
     if (!key.starts_with(kind.prefix)) continue;
     int code;
     SerialBytes bytes;
-    if (!ReadNumber(key.substr(kind.prefix.size()), code) || !ReadHex(value, bytes)) return false;
+    std::string digits(value);
+    const size_t level = digits.find("%%");
+    if (level != std::string::npos) digits.replace(level, 2, "00");
+    if (!ReadNumber(key.substr(kind.prefix.size()), code) || !ReadHex(digits, bytes)) return false;
+    if (level != std::string::npos && &kind.entries == &table.effectProcessor) table.levelPlaces[code] = level / 2;
     kind.entries[code] = std::move(bytes);
     return true;
   }
@@ -209,6 +213,21 @@ SerialBytes BytesForLight(int light) {
   std::lock_guard held(gTableLock);
   auto found = gTable.lights.find(light);
   return found == gTable.lights.end() ? SerialBytes() : found->second;
+}
+
+SerialBytes BytesForLevel(int code, uint8_t level) {
+  std::lock_guard held(gTableLock);
+  auto place = gTable.levelPlaces.find(code);
+  if (place == gTable.levelPlaces.end()) return {};
+  SerialBytes bytes = gTable.effectProcessor.at(code);
+  bytes[place->second] = level;
+  return bytes;
+}
+
+SerialBytes BytesForName(std::string_view name) {
+  std::lock_guard held(gTableLock);
+  SerialBytes bytes;
+  return ReadHex(Setting(gTable, name), bytes) ? bytes : SerialBytes();
 }
 
 int UseUserLightInfo(std::string_view text) {

@@ -23,7 +23,7 @@ struct Frame {
 };
 constexpr Frame kFrames[] = {{kNormal, 0x1FFFFFFF, kWhite},
                              {kPressed, kAccent, kDarkInk},
-                             {kDisabled, 0x0CFFFFFF, 0x50FFFFFF},
+                             {kDisabled, 0x0CFFFFFF, 0xFF6B7290},
                              {kHeld, 0x60FFB040, kAccent}};
 
 // The fill is transparent, so a mask can't be laid over it: its corners fade by themselves.
@@ -110,6 +110,13 @@ void WriteCaption(Hotspot& key, std::string_view caption) {
     WriteFrame(canvas, {0, y, width, y + height}, caption, frame.ink);
     y += height;
   }
+}
+
+Picture MakeBody(int width, int height) {
+  Picture body = OwnPicture(CreateCompatibleDCEx(ghDC, width, height));
+  ClearArea(body.get(), {0, 0, width, height}, 0xF8262D4A);
+  RoundCorners(body.get(), {0, 0, width, height});
+  return body;
 }
 
 void SetKey(Hotspot& key, bool isLive, bool isHeld) {

@@ -17,6 +17,8 @@ bool IsOpenBoard(const WindowRecord& menu);
 Hotspot& AddKey(WindowRecord& menu, uint32_t command, const KRRect& place, std::string_view caption);
 void WriteCaption(Hotspot& key, std::string_view caption);  // into the picture of the skin's own key
 
+Picture MakeBody(int width, int height);  // of a pop-up that has no skin
+
 // A key that is pressed at the moment stays so.
 void SetKey(Hotspot& key, bool isLive, bool isHeld);
 

@@ -64,7 +64,7 @@ void MainViewDestroy(WindowRecord& view) {
 }
 
 int MainViewDraw(WindowRecord& view, int) {
-  if (gpReverbMainView || gpCurClientView != &view) return 1;
+  if (DeviceHasScreen() || gpCurClientView != &view) return 1;
   if (HasPersonalSpace()) {
     gKUserHomeView.Draw();
   } else if (GetTovelServer() == 1) {
@@ -84,7 +84,7 @@ void SpringStrip(int end) {
 }
 
 void MainViewShow(WindowRecord& view, Hotspot* button, int32_t code) {
-  if (button || gpReverbMainView) return;  // tiles have no pressed picture
+  if (button || DeviceHasScreen()) return;  // tiles have no pressed picture
   AddModuleDataToChain();
   if (!view.bShow) return;
   switch (code & 0xFFFF) {

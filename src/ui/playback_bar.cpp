@@ -151,7 +151,7 @@ void UpdateTextures() {
 }
 
 int BottomPanelDrawWindow(WindowRecord& bar, int) {
-  if (gpReverbMainView) return 1;
+  if (DeviceHasScreen()) return 1;
   ApplyState(bar);
   ShowNoBGModuleHotspot(nullptr, bar);
   KRSelectedSongCountDraw(ghScrWithOutBGMemDC, 0);
@@ -199,7 +199,7 @@ void ShowButton(WindowRecord& bar, const Hotspot& button, int frame) {
 }
 
 void BottomPanelShowWindow(WindowRecord& bar, Hotspot* button, int32_t code) {
-  if (gpReverbMainView || gnIsLockScreen || StarSlapHasScreen() || ModuleOf(gpCurTopMenu) == kBillShare)
+  if (DeviceHasScreen() || gnIsLockScreen || StarSlapHasScreen() || ModuleOf(gpCurTopMenu) == kBillShare)
     return;
   if (!button)
     ShowBar(bar);

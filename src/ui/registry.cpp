@@ -31,6 +31,7 @@
 #include "ui/services/recordings/pages.h"
 #include "ui/selected_songs.h"
 #include "ui/singer_view.h"
+#include "ui/services/devices/pages.h"
 #include "ui/skin_files.h"
 #include "ui/song_menus.h"
 #include "ui/song_view.h"
@@ -111,8 +112,8 @@ constexpr ClientViewRow kClientViewRows[] = {
     {0x7f000000, nullptr},  // kLiveSharingView
     {0x80000000, nullptr},  // kMovieClassView
     {0x81000000, OneKeyChangeSkinCreate},  // kChangeSkinView
-    {0x92000000, nullptr},  // kSmartDevicesView
-    {0x92100000, nullptr},  // kSmartDeviceConfigView
+    {0x92000000, ViewSmartDevicesCreate},  // kSmartDevicesView
+    {0x92100000, ViewSmartDeviceConfigCreate},  // kSmartDeviceConfigView
     {0x10a00000, nullptr},  // kMyLibLoginView
     {0x10200000, MyLibSongViewCreate},  // kMyLibSongView
     {0x93000000, nullptr},  // CLIENTVIEW_VIEWKUAISAN

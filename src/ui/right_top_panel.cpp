@@ -98,7 +98,7 @@ void ApplyState(Hotspot& button) {
 void UpdateTexture() { UpdatePiece(150, kCorner); }
 
 int RightTopPanelDrawWindow(WindowRecord& panel, int) {
-  if (gpReverbMainView) return 1;
+  if (DeviceHasScreen()) return 1;
   if (IsMainBox()) {
     SONGCLIMAXBT_Status = CanJumpToClimax() ? kNormal : kDisabled;
     STBSendInfo(kClimaxNotice, kClimaxState | SONGCLIMAXBT_Status);
@@ -124,7 +124,7 @@ void ShowUnderPopUp(uint32_t popUp) {
 }
 
 void RightTopPanelShowWindow(WindowRecord& panel, Hotspot* button, int32_t code) {
-  if (gpReverbMainView || (ModuleOf(gpCurClientView) == kStarSlapPage && IsStarSlapGame(gpCurClientView)))
+  if (DeviceHasScreen() || (ModuleOf(gpCurClientView) == kStarSlapPage && IsStarSlapGame(gpCurClientView)))
     return;
   if (!button) {
     ComposePanel(ghScrMemDC, panel, kCorner);

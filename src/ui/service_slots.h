@@ -26,6 +26,7 @@ struct ServiceSlots {
   void (*showSongsOfUser)(int list);                          // the page's panel follows the queue
   void (*drinksSpelled)();                                    // the drinks pages follow gczDrinkPinYin
   void (*forgetHotel)();                                      // frees the data of the hotel pages
+  void (*readCards)();                                        // the card reader has its serial line again
 };
 extern ServiceSlots gServiceSlots;
 

@@ -168,6 +168,8 @@ extern WindowRecord* gpCurSecondaryTopMenu;  // one over it: message box, keyboa
 extern WindowRecord *gpGreetingTopPanel, *gpSurveyOpinionTopPanel, *gpCurRightCtrlPanel;
 extern WindowRecord *gpReverbMainView, *gpCurLightControllerView;  // full-screen pages of the room's devices
 
+inline bool DeviceHasScreen() { return gpReverbMainView || gpCurLightControllerView; }
+
 extern WindowRecord gMainFrame, gLeftTopPanel, gRightTopPanel, gBottomPanel, gGreetingTopPanel,
     gSurveyOpinionTopPanel, gNavigationView, gCtrlTopMenu;
 extern WindowRecord *gpMainFrame, *gpTotalTopMenu;

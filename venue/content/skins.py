@@ -18,6 +18,7 @@ A button's picture holds a frame for each of its states: 0 normal, 1 pressed, 3 
   colour= ink= size= radius= left=           fill, text, height of the text, corners, where icon and text begin
   off=                                       text of the disabled state
   rows=top | bottom                          a BMP of 32 bits whose top row comes first, or last as usual
+  beside=1                                   frames stand side by side
   inset=0,12,0,0                             transparent so far inside: left, top, right, bottom
   file NAME...    the names that the box asks for, when it isn't that of the description with .hst
 """
@@ -298,6 +299,11 @@ def image(look, size):
     style = look.options.get("style", "text")
     if "frames" in look.options:
         states = numbers(look.options["frames"])
+        if "beside" in look.options:
+            picture = Image.new("RGBA", size)
+            for n, state in enumerate(states):
+                picture.paste(frame(look, (size[0] // len(states), size[1]), state), (n * size[0] // len(states), 0))
+            return picture
         return strip(look, (size[0], size[1] // len(states)), states)
     if style in STYLES:
         return frame(look, size, look.number("state", NORMAL))

@@ -1,0 +1,23 @@
+// Full-screen pages of device controllers. They need no skin: rows of keys over a plain ground, and a key back.
+#pragma once
+
+#include "ui/canvas.h"
+#include "ui/window.h"
+
+namespace ktv {
+
+struct DeviceScreen {
+  const char* title;
+  void (*addKeys)(WindowRecord& screen);
+  void (*drawValues)(Canvas& canvas);
+  void (*runKey)(uint32_t command);
+  void (*closed)();
+};
+constexpr uint32_t kDeviceScreenBack = 0xF3600001;
+
+// The window becomes *place, gpReverbMainView or gpCurLightControllerView, until the guest goes back or somebody
+// destroys it.
+void OpenDeviceScreen(WindowRecord& screen, WindowRecord*& place, const DeviceScreen& what);
+void RedrawDeviceScreen(WindowRecord& screen);
+
+}  // namespace ktv

@@ -1,0 +1,226 @@
+#include "ui/services/devices/strip.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
+#include "gfx3d/display.h"
+#include "gfx3d/object.h"
+#include "ui/draw_proc.h"
+#include "ui/glide.h"
+#include "ui/pictures.h"
+#include "widget/messages.h"
+#include "widget/open_windows.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr int kScreen = 1280, kSpringFromEnd = 18, kSpringFromStart = 19;
+
+}  // namespace
+
+ColumnStrip::ColumnStrip(const StripPlace& place, SharedInt& offset, SharedInt& moveOffset, SharedInt& end,
+                         const char* name, uint32_t page)
+    : place_(place),
+      offset_(offset),
+      moveOffset_(moveOffset),
+      end_(end),
+      page_(page),
+      loader_(name, loading_, [this] { LoadAhead(); }) {}
+
+void ColumnStrip::Open(int columns, int end, Paint paint) {
+  std::lock_guard held(lock_);
+  ++visit_;
+  if (painted_.empty()) {
+    for (int n = 0; n < place_.ring; ++n) MakePictureSlot(place_.firstSlot + n, place_.width, place_.height);
+  }
+  painted_.assign(size_t(place_.ring), {});
+  paint_ = std::move(paint);
+  columns_ = columns;
+  offset_ = moveOffset_ = 0;
+  end_ = std::max(end, 0);
+}
+
+void ColumnStrip::Close() {
+  std::lock_guard held(lock_);
+  ++visit_;
+  if (!painted_.empty()) {
+    for (int n = 0; n < place_.ring; ++n) DropPictureSlot(place_.firstSlot + n);
+  }
+  painted_.clear();
+  paint_ = nullptr;
+  columns_ = offset_ = moveOffset_ = end_ = 0;
+}
+
+// ---- Columns
+
+int ColumnStrip::FirstVisible() const {
+  const int beyond = offset_ - place_.left - place_.width;
+  return std::clamp(beyond < 0 ? 0 : beyond / place_.pitch + 1, 0, std::max(columns_ - 1, 0));
+}
+
+int ColumnStrip::ColumnAt(int x) const {
+  const int along = x + offset_ - place_.left;
+  const int column = along / place_.pitch;
+  return along >= 0 && along % place_.pitch < place_.width && column < columns_ ? column : -1;
+}
+
+void ColumnStrip::Draw() const {
+  std::lock_guard held(lock_);
+  for (int n = FirstVisible(); n < columns_; ++n) {
+    const int x = place_.left + n * place_.pitch - offset_, slot = n % place_.ring;
+    if (x >= kScreen) break;
+    if (painted_.empty() || painted_[size_t(slot)].column != n) continue;  // it comes with a later frame
+    GFX3D_Object* object = gh3DObject[place_.firstSlot + slot];
+    GFX3D_Object_Move(object, 0, float(x), float(place_.top), 0);
+    GFX3D_Object_Draw3D(object);
+  }
+}
+
+// ---- Painting: first everything in reach as it is, then once more what waits for a server
+
+bool ColumnStrip::FindNext(int* column, bool* whole) {
+  const int first = FirstVisible();
+  const int visible = (kScreen - 1) / place_.pitch + 2;  // two of them in part
+  for (bool wanted : {false, true}) {
+    for (int n = 0; n < place_.ring; ++n) {
+      const int at = n < visible ? first + n : first - 1 - (n - visible);
+      if (at < 0 || at >= columns_) continue;
+      const Painted& painted = painted_[size_t(at % place_.ring)];
+      if (painted.column == at && painted.whole >= wanted) continue;
+      *column = at;
+      *whole = wanted;
+      return true;
+    }
+  }
+  return false;
+}
+
+void ColumnStrip::Update(int visit, int column, bool whole, const MemoryDC& picture) {
+  std::lock_guard held(lock_);
+  if (visit != visit_) return;
+  const int slot = column % place_.ring;
+  painted_[size_t(slot)] = {column, whole};
+  const MemoryDC empty(picture ? nullptr : CreateCompatibleDCEx(ghDC, place_.width, place_.height));
+  GFX3D_Image_Update(gh3DImage[place_.firstSlot + slot], picture ? picture.get() : empty.get(), 0, 0, place_.width,
+                     place_.height);
+}
+
+void ColumnStrip::PaintVisible() {
+  for (int n = FirstVisible(); n < columns_ && place_.left + n * place_.pitch - offset_ < kScreen; ++n)
+    Update(visit_, n, false, paint_(n, false));
+  loader_.Request();
+}
+
+void ColumnStrip::LoadAhead() {
+  for (bool isNew = false;; isNew = true) {
+    Paint paint;
+    int visit, column;
+    bool whole;
+    {
+      std::lock_guard held(lock_);
+      if (painted_.empty() || !FindNext(&column, &whole)) {
+        if (!isNew) return;
+        break;
+      }
+      visit = visit_;
+      paint = paint_;
+    }
+    Update(visit, column, whole, paint(column, whole));
+  }
+  GFX3D_MakeCurrent_NO();
+  CallOnMessageThread(
+      [page = page_] {
+        if (ModuleOf(gpCurClientView) == page && !gpCurTopMenu) gpCurClientView->Show();
+      },
+      page_);
+}
+
+// ---- Moving
+
+void ColumnStrip::MoveBy(int step) {
+  const int to = std::clamp(offset_ + step, -kOverscroll, end_ + kOverscroll);
+  offset_ = moveOffset_ = to;
+  Turn();
+}
+
+void ColumnStrip::Turn() {
+  int column;
+  bool whole;
+  std::unique_lock held(lock_);
+  const bool isMissing = !painted_.empty() && FindNext(&column, &whole);
+  held.unlock();
+  if (isMissing) loader_.Request();
+}
+
+bool ColumnStrip::SpringBack(const std::function<void()>& show) {
+  const int home = std::clamp<int>(offset_, 0, end_);
+  if (home == offset_) return false;
+  ktv::SpringBack(home - offset_, [&](int step) {
+    offset_ += step;
+    moveOffset_ = offset_.load();
+    show();
+  });
+  return true;
+}
+
+// ---- The pen
+
+namespace {
+
+enum class PenState { kIdle, kPressed, kDragging };
+struct {
+  PenState state = PenState::kIdle;
+  KRPoint down, last;
+  int speed;
+  uint32_t key;
+} pen;
+
+void ReleaseKey(WindowRecord& view, const StripPage& page) {
+  if (const uint32_t key = std::exchange(pen.key, 0)) page.showKey(view, key, false);
+}
+
+}  // namespace
+
+void PressStripPage(WindowRecord& view, const StripPage& page, int x, int y) {
+  StopDrawThread();
+  pen = {PenState::kPressed, {x, y}, {x, y}, 0, page.commandAt(view, x, y)};
+  if (pen.key) page.showKey(view, pen.key, true);
+}
+
+void MoveStripPage(WindowRecord& view, const StripPage& page, int x, int y) {
+  constexpr int kTop = 155, kBottom = 465;  // below the window's top
+  if (pen.state == PenState::kIdle || y <= kTop || y >= view.rcWindow.top + kBottom) return;
+  const int range = 3 * gnRecgRange;
+  if (pen.state == PenState::kPressed && std::abs(x - pen.down.x) < range && std::abs(y - pen.down.y) < range) return;
+  ReleaseKey(view, page);
+  if (KM_MoveIsWaiting()) return;
+  const KRPoint from = std::exchange(pen.last, {x, y});
+  pen.state = PenState::kDragging;
+  pen.speed = 0;
+  if (page.dragList && page.dragList(view, pen.down, from, {x, y})) return view.Show();
+  if (!page.canDrag(view) || x == from.x) return;
+  pen.speed = from.x - x;
+  page.strip.MoveBy(from.x - x);
+  view.Show();
+}
+
+void ReleaseStripPage(WindowRecord& view, const StripPage& page, int x, int y) {
+  constexpr int kSlowest = 3;
+  const PenState state = std::exchange(pen.state, PenState::kIdle);
+  if (const uint32_t key = std::exchange(pen.key, 0)) {
+    page.showKey(view, key, false);
+    if (page.commandAt(view, x, y) == key) view.HandleLBtnUp(key);
+    return;  // the command may have closed the page
+  }
+  if (state != PenState::kDragging) return;
+  if (std::abs(pen.speed) > kSlowest && !page.strip.IsBeyondEnds()) {
+    nPauseDrawThread = 1;
+    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_VIEWPAGEMOVE, pen.speed < 0 ? kTowardsStart : kTowardsEnd, std::abs(pen.speed));
+    return;
+  }
+  view.Show(nullptr, pen.speed < 0 ? kSpringFromStart : kSpringFromEnd);
+}
+
+}  // namespace ktv

@@ -1,0 +1,82 @@
+// A strip of columns that follows the pen sideways. A few 3-D pictures take turns for any number of columns; a loader
+// paints those that come into reach, so that neither the pen nor a fling waits for a picture from a server.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <mutex>
+#include <vector>
+
+#include "ui/picture_loader.h"
+#include "ui/window.h"
+
+namespace ktv {
+
+struct StripPlace {
+  int firstSlot, ring;  // 3-D pictures
+  int left, top;        // of the first column, at rest
+  int pitch, width, height;
+};
+
+class ColumnStrip {
+ public:
+  // Both offsets move together: view_flings.cpp flings the first, hit tests read the second.
+  ColumnStrip(const StripPlace& place, SharedInt& offset, SharedInt& moveOffset, SharedInt& end, const char* name,
+              uint32_t page);
+
+  // Paints column n; runs on several threads. `whole` 0: without what a server is still to send. Null: empty.
+  using Paint = std::function<MemoryDC(int n, bool whole)>;
+  void Open(int columns, int end, Paint paint);  // also anew, with other columns: begins at its start
+  void Close();
+  void PaintVisible();  // at once, without what servers are still to send
+
+  int Columns() const { return columns_; }
+  int FirstVisible() const;
+  int ColumnAt(int x) const;  // on the screen, -1: none
+
+  // The visible columns, into the current frame.
+  void Draw() const;
+  void MoveBy(int step);     // no further than the overscroll
+  void Turn();               // after a fling's step: loads ahead
+  bool IsBeyondEnds() const { return offset_ < 0 || offset_ > end_; }
+  bool SpringBack(const std::function<void()>& show);  // false: it stands within its ends
+  void StopLoading() { loader_.Stop(); }
+
+ private:
+  struct Painted {
+    int column = -1;
+    bool whole = false;
+  };
+  bool FindNext(int* column, bool* whole);
+  void Update(int visit, int column, bool whole, const MemoryDC& picture);
+  void LoadAhead();
+
+  const StripPlace place_;
+  SharedInt &offset_, &moveOffset_, &end_;
+  const uint32_t page_;
+  SharedInt columns_{0};
+
+  mutable std::mutex lock_;  // guards what follows, and the 3-D pictures
+  std::vector<Painted> painted_;
+  Paint paint_;
+  int visit_ = 0;
+
+  SharedInt loading_{0};
+  PageLoader loader_;
+};
+
+// ---- The pen on a page with a strip
+
+struct StripPage {
+  ColumnStrip& strip;
+  uint32_t (*commandAt)(WindowRecord& view, int x, int y);  // 0: nothing is there
+  void (*showKey)(WindowRecord& view, uint32_t command, bool isPressed);
+  bool (*canDrag)(const WindowRecord& view);
+  // A list within the page that moves up and down. True: it took the move.
+  bool (*dragList)(WindowRecord& view, KRPoint down, KRPoint from, KRPoint to) = nullptr;
+};
+void PressStripPage(WindowRecord& view, const StripPage& page, int x, int y);
+void MoveStripPage(WindowRecord& view, const StripPage& page, int x, int y);
+void ReleaseStripPage(WindowRecord& view, const StripPage& page, int x, int y);
+
+}  // namespace ktv
