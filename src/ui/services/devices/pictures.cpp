@@ -9,7 +9,6 @@
 #include "ui/skin_files.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
-#include "widget/texts.h"
 
 namespace ktv {
 
@@ -57,10 +56,7 @@ void LayWebPicture(HDC to, const KRRect& place, std::string_view url) {
              place.left, place.top, width, height, 0, 255);
 }
 
-TextStyle PageText(int size) {
-  const int language = gi8LanguageID;
-  return {.font = language < 3 ? 1 : language * 3 - 5, .size = size, .laidOut = true};
-}
+TextStyle PageText(int size) { return {.font = LanguageFont(1), .size = size, .laidOut = true}; }
 
 void ShowInSlot(int slot, HDC picture, int width, int height) {
   if (gh3DImage[slot]) GFX3D_Image_Update(gh3DImage[slot], picture, 0, 0, width, height);
