@@ -1,6 +1,7 @@
 #include "ui/draw_proc.h"
 
 #include <algorithm>
+#include <atomic>
 #include <iterator>
 
 #include "device/box.h"
@@ -12,11 +13,11 @@
 #include "ui/change_skin.h"
 #include "ui/column_band.h"
 #include "ui/hotspots.h"
-#include "ui/view_flings.h"
 #include "ui/list_pages.h"
 #include "ui/preview.h"
 #include "ui/services/recordings/pages.h"
 #include "ui/song_menus.h"
+#include "ui/view_flings.h"
 #include "ui/window.h"
 #include "widget/input.h"
 #include "widget/open_windows.h"
@@ -123,6 +124,8 @@ const DrawRow* FindRow(int code) {
   return row != std::end(kDrawRows) && row->code == code ? row : nullptr;
 }
 
+std::atomic<bool> motionRuns{false};
+
 bool MayRun(int code) {
   if (nPauseDrawThread < 0 || gbKTVError != 0) return false;  // fire alarm, error picture
   return nPauseDrawThread > 0 || code == DRAWMSG_SELECTRESUME;
@@ -135,12 +138,16 @@ int WndDrawProc(void*, int code, intptr_t wParam, intptr_t lParam) {
   if (!row) return 0;
   if (!MayRun(code)) return 0;
   if (row->handle) {
+    motionRuns = !row->isRedraw;
     row->handle(wParam, lParam);
+    motionRuns = false;
   } else {
     DebugLog(kSource, __LINE__, "draw code %d is still to come", code);
   }
   return 0;
 }
+
+bool MotionRuns() { return motionRuns; }
 
 bool IsMotion(int code) {
   const DrawRow* row = FindRow(code);

@@ -47,5 +47,6 @@ enum DrawCode : int32_t {  // flings: the direction of the drag, and the length 
 
 int WndDrawProc(void* hwnd, int code, intptr_t wParam, intptr_t lParam);
 bool IsMotion(int code);  // of a window, which it ends with
+bool MotionRuns();        // the draw thread is inside one
 
 }  // namespace ktv

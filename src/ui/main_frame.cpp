@@ -4,6 +4,7 @@
 #include "gfx3d/display.h"
 #include "gfx3d/frame.h"
 #include "ui/background.h"
+#include "ui/draw_proc.h"
 #include "ui/greeting_box.h"
 #include "ui/left_top_panel.h"
 #include "ui/playback_bar.h"
@@ -123,12 +124,8 @@ bool Route(const PenRule (&rules)[N], const Touch& touch) {
   return false;
 }
 
-bool SomethingMoves() {
-  if (KM_HasDrawMessage()) return true;
-  if (nPauseDrawThread != 1) return false;  // others hold the lock for one frame: no touch is lost for that
-  TryLockGuard drawing(gDrawDCMutex);
-  return !drawing;
-}
+// Workers' redraws, the one at each song's start for example, last a moment: no touch is lost for them.
+bool SomethingMoves() { return KM_HasDrawMessage(IsMotion) || MotionRuns(); }
 
 void MainFrameLBtnDown(WindowRecord&, uint32_t tick, int x, int y) {
   DebugLog(kSource, __LINE__, "MainFrameLBtnDown x = %d, y = %d\n", x, y);

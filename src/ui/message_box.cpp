@@ -9,6 +9,7 @@
 #include "device/log.h"
 #include "gfx3d/display.h"
 #include "ktv/message_codes.h"
+#include "ui/draw_proc.h"
 #include "ui/hotspots.h"
 #include "ui/left_top_panel.h"
 #include "ui/list_pages.h"
@@ -40,7 +41,7 @@ bool IsSecondary(const WindowRecord& box) { return gpCurSecondaryTopMenu == &box
 
 // A box over a half-finished frame would stay in pieces.
 const char* WhatForbidsIt() {
-  if (KM_HasDrawMessage() == 1) return "存在自动效果";
+  if (KM_HasDrawMessage(IsMotion)) return "存在自动效果";
   if (gnIsChangeSkin == 1 || HoldsDrawingLock()) return nullptr;
   TryLockGuard drawing(gDrawDCMutex);
   return drawing ? nullptr : "正在进行自动效果";
@@ -173,11 +174,13 @@ void Destroy(WindowRecord& box) {
 }  // namespace
 
 void ShowPageAfterMessage() {
-  constexpr uint32_t kShownAsTheyStand[] = {0x11000000, 0x65000000, 0x90000000, 0x69000000, 0x71000000, 0x61000000};
+  constexpr uint32_t kShownAsTheyStand[] = {0x11000000, 0x65000000, 0x90000000,
+                                            0x69000000, 0x71000000, 0x61000000};
   if (!gpCurClientView || gnIsChangeSkin) return;
   const uint32_t page = gpCurClientView->dwModuleID;
   if (page == kSurveyPage) gpCurClientView->Draw();
-  const bool asItStands = page == kSurveyPage || std::count(std::begin(kShownAsTheyStand), std::end(kShownAsTheyStand), page);
+  const bool asItStands =
+      page == kSurveyPage || std::count(std::begin(kShownAsTheyStand), std::end(kShownAsTheyStand), page);
   gpCurClientView->Show(nullptr, asItStands ? 0 : int32_t(SHOWNEXTANDPROCPAGE));
 }
 
@@ -206,20 +209,21 @@ void ShowSecondaryButton(const WindowRecord& box, const Hotspot& button, int fra
   CopyArea(ghScrMemDC1, ghScrMemDC3, place);
   LayOver(ghScrMemDC1, ghBlurDC2, ghScrMemDC1, place);
   if (HDC background = box.hBGBitmap.get()) {
-    KRBitBltEx(ghScrMemDC1, place.left, place.top, w, h, 49, background, button.rcHotspot.left, button.rcHotspot.top, w,
-               h, ghScrMemDC1, place.left, place.top, w, h, 0, 0);
+    KRBitBltEx(ghScrMemDC1, place.left, place.top, w, h, 49, background, button.rcHotspot.left,
+               button.rcHotspot.top, w, h, ghScrMemDC1, place.left, place.top, w, h, 0, 0);
   }
-  KRBitBltEx(ghDC, place.left, place.top, w, h, 49, button.hBitmap.get(), 0, frame * h, w, h, ghScrMemDC1, place.left,
-             place.top, w, h, 0, 255);
+  KRBitBltEx(ghDC, place.left, place.top, w, h, 49, button.hBitmap.get(), 0, frame * h, w, h, ghScrMemDC1,
+             place.left, place.top, w, h, 0, 255);
 }
 
 void ShowSecondary(const WindowRecord& box) {
   const KRRect& place = box.rcWindow;
   LayOver(ghScrMemDC3, ghBlurDC2, ghScrMemDC3, BodyOf(box));
   if (HDC background = box.hBGBitmap.get()) {
-    const int w = std::min(box.Width(), background->psd->xres), h = std::min(box.Height(), background->psd->yres);
-    KRBitBltEx(ghScrMemDC3, place.left, place.top, w, h, 49, background, 0, 0, w, h, ghScrMemDC3, place.left, place.top,
-               w, h, 0, 0);
+    const int w = std::min(box.Width(), background->psd->xres),
+              h = std::min(box.Height(), background->psd->yres);
+    KRBitBltEx(ghScrMemDC3, place.left, place.top, w, h, 49, background, 0, 0, w, h, ghScrMemDC3, place.left,
+               place.top, w, h, 0, 0);
   }
   LayOver(ghScrMemDC3, ghScrMemDC6, ghScrMemDC3, place);
   CopyArea(ghDC, ghScrMemDC3, gpCurClientView ? gpCurClientView->rcWindow : place);

@@ -274,10 +274,12 @@ int KM_GetDrawMessage(KMMsg* msg) {
   return TakeFromList(km_mg_msgs_draw, msg);
 }
 
-int KM_HasDrawMessage() {
+int KM_HasDrawMessage(bool (*isMeant)(int code)) {
   if (!(km_mg_msgs_draw.state & kNotify)) return 0;
   LockGuard guard(km_mg_msgs_draw.lock);
-  return km_mg_msgs_draw.head != nullptr;
+  const KMNotifyNode* node = km_mg_msgs_draw.head;
+  while (node && isMeant && !isMeant(node->msg.code)) node = node->next;
+  return node != nullptr;
 }
 
 void KM_DropDrawMessages(bool (*isMeant)(int code)) {

@@ -77,7 +77,7 @@ void CallOnMessageThread(std::function<void()> function, uint32_t window = 0);
 int KM_SendDrawNotifyMessage(void* hwnd, int code, intptr_t wParam, intptr_t lParam);
 void KM_GetDrawLock();              // waits until something was posted
 int KM_GetDrawMessage(KMMsg* msg);  // never waits; 0 when the queue is empty
-int KM_HasDrawMessage();
+int KM_HasDrawMessage(bool (*isMeant)(int code) = nullptr);
 void KM_DropDrawMessages(bool (*isMeant)(int code));
 
 // ---- Queues themselves

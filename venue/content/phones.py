@@ -246,7 +246,7 @@ def make(folder):
         "web/Expression/GreetingMsgBg.png": lambda: png(greeting_card()),
         "web/phones/bubble.png": lambda: png(speech_bubble()),
         "web/caicai_4.png": lambda: png(ranking_board()),
-        "web/redpacket/code.png": lambda: png(qrcode.make("http://redpacket.test/R100520", border=2).convert("RGB").resize((150, 150))),
+        "web/redpacket/code.png": lambda: png(qrcode.make("http://redpacket.test/R100520", border=2).convert("RGB").resize((138, 138))),
         "web/redpacket/RedPacketBGFrame_720_1.png": lambda: png(red_packet_frame(True)),
         "web/redpacket/RedPacketBGFrame_480_1.png": lambda: png(red_packet_frame(False)),
         "web/redpacket/RedPacketHeadShadow_720_1.png": lambda: png(rounded((58, 58), 29, "#ffffff")),
