@@ -1,5 +1,5 @@
-// A file from a video server over the loopback, against plain recv calls; and what a playing song costs beside its
-// decoder. Run it in a private world: the servers listen on port 98.
+// A file from a video server over the loopback, against plain recv calls; and what a playing song costs
+// beside its decoder. Run it in a private world: the servers listen on port 98.
 #include <unistd.h>
 
 #include <filesystem>
@@ -62,11 +62,13 @@ double PumpLoad() {
 int main() {
   std::string media;
   for (int at = 0; at < kSize; at += 16384) media += Packet(0, uint32_t(at / 1024), std::string(16384, 'x'));
-  TcpPeer server([&](Connection& client) {
-    client.ReadUntil("\r\n\r\n");
-    client.Write("VSP/1.0 200 OK\r\nContent-Length:" + std::to_string(kSize) + "\r\n\r\n");
-    client.Write(media);
-  }, 98, "127.0.0.21");
+  TcpPeer server(
+      [&](Connection& client) {
+        client.ReadUntil("\r\n\r\n");
+        client.Write("VSP/1.0 200 OK\r\nContent-Length:" + std::to_string(kSize) + "\r\n\r\n");
+        client.Write(media);
+      },
+      98, "127.0.0.21");
   UseVideoServers({MediaServer("127.0.0.21", 1)});
   std::string buffer(kPiece, 0);
 

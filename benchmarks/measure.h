@@ -20,13 +20,15 @@ inline double Median(std::vector<double> values) {
   return values[values.size() / 2];
 }
 
-// `most` is the ratio that the measure may reach; 0 for none. Where there is nothing to compare with, the reference
-// is the time that it may take.
+// `most` is the ratio that the measure may reach; 0 for none. Where there is nothing to compare with, the
+// reference is the time that it may take.
 inline bool Report(const char* name, double most, double ours, double reference) {
   double ratio = ours / reference;
   bool good = most == 0 || ratio <= most;
   std::printf("%-44s %10.3f ms %10.3f ms  ratio %6.2f%s\n", name, ours * 1e3, reference * 1e3, ratio,
-              most == 0 ? "" : good ? "  good" : "  TOO SLOW");
+              most == 0 ? ""
+              : good    ? "  good"
+                        : "  TOO SLOW");
   std::fflush(stdout);
   return good;
 }

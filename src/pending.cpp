@@ -65,5 +65,4 @@ SharedInt gnStbMControlState{0};
 // ui
 void OpenCommunityLogin(int) {}
 
-
 }  // namespace ktv

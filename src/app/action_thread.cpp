@@ -19,7 +19,8 @@ namespace ktv {
 namespace {
 
 constexpr char kSource[] = "app/action_thread";
-constexpr int kQuietMs = 15'000;  // the room's code comes back when nobody has asked for the next song this long
+constexpr int kQuietMs =
+    15'000;  // the room's code comes back when nobody has asked for the next song this long
 Worker actions;
 
 void Act(int action, Worker& self);
@@ -54,10 +55,18 @@ void Act(int action, Worker& self) {
       KRDebugFunction(kSource, __LINE__, "KRActionOsdThread gnActionType = ACTION_PHONEAPPENDMEDIA\n");
       KRsetWxcodeShow(1, 1, 5000);
       break;
-    case kNextSongBegins: ShowCodeAfterNextSong(self); break;
-    case kWeatherIsDrawn: GetWeatherInfo(); break;
-    case kRoomCodes: RefetchCodes(); break;
-    case kModuleList: GetNewModuleListInfo(); break;
+    case kNextSongBegins:
+      ShowCodeAfterNextSong(self);
+      break;
+    case kWeatherIsDrawn:
+      GetWeatherInfo();
+      break;
+    case kRoomCodes:
+      RefetchCodes();
+      break;
+    case kModuleList:
+      GetNewModuleListInfo();
+      break;
   }
   KRDebugFunction(kSource, __LINE__, "KRActionOsdThread end\n");
 }

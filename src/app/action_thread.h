@@ -1,4 +1,5 @@
-// Slow work that the windows ask for and do not wait for, and the room's state as the business server sees it.
+// Slow work that the windows ask for and do not wait for, and the room's state as the business server sees
+// it.
 #pragma once
 
 namespace ktv {

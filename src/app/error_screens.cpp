@@ -88,7 +88,8 @@ void FireAlarm(int on) {
   if (auto escape = LoadPicture(CommandText("http://%s/%s.gif", server.c_str(), m_szMyIP).c_str())) {
     KRFillBoxWithBitmap(ghScrMemDC1, 23, 50, 385, 329, PixelsOf(*escape));
   }
-  KRBitBltEx(ghDC, 0, 0, kWidth, kHeight, 1, ghScrMemDC1, 0, 0, 640, 479, ghDC, 0, 0, kWidth, kHeight, 255, 255);
+  KRBitBltEx(ghDC, 0, 0, kWidth, kHeight, 1, ghScrMemDC1, 0, 0, 640, 479, ghDC, 0, 0, kWidth, kHeight, 255,
+             255);
   ShowOnPanel();
 }
 

@@ -52,7 +52,8 @@ PicturePtr picture;
 std::string PictureAddress(int n) {
   const std::string server = gKtvsvrip.Get();
   if (n == kRedPacket) return CommandText("http://%s/redpacket/%s", server.c_str(), "RedPacket.png");
-  return CommandText(gbUsePic ? "http://%s/image_pic/%d.bmp" : "http://%s/looppics/picfile/%d.bmp", server.c_str(), n);
+  return CommandText(gbUsePic ? "http://%s/image_pic/%d.bmp" : "http://%s/looppics/picfile/%d.bmp",
+                     server.c_str(), n);
 }
 
 bool LoadFirstPic() {
@@ -61,9 +62,11 @@ bool LoadFirstPic() {
   for (int tries = 0; tries < 2 && !picture; ++tries) {
     const int n = nextPicture;
     PicturePtr loaded(KRImageCreate());
-    const bool found = KRImageLoadSyncCreateMD5(loaded.get(), PictureAddress(n).c_str(), gnIsDrawPic) && loaded->mBitmap;
+    const bool found =
+        KRImageLoadSyncCreateMD5(loaded.get(), PictureAddress(n).c_str(), gnIsDrawPic) && loaded->mBitmap;
     if (found) picture = std::move(loaded);
-    nextPicture = found || n == kRedPacket ? n + 1 : kRedPacket;  // after the last one the series begins again
+    nextPicture =
+        found || n == kRedPacket ? n + 1 : kRedPacket;  // after the last one the series begins again
   }
   return picture != nullptr;
 }
@@ -75,7 +78,8 @@ void ShowPic() {
   const int width = picture->mWidth >= kPanelWidth - 1 ? kPanelWidth : picture->mWidth;
   const int height = picture->mHeight >= kPanelHeight - 1 ? kPanelHeight : picture->mHeight;
   ClearArea(ghScrMemDC1, {0, 0, kPanelWidth, kPanelHeight}, 0xFF000000);
-  KRFillBoxWithPng(ghScrMemDC1, (kPanelWidth - width) / 2, (kPanelHeight - height) / 2, width, height, picture.get());
+  KRFillBoxWithPng(ghScrMemDC1, (kPanelWidth - width) / 2, (kPanelHeight - height) / 2, width, height,
+                   picture.get());
   CopyArea(ghDC, ghScrMemDC1, {0, 0, kPanelWidth, kPanelHeight});
   SleepMs(kPresentMs);
   Set2DIsDisplay();
@@ -141,8 +145,11 @@ Next TurnLockPicture() {
 // On a client box nothing else happens.
 Next WatchRoom() {
   const bool isClient = gBoxType == kClientBox;
-  if (IdleSeconds() <= (isClient ? int(gnLockPicShowTime) : kIdleSeconds)) return isClient ? Next::kRest : Next::kGoOn;
-  const Room room = gnVerIsTamsel ? AskRoom() : gnRoomStates == 1 && !gnRoomAllwaysOpen ? Room::kClosed : Room::kUnknown;
+  if (IdleSeconds() <= (isClient ? int(gnLockPicShowTime) : kIdleSeconds))
+    return isClient ? Next::kRest : Next::kGoOn;
+  const Room room = gnVerIsTamsel                             ? AskRoom()
+                    : gnRoomStates == 1 && !gnRoomAllwaysOpen ? Room::kClosed
+                                                              : Room::kUnknown;
   LockGuard windows(gDCMutex);
   if (IsAlarm()) return Next::kRest;
   if (room == Room::kOpen) gnRoomStates = 0;
@@ -193,8 +200,8 @@ Next TurnAttractPicture() {
 bool IsScreenInUse() {
   constexpr uint32_t kConfessionPage = 0x9f400000, kConfessionPlays = 0x9f400002;
   const uint32_t page = ModuleOf(gpCurClientView);
-  const bool showsCode = gpCurSecondaryTopMenu &&
-                         strncmp(gpCurSecondaryTopMenu->czNavigation, kAppCodeText, strlen(kAppCodeText)) == 0;
+  const bool showsCode = gpCurSecondaryTopMenu && strncmp(gpCurSecondaryTopMenu->czNavigation, kAppCodeText,
+                                                          strlen(kAppCodeText)) == 0;
   return DeviceHasScreen() || page == kSurveyPage || showsCode ||
          (page == kConfessionPage && TopOf(gpCurClientView) == kConfessionPlays) ||
          StaysOpen(gpCurTopMenu, kAttractScreen);
@@ -212,20 +219,24 @@ Next StartAttractScreen() {
   }
   CloseTopMenu();
   if (gpGreetingTopPanel) gpGreetingTopPanel->Destroy();
-  if ((gbUsePic || gnIsDrawPic > 0) && (picture || LoadFirstPic())) StartPictures();
-  else StartVideo();
+  if ((gbUsePic || gnIsDrawPic > 0) && (picture || LoadFirstPic()))
+    StartPictures();
+  else
+    StartVideo();
   return Next::kRest;
 }
 
 Next OfferRedPackets() {
   constexpr uint32_t kRedPacketPrompt = 0xf400001;
   constexpr int kPromptPicture = 182;
-  if (nRedPacketTime <= 0 || IdleSeconds() <= nRedPacketTime || !gTopMenu[kPhoneAppendMenu].on.Create) return Next::kGoOn;
+  if (nRedPacketTime <= 0 || IdleSeconds() <= nRedPacketTime || !gTopMenu[kPhoneAppendMenu].on.Create)
+    return Next::kGoOn;
   LockGuard windows(gDCMutex);
   if (IsAlarm()) return Next::kRest;
   if (gpCurTopMenu || ModuleOf(gpCurClientView) == kSurveyPage) return Next::kRest;
   if (gpPngPic[kPromptPicture] && !gnSoundEffect) {
-    OpenTopMenu(kPhoneAppendMenu, {.top = kRedPacketPrompt, .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole)});
+    OpenTopMenu(kPhoneAppendMenu,
+                {.top = kRedPacketPrompt, .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole)});
   }
   return Next::kGoOn;
 }
@@ -236,8 +247,8 @@ Next LetBarMove() {
   return Next::kGoOn;
 }
 
-constexpr Next (*kSteps[])() = {StandStill,         KeepPaused,         TurnLockPicture, TurnAttractPicture,
-                                WatchRoom,          StartAttractScreen, OfferRedPackets, LetBarMove};
+constexpr Next (*kSteps[])() = {StandStill, KeepPaused,         TurnLockPicture, TurnAttractPicture,
+                                WatchRoom,  StartAttractScreen, OfferRedPackets, LetBarMove};
 
 }  // namespace
 

@@ -1,5 +1,5 @@
-// What the panel shows while nobody touches it: after a minute the playing video or the venue's pictures, in a closed
-// room the lock pictures.
+// What the panel shows while nobody touches it: after a minute the playing video or the venue's pictures, in
+// a closed room the lock pictures.
 #pragma once
 
 #include "device/box.h"

@@ -11,6 +11,6 @@ void PenDown(intptr_t tick, intptr_t position);
 void PenMove(intptr_t tick, intptr_t position);
 void PenUp(intptr_t tick, intptr_t position);
 
-extern SharedInt nPaPaPaStartTime;     // as gdwTCount, for the star-slap game
+extern SharedInt nPaPaPaStartTime;  // as gdwTCount, for the star-slap game
 
 }  // namespace ktv

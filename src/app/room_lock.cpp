@@ -17,7 +17,8 @@ namespace ktv {
 bool IsLocked() { return gnIsLockScreen && gnIsInCleanRoom != 1; }
 
 int AskWhetherRoomIsOpen() {
-  Status room = QueryStatus(Ask::kBusiness, CommandText("RoomCanOrderSongs RoomIpAddress:%s \r\n\r\n", m_szMyIP));
+  Status room =
+      QueryStatus(Ask::kBusiness, CommandText("RoomCanOrderSongs RoomIpAddress:%s \r\n\r\n", m_szMyIP));
   return std::max(room.value, 0);
 }
 

@@ -31,8 +31,8 @@
 #include "osd/info_bar.h"
 #include "platform/board.h"
 #include "ui/small_window.h"
-#include "widget/open_windows.h"
 #include "widget/messages.h"
+#include "widget/open_windows.h"
 
 namespace ktv {
 
@@ -96,7 +96,8 @@ void ClientBoxCommand(char* text, int digits) {
   constexpr char kPrefix[] = "STBCMD:";
   constexpr size_t kPrefixLength = sizeof kPrefix - 1;
   bool isNotice = strncmp(text, kPrefix, kPrefixLength) == 0;
-  int number = isNotice ? atoi(std::string(text + kPrefixLength, strnlen(text + kPrefixLength, digits)).c_str()) : -1;
+  int number =
+      isNotice ? atoi(std::string(text + kPrefixLength, strnlen(text + kPrefixLength, digits)).c_str()) : -1;
   if (isNotice && number == kPaySuccess && digits == 2) {
     const char* order = After(text, "No:");
     gbk::Copy(gpAlipayOrderCurNo, order ? OrderNumber(order) : "");
@@ -179,8 +180,8 @@ void Caption(const char* command, bool isNew) {
   if (!isNew && IsControlText(text.c_str())) return;
   int languageId = language ? atoi(language) : -1;
   if (language && (languageId < 0 || languageId > 2)) languageId = 0;
-  Tell(gSongEvents.caption, text.c_str(), 1, time ? atoi(time) : 0, languageId, static_cast<const char*>(nullptr), 0,
-       isNew ? ReversedColour(colour) : PlainColour(colour));
+  Tell(gSongEvents.caption, text.c_str(), 1, time ? atoi(time) : 0, languageId,
+       static_cast<const char*>(nullptr), 0, isNew ? ReversedColour(colour) : PlainColour(colour));
   SetInfoBarCaption(text, languageId);
 }
 
@@ -230,8 +231,9 @@ void UnifiedVideo(const char* text) {
 void SaveRecording(const char*) {
   if (!strstr(RecordSongName, ".wav")) return;
   const RecordState& record = gRecordInfo;
-  SaveToDatabase(RecordSongName, record.szVideoFormat, record.szAudioFormat, record.nDataBaseVolume, record.nVocalTrack,
-                 record.nAccompanyTrack, record.nAudioChannel, uint8_t(gRecordSongLangID), record.szVideoURL);
+  SaveToDatabase(RecordSongName, record.szVideoFormat, record.szAudioFormat, record.nDataBaseVolume,
+                 record.nVocalTrack, record.nAccompanyTrack, record.nAudioChannel, uint8_t(gRecordSongLangID),
+                 record.szVideoURL);
 
   char score[32], calorie[32];
   snprintf(score, sizeof score, "%0.2lf", ScoreInfo.current.load());
@@ -261,7 +263,8 @@ void EnergySaving(const char* text) {
 
 void AppendActor(const char* text) {
   std::string singer;
-  if (KRKtvGetValueFromResponse(text, singer, "songer") && !singer.empty()) InsertActors2Chain(singer.c_str());
+  if (KRKtvGetValueFromResponse(text, singer, "songer") && !singer.empty())
+    InsertActors2Chain(singer.c_str());
 }
 
 void CleanRoom(const char*) {
@@ -289,7 +292,10 @@ struct Command {
 };
 
 constexpr Command kCommands[] = {
-    {"FireAlarm", kAlways, [](const char* text) { if (strcmp(text, "TRUE") == 0) Post(WM_FIREALARM); }},
+    {"FireAlarm", kAlways,
+     [](const char* text) {
+       if (strcmp(text, "TRUE") == 0) Post(WM_FIREALARM);
+     }},
     {"ClientTimePrompt", kAlways, PostMessage<WM_TIMEPROMPT, 5 << 16>},
     {"ClientCloseRoom", kAlways, PostMessage<WM_CLOSEROOM>},
     {"ClearRoomInfo", kMine, PostMessage<WM_CLOSEROOM>},
@@ -331,8 +337,10 @@ bool OwnsText(const char* name) { return strcmp(name, "UDP_CMD") == 0 || strcmp(
 void KRKTVCommandCallback(void*, const char* name, const char* text) {
   if (!name || !text) return;
   if (gbIsRevCallBackMsg == 0) {
-    if (strcmp(name, "FireAlarm") == 0) nFireAlarm = gDelayFire = 1;
-    else KRDebugFunction(kSource, __LINE__, "gbIsRevCallBackMsg == FALSE");
+    if (strcmp(name, "FireAlarm") == 0)
+      nFireAlarm = gDelayFire = 1;
+    else
+      KRDebugFunction(kSource, __LINE__, "gbIsRevCallBackMsg == FALSE");
     if (OwnsText(name)) free(const_cast<char*>(text));
     return;
   }

@@ -1,5 +1,5 @@
-// Commands of the venue server and numbered commands of phones and boxes, as the engine hands them over. They become
-// messages; only what needs no window is done at once.
+// Commands of the venue server and numbered commands of phones and boxes, as the engine hands them over. They
+// become messages; only what needs no window is done at once.
 #pragma once
 
 #include "device/box.h"

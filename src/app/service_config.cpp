@@ -98,7 +98,8 @@ std::vector<LocalServiceConfigEntry> ParseLocalServices(std::string_view text) {
   for (size_t at = text.find(kType); at != npos; at = text.find(kType, at + 1)) {
     size_t usable = text.find(kUsable, at);
     if (usable == npos) break;
-    entries.push_back({NumberAt(text, at + kType.size() + 1, 4), NumberAt(text, usable + kUsable.size() + 1, 4)});
+    entries.push_back(
+        {NumberAt(text, at + kType.size() + 1, 4), NumberAt(text, usable + kUsable.size() + 1, 4)});
   }
   return entries;
 }
@@ -205,7 +206,8 @@ void KRGetSMServerIP() {
   if (address.empty() || address.starts_with("0.0.0.0") || address.starts_with("127.0.0.1")) return;
   std::string port = setting("movieport");
   gzMovieAppSvrIp = address + ":" + (port.empty() ? "80" : port);
-  DebugLog(kSource, __LINE__, "SM KRGetSMServerIP gzMovieAppSvrIp ============ %s\n", gzMovieAppSvrIp.c_str());
+  DebugLog(kSource, __LINE__, "SM KRGetSMServerIP gzMovieAppSvrIp ============ %s\n",
+           gzMovieAppSvrIp.c_str());
 }
 
 // The template that the venue chose for this room; false when there is none.
@@ -253,8 +255,8 @@ BackgroundVideo ParseMediaInfo(std::string_view entry) {
     *page = ValueOfNext(entry);
   }
   std::string_view home = video.homePage;
-  video.picture =
-      CommandText("http://%s/BGVideoImg/%s.bmp", gKtvsvrip.Get().c_str(), std::string(home.substr(0, home.find('.'))).c_str());
+  video.picture = CommandText("http://%s/BGVideoImg/%s.bmp", gKtvsvrip.Get().c_str(),
+                              std::string(home.substr(0, home.find('.'))).c_str());
   return video;
 }
 

@@ -24,8 +24,8 @@ namespace {
 
 constexpr char kSource[] = "app/settings";
 
-// A key of the file and what its value does. The value is empty when no line holds the key; without a file nothing
-// is called and every global keeps its initial value.
+// A key of the file and what its value does. The value is empty when no line holds the key; without a file
+// nothing is called and every global keeps its initial value.
 struct Setting {
   const char* key;
   void (*apply)(const std::string& value);
@@ -137,7 +137,8 @@ int IndexOf(const std::string& value, const char* const (&names)[N]) {
 }
 
 void SetThemeColour(const std::string& value) {
-  static constexpr const char* kColours[] = {"绿色", "橘黄色", "蓝色", "洋红色", "紫色", "蓝绿色", "红色", "粉红色", "黄绿色"};
+  static constexpr const char* kColours[] = {"绿色",   "橘黄色", "蓝色",   "洋红色", "紫色",
+                                             "蓝绿色", "红色",   "粉红色", "黄绿色"};
   if (int n = IndexOf(value, kColours); n >= 0) gnDefineColorIndex = n;
 }
 
@@ -155,7 +156,8 @@ void SetController(const std::string& value) {
 constexpr Setting kFirstSettings[] = {
     {"IsTamSelVersion", Int<gnVerIsTamsel>},
     {"PublicSetting", Int<gnPublicSetting>},
-    {"LockPicShowTime", [](const std::string& value) { gnLockPicShowTime = Number(value) < 1 ? 10 : Number(value); }},
+    {"LockPicShowTime",
+     [](const std::string& value) { gnLockPicShowTime = Number(value) < 1 ? 10 : Number(value); }},
     {"AdjustBrightness", Int<gAdjustBrightness>},
     {"debugenable", Int<gDebugEnable>},
     {"CardNumFilter", Int<gCardNumFilter>},
@@ -204,7 +206,9 @@ constexpr Setting kDeviceSettings[] = {
 
 constexpr Setting kCardSettings[] = {
     {"usecard",
-     [](const std::string& value) { gnUseCard = value == "Key_Port" ? 1 : value == "Seaial_Port" ? 2 : 0; }},
+     [](const std::string& value) { gnUseCard = value == "Key_Port"      ? 1
+                                                : value == "Seaial_Port" ? 2
+                                                                         : 0; }},
     {"cardtype", [](const std::string& value) { gnCardType = value == "ci_tiao"; }},
     {"DanRuAudio", IsOne<bDanRuAudio>},
     {"veluno", Int<gnVLN>},
@@ -256,7 +260,8 @@ void ReadCardSettings() {
 
 void ReadLoadingSettings() {
   char value[8] = {};
-  if (KRGetConfigInfo("NotUseSoftCallWaiter", value, nullptr, 7) && atoi(value) >= 1) gnNotUseSoftCallWaiter = 1;
+  if (KRGetConfigInfo("NotUseSoftCallWaiter", value, nullptr, 7) && atoi(value) >= 1)
+    gnNotUseSoftCallWaiter = 1;
   int seconds = KRGetConfigInfo("danrutime", value, nullptr, 7) ? atoi(value) : 2;
   gnDanRuTime = seconds < 1 || seconds > 20 ? 2 : seconds;
   KRGetConfigInfo("RMSvr", gszRMSvrIP, nullptr, sizeof gszRMSvrIP - 1);

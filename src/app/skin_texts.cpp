@@ -126,8 +126,8 @@ void UseTextTable(std::string_view text) {
 }
 
 int LoadWordInformation(int skinId) {
-  auto skin =
-      Query<SkinIdRecord>(Ask::kVenue, CommandText("Get_SkinIDInfo SkinID:%ld SkinType:%d\r\n\r\n", long(skinId), 1));
+  auto skin = Query<SkinIdRecord>(
+      Ask::kVenue, CommandText("Get_SkinIDInfo SkinID:%ld SkinType:%d\r\n\r\n", long(skinId), 1));
   if (skin.empty()) {
     KRDebugFunction(kSource, __LINE__, "Loading Font Error ......");
     return 0;
@@ -136,7 +136,8 @@ int LoadWordInformation(int skinId) {
 
   auto text = Query<char>(
       Ask::kVenue,
-      CommandText("Get_SkinPhotoFromMem SkinID:%ld Photo_Name:Infomation.txt STB_TYPE:broadcom\r\n\r\n", long(skinId)));
+      CommandText("Get_SkinPhotoFromMem SkinID:%ld Photo_Name:Infomation.txt STB_TYPE:broadcom\r\n\r\n",
+                  long(skinId)));
   if (text.empty()) {
     KRDebugFunction(kSource, __LINE__, "Loading Infomation Error ......");
     return 0;
@@ -163,8 +164,8 @@ void GetKTVLOGOFromSkinpackage(int) {
   SaveDCToMemAsBmp(logo, 0, 0, width, height, copy.get());
   const KRBitmap* bitmap = PixelsOf(*copy);
   if (!bitmap) return;
-  if (!SaveOsdBitmap(std::string(kOsdFolder) + "KTV-logo.bmp", reinterpret_cast<const uint32_t*>(bitmap->bmBits), width,
-                     height)) {
+  if (!SaveOsdBitmap(std::string(kOsdFolder) + "KTV-logo.bmp",
+                     reinterpret_cast<const uint32_t*>(bitmap->bmBits), width, height)) {
     KRDebugFunction(kSource, __LINE__, "open KTV-logo.bmp error!!!!");
   }
 }
@@ -177,8 +178,9 @@ void GetMaxFileFromSkinpackage(int) {
         KRImageLoadSync(image.get(), CommandText("http://%s/songeffect/%s", server.c_str(), name).c_str())
             ? PixelsOf(*image)
             : nullptr;
-    if (!bitmap || !SaveOsdBitmap(std::string(kOsdFolder) + name, reinterpret_cast<const uint32_t*>(bitmap->bmBits),
-                                  int(bitmap->bmWidth), int(bitmap->bmHeight))) {
+    if (!bitmap ||
+        !SaveOsdBitmap(std::string(kOsdFolder) + name, reinterpret_cast<const uint32_t*>(bitmap->bmBits),
+                       int(bitmap->bmWidth), int(bitmap->bmHeight))) {
       DebugLog(kSource, __LINE__, "open %s error continue", name);
     }
   }

@@ -1,5 +1,5 @@
-// What the start fetches of the room's skin and venue: the texts that the guests read, the welcome picture, and the
-// pictures that the on-screen display reads from the box's disk.
+// What the start fetches of the room's skin and venue: the texts that the guests read, the welcome picture,
+// and the pictures that the on-screen display reads from the box's disk.
 #pragma once
 
 #include <cstdint>

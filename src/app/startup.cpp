@@ -9,8 +9,8 @@
 #include <mutex>
 
 #include "app/action_thread.h"
-#include "app/idle_screen.h"
 #include "app/error_screens.h"
+#include "app/idle_screen.h"
 #include "app/loading.h"
 #include "app/server_commands.h"
 #include "app/service_config.h"
@@ -40,8 +40,8 @@
 #include "ui/draw_proc.h"
 #include "ui/labels.h"
 #include "ui/left_top_panel.h"
-#include "ui/skin_files.h"
 #include "ui/services/devices/pages.h"
+#include "ui/skin_files.h"
 #include "ui/window.h"
 #include "widget/cursor.h"
 #include "widget/dc.h"
@@ -57,7 +57,6 @@
 namespace ktv {
 
 SharedInt gbIsRevCallBackMsg{0}, gDelayFire{0};
-
 
 namespace {
 
@@ -77,8 +76,10 @@ bool WaitForEnd(int milliseconds) {
 void CheckHDMIIN() {
   StartJob("HDMI input", [](Worker& self) {
     while (gnInputType != 1) {
-      if (SP_HDMIRX_GetStatus() == 1) gnInputType = 1;
-      else if (!self.Wait(1000)) break;
+      if (SP_HDMIRX_GetStatus() == 1)
+        gnInputType = 1;
+      else if (!self.Wait(1000))
+        break;
     }
     SP_HDMIRX_Stop();
     SP_HDMIRX_Close();
@@ -131,7 +132,8 @@ void RunMessages(Worker& self) {
   }
 }
 
-// A pass that ends with a page that is still on its way (0, 4) is followed by the draw code that completes it.
+// A pass that ends with a page that is still on its way (0, 4) is followed by the draw code that completes
+// it.
 void FinishPass(const KMMsg& last) {
   if (last.code == 0) WndDrawProc(nullptr, 2, last.wParam, last.lParam);
   if (last.code == 4) WndDrawProc(nullptr, 6, last.wParam, last.lParam);

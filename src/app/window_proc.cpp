@@ -19,9 +19,9 @@
 #include "device/log.h"
 #include "ktv/message_codes.h"
 #include "ktv/room_commands.h"
-#include "widget/open_windows.h"
 #include "ui/message_box.h"
 #include "widget/messages.h"
+#include "widget/open_windows.h"
 #include "widget/screens.h"
 
 namespace ktv {

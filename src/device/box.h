@@ -43,9 +43,9 @@ extern SharedInt gnDanRuTime;             // seconds of the fade
 extern SharedInt gnLockPicShowTime;  // seconds between lock pictures of a closed room
 extern SharedInt gAdjustBrightness;  // brightness buttons of the light board
 extern SharedInt gCardNumFilter;
-extern SharedInt gnKtvYinXiaoKeepShowingFlag;  // the sound-effect badge stays
-extern SharedInt gOpenScore;                   // singing is scored from the start
-extern SharedInt gnHwMoviePlayer;              // a projector film player is attached
+extern SharedInt gnKtvYinXiaoKeepShowingFlag;                   // the sound-effect badge stays
+extern SharedInt gOpenScore;                                    // singing is scored from the start
+extern SharedInt gnHwMoviePlayer;                               // a projector film player is attached
 extern SharedInt gnDisableDisco;                                // the dance theme is closed
 extern SharedInt bDiscoPassWord;                                // 1: staff open it
 extern SharedInt gnDisableHouseCode;                            // the room code is not shown

@@ -90,7 +90,8 @@ struct Converter {
 };
 
 size_t AsciiLength(std::string_view text) {
-  auto end = std::find_if(text.begin(), text.end(), [](char byte) { return static_cast<uint8_t>(byte) >= 0x80; });
+  auto end =
+      std::find_if(text.begin(), text.end(), [](char byte) { return static_cast<uint8_t>(byte) >= 0x80; });
   return end - text.begin();
 }
 

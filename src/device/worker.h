@@ -44,7 +44,8 @@ class Worker {
   int wakeUp_;
 };
 
-// One piece of work on a thread of its own that nobody waits for. A long one looks at self.Stopping(). False: no thread.
+// One piece of work on a thread of its own that nobody waits for. A long one looks at self.Stopping(). False:
+// no thread.
 bool StartJob(const char* name, Worker::Body body);
 void StopJobs();  // at the end of the program and of tests: asks all and joins them
 

@@ -113,7 +113,8 @@ bool ReadLine(std::string_view line, SerialTable& table) {
     const size_t level = digits.find("%%");
     if (level != std::string::npos) digits.replace(level, 2, "00");
     if (!ReadNumber(key.substr(kind.prefix.size()), code) || !ReadHex(digits, bytes)) return false;
-    if (level != std::string::npos && &kind.entries == &table.effectProcessor) table.levelPlaces[code] = level / 2;
+    if (level != std::string::npos && &kind.entries == &table.effectProcessor)
+      table.levelPlaces[code] = level / 2;
     kind.entries[code] = std::move(bytes);
     return true;
   }

@@ -57,8 +57,8 @@ void UseSerialTable(const SerialTable& table);
 void LoadUserSerialData();  // fetches the file from the venue's web server; none: the defaults stay
 SerialBytes BytesForCode(int code, bool& toEffectProcessor);  // the table's bytes for a code, else none
 SerialBytes BytesForLight(int light);
-SerialBytes BytesForLevel(int code, uint8_t level);   // none where the code has no place for a level
-SerialBytes BytesForName(std::string_view name);      // of any other line, as "lamp.1.on"
+SerialBytes BytesForLevel(int code, uint8_t level);  // none where the code has no place for a level
+SerialBytes BytesForName(std::string_view name);     // of any other line, as "lamp.1.on"
 
 // --- "UserLightInfo.txt" ---
 extern int gnSoundInitValue, gnSoundMaxValue, gnSoundMinValue, gnSoundStepValue, gnSoundStaticValue;

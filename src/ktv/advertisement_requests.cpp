@@ -29,7 +29,8 @@ struct Reply {
 
 Reply AskForList(const char* request, int roomType) {
   Reply reply;
-  reply.count = GetDatabase_KavimorService_Json(CommandText("%s RoomType:%d", request, roomType), &reply.text);
+  reply.count =
+      GetDatabase_KavimorService_Json(CommandText("%s RoomType:%d", request, roomType), &reply.text);
   if (reply.text) DebugLog(kSource, __LINE__, "%s", reply.text);
   return reply;
 }
@@ -39,7 +40,8 @@ void LoadBetweenSongs(int mode) {
   if (!reply.text || (mode == 0 && reply.count <= 0)) return free(reply.text);
   EnterOnlineAdInfoMsgCrtSec();
   bool found = ParseOnlineVideoAdListJsonString(&reply.text, mode) > 0;
-  if (found && (gnADVideoPlayStates == 3 || (mode == 1 && gnADVideoPlayStates == 0))) gnADVideoPlayStates = mode;
+  if (found && (gnADVideoPlayStates == 3 || (mode == 1 && gnADVideoPlayStates == 0)))
+    gnADVideoPlayStates = mode;
   LeaveOnlineAdInfoMsgCrtSec();
   free(reply.text);
 }
@@ -67,8 +69,8 @@ Worker reporter, listLoader;
 void Report(const Shown& shown) {
   const char* address = KRGetMacaddress();
   QueryStatus(Ask::kService,
-              CommandText("SaveOnlieAdData szVideoID:%d time:%d roomip:%s nAdPlayType:%d macaddr:%s", shown.id,
-                          shown.time, m_szMyIP, shown.playType, address ? address : ""));
+              CommandText("SaveOnlieAdData szVideoID:%d time:%d roomip:%s nAdPlayType:%d macaddr:%s",
+                          shown.id, shown.time, m_szMyIP, shown.playType, address ? address : ""));
   if (shown.playType == 2 || EnterOnlineAdInfoMsgCrtSecTry() != 0) return;
   if (IsLastOnlineAd(shown.entry)) DeleteOnlineAdInfoChain();
   LeaveOnlineAdInfoMsgCrtSec();

@@ -36,8 +36,8 @@ AdCaptionInfo AdCaptionAtEnd();
 void GetOnlineAdVideoList(int mode);
 int GetVgaInPageAdList(OnlineAdItem** items, int roomType);  // a heap array for the caller; its length
 
-// Start their threads, on the main box: the list of videos within a song each half hour, and the reports of what was
-// shown.
+// Start their threads, on the main box: the list of videos within a song each half hour, and the reports of
+// what was shown.
 void GetOnlieMidAdVideoThead();
 void KRSaveADUpdateThread();
 

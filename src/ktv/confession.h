@@ -21,7 +21,7 @@ void SetConfessingFlag(int flag);
 int GetConfessSecVideoFlag();  // kind of the second video, 32 when it is due
 void SetConfessSecVideoFlag(int kind);
 extern SharedInt gnConfessChoosesVideo;  // 1: the confession page shows its videos; no phone's video then
-extern SharedInt gnConfessVideoTime;  // milliseconds since the video's first picture
+extern SharedInt gnConfessVideoTime;     // milliseconds since the video's first picture
 
 // The record is replaced as a whole; a reader keeps the one that it got.
 std::shared_ptr<const ConfessRecord> ConfessingData();  // null: none

@@ -44,7 +44,8 @@ struct {
 
 // With the lock held. A port without its device file is nobody's: its descriptor may soon be another file.
 bool IsThere() {
-  if (line.dev_fd > 0 && (!SoNixFdAccess(line.dev_fd) || access(line.path.c_str(), F_OK) != 0)) line.dev_fd = 0;
+  if (line.dev_fd > 0 && (!SoNixFdAccess(line.dev_fd) || access(line.path.c_str(), F_OK) != 0))
+    line.dev_fd = 0;
   return line.dev_fd > 0;
 }
 
@@ -118,7 +119,8 @@ SchemeFile ReadParameters(const SmartDeviceInfo& device) {
     std::array<uint8_t, 3> value;
     if (!Ask(std::array<uint8_t, 6>{'*', 'R', 0xB2, at[0], at[1], at[2]}, kAfterParameter, value, patience))
       return {};
-    AddRecord(file, std::array<uint8_t, 9>{'*', 'W', 0xB2, at[0], at[1], at[2], value[0], value[1], value[2]});
+    AddRecord(file,
+              std::array<uint8_t, 9>{'*', 'W', 0xB2, at[0], at[1], at[2], value[0], value[1], value[2]});
   }
   AddRecord(file, kSave);
   return file;
@@ -235,6 +237,8 @@ int SmartDeviceWriteConfig(const SmartDeviceInfo& device, std::span<const uint8_
   return IsEffectsBox(device) ? SoNixWriteConfig(file, progress) : 0;
 }
 
-int SmartDeviceSaveConfig(const SmartDeviceInfo& device) { return IsEffectsBox(device) ? SoNixSaveConfig() : 0; }
+int SmartDeviceSaveConfig(const SmartDeviceInfo& device) {
+  return IsEffectsBox(device) ? SoNixSaveConfig() : 0;
+}
 
 }  // namespace ktv

@@ -1,5 +1,5 @@
-// The effects box of the room, on one of the serial ports of the microphone receivers: its sound modes, and its
-// 359 parameters, which a file holds as the frames that write them.
+// The effects box of the room, on one of the serial ports of the microphone receivers: its sound modes, and
+// its 359 parameters, which a file holds as the frames that write them.
 #pragma once
 
 #include <cstdint>
@@ -33,7 +33,8 @@ int SetSoNixMode(std::span<const uint8_t> frame);
 inline int SetSoNixMode(const EffectBoxFrame& mode) { return SetSoNixMode({mode.bytes, mode.count}); }
 
 using ShowProgress = std::function<void(int percent)>;
-int SoNixReadConfig(const SmartDeviceInfo* device, const char* file);  // 0, or -1 with the old file still there
+int SoNixReadConfig(const SmartDeviceInfo* device,
+                    const char* file);  // 0, or -1 with the old file still there
 int SoNixWriteConfig(std::span<const uint8_t> file, const ShowProgress& progress = {});
 int SoNixSaveConfig();
 

@@ -1,4 +1,5 @@
-// The play engine: the one object through which every song on the main decoder is started, changed and controlled.
+// The play engine: the one object through which every song on the main decoder is started, changed and
+// controlled.
 #pragma once
 
 #include <atomic>
@@ -21,10 +22,12 @@ struct KtvEngine {
   int32_t mServerPort = 0;  // of the venue link
   std::string mMainBoxAddr;
   int32_t mMainBoxPort = 0;
-  int32_t mBoxType = 1;                 // 1 main box
-  std::atomic<int32_t> mOpenStatus{0};  // venue link: 0 linked, 1 no connection, 2 send or receive failed, 3 refused
+  int32_t mBoxType = 1;  // 1 main box
+  std::atomic<int32_t> mOpenStatus{
+      0};  // venue link: 0 linked, 1 no connection, 2 send or receive failed, 3 refused
 
-  CriticalSection mKtvLock = PTHREAD_MUTEX_INITIALIZER;  // held for every change of the main decoder's video; see the order of locks below
+  CriticalSection mKtvLock = PTHREAD_MUTEX_INITIALIZER;  // held for every change of the main decoder's video;
+                                                         // see the order of locks below
 
   std::atomic<int32_t> mPlayMode{0};        // speed asked for last
   std::atomic<int32_t> mPlayModeResult{0};  // what the pump answered
@@ -39,13 +42,14 @@ struct KtvEngine {
 extern KtvEngine gKtv;
 extern SharedInt gnCurrentSongMediaID;  // the song started from the queue, 0 at the start of every change
 
-// Order of locks: interface -> mKtvLock -> advertisement, medley and download lists -> song list -> client list,
-// partner player -> callback lock. None of the later ones is held while an earlier one is asked for.
+// Order of locks: interface -> mKtvLock -> advertisement, medley and download lists -> song list -> client
+// list, partner player -> callback lock. None of the later ones is held while an earlier one is asked for.
 
 void KRKtvInitial();
 void KRKtvDestroy();  // ends the venue link
 
-// Main box: starts the venue link and returns how its first attempt went (mOpenStatus). Client box: 0 at once.
+// Main box: starts the venue link and returns how its first attempt went (mOpenStatus). Client box: 0 at
+// once.
 int KRKtvOpen(const char* serverAddress, int serverPort, void* ignored, const char* mainBoxAddress);
 
 int KRKtvSetCallback(KtvStatusCallback function, void* userData);  // 0: no function, the old one stays
@@ -95,7 +99,7 @@ void CloseMainVideo(ClosingFor what);
 void ResetKeyShift();  // song change, replay, network video: back to the song's own key
 
 // Mode flags; a setter returns what it set.
-int KRSetInBroadcast(int value);   // a hall broadcast is chosen for the main decoder
+int KRSetInBroadcast(int value);  // a hall broadcast is chosen for the main decoder
 int KRGetInBroadcast();
 int KRSetInBroadcast1(int value);  // for the second decoder
 int KRGetInBroadcast1();
@@ -119,22 +123,23 @@ int KRGetShowDaoChang();
 // --- Song change (a video that ends by itself: KRKtvVideoOver) ---
 void KRKtvNext();
 void KRKtvGuestsNext();  // a guest's key: a song that only waits for a server gives way too
-int KRKtvOk();  // with mKtvLock held: starts when nothing plays. 1: nothing was started
-int KRKtvNextToNULL();  // ends what plays
+int KRKtvOk();           // with mKtvLock held: starts when nothing plays. 1: nothing was started
+int KRKtvNextToNULL();   // ends what plays
 
 // --- Queue operations that may start or stop playback ---
 int KRInsertMedia(int position, int target, int countAll, std::string& songName, uint8_t& mediaType);
 int KRDeleteMedia(int position, int countAll, std::string& songName, uint8_t& mediaType);
 int KRAppendMedia(int position, SongEntry& song);  // -1: at the end; 0 and up: that entry once more
 int ReCreateSongList(int skip);
-int InsertSendSong(SongEntry song);          // sing next: looks for the song's file first, client boxes too
+int InsertSendSong(SongEntry song);           // sing next: looks for the song's file first, client boxes too
 int KRInsertSendSong(const SongEntry& song);  // main box: as it stands
 
-extern SharedInt gbPreviewAppendMediaFlg;  // client box: the song just appended goes to the front of the next list
+extern SharedInt
+    gbPreviewAppendMediaFlg;  // client box: the song just appended goes to the front of the next list
 
 // A client box's requests over the box link.
-void KRKtvAppendMedia(int index, int mediaId, int ignored, const char* songName, int mediaType, const char* singer,
-                      int group);
+void KRKtvAppendMedia(int index, int mediaId, int ignored, const char* songName, int mediaType,
+                      const char* singer, int group);
 void KRKtvAppendActor(const char* singer);
 void KRKtvGetSongList();
 void KRKtvGetSongList1();

@@ -58,8 +58,8 @@ void CloseSportRelay(ClosingFor what) {
   if (status == 0 || (!KRGetNetSportEventInLive() && nPlayingVideoType != PLAYING_SPORT)) return;
   const char* text = status == 2                         ? "超时，赛事转播失败!!"
                      : what == ClosingFor::kNetworkVideo ? "退出赛事转播,\t切换到网络视频播放!!"
-                     : what == ClosingFor::kBroadcast    ? "退出赛事转播,\t切换到大厅转播服务!!"
-                                                         : "退出赛事转播,\t切换到唱歌服务!!";
+                     : what == ClosingFor::kBroadcast ? "退出赛事转播,\t切换到大厅转播服务!!"
+                                                      : "退出赛事转播,\t切换到唱歌服务!!";
   KRKtvRunCommandCallback("REDRAWNETSPORTLIVEVIEW", text);
   KRKTVCloseNetSportEventLive();
 }
@@ -241,9 +241,10 @@ int KRKtvOk() {
   const bool isMedley = gnCurrentVideoPlayType == SONGPLAY_MEDLEY;
   if (gKtv.mEmergency || OnlineAdPlays() || isMedley) {
     STBSendInfo(1, 0);
-    KRDebugFunction(kLog, __LINE__, gKtv.mEmergency ? "the alarm's video stays"
-                    : isMedley    ? "KRKtvOk Chuanshao Is  playing return"
-                                  : "Ad video playing ");
+    KRDebugFunction(kLog, __LINE__,
+                    gKtv.mEmergency ? "the alarm's video stays"
+                    : isMedley      ? "KRKtvOk Chuanshao Is  playing return"
+                                    : "Ad video playing ");
     return 1;
   }
   const int playType = gnCurrentVideoPlayType;

@@ -14,8 +14,8 @@ struct NextSong;
 int PlayTypeOfFile(const std::string& fileName,
                    bool isGame);  // packages and sound files have types of their own
 void PrepareRecordOf(int group, uint32_t mediaId, const std::string& serial);
-void CloseSportRelay(ClosingFor what);  // if one is on, and tells its page why
-void ShowCaptionInLog();  // and takes it off
+void CloseSportRelay(ClosingFor what);      // if one is on, and tells its page why
+void ShowCaptionInLog();                    // and takes it off
 void NoteQueuesSong(const NextSong& song);  // what the queue plays now, for lists and recordings
 
 // ---- All with the engine lock held
@@ -31,8 +31,8 @@ bool CountdownIsDue();
 enum class RoundsFor { kNext, kStart };  // a song change, or a start from silence (KRKtvOk)
 void PlayFromQueue(RoundsFor what);
 
-// For the entry that has just not opened. False: a server answers, the fault lies with the entry. Else it waits again
-// as the next one, until a server is back.
+// For the entry that has just not opened. False: a server answers, the fault lies with the entry. Else it
+// waits again as the next one, until a server is back.
 bool WaitForServers();
 bool WaitsForServers();
 void EndWaitForServers();

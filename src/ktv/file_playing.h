@@ -1,5 +1,5 @@
-// Playing one file of the venue's server by hand, without the queue: for a box whose run mode is 0. The queue's own
-// songs go through the engine.
+// Playing one file of the venue's server by hand, without the queue: for a box whose run mode is 0. The
+// queue's own songs go through the engine.
 #pragma once
 
 #include "platform/board.h"

@@ -22,7 +22,7 @@ constexpr char kPostHead[] = "??Content-Type:application/x-www-form-urlencoded;c
 
 // Sends a request whose texts are UTF-8. The HTTP client takes header line and body as parts of the URL.
 WebReply Send(std::string_view host, std::string_view port, std::string_view path, std::string_view query,
-               const std::string* body) {
+              const std::string* body) {
   std::string url = "http://";
   url.append(host).append(":").append(port).append("/").append(path);
   if (!query.empty()) url.append("?").append(query);
@@ -95,20 +95,22 @@ WebReply SendStatistics(const Json& event) {
 }
 
 std::string CloudAddress(Cloud service, std::string_view path, const HttpQuery& query) {
-  static constexpr const char* kNames[] = {"users.cloud", "data.cloud", "statistics.cloud", "pay.cloud", "coupons.cloud"};
+  static constexpr const char* kNames[] = {"users.cloud", "data.cloud", "statistics.cloud", "pay.cloud",
+                                           "coupons.cloud"};
   std::string address = "http://";
   address.append(kNames[int(service)]).append(path);
   if (!query.Text().empty()) address.append(path.find('?') == path.npos ? "?" : "&").append(query.Text());
   return address;
 }
 
-WebReply AskCloud(std::string_view address, const char* method, std::string_view parameter, const char* expire) {
+WebReply AskCloud(std::string_view address, const char* method, std::string_view parameter,
+                  const char* expire) {
   return TellTransferServer("stb/tranproxy", Envelope(address, expire, method, parameter));
 }
 
 int GetMsgInfoByHttpServerInfo(int mode, const char* path, const char* cloudAddress, const char* expire,
-                               const char* method, const char* parameter, char** reply, int* length, const char* host,
-                               const char* port) {
+                               const char* method, const char* parameter, char** reply, int* length,
+                               const char* host, const char* port) {
   if ((mode != 0 && mode != 1) || !path || !host || !port) return 0;
   std::string_view given = parameter ? parameter : "";
   std::string body;
@@ -149,8 +151,8 @@ int GetFileFromApache(char** buffer, const char* url, int32_t* length) {
 
 int GetFileWithPath(const char* serverPath, char** buffer) {
   if (!serverPath || !*serverPath || !buffer) return 0;
-  auto file = Query<char>(Ask::kVenue,
-                          CommandText("GetFileWithPath FilePath:%s STBIP:%s\r\n\r\n", serverPath, m_szRealIP));
+  auto file = Query<char>(
+      Ask::kVenue, CommandText("GetFileWithPath FilePath:%s STBIP:%s\r\n\r\n", serverPath, m_szRealIP));
   int length = int(file.size());
   if (length > 0) *buffer = file.release();
   return length;

@@ -39,19 +39,20 @@ WebReply SendStatistics(const Json& event);
 enum class Cloud { kUsers, kData, kStatistics, kPayments, kCoupons };
 std::string CloudAddress(Cloud service, std::string_view path, const HttpQuery& query = {});
 WebReply AskCloud(std::string_view address, const char* method = "get", std::string_view parameter = {},
-                   const char* expire = "0");
+                  const char* expire = "0");
 
-// The same with texts that are formed already: mode 0 GET with the parameter as query, 1 POST with it as body or, with a
-// cloud address, as its parameter. 1 when a reply came: a GBK text that the caller frees; `length` counts the bytes that
-// were received.
+// The same with texts that are formed already: mode 0 GET with the parameter as query, 1 POST with it as body
+// or, with a cloud address, as its parameter. 1 when a reply came: a GBK text that the caller frees; `length`
+// counts the bytes that were received.
 int GetMsgInfoByHttpServerInfo(int mode, const char* path, const char* cloudAddress, const char* expire,
-                               const char* method, const char* parameter, char** reply, int* length, const char* host,
-                               const char* port);
+                               const char* method, const char* parameter, char** reply, int* length,
+                               const char* host, const char* port);
 
 // Load a URL of the venue's web server; when it does not answer, the same path from the other query servers.
-int GetPicFromApache(KRImage* image, const char* url);                      // fills an empty record; 0 on failure
-int GetFileFromApache(char** buffer, const char* url, int32_t* length);     // the caller frees the buffer
+int GetPicFromApache(KRImage* image, const char* url);  // fills an empty record; 0 on failure
+int GetFileFromApache(char** buffer, const char* url, int32_t* length);  // the caller frees the buffer
 
-int GetFileWithPath(const char* serverPath, char** buffer);  // a file on the venue server's disk: its length, or 0
+int GetFileWithPath(const char* serverPath,
+                    char** buffer);  // a file on the venue server's disk: its length, or 0
 
 }  // namespace ktv

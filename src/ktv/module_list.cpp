@@ -43,7 +43,8 @@ OnlineSubModuleInfo ReadModule(JsonValue item) {
   return module;
 }
 
-bool SameModules(const std::vector<OnlineSubModuleInfo>& known, const std::vector<OnlineSubModuleInfo>& found) {
+bool SameModules(const std::vector<OnlineSubModuleInfo>& known,
+                 const std::vector<OnlineSubModuleInfo>& found) {
   return known.size() == found.size() && std::all_of(found.begin(), found.end(), [&](const auto& module) {
            return std::find(known.begin(), known.end(), module) != known.end();
          });
@@ -70,7 +71,8 @@ std::vector<OnlineSubModuleInfo> ReadModuleList(std::string_view json, std::stri
   return modules;
 }
 
-std::vector<OnlineSubModuleInfo> ParseSonModuleNewMovieListJsonString(const char* serverPath, std::string& message) {
+std::vector<OnlineSubModuleInfo> ParseSonModuleNewMovieListJsonString(const char* serverPath,
+                                                                      std::string& message) {
   char* bytes = nullptr;
   int length = GetFileWithPath(serverPath, &bytes);
   HeapBlock<char> owner(bytes);

@@ -12,8 +12,8 @@ namespace ktv {
 
 struct OnlineSubModuleInfo {
   int32_t nSubModuleID = 0;
-  std::string szModuleName;   // GBK
-  std::string szModulePic;    // URLs
+  std::string szModuleName;  // GBK
+  std::string szModulePic;   // URLs
   std::string szModuleBGpic;
   int32_t nModuleNodeType = 0, nModuleDataID = 0, nModuleDataType = 0, nADPositionID = 0;
   std::string szDataUniqueNo;  // path of its own data file on the venue's server
@@ -27,13 +27,14 @@ struct OnlineModules {
 };
 extern CriticalSection gOnLineSubModuleMutex;  // guards both
 extern OnlineModules gOnlineModules;           // what the views show
-extern OnlineModules gOnlineModulesUpdate;     // a newer list, which the first page takes over when it suits it
+extern OnlineModules gOnlineModulesUpdate;  // a newer list, which the first page takes over when it suits it
 
 void GetNewModuleListInfo();
 int CheckModuleIsOnline(int moduleId);
 
 // Modules of a file on the venue's server. `message` gets what the file says, or why it can't be read.
-std::vector<OnlineSubModuleInfo> ParseSonModuleNewMovieListJsonString(const char* serverPath, std::string& message);
+std::vector<OnlineSubModuleInfo> ParseSonModuleNewMovieListJsonString(const char* serverPath,
+                                                                      std::string& message);
 std::vector<OnlineSubModuleInfo> ReadModuleList(std::string_view json, std::string& message);
 PicturePtr GetOnlineModuleBgPic(const char* url);  // null when it can't be had
 

@@ -28,13 +28,14 @@ struct TovelStaffInfo {
 };
 extern std::unique_ptr<TovelStaffInfo> gpTovelStaff;  // who is at work on this box, null: nobody
 // Kind 0: by number and password; 1: by card, without a password. Null: not found.
-std::unique_ptr<TovelStaffInfo> GetTovelStaff(int kind, const std::string& number, const std::string& password);
-std::string GetTovelCardIdNo();       // the card swiped last, empty: none within 20 seconds
-int GetTovelCheckType();              // 1: staff swipe a card, else they log in
-int GetTovelPointCheckType();         // 0: guests order without staff
-int isSurportDrink();                 // 0: the partner offers no drinks
-void ClearTovelRecipeTypeNo();        // the chosen kind of drinks
-extern SharedInt gnTovelLastButtonID;     // command that waits for a card
-extern SharedInt gnTovelDrinkEnterLeft;   // 1: of the bar at the top
+std::unique_ptr<TovelStaffInfo> GetTovelStaff(int kind, const std::string& number,
+                                              const std::string& password);
+std::string GetTovelCardIdNo();          // the card swiped last, empty: none within 20 seconds
+int GetTovelCheckType();                 // 1: staff swipe a card, else they log in
+int GetTovelPointCheckType();            // 0: guests order without staff
+int isSurportDrink();                    // 0: the partner offers no drinks
+void ClearTovelRecipeTypeNo();           // the chosen kind of drinks
+extern SharedInt gnTovelLastButtonID;    // command that waits for a card
+extern SharedInt gnTovelDrinkEnterLeft;  // 1: of the bar at the top
 
 }  // namespace ktv

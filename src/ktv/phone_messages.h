@@ -26,7 +26,7 @@ struct PhoneVoiceMsg {
 };
 extern PhoneVoiceMsg gSingleNodeForLive;  // who shows live pictures from a phone; for the message thread
 extern EventObject* PhoneMsgPlayEvent;    // a new message waits and none is shown
-constexpr int kAllPhoneMessages = -1;  // the filter that lets every origin through
+constexpr int kAllPhoneMessages = -1;     // the filter that lets every origin through
 
 extern SharedInt gRejectiomFlg;  // 1: the room refuses phone messages
 

@@ -10,10 +10,12 @@ SharedInt nPlayingVideoType{0}, nPlayingVideoType1{0}, gnCurrentVideoPlayType{0}
 SharedInt gnISAutoNextSong{0}, gnReplayFlag{0}, gnSelectedIsHaveSong{0}, gbIsClearRoom{0};
 SharedInt gCanBroadcast{1}, gnIsVideoStart{0}, gnIsTransVideoStart{0}, gnIsPauseOrPlay{0};
 std::atomic<uint32_t> gStartPts{0};
-SharedInt gnReStartPlayTVAD{0}, gnVLNIsShow{0}, gnOsdIsOpengl{0}, gnIsMakeMV{0}, gnCanRecordAndAddToDatabase{0};
+SharedInt gnReStartPlayTVAD{0}, gnVLNIsShow{0}, gnOsdIsOpengl{0}, gnIsMakeMV{0},
+    gnCanRecordAndAddToDatabase{0};
 SharedInt gnIsAutoRecord{0}, gbUseMark{0};
 
-SharedInt gnADVideoPlayStates{3}, gnCurPlayIsAD{0}, gnDestroyADKtvvideo{0}, gIntervalSongs{0}, gnNextSongADIndex{1};
+SharedInt gnADVideoPlayStates{3}, gnCurPlayIsAD{0}, gnDestroyADKtvvideo{0}, gIntervalSongs{0},
+    gnNextSongADIndex{1};
 char gszVideoUrl[128] = {};
 
 SharedInt gIsMovieOpenErrorFlag{0}, gnMovieTotalTimeLength{0}, gnMovieRepeatTimeLength{0}, gnMovieID{0};

@@ -1,5 +1,5 @@
-// What is played, broadcast and advertised: values that the player reads and the windows, the start-up and the
-// room commands set.
+// What is played, broadcast and advertised: values that the player reads and the windows, the start-up and
+// the room commands set.
 #pragma once
 
 #include <string>
@@ -46,7 +46,7 @@ extern SharedInt gnSelectedIsHaveSong;  // the last look into the queue found so
 extern SharedInt gbIsClearRoom;         // the room has just been cleared
 extern SharedInt gCanBroadcast;         // 0 while a video starts: no switch to a hall broadcast
 extern SharedInt gnIsVideoStart, gnIsTransVideoStart;
-extern SharedInt gnIsPauseOrPlay;      // 1 playing, 2 paused
+extern SharedInt gnIsPauseOrPlay;        // 1 playing, 2 paused
 extern std::atomic<uint32_t> gStartPts;  // tick of the first picture, 0 before it
 extern SharedInt gnReStartPlayTVAD, gnVLNIsShow, gnOsdIsOpengl;
 extern SharedInt gnIsMakeMV;  // 1 a guest's picture video is due, 2 it plays
@@ -54,15 +54,15 @@ extern SharedInt gnCanRecordAndAddToDatabase;
 extern SharedInt gnIsAutoRecord;  // the record server records every song
 extern SharedInt gbUseMark;       // scoring marks are configured
 
-// What sounds beside the song: 0 nothing, 1 a sample, 2 a recording, 3 phone voice chat, 4 a WAV or MP3 song, 5 an
-// effect. The room hears of each change.
+// What sounds beside the song: 0 nothing, 1 a sample, 2 a recording, 3 phone voice chat, 4 a WAV or MP3 song,
+// 5 an effect. The room hears of each change.
 int KRSetCurrentAudioPlayType(int type);
 int KRGetCurrentAudioPlayType();
 
 // ---- Advertisements
-extern SharedInt gnADVideoPlayStates;  // 0 the opened room shows them until its first command, 1 due, 2 one plays,
-                                       // 3 none are left
-extern SharedInt gnCurPlayIsAD;        // one of those between the songs plays
+extern SharedInt gnADVideoPlayStates;  // 0 the opened room shows them until its first command, 1 due, 2 one
+                                       // plays, 3 none are left
+extern SharedInt gnCurPlayIsAD;  // one of those between the songs plays
 extern SharedInt gnDestroyADKtvvideo;
 extern SharedInt gIntervalSongs, gnNextSongADIndex;
 extern char gszVideoUrl[128];  // of the last advertisement or special video
@@ -71,7 +71,7 @@ extern char gszVideoUrl[128];  // of the last advertisement or special video
 extern SharedInt gIsMovieOpenErrorFlag;
 extern SharedInt gnMovieTotalTimeLength, gnMovieRepeatTimeLength, gnMovieID, gnMovieVolumePercent;
 extern std::atomic<uint32_t> gnMovieViewTime, gnSMMovieFirstPts, gnMoviePtsJumpSave;
-extern SharedInt ShowMovieProgressBarThreadExit;        // 0: the progress bar on the panel ends
+extern SharedInt ShowMovieProgressBarThreadExit;   // 0: the progress bar on the panel ends
 extern std::atomic<int64_t> gnCurrentMovieLength;  // bytes shown
 extern char gszMovieName[256];
 extern SharedInt gpLastChannel;  // 1 the box is in song mode, 2 in film mode
@@ -98,7 +98,7 @@ struct CustomVideoInfo {
 static_assert(sizeof(CustomVideoInfo) == 100);
 extern std::vector<CustomVideoInfo> gpCustomVideoInfo;
 extern SharedInt gnCustomVideoIsPlay, gnCustomVideoIndex, gnCustomVideoPlayTimes;
-extern SharedInt gnADIndex;  // next entry of gpADInfo
+extern SharedInt gnADIndex;            // next entry of gpADInfo
 extern SharedInt gnOpenRoomFirstPlay;  // the welcome video is due
 extern char gszCountDownVideoAddr[512];
 

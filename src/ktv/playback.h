@@ -68,7 +68,8 @@ int OpenVideo1(uint64_t video);
 int CloseVideo(uint64_t video);
 int CloseVideo1(uint64_t video);
 int CloseAudio();  // the PCM player
-// A file or an address that the board reads itself. Waits until it is open, 5 s at most; stopping breaks it off.
+// A file or an address that the board reads itself. Waits until it is open, 5 s at most; stopping breaks it
+// off.
 bool PlayFileStream(int decoder, uint64_t video, const char* address);
 void StopFileStream(int decoder, uint64_t video);
 bool OwnsDecoder(int decoder, uint64_t video);

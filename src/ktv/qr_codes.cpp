@@ -57,7 +57,8 @@ struct BmpReply {
   KRBitmap bitmap = {};  // its pixels lie in the reply
 
   explicit BmpReply(const std::string& request) : bytes(Query<char>(Ask::kCloudSongs, request)) {
-    if (bytes.empty() || !KRCheckImgBufIsBMP32(const_cast<char*>(bytes.begin()), int(bytes.size()), &bitmap)) {
+    if (bytes.empty() ||
+        !KRCheckImgBufIsBMP32(const_cast<char*>(bytes.begin()), int(bytes.size()), &bitmap)) {
       bitmap.bmBits = nullptr;
       DebugLog(kSource, __LINE__, "ERROR: Get QRCode: %s", request.c_str());
     }
@@ -105,7 +106,8 @@ CodePicture FetchPicture(const std::string& url) {
     return {};
   }
   CodePicture picture = WhitePicture(image->mWidth, image->mHeight);
-  if (picture.dc && !KRFillBoxWithPng(picture.dc.get(), 0, 0, picture.width, picture.height, image.get())) return {};
+  if (picture.dc && !KRFillBoxWithPng(picture.dc.get(), 0, 0, picture.width, picture.height, image.get()))
+    return {};
   return picture;
 }
 
@@ -118,8 +120,9 @@ QRCodeDcInfo ReadSoftware(const SoftwareRecord& record) {
   entry.softwareTag = gbk::Field(record.softwareTag);
   entry.summary = gbk::Field(record.summary);
   for (int n = 0; n < 2; ++n) {
-    entry.pictures[n] = FetchPicture(CommandText("http://%s/%s/%s", gKtvsvrip.Get().c_str(), gpVersionPath.Get().c_str(),
-                                                 std::string(gbk::Field(record.pictures[n])).c_str()));
+    entry.pictures[n] =
+        FetchPicture(CommandText("http://%s/%s/%s", gKtvsvrip.Get().c_str(), gpVersionPath.Get().c_str(),
+                                 std::string(gbk::Field(record.pictures[n])).c_str()));
   }
   return entry;
 }
@@ -137,8 +140,9 @@ int LoadSoftwareList() {
   // The three applications that the pages name have fixed places.
   constexpr const char* kInTheirPlaces[] = {kWeChatTag, kAlipayTag, kThirdTag};
   for (size_t place = 1; place <= std::size(kInTheirPlaces); ++place) {
-    auto found = std::find_if(fetched.begin() + 1, fetched.end(),
-                              [&](const QRCodeDcInfo& entry) { return entry.tag == kInTheirPlaces[place - 1]; });
+    auto found = std::find_if(fetched.begin() + 1, fetched.end(), [&](const QRCodeDcInfo& entry) {
+      return entry.tag == kInTheirPlaces[place - 1];
+    });
     if (found == fetched.end()) continue;
     if (place == 1) gnWxSoftwareID = found->id;
     if (found != fetched.begin() + place) std::swap(*found, fetched[place]);
@@ -165,9 +169,11 @@ int FindSoftware(const char* name) {
 void KRInitRoombindQRCodeImageToDC() {
   const char* ip = m_szMyIP;
   QRCodeDcInfo room, weChat, alipay;
-  room.pictures[0] = FetchCode(150, CommandText("GetQRCodeImageByString Width:150 Height:150 IP:%s\r\n\r\n", ip));
+  room.pictures[0] =
+      FetchCode(150, CommandText("GetQRCodeImageByString Width:150 Height:150 IP:%s\r\n\r\n", ip));
   alipay.pictures[0] = FetchCode(
-      150, CommandText("GetAliSongRoomCodeString Width:%d Height:%d IP:%s AppId:%s", 150, 150, ip, kAlipayTag));
+      150,
+      CommandText("GetAliSongRoomCodeString Width:%d Height:%d IP:%s AppId:%s", 150, 150, ip, kAlipayTag));
   weChat.pictures[0] = FetchCode(
       120, CommandText("GetRoomCodeImageString Width:120 Height:120 IP:%s AppId:%s", ip, kWeChatTag));
   weChat.pictures[1] = FetchWatchCode(150, CommandText("GetAppWatchUrl IP:%s AppId:%s", ip, kWeChatTag));
@@ -182,7 +188,8 @@ void KRInitRoombindQRCodeImageToDC() {
 }
 
 MemoryDC RoomCodePicture(int width, int height) {
-  BmpReply reply(CommandText("GetQRCodeImageByString Width:%d Height:%d IP:%s\r\n\r\n", width, height, m_szMyIP));
+  BmpReply reply(
+      CommandText("GetQRCodeImageByString Width:%d Height:%d IP:%s\r\n\r\n", width, height, m_szMyIP));
   if (!reply) return nullptr;
   const int w = int(reply.bitmap.bmWidth), h = int(reply.bitmap.bmHeight);
   CodePicture picture = WhitePicture(w, h);
@@ -273,9 +280,9 @@ int KRDcRotate(HDC* out, HDC source, int width, int height, int type) {
   for (int y = 0; y < height; ++y) {
     const uint32_t* row = PixelsOf(source, 0, y);
     for (int x = 0; x < width; ++x) {
-      uint32_t* to = type == 0 ? PixelsOf(*out, y, width - 1 - x)
-                   : type == 1 ? PixelsOf(*out, height - 1 - y, x)
-                               : PixelsOf(*out, width - 1 - x, y);
+      uint32_t* to = type == 0   ? PixelsOf(*out, y, width - 1 - x)
+                     : type == 1 ? PixelsOf(*out, height - 1 - y, x)
+                                 : PixelsOf(*out, width - 1 - x, y);
       *to = row[x];
     }
   }

@@ -29,9 +29,9 @@ extern SharedInt gScoreThrdStat;  // 0 idle, 1 start asked, 2 running, 3 paused
 extern ScoreState ScoreInfo;
 extern ScoreMsg gScoreMsg;
 extern CriticalSection gScoreMsgLock;
-extern SharedInt gIsScoreStop;          // nothing may be scored now
-extern SharedInt gResultStatue;         // 0 none, 1 shown, 4 shown while paused, 2 end it (next), 3 end it (replay)
-extern SharedInt showRankFlag;          // 1, and
+extern SharedInt gIsScoreStop;   // nothing may be scored now
+extern SharedInt gResultStatue;  // 0 none, 1 shown, 4 shown while paused, 2 end it (next), 3 end it (replay)
+extern SharedInt showRankFlag;   // 1, and
 extern SharedInt scoreRankShowFlag;     // 3: take the ranking off the screen
 extern SharedInt QuitScoreThread;       // the song has ended
 extern SharedInt QuitRecordThread;      // 1 stop, 2 paused or resumed, 3 the song starts again
@@ -43,11 +43,11 @@ extern SharedInt giCanStartPlayMP3;     // the recording's sound may start
 extern SharedInt gnIsMp3End;            // the recording's sound has ended
 extern SharedInt gnPhoneMsgPlayStatus;  // bits: 4 voice message, 16 phone video
 extern GradeState GradeInfo;
-extern char gCurUploadMP3Length[32];  // of the last upload: length in bytes
-extern char gCurUploadMP3Time[32];    // and playing time
-extern char RecordSongName[200];      // file of the recording that is made or played
-extern SharedInt gRecordDevInited;    // the recording device is ready
-extern SharedInt giSongIsRecording;   // the guests had the song recorded
+extern char gCurUploadMP3Length[32];    // of the last upload: length in bytes
+extern char gCurUploadMP3Time[32];      // and playing time
+extern char RecordSongName[200];        // file of the recording that is made or played
+extern SharedInt gRecordDevInited;      // the recording device is ready
+extern SharedInt giSongIsRecording;     // the guests had the song recorded
 extern SharedInt gnShortestRecordTime;  // seconds; a shorter recording is not kept
 extern SharedInt gRecordPlayVol, gnPhoneSongVolome, gRecordVol, gVoiceVol, gMixVoiceVol, gScoreVol;
 extern SharedInt gnPhoneSongVolomeMax, gRecordPlayVolMax;

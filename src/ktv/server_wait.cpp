@@ -1,5 +1,5 @@
-// The queue stands still while no video server can be reached: its next song stays the next one, the room is told
-// why nothing plays, and the song starts by itself when a server is back.
+// The queue stands still while no video server can be reached: its next song stays the next one, the room is
+// told why nothing plays, and the song starts by itself when a server is back.
 
 #include <atomic>
 #include <string>

@@ -32,7 +32,8 @@ std::mutex venueLock;
 std::shared_ptr<const KtvInfo> gKtvInfo;
 
 int AskService(int service, int& count) {
-  auto answer = Query<int32_t>(Ask::kCloudSongs, CommandText("GetStbCanUseService Ip:%s Sid:%d\r\n\r\n", m_szMyIP, service));
+  auto answer = Query<int32_t>(Ask::kCloudSongs,
+                               CommandText("GetStbCanUseService Ip:%s Sid:%d\r\n\r\n", m_szMyIP, service));
   count = answer.total;
   return !answer.empty() && answer[0] == 1;
 }
@@ -91,7 +92,8 @@ int GetWeatherInfo() {
     KRDebugFunction(kSource, __LINE__, "Get weather info network error!!1");
     return 0;
   }
-  auto answer = Query<WeatherRecord>(Ask::kCloudSongs, CommandText("GetRoomWeatherInfo Ip:%s\r\n\r\n", m_szMyIP));
+  auto answer =
+      Query<WeatherRecord>(Ask::kCloudSongs, CommandText("GetRoomWeatherInfo Ip:%s\r\n\r\n", m_szMyIP));
   if (answer.empty()) {
     KRDebugFunction(kSource, __LINE__, "Get weather data error");
     return 0;
@@ -99,7 +101,8 @@ int GetWeatherInfo() {
   auto record = std::make_unique<WeatherRecord>(answer[0]);
   PicturePtr icon(KRImageCreate());
   std::string url(gbk::Field(record->iconUrl));
-  if (!KRImageLoadSync(icon.get(), url.c_str())) DebugLog(kSource, __LINE__, "no weather icon: %s", url.c_str());
+  if (!KRImageLoadSync(icon.get(), url.c_str()))
+    DebugLog(kSource, __LINE__, "no weather icon: %s", url.c_str());
   LockGuard hold(gWeatherThreadMutex);
   gpWeather = std::move(record);
   gpWeatherImage = std::move(icon);
@@ -120,8 +123,8 @@ int GetLotteryTicketInfo(int mode, const char* picture, const PictureNode** node
   }
   Reload(gpLotteryTicket, CommandText("GetTicketList Ip:%s Ver:v2\r\n\r\n", m_szMyIP));
   for (const LotteryTicketRecord& record : gpLotteryTicket) {
-    for (const auto* name : {&record.pictures[1], &record.pictures[2], &record.pictures[0], &record.pictures[3],
-                             &record.picture5}) {
+    for (const auto* name : {&record.pictures[1], &record.pictures[2], &record.pictures[0],
+                             &record.pictures[3], &record.picture5}) {
       GetLotteryTicketPic(std::string(gbk::Field(*name)).c_str());
     }
   }

@@ -47,8 +47,9 @@ std::string NameOf(const SmartDeviceInfo& device) { return Text(gbk::Field(devic
 std::string ModelOf(const SmartDeviceInfo& device) { return Text(gbk::Field(device.model)); }
 
 std::vector<SmartDeviceInfo> AskDevices(std::string_view name, std::string_view model) {
-  return AskService<SmartDeviceInfo>(CommandText("INTEL_GETDEVICEINFO IP:%s INTELNAME:%s INTELMODEL:%s\r\n\r\n",
-                                                 m_szMyIP, Text(name).c_str(), Text(model).c_str()));
+  return AskService<SmartDeviceInfo>(
+      CommandText("INTEL_GETDEVICEINFO IP:%s INTELNAME:%s INTELMODEL:%s\r\n\r\n", m_szMyIP,
+                  Text(name).c_str(), Text(model).c_str()));
 }
 
 std::mutex gLocalLock;
@@ -97,7 +98,8 @@ KtvRoomInfo GetRoomInfo(const SmartDeviceInfo& device) {
       AskService<KtvRoomInfo>(CommandText("INTEL_GETROOMDEBUGINFO IP:%s INTELNAME:%s INTELMODEL:%s \r\n\r\n",
                                           m_szMyIP, NameOf(device).c_str(), ModelOf(device).c_str()));
   if (!rooms.empty()) return rooms[0];
-  return {.reserved = 20, .venue = "QX KTV", .room = "201", .type = "MR", .debuggings = 10, .replacements = 6};
+  return {
+      .reserved = 20, .venue = "QX KTV", .room = "201", .type = "MR", .debuggings = 10, .replacements = 6};
 }
 
 std::vector<SchemeInfo> GetSchemeInfo(const SmartDeviceInfo& device, std::string_view city,
@@ -108,9 +110,10 @@ std::vector<SchemeInfo> GetSchemeInfo(const SmartDeviceInfo& device, std::string
 }
 
 std::vector<LocalSchemeInfo> GetLocalSchemeInfo(const SmartDeviceInfo& device) {
-  return AskService<LocalSchemeInfo>(CommandText("INTEL_GETROOMPLANLIST IP:%s INTELNAME:%s INTELMODEL:%s\r\n\r\n",
-                                                 m_szMyIP, NameOf(device).c_str(), ModelOf(device).c_str()),
-                                     10);
+  return AskService<LocalSchemeInfo>(
+      CommandText("INTEL_GETROOMPLANLIST IP:%s INTELNAME:%s INTELMODEL:%s\r\n\r\n", m_szMyIP,
+                  NameOf(device).c_str(), ModelOf(device).c_str()),
+      10);
 }
 
 std::vector<CityInfo> GetCityList() {
@@ -131,8 +134,9 @@ int DeleteScheme(int scheme) {
 }
 
 int UploadScheme(int scheme, std::string_view name, std::string_view model, std::string_view file) {
-  return TellService(CommandText("INTEL_SAVEROOMPLANINFO IP:%s INTELNAME:%s INTELMODEL:%s FILE:%s PLANID:%d\r\n\r\n",
-                                 m_szMyIP, Text(name).c_str(), Text(model).c_str(), Text(file).c_str(), scheme));
+  return TellService(
+      CommandText("INTEL_SAVEROOMPLANINFO IP:%s INTELNAME:%s INTELMODEL:%s FILE:%s PLANID:%d\r\n\r\n",
+                  m_szMyIP, Text(name).c_str(), Text(model).c_str(), Text(file).c_str(), scheme));
 }
 
 void UploadReplacementCount() {

@@ -1,4 +1,5 @@
-// The room's smart devices and the schemes (stored parameter files) that the smart-device service has for them.
+// The room's smart devices and the schemes (stored parameter files) that the smart-device service has for
+// them.
 #pragma once
 
 #include <cstdint>
@@ -73,7 +74,7 @@ std::vector<SchemeInfo> GetSchemeInfo(const SmartDeviceInfo& device, std::string
                                       std::string_view roomModel = {});
 std::vector<LocalSchemeInfo> GetLocalSchemeInfo(const SmartDeviceInfo& device);  // 10 at most
 std::vector<CityInfo> GetCityList();
-std::vector<RoomModelInfo> GetRoomModelList();               // 8 at most
+std::vector<RoomModelInfo> GetRoomModelList();                 // 8 at most
 std::vector<KtvInfo> GetKtvList(int scheme, SchemeKind kind);  // venues that use it
 
 int DeleteScheme(int scheme);  // the service's answer, negative when there was none

@@ -1,5 +1,5 @@
-// What the player tells the on-screen display, the scorer and the recorder. They fill the table at their start,
-// before the threads run; an empty slot does nothing and gives 0.
+// What the player tells the on-screen display, the scorer and the recorder. They fill the table at their
+// start, before the threads run; an empty slot does nothing and gives 0.
 //
 // A song ends when waitForScore and waitForRecorder are empty. While startPlayback is empty nobody sets
 // giCanStartPlayMP3 and gnIsMp3End: the player does not wait for them then.

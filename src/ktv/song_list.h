@@ -96,7 +96,8 @@ int ReplaceCurrentPlaySong(int ignored, const char* name, const char* actor, uin
 
 // ---- The database's list of waiting songs
 int MediaChainA2S(int position);  // its number of an entry, counted over all entries; -1 none
-bool ReturnPlayingSong();  // what was chosen last did not begin: it is the next one again. False: there is none
+bool ReturnPlayingSong();  // what was chosen last did not begin: it is the next one again. False: there is
+                           // none
 void SkipNextSong();       // the first song that waits counts as sung
 int AppendMediaToDatabase(uint32_t id, const char* serial);
 int InsertMediaToDatabase(int sequence);

@@ -38,8 +38,9 @@ CallResult SendStaffCall(int type, bool lightsOnAnyBox) {
   struct Reason {
     char text[64];
   };
-  auto answer = Query<Reason>(Ask::kBusiness, CommandText("Call MachineIpAddress:%s RoomIpAddress:%s CallTypeID:%d",
-                                                          m_szMyIP, m_szMyIP, type));
+  auto answer = Query<Reason>(
+      Ask::kBusiness,
+      CommandText("Call MachineIpAddress:%s RoomIpAddress:%s CallTypeID:%d", m_szMyIP, m_szMyIP, type));
   if (!answer.answered) return {};
   if (answer.total == 1) {
     return {CallOutcome::kRefused, answer.empty() ? std::string() : std::string(gbk::Field(answer[0].text))};
@@ -56,8 +57,7 @@ CallResult SendStaffCall(int type, bool lightsOnAnyBox) {
 
 bool CancelStaffCall() {
   constexpr int kCancelLight = 0x28;
-  const std::string request =
-      CommandText("CancelCall StaffNo:%s CallType:%d IP:%s\r\n\r\n", "", 0, m_szMyIP);
+  const std::string request = CommandText("CancelCall StaffNo:%s CallType:%d IP:%s\r\n\r\n", "", 0, m_szMyIP);
   if (!QueryStatus(Ask::kBusiness, request).answered) return false;
   set_leds(kCancelLight);
   return true;

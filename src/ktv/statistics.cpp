@@ -29,7 +29,8 @@ constexpr size_t kMostWaiting = 20'000;  // of one kind, when the server is away
 
 Worker uploader, poster;
 
-// Events of one kind in their order. The lock is held for a push or a pop only, never while something is sent.
+// Events of one kind in their order. The lock is held for a push or a pop only, never while something is
+// sent.
 template <typename Event>
 class EventQueue {
  public:
@@ -37,8 +38,10 @@ class EventQueue {
     {
       std::lock_guard hold(lock_);
       if (events_.size() >= kMostWaiting) events_.pop_front();
-      if (inFront) events_.push_front(std::move(event));
-      else events_.push_back(std::move(event));
+      if (inFront)
+        events_.push_front(std::move(event));
+      else
+        events_.push_back(std::move(event));
     }
     uploader.Wake();
     poster.Wake();
@@ -109,7 +112,10 @@ struct FilmEvent {
   Json Upload() const {
     if (type < 3 || type > 5) return {};
     Json event = Json::Object();
-    event.Set("datatype", type).Set("entry_type", entryType).Set("entry_name", entryName).Set("movie_name", movie);
+    event.Set("datatype", type)
+        .Set("entry_type", entryType)
+        .Set("entry_name", entryName)
+        .Set("movie_name", movie);
     event.Set("class_name", className).Set("company", company).Set("play_time", Number(seconds));
     event.Set("room_ip", m_szMyIP).Set("skin_type", 0);
     return event;
@@ -160,8 +166,8 @@ std::vector<ModuleUniqueNo> uniqueNumbers;
 
 // ---- Sending
 
-// Whether somebody listens there. An event that was sent to a server that then breaks off counts as told: nothing is
-// counted twice.
+// Whether somebody listens there. An event that was sent to a server that then breaks off counts as told:
+// nothing is counted twice.
 bool IsThere(const std::string& host, int port) {
   KRSocket* connection = host.empty() ? nullptr : KRSocketOpen(host.c_str(), 0, port, kTcp);
   if (!connection) return false;
@@ -180,8 +186,9 @@ bool SendNext(EventQueue<Event>& queue) {
 bool SendNextPicture() {
   auto event = pictures.Pop();
   if (!event) return false;
-  QueryStatus(Ask::kService, CommandText("STBPAPERPLAYTIME filemd5:%s roomip:%s closeroom:%d bagtype:%d\r\n\r\n",
-                                         event->md5.c_str(), event->room.c_str(), event->roomClosed, 0));
+  QueryStatus(Ask::kService,
+              CommandText("STBPAPERPLAYTIME filemd5:%s roomip:%s closeroom:%d bagtype:%d\r\n\r\n",
+                          event->md5.c_str(), event->room.c_str(), event->roomClosed, 0));
   return true;
 }
 
@@ -249,18 +256,22 @@ void StopStatistics() {
 
 void SaveSelectMediaData(int type, int, const char* serial, const char* name, const char* appId, int moduleId,
                          int searchId, const char* uniqueNo) {
-  songs.Push({type, searchId, moduleId, Text(serial, 12), Text(name, 64), Text(appId, 64), Text(uniqueNo, 16)});
+  songs.Push(
+      {type, searchId, moduleId, Text(serial, 12), Text(name, 64), Text(appId, 64), Text(uniqueNo, 16)});
 }
 
-void SaveSongPlayTime(const char* serial, int milliseconds) { playTimes.Push({Text(serial, 12), milliseconds / 1000}); }
+void SaveSongPlayTime(const char* serial, int milliseconds) {
+  playTimes.Push({Text(serial, 12), milliseconds / 1000});
+}
 
 void SaveChuanShaoMediaData(int type, int count, int reached, const char* roomAddress) {
   medleys.Push({type, count, reached, Text(roomAddress, 20)});
 }
 
-void SaveMovieMaiDianData(int type, int entryType, const char* entryName, const char* movie, const char* className,
-                          const char* company, int seconds) {
-  films.Push({type, entryType, seconds, Text(entryName, 256), Text(movie, 128), Text(className, 32), Text(company, 64)});
+void SaveMovieMaiDianData(int type, int entryType, const char* entryName, const char* movie,
+                          const char* className, const char* company, int seconds) {
+  films.Push({type, entryType, seconds, Text(entryName, 256), Text(movie, 128), Text(className, 32),
+              Text(company, 64)});
 }
 
 int SaveShowPicData(int count, const char* md5) {
@@ -299,7 +310,8 @@ const char* StaticUnique(int n) {
   static const auto kCodes = [] {
     std::array<char[16], kButtonCodes> codes;
     // The numbers go from 1 to 73; there is no 31.
-    for (int i = 0; i < kButtonCodes; ++i) snprintf(codes[i], sizeof codes[i], "A1000000%02d", i < 30 ? i + 1 : i + 2);
+    for (int i = 0; i < kButtonCodes; ++i)
+      snprintf(codes[i], sizeof codes[i], "A1000000%02d", i < 30 ? i + 1 : i + 2);
     return codes;
   }();
   return n >= 0 && n < kButtonCodes ? kCodes[n] : "";

@@ -341,7 +341,8 @@ int KRVideoStreamChangeServer(VideoStream* stream, int markCurrent) {
   MarkOwnServer(*stream, markCurrent);
   VspReply reply;
   std::string request = GroupRequest(stream->mStreamMediaID, "", stream->mStreamOffset);
-  return Reconnected(*stream, ConnectToGroup(*stream, stream->mStreamGroup, request, reply, nullptr), markCurrent);
+  return Reconnected(*stream, ConnectToGroup(*stream, stream->mStreamGroup, request, reply, nullptr),
+                     markCurrent);
 }
 
 int KRVideoStreamChangeServer1(VideoStream* stream, int markCurrent) {
@@ -349,7 +350,8 @@ int KRVideoStreamChangeServer1(VideoStream* stream, int markCurrent) {
   auto request = MakeUrlRequest(stream->mStreamUrl, stream->mStreamOffset);
   VspReply reply;
   return request &&
-         Reconnected(*stream, ConnectToGroup(*stream, stream->mStreamGroup, request->text, reply, nullptr), markCurrent);
+         Reconnected(*stream, ConnectToGroup(*stream, stream->mStreamGroup, request->text, reply, nullptr),
+                     markCurrent);
 }
 
 int KRVideoStreamReconnect(VideoStream* stream, int markCurrent) {

@@ -35,7 +35,8 @@ int Receive(VideoStream& stream, void* buffer, int size) {
   return static_cast<int>(got);
 }
 
-// The rest of a packet and the header behind it in one call of the system: there is one packet for each 16 KB.
+// The rest of a packet and the header behind it in one call of the system: there is one packet for each 16
+// KB.
 int ReceiveRest(VideoStream& stream, void* buffer, int size) {
   if (stream.mStreamBackBuffer) return Receive(stream, buffer, size);
   iovec parts[] = {{buffer, size_t(size)}, {stream.header, kPacketHeader}};
@@ -61,8 +62,8 @@ bool Drop(VideoStream& stream, uint32_t bytes) {
   return true;
 }
 
-// A new server begins with the packet that was cut off, or with all of the last one: leaves out what was given
-// out of it. A server that begins somewhere else is taken as it comes.
+// A new server begins with the packet that was cut off, or with all of the last one: leaves out what was
+// given out of it. A server that begins somewhere else is taken as it comes.
 bool SkipKnownPart(VideoStream& stream) {
   const int64_t known = stream.resumeAt - stream.delivered;
   if (known <= 0 || known > kEarly || stream.mStreamBackBuffer) {

@@ -1,5 +1,5 @@
-// Lets the house around a box see and hear what its guests do. The environment variable KTV_REMOTE names a socket;
-// one request a connection, one line:
+// Lets the house around a box see and hear what its guests do. The environment variable KTV_REMOTE names a
+// socket; one request a connection, one line:
 //   picture OUTPUT WIDTH HEIGHT   the panel (0) or the TV (1), four bytes a pixel
 //   sound SECONDS                 what the speakers get from now on, signed 16-bit stereo at 48,000 Hz
 #include <sys/socket.h>
@@ -52,7 +52,8 @@ bool SendAll(int peer, const void* data, size_t size) {
 void SendPicture(int peer, int output, int width, int height) {
   if (width < 1 || height < 1 || width > kLargestSide || height > kLargestSide) return;
   std::vector<uint32_t> pixels(size_t(width) * height);
-  if (Plat_CaptureOutput(output, width, height, pixels.data()) == 0) SendAll(peer, pixels.data(), pixels.size() * 4);
+  if (Plat_CaptureOutput(output, width, height, pixels.data()) == 0)
+    SendAll(peer, pixels.data(), pixels.size() * 4);
 }
 
 void SendSound(int peer, double seconds) {
@@ -113,7 +114,8 @@ void Plat_StartRemote() {
   strcpy(address.sun_path, path);
   listener = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
   unlink(path);
-  if (bind(listener, reinterpret_cast<sockaddr*>(&address), sizeof address) != 0 || listen(listener, 4) != 0) {
+  if (bind(listener, reinterpret_cast<sockaddr*>(&address), sizeof address) != 0 ||
+      listen(listener, 4) != 0) {
     perror(path);
     close(listener);
     listener = -1;

@@ -47,8 +47,8 @@ void WriteFrame(Canvas& canvas, const KRRect& frame, std::string_view caption, u
   const int width = frame.right - frame.left;
   TextStyle style = {.size = kLargest, .colour = ink, .laidOut = true};
   while (style.size > kSmallest && canvas.Width(caption, style) > width - kMargin) style.size -= 2;
-  canvas.WriteCentred(width / 2, (frame.top + frame.bottom - style.size) / 2, canvas.Fit(caption, style, width - kMargin),
-                      style);
+  canvas.WriteCentred(width / 2, (frame.top + frame.bottom - style.size) / 2,
+                      canvas.Fit(caption, style, width - kMargin), style);
 }
 
 void Destroy(WindowRecord& menu) {
@@ -102,7 +102,8 @@ Hotspot& AddKey(WindowRecord& menu, uint32_t command, const KRRect& place, std::
 
 void WriteCaption(Hotspot& key, std::string_view caption) {
   if (!key.hBitmap) return;
-  const int width = key.rcHotspot.right - key.rcHotspot.left, height = key.rcHotspot.bottom - key.rcHotspot.top;
+  const int width = key.rcHotspot.right - key.rcHotspot.left,
+            height = key.rcHotspot.bottom - key.rcHotspot.top;
   Canvas canvas(key.hBitmap.get());
   int y = 0;
   for (const Frame& frame : kFrames) {

@@ -1,5 +1,5 @@
-// What the tune board and the light board have in common: pop-ups over the playback bar whose keys stay from one
-// opening to the next, and that everybody refreshes when something has changed.
+// What the tune board and the light board have in common: pop-ups over the playback bar whose keys stay from
+// one opening to the next, and that everybody refreshes when something has changed.
 #pragma once
 
 #include <cstdint>

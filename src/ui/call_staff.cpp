@@ -45,8 +45,10 @@ constexpr uint32_t kCallMenu = 0xf0e0002;
 // ---- The call
 
 void CancelCall() {
-  if (CancelStaffCall()) KRMessageBox("取消呼叫成功", kSuccess);
-  else KRSecondaryMessageBox("通讯失败", kFailure);
+  if (CancelStaffCall())
+    KRMessageBox("取消呼叫成功", kSuccess);
+  else
+    KRSecondaryMessageBox("通讯失败", kFailure);
 }
 
 // ---- The strip of tiles, dragged sideways when there are more than it has room for
@@ -177,16 +179,20 @@ void CallWithStaffLogin(const CallType& type) {
   if (gpCurSecondaryTopMenu) return CloseSecondaryTopMenu();
   dwallType = type.id;
   DebugLog(kSource, __LINE__, "DWALLTYPEID:%d", type.id);
-  OpenTopMenu(kStaffLoginMenu, {.afterInitialize = [](WindowRecord& login) { login.dwModuleID = kLoginForCall; }});
+  OpenTopMenu(kStaffLoginMenu,
+              {.afterInitialize = [](WindowRecord& login) { login.dwModuleID = kLoginForCall; }});
 }
 
 int RunCommand(WindowRecord& menu, uint32_t tile) {
   const auto types = menu.Records<CallType>();
   if (tile >= types.size()) return 0;
   const CallType type = types[tile];
-  if (IsCancelTile(int(tile))) CancelCall();
-  else if (type.extra != 0) CallWithStaffLogin(type);
-  else CallStaff(type.id, true);
+  if (IsCancelTile(int(tile)))
+    CancelCall();
+  else if (type.extra != 0)
+    CallWithStaffLogin(type);
+  else
+    CallStaff(type.id, true);
   return 0;
 }
 

@@ -9,10 +9,11 @@ namespace ktv {
 
 struct WindowRecord;
 
-// The call button: calls at once where the venue offers one kind of staff, else opens the choice, or closes it.
-// 0 failed, 1 called or opened, 2 a message was closed, 3 a pop-up was.
+// The call button: calls at once where the venue offers one kind of staff, else opens the choice, or closes
+// it. 0 failed, 1 called or opened, 2 a message was closed, 3 a pop-up was.
 int KRCallService();
-bool CallStaff(int type, bool lightsOnAnyBox = false);  // tells how it went. False: refused, or nobody was there
+bool CallStaff(int type,
+               bool lightsOnAnyBox = false);  // tells how it went. False: refused, or nobody was there
 
 void TopmenuJustCallCreate(WindowRecord& menu);
 extern SharedInt dwallType;  // kind that waits for a member of staff to log in

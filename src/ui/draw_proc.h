@@ -1,8 +1,8 @@
-// What the draw thread does with each draw message: motions of many frames, and redraws that worker threads ask
-// for. Posted with KM_SendDrawNotifyMessage(nullptr, code, wParam, lParam).
+// What the draw thread does with each draw message: motions of many frames, and redraws that worker threads
+// ask for. Posted with KM_SendDrawNotifyMessage(nullptr, code, wParam, lParam).
 //
-// A module has its messages handled by putting its function into the row of the code in draw_proc.cpp. Handlers
-// run with gDrawDCMutex held; frame loops end when nPauseDrawThread leaves 1.
+// A module has its messages handled by putting its function into the row of the code in draw_proc.cpp.
+// Handlers run with gDrawDCMutex held; frame loops end when nPauseDrawThread leaves 1.
 #pragma once
 
 #include <cstdint>

@@ -30,7 +30,8 @@ int Scenes() { return gczUserLightInfo[15] ? std::clamp(atoi(gczUserLightInfo[15
 int Draw(WindowRecord& menu, int) {
   for (Hotspot& key : menu.Hotspots()) {
     const uint32_t scene = key.dwID - kFirstLightKey;
-    const bool isChosen = scene == 0 ? isAutoLightSelected != 0 : !isAutoLightSelected && scene == uint32_t(giLightEffectFlags);
+    const bool isChosen =
+        scene == 0 ? isAutoLightSelected != 0 : !isAutoLightSelected && scene == uint32_t(giLightEffectFlags);
     SetKey(key, true, isChosen);
   }
   ShowTopModuleHotspot(nullptr, menu);
@@ -63,18 +64,24 @@ void ChooseScene(int n) {
 
 void ChangeBrightness(bool brighter) {
   constexpr int kBrighterCode = 0xFB19B0, kDarkerCode = 0xFB19B1, kBrighterValue = 62, kDarkerValue = 63;
-  if (IsMainBox()) SendLight(brighter ? kBrighterCode : kDarkerCode);
-  else STBSendInfo(kLightNotice, brighter ? kBrighterValue : kDarkerValue);
+  if (IsMainBox())
+    SendLight(brighter ? kBrighterCode : kDarkerCode);
+  else
+    STBSendInfo(kLightNotice, brighter ? kBrighterValue : kDarkerValue);
 }
 
 }  // namespace
 
 int TopmenuLightEffectHandleLBtnUp(WindowRecord& menu, uint32_t id) {
   const int scene = int(id - kFirstLightKey), most = gnIsUserLightEx ? int(gpLightEx.size()) : 8;
-  if (id == kBrighter || id == kDarker) ChangeBrightness(id == kBrighter);
-  else if (id == kFirstLightKey) FollowSongs();
-  else if (scene >= 1 && scene <= most) ChooseScene(scene);
-  else return 0;
+  if (id == kBrighter || id == kDarker)
+    ChangeBrightness(id == kBrighter);
+  else if (id == kFirstLightKey)
+    FollowSongs();
+  else if (scene >= 1 && scene <= most)
+    ChooseScene(scene);
+  else
+    return 0;
   if (IsOpenBoard(menu)) {
     menu.Draw();
     menu.Show();
@@ -93,7 +100,8 @@ void AddLightHotSpotNode(WindowRecord& menu) {
   std::vector<Key> keys;
   const int automatic = gnAutoLight == 1;
   for (int n = 0; n < Scenes(); ++n) {
-    if (gczUserLightInfo[n]) keys.push_back({kFirstLightKey + uint32_t(n + 1 - automatic), gczUserLightInfo[n]});
+    if (gczUserLightInfo[n])
+      keys.push_back({kFirstLightKey + uint32_t(n + 1 - automatic), gczUserLightInfo[n]});
   }
   if (gAdjustBrightness) keys.insert(keys.end(), {{kBrighter, "亮一点"}, {kDarker, "暗一点"}});
 

@@ -46,7 +46,8 @@ void LayCounter() {
     char text[13];
     const int length = snprintf(text, sizeof text, "%4d/%-4d", shownPage, shownPages);
     Canvas(counter.get())
-        .Write((kWidth - 16 * std::min(length, 12) / 2) / 2, 13, text, {LanguageFont(1), 16, 0xff969a9c}, kWidth);
+        .Write((kWidth - 16 * std::min(length, 12) / 2) / 2, 13, text, {LanguageFont(1), 16, 0xff969a9c},
+               kWidth);
   }
   GFX3D_Image_Update_New(gh3DImage[kPageButtons], kCounter.left - kPageButtonsLeft, 0, counter.get(), 0, 0,
                          kWidth, kHeight, 0);

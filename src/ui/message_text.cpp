@@ -25,7 +25,7 @@ namespace {
 
 constexpr uint32_t kFailureMark = 0x60200000, kSuccessMark = 0x60200001;
 constexpr uint32_t kOrange = 0xFFFF6700, kGreen = 0xFF88FA00, kBlue = 0xFF00C8FF, kWhite = 0xFFFFFFFF;
-constexpr size_t kMostLines = 7, kLongestLine = 50;  // bytes
+constexpr size_t kMostLines = 7, kLongestLine = 50;            // bytes
 constexpr int kBodyLeft = 82, kBodyTop = 90, kBodyRight = 90;  // insets of the box
 
 // ---- Lines
@@ -53,7 +53,8 @@ Lines Wrap(Canvas& canvas, std::string_view text, const TextStyle& style, int wi
   return lines;
 }
 
-Lines SplitOrWrap(Canvas& canvas, std::string_view text, const TextStyle& style, const WindowRecord& box, size_t most) {
+Lines SplitOrWrap(Canvas& canvas, std::string_view text, const TextStyle& style, const WindowRecord& box,
+                  size_t most) {
   if (gbk::Find(text, '\t') != text.npos) return SplitAtTabs(text);
   return Wrap(canvas, text, style, box.Width() - kBodyLeft - kBodyRight - 2 * style.size, most);
 }
@@ -124,8 +125,8 @@ void DrawAppCode(HDC to, Canvas& canvas, const WindowRecord& box) {
   {
     LockGuard codes(gLoadQRCodeLock);
     const CodePicture& code = gQRCodeDcInfo_st[slot].pictures[0];
-    KRBitBltEx(to, left + 76, top + 76, kSize, kSize, 49, code.dc.get(), 0, 0, code.width, code.height, ghScrMemDC2,
-               left + 76, top + 76, kSize, kSize, 0, 0);
+    KRBitBltEx(to, left + 76, top + 76, kSize, kSize, 49, code.dc.get(), 0, 0, code.width, code.height,
+               ghScrMemDC2, left + 76, top + 76, kSize, kSize, 0, 0);
   }
   const TextStyle style = {.font = LanguageFont(2), .size = 20, .colour = kWhite, .laidOut = true};
   canvas.Write(left + 236, top + 122, "扫描此二维码下载移动悦唱屋后", style, box.rcWindow.right);
@@ -134,10 +135,12 @@ void DrawAppCode(HDC to, Canvas& canvas, const WindowRecord& box) {
 
 void DrawUploadQuestion(Canvas& canvas, const WindowRecord& box) {
   constexpr size_t kLongestName = 30, kExtension = 4;
-  auto recordings = gpCurClientView ? gpCurClientView->Records<RecordingRecord>() : std::span<const RecordingRecord>();
+  auto recordings =
+      gpCurClientView ? gpCurClientView->Records<RecordingRecord>() : std::span<const RecordingRecord>();
   const size_t chosen = size_t(gnKSongDataIndex.load());
   const int left = box.rcWindow.left + 65, top = box.rcWindow.top, right = box.rcWindow.left + 448;
-  TextStyle style = {.font = LanguageFont(2), .size = 20, .colour = ColorID2RGB(1) | 0xFF000000, .laidOut = true};
+  TextStyle style = {
+      .font = LanguageFont(2), .size = 20, .colour = ColorID2RGB(1) | 0xFF000000, .laidOut = true};
   const std::string user = "K友:" + CurrentKUser().nickname;
   canvas.Write(left, top + 64, gbk::Cut(user, kLongestName), style, right);
   canvas.Write(left, top + 102, "上传:", style, right);
@@ -151,8 +154,9 @@ void DrawUploadQuestion(Canvas& canvas, const WindowRecord& box) {
 void DrawTitled(Canvas& canvas, const WindowRecord& box, std::string_view title, std::string_view body) {
   const TextStyle titleStyle = {.font = LanguageFont(2), .size = 20, .colour = kOrange};
   const TextStyle bodyStyle = {.font = LanguageFont(2), .size = 18, .colour = kBlue};
-  canvas.Write(box.rcWindow.left + kBodyLeft + (kBandWidth - WidthOf(std::string(title), titleStyle.size)) / 2,
-               box.rcWindow.top + 110, title, titleStyle, box.rcWindow.right - kBodyRight);
+  canvas.Write(
+      box.rcWindow.left + kBodyLeft + (kBandWidth - WidthOf(std::string(title), titleStyle.size)) / 2,
+      box.rcWindow.top + 110, title, titleStyle, box.rcWindow.right - kBodyRight);
   DrawInBand(canvas, box, SplitOrWrap(canvas, body, bodyStyle, box, 3), bodyStyle, 140, 100);
 }
 
@@ -180,8 +184,10 @@ int MsgBoxTopMenuDrawWindow(WindowRecord& box, int kind) {
   };
 
   const std::string_view text = gbk::Field(box.czNavigation);
-  const TextStyle style = {
-      .font = LanguageFont(2), .size = 20, .colour = kind == kSuccess ? kGreen : kOrange, .laidOut = kind < kNotice};
+  const TextStyle style = {.font = LanguageFont(2),
+                           .size = 20,
+                           .colour = kind == kSuccess ? kGreen : kOrange,
+                           .laidOut = kind < kNotice};
   const size_t tab = gbk::Find(text, '\t');
   const bool hasMark = kind == kFailure || kind == kSuccess;
 

@@ -10,10 +10,10 @@ extern SharedInt gnCurModuleID;             // module of the charts
 extern SharedInt gnCurSongModuleID;         // song module whose list is shown, 0: the venue's songs
 extern SharedInt gnOnlineSubModuleIndex;    // from 1: entry of the on-line modules, 0 none
 extern SharedInt gnMasterType;
-extern SharedInt gnActorTypeIndex;  // kind of singers that the singer page begins with
-extern SharedInt gnISCustomPageID;  // the theme page was opened since the first page: lists lead back to it
-extern SharedInt gnActivityID;            // singing activity whose pages are open
-extern SharedInt gnCurThemeSongType;      // theme whose songs are shown
+extern SharedInt gnActorTypeIndex;    // kind of singers that the singer page begins with
+extern SharedInt gnISCustomPageID;    // the theme page was opened since the first page: lists lead back to it
+extern SharedInt gnActivityID;        // singing activity whose pages are open
+extern SharedInt gnCurThemeSongType;  // theme whose songs are shown
 extern char gszThemeNavigationName[256];  // of the theme whose songs are shown
 extern char szMyLibNO[32];                // phone number of the guest's own library, empty: not logged in
 

@@ -8,8 +8,8 @@
 
 namespace ktv {
 
-// ---- Pages. A page passes its own functions: one frame of its 3-D objects moved by `offset` pixels, faded, and
-// `depth` away from the viewer, as GFX3D_Object_Move takes it; and the page at rest.
+// ---- Pages. A page passes its own functions: one frame of its 3-D objects moved by `offset` pixels, faded,
+// and `depth` away from the viewer, as GFX3D_Object_Move takes it; and the page at rest.
 
 using ViewEffectFunc = void (*)(float offset, float opacity, float depth);
 using ViewDefaultShowFunc = void (*)();

@@ -70,7 +70,7 @@ int KRInitBookingRoomsPicturetoDc();
 
 // ---- The singing game: fetched when a guest opens it, all or nothing
 
-int downloadScoreGamePic();    // 1: all are there
+int downloadScoreGamePic();  // 1: all are there
 void DeleteGamePicFromMem();
 
 // ---- Helpers

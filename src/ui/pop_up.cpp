@@ -103,13 +103,27 @@ void RaisePopUp(const WindowRecord& menu) {
   constexpr int kSlot = 288;
   ClearArea(ghScrMemDC1, menu.rcWindow);
   if (HDC background = menu.hBGBitmap.get()) {
-    KRBitBlt(ghScrMemDC1, menu.rcWindow.left, menu.rcWindow.top, menu.Width(), menu.Height(), background, 0, 0);
+    KRBitBlt(ghScrMemDC1, menu.rcWindow.left, menu.rcWindow.top, menu.Width(), menu.Height(), background, 0,
+             0);
   }
   LayOver(ghScrMemDC1, ghScrMemDC2, ghScrMemDC1, menu.rcWindow);
   GodLight_DOWNTOUP(menu.rcWindow, kSlot,
-                    {.fSrcX = 0, .fSrcY = 0, .fSrcZ = 0, .fSrcW = 4, .fSrcH = 4,
-                     .fDstX = 1, .fDstY = -1, .fDstZ = 0, .fDstW = 0.2f, .fDstH = 0.3f,
-                     .nSteps = 5, .nCols = 1, .nRows = 10, .nReserved = 10, .nTexWidth = 1024, .nTexHeight = 512});
+                    {.fSrcX = 0,
+                     .fSrcY = 0,
+                     .fSrcZ = 0,
+                     .fSrcW = 4,
+                     .fSrcH = 4,
+                     .fDstX = 1,
+                     .fDstY = -1,
+                     .fDstZ = 0,
+                     .fDstW = 0.2f,
+                     .fDstH = 0.3f,
+                     .nSteps = 5,
+                     .nCols = 1,
+                     .nRows = 10,
+                     .nReserved = 10,
+                     .nTexWidth = 1024,
+                     .nTexHeight = 512});
 }
 
 void ShowButtonFrame(const WindowRecord& menu, const Hotspot& button, int frame) {

@@ -1,11 +1,13 @@
-// Hands touches to the open pop-up and closes it by a tap beside it; and the handlers that pop-ups start with.
+// Hands touches to the open pop-up and closes it by a tap beside it; and the handlers that pop-ups start
+// with.
+
+#include "ui/pop_ups.h"
 
 #include <algorithm>
 #include <iterator>
 #include <utility>
 
 #include "ui/hotspots.h"
-#include "ui/pop_ups.h"
 #include "ui/registry.h"
 #include "ui/screen_state.h"
 #include "widget/open_windows.h"
@@ -19,7 +21,8 @@ namespace {
 
 WindowRecord* captured = nullptr;  // the pop-up, or the opinion panel, that took the pen-down
 
-// A skin draws its shadow within the window. Ten pixels of it at the top and on the right still count as the body.
+// A skin draws its shadow within the window. Ten pixels of it at the top and on the right still count as the
+// body.
 KRRect BodyOf(const WindowRecord& window) {
   constexpr int kMargin = 10;
   auto inset = [](int shadow) { return shadow >= kMargin ? shadow - kMargin : 0; };
@@ -28,11 +31,14 @@ KRRect BodyOf(const WindowRecord& window) {
 }
 
 WindowRecord* OnTop() {
-  return gpCurSecondaryTopMenu ? gpCurSecondaryTopMenu : gpCurTopMenu ? gpCurTopMenu : gpSurveyOpinionTopPanel;
+  return gpCurSecondaryTopMenu ? gpCurSecondaryTopMenu
+         : gpCurTopMenu        ? gpCurTopMenu
+                               : gpSurveyOpinionTopPanel;
 }
 
 bool IsOpen(const WindowRecord* window) {
-  return window && (window == gpCurSecondaryTopMenu || window == gpCurTopMenu || window == gpSurveyOpinionTopPanel);
+  return window &&
+         (window == gpCurSecondaryTopMenu || window == gpCurTopMenu || window == gpSurveyOpinionTopPanel);
 }
 
 void DispatcherDown(WindowRecord&, uint32_t tick, int x, int y) {
@@ -63,8 +69,10 @@ void CloseByTapOutside() {
 void DispatcherUp(WindowRecord&, uint32_t tick, int x, int y) {
   constexpr uint32_t kByDispatcher = 0x80000000;
   WindowRecord* target = std::exchange(captured, nullptr);
-  if (!target) CloseByTapOutside();
-  else if (IsOpen(target)) target->LBtnUp(tick | kByDispatcher, x, y);
+  if (!target)
+    CloseByTapOutside();
+  else if (IsOpen(target))
+    target->LBtnUp(tick | kByDispatcher, x, y);
 }
 
 // ---- Defaults of every pop-up
@@ -90,20 +98,20 @@ struct Staying {
 };
 constexpr uint8_t kAlways = kTapOutside | kMessage | kOtherPage | kAttractScreen;
 constexpr Staying kStaying[] = {
-    {0xf260001, true, kAlways},                               // paying for a performance: two kinds of codes
-    {0xf260003, true, kAlways},                               //
-    {0xf350009, true, kAlways},                               // for a film
-    {0xf360001, true, kAlways},                               // for a lottery ticket
-    {0xf36000c, false, kAlways},                              // for drinks
-    {0xf360010, false, kMessage | kOtherPage | kAttractScreen},  // for a game
+    {0xf260001, true, kAlways},   // paying for a performance: two kinds of codes
+    {0xf260003, true, kAlways},   //
+    {0xf350009, true, kAlways},   // for a film
+    {0xf360001, true, kAlways},   // for a lottery ticket
+    {0xf36000c, false, kAlways},  // for drinks
+    {0xf360010, false, kMessage | kOtherPage | kAttractScreen},   // for a game
     {0xf360020, false, kTapOutside | kMessage | kAttractScreen},  // and how that went
-    {0xf130005, false, kTapOutside | kMessage},               // staff login that a room command opened
+    {0xf130005, false, kTapOutside | kMessage},                   // staff login that a room command opened
     {kBillShare, false, kAttractScreen},
     {kSelectedSongs, false, kAttractScreen},
-    {0xf010002, false, kAttractScreen},                       // its video
-    {0xf0a0000, false, kAttractScreen},                       // song preview
-    {0xf210000, false, kAttractScreen},                       // community login
-    {0xf110000, false, kAttractScreen},                       // films and broadcasts
+    {0xf010002, false, kAttractScreen},  // its video
+    {0xf0a0000, false, kAttractScreen},  // song preview
+    {0xf210000, false, kAttractScreen},  // community login
+    {0xf110000, false, kAttractScreen},  // films and broadcasts
     {0xf110002, false, kAttractScreen},
     {0xf35000a, false, kAttractScreen},
 };

@@ -19,7 +19,9 @@ struct Picture {
   HDC context = nullptr;
   int32_t width = 0, height = 0;
 
-  bool Load(const char* name, int source) { return KRInitDcWithPngPic(name, source, &context, &width, &height); }
+  bool Load(const char* name, int source) {
+    return KRInitDcWithPngPic(name, source, &context, &width, &height);
+  }
   void FillBlack(int w, int h) {
     Release();
     width = w, height = h;
@@ -60,8 +62,8 @@ void KRProcessbarShow(int percent) {
   SetBrushColor(ghScrMemDC, 0xFF000000);
   FillBox(ghScrMemDC, 0, 0, 1280, 720);
   KRBitBlt(ghScrMemDC, 0, 0, background.width, background.height, background.context, 0, 0);
-  KRBitBltEx(ghScrMemDC, 0, y, bar.width, height, 49, bar.context, 0, from, bar.width, height, ghScrMemDC, 0, y,
-             bar.width, height, 0, 0);
+  KRBitBltEx(ghScrMemDC, 0, y, bar.width, height, 49, bar.context, 0, from, bar.width, height, ghScrMemDC, 0,
+             y, bar.width, height, 0, 0);
   KRBitBlt(ghDC, 0, 0, 1280, 720, ghScrMemDC, 0, 0);
   if (percent == 100) {
     background.Release();

@@ -13,7 +13,8 @@ int KRDoRecordPlay(uint8_t group, int mediaId, const char* serial);
 int KRStopDoRecord_AND_Play();  // always 1
 int DeleteRecordFile();         // the room's recordings on the record server
 
-// The guest's command: the song that plays begins again and is recorded. False: it is not, and the guest knows.
+// The guest's command: the song that plays begins again and is recorded. False: it is not, and the guest
+// knows.
 bool StartSongRecording();
 
 // The panels' command: the recording ends and the next song begins. Above 0: another command is still at

@@ -26,11 +26,11 @@ void RefreshBroadcastPage();  // the broadcast volume page, likewise
 void RefreshBroadcastView();  // the view with films and broadcasts: its choice follows what plays
 void RefreshCurrentView();    // a playback has ended: its page shows that
 void RefreshRecordings(bool listChanged);  // the room's recordings, after a recording command
-void ShowVideoThroughPopUp();  // the selected songs' video tab, after the page below it was drawn
+void ShowVideoThroughPopUp();              // the selected songs' video tab, after the page below it was drawn
 void RefreshAfterReplay();
-void RefreshPlayingSong();            // the playing song's name on every panel
-void RefreshTopPanel();               // at the top right
-void RefreshPhoneMessages();          // their number on the first page, and the message centre
+void RefreshPlayingSong();    // the playing song's name on every panel
+void RefreshTopPanel();       // at the top right
+void RefreshPhoneMessages();  // their number on the first page, and the message centre
 
 // Channel and film that the movie-and-broadcast view previews, 0 none.
 extern SharedInt gSelItemForBrodcastPre, gSelItemForMoviePre;

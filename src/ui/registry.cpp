@@ -28,10 +28,10 @@
 #include "ui/search_menu.h"
 #include "ui/search_pictures.h"
 #include "ui/search_view.h"
-#include "ui/services/recordings/pages.h"
 #include "ui/selected_songs.h"
-#include "ui/singer_view.h"
 #include "ui/services/devices/pages.h"
+#include "ui/services/recordings/pages.h"
+#include "ui/singer_view.h"
 #include "ui/skin_files.h"
 #include "ui/song_menus.h"
 #include "ui/song_view.h"
@@ -230,7 +230,7 @@ struct PageSkin {
   bool kept;         // or only kept for it
   const char* noFile;
   const char* badFile;
-  int sharers[8];                        // pages with the same skin; 0 ends the list
+  int sharers[8];                                 // pages with the same skin; 0 ends the list
   void (*prepare)(WindowRecord& view) = nullptr;  // buttons that the page's module adds
   Venue venue = kAny;
   int withBackground = 0;
@@ -365,7 +365,8 @@ bool FetchTopMenuSkin(const TopMenuRow& row, SkinFile& file) {
   if (file.bytes) return true;
   if (row.loading == kTalentShow) SetMusicRecordFlag(1);
   file = Fetch(row.skin, 1);
-  DebugLog(kPopUps, __LINE__, file.bytes ? "TOPMENU HST OK: %s" : "ERROR: Skin download %s failure.", row.skin);
+  DebugLog(kPopUps, __LINE__, file.bytes ? "TOPMENU HST OK: %s" : "ERROR: Skin download %s failure.",
+           row.skin);
   return file.bytes != nullptr;
 }
 

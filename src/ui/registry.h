@@ -57,9 +57,9 @@ extern SkinFile pbtTempForClientView[kClientViews], gPbtTempForTopMenu[kTopMenus
 uint32_t ClientViewID(int index);  // as the table has them: openers change dwModuleID
 uint32_t TopMenuID(int index);
 
-void ResetWindows();   // ids, places and first handlers of all records, without their skins
-int ClientViewInit();  // 1: every skin of the pages was loaded
-int TopMenuLoadNew();  // 1: likewise for the pop-ups
+void ResetWindows();    // ids, places and first handlers of all records, without their skins
+int ClientViewInit();   // 1: every skin of the pages was loaded
+int TopMenuLoadNew();   // 1: likewise for the pop-ups
 void SetUpMainFrame();  // the root of the screen: what it draws and who gets a touch
 void ReloadScreen();    // that, the first page and the panels around it
 

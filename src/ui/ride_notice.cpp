@@ -22,10 +22,10 @@ struct Service {
   std::string_view brands[2];
   uint32_t brandColour;
 };
-constexpr Service kTaxi = {0xf320000, {267, 197, 1002, 547}, 73, 77, 77, 73, {297, 127}, {152, 127},
-                           {"嘀嘀打车", "快的打车"}, 0xFFFEB311};
-constexpr Service kDriver = {0xf330000, {339, 258, 970, 473}, 0, 30, 30, 0, {231, 58}, {87, 58},
-                             {"e代驾", "e代驾"}, 0xFF8CD9FF};
+constexpr Service kTaxi = {0xf320000,  {267, 197, 1002, 547},    73,        77, 77, 73, {297, 127},
+                           {152, 127}, {"嘀嘀打车", "快的打车"}, 0xFFFEB311};
+constexpr Service kDriver = {0xf330000, {339, 258, 970, 473}, 0,         30, 30, 0, {231, 58},
+                             {87, 58},  {"e代驾", "e代驾"},   0xFF8CD9FF};
 
 void Destroy(WindowRecord& notice) {
   StopDrawThread();
@@ -68,7 +68,8 @@ void DrawRideNotice(HDC to, Canvas& canvas, const WindowRecord& notice) {
   const std::string_view text = gbk::Field(gCallTaxiDcInfo.text);
   size_t brand = text.find(service.brands[0]);
   if (brand == text.npos) brand = text.find(service.brands[1]);
-  const size_t brandEnd = brand == text.npos ? 0 : brand + service.brands[0].size(), warning = text.find(kWarning);
+  const size_t brandEnd = brand == text.npos ? 0 : brand + service.brands[0].size(),
+               warning = text.find(kWarning);
 
   TextStyle style = {.font = 2, .size = 20, .colour = kColour, .laidOut = true};
   const int left = notice.rcWindow.left + service.text.x, top = notice.rcWindow.top + service.text.y;
@@ -76,7 +77,9 @@ void DrawRideNotice(HDC to, Canvas& canvas, const WindowRecord& notice) {
   for (std::string_view rest = text; !rest.empty();) {
     const size_t at = text.size() - rest.size();
     const std::string_view character = gbk::Next(rest);
-    style.colour = brand <= at && at < brandEnd ? service.brandColour : at >= warning ? kWarningColour : kColour;
+    style.colour = brand <= at && at < brandEnd ? service.brandColour
+                   : at >= warning              ? kWarningColour
+                                                : kColour;
     const int end = canvas.Write(left + x, top + y, character, style, left + x + 565) - left;
     x = end > kLineWidth ? 0 : end + kGap;
     if (x == 0) y += kLineHeight;
@@ -85,8 +88,8 @@ void DrawRideNotice(HDC to, Canvas& canvas, const WindowRecord& notice) {
   const RideAnswer& answer = gCallTaxiDcInfo;
   if (!answer.code) return;
   const int codeX = notice.rcWindow.left + service.code.x, codeY = notice.rcWindow.top + service.code.y;
-  KRBitBltEx(to, codeX, codeY, kCodeSize, kCodeSize, 49, answer.code.get(), 0, 0, answer.width, answer.height, to, codeX,
-             codeY, kCodeSize, kCodeSize, 0, 0);
+  KRBitBltEx(to, codeX, codeY, kCodeSize, kCodeSize, 49, answer.code.get(), 0, 0, answer.width, answer.height,
+             to, codeX, codeY, kCodeSize, kCodeSize, 0, 0);
 }
 
 }  // namespace ktv

@@ -5,7 +5,14 @@
 
 namespace ktv {
 
-enum SearchPicture : int { kSearchCursor, kSearchDown, kSearchUp, kSearchGreen, kSearchBackground, kSearchPictures };
+enum SearchPicture : int {
+  kSearchCursor,
+  kSearchDown,
+  kSearchUp,
+  kSearchGreen,
+  kSearchBackground,
+  kSearchPictures
+};
 
 struct DcInfo {
   HDC hdc = nullptr;

@@ -52,12 +52,13 @@ bool LoadPicture(KRImage* image, const char* name, int source, bool isBitmap) {
   return image->mBitmap != nullptr;
 }
 
-int InitContext(const char* function, const char* name, int source, bool isBitmap, HDC* context, int32_t* width,
-                int32_t* height) {
+int InitContext(const char* function, const char* name, int source, bool isBitmap, HDC* context,
+                int32_t* width, int32_t* height) {
   PicturePtr image(KRImageCreate());
   if (!LoadPicture(image.get(), name, source, isBitmap)) return 0;
   if (ReplaceWithPicture(context, *image, width, height)) return 1;
-  DebugLog(kSource, __LINE__, "ERROR: %s Error: no context for %d x %d", function, image->mWidth, image->mHeight);
+  DebugLog(kSource, __LINE__, "ERROR: %s Error: no context for %d x %d", function, image->mWidth,
+           image->mHeight);
   return 0;
 }
 
@@ -70,8 +71,9 @@ bool Refused(const char* function, const char* name, HDC* context) {
 }  // namespace
 
 int GetSkinFileFromDB(const char* name, char** buffer, int withBackground) {
-  std::string request = CommandText("Get_SkinPhotoFromMem%s SkinID:%ld Photo_Name:%s STB_TYPE:BroadCom\r\n\r\n",
-                                    withBackground ? "" : "WithoutBackground", long(gdwCurrentSkinID), name);
+  std::string request =
+      CommandText("Get_SkinPhotoFromMem%s SkinID:%ld Photo_Name:%s STB_TYPE:BroadCom\r\n\r\n",
+                  withBackground ? "" : "WithoutBackground", long(gdwCurrentSkinID), name);
   for (int tries = 0; tries < kTries; ++tries) {
     auto file = Query<char>(Ask::kVenue, request);
     if (file.empty()) continue;

@@ -10,14 +10,15 @@ namespace ktv {
 
 extern std::atomic<uint32_t> gdwCurrentSkinID;
 
-// A file of the skin in a new block (malloc) with a zero byte behind it; hotspot files come with or without their
-// background. Its size, or 0 after nine tries.
+// A file of the skin in a new block (malloc) with a zero byte behind it; hotspot files come with or without
+// their background. Its size, or 0 after nine tries.
 int GetSkinFileFromDB(const char* name, char** buffer, int withBackground);
 
 enum PictureSource : int { kFromSkin = 0, kFromPath = 1, kFromWebServer = 2 };
 
 // A new context with the picture, in place of the one in *context; 0 leaves that one alone.
 int KRInitDcWithPngPic(const char* name, int source, HDC* context, int32_t* width, int32_t* height);
-int KRInitDcWithPic(const char* name, int source, HDC* context, int32_t* width, int32_t* height);  // PNG or BMP
+int KRInitDcWithPic(const char* name, int source, HDC* context, int32_t* width,
+                    int32_t* height);  // PNG or BMP
 
 }  // namespace ktv

@@ -26,8 +26,8 @@ void NoteActivity() { gdwTCount = int(GetMyTickCount()); }
 // Mode 1 without weights leaves nothing of a picture: the video behind it is seen.
 void CutHole(HDC picture, const KRRect& area) {
   const int w = area.right - area.left, h = area.bottom - area.top;
-  KRBitBltEx(picture, area.left, area.top, w, h, 1, picture, area.left, area.top, w, h, picture, area.left, area.top, w,
-             h, 0, 0);
+  KRBitBltEx(picture, area.left, area.top, w, h, 1, picture, area.left, area.top, w, h, picture, area.left,
+             area.top, w, h, 0, 0);
 }
 
 // The selected songs keep the playing video in a window of their own.
@@ -61,12 +61,16 @@ void ShowWithoutVideo() {
 }
 
 void RedrawWindow() {
-  const bool wasVideo = !gbUsePic || gbIsFullScreen, wasPictures = (gbUsePic || gnIsDrawPic) && !gbIsFullScreen;
+  const bool wasVideo = !gbUsePic || gbIsFullScreen,
+             wasPictures = (gbUsePic || gnIsDrawPic) && !gbIsFullScreen;
   DebugLog(kSource, __LINE__, "PIC:%d,ISFULL:%d", gbUsePic.load(), gbIsFullScreen.load());
   if (wasVideo && gpCurClientView) {
-    if (ModuleOf(gpCurTopMenu) == kSelectedSongs) ShowSelectedSongs(*gpCurTopMenu);
-    else if (gbIsFullScreen) ShowPage(*gpCurClientView);
-    else ShowWithoutVideo();
+    if (ModuleOf(gpCurTopMenu) == kSelectedSongs)
+      ShowSelectedSongs(*gpCurTopMenu);
+    else if (gbIsFullScreen)
+      ShowPage(*gpCurClientView);
+    else
+      ShowWithoutVideo();
   }
   if (wasPictures && gpCurClientView) {
     gpCurClientView->Show();
@@ -98,7 +102,8 @@ void SwitchVideo() {
     RedrawWindow();
     const uint32_t page = TopOf(gpCurClientView);
     if (!gpCurTopMenu && (page == kFilms || page == kBroadcasts)) {
-      SetSlaveWindow(gpCurClientView->rcWindow.left + 519, gpCurClientView->rcWindow.top + 50, 720, 370, 1, 1);
+      SetSlaveWindow(gpCurClientView->rcWindow.left + 519, gpCurClientView->rcWindow.top + 50, 720, 370, 1,
+                     1);
     }
   }
   gnDouble = gnStaffTime = 0;

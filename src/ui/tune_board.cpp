@@ -1,5 +1,5 @@
-// Guests tune the room: music, microphones and key with what they stand at, the sound effect in use, and sounds for
-// the mood. Staff find the way to the room's devices here.
+// Guests tune the room: music, microphones and key with what they stand at, the sound effect in use, and
+// sounds for the mood. Staff find the way to the room's devices here.
 #include "ui/tune_board.h"
 
 #include <algorithm>
@@ -99,8 +99,8 @@ void DrawValue(Canvas& canvas, WindowRecord& menu, const Value& value) {
   constexpr uint32_t kGroove = 0x30FFFFFF, kFilled = 0xFFFFB040;
   const Hotspot *down = menu.Find(value.down), *up = menu.Find(value.up);
   if (!down || !up || !(down->wFlags & kLive)) return;
-  const KRRect between = PlaceOf(menu, {down->rcHotspot.right + kGap, down->rcHotspot.top, up->rcHotspot.left - kGap,
-                                        down->rcHotspot.bottom});
+  const KRRect between = PlaceOf(menu, {down->rcHotspot.right + kGap, down->rcHotspot.top,
+                                        up->rcHotspot.left - kGap, down->rcHotspot.bottom});
   const int width = between.right - between.left, now = value.now(), least = value.least();
   const int range = std::max(value.most() - least, 1);
   auto at = [&](int n) { return between.left + width * std::clamp(n - least, 0, range) / range; };
@@ -197,19 +197,26 @@ void OpenDevices() {
   constexpr uint32_t kLoginForDevices = 0x0F0E0101;
   if (!ShowsDevices()) return;
   gLoginFlag = 1;
-  OpenTopMenu(kStaffLoginMenu, {.afterInitialize = [](WindowRecord& login) { login.dwModuleID = kLoginForDevices; }});
+  OpenTopMenu(kStaffLoginMenu,
+              {.afterInitialize = [](WindowRecord& login) { login.dwModuleID = kLoginForDevices; }});
 }
 
 }  // namespace
 
 int TopmenuTuneHandleLBtnUp(WindowRecord& menu, uint32_t id) {
   if (id == kDevices) return OpenDevices(), 1;
-  if (id == kLouder || id == kSofter) StepVolume(id == kLouder);
-  else if (id == kMicLouder || id == kMicSofter) StepMicrophone(id == kMicLouder);
-  else if (id == kHigher || id == kLower || id == kOwnKey) ShiftKey(id == kOwnKey ? 0 : id == kHigher ? 1 : -1);
-  else if (id >= kFirstEffect && id < kFirstEffect + kEffects) ChooseEffect(int(id - kFirstEffect));
-  else if (id >= kFirstScene && id < kFirstScene + kScenes) PlayScene(int(id - kFirstScene));
-  else return 0;
+  if (id == kLouder || id == kSofter)
+    StepVolume(id == kLouder);
+  else if (id == kMicLouder || id == kMicSofter)
+    StepMicrophone(id == kMicLouder);
+  else if (id == kHigher || id == kLower || id == kOwnKey)
+    ShiftKey(id == kOwnKey ? 0 : id == kHigher ? 1 : -1);
+  else if (id >= kFirstEffect && id < kFirstEffect + kEffects)
+    ChooseEffect(int(id - kFirstEffect));
+  else if (id >= kFirstScene && id < kFirstScene + kScenes)
+    PlayScene(int(id - kFirstScene));
+  else
+    return 0;
   if (IsOpenBoard(menu)) {
     menu.Draw();
     menu.Show();
@@ -225,8 +232,10 @@ void TopMenuInitHotspotWord(WindowRecord& menu) {
   for (int n = 0; n < kScenes; ++n) add(kFirstScene + uint32_t(n), ScenePlace(n), kSceneNames[n]);
   for (int n = 0; n < kEffects; ++n) {
     const char* name = gczUserTuneInfo[n] ? gczUserTuneInfo[n] : "";
-    if (Hotspot* key = menu.Find(kFirstEffect + uint32_t(n))) WriteCaption(*key, name);
-    else AddKey(menu, kFirstEffect + uint32_t(n), EffectPlace(n), name);
+    if (Hotspot* key = menu.Find(kFirstEffect + uint32_t(n)))
+      WriteCaption(*key, name);
+    else
+      AddKey(menu, kFirstEffect + uint32_t(n), EffectPlace(n), name);
   }
 }
 

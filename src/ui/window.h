@@ -187,7 +187,7 @@ struct Opening {
   uint32_t module = 0;                    // variant, set before Create; 0: the registry's
   uint32_t top = 0;                       // dwTopID
   intptr_t mode = 0, data = 0, more = 0;  // for Initialize
-  std::string_view text = {};                  // czNavigation, before Create
+  std::string_view text = {};             // czNavigation, before Create
   int draw = 0;                           // argument of Draw
   int32_t show = kShowWhole;
   std::string_view caption = {};  // pages: the top bar's, before Create; none: it stays as it is

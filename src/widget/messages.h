@@ -58,7 +58,8 @@ int KM_SendNotifyMessage(void* hwnd, int code, intptr_t wParam, intptr_t lParam)
 int KM_PostQuitMessage(void* hwnd);
 int KM_GetMessage(KMMsg* msg, void* hwnd);   // waits; 0 for the quit message
 int KM_PeekMessage(KMMsg* msg, void* hwnd);  // 0 when there is none
-bool KM_MoveIsWaiting();  // the pen has moved on meanwhile: a drag leaves out this frame, so that it never lags
+bool KM_MoveIsWaiting();  // the pen has moved on meanwhile: a drag leaves out this frame, so that it never
+                          // lags
 
 // Runs the window procedure at once, on this thread and without a lock.
 void KM_SendMessage(void* hwnd, int code, intptr_t wParam, intptr_t lParam);

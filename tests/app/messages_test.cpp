@@ -1,4 +1,6 @@
 // From a command of the venue or a phone to the message that the windows get.
+#include "widget/messages.h"
+
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -14,7 +16,6 @@
 #include "ktv/play_state.h"
 #include "ktv/song_events.h"
 #include "widget/open_windows.h"
-#include "widget/messages.h"
 
 namespace ktv {
 namespace {
@@ -24,7 +25,8 @@ std::vector<std::string> Posted() {
   std::vector<std::string> all;
   for (KMMsg m; KM_PeekMessage(&m, nullptr);) {
     bool isText = m.wParam > 0x100000 && m.code != WM_REDRAWNETSPORTLIVEVIEW;
-    std::string value = isText ? "'" + std::string(reinterpret_cast<char*>(m.wParam)) + "'" : std::to_string(m.wParam);
+    std::string value =
+        isText ? "'" + std::string(reinterpret_cast<char*>(m.wParam)) + "'" : std::to_string(m.wParam);
     if (isText) free(reinterpret_cast<void*>(m.wParam));
     all.push_back(std::to_string(m.code) + " " + value);
   }
@@ -84,14 +86,14 @@ TEST_F(Commands, OfPhonesAndBoxesAreCheckedByNumber) {
   const Case cases[] = {
       {"UDP_CMD", " 5:", kMainBox, {"51 ' 5:'"}},
       {"UDP_CMD", "5", kMainBox, {}},
-      {"UDP_CMD", " 55", kMainBox, {}},               // no colon
-      {"UDP_CMD", "44:1", kMainBox, {}},              // 90 takes numbers
-      {"UDP_CMD", "75:1", kMainBox, {}},              // 121 is the box's own
+      {"UDP_CMD", " 55", kMainBox, {}},   // no colon
+      {"UDP_CMD", "44:1", kMainBox, {}},  // 90 takes numbers
+      {"UDP_CMD", "75:1", kMainBox, {}},  // 121 is the box's own
       {"UDP_CMD", "-2:1", kMainBox, {}},
-      {"TCP_CMD", " 683:1", kMainBox, {}},            // a gesture
+      {"TCP_CMD", " 683:1", kMainBox, {}},  // a gesture
       {"TCP_CMD", "1000:{}", kMainBox, {"1046 '1000:{}'"}},
       {"TCP_CMD", "   0:x", kMainBox, {"46 '   0:x'"}},
-      {"UDP_CMD", "54:No:77", kMainBox, {}},          // paid, says a phone
+      {"UDP_CMD", "54:No:77", kMainBox, {}},  // paid, says a phone
       {"UDP_CMD", "STBCMD:54 No:77a-b", kClientBox, {"100 1"}},
       {"UDP_CMD", "STBCMD: 5 x", kClientBox, {"51 'STBCMD: 5 x'"}},
       {"UDP_CMD", " 5:", kClientBox, {}},
@@ -159,7 +161,8 @@ TEST_F(Commands, TextsOfMessagesAreFreedWhoeverActs) {
   WndProc(nullptr, WM_UDP_APPENDMEDIA, reinterpret_cast<intptr_t>(strdup("0:")), 0);
   bool called = false;
   auto call = [&](uint32_t window) {
-    WndProc(nullptr, kMsgCall, reinterpret_cast<intptr_t>(new MessageCall{[&] { called = true; }, window}), 0);
+    WndProc(nullptr, kMsgCall, reinterpret_cast<intptr_t>(new MessageCall{[&] { called = true; }, window}),
+            0);
     return std::exchange(called, false);
   };
   EXPECT_FALSE(call(0)) << "nothing runs over an error picture";

@@ -29,8 +29,8 @@ TEST(Settings, EachKeyHasItsOwnWayWithMissingAndOddValues) {
       {"LockPicShowTime=25\n", gnLockPicShowTime, 3, 25},
       {"", gnUserSetNotChangeVol, 3, -1},
       {"UserSetNotChangeVol=40\n", gnUserSetNotChangeVol, 3, 40},
-      {"", gnPublicSetting, 3, 0},            // a missing key is 0
-      {"", gnInitMic, 45, 45},                // unless only a given value counts
+      {"", gnPublicSetting, 3, 0},  // a missing key is 0
+      {"", gnInitMic, 45, 45},      // unless only a given value counts
       {"InitMic=60\n", gnInitMic, 45, 60},
       {"DamStopWaitTime=0\n", gnDamStopWaitTime, 200, 100},
       {"", gnDamStopWaitTime, 200, 200},

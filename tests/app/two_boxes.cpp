@@ -1,5 +1,5 @@
-// A main box and a client box of one room, each in a network of its own. The test is the main box; it starts its
-// own program once more as the client box, on whose side a guest changes the room's queue.
+// A main box and a client box of one room, each in a network of its own. The test is the main box; it starts
+// its own program once more as the client box, on whose side a guest changes the room's queue.
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <net/if.h>
@@ -116,7 +116,8 @@ class OtherBox {
       bool apart = unshare(CLONE_NEWNET | CLONE_NEWNS) == 0 &&
                    mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
                    mount(settings.c_str(), "/etc/network", nullptr, MS_BIND, nullptr) == 0;
-      if (apart) execl("/proc/self/exe", "client box", "--gtest_also_run_disabled_tests", filter.c_str(), nullptr);
+      if (apart)
+        execl("/proc/self/exe", "client box", "--gtest_also_run_disabled_tests", filter.c_str(), nullptr);
       _exit(127);
     }
     const std::string process = std::to_string(process_);
@@ -157,7 +158,9 @@ void PlugIn() {
   RunProgram({"ip", "route", "add", "224.0.0.0/4", "dev", "eth0"});
 }
 
-std::string Settings(const char* address) { return std::string("SERVER=10.10.1.1\nNMASK=255.255.255.0\nIP=") + address + "\n"; }
+std::string Settings(const char* address) {
+  return std::string("SERVER=10.10.1.1\nNMASK=255.255.255.0\nIP=") + address + "\n";
+}
 
 // Runs in the other network, started by the test below.
 TEST(TwoBoxes, DISABLED_ClientBox) {

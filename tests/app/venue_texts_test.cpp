@@ -16,7 +16,8 @@ namespace ktv {
 namespace {
 
 TEST(VenueTexts, OnlyServicesAfterTheLastStartCount) {
-  auto services = ParseLocalServices("type_value:7 usable:0\nStart:\ntype_value:8 usable:1\ntype_value:31 usable:0\ntype_value:9");
+  auto services = ParseLocalServices(
+      "type_value:7 usable:0\nStart:\ntype_value:8 usable:1\ntype_value:31 usable:0\ntype_value:9");
   ASSERT_EQ(services.size(), 2u);
   EXPECT_EQ(services[0].type, 8);
   EXPECT_EQ(services[0].usable, 1);
@@ -26,7 +27,8 @@ TEST(VenueTexts, OnlyServicesAfterTheLastStartCount) {
 }
 
 TEST(VenueTexts, BroadcastChannels) {
-  UseBroadcastList("|RTSP|x|y|Broadcast|大厅|IP:225.0.0.1|Port:5000\r\n|Broadcast|演出|IP:225.0.0.2|Port:5001");
+  UseBroadcastList(
+      "|RTSP|x|y|Broadcast|大厅|IP:225.0.0.1|Port:5000\r\n|Broadcast|演出|IP:225.0.0.2|Port:5001");
   EXPECT_EQ(gIsRtspBroadcast, 0);
   ASSERT_EQ(gpBroadcast.size(), 2u);
   EXPECT_STREQ(gpBroadcast[0].name, "大厅");
@@ -82,7 +84,8 @@ TEST(VenueTexts, TheDisplayReadsThePicturesThatTheLoadingSaves) {
   memcpy(read, bytes.data() + 54, sizeof read);
   EXPECT_EQ(size[0], 2u);
   EXPECT_EQ(size[1], 3u);
-  EXPECT_EQ(std::vector<uint32_t>(read, read + 6), (std::vector<uint32_t>{5, 6, 3, 4, 1, 2})) << "last row first";
+  EXPECT_EQ(std::vector<uint32_t>(read, read + 6), (std::vector<uint32_t>{5, 6, 3, 4, 1, 2}))
+      << "last row first";
   EXPECT_FALSE(SaveOsdBitmap("/nowhere/x.bmp", pixels, 2, 3));
 }
 

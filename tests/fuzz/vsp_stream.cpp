@@ -16,7 +16,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   std::string_view text(reinterpret_cast<const char*>(data), size);
   VspReply reply = ReadVspReply(text);
   if (auto request = MakeUrlRequest(text, 0)) {
-    if (request->text.find("\r\n\r\n") != request->text.size() - 4) __builtin_trap();  // one request, whatever the URL
+    if (request->text.find("\r\n\r\n") != request->text.size() - 4)
+      __builtin_trap();  // one request, whatever the URL
   }
   uint8_t ids[32];
   detect_audio_streams(data, static_cast<int>(size), ids);
@@ -33,7 +34,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (send(ends[1], data, std::min<size_t>(size, 100000), MSG_DONTWAIT) < 0) size = 0;
   shutdown(ends[1], SHUT_WR);
   std::vector<char> buffer(5000);
-  for (int got = 1; got > 0;) KRVideoStreamRead(stream.get(), buffer.data(), static_cast<int>(buffer.size()), &got);
+  for (int got = 1; got > 0;)
+    KRVideoStreamRead(stream.get(), buffer.data(), static_cast<int>(buffer.size()), &got);
   stream.reset();
   close(ends[1]);
   return 0;

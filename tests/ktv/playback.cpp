@@ -48,9 +48,10 @@ TEST_F(Controls, VolumeKeysStepAndScaleByTheSongsLevel) {
     int volume, level, direction, after, output;
     bool announced;
   };
-  for (const Case& c : {Case{15, 5, 1, 16, 8, true},  // shown afterwards by the rule of its new volume
-                        Case{30, 5, 1, 33, 16, true}, Case{10, 5, -1, 9, 7, true}, Case{16, 10, -1, 13, 13, true},
-                        Case{89, 10, 1, 90, 90, false}, Case{0, 10, -1, 0, 0, false}}) {
+  for (const Case& c :
+       {Case{15, 5, 1, 16, 8, true},  // shown afterwards by the rule of its new volume
+        Case{30, 5, 1, 33, 16, true}, Case{10, 5, -1, 9, 7, true}, Case{16, 10, -1, 13, 13, true},
+        Case{89, 10, 1, 90, 90, false}, Case{0, 10, -1, 0, 0, false}}) {
     info.CurrentVolume = c.volume;
     info.DataBaseVolume = c.level;
     lights.clear();

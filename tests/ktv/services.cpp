@@ -1,4 +1,5 @@
-// Cloud services, codes and statistics against the stand-in venue (venue/venue.py), which runs beside the test.
+// Cloud services, codes and statistics against the stand-in venue (venue/venue.py), which runs beside the
+// test.
 #include <gtest/gtest.h>
 
 #include <cstdio>
@@ -214,8 +215,9 @@ TEST(Statistics, EventsWaitForTheServerAndArriveOnce) {
   EXPECT_EQ(song["click_mode"].Text(), "1,3,");
   EXPECT_EQ(song["uniqueno"].Text(), "M7");
   EXPECT_EQ(told.With("A100000032").size(), 1u);
-  EXPECT_EQ(told.With("0001234\",\"play_time"),
-            (std::vector<std::string>{R"({"datatype":"8","song_id":"0001234","play_time":"61","skin_type":"0"})"}));
+  EXPECT_EQ(
+      told.With("0001234\",\"play_time"),
+      (std::vector<std::string>{R"({"datatype":"8","song_id":"0001234","play_time":"61","skin_type":"0"})"}));
   EXPECT_EQ(told.With("M7\",\"total").size(), 1u);
   EXPECT_TRUE(told.With("elsewhere").empty());
 }
@@ -236,15 +238,19 @@ TEST(HttpServices, RequestsKeepTheirForm) {
   AskCloud("http://users.cloud/a?b=\"1\"");
   char* reply = nullptr;
   int length = 0;
-  EXPECT_EQ(GetMsgInfoByHttpServerInfo(1, "stb/y", "", "0", "get", "{\"a\":1}", &reply, &length, "127.0.0.1", "8008"), 1);
+  EXPECT_EQ(GetMsgInfoByHttpServerInfo(1, "stb/y", "", "0", "get", "{\"a\":1}", &reply, &length, "127.0.0.1",
+                                       "8008"),
+            1);
   EXPECT_STREQ(reply, "歌");
   EXPECT_EQ(length, 3);
   free(reply);
   EXPECT_EQ(GetMsgInfoByHttpServerInfo(2, "stb/y", "", "", "", "", &reply, &length, "127.0.0.1", "8008"), 0);
-  EXPECT_EQ(asked, (std::vector<std::string>{
-                       "GET /stb/x?name=a%26b=\xE6\xAD\x8C&n=3 ", "GET /stb/x ",
-                       R"(POST /stb/tranproxy {"url":"http://users.cloud/a?b=\"1\"","expire":"0","method":"get","param":""})",
-                       R"(POST /stb/y {"a":1})"}));
+  EXPECT_EQ(
+      asked,
+      (std::vector<std::string>{
+          "GET /stb/x?name=a%26b=\xE6\xAD\x8C&n=3 ", "GET /stb/x ",
+          R"(POST /stb/tranproxy {"url":"http://users.cloud/a?b=\"1\"","expire":"0","method":"get","param":""})",
+          R"(POST /stb/y {"a":1})"}));
 }
 
 TEST(HttpServices, ModuleListsWithoutAListHoldNothing) {

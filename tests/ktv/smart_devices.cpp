@@ -85,7 +85,9 @@ TEST_F(SmartDevices, AnEffectsBoxIsListedWithItsParametersWhileItIsPluggedIn) {
 
   const std::string file = Whole(kEffectsBoxFile);
   ASSERT_EQ(file.size(), 4056u);
-  EXPECT_EQ(file.substr(0, 16), "\xD5\x05\x02""ABC\x01\0\0\0\0\0\0\0\0\0"s);
+  EXPECT_EQ(file.substr(0, 16),
+            "\xD5\x05\x02"
+            "ABC\x01\0\0\0\0\0\0\0\0\0"s);
   auto record = [&](int n) { return file.substr(size_t(96 + 11 * (n - 1)), 11); };
   EXPECT_EQ(record(1), "\x09\0*W\xB2\0\0\x01\0\0\x01"s);
   EXPECT_EQ(record(234), "\x09\0*W\xB2\x22\0\x01\x22\0\x01"s);
@@ -99,7 +101,8 @@ TEST_F(SmartDevices, AnEffectsBoxIsListedWithItsParametersWhileItIsPluggedIn) {
   // Two records and the beginning of a third one
   std::vector<int> percents;
   const std::string scheme = file.substr(0, 96) + record(1) + record(359) + record(2).substr(0, 6);
-  EXPECT_EQ(SmartDeviceWriteConfig(LocalDevices()[0], Bytes(scheme), [&](int n) { percents.push_back(n); }), 0);
+  EXPECT_EQ(SmartDeviceWriteConfig(LocalDevices()[0], Bytes(scheme), [&](int n) { percents.push_back(n); }),
+            0);
   EXPECT_EQ(percents, (std::vector<int>{85, 94}));
   std::string received;
   EXPECT_TRUE(Eventually([&] { return (received += box.Received()).size() >= 25; }));
@@ -179,8 +182,8 @@ TEST_F(SmartDevices, AFileIsRegisteredOnceTheServerHasItWhole) {
     std::lock_guard held(lock_);
     return !received.empty();
   }));
-  EXPECT_EQ(received, Number(2) + name + Number(512) + file.substr(0, 512) + Number(512) + file.substr(0, 512) +
-                          Number(276) + file.substr(0, 276) + Number(0));
+  EXPECT_EQ(received, Number(2) + name + Number(512) + file.substr(0, 512) + Number(512) +
+                          file.substr(0, 512) + Number(276) + file.substr(0, 276) + Number(0));
   EXPECT_EQ(Asked(),
             "INTEL_SAVEROOMPLANINFO IP:10.10.1.20 INTELNAME:声匣 INTELMODEL:KL-H1 "
             "FILE:SmartDeviceConfig/10.10.1.20/digest.conf PLANID:0\r\n\r\n");

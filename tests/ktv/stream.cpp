@@ -8,8 +8,8 @@
 
 #include "ktv/play_state.h"
 #include "ktv/playback.h"
-#include "video_server.h"
 #include "venue.h"
+#include "video_server.h"
 
 namespace ktv::tests {
 namespace {
@@ -39,11 +39,12 @@ TEST(VspText, RequestsAreBuiltByteForByte) {
   struct Case {
     const char *url, *host, *text;
   };
-  for (const Case& c : {Case{"vsp://0/C:\\dir\\a.mpg?key=5&flag", "0",
-                             "SETUP /C%3A%5Cdir%5Ca.mpg VSP/1.0\r\nkey:5\r\nflag\r\noffset:9\r\n\r\n"},
-                        Case{"VSP://10.0.0.5/a%20b?=5& a = 1 &name=", "10.0.0.5",
-                             "SETUP /a%20b VSP/1.0\r\na:1\r\nname\r\noffset:9\r\n\r\n"},
-                        Case{"vsp://0/a?x=1\r\nPLAY", "0", "SETUP /a VSP/1.0\r\nx:1PLAY\r\noffset:9\r\n\r\n"}}) {
+  for (const Case& c :
+       {Case{"vsp://0/C:\\dir\\a.mpg?key=5&flag", "0",
+             "SETUP /C%3A%5Cdir%5Ca.mpg VSP/1.0\r\nkey:5\r\nflag\r\noffset:9\r\n\r\n"},
+        Case{"VSP://10.0.0.5/a%20b?=5& a = 1 &name=", "10.0.0.5",
+             "SETUP /a%20b VSP/1.0\r\na:1\r\nname\r\noffset:9\r\n\r\n"},
+        Case{"vsp://0/a?x=1\r\nPLAY", "0", "SETUP /a VSP/1.0\r\nx:1PLAY\r\noffset:9\r\n\r\n"}}) {
     auto request = MakeUrlRequest(c.url, 9);
     ASSERT_TRUE(request) << c.url;
     EXPECT_EQ(request->host, c.host);
@@ -107,7 +108,8 @@ TEST_F(Stream, TakesTheLeastLoadedServerAndWhatItSaysOfTheSong) {
 TEST_F(Stream, FailsOverAndSaysWhenNobodyIsLeft) {
   busy_.files["/|||7"] = File(100);
   // Nobody listens at .13, the quiet one does not have the song, the busy one does.
-  UseVideoServers({MediaServer("127.0.0.13", 3, 0), MediaServer("127.0.0.11", 1, 5), MediaServer("127.0.0.12", 2, 50)});
+  UseVideoServers(
+      {MediaServer("127.0.0.13", 3, 0), MediaServer("127.0.0.11", 1, 5), MediaServer("127.0.0.12", 2, 50)});
   int noServer = 5;
   EXPECT_TRUE(KRVideoStreamOpenWithGroup(1, 7, "", 0, 0, &noServer, 0, kPlayNormal));
   EXPECT_EQ(noServer, 0);
@@ -122,14 +124,18 @@ TEST_F(Stream, FailsOverAndSaysWhenNobodyIsLeft) {
 }
 
 TEST_F(Stream, FollowsRedirectionsButNotForEver) {
-  TcpPeer sign([](Connection& client) {
-    client.ReadUntil("\r\n\r\n");
-    client.Write("VSP/1.0 302 Redirection\r\nRedirect: 127.0.0.11\r\n\r\n");
-  }, 98, "127.0.0.14");
-  TcpPeer loop([](Connection& client) {
-    client.ReadUntil("\r\n\r\n");
-    client.Write("VSP/1.0 302 Redirection\r\nRedirect: 127.0.0.15\r\n\r\n");
-  }, 98, "127.0.0.15");
+  TcpPeer sign(
+      [](Connection& client) {
+        client.ReadUntil("\r\n\r\n");
+        client.Write("VSP/1.0 302 Redirection\r\nRedirect: 127.0.0.11\r\n\r\n");
+      },
+      98, "127.0.0.14");
+  TcpPeer loop(
+      [](Connection& client) {
+        client.ReadUntil("\r\n\r\n");
+        client.Write("VSP/1.0 302 Redirection\r\nRedirect: 127.0.0.15\r\n\r\n");
+      },
+      98, "127.0.0.15");
   quiet_.files["/|||7"] = quiet_.files["/a.mpg"] = File(100000);
   UseVideoServers({MediaServer("127.0.0.14", 4)});
   StreamPtr stream = KRVideoStreamOpenWithGroup(1, 7, "", 0, 0, nullptr, 0, kPlayNormal);
@@ -170,11 +176,13 @@ TEST_F(Stream, AWrongLengthCostsOneChangeOfTheServer) {
 
 TEST_F(Stream, AServerThatNamesNoPlacesIsCountedAfter) {
   const std::string piece(100000, 'm');
-  TcpPeer server([&](Connection& client) {
-    client.ReadUntil("\r\n\r\n");
-    client.Write("VSP/1.0 200 OK\r\nContent-Length:3000000\r\n\r\n");
-    for (int i = 0; i < 30; ++i) client.Write(Packet(0, 0, piece));
-  }, 98, "127.0.0.14");
+  TcpPeer server(
+      [&](Connection& client) {
+        client.ReadUntil("\r\n\r\n");
+        client.Write("VSP/1.0 200 OK\r\nContent-Length:3000000\r\n\r\n");
+        for (int i = 0; i < 30; ++i) client.Write(Packet(0, 0, piece));
+      },
+      98, "127.0.0.14");
   UseVideoServers({MediaServer("127.0.0.14", 4)});
   StreamPtr stream = KRVideoStreamOpenWithGroup(1, 7, "", 0, 0, nullptr, 0, kPlayNormal);
   ASSERT_TRUE(stream);
@@ -186,17 +194,20 @@ TEST_F(Stream, AServerThatNamesNoPlacesIsCountedAfter) {
 // A server that obeys PLAY, but sends a last large packet of the old speed first.
 TEST_F(Stream, ASpeedChangeDropsWhatWasUnderWay) {
   std::string order;
-  TcpPeer server([&](Connection& client) {
-    client.ReadUntil("\r\n\r\n");
-    client.Write("VSP/1.0 200 OK\r\nEnablePlayModeChange:1\r\nContent-Length:99\r\n\r\n");
-    client.Write(Packet(0, 0, "slow") + Packet(0, 5, std::string(20, 's')));
-    order = client.ReadUntil("\r\n\r\n");
-    client.Write(Packet(0, 6, std::string(50000, 's')) + Packet(0xA2, 7, "fast"));
-    client.WaitForEnd();
-  }, 98, "127.0.0.14");
+  TcpPeer server(
+      [&](Connection& client) {
+        client.ReadUntil("\r\n\r\n");
+        client.Write("VSP/1.0 200 OK\r\nEnablePlayModeChange:1\r\nContent-Length:99\r\n\r\n");
+        client.Write(Packet(0, 0, "slow") + Packet(0, 5, std::string(20, 's')));
+        order = client.ReadUntil("\r\n\r\n");
+        client.Write(Packet(0, 6, std::string(50000, 's')) + Packet(0xA2, 7, "fast"));
+        client.WaitForEnd();
+      },
+      98, "127.0.0.14");
   UseVideoServers({MediaServer("127.0.0.14", 4)});
   for (int blocks : {0, 4}) {  // without and with reading ahead
-    StreamPtr stream = KRVideoStreamOpenWithGroup(1, 7, "", blocks ? 70000 : 0, blocks, nullptr, 0, kPlayNormal);
+    StreamPtr stream =
+        KRVideoStreamOpenWithGroup(1, 7, "", blocks ? 70000 : 0, blocks, nullptr, 0, kPlayNormal);
     ASSERT_TRUE(stream);
     char text[11] = {};
     int got = 0;
@@ -211,11 +222,13 @@ TEST_F(Stream, ASpeedChangeDropsWhatWasUnderWay) {
 }
 
 TEST(StreamThreads, AnInterruptedReadReturnsAtOnce) {
-  TcpPeer silent([](Connection& client) {
-    client.ReadUntil("\r\n\r\n");
-    client.Write("VSP/1.0 200 OK\r\nContent-Length:99999999\r\n\r\n");
-    client.WaitForEnd();
-  }, 98, "127.0.0.14");
+  TcpPeer silent(
+      [](Connection& client) {
+        client.ReadUntil("\r\n\r\n");
+        client.Write("VSP/1.0 200 OK\r\nContent-Length:99999999\r\n\r\n");
+        client.WaitForEnd();
+      },
+      98, "127.0.0.14");
   UseVideoServers({MediaServer("127.0.0.14", 4)});
   StreamPtr stream = KRVideoStreamOpenWithGroup(1, 7, "", 0, 0, nullptr, 0, kPlayNormal);
   ASSERT_TRUE(stream);
@@ -236,15 +249,17 @@ TEST(StreamThreads, AnInterruptedReadReturnsAtOnce) {
 TEST(StreamThreads, AnInterruptedRequestBlamesNoServer) {
   std::atomic<int> clients{0};
   std::atomic<bool> done{false};
-  TcpPeer server([&](Connection& client) {
-    if (++clients > 1) {  // takes one request only
-      while (!done) SleepMs(5);
-      return;
-    }
-    client.ReadUntil("\r\n\r\n");
-    client.Write("VSP/1.0 200 OK\r\n\r\n");
-    client.WaitForEnd();
-  }, 98, "127.0.0.14");
+  TcpPeer server(
+      [&](Connection& client) {
+        if (++clients > 1) {  // takes one request only
+          while (!done) SleepMs(5);
+          return;
+        }
+        client.ReadUntil("\r\n\r\n");
+        client.Write("VSP/1.0 200 OK\r\n\r\n");
+        client.WaitForEnd();
+      },
+      98, "127.0.0.14");
   UseVideoServers({MediaServer("127.0.0.14", 4)});
   StreamPtr stream = KRVideoStreamOpen("vsp://0/a", 0, 0, 0);
   ASSERT_TRUE(stream);

@@ -15,9 +15,9 @@
 #include <string>
 #include <vector>
 
+#include "../support/peer.h"
 #include "ktv/servers.h"
 #include "ktv/vsp_reply.h"
-#include "../support/peer.h"
 
 namespace ktv::tests {
 
@@ -36,9 +36,10 @@ inline std::string Packet(uint8_t packId, uint32_t position, std::string_view pa
 class VideoServer {
  public:
   std::map<std::string, std::shared_ptr<const Bytes>> files;  // filled before anybody asks
-  std::map<std::string, std::string> names;  // what the server calls them, where it matters
-  std::string headers = "videoformat:MPEG2\r\naudioformat:MPEG\r\nvideotype:song\r\noriginaltrack:1\r\n"
-                        "accompanytrack:2\r\nvolume:10\r\n";
+  std::map<std::string, std::string> names;                   // what the server calls them, where it matters
+  std::string headers =
+      "videoformat:MPEG2\r\naudioformat:MPEG\r\nvideotype:song\r\noriginaltrack:1\r\n"
+      "accompanytrack:2\r\nvolume:10\r\n";
   std::atomic<int64_t> diesAfter{-1};  // bytes of media that a connection still gets
   std::atomic<int> delay{0};           // milliseconds before an answer
 
@@ -74,8 +75,8 @@ class VideoServer {
       client.Write("VSP/1.0 404 Not Found\r\n\r\n");
       return;
     }
-    client.Write("VSP/1.0 200 OK\r\n" + headers + "FileName:" +
-                 (names.count(path) ? names.at(path) : "song.mpg") +
+    client.Write("VSP/1.0 200 OK\r\n" + headers +
+                 "FileName:" + (names.count(path) ? names.at(path) : "song.mpg") +
                  "\r\nContent-Length:" + std::to_string(file->size()) + "\r\n\r\n");
     const char* field = strstr(request.c_str(), "offset:");
     int64_t limit = diesAfter, sent = 0;

@@ -36,7 +36,8 @@ class Remote : public testing::Test {
     send(peer, line, strlen(line), 0);
     std::vector<uint32_t> pixels(100000);
     size_t got = 0;
-    for (ssize_t n; (n = recv(peer, reinterpret_cast<char*>(pixels.data()) + got, pixels.size() * 4 - got, 0)) > 0;)
+    for (ssize_t n;
+         (n = recv(peer, reinterpret_cast<char*>(pixels.data()) + got, pixels.size() * 4 - got, 0)) > 0;)
       got += n;
     close(peer);
     pixels.resize(got / 4);

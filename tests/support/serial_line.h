@@ -1,4 +1,5 @@
-// A device at the other end of a serial line: a pseudo-terminal, whose device file comes and goes as the real one's.
+// A device at the other end of a serial line: a pseudo-terminal, whose device file comes and goes as the real
+// one's.
 #pragma once
 
 #include <fcntl.h>
@@ -80,12 +81,19 @@ class EffectsBoxPeer {
   std::string Answer(std::string& text) {
     std::string answer;
     for (;;) {
-      const size_t size = text.empty() ? 1 : text[0] == '\xD5' ? 7 : text.size() > 1 && text[1] == 'R' ? 6 : 9;
+      const size_t size = text.empty()                        ? 1
+                          : text[0] == '\xD5'                 ? 7
+                          : text.size() > 1 && text[1] == 'R' ? 6
+                                                              : 9;
       if (text.size() < size) return answer;
       const std::string frame = text.substr(0, size);
       text.erase(0, size);
-      if (frame.starts_with("\xD5\x05")) answer += "\xD5\x05\x02" "ABC\x01";
-      else if (size == 6) answer += frame.substr(3);
+      if (frame.starts_with("\xD5\x05"))
+        answer +=
+            "\xD5\x05\x02"
+            "ABC\x01";
+      else if (size == 6)
+        answer += frame.substr(3);
       std::lock_guard held(lock_);
       if (size != 6) received_ += frame;
     }

@@ -141,8 +141,9 @@ TEST_F(Boards, ManyLightsHaveRoom) {
   gnIsUserLightEx = 1;
   gpLightEx.clear();
   for (int n = 0; n < 15; ++n) gpLightEx.push_back({"x", 1 << n});
-  SetNames(gczUserLightInfo, 15, {"温馨", "浪漫", "动感", "激情", "柔和", "明亮", "清洁", "观影", "生日", "商务会谈",
-                                  "派对", "星空", "海洋", "森林", "日落"});
+  SetNames(gczUserLightInfo, 15,
+           {"温馨", "浪漫", "动感", "激情", "柔和", "明亮", "清洁", "观影", "生日", "商务会谈", "派对",
+            "星空", "海洋", "森林", "日落"});
   WindowRecord& menu = Open(kLightBoard, "LightEffectBoard");
   See("light-board-many");
   TapKey(menu, kFirstLightKey + 15);

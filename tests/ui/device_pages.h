@@ -1,4 +1,5 @@
-// Tests of the smart devices' pages: the box beside the stand-in venue, and the messages of its other threads.
+// Tests of the smart devices' pages: the box beside the stand-in venue, and the messages of its other
+// threads.
 #pragma once
 
 #include <filesystem>

@@ -1,11 +1,10 @@
 // The pages of the room's smart devices and of its device controllers, against the stand-in venue.
-#include "ui/device_pages.h"
-
 #include <fstream>
 
 #include "device/worker.h"
 #include "ktv/RoomSerial.h"
 #include "ktv/RoomSerialTable.h"
+#include "ui/device_pages.h"
 #include "ui/offsets.h"
 #include "ui/screen_state.h"
 #include "ui/services/devices/schemes.h"

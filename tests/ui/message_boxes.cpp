@@ -15,7 +15,9 @@ using namespace tests;
 constexpr uint32_t kOrange = 0xFF6700, kGreen = 0x88FA00;
 
 void CreatePage(WindowRecord& view) {
-  view.on.IdlePro = [](WindowRecord&, int) { SetBrushColor(ghScrMemDC, 0xFF203050), FillBox(ghScrMemDC, 0, 0, 1280, 720); };
+  view.on.IdlePro = [](WindowRecord&, int) {
+    SetBrushColor(ghScrMemDC, 0xFF203050), FillBox(ghScrMemDC, 0, 0, 1280, 720);
+  };
   view.on.Show = [](WindowRecord&, Hotspot*, int32_t) { KRBitBlt(ghDC, 0, 0, 1280, 720, ghScrMemDC, 0, 0); };
   view.on.Destroy = ViewDestroyNormal;
 }
@@ -148,7 +150,8 @@ TEST_F(MessageBoxes, SomeMomentsAreNotForMessages) {
 }
 
 TEST_F(MessageBoxes, TheUploadQuestionMakesRoom) {
-  OpenTopMenu(kMessageBoxMenu, {.afterInitialize = [](WindowRecord& box) { box.dwModuleID = kUploadConfirmation; }});
+  OpenTopMenu(kMessageBoxMenu,
+              {.afterInitialize = [](WindowRecord& box) { box.dwModuleID = kUploadConfirmation; }});
   gnKUserCommandType = 4;
   KRSecondaryMessageBox("打车失败", kFailure);
   EXPECT_EQ(gnKUserCommandType, 0);

@@ -1,11 +1,12 @@
-// The touch panel for tests of windows: contexts, 3-D display and fonts as the start leaves them, a finger, and
-// pictures of what the guest sees.
+// The touch panel for tests of windows: contexts, 3-D display and fonts as the start leaves them, a finger,
+// and pictures of what the guest sees.
 //
 //   TEST_F(Panel, AnswersATap) {
 //     gClientView[kTaxiView].on.Create = TaxiCreate;
 //     SwitchView(kTaxiView);
 //     Tap(100, 200);
-//     EXPECT_EQ(See("taxi").At(100, 200), kOrange);   // also written as PNG when the variable PICTURES names a folder
+//     EXPECT_EQ(See("taxi").At(100, 200), kOrange);   // also written as PNG when the variable PICTURES names
+//     a folder
 //   }
 #pragma once
 
@@ -74,7 +75,9 @@ inline SkinFile MadeSkin(const std::string& name) {
       "sys.path.insert(0, 'venue/content')\n"
       "import skins\n"
       "with tempfile.TemporaryDirectory() as folder:\n"
-      "    skins.make_skin(pathlib.Path('venue/skins/" + name + ".txt'), pathlib.Path(folder))\n"
+      "    skins.make_skin(pathlib.Path('venue/skins/" +
+      name +
+      ".txt'), pathlib.Path(folder))\n"
       "    made, *_ = sorted(pathlib.Path(folder).rglob('*.hst'))\n"
       "    sys.stdout.buffer.write(made.read_bytes())\"";
   std::string bytes;

@@ -82,7 +82,8 @@ TEST_F(Start, PicturesOfTheSkinBecomeContexts) {
 }
 
 TEST_F(Start, TheBarGrowsAlongTheBottomEdge) {
-  files_ = {{"Progressbar.png ", PngOf(Pixels(1280, 400, [](int, int y) { return 0xFF000000 | uint32_t(y) << 8; }))},
+  files_ = {{"Progressbar.png ",
+             PngOf(Pixels(1280, 400, [](int, int y) { return 0xFF000000 | uint32_t(y) << 8; }))},
             {"ProgressbarDefaultBg.png ", PngOf(Pixels(1280, 720, 0xFF0000FF))}};
   KRProcressbarPicLoad();
   KRProcessbarShow(50);

@@ -101,9 +101,9 @@ TEST_F(Windows, AWindowThatOpensAnotherOneIsNotShownAfterwards) {
 
 TEST_F(Windows, TheLayersOfTheScreenGetTheirTouches) {
   SwitchView(kTaxiView, {.text = "taxi"});
-  const std::pair<KRPoint, const char*> kPlaces[] = {
-      {{10, 10}, "tabs"}, {{989, 80}, "tabs"}, {{990, 40}, "corner"}, {{10, 81}, "taxi"}, {{1279, 609}, "taxi"},
-      {{640, 610}, "bar"}};
+  const std::pair<KRPoint, const char*> kPlaces[] = {{{10, 10}, "tabs"},    {{989, 80}, "tabs"},
+                                                     {{990, 40}, "corner"}, {{10, 81}, "taxi"},
+                                                     {{1279, 609}, "taxi"}, {{640, 610}, "bar"}};
   for (auto [at, name] : kPlaces) {
     EXPECT_EQ(TapCalls(at.x, at.y), std::string("down") + name + " up" + name + " ") << at.x << "," << at.y;
   }
@@ -120,7 +120,7 @@ TEST_F(Windows, ATapBesideAPopUpClosesIt) {
   SwitchView(kTaxiView, {.text = "taxi"});
   OpenTopMenu(kCallStaffMenu, {.text = "staff"});
   EXPECT_EQ(TapCalls(600, 300), "downstaff upstaff ");
-  EXPECT_EQ(TapCalls(10, 700), "downbar upbar ");  // the bar stays usable
+  EXPECT_EQ(TapCalls(10, 700), "downbar upbar ");       // the bar stays usable
   EXPECT_EQ(TapCalls(420, 202), "downstaff upstaff ");  // two pixels of its shadow count
   EXPECT_EQ(TapCalls(420, 201), "-staff ");
   EXPECT_EQ(gpCurTopMenu, nullptr);
@@ -135,8 +135,10 @@ TEST_F(Windows, ATapBesideAPopUpClosesIt) {
 
 TEST_F(Windows, GuestsWhoPayFinishFirst) {
   SwitchView(kTaxiView, {.text = "taxi"});
-  const std::pair<uint32_t, uint32_t> kPayments[] = {  // module, variant
-      {0, 0xf260001}, {0, 0xf260003}, {0, 0xf350009}, {0, 0xf360001}, {0xf36000c, 0}, {0xf360020, 0}, {0xf130005, 0}};
+  const std::pair<uint32_t, uint32_t> kPayments[] = {// module, variant
+                                                     {0, 0xf260001}, {0, 0xf260003}, {0, 0xf350009},
+                                                     {0, 0xf360001}, {0xf36000c, 0}, {0xf360020, 0},
+                                                     {0xf130005, 0}};
   for (auto [module, top] : kPayments) {
     OpenTopMenu(kCallStaffMenu, {.module = module, .top = top, .text = "pay"});
     Tap(10, 300);
@@ -176,8 +178,8 @@ TEST_F(Windows, ButtonsRunTheirCommandWhenReleasedInside) {
     AddButton(view, 6, {600, 0, 700, 50}).wFlags = kLive;
   };
   SwitchView(kTaxiView);
-  const std::pair<KRPoint, uint32_t> kTaps[] = {
-      {{50, 100}, 1}, {{210, 90}, 2}, {{290, 170}, 3}, {{450, 100}, 0}, {{550, 100}, 0}, {{650, 100}, 6}};
+  const std::pair<KRPoint, uint32_t> kTaps[] = {{{50, 100}, 1},  {{210, 90}, 2},  {{290, 170}, 3},
+                                                {{450, 100}, 0}, {{550, 100}, 0}, {{650, 100}, 6}};
   for (auto [at, expected] : kTaps) {
     command = 0;
     Tap(at.x, at.y);
@@ -201,7 +203,9 @@ TEST_F(Windows, AButtonMayCloseItsWindow) {
     view.on.LBtnDown = ViewLBtnDownNormal;
     view.on.LBtnUp = ViewLBtnUpNormal;
     view.on.Destroy = ViewDestroyNormal;
-    view.on.HandleLBtnUp = [](WindowRecord&, uint32_t) { return SwitchView(kWeatherView) != nullptr ? 1 : 0; };
+    view.on.HandleLBtnUp = [](WindowRecord&, uint32_t) {
+      return SwitchView(kWeatherView) != nullptr ? 1 : 0;
+    };
     AddButton(view, 1, {0, 0, 100, 50});
   };
   SwitchView(kTaxiView);
@@ -211,7 +215,8 @@ TEST_F(Windows, AButtonMayCloseItsWindow) {
 
 // ---- The draw thread
 
-// The message thread stops a motion while the motion wants the message thread's lock, and a worker wants both.
+// The message thread stops a motion while the motion wants the message thread's lock, and a worker wants
+// both.
 TEST(WindowThreads, NobodyWaitsForEver) {
   std::atomic<bool> done = false;
   std::thread drawing([&] {

@@ -13,7 +13,8 @@ namespace ktv::tests {
 namespace {
 
 size_t Allocated() {
-  return __sanitizer_get_current_allocated_bytes ? __sanitizer_get_current_allocated_bytes() : mallinfo2().uordblks;
+  return __sanitizer_get_current_allocated_bytes ? __sanitizer_get_current_allocated_bytes()
+                                                 : mallinfo2().uordblks;
 }
 
 size_t Entries(const char* folder) {

@@ -37,18 +37,36 @@ class StormThreads : public SongRoom {
     uint8_t type;
     const int waiting = GetSongListTotalCount(0);
     switch (random() % 12) {
-      case 0: case 1: KRKtvNext(); break;
-      case 2: KRKtvReplay(0); break;
-      case 3: case 4: KRKtvJump(int(random() % 3000)); break;
-      case 5: KRKtvPause(); break;
-      case 6: KRKtvAudioSwitch(0); break;
-      case 7: KRDeleteMedia(int(random() % 12) - 1, 0, name, type); break;
-      case 8: KRInsertMedia(int(random() % 12) - 1, int(random() % 12) - 1, 0, name, type); break;
-      default: if (waiting < 12) Add(random);
+      case 0:
+      case 1:
+        KRKtvNext();
+        break;
+      case 2:
+        KRKtvReplay(0);
+        break;
+      case 3:
+      case 4:
+        KRKtvJump(int(random() % 3000));
+        break;
+      case 5:
+        KRKtvPause();
+        break;
+      case 6:
+        KRKtvAudioSwitch(0);
+        break;
+      case 7:
+        KRDeleteMedia(int(random() % 12) - 1, 0, name, type);
+        break;
+      case 8:
+        KRInsertMedia(int(random() % 12) - 1, int(random() % 12) - 1, 0, name, type);
+        break;
+      default:
+        if (waiting < 12) Add(random);
     }
   }
 
-  // A server dies in the middle of what it sends, or is not there for a while; later it announces itself again.
+  // A server dies in the middle of what it sends, or is not there for a while; later it announces itself
+  // again.
   void TroubleServers(std::mt19937& random) {
     first_.diesAfter = random() % 3 ? -1 : int64_t(random() % 4'000'000);
     second_.diesAfter = random() % 5 ? -1 : int64_t(random() % 4'000'000);

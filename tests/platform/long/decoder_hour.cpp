@@ -40,7 +40,8 @@ TEST_F(DecoderHour, AnHourBringsNeitherGrowthNorDrift) {
     if (minute == 5) before = MemoryInUse();
   }
   size_t after = MemoryInUse();
-  std::printf("picture and clock at most %.3f s apart, memory %zu to %zu KB\n", worst, before / 1024, after / 1024);
+  std::printf("picture and clock at most %.3f s apart, memory %zu to %zu KB\n", worst, before / 1024,
+              after / 1024);
   EXPECT_LT(worst, 0.04 * kSpeed);
   EXPECT_LT(after, before + (16 << 20));
   EXPECT_TRUE(WaitFor(120, [&] { return feeder.Done() && KM_MpegDecoderWaitingForPlayEnd(0); }));

@@ -25,7 +25,10 @@ TEST_F(DevicePages, ASchemeIsTriedAndThenApplied) {
   See("scheme");
   box.Received();
   TapKey("试听", 3);
-  ASSERT_TRUE(Handled([&] { return gpCurTopMenu && gpCurTopMenu->Find(0xF3502001) && gpCurTopMenu->Find(0xF3502001)->wState == kNormal; }));
+  ASSERT_TRUE(Handled([&] {
+    return gpCurTopMenu && gpCurTopMenu->Find(0xF3502001) &&
+           gpCurTopMenu->Find(0xF3502001)->wState == kNormal;
+  }));
   See("scheme-tried");
   std::string received = box.Received();
   EXPECT_EQ(received.size(), 7u + 359 * 9 + 7);
@@ -33,7 +36,8 @@ TEST_F(DevicePages, ASchemeIsTriedAndThenApplied) {
   gSoNixKtvEffect = {{1, 2, 3, 4, 5, 6, 7, 8, 9}, 9};
   received.clear();
   CloseTopMenu();
-  EXPECT_TRUE(Handled([&] { return (received += box.Received()) == "\x01\x02\x03\x04\x05\x06\x07\x08\x09"; })) << received;
+  EXPECT_TRUE(Handled([&] { return (received += box.Received()) == "\x01\x02\x03\x04\x05\x06\x07\x08\x09"; }))
+      << received;
   gSoNixKtvEffect = {};
 
   Tap(600, 240);

@@ -1,5 +1,6 @@
-// The configuration of one of the room's smart devices: what it is, the schemes that this room has had, and those that
-// other venues offer for it, on a strip. The effects box's own parameters are kept as the room's newest scheme.
+// The configuration of one of the room's smart devices: what it is, the schemes that this room has had, and
+// those that other venues offer for it, on a strip. The effects box's own parameters are kept as the room's
+// newest scheme.
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -50,13 +51,19 @@ enum Command : uint32_t {
 };
 
 constexpr int kRow = 180, kCardHeight = 160;
-constexpr StripPlace kStripPlace = {
-    .firstSlot = 382, .ring = 7, .left = 951, .top = 162, .pitch = 410, .width = 390, .height = kRow + kCardHeight};
+constexpr StripPlace kStripPlace = {.firstSlot = 382,
+                                    .ring = 7,
+                                    .left = 951,
+                                    .top = 162,
+                                    .pitch = 410,
+                                    .width = 390,
+                                    .height = kRow + kCardHeight};
 constexpr int kPanelTop = 162, kPanelWidth = 480, kPanelHeight = 360;
-constexpr int kDevicePanel = 380, kDeviceLeft = 40, kHistoryPanel = 381, kHistoryLeft = 450;  // slots, places on the strip
+constexpr int kDevicePanel = 380, kDeviceLeft = 40, kHistoryPanel = 381,
+              kHistoryLeft = 450;  // slots, places on the strip
 
-ColumnStrip strip(kStripPlace, gnSmartDeviceConfigOffset, gnSmartDeviceConfigMoveOffset, gnSmartDeviceConfigMaxOffset,
-                  "schemes", kPage);
+ColumnStrip strip(kStripPlace, gnSmartDeviceConfigOffset, gnSmartDeviceConfigMoveOffset,
+                  gnSmartDeviceConfigMaxOffset, "schemes", kPage);
 
 struct FixedKey {
   uint32_t command;
@@ -85,7 +92,8 @@ struct {
 } list;
 
 void DrawItem(HDC sheet, int n, bool isPressed) {
-  drawLocalSchemeItem(sheet, n % 2 * kItemX, n / 2 * kItemY, gpLocalSchemeData[size_t(n)], isPressed, Pictures());
+  drawLocalSchemeItem(sheet, n % 2 * kItemX, n / 2 * kItemY, gpLocalSchemeData[size_t(n)], isPressed,
+                      Pictures());
 }
 
 void DrawList(int pressed = -1) {
@@ -103,8 +111,8 @@ void MeasureList() {
   const Picture& thumb = Pictures()[kScrollBar];
   const int height = int(list.BarScale() * kBarHeight);
   if (height > 0)
-    KRBitBltEx(bar.get(), 0, 0, kBarWidth, height, 49, thumb.get(), 0, 0, WidthOf(thumb), HeightOf(thumb), bar.get(), 0,
-               0, kBarWidth, height, 0, 255);
+    KRBitBltEx(bar.get(), 0, 0, kBarWidth, height, 49, thumb.get(), 0, 0, WidthOf(thumb), HeightOf(thumb),
+               bar.get(), 0, 0, kBarWidth, height, 0, 255);
   ShowInSlot(kBarSlot, bar.get(), kBarWidth, kBarHeight);
 }
 
@@ -142,8 +150,8 @@ void DrawListFrame(int left) {
 
 // ---- Panels
 
-Picture PaintDevice(const SmartDeviceInfo& device, const KtvRoomInfo& room, const std::vector<Picture>& pictures,
-                    bool withLogo) {
+Picture PaintDevice(const SmartDeviceInfo& device, const KtvRoomInfo& room,
+                    const std::vector<Picture>& pictures, bool withLogo) {
   constexpr KRRect kLogo = {20, 17, 86, 83};
   Picture panel = OwnPicture(CreateCompatibleDCEx(ghDC, kPanelWidth, kPanelHeight));
   LayPicture(panel.get(), 0, 0, pictures[kPanelPicture]);
@@ -173,9 +181,10 @@ void DrawFixedKey(const FixedKey& key, bool isPressed) {
   const Picture& frames = Pictures()[key.picture];
   const bool areBeside = key.picture == kReturnKey;
   MemoryDC picture(CreateCompatibleDCEx(ghDC, width, height));
-  const int w = areBeside ? WidthOf(frames) / 2 : WidthOf(frames), h = areBeside ? HeightOf(frames) : HeightOf(frames) / 2;
-  KRBitBlt(picture.get(), 0, 0, std::min(w, width), std::min(h, height), frames.get(), isPressed && areBeside ? w : 0,
-           isPressed && !areBeside ? h : 0);
+  const int w = areBeside ? WidthOf(frames) / 2 : WidthOf(frames),
+            h = areBeside ? HeightOf(frames) : HeightOf(frames) / 2;
+  KRBitBlt(picture.get(), 0, 0, std::min(w, width), std::min(h, height), frames.get(),
+           isPressed && areBeside ? w : 0, isPressed && !areBeside ? h : 0);
   ShowInSlot(key.slot, picture.get(), width, height);
 }
 
@@ -184,14 +193,15 @@ void DrawFixedKey(const FixedKey& key, bool isPressed) {
 void OpenStrip() {
   auto schemes = std::make_shared<const std::vector<SchemeInfo>>(gpSchemeData);
   const int columns = PlacesFor(schemes->size()) / 2;
-  strip.Open(columns, columns * kStripPlace.pitch - 340, [schemes, pictures = gpSmartDeviceConfigDC](int column, bool) {
-    MemoryDC picture(CreateCompatibleDCEx(ghDC, kStripPlace.width, kStripPlace.height));
-    for (int row = 0; row < 2; ++row) {
-      if (const size_t n = size_t(2 * column + row); n < schemes->size())
-        drawPublicSchemeItem(picture.get(), row * kRow, (*schemes)[n], *pictures);
-    }
-    return picture;
-  });
+  strip.Open(columns, columns * kStripPlace.pitch - 340,
+             [schemes, pictures = gpSmartDeviceConfigDC](int column, bool) {
+               MemoryDC picture(CreateCompatibleDCEx(ghDC, kStripPlace.width, kStripPlace.height));
+               for (int row = 0; row < 2; ++row) {
+                 if (const size_t n = size_t(2 * column + row); n < schemes->size())
+                   drawPublicSchemeItem(picture.get(), row * kRow, (*schemes)[n], *pictures);
+               }
+               return picture;
+             });
 }
 
 // ---- The box's own parameters: the service keeps them as the room's newest scheme
@@ -216,8 +226,9 @@ bool MustUpload(const std::vector<LocalSchemeInfo>& schemes, std::span<const uin
   const std::string digest = DigestOf(*latest);
   DebugLog(kLog, __LINE__, "Latest config file md5:%s, size:%d", digest.c_str(), int(latest->size()));
   const bool isNew = latest->size() != own.size() || digest != DigestOf(own);
-  KRDebugFunction(kLog, __LINE__,
-                  isNew ? "Local config is new, prepare to upload" : "Local config is synchronized with server");
+  KRDebugFunction(
+      kLog, __LINE__,
+      isNew ? "Local config is new, prepare to upload" : "Local config is synchronized with server");
   return isNew;
 }
 
@@ -422,10 +433,10 @@ void ViewSmartDeviceConfigCreate(WindowRecord& view) {
   view.lCurData = view.lCurObject = view.lDBTotal = 0;
   view.pNavigation = nullptr;
   gpSmartDeviceConfigDC = LoadDevicePictures(
-      {"device_info_bg.png", "ktv_info_bg.png", "config_history_bg.png", "scheme_info_bg.png", "local_scheme_bg.png",
-       "recommend_badge.png", "recommend_badge_small.png", "public_badge.png", "location.png", "select_city.png",
-       "select_room.png", "city_button.png", "room_button.png", "return.png", "progress_bar.png", "progress_bar_bg.png",
-       "scroll_bar.png"});
+      {"device_info_bg.png", "ktv_info_bg.png", "config_history_bg.png", "scheme_info_bg.png",
+       "local_scheme_bg.png", "recommend_badge.png", "recommend_badge_small.png", "public_badge.png",
+       "location.png", "select_city.png", "select_room.png", "city_button.png", "room_button.png",
+       "return.png", "progress_bar.png", "progress_bar_bg.png", "scroll_bar.png"});
   if (!gpSmartDeviceConfigDC) {
     KRDebugFunction(kLog, __LINE__, "SmartDeviceConfig: Failed to load theme pictures");
     return;

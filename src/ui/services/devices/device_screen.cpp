@@ -37,7 +37,9 @@ void Show(WindowRecord& screen, Hotspot*, int32_t) {
 }
 
 WindowRecord** HolderOf(WindowRecord& screen) {
-  return gpReverbMainView == &screen ? &gpReverbMainView : gpCurLightControllerView == &screen ? &gpCurLightControllerView : nullptr;
+  return gpReverbMainView == &screen           ? &gpReverbMainView
+         : gpCurLightControllerView == &screen ? &gpCurLightControllerView
+                                               : nullptr;
 }
 
 void Destroy(WindowRecord& screen) {

@@ -1,4 +1,5 @@
-// Full-screen pages of device controllers. They need no skin: rows of keys over a plain ground, and a key back.
+// Full-screen pages of device controllers. They need no skin: rows of keys over a plain ground, and a key
+// back.
 #pragma once
 
 #include "ui/canvas.h"
@@ -15,8 +16,8 @@ struct DeviceScreen {
 };
 constexpr uint32_t kDeviceScreenBack = 0xF3600001;
 
-// The window becomes *place, gpReverbMainView or gpCurLightControllerView, until the guest goes back or somebody
-// destroys it.
+// The window becomes *place, gpReverbMainView or gpCurLightControllerView, until the guest goes back or
+// somebody destroys it.
 void OpenDeviceScreen(WindowRecord& screen, WindowRecord*& place, const DeviceScreen& what);
 void RedrawDeviceScreen(WindowRecord& screen);
 

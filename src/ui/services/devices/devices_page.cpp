@@ -1,5 +1,5 @@
-// Staff see the room's smart devices, and those that it could have, as cards on a strip. A tap on one of the room's
-// opens its configuration.
+// Staff see the room's smart devices, and those that it could have, as cards on a strip. A tap on one of the
+// room's opens its configuration.
 #include <algorithm>
 #include <string>
 
@@ -31,16 +31,21 @@ constexpr char kLog[] = "ui/devices_page";
 constexpr uint32_t kPage = 0x92000000;
 constexpr uint32_t kFirstCard = 0x94001000, kReturn = 0x94004003;
 constexpr int kRow = 197, kCardWidth = 330, kCardHeight = 158;
-constexpr StripPlace kStripPlace = {
-    .firstSlot = 360, .ring = 9, .left = 40, .top = 162, .pitch = 350, .width = kCardWidth, .height = kRow + kCardHeight};
+constexpr StripPlace kStripPlace = {.firstSlot = 360,
+                                    .ring = 9,
+                                    .left = 40,
+                                    .top = 162,
+                                    .pitch = 350,
+                                    .width = kCardWidth,
+                                    .height = kRow + kCardHeight};
 constexpr int kLocalTitle = 378, kPublicTitle = 379, kReturnSlot = 403;
 constexpr int kTitleWidth = 340, kTitleHeight = 28, kTitleTop = 126;
 constexpr KRRect kReturnPlace = {1174, 541, 1244, 580};
 
 enum { kCardPicture, kReturnPicture };
 
-ColumnStrip strip(kStripPlace, gnSmartDevicesOffset, gnSmartDevicesMoveOffset, gnSmartDevicesMaxOffset, "smart devices",
-                  kPage);
+ColumnStrip strip(kStripPlace, gnSmartDevicesOffset, gnSmartDevicesMoveOffset, gnSmartDevicesMaxOffset,
+                  "smart devices", kPage);
 PagePictures pictures;
 
 // The room's devices come first, in columns of their own.
@@ -62,7 +67,8 @@ void DrawCard(HDC to, int y, const SmartDeviceInfo& device, const Picture& card,
   constexpr KRRect kLogo = {20, 20, 150, 138};
   constexpr int kTextLeft = 170, kName = 38, kModel = 74;
   LayPicture(to, 0, y, card);
-  if (withLogo) LayWebPicture(to, {kLogo.left, y + kLogo.top, kLogo.right, y + kLogo.bottom}, gbk::Field(device.logo));
+  if (withLogo)
+    LayWebPicture(to, {kLogo.left, y + kLogo.top, kLogo.right, y + kLogo.bottom}, gbk::Field(device.logo));
   Canvas canvas(to);
   canvas.Write(kTextLeft, y + kName, gbk::Field(device.name), PageText(), kCardWidth - 8);
   canvas.Write(kTextLeft, y + kModel, gbk::Field(device.model), PageText(), kCardWidth - 8);
@@ -71,7 +77,8 @@ void DrawCard(HDC to, int y, const SmartDeviceInfo& device, const Picture& card,
 MemoryDC PaintColumn(const Devices& shown, const Picture& card, int column, bool whole) {
   MemoryDC picture(CreateCompatibleDCEx(ghDC, kStripPlace.width, kStripPlace.height));
   for (int row = 0; row < 2; ++row) {
-    if (const SmartDeviceInfo* device = shown.At(2 * column + row)) DrawCard(picture.get(), row * kRow, *device, card, whole);
+    if (const SmartDeviceInfo* device = shown.At(2 * column + row))
+      DrawCard(picture.get(), row * kRow, *device, card, whole);
   }
   return picture;
 }
@@ -100,10 +107,13 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   devices = found;
   view.lDBTotal = found->LocalPlaces() + PlacesFor(found->others.size());
   for (int slot : {kLocalTitle, kPublicTitle}) MakePictureSlot(slot, kTitleWidth, kTitleHeight);
-  MakePictureSlot(kReturnSlot, kReturnPlace.right - kReturnPlace.left, kReturnPlace.bottom - kReturnPlace.top);
+  MakePictureSlot(kReturnSlot, kReturnPlace.right - kReturnPlace.left,
+                  kReturnPlace.bottom - kReturnPlace.top);
   const int columns = view.lDBTotal / 2;
   strip.Open(columns, columns * kStripPlace.pitch - kRoom,
-             [found, card = (*pictures)[kCardPicture]](int n, bool whole) { return PaintColumn(*found, card, n, whole); });
+             [found, card = (*pictures)[kCardPicture]](int n, bool whole) {
+               return PaintColumn(*found, card, n, whole);
+             });
   return 1;
 }
 
@@ -154,7 +164,8 @@ void ShowKey(WindowRecord& view, uint32_t command, bool isPressed) {
   Present(view);
 }
 
-const StripPage kStripPage = {strip, CommandAt, ShowKey, [](const WindowRecord& view) { return view.lDBTotal > 0; }};
+const StripPage kStripPage = {strip, CommandAt, ShowKey,
+                              [](const WindowRecord& view) { return view.lDBTotal > 0; }};
 
 void EnterDevice(int place) {
   DebugLog(kLog, __LINE__, "Enter into device No.%d\n", place);

@@ -1,5 +1,5 @@
-// The party room's effect processor: nine levels, each with keys to change it. The box keeps them and tells them the
-// processor again when it starts.
+// The party room's effect processor: nine levels, each with keys to change it. The box keeps them and tells
+// them the processor again when it starts.
 #include <algorithm>
 #include <atomic>
 #include <cstdio>
@@ -23,7 +23,8 @@ namespace ktv {
 namespace {
 
 constexpr char kLine[] = "/dev/ttyAMA3", kFile[] = "/home/effect.conf";
-constexpr const char* kRows[] = {"音乐", "话筒一", "话筒二", "混响", "回声", "低音", "中音", "高音", "总音量"};
+constexpr const char* kRows[] = {"音乐", "话筒一", "话筒二", "混响",  "回声",
+                                 "低音", "中音",   "高音",   "总音量"};
 constexpr int kCount = int(std::size(kRows));
 constexpr int kMost = 100, kStep = 5, kMiddle = 50;
 constexpr int kFirstStepCode = 2000, kFirstLevelCode = 2100;  // of the venue's code table
@@ -61,7 +62,8 @@ void AddKeys(WindowRecord& screen) {
   for (int row = 0; row < kCount; ++row) {
     const int y = kTop + row * kPitch;
     AddKey(screen, kFirstKey + uint32_t(2 * row), {kSofter, y, kSofter + kKeyWidth, y + kKeyHeight}, "－");
-    AddKey(screen, kFirstKey + uint32_t(2 * row + 1), {kLouder, y, kLouder + kKeyWidth, y + kKeyHeight}, "＋");
+    AddKey(screen, kFirstKey + uint32_t(2 * row + 1), {kLouder, y, kLouder + kKeyWidth, y + kKeyHeight},
+           "＋");
   }
 }
 
@@ -72,7 +74,8 @@ void DrawLevels(Canvas& canvas) {
     canvas.Write(120, middle - 12, kRows[row], PageText(24));
     ClearArea(ghScrMemDC2, {kLeft, middle - kBar / 2, kRight, middle + kBar / 2}, 0xFF3A4160);
     if (const int level = levels[row])
-      ClearArea(ghScrMemDC2, {kLeft, middle - kBar / 2, kLeft + (kRight - kLeft) * level / kMost, middle + kBar / 2},
+      ClearArea(ghScrMemDC2,
+                {kLeft, middle - kBar / 2, kLeft + (kRight - kLeft) * level / kMost, middle + kBar / 2},
                 0xFFFFB040);
     canvas.WriteRight(980, middle - 12, std::to_string(levels[row]), PageText(24));
   }

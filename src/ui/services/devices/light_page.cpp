@@ -1,5 +1,5 @@
-// The room's light controller: scenes, and each lamp by itself. While the page is open it has the serial line that the
-// card reader uses otherwise.
+// The room's light controller: scenes, and each lamp by itself. While the page is open it has the serial line
+// that the card reader uses otherwise.
 #include <unistd.h>
 
 #include <string>
@@ -31,13 +31,17 @@ constexpr uint32_t kFirstScene = 0xF3602000, kLampsOn = 0xF3603000, kLampsOff = 
 Descriptor line;  // the message thread's while the page is open
 
 void AddKeys(WindowRecord& screen) {
-  constexpr int kLeft = 60, kPitch = 145, kWidth = 135, kSceneTop = 150, kLampTop = 380, kHeight = 100, kLampHeight = 76;
+  constexpr int kLeft = 60, kPitch = 145, kWidth = 135, kSceneTop = 150, kLampTop = 380, kHeight = 100,
+                kLampHeight = 76;
   for (int n = 0; n < kCount; ++n) {
     const int x = kLeft + n * kPitch;
     const std::string number = std::to_string(n + 1);
-    AddKey(screen, kFirstScene + uint32_t(n), {x, kSceneTop, x + kWidth, kSceneTop + kHeight}, "场景" + number);
-    AddKey(screen, kLampsOn + uint32_t(n), {x, kLampTop, x + kWidth, kLampTop + kLampHeight}, "灯" + number + " 开");
-    AddKey(screen, kLampsOff + uint32_t(n), {x, kLampTop + kLampHeight + 12, x + kWidth, kLampTop + 2 * kLampHeight + 12},
+    AddKey(screen, kFirstScene + uint32_t(n), {x, kSceneTop, x + kWidth, kSceneTop + kHeight},
+           "场景" + number);
+    AddKey(screen, kLampsOn + uint32_t(n), {x, kLampTop, x + kWidth, kLampTop + kLampHeight},
+           "灯" + number + " 开");
+    AddKey(screen, kLampsOff + uint32_t(n),
+           {x, kLampTop + kLampHeight + 12, x + kWidth, kLampTop + 2 * kLampHeight + 12},
            "灯" + number + " 关");
   }
 }

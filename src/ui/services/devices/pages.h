@@ -1,5 +1,5 @@
-// Pages for the devices of the room's sound and light: smart devices and their schemes, the party room's effect
-// processor, the light controller. Staff open them, after a login.
+// Pages for the devices of the room's sound and light: smart devices and their schemes, the party room's
+// effect processor, the light controller. Staff open them, after a login.
 #pragma once
 
 #include "ui/window.h"
@@ -13,7 +13,8 @@ void ConnectDevicePages();
 
 // Create leaves `on.Initialize` empty when the venue's pictures can't be had: the opener goes elsewhere then.
 void ViewSmartDevicesCreate(WindowRecord& view);
-void ViewSmartDeviceConfigCreate(WindowRecord& view);  // Initialize gets the device's place among LocalDevices()
+void ViewSmartDeviceConfigCreate(
+    WindowRecord& view);  // Initialize gets the device's place among LocalDevices()
 
 // Bodies for StartJob: they open the page and switch the touch panel on again, whatever happens.
 void ReverbMixThread(Worker& self);

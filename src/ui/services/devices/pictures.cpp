@@ -41,8 +41,8 @@ PagePictures LoadDevicePictures(std::initializer_list<const char*> files) {
 void LayPicture(HDC to, int x, int y, const Picture& picture, int frame, int frames) {
   if (!picture) return;
   const int width = WidthOf(picture), height = HeightOf(picture) / frames;
-  KRBitBltEx(to, x, y, width, height, 49, picture.get(), 0, frame * height, width, height, to, x, y, width, height, 0,
-             255);
+  KRBitBltEx(to, x, y, width, height, 49, picture.get(), 0, frame * height, width, height, to, x, y, width,
+             height, 0, 255);
 }
 
 void LayWebPicture(HDC to, const KRRect& place, std::string_view url) {
@@ -52,8 +52,8 @@ void LayWebPicture(HDC to, const KRRect& place, std::string_view url) {
     return;
   }
   const int width = place.right - place.left, height = place.bottom - place.top;
-  KRBitBltEx(to, place.left, place.top, width, height, 49, picture.get(), 0, 0, WidthOf(picture), HeightOf(picture), to,
-             place.left, place.top, width, height, 0, 255);
+  KRBitBltEx(to, place.left, place.top, width, height, 49, picture.get(), 0, 0, WidthOf(picture),
+             HeightOf(picture), to, place.left, place.top, width, height, 0, 255);
 }
 
 TextStyle PageText(int size) { return {.font = LanguageFont(1), .size = size, .laidOut = true}; }

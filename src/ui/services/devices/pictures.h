@@ -1,4 +1,5 @@
-// Pictures of the device pages, from the folder SmartDevices of the database server's web site, and the texts on them.
+// Pictures of the device pages, from the folder SmartDevices of the database server's web site, and the texts
+// on them.
 #pragma once
 
 #include <initializer_list>
@@ -11,7 +12,8 @@
 
 namespace ktv {
 
-using PagePictures = std::shared_ptr<const std::vector<Picture>>;  // loaders go on with those of a closed page
+using PagePictures =
+    std::shared_ptr<const std::vector<Picture>>;  // loaders go on with those of a closed page
 PagePictures LoadDevicePictures(std::initializer_list<const char*> files);  // null: one of them can't be had
 
 inline int WidthOf(const Picture& picture) { return picture ? picture->psd->xres : 0; }
@@ -19,7 +21,8 @@ inline int HeightOf(const Picture& picture) { return picture ? picture->psd->yre
 
 // The picture, or frame `frame` of `frames` below one another, over what is there.
 void LayPicture(HDC to, int x, int y, const Picture& picture, int frame = 0, int frames = 1);
-void LayWebPicture(HDC to, const KRRect& place, std::string_view url);  // scaled; nothing when it can't be had
+void LayWebPicture(HDC to, const KRRect& place,
+                   std::string_view url);  // scaled; nothing when it can't be had
 
 TextStyle PageText(int size = 20);  // in the guest's language
 

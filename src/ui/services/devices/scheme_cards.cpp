@@ -27,7 +27,8 @@ void drawPublicSchemeItem(HDC to, int y, const SchemeInfo& scheme, const std::ve
   canvas.Write(20, y + 17, gbk::Field(scheme.name), PageText(), scheme.isRecommended ? 305 : right);
   canvas.Write(20, y + 52, CommandText("被%d个包房使用", scheme.rooms), PageText(), right);
   const std::string provider(gbk::Field(scheme.provider)), date = DateOf(scheme);
-  if (!provider.empty()) canvas.Write(20, y + 87, CommandText("由%s提供", provider.c_str()), PageText(), right);
+  if (!provider.empty())
+    canvas.Write(20, y + 87, CommandText("由%s提供", provider.c_str()), PageText(), right);
   if (date.empty()) return;
   const std::string publisher(gbk::Field(scheme.publisher));
   canvas.Write(50, y + 121, CommandText("%s %s 发布", publisher.c_str(), date.c_str()), PageText(), right);

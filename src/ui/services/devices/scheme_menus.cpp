@@ -1,7 +1,8 @@
-// Pop-ups of the configuration page: the city and the room model whose schemes are wanted; and a scheme, which can be
-// tried, applied, deleted, or traced to the venues that use it.
+// Pop-ups of the configuration page: the city and the room model whose schemes are wanted; and a scheme,
+// which can be tried, applied, deleted, or traced to the venues that use it.
 //
-// They share one record. Work with servers and with the effects box runs on a thread of its own, while the keys rest.
+// They share one record. Work with servers and with the effects box runs on a thread of its own, while the
+// keys rest.
 #include <algorithm>
 #include <fstream>
 #include <functional>
@@ -41,7 +42,17 @@ enum MenuId : uint32_t {
   kDeleteMenu = 0xF350012,
   kVenuesMenu = 0xF350013
 };
-enum Key : uint32_t { kChoice = 0xF3501000, kTry = 0xF3502001, kApply, kDelete, kConfirmDelete, kVenues, kBack, kClose, kMore };
+enum Key : uint32_t {
+  kChoice = 0xF3501000,
+  kTry = 0xF3502001,
+  kApply,
+  kDelete,
+  kConfirmDelete,
+  kVenues,
+  kBack,
+  kClose,
+  kMore
+};
 
 std::optional<CityInfo> gCurCity;
 std::optional<RoomModelInfo> gCurRoomModel;
@@ -92,12 +103,13 @@ int Draw(WindowRecord& window, int) {
     y += kPitch;
   }
   if (menu.percent < 0 || !gpSmartDeviceConfigDC) return 1;
-  const Picture &ground = (*gpSmartDeviceConfigDC)[kProgressGround], &bar = (*gpSmartDeviceConfigDC)[kProgress];
+  const Picture &ground = (*gpSmartDeviceConfigDC)[kProgressGround],
+                &bar = (*gpSmartDeviceConfigDC)[kProgress];
   LayPicture(ghScrMemDC2, left, y, ground);
   const int width = WidthOf(bar) * menu.percent / 100, height = HeightOf(bar);
   if (width > 0)
-    KRBitBltEx(ghScrMemDC2, left, y, width, height, 49, bar.get(), 0, 0, width, height, ghScrMemDC2, left, y, width,
-               height, 0, 255);
+    KRBitBltEx(ghScrMemDC2, left, y, width, height, 49, bar.get(), 0, 0, width, height, ghScrMemDC2, left, y,
+               width, height, 0, 255);
   return 1;
 }
 
@@ -163,7 +175,8 @@ void Turn(uint32_t id, std::string title, std::vector<std::string> lines,
   if (!isOpen) MultiPointPicShow(1);
 }
 
-// `work` on a thread of its own, then `done` with its result here. A pop-up that was closed meanwhile stays closed.
+// `work` on a thread of its own, then `done` with its result here. A pop-up that was closed meanwhile stays
+// closed.
 template <typename Work, typename Done>
 void RunWork(const char* text, Work work, Done done) {
   menu.isBusy = true;
@@ -203,18 +216,23 @@ void ShowChoices(uint32_t id) {
   const int first = menu.page * kChoices, count = int(menu.choices.size());
   std::vector<std::string> lines;
   if (count == 0) lines = {"暂时没有可选项"};
-  if (count > kChoices) Turn(id, isCity ? "选择城市" : "选择房型", lines, {{kMore, "更多"}, {kClose, "关闭"}});
-  else Turn(id, isCity ? "选择城市" : "选择房型", lines, {{kClose, "关闭"}});
+  if (count > kChoices)
+    Turn(id, isCity ? "选择城市" : "选择房型", lines, {{kMore, "更多"}, {kClose, "关闭"}});
+  else
+    Turn(id, isCity ? "选择城市" : "选择房型", lines, {{kClose, "关闭"}});
   for (int n = first; n < std::min(first + kChoices, count); ++n)
-    AddChoice(n - first, menu.choices[size_t(n)], (*gpSmartDeviceConfigDC)[isCity ? kCityButton : kRoomModelButton]);
+    AddChoice(n - first, menu.choices[size_t(n)],
+              (*gpSmartDeviceConfigDC)[isCity ? kCityButton : kRoomModelButton]);
   Refresh();
 }
 
 void Choose(size_t n) {
   if (!gpCurDevice || n >= menu.choices.size()) return;
   const std::string name = menu.choices[n];
-  if (gMenu.dwTopID == kCityMenu) gbk::Copy(gCurCity.emplace().name, name);
-  else gbk::Copy(gCurRoomModel.emplace().name, name);
+  if (gMenu.dwTopID == kCityMenu)
+    gbk::Copy(gCurCity.emplace().name, name);
+  else
+    gbk::Copy(gCurRoomModel.emplace().name, name);
   gpSchemeData = GetSchemeInfo(*gpCurDevice, gCurCity ? gbk::Field(gCurCity->name) : std::string_view(),
                                gCurRoomModel ? gbk::Field(gCurRoomModel->name) : std::string_view());
   CloseTopMenu();
@@ -241,13 +259,16 @@ void ShowScheme() {
       recommender(gbk::Field(scheme.recommendedBy)), notice(gbk::Field(scheme.notice)), date = DateOf(scheme);
   if (!date.empty()) lines.push_back(CommandText("%s %s 发布", publisher.c_str(), date.c_str()));
   if (!provider.empty()) lines.push_back(CommandText("由%s提供", provider.c_str()));
-  if (scheme.isRecommended) lines.push_back(recommender.empty() ? "热门推荐方案" : CommandText("%s推荐", recommender.c_str()));
+  if (scheme.isRecommended)
+    lines.push_back(recommender.empty() ? "热门推荐方案" : CommandText("%s推荐", recommender.c_str()));
   if (IsRoomScheme() && scheme.isPublished) lines.push_back(notice.empty() ? "已认证并发布" : notice);
   const std::string name(gbk::Field(scheme.name));
   if (IsRoomScheme())
-    Turn(kSchemeMenu, name, lines, {{kTry, "试听"}, {kApply, "应用"}, {kDelete, "删除"}, {kVenues, "使用场所"}, {kClose, "关闭"}});
+    Turn(kSchemeMenu, name, lines,
+         {{kTry, "试听"}, {kApply, "应用"}, {kDelete, "删除"}, {kVenues, "使用场所"}, {kClose, "关闭"}});
   else
-    Turn(kSchemeMenu, name, lines, {{kTry, "试听"}, {kApply, "应用"}, {kVenues, "使用场所"}, {kClose, "关闭"}});
+    Turn(kSchemeMenu, name, lines,
+         {{kTry, "试听"}, {kApply, "应用"}, {kVenues, "使用场所"}, {kClose, "关闭"}});
 }
 
 void OpenScheme(const SchemeInfo& scheme, SchemeKind kind) {
@@ -272,7 +293,8 @@ void Try() {
         const auto file = Download(id, kind);
         if (!file) return false;
         SetSoNixMode(kMute);
-        const int failure = SmartDeviceWriteConfig(device, std::span(*file).first(file->size() - kParameterRecord));
+        const int failure =
+            SmartDeviceWriteConfig(device, std::span(*file).first(file->size() - kParameterRecord));
         SetSoNixMode(kMuteEnd);
         return failure == 0;
       },
@@ -310,13 +332,15 @@ bool IsOwnFile(const SchemeFile& file) {
   int32_t size = 0;
   const bool isThere = KRFileLoadSync(&bytes, kEffectsBoxFile, &size);
   const HeapBlock<char> owner(bytes);
-  return isThere && size_t(size) == file.size() && std::equal(file.begin(), file.end(), reinterpret_cast<uint8_t*>(bytes));
+  return isThere && size_t(size) == file.size() &&
+         std::equal(file.begin(), file.end(), reinterpret_cast<uint8_t*>(bytes));
 }
 
 bool ApplyScheme(const Application& what, int visit) {
   const auto file = Download(what.scheme, what.kind);
   if (!file) return false;
-  std::ofstream("./sonix_down.conf", std::ios::binary).write(reinterpret_cast<const char*>(file->data()), std::streamsize(file->size()));
+  std::ofstream("./sonix_down.conf", std::ios::binary)
+      .write(reinterpret_cast<const char*>(file->data()), std::streamsize(file->size()));
   if (gbk::Field(what.device.name) != kEffectsBox) return true;
   SetSoNixMode(kMute);
   SetSoNixMode(kDefaults);
@@ -351,7 +375,8 @@ void Apply() {
         if (isOpen) {
           menu.isBusy = false;
           menu.percent = -1;
-          Turn(kApplyMenu, menu.title, {isApplied ? "方案已应用" : "方案应用失败，请检查设备"}, {{kClose, "关闭"}});
+          Turn(kApplyMenu, menu.title, {isApplied ? "方案已应用" : "方案应用失败，请检查设备"},
+               {{kClose, "关闭"}});
         }
         if (isApplied) UpdateRoomSchemes();
         Refresh();
@@ -370,7 +395,8 @@ void ShowVenues() {
   const auto venues = GetKtvList(menu.scheme.id, menu.kind);
   std::vector<std::string> lines;
   for (size_t n = 0; n < std::min(venues.size(), kMost); ++n) lines.emplace_back(gbk::Field(venues[n].name));
-  if (venues.size() > kMost) lines.back() = CommandText("%s 等%d家", lines.back().c_str(), int(venues.size()));
+  if (venues.size() > kMost)
+    lines.back() = CommandText("%s 等%d家", lines.back().c_str(), int(venues.size()));
   if (venues.empty()) lines = {"暂时没有场所使用"};
   Turn(kVenuesMenu, "使用场所", lines, {{kBack, "返回"}});
 }

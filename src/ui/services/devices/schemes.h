@@ -1,5 +1,5 @@
-// What the configuration page of a smart device and its pop-ups share: the device, its schemes, and the pictures.
-// Message thread only.
+// What the configuration page of a smart device and its pop-ups share: the device, its schemes, and the
+// pictures. Message thread only.
 #pragma once
 
 #include <optional>

@@ -103,8 +103,8 @@ void ColumnStrip::Update(int visit, int column, bool whole, const MemoryDC& pict
   const int slot = column % place_.ring;
   painted_[size_t(slot)] = {column, whole};
   const MemoryDC empty(picture ? nullptr : CreateCompatibleDCEx(ghDC, place_.width, place_.height));
-  GFX3D_Image_Update(gh3DImage[place_.firstSlot + slot], picture ? picture.get() : empty.get(), 0, 0, place_.width,
-                     place_.height);
+  GFX3D_Image_Update(gh3DImage[place_.firstSlot + slot], picture ? picture.get() : empty.get(), 0, 0,
+                     place_.width, place_.height);
 }
 
 void ColumnStrip::PaintVisible() {
@@ -193,7 +193,8 @@ void MoveStripPage(WindowRecord& view, const StripPage& page, int x, int y) {
   constexpr int kTop = 155, kBottom = 465;  // below the window's top
   if (pen.state == PenState::kIdle || y <= kTop || y >= view.rcWindow.top + kBottom) return;
   const int range = 3 * gnRecgRange;
-  if (pen.state == PenState::kPressed && std::abs(x - pen.down.x) < range && std::abs(y - pen.down.y) < range) return;
+  if (pen.state == PenState::kPressed && std::abs(x - pen.down.x) < range && std::abs(y - pen.down.y) < range)
+    return;
   ReleaseKey(view, page);
   if (KM_MoveIsWaiting()) return;
   const KRPoint from = std::exchange(pen.last, {x, y});
@@ -217,7 +218,8 @@ void ReleaseStripPage(WindowRecord& view, const StripPage& page, int x, int y) {
   if (state != PenState::kDragging) return;
   if (std::abs(pen.speed) > kSlowest && !page.strip.IsBeyondEnds()) {
     nPauseDrawThread = 1;
-    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_VIEWPAGEMOVE, pen.speed < 0 ? kTowardsStart : kTowardsEnd, std::abs(pen.speed));
+    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_VIEWPAGEMOVE, pen.speed < 0 ? kTowardsStart : kTowardsEnd,
+                             std::abs(pen.speed));
     return;
   }
   view.Show(nullptr, pen.speed < 0 ? kSpringFromStart : kSpringFromEnd);

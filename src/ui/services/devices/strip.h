@@ -1,5 +1,6 @@
-// A strip of columns that follows the pen sideways. A few 3-D pictures take turns for any number of columns; a loader
-// paints those that come into reach, so that neither the pen nor a fling waits for a picture from a server.
+// A strip of columns that follows the pen sideways. A few 3-D pictures take turns for any number of columns;
+// a loader paints those that come into reach, so that neither the pen nor a fling waits for a picture from a
+// server.
 #pragma once
 
 #include <cstdint>
@@ -21,8 +22,8 @@ struct StripPlace {
 class ColumnStrip {
  public:
   // Both offsets move together: view_flings.cpp flings the first, hit tests read the second.
-  ColumnStrip(const StripPlace& place, SharedInt& offset, SharedInt& moveOffset, SharedInt& end, const char* name,
-              uint32_t page);
+  ColumnStrip(const StripPlace& place, SharedInt& offset, SharedInt& moveOffset, SharedInt& end,
+              const char* name, uint32_t page);
 
   // Paints column n; runs on several threads. `whole` 0: without what a server is still to send. Null: empty.
   using Paint = std::function<MemoryDC(int n, bool whole)>;
@@ -36,8 +37,8 @@ class ColumnStrip {
 
   // The visible columns, into the current frame.
   void Draw() const;
-  void MoveBy(int step);     // no further than the overscroll
-  void Turn();               // after a fling's step: loads ahead
+  void MoveBy(int step);  // no further than the overscroll
+  void Turn();            // after a fling's step: loads ahead
   bool IsBeyondEnds() const { return offset_ < 0 || offset_ > end_; }
   bool SpringBack(const std::function<void()>& show);  // false: it stands within its ends
   void StopLoading() { loader_.Stop(); }
