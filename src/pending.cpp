@@ -39,7 +39,6 @@
 namespace ktv {
 
 // ktv
-std::unique_ptr<TovelStaffInfo> gpTovelStaff;
 std::unique_ptr<TovelStaffInfo> GetTovelStaff(int, const std::string&, const std::string&) { return nullptr; }
 std::string GetTovelCardIdNo() { return {}; }
 int GetTovelCheckType() { return 0; }
@@ -47,7 +46,6 @@ int GetTovelPointCheckType() { return 1; }
 int isSurportDrink() { return 0; }
 void ClearTovelRecipeTypeNo() {}
 SharedInt gnTovelLastButtonID{0}, gnTovelDrinkEnterLeft{0};
-int GetTovelServer(std::string*, int*) { return 0; }
 std::string GetTovelRoomNo() { return {}; }
 std::string GetTovelRoomState() { return {}; }
 char gzMovieAppID[64] = {}, gzMovieRoomID[32] = {};

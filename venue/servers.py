@@ -37,7 +37,7 @@ class Venue:
                         "web": Web(self, 80), "transfer": Web(self, 8008, 8764, 8765),
                         "video": Videos(self, host=address), "video2": Videos(self, host="10.10.1.2"),
                         "volume": Volumes(self), "tftp": Tftp(self), "phrases": Phrases(self),
-                        "partner": Partner(self), "relay": Relay(self), "hall": Hall(self),
+                        "partner": Partner(self), "management": Management(self), "relay": Relay(self), "hall": Hall(self),
                         "recorder": Recorder(self), "handwriting": Handwriting(self)}
 
     def heard(self, server, peer, text):
@@ -578,6 +578,28 @@ class Partner(Datagrams):
 
     def report(self, text):
         self.transport.sendto(text.encode(), self.box)
+
+
+class Management(Server):
+    """A partner's venue management: it knows what guests can call for. Some venues use one beside their own server."""
+    ports = (8799,)
+    services = (("11", "加冰块", "", "0", "免费"), ("12", "纸巾", "", "1", "按包"), ("13", "打扫", "", "0", ""))
+
+    async def serve(self, reader, writer, peer, port):
+        length = int(await reader.readexactly(6))
+        frame = await reader.readexactly(length - 6)
+        operation, *fields = from_gbk(frame[2:-1]).split("\r\n")
+        self.venue.heard("management", peer, f"management {operation}: {' '.join(fields)}")
+        answer = ["0", ""]
+        if operation == "116":
+            answer += ["", "", str(len(self.services))]
+            for service in self.services:
+                answer += [*service, "", "", ""]
+        if operation == "117":
+            answer[1] = "已通知服务员"
+        body = to_gbk("\r\n" + "\r\n".join([operation, *answer]) + "\r\n")
+        writer.write(b"%06d" % (len(body) + 7) + body + b"\0")
+        await writer.drain()
 
 
 class Tftp(Datagrams):

@@ -14,6 +14,7 @@
 #include "device/settings.h"
 #include "ktv/RoomSerial.h"
 #include "ktv/engine.h"
+#include "ktv/partner_link.h"
 #include "ktv/play_state.h"
 #include "ktv/score_state.h"
 #include "platform/board.h"
@@ -214,6 +215,7 @@ constexpr Setting kCardSettings[] = {
     {"veluno", Int<gnVLN>},
     {"SoundChannel", [](const std::string& value) { gnAudioChannel = Number(value) == 1; }},
     {"ShowCancelCall", IsOne<gnShowCancelCall>},
+    {"TovelServer", [](const std::string& value) { SetTovelServer(value); }},
     {"SetSTBTone", IsOne<gnSetSTBTone>},
 };
 

@@ -3,14 +3,38 @@
 
 #include <array>
 #include <cstdint>
+#include <initializer_list>
 #include <memory>
 #include <string>
+#include <string_view>
+#include <vector>
 
 #include "device/box.h"
 
 namespace ktv {
 
+void SetTovelServer(std::string_view setting);                            // "ADDRESS" or "ADDRESS:PORT"
 int GetTovelServer(std::string* address = nullptr, int* port = nullptr);  // 1 when one is configured
+
+// ---- Questions to the partner's server. Each takes a connection of its own and at most ten seconds.
+
+struct TovelAnswer {
+  int result = 0;                   // 1 done; 0 no answer; -1 refused
+  std::vector<std::string> fields;  // GBK: the status, the server's message, the data
+
+  const std::string& text(size_t field) const;  // a missing field is empty
+  int number(size_t field) const;
+};
+TovelAnswer GetDataBaseForTovel(int operation, std::initializer_list<std::string_view> fields);
+std::string TovelFrame(int operation, std::initializer_list<std::string_view> fields);  // as it is sent
+
+struct TovelService {
+  std::string code, name, secondLine;
+  bool asksQuantity;
+};
+std::vector<TovelService> TovelServices();  // what guests can have brought; empty: nothing, or no answer
+// Calls for a service and returns what the server says to the guest. Count 0: it asks for none.
+std::string SelectTovelService(const std::string& code, int count);
 
 // The partner's room in which this box stands, GBK. Empty: not known yet.
 std::string GetTovelRoomNo();

@@ -7,6 +7,7 @@
 #include "device/clock.h"
 #include "device/gbk.h"
 #include "device/log.h"
+#include "ktv/partner_link.h"
 #include "ktv/staff_call.h"
 #include "ui/background.h"
 #include "ui/canvas.h"
@@ -21,7 +22,7 @@
 
 namespace ktv {
 
-SharedInt dwallType{0};
+SharedInt dwallType{0}, gnUseTovelService{0};
 
 bool CallStaff(int type, bool lightsOnAnyBox) {
   const CallResult result = SendStaffCall(type, lightsOnAnyBox);
@@ -66,6 +67,10 @@ struct Strip {
   int downX = 0, lastX = 0, lastStep = 0;
   MemoryDC picture;
 
+  std::vector<TovelService> services;  // of the partner's system; empty: the venue's own kinds of calls
+  int selected = -1;                   // a service that asks how many
+  int quantity = 1;
+
   bool CanMove() const { return tiles > kTilesAtRest; }
   void Move(int step) {
     offset = std::min(offset + step, kMargin);
@@ -81,7 +86,18 @@ int TileAt(const WindowRecord& menu, int x, int y) {
   return along >= 0 && along % kPitch < kTile && along / kPitch < strip.tiles ? along / kPitch : -1;
 }
 
-bool IsCancelTile(int tile) { return gnShowCancelCall && tile == strip.tiles - 1; }
+bool IsCancelTile(int tile) { return gnShowCancelCall && strip.services.empty() && tile == strip.tiles - 1; }
+
+// What the tile of a service grows when it asks how many; places inside the tile.
+enum QuantityButton : uint32_t { kFewer = 0x11301001, kMore, kCallService };
+struct QuantityPlace {
+  QuantityButton command;
+  KRRect place;
+  std::string_view caption;
+};
+constexpr QuantityPlace kQuantityPlaces[] = {{kFewer, {0, 100, 28, 128}, "-"},
+                                             {kMore, {52, 100, 80, 128}, "+"},
+                                             {kCallService, {3, 130, 77, 156}, "呼叫"}};
 
 void Redraw(WindowRecord& menu) {
   menu.Draw();
@@ -90,8 +106,22 @@ void Redraw(WindowRecord& menu) {
 
 // ---- Drawing
 
+void DrawQuantity(Canvas& canvas, int x) {
+  const TextStyle style = {.size = 16, .colour = 0xFFFFFFFF, .laidOut = true};
+  for (const QuantityPlace& button : kQuantityPlaces) {
+    const KRRect place = {x + button.place.left, button.place.top, x + button.place.right,
+                          button.place.bottom};
+    if (place.left < 0 || place.right > kStripWidth) continue;
+    ClearArea(strip.picture.get(), place, 0x55FFFFFF);
+    canvas.WriteCentred((place.left + place.right) / 2, place.top + 5, button.caption, style);
+  }
+  if (x >= 0 && x + kTile <= kStripWidth)
+    canvas.WriteCentred(x + kTile / 2, 105, std::to_string(strip.quantity), style);
+}
+
 void DrawTile(Canvas& canvas, int x, std::string_view name, bool pressed) {
-  constexpr int kTextTop = 70, kLargest = 20, kSmallest = 14;
+  const int kTextTop = strip.services.empty() ? 70 : 45;
+  constexpr int kLargest = 20, kSmallest = 14;
   const HDC to = strip.picture.get();
   const KRRect seen = {std::max(x, 0), 0, std::min(x + kTile, kStripWidth), kStripHeight};
   if (seen.right <= seen.left) return;
@@ -111,7 +141,12 @@ int Draw(WindowRecord& menu, int) {
     Canvas canvas(strip.picture.get());
     int x = strip.offset, tile = 0;
     for (const CallType& type : menu.Records<CallType>()) {
-      DrawTile(canvas, x, gbk::Field(type.name), tile++ == strip.pressed);
+      DrawTile(canvas, x, gbk::Field(type.name), tile == strip.pressed);
+      if (!strip.services.empty() && x >= 0 && x + kTile <= kStripWidth)
+        canvas.WriteCentred(x + kTile / 2, 75, strip.services[tile].secondLine,
+                            {.size = 14, .laidOut = true});
+      if (tile == strip.selected) DrawQuantity(canvas, x);
+      ++tile;
       x += kPitch;
     }
   }
@@ -171,7 +206,14 @@ void Release(WindowRecord& menu, uint32_t, int x, int y) {
   }
   strip.pressed = -1;
   Redraw(menu);
-  if (TileAt(menu, x, y) == tile) menu.HandleLBtnUp(uint32_t(tile));
+  if (TileAt(menu, x, y) != tile) return;
+  const KRRect place = PlaceOf(menu, kStrip);
+  const KRPoint inside = {x - place.left - strip.offset - kPitch * tile, y - place.top};
+  for (const QuantityPlace& button : kQuantityPlaces) {
+    if (tile == strip.selected && KRPtInRect(&button.place, inside))
+      return void(menu.HandleLBtnUp(button.command));
+  }
+  menu.HandleLBtnUp(uint32_t(tile));
 }
 
 void CallWithStaffLogin(const CallType& type) {
@@ -183,7 +225,50 @@ void CallWithStaffLogin(const CallType& type) {
               {.afterInitialize = [](WindowRecord& login) { login.dwModuleID = kLoginForCall; }});
 }
 
+// ---- Services of the partner's system
+
+void CallService(const std::string& code, int count) {
+  const std::string reply = SelectTovelService(code, count);
+  if (!reply.empty()) KRSecondaryMessageBox(reply, kPrompt);
+}
+
+// Only staff may call for a number of things: by card, or by a login.
+void CallSelectedService() {
+  constexpr int kByCard = 1;
+  constexpr uint32_t kLoginForService = 0xf140009;
+  if (strip.selected < 0) return;
+  if (GetTovelCheckType() != kByCard) {
+    OpenTopMenu(kStaffLoginMenu,
+                {.afterInitialize = [](WindowRecord& login) { login.dwModuleID = kLoginForService; }});
+    return;
+  }
+  const std::string card = GetTovelCardIdNo();
+  if (card.empty()) {
+    gnTovelLastButtonID = kCallService;
+    return KRSecondaryMessageBox("请刷卡...", kPrompt);
+  }
+  gpTovelStaff = GetTovelStaff(kByCard, card, "");
+  if (!gpTovelStaff) return KRSecondaryMessageBox("未获取到员工信息", kPrompt);
+  CallService(strip.services[strip.selected].code, strip.quantity);
+}
+
+void RunServiceCommand(WindowRecord& menu, uint32_t command) {
+  constexpr int kMostThings = 99;
+  if (command == kCallService) return CallSelectedService();
+  if (command == kFewer || command == kMore) {
+    strip.quantity = std::clamp(strip.quantity + (command == kMore ? 1 : -1), 1, kMostThings);
+    return Redraw(menu);
+  }
+  if (command >= strip.services.size() || int(command) == strip.selected) return;
+  const TovelService service = strip.services[command];
+  strip.selected = service.asksQuantity ? int(command) : -1;
+  strip.quantity = 1;
+  Redraw(menu);
+  if (!service.asksQuantity) CallService(service.code, 0);
+}
+
 int RunCommand(WindowRecord& menu, uint32_t tile) {
+  if (!strip.services.empty()) return RunServiceCommand(menu, tile), 0;
   const auto types = menu.Records<CallType>();
   if (tile >= types.size()) return 0;
   const CallType type = types[tile];
@@ -199,8 +284,14 @@ int RunCommand(WindowRecord& menu, uint32_t tile) {
 // ---- Opening and closing
 
 int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
-  std::vector<CallType> types = StaffCallTypes();
-  if (gnShowCancelCall) {
+  strip.services = TovelServices();
+  gnUseTovelService = !strip.services.empty();
+  std::vector<CallType> types;
+  for (const TovelService& service : strip.services) {
+    gbk::Copy(types.emplace_back().name, service.name);
+  }
+  if (types.empty()) types = StaffCallTypes();
+  if (gnShowCancelCall && strip.services.empty()) {
     CallType& cancel = types.emplace_back();
     gbk::Copy(cancel.name, "取消");
   }
@@ -245,13 +336,15 @@ void TopmenuJustCallCreate(WindowRecord& menu) {
 }
 
 int KRCallService() {
-  const std::vector<CallType> types = StaffCallTypes();
-  if (!gnShowCancelCall && (types.size() == 1 || (ModuleOf(gpCurTopMenu) == kReminder && !types.empty()))) {
+  gnUseTovelService = GetTovelServer() > 0 && !TovelServices().empty();
+  const std::vector<CallType> types = gnUseTovelService ? std::vector<CallType>() : StaffCallTypes();
+  const bool choose = gnUseTovelService || gnShowCancelCall;
+  if (!choose && (types.size() == 1 || (ModuleOf(gpCurTopMenu) == kReminder && !types.empty()))) {
     if (ModuleOf(gpCurSecondaryTopMenu) == kMessageBox) return CloseSecondaryTopMenu(), 2;
     if (gpCurTopMenu) return CloseTopMenu(), 3;
     return CallStaff(types[0].id, false);
   }
-  if (!gnShowCancelCall && types.empty()) {
+  if (!choose && types.empty()) {
     if (gpCurTopMenu) return CloseTopMenu(), 3;
     KRSecondaryMessageBox("获取呼叫类型失败!", kFailure);
     return 0;

@@ -16,6 +16,7 @@ bool CallStaff(int type,
                bool lightsOnAnyBox = false);  // tells how it went. False: refused, or nobody was there
 
 void TopmenuJustCallCreate(WindowRecord& menu);
-extern SharedInt dwallType;  // kind that waits for a member of staff to log in
+extern SharedInt gnUseTovelService;  // 1: the partner's system takes the calls
+extern SharedInt dwallType;          // kind that waits for a member of staff to log in
 
 }  // namespace ktv
