@@ -20,6 +20,7 @@
 #include "ui/view_flings.h"
 #include "ui/window.h"
 #include "widget/input.h"
+#include "widget/messages.h"
 #include "widget/open_windows.h"
 
 namespace ktv {
@@ -147,7 +148,7 @@ int WndDrawProc(void*, int code, intptr_t wParam, intptr_t lParam) {
   return 0;
 }
 
-bool MotionRuns() { return motionRuns; }
+bool SomethingMoves() { return motionRuns || KM_HasDrawMessage(IsMotion); }
 
 bool IsMotion(int code) {
   const DrawRow* row = FindRow(code);

@@ -47,6 +47,8 @@ enum DrawCode : int32_t {  // flings: the direction of the drag, and the length 
 
 int WndDrawProc(void* hwnd, int code, intptr_t wParam, intptr_t lParam);
 bool IsMotion(int code);  // of a window, which it ends with
-bool MotionRuns();        // the draw thread is inside one
+// A motion runs or is about to. Workers' redraws, like the one at each song's start, last a moment: no touch
+// is lost for them.
+bool SomethingMoves();
 
 }  // namespace ktv

@@ -248,7 +248,7 @@ bool ListPenPress(WindowRecord&, const ListPenRules& rules, uint32_t tick, int x
     gPen.moves = 1;
   }
   gPen.nearPress = 0;
-  if (!KM_HasDrawMessage() && TryLockGuard(gDrawDCMutex)) return true;
+  if (!SomethingMoves()) return true;
   gnButtonState = gnButtonState == kPenDown ? kPenDownWhileBusy : kPenIgnored;
   return false;
 }

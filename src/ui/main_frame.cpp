@@ -124,9 +124,6 @@ bool Route(const PenRule (&rules)[N], const Touch& touch) {
   return false;
 }
 
-// Workers' redraws, the one at each song's start for example, last a moment: no touch is lost for them.
-bool SomethingMoves() { return KM_HasDrawMessage(IsMotion) || MotionRuns(); }
-
 void MainFrameLBtnDown(WindowRecord&, uint32_t tick, int x, int y) {
   DebugLog(kSource, __LINE__, "MainFrameLBtnDown x = %d, y = %d\n", x, y);
   const Touch touch = {tick, x, y};

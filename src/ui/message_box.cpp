@@ -41,7 +41,7 @@ bool IsSecondary(const WindowRecord& box) { return gpCurSecondaryTopMenu == &box
 
 // A box over a half-finished frame would stay in pieces.
 const char* WhatForbidsIt() {
-  if (KM_HasDrawMessage(IsMotion)) return "存在自动效果";
+  if (SomethingMoves()) return "存在自动效果";
   if (gnIsChangeSkin == 1 || HoldsDrawingLock()) return nullptr;
   TryLockGuard drawing(gDrawDCMutex);
   return drawing ? nullptr : "正在进行自动效果";

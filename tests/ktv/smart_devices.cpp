@@ -57,6 +57,8 @@ class SmartDevices : public testing::Test {
     return std::exchange(asked_, "");
   }
   std::string reply_ = Number(0);  // of the service
+  std::mutex lock_;
+  std::string asked_;
 
   TcpPeer service_{[this](Connection& client) {
                      const std::string request = client.ReadUntil("\r\n\r\n");
@@ -65,10 +67,6 @@ class SmartDevices : public testing::Test {
                      client.Write(reply_);
                    },
                    11208, "127.0.0.6"};
-
- protected:
-  std::mutex lock_;
-  std::string asked_;
 };
 
 TEST_F(SmartDevices, AnEffectsBoxIsListedWithItsParametersWhileItIsPluggedIn) {

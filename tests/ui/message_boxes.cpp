@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "ktv/message_codes.h"
+#include "ui/draw_proc.h"
 #include "ui/message_box.h"
 #include "ui/screen.h"
 #include "ui/screen_state.h"
@@ -134,7 +135,7 @@ TEST_F(MessageBoxes, SomeMomentsAreNotForMessages) {
   KRMessageBox("打车失败", kFailure);
   KRSecondaryMessageBox("打车失败", kFailure);
   gnIsLockScreen = 0;
-  KM_SendDrawNotifyMessage(nullptr, 3, 0, 0);
+  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_DISCOUNTMOVE, 0, 0);
   KRMessageBox("打车失败", kFailure);
   DrawAll();
   {

@@ -1,4 +1,5 @@
 // Windows open and close in their order, and each touch reaches one of them.
+#include "ui/draw_proc.h"
 #include "ui/screen.h"
 #include "ui/screen_state.h"
 #include "widget/open_windows.h"
@@ -148,7 +149,7 @@ TEST_F(Windows, GuestsWhoPayFinishFirst) {
 
 TEST_F(Windows, WhileAListGlidesOnlyItsWindowIsTouched) {
   SwitchView(kTaxiView, {.text = "taxi"});
-  KM_SendDrawNotifyMessage(nullptr, 3, 0, 0);
+  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_DISCOUNTMOVE, 0, 0);
   EXPECT_EQ(TapCalls(10, 700), "");
   EXPECT_EQ(TapCalls(10, 300), "downtaxi uptaxi ");
   gnISSelectViewEffect = 1;
