@@ -56,6 +56,11 @@ class SmartDevices : public testing::Test {
     std::lock_guard held(lock_);
     return std::exchange(asked_, "");
   }
+  void Reply(std::string text) {
+    std::lock_guard held(lock_);
+    reply_ = std::move(text);
+  }
+
   std::string reply_ = Number(0);  // of the service
   std::mutex lock_;
   std::string asked_;
@@ -73,7 +78,7 @@ TEST_F(SmartDevices, AnEffectsBoxIsListedWithItsParametersWhileItIsPluggedIn) {
   static std::atomic<int> left;
   left = 0;
   gRoomSlots.effectsBoxGone = [] { ++left; };
-  reply_ = Number(1) + Raw(Device(kEffectsBox, kEffectsBoxModel));
+  Reply(Number(1) + Raw(Device(kEffectsBox, kEffectsBoxModel)));
   EffectsBoxPeer box;
   Worker port;
   port.Start("port", [&](Worker& self) { KRSonixControl(box.line.Descriptor(), box.line.Path(), self); });
@@ -121,7 +126,7 @@ TEST_F(SmartDevices, AnEffectsBoxIsListedWithItsParametersWhileItIsPluggedIn) {
 TEST_F(SmartDevices, ARoomHasUpToFour) {
   const char* names[] = {"a", "b", "b", "c"};
   for (const char* name : names) {
-    reply_ = Number(1) + Raw(Device(name, "1"));
+    Reply(Number(1) + Raw(Device(name, "1")));
     EXPECT_EQ(AddSmartDevice(name, "1"), 0);
   }
   EXPECT_EQ(AddSmartDevice("d", "1"), -1);
@@ -129,7 +134,7 @@ TEST_F(SmartDevices, ARoomHasUpToFour) {
   RemoveSmartDevice("b", "1");  // the other one is still plugged in
   ASSERT_EQ(LocalDevices().size(), 3u);
   EXPECT_STREQ(LocalDevices()[1].name, "b");
-  reply_ = Number(0);
+  Reply(Number(0));
   EXPECT_EQ(AddSmartDevice("unknown", "1"), -2);
 }
 
@@ -137,9 +142,9 @@ TEST_F(SmartDevices, ListsHoldWhatThePagesHaveRoomFor) {
   const SmartDeviceInfo box = Device(kEffectsBox, kEffectsBoxModel);
   std::string schemes = Number(12);
   for (int n = 0; n < 12; ++n) schemes += Raw(LocalSchemeInfo());
-  reply_ = schemes;
+  Reply(schemes);
   EXPECT_EQ(GetLocalSchemeInfo(box).size(), 10u);
-  reply_ = Number(0);
+  Reply(Number(0));
   EXPECT_TRUE(GetSchemeInfo(box, "演示市\r\n\r\nINTEL_DELROOMPLANINFO").empty());
   EXPECT_EQ(GetRoomInfo(box).replacements, 6);
   EXPECT_EQ(Asked(),
@@ -152,12 +157,12 @@ TEST_F(SmartDevices, ListsHoldWhatThePagesHaveRoomFor) {
 TEST_F(SmartDevices, SchemesComeFromWebServersOnly) {
   HttpPeer web([](const HttpRequest&) { return HttpReplyText("scheme"); });
   const std::string url = web.Url("/a.conf");
-  reply_ = Number(int32_t(url.size())) + url;
+  Reply(Number(int32_t(url.size())) + url);
   const auto file = SmartDeviceDownloadConfig(7, SchemeKind::kRoom);
   ASSERT_TRUE(file);
   EXPECT_EQ(std::string(file->begin(), file->end()), "scheme");
   EXPECT_EQ(Asked(), "INTEL_GETFILEURL id:7 type:2\r\n\r\n");
-  reply_ = Number(12) + "/etc/network";
+  Reply(Number(12) + "/etc/network");
   EXPECT_FALSE(SmartDeviceDownloadConfig(7, SchemeKind::kRoom));
 }
 
