@@ -22,6 +22,18 @@ void BandLBtnDown(const BandPen& rules, WindowRecord& page, uint32_t tick, int x
 void BandMouseMove(const BandPen& rules, WindowRecord& page, uint32_t tick, int x, int y);
 void BandLBtnUp(const BandPen& rules, WindowRecord& page, uint32_t tick, int x, int y);
 
+// Gives the page's pen to its band.
+template <const BandPen& rules>
+void UseBandPen(WindowSlots& on) {
+  on.LBtnDown = [](WindowRecord& page, uint32_t tick, int x, int y) {
+    BandLBtnDown(rules, page, tick, x, y);
+  };
+  on.MouseMove = [](WindowRecord& page, uint32_t tick, int x, int y) {
+    BandMouseMove(rules, page, tick, x, y);
+  };
+  on.LBtnUp = [](WindowRecord& page, uint32_t tick, int x, int y) { BandLBtnUp(rules, page, tick, x, y); };
+}
+
 constexpr int32_t kShowSpringEnd = 18, kShowSpringStart = 19;  // to the page's Show: back from beyond an end
 
 }  // namespace ktv

@@ -462,12 +462,7 @@ void Destroy(WindowRecord& view) {
   RemoveChartTabs(view);
   tabs.clear();
   DropPictureSlot(kTabsSlot);
-  view.pData.reset();
-  view.lCurData = view.lDBTotal = 0;
-  view.bShow = 1;
-  view.dwState = 0;
-  view.llUserData = 0;
-  view.SetText("");
+  ForgetPage(view);
   PageStack.bKeep = 0;
 }
 
@@ -504,11 +499,7 @@ void TopLibViewCreate(WindowRecord& view) {
   view.on.Destroy = Destroy;
   view.on.Initialize = Initialize;
   view.on.Press = ClientViewPressShell;
-  view.on.LBtnDown = [](WindowRecord& v, uint32_t tick, int x, int y) { BandLBtnDown(kPen, v, tick, x, y); };
-  view.on.MouseMove = [](WindowRecord& v, uint32_t tick, int x, int y) {
-    BandMouseMove(kPen, v, tick, x, y);
-  };
-  view.on.LBtnUp = [](WindowRecord& v, uint32_t tick, int x, int y) { BandLBtnUp(kPen, v, tick, x, y); };
+  UseBandPen<kPen>(view.on);
   view.on.HandleLBtnUp = HandleLBtnUp;
   view.on.Draw = Draw;
   view.on.Show = Show;

@@ -147,11 +147,7 @@ void MainFrameMouseMove(WindowRecord&, uint32_t tick, int x, int y) {
 // ---- Drawing
 
 void MainFrameDestroy(WindowRecord& frame) {
-  frame.pData.reset();
-  frame.lCurData = frame.lDBTotal = 0;
-  frame.bShow = 1;
-  frame.llUserData = 0;
-  frame.SetText({});
+  ForgetPage(frame);
   if (gpCurClientView) gpCurClientView->Destroy();
   gpCurClientView = nullptr;
   if (gpCurRightCtrlPanel) gpCurRightCtrlPanel->Destroy();

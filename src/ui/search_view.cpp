@@ -299,12 +299,7 @@ void Destroy(WindowRecord& view) {
   StopDrawThread();
   ClientViewInitEffects(ShowMoved, ShowAtRest);
   Pages().End();
-  view.pData.reset();
-  view.lCurData = view.lDBTotal = 0;
-  view.bShow = 1;
-  view.llUserData = 0;
-  view.dwState = 0;
-  view.SetText("");
+  ForgetPage(view);
   PageStack.bKeep = 0;
 }
 
@@ -314,11 +309,7 @@ void SearchResultViewCreate(WindowRecord& view) {
   view.on.Destroy = Destroy;
   view.on.Initialize = Initialize;
   view.on.Press = ClientViewPressShell;
-  view.on.LBtnDown = [](WindowRecord& v, uint32_t tick, int x, int y) { BandLBtnDown(kPen, v, tick, x, y); };
-  view.on.MouseMove = [](WindowRecord& v, uint32_t tick, int x, int y) {
-    BandMouseMove(kPen, v, tick, x, y);
-  };
-  view.on.LBtnUp = [](WindowRecord& v, uint32_t tick, int x, int y) { BandLBtnUp(kPen, v, tick, x, y); };
+  UseBandPen<kPen>(view.on);
   view.on.HandleLBtnUp = HandleLBtnUp;
   view.on.Draw = Draw;
   view.on.Show = Show;

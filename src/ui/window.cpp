@@ -252,15 +252,19 @@ void LockBothFromDrawThread() {
 
 // ---- Handlers for windows that need nothing of their own
 
-void ViewDestroyNormal(WindowRecord& view) {
+void ForgetPage(WindowRecord& view) {
   view.pData.reset();
-  view.pHotspot.reset();
-  view.hBGBitmap.reset();
   view.lCurData = view.lDBTotal = 0;
   view.bShow = 1;
   view.dwState = 0;
   view.llUserData = 0;
   view.SetText({});
+}
+
+void ViewDestroyNormal(WindowRecord& view) {
+  ForgetPage(view);
+  view.pHotspot.reset();
+  view.hBGBitmap.reset();
   std::fill(std::begin(gszRoomSNO), std::end(gszRoomSNO), 0);
   gnEffectState = 1;
 }

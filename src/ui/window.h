@@ -274,6 +274,7 @@ extern std::atomic<int>
 
 extern char gszRoomSNO[16];  // room that the VIP pages show; forgotten with every page
 
+void ForgetPage(WindowRecord& view);  // its records, counters and texts; buttons and background stay
 void ViewDestroyNormal(WindowRecord& view);
 int ViewInitializeNormal(WindowRecord& view, intptr_t, intptr_t, intptr_t);
 int ClientViewPressShell(WindowRecord& view, int keyCode);

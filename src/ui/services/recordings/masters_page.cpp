@@ -408,11 +408,7 @@ void SquareViewCreate(WindowRecord& view) {
   view.on.Destroy = Destroy;
   view.on.Initialize = Initialize;
   view.on.Press = ClientViewPressShell;
-  view.on.LBtnDown = [](WindowRecord& v, uint32_t tick, int x, int y) { BandLBtnDown(kPen, v, tick, x, y); };
-  view.on.MouseMove = [](WindowRecord& v, uint32_t tick, int x, int y) {
-    BandMouseMove(kPen, v, tick, x, y);
-  };
-  view.on.LBtnUp = [](WindowRecord& v, uint32_t tick, int x, int y) { BandLBtnUp(kPen, v, tick, x, y); };
+  UseBandPen<kPen>(view.on);
   view.on.HandleLBtnUp = HandleLBtnUp;
   view.on.Draw = Draw;
   view.on.Show = Show;
