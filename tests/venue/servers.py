@@ -9,7 +9,8 @@ import tempfile
 import unittest
 
 sys.path.insert(0, str(pathlib.Path(__file__).resolve().parents[2] / "venue"))
-from servers import Venue, next_pack  # noqa: E402
+from servers import Venue  # noqa: E402
+from servers.videos import next_pack  # noqa: E402
 from tables import Tables, read_asked  # noqa: E402
 
 HERE = "10.10.1.1"

@@ -1,0 +1,73 @@
+"""The servers that stand around a box, played by one program. Each can be stopped and started by its name.
+
+Every module here that has a function servers(venue) gives some: {name: server}. Everything that reaches one of them is
+told to Venue.heard, so that a script can wait for it.
+"""
+import importlib
+import pathlib
+import pkgutil
+import re
+
+import replies
+from tables import Tables
+
+HERE = pathlib.Path(__file__).resolve().parents[1]
+
+
+class Venue:
+    def __init__(self, address, content, extra=()):
+        self.address = address
+        for folder in extra:
+            if not folder.is_dir():
+                raise SystemExit(f"{folder} is no folder")
+        self.tables = Tables([HERE / "tables", *[folder / "tables" for folder in extra]])
+        self.functions = replies.load()
+        self.folders = [*extra, HERE / "files", content]
+        self.content = content
+        self.listeners = []
+        self.servers = {}
+        for found in pkgutil.iter_modules(__path__):
+            module = importlib.import_module(f"{__name__}.{found.name}")
+            if hasattr(module, "servers"):
+                self.servers.update(module.servers(self))
+
+    def heard(self, server, peer, text):
+        for listener in self.listeners:
+            listener(server, peer, text)
+
+    def path(self, name):
+        """A served file by its path below a folder of --tables, venue/files or the made content; None when there is none."""
+        parts = plain_path(name).split("/")
+        if ".." in parts:
+            return None
+        return next(filter(None, (find(folder, parts) for folder in self.folders)), None)
+
+    def file(self, name):
+        """Its bytes."""
+        path = self.path(name)
+        return path.read_bytes() if path else None
+
+    async def start(self, names=()):
+        for name in names or [name for name, server in self.servers.items() if getattr(server, "from_the_start", True)]:
+            await self.servers[name].start()
+
+    async def stop(self, names=()):
+        for name in names or self.servers:
+            await self.servers[name].stop()
+
+
+def plain_path(name):
+    """Without a drive letter, with single slashes."""
+    name = re.sub(r"^(disk/)?[A-Za-z]:", r"\1", name.replace("\\", "/"))
+    return "/".join(part for part in name.split("/") if part not in ("", "."))
+
+
+def find(folder, parts):
+    """The venue's disks do not tell large letters from small ones."""
+    for part in parts:
+        if not folder.is_dir():
+            return None
+        if not (folder / part).exists():
+            part = next((entry.name for entry in folder.iterdir() if entry.name.lower() == part.lower()), part)
+        folder = folder / part
+    return folder if folder.is_file() else None
