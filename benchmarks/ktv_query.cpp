@@ -9,8 +9,8 @@
 #include <string>
 #include <thread>
 
-#include "ktv/query.h"
-#include "ktv/servers.h"
+#include "ktv/net/query.h"
+#include "ktv/net/servers.h"
 #include "measure.h"
 
 using namespace ktv;

@@ -1,5 +1,5 @@
 // The lists that phones and client boxes get after each change, from a full queue.
-#include "ktv/song_queue.h"
+#include "ktv/queue/song_queue.h"
 #include "measure.h"
 
 using namespace ktv;

@@ -10,9 +10,9 @@
 #include "../tests/ktv/video_server.h"
 #include "../tests/platform/song.h"
 #include "device/worker.h"
-#include "ktv/playback.h"
-#include "ktv/stream.h"
-#include "ktv/video.h"
+#include "ktv/player/playback.h"
+#include "ktv/net/stream.h"
+#include "ktv/player/video.h"
 #include "measure.h"
 
 using namespace ktv;

@@ -8,7 +8,7 @@
 #include "device/log.h"
 #include "device/socket.h"
 #include "device/worker.h"
-#include "ktv/servers.h"
+#include "ktv/net/servers.h"
 
 namespace ktv::py {
 

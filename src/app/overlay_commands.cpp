@@ -6,7 +6,7 @@
 
 #include "device/gbk.h"
 #include "osd/caption.h"
-#include "osd/phone_overlays.h"
+#include "osd/phones/phone_overlays.h"
 
 namespace ktv {
 

@@ -10,16 +10,16 @@
 #include "device/command_line.h"
 #include "device/event.h"
 #include "device/gbk.h"
-#include "ktv/engine.h"
-#include "ktv/network_video.h"
-#include "ktv/notices.h"
-#include "ktv/other_videos.h"
-#include "ktv/phone_microphones.h"
+#include "ktv/engine/engine.h"
+#include "ktv/player/network_video.h"
+#include "ktv/room/notices.h"
+#include "ktv/player/other_videos.h"
+#include "ktv/player/phone_microphones.h"
 #include "ktv/play_state.h"
 #include "ktv/room_slots.h"
 #include "ktv/score_state.h"
 #include "ktv/song_events.h"
-#include "ui/refresh.h"
+#include "ui/window/refresh.h"
 
 namespace ktv {
 

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "ktv/phone_messages.h"
+#include "ktv/queue/phone_messages.h"
 
 namespace ktv {
 

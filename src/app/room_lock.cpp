@@ -6,10 +6,10 @@
 #include "device/box.h"
 #include "device/command_line.h"
 #include "device/log.h"
-#include "ktv/qr_codes.h"
-#include "ktv/query.h"
-#include "ui/small_window.h"
-#include "ui/window.h"
+#include "ktv/cloud/qr_codes.h"
+#include "ktv/net/query.h"
+#include "ui/window/small_window.h"
+#include "ui/window/window.h"
 #include "widget/input.h"
 
 namespace ktv {

@@ -7,11 +7,11 @@
 #include "device/gbk.h"
 #include "device/krstring.h"
 #include "device/log.h"
-#include "ktv/RoomSerial.h"
-#include "ktv/RoomSerialTable.h"
+#include "ktv/devices/RoomSerial.h"
+#include "ktv/devices/RoomSerialTable.h"
 #include "ktv/play_state.h"
-#include "ktv/query.h"
-#include "ktv/servers.h"
+#include "ktv/net/query.h"
+#include "ktv/net/servers.h"
 #include "widget/image.h"
 
 namespace ktv {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "device/box.h"
-#include "ktv/servers.h"
+#include "ktv/net/servers.h"
 
 namespace ktv {
 

@@ -1,6 +1,6 @@
 #include "ktv/play_state.h"
 
-#include "ktv/notices.h"
+#include "ktv/room/notices.h"
 #include "ktv/room_slots.h"
 #include "ktv/song_events.h"
 

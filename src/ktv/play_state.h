@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "device/box.h"
-#include "ktv/servers.h"
+#include "ktv/net/servers.h"
 
 namespace ktv {
 

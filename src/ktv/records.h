@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "ktv/song_list.h"
+#include "ktv/queue/song_list.h"
 
 namespace ktv {
 

@@ -12,7 +12,7 @@
 #include "device/event.h"
 #include "device/worker.h"
 #include "ktv/play_state.h"
-#include "ktv/song_list.h"
+#include "ktv/queue/song_list.h"
 #include "osd/drawing.h"
 #include "osd/nodes.h"
 #include "osd/song_start.h"

@@ -6,10 +6,10 @@
 #include "device/log.h"
 #include "ktv/confession.h"
 #include "ktv/play_state.h"
-#include "ktv/song_list.h"
+#include "ktv/queue/song_list.h"
 #include "osd/drawing.h"
 #include "osd/nodes.h"
-#include "osd/phone_overlays.h"
+#include "osd/phones/phone_overlays.h"
 
 namespace ktv {
 

@@ -3,11 +3,11 @@
 #include "ktv/room_slots.h"
 #include "ktv/song_events.h"
 #include "osd/caption.h"
-#include "osd/game_tools.h"
+#include "osd/singing/game_tools.h"
 #include "osd/lyrics.h"
-#include "osd/phone_overlays.h"
-#include "osd/recorder.h"
-#include "osd/scoring.h"
+#include "osd/phones/phone_overlays.h"
+#include "osd/singing/recorder.h"
+#include "osd/singing/scoring.h"
 
 namespace ktv {
 

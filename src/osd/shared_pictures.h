@@ -1,4 +1,4 @@
-// Pictures that the TV shows as the windows do. They are loaded once, while the box starts (ui/pictures.h),
+// Pictures that the TV shows as the windows do. They are loaded once, while the box starts (ui/window/pictures.h),
 // and never change again: read them without a lock. A picture that the venue lacks is null.
 #pragma once
 
@@ -6,7 +6,7 @@
 
 namespace ktv {
 
-extern KRImage* gpPngPic[200];    // of the room's skin, by number (the names stand in ui/skin_pictures.cpp)
+extern KRImage* gpPngPic[200];    // of the room's skin, by number (the names stand in ui/skin/skin_pictures.cpp)
 extern KRImage* gpApachePic[60];  // of the web server's folder STBPic, by number
 
 extern KRImage* gpImageGreetingMsgPic[37];  // 0 the card, 1 to 36 the faces

@@ -11,13 +11,13 @@
 #include "device/lock.h"
 #include "device/worker.h"
 #include "ktv/play_state.h"
-#include "ktv/servers.h"
-#include "ktv/song_list.h"
-#include "ktv/talent_show.h"
+#include "ktv/net/servers.h"
+#include "ktv/queue/song_list.h"
+#include "ktv/cloud/talent_show.h"
 #include "osd/drawing.h"
 #include "osd/nodes.h"
 #include "osd/osd.h"
-#include "osd/phone_pictures.h"
+#include "osd/phones/phone_pictures.h"
 #include "widget/krdc.h"
 
 namespace ktv {

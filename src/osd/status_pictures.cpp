@@ -6,9 +6,9 @@
 
 #include "device/box.h"
 #include "device/log.h"
-#include "ktv/RoomSerialTable.h"
+#include "ktv/devices/RoomSerialTable.h"
 #include "ktv/play_state.h"
-#include "ktv/playback.h"
+#include "ktv/player/playback.h"
 #include "osd/drawing.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "device/worker.h"
-#include "ktv/playback.h"
+#include "ktv/player/playback.h"
 #include "osd/osd.h"
 
 namespace ktv {

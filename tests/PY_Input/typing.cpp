@@ -7,7 +7,7 @@
 #include "PY_Input/candidates.h"
 #include "box.h"
 #include "device/worker.h"
-#include "ktv/servers.h"
+#include "ktv/net/servers.h"
 #include "support/peer.h"
 
 using namespace ktv;

@@ -5,8 +5,8 @@
 
 #include "app/effect_commands.h"
 #include "device/box.h"
-#include "ktv/RoomSerial.h"
-#include "ktv/phone_microphones.h"
+#include "ktv/devices/RoomSerial.h"
+#include "ktv/player/phone_microphones.h"
 #include "ktv/play_state.h"
 #include "osd/lyrics.h"
 

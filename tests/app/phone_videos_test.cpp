@@ -7,7 +7,7 @@
 #include "device/box.h"
 #include "ktv/message_codes.h"
 #include "ktv/play_state.h"
-#include "ktv/song_list.h"
+#include "ktv/queue/song_list.h"
 #include "widget/messages.h"
 
 namespace ktv {

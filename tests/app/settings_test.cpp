@@ -9,7 +9,7 @@
 #include "app/loading.h"
 #include "device/box.h"
 #include "device/settings.h"
-#include "ktv/engine.h"
+#include "ktv/engine/engine.h"
 #include "ktv/score_state.h"
 
 namespace ktv {

@@ -6,12 +6,12 @@
 #include <string>
 
 #include "device/box.h"
-#include "ktv/engine.h"
+#include "ktv/engine/engine.h"
 #include "ktv/message_codes.h"
 #include "ktv/play_state.h"
-#include "ktv/playback.h"
-#include "ktv/servers.h"
-#include "ktv/song_list.h"
+#include "ktv/player/playback.h"
+#include "ktv/net/servers.h"
+#include "ktv/queue/song_list.h"
 #include "widget/messages.h"
 
 namespace ktv {

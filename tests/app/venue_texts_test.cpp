@@ -7,7 +7,7 @@
 
 #include "app/service_config.h"
 #include "app/skin_texts.h"
-#include "ktv/RoomSerialTable.h"
+#include "ktv/devices/RoomSerialTable.h"
 #include "ktv/play_state.h"
 #include "osd/status_pictures.h"
 #include "widget/texts.h"

@@ -1,13 +1,13 @@
-// sources: src/ui/hotspot_file.cpp src/widget/image.cpp src/widget/gif.cpp src/device/kr*.cpp
+// sources: src/ui/window/hotspot_file.cpp src/widget/image.cpp src/widget/gif.cpp src/device/kr*.cpp
 // src/device/md5.cpp src/device/gbk.cpp Any bytes as a hotspot file, in each of its layouts. Pictures are
 // read to their last byte in place of being drawn.
-#include "ui/hotspots.h"
+#include "ui/window/hotspots.h"
 
 #include <cstdlib>
 #include <vector>
 
 #include "pictures_alone.h"
-#include "ui/skin_files.h"
+#include "ui/window/skin_files.h"
 #include "widget/image.h"
 #include "widget/screens.h"
 

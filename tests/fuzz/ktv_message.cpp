@@ -1,4 +1,4 @@
-// sources: src/ktv/ktv_message.cpp src/ktv/message_text.cpp src/ktv/connection.cpp src/device/clock.cpp
+// sources: src/ktv/net/ktv_message.cpp src/ktv/net/message_text.cpp src/ktv/net/connection.cpp src/device/clock.cpp
 // src/device/log.cpp src/device/box.cpp src/device/settings.cpp src/device/krstring.cpp src/device/lock.cpp
 // src/device/worker.cpp src/device/gbk.cpp
 #include <sys/socket.h>
@@ -7,8 +7,8 @@
 #include <cstdlib>
 #include <string>
 
-#include "ktv/connection.h"
-#include "ktv/venue_link.h"
+#include "ktv/net/connection.h"
+#include "ktv/net/venue_link.h"
 
 // Messages back to back, as a server may send them.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {

@@ -1,4 +1,4 @@
-// sources: src/ktv/query_core.cpp src/ktv/connection.cpp src/device/clock.cpp src/device/log.cpp
+// sources: src/ktv/net/query_core.cpp src/ktv/net/connection.cpp src/device/clock.cpp src/device/log.cpp
 // src/device/box.cpp src/device/settings.cpp src/device/krstring.cpp src/device/lock.cpp
 // src/device/worker.cpp src/device/gbk.cpp
 #include <sys/socket.h>
@@ -8,8 +8,8 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "ktv/connection.h"
-#include "ktv/query_core.h"
+#include "ktv/net/connection.h"
+#include "ktv/net/query_core.h"
 
 // Byte 0 chooses the reply's form and the limit, byte 1 the size of a record; the rest is what the server
 // sends.

@@ -1,13 +1,13 @@
-// sources: src/ktv/receivers.cpp src/ktv/microphone_receivers.cpp src/ktv/announcements.cpp
-// src/ktv/servers.cpp src/ktv/connection.cpp src/widget/messages.cpp src/widget/screens.cpp src/device/*.cpp
+// sources: src/ktv/room/receivers.cpp src/ktv/devices/microphone_receivers.cpp src/ktv/net/announcements.cpp
+// src/ktv/net/servers.cpp src/ktv/net/connection.cpp src/widget/messages.cpp src/widget/screens.cpp src/device/*.cpp
 #include <cstdlib>
 #include <span>
 #include <string>
 
-#include "ktv/microphone_receivers.h"
-#include "ktv/notices.h"
-#include "ktv/room_commands.h"
-#include "ktv/servers.h"
+#include "ktv/devices/microphone_receivers.h"
+#include "ktv/room/notices.h"
+#include "ktv/room/room_commands.h"
+#include "ktv/net/servers.h"
 #include "widget/input.h"
 
 ktv::InputSlots ktv::gInputSlots;

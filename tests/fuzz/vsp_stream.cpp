@@ -1,4 +1,4 @@
-// sources: src/ktv/stream_read.cpp src/ktv/vsp_reply.cpp src/ktv/message_text.cpp src/device/*.cpp
+// sources: src/ktv/net/stream_read.cpp src/ktv/net/vsp_reply.cpp src/ktv/net/message_text.cpp src/device/*.cpp
 // What a video server sends: its reply, and then the packets of the media.
 #include <sys/socket.h>
 #include <unistd.h>
@@ -8,8 +8,8 @@
 #include <vector>
 
 #include "device/krstring.h"
-#include "ktv/stream.h"
-#include "ktv/vsp_reply.h"
+#include "ktv/net/stream.h"
+#include "ktv/net/vsp_reply.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   using namespace ktv;

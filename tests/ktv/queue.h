@@ -7,10 +7,10 @@
 #include <string>
 #include <vector>
 
-#include "ktv/engine.h"
-#include "ktv/song_queue.h"
+#include "ktv/engine/engine.h"
+#include "ktv/queue/song_queue.h"
 #include "support/peer.h"
-#include "venue.h"
+#include "ktv/venue.h"
 
 namespace ktv::tests {
 

@@ -12,8 +12,8 @@
 #include <set>
 #include <thread>
 
-#include "ktv/song_forms.h"
-#include "queue.h"
+#include "ktv/queue/song_forms.h"
+#include "ktv/queue.h"
 
 namespace ktv::tests {
 

@@ -7,15 +7,15 @@
 #include <string>
 
 #include "device/worker.h"
-#include "ktv/engine.h"
+#include "ktv/engine/engine.h"
 #include "ktv/play_state.h"
-#include "ktv/playback.h"
+#include "ktv/player/playback.h"
 #include "ktv/score_state.h"
-#include "ktv/song_list.h"
-#include "ktv/video.h"
+#include "ktv/queue/song_list.h"
+#include "ktv/player/video.h"
 #include "platform/room.h"
-#include "venue.h"
-#include "video_server.h"
+#include "ktv/venue.h"
+#include "ktv/video_server.h"
 
 namespace ktv::tests {
 

@@ -11,7 +11,7 @@
 
 #include "device/box.h"
 #include "device/clock.h"
-#include "ktv/servers.h"
+#include "ktv/net/servers.h"
 #include "support/peer.h"
 
 namespace ktv::tests {

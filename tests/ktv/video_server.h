@@ -16,8 +16,8 @@
 #include <vector>
 
 #include "../support/peer.h"
-#include "ktv/servers.h"
-#include "ktv/vsp_reply.h"
+#include "ktv/net/servers.h"
+#include "ktv/net/vsp_reply.h"
 
 namespace ktv::tests {
 

@@ -5,7 +5,7 @@
 #include "osd/caption.h"
 #include "osd/drawing.h"
 #include "osd/info_bar.h"
-#include "plane.h"
+#include "osd/plane.h"
 #include "widget/texts.h"
 
 namespace ktv {

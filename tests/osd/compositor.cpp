@@ -3,9 +3,9 @@
 
 #include "ktv/confession.h"
 #include "ktv/play_state.h"
-#include "ktv/song_list.h"
+#include "ktv/queue/song_list.h"
 #include "osd/drawing.h"
-#include "plane.h"
+#include "osd/plane.h"
 #include "widget/krdc.h"
 
 namespace ktv {

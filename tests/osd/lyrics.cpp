@@ -8,7 +8,7 @@
 
 #include "ktv/play_state.h"
 #include "osd/drawing.h"
-#include "plane.h"
+#include "osd/plane.h"
 
 namespace ktv {
 namespace {

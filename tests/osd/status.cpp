@@ -7,12 +7,12 @@
 #include <fstream>
 
 #include "device/event.h"
-#include "ktv/engine.h"
+#include "ktv/engine/engine.h"
 #include "ktv/play_state.h"
-#include "ktv/playback.h"
+#include "ktv/player/playback.h"
 #include "osd/drawing.h"
 #include "osd/status_pictures.h"
-#include "plane.h"
+#include "osd/plane.h"
 
 namespace ktv {
 namespace {

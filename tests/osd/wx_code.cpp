@@ -4,8 +4,8 @@
 #include <gtest/gtest.h>
 #include <png.h>
 
-#include "ktv/servers.h"
-#include "plane.h"
+#include "ktv/net/servers.h"
+#include "osd/plane.h"
 #include "support/peer.h"
 
 namespace ktv {

@@ -5,7 +5,7 @@
 #include <filesystem>
 #include <random>
 
-#include "../song_room.h"
+#include "ktv/song_room.h"
 
 extern "C" __attribute__((weak)) size_t __sanitizer_get_current_allocated_bytes();
 

@@ -1,7 +1,7 @@
 // A partner's player that never begins: after twenty seconds the queue goes on.
 
-#include "../song_room.h"
-#include "ktv/external_player.h"
+#include "ktv/song_room.h"
+#include "ktv/player/external_player.h"
 #include "ktv/message_codes.h"
 #include "widget/messages.h"
 

@@ -5,7 +5,7 @@
 #include <random>
 #include <thread>
 
-#include "../song_room.h"
+#include "ktv/song_room.h"
 
 namespace ktv::tests {
 namespace {

@@ -1,10 +1,10 @@
 #include "ui/services/devices/device_screen.h"
 
 #include "gfx3d/display.h"
-#include "ui/background.h"
-#include "ui/board.h"
-#include "ui/hotspots.h"
-#include "ui/pop_up.h"
+#include "ui/window/background.h"
+#include "ui/services/boards/board.h"
+#include "ui/window/hotspots.h"
+#include "ui/window/pop_up.h"
 #include "ui/services/devices/pictures.h"
 #include "widget/screens.h"
 

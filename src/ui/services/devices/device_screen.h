@@ -2,8 +2,8 @@
 // back.
 #pragma once
 
-#include "ui/canvas.h"
-#include "ui/window.h"
+#include "ui/window/canvas.h"
+#include "ui/window/window.h"
 
 namespace ktv {
 

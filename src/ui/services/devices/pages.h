@@ -2,7 +2,7 @@
 // effect processor, the light controller. Staff open them, after a login.
 #pragma once
 
-#include "ui/window.h"
+#include "ui/window/window.h"
 
 namespace ktv {
 

@@ -6,7 +6,7 @@
 #include "device/command_line.h"
 #include "device/log.h"
 #include "gfx3d/object.h"
-#include "ui/skin_files.h"
+#include "ui/window/skin_files.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
 

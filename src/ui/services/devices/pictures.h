@@ -7,8 +7,8 @@
 #include <string_view>
 #include <vector>
 
-#include "ui/canvas.h"
-#include "ui/window.h"
+#include "ui/window/canvas.h"
+#include "ui/window/window.h"
 
 namespace ktv {
 

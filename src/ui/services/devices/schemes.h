@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "ktv/smart_devices.h"
+#include "ktv/devices/smart_devices.h"
 #include "ui/services/devices/pictures.h"
 
 namespace ktv {

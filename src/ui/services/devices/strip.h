@@ -8,8 +8,8 @@
 #include <mutex>
 #include <vector>
 
-#include "ui/picture_loader.h"
-#include "ui/window.h"
+#include "ui/lists/picture_loader.h"
+#include "ui/window/window.h"
 
 namespace ktv {
 

@@ -14,9 +14,9 @@
 #include <vector>
 
 #include "device/clock.h"
-#include "ktv/query.h"
-#include "ui/column_band.h"
-#include "ui/window.h"
+#include "ktv/net/query.h"
+#include "ui/lists/column_band.h"
+#include "ui/window/window.h"
 
 namespace ktv {
 

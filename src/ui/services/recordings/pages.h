@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "ui/window.h"
+#include "ui/window/window.h"
 
 namespace ktv {
 

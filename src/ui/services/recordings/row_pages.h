@@ -11,10 +11,10 @@
 #include <mutex>
 #include <span>
 
-#include "ui/band_pen.h"
-#include "ui/column_band.h"
-#include "ui/page_effects.h"
-#include "ui/window.h"
+#include "ui/lists/band_pen.h"
+#include "ui/lists/column_band.h"
+#include "ui/window/page_effects.h"
+#include "ui/window/window.h"
 
 namespace ktv {
 

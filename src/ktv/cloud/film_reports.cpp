@@ -1,0 +1,110 @@
+// While a film plays: tells the cloud when it begins and ends and how far it has got, and counts the time
+// that the room has paid for.
+
+#include <cstdlib>
+#include <cstring>
+#include <string>
+
+#include "device/clock.h"
+#include "device/command_line.h"
+#include "device/log.h"
+#include "device/worker.h"
+#include "ktv/engine/engine.h"
+#include "ktv/cloud/film_service.h"
+#include "ktv/message_codes.h"
+#include "ktv/player/partner_players.h"
+#include "ktv/play_state.h"
+#include "ktv/net/query.h"
+#include "ktv/queue/song_list.h"
+#include "ktv/cloud/statistics.h"
+#include "widget/messages.h"
+
+namespace ktv {
+
+SharedInt gnMovieLeftTimeAfterPayment{0};
+
+namespace {
+
+constexpr char kLog[] = "ktv/movierate";
+constexpr int kSecond = 1000, kRateEvery = 900;  // seconds
+enum Moment { kBegins = 1, kEnds = 2 };
+
+struct Film {
+  int playType, id;
+  bool isLimited;
+  std::string name;
+  VideoId video;
+};
+
+Worker gReporter;
+
+void TellMoment(const Film& film, Moment moment) {
+  const int result =
+      QueryStatus(Ask::kCloudSongs,
+                  CommandText("SaveMoviePlayTime Movieid:%d roomip:%s type:%d", film.id, m_szMyIP, moment))
+          .value;
+  const char* which = moment == kBegins ? "start" : "end";
+  DebugLog(kLog, __LINE__, "SaveMoviePlayTime %s return  == %d\n ", which, result);
+  if (result == 1) DebugLog(kLog, __LINE__, "sucess %s movie SaveMoviePlayTime", which);
+  if (result < 0) DebugLog(kLog, __LINE__, "fail %s movie SaveMoviePlayTime", which);
+}
+
+void TellRate(const Film& film) {
+  const std::string request = CommandText("SaveMoviePlayRate movieid:%d roomip:%s rate:%lld", film.id,
+                                          m_szMyIP, static_cast<long long>(gnCurrentMovieLength));
+  if (QueryStatus(Ask::kCloudSongs, request).value <= 0)
+    KRDebugFunction(kLog, __LINE__, "ERROR: SAVE MOVIE RATE");
+}
+
+void AskPaidTime(const Film& film) {
+  const auto seconds =
+      film.playType == SONGPLAY_SMMOVIE ? PaidSecondsOfPartnerFilms() : PaidSecondsOfFilm(film.id);
+  if (seconds) {
+    gnMovieLeftTimeAfterPayment = *seconds;
+  } else if (film.playType == SONGPLAY_SMMOVIE) {
+    gnMovieLeftTimeAfterPayment = 0;
+  } else {
+    KRDebugFunction(kLog, __LINE__, "ERROR: Get MOVIE PLAY STATE");
+  }
+}
+
+// The engine waits for this thread when the film changes, so another one changes it.
+void EndUnpaidFilm(const Film& film) {
+  gnMovieLeftTimeAfterPayment = 0;
+  char* text = strdup("超过电影重复观看时间 !!");
+  if (KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, reinterpret_cast<intptr_t>(text), 0) != 0) free(text);
+  StartJob("film is over", [video = film.video](Worker&) {
+    if (hKtvVideo.Id() == video) DeleteMovieNodeFromSelectedList(1);
+    KRKtvVideoOver(video, VideoEnd::kFilm);
+  });
+}
+
+void SendMovieRateToHostThread(const Film& film, Worker& self) {
+  KRDebugFunction(kLog, __LINE__, "SendMovieRateToHostThread start===");
+  if (film.isLimited) AskPaidTime(film);
+  const int64_t begin = MonotonicMs();
+  TellMoment(film, kBegins);
+  for (int seconds = 1; self.Wait(kSecond); ++seconds) {
+    if (film.playType == SONGPLAY_MOVIE && seconds % kRateEvery == 0) TellRate(film);
+    if (film.isLimited && --gnMovieLeftTimeAfterPayment <= 0) {
+      EndUnpaidFilm(film);
+      break;
+    }
+  }
+  TellMoment(film, kEnds);
+  constexpr const char* kProviders[] = {"岚沐", "尚幕"};
+  SaveMovieMaiDianData(5, 0, "", film.name.c_str(), "", kProviders[film.playType == SONGPLAY_SMMOVIE],
+                       static_cast<int>((MonotonicMs() - begin) / 1000));
+  KRDebugFunction(kLog, __LINE__, "SendMovieRateToHostThread end ===");
+}
+
+}  // namespace
+
+void StartMovieReports(int playType) {
+  Film film{playType, gnMovieID, gnMovieRepeatTimeLength > 0, gszMovieName, hKtvVideo.Id()};
+  gReporter.Start("film reports", [film](Worker& self) { SendMovieRateToHostThread(film, self); });
+}
+
+void StopMovieReports() { gReporter.Stop(); }
+
+}  // namespace ktv

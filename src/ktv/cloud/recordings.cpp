@@ -1,0 +1,94 @@
+#include "ktv/cloud/recordings.h"
+
+#include <cstdlib>
+
+#include "device/box.h"
+#include "device/command_line.h"
+#include "device/log.h"
+#include "ktv/net/query.h"
+#include "ktv/score_state.h"
+
+namespace ktv {
+namespace {
+
+constexpr char kLog[] = "ktv/recordings";
+constexpr size_t kTimeLength = 12, kExtensionLength = 4;  // of a recording's file name
+
+int Save(Ask whom, const std::string& request) {
+  KRDebugFunction(kLog, __LINE__, request.c_str());
+  KRDebugFunction(kLog, __LINE__, " Begin Save To Database");
+  Status status = QueryStatus(whom, request);
+  return status.answered && status.value == 0;
+}
+
+std::string SongNameIn(const std::string& fileName) {
+  if (fileName.size() <= kTimeLength + kExtensionLength) return "";
+  return fileName.substr(kTimeLength, fileName.size() - kTimeLength - kExtensionLength);
+}
+
+}  // namespace
+
+int SaveToDatabase(const char* name, const char* videoType, const char* audioType, int volume, int original,
+                   int accompany, int audioStatus, uint8_t type, const char* videoUrl) {
+  return Save(
+      Ask::kVenue,
+      CommandText("Add_RecordWithUserID Name:%s STB_IP:%s VideoType:%s AudioType:%s Volume:%d Original:%d "
+                  "Accompany:%d AudioStatus:%d VideoURL:%s Type:%d UserID:%d \r\n\r\n",
+                  name, m_szMyIP, videoType, *audioType ? audioType : "NULL", volume, original, accompany,
+                  audioStatus, videoUrl, type, 0));
+}
+
+int UpLoadSongToInternetDatabase(const UploadRecord& record) {
+  const std::string songName = SongNameIn(record.fileName);
+  if (songName.empty()) {
+    KRDebugFunction(kLog, __LINE__, "UpLoadSongToInternetDatabase  song name  error !! ");
+    return 0;
+  }
+  KRDebugFunction(kLog, __LINE__, songName.c_str());
+  CommandLine request("InsertUserRecord");
+  request.Add("VideoURL", record.videoUrl).Add("UserID", record.userId).Add("AccompanyID", 0);
+  request.Add("STB_AccompanyID", atoi(record.accompanyId.c_str())).Add("DevOrigin", "");
+  request.Add("DevType", record.deviceType).Add(kVenueKey, record.venueId).Add("STB_IP", record.boxAddress);
+  request.Add("IsShare", 1)
+      .Add("nMediaNameLuangeID", record.songLanguageId)
+      .Add("MusicTime", gCurUploadMP3Time);
+  request.Add("FileLength", gCurUploadMP3Length).Add("SongName", songName);
+  KRDebugFunction(kLog, __LINE__, " Begin Save To Database");
+  Status status = QueryStatus(Ask::kInternet, request.End());
+  const bool isRegistered = status.answered && (status.value == 0 || status.value == -1);
+  KRDebugFunction(kLog, __LINE__, isRegistered ? "录音记录写入成功\n" : "录音记录写入失败\n");
+  return isRegistered;
+}
+
+int UpdateDatabase_LocatRecordSong(const UploadRecord& record) {
+  return Save(
+      Ask::kVenue,
+      CommandText("UpdateRecordUpLoadFlagWithUserID SongName:%s STB_IP:%s UserID:%d UpLoadFlag:%d\r\n\r\n",
+                  record.name.c_str(), m_szMyIP, record.userId, 1));
+}
+
+int SaveToInternetDatabase(const InternetRecording& recording) {
+  CommandLine request("Internet_Add_Record");
+  request.Add("SongName", recording.songName).Add("SongNameLangID", recording.songLanguageId);
+  request.Add("STB_IP", recording.boxAddress).Add("VideoType", recording.videoType);
+  request.Add("AudioType", recording.audioType)
+      .Add("Volume", recording.volume)
+      .Add("Original", recording.original);
+  request.Add("Accompany", recording.accompany).Add("AudioStatus", recording.audioStatus);
+  request.Add("VideoURL", recording.videoUrl)
+      .Add("SerialNO", recording.serial)
+      .Add("ActorName", recording.actorName);
+  request.Add("nActorLangID", recording.actorLanguageId).Add("UserName", recording.userName);
+  request.Add("UserID", recording.userId)
+      .Add(kVenueKey, recording.venueId)
+      .Add("DevType", recording.deviceType);
+  request.Add("PK", recording.contest).Add("PKID", recording.contestId).Text(" ");
+  return Save(Ask::kInternet, request.End());
+}
+
+int DeleteRecordInfo() {
+  Status status = QueryStatus(Ask::kVenue, CommandText("Del_Record STB_IP:%s\r\n\r\n", m_szMyIP));
+  return status.answered && status.value == 0;
+}
+
+}  // namespace ktv

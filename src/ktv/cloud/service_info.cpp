@@ -1,0 +1,207 @@
+#include "ktv/cloud/service_info.h"
+
+#include <algorithm>
+#include <cstring>
+#include <ctime>
+#include <deque>
+#include <mutex>
+
+#include "device/command_line.h"
+#include "device/gbk.h"
+#include "device/log.h"
+#include "ktv/net/http_services.h"
+#include "ktv/net/query.h"
+#include "widget/fitting.h"
+
+namespace ktv {
+
+CriticalSection gWeatherThreadMutex = PTHREAD_MUTEX_INITIALIZER;
+std::unique_ptr<WeatherRecord> gpWeather;
+PicturePtr gpWeatherImage;
+SharedInt gnIsWeatherEnable{0};
+std::vector<LotteryTicketRecord> gpLotteryTicket;
+std::vector<TicketOnSaleRecord> gpBarleyInfo;
+LotterySwitch gLotterySwitch;
+SharedInt gIsGetLotterySystemTimeFlag{0}, gLotterySystemTimeOffset{0};
+
+namespace {
+
+constexpr char kSource[] = "ktv/service_info";
+
+std::mutex venueLock;
+std::shared_ptr<const KtvInfo> gKtvInfo;
+
+int AskService(int service, int& count) {
+  auto answer = Query<int32_t>(Ask::kCloudSongs,
+                               CommandText("GetStbCanUseService Ip:%s Sid:%d\r\n\r\n", m_szMyIP, service));
+  count = answer.total;
+  return !answer.empty() && answer[0] == 1;
+}
+
+// Newest first; contexts stay where they are, since pages hold them.
+class PictureCache {
+ public:
+  const PictureNode* Get(const char* name) {
+    if (!name || !*name) return nullptr;
+    for (const PictureNode& node : nodes_) {
+      if (node.name == name) return &node;
+    }
+    HDC dc = nullptr;
+    PictureNode node;
+    if (!KRInitDcWithPngPic(name, &dc, &node.width, &node.height)) {
+      DebugLog(kSource, __LINE__, "ERROR: ImagePath: %s", name);
+      return nullptr;
+    }
+    node.name = name;
+    node.dc.reset(dc);
+    nodes_.push_front(std::move(node));
+    return &nodes_.front();
+  }
+
+ private:
+  std::deque<PictureNode> nodes_;
+};
+PictureCache ticketPictures, salePictures;
+
+template <typename Record>
+int Reload(std::vector<Record>& list, const std::string& request) {
+  list.clear();
+  auto answer = Query<Record>(Ask::kCloudSongs, request);
+  list.assign(answer.begin(), answer.end());
+  return int(list.size());
+}
+
+int GameNumber(std::string_view code) {
+  static constexpr std::string_view kCodes[] = {"208", "302", "301"};
+  auto found = std::find(std::begin(kCodes), std::end(kCodes), code);
+  return found == std::end(kCodes) ? 0 : int(found - std::begin(kCodes)) + 1;
+}
+
+}  // namespace
+
+bool CanUseService(int service) {
+  int count = 0;
+  return AskService(service, count);
+}
+
+int GetWeatherInfo() {
+  int count = 0;
+  bool on = AskService(kWeatherService, count);
+  gnIsWeatherEnable = count;
+  if (!on) {
+    KRDebugFunction(kSource, __LINE__, "Get weather info network error!!1");
+    return 0;
+  }
+  auto answer =
+      Query<WeatherRecord>(Ask::kCloudSongs, CommandText("GetRoomWeatherInfo Ip:%s\r\n\r\n", m_szMyIP));
+  if (answer.empty()) {
+    KRDebugFunction(kSource, __LINE__, "Get weather data error");
+    return 0;
+  }
+  auto record = std::make_unique<WeatherRecord>(answer[0]);
+  PicturePtr icon(KRImageCreate());
+  std::string url(gbk::Field(record->iconUrl));
+  if (!KRImageLoadSync(icon.get(), url.c_str()))
+    DebugLog(kSource, __LINE__, "no weather icon: %s", url.c_str());
+  LockGuard hold(gWeatherThreadMutex);
+  gpWeather = std::move(record);
+  gpWeatherImage = std::move(icon);
+  return 0;
+}
+
+const PictureNode* GetLotteryTicketPic(const char* name) { return ticketPictures.Get(name); }
+const PictureNode* GetBarleyNetPic(const char* name) { return salePictures.Get(name); }
+
+int GetLotteryTicketInfo(int mode, const char* picture, const PictureNode** node) {
+  if (mode == kOnePicture) {
+    if (node) *node = GetLotteryTicketPic(picture);
+    return 0;
+  }
+  if (mode == kCheckAndReload && !CanUseService(kLotteryTicketService)) {
+    KRDebugFunction(kSource, __LINE__, "Lottery function or network error .......");
+    return 0;
+  }
+  Reload(gpLotteryTicket, CommandText("GetTicketList Ip:%s Ver:v2\r\n\r\n", m_szMyIP));
+  for (const LotteryTicketRecord& record : gpLotteryTicket) {
+    for (const auto* name : {&record.pictures[1], &record.pictures[2], &record.pictures[0],
+                             &record.pictures[3], &record.picture5}) {
+      GetLotteryTicketPic(std::string(gbk::Field(*name)).c_str());
+    }
+  }
+  return 0;
+}
+
+int GetBarleyNetInfo(int mode, const char* picture, const PictureNode** node) {
+  if (mode == kOnePicture) {
+    if (node) *node = GetBarleyNetPic(picture);
+    return 0;
+  }
+  if (mode == kCheckAndReload && !CanUseService(kTicketService)) {
+    KRDebugFunction(kSource, __LINE__, "Barley function or network error .......");
+    return 0;
+  }
+  return Reload(gpBarleyInfo, CommandText("GetBuyTicketList_New1 Ip:%s tid:%s\r\n\r\n", m_szMyIP, ""));
+}
+
+int KRGetLotteryNewTypes() {
+  struct Game {
+    char code[76];
+    int32_t isDefault;
+  };
+  gLotterySwitch = {};
+  auto answer = Query<Game>(Ask::kCloudSongs, CommandText("GetStbAllLotteryType roomip:%s\n\r\n", m_szMyIP));
+  if (answer.empty()) KRDebugFunction(kSource, __LINE__, "Get LotteryType error");
+  for (const Game& game : answer) {
+    int number = GameNumber(gbk::Field(game.code));
+    if (number == 0 || gLotterySwitch.gamesOn == int(std::size(gLotterySwitch.games))) continue;
+    if (game.isDefault == 1) gLotterySwitch.defaultGame = number;
+    gLotterySwitch.games[gLotterySwitch.gamesOn++] = number;
+  }
+  return answer.total;
+}
+
+void KRGetLotteryTimeOffset() {
+  struct Reply {
+    char status[10], time[24];
+  };
+  auto answer = Query<Reply>(Ask::kCloudSongs, CommandText("GetLotterySystime roomip:%s", m_szMyIP));
+  tm there = {};
+  there.tm_isdst = -1;
+  gIsGetLotterySystemTimeFlag = 0;
+  if (answer.empty() || gbk::Field(answer[0].status) != "0000") return;
+  std::string text(gbk::Field(answer[0].time));
+  DebugLog(kSource, __LINE__, "SYSTEMTIME:%s\n", text.c_str());
+  if (!strptime(text.c_str(), "%Y-%m-%d %H:%M:%S", &there)) return;
+  gLotterySystemTimeOffset = int(mktime(&there) - time(nullptr));
+  gIsGetLotterySystemTimeFlag = 1;
+}
+
+std::shared_ptr<const KtvInfo> VenueInfo() {
+  std::lock_guard hold(venueLock);
+  return gKtvInfo;
+}
+
+int VenueId() {
+  auto venue = VenueInfo();
+  return venue ? venue->ktvid : 0;
+}
+
+void GetKtvMsgInfo() {
+  if (VenueInfo()) return;
+  Json reply = AskTransferServer("stb/getktvinfo").Parse();
+  JsonValue match = reply["result"]["matches"][0];
+  if (reply["code"].Int() != 1 || !match) return;
+  auto venue = std::make_shared<KtvInfo>();
+  venue->ktvid = match["ktvid"].Int();
+  venue->jd = match["jd"].Number();
+  venue->wd = match["wd"].Number();
+  venue->name = match["ktvname"].Text();
+  venue->province = match["province"].Text();
+  venue->city = match["city"].Text();
+  venue->district = match["country"].Text();
+  DebugLog(kSource, __LINE__, "venue %d %s", venue->ktvid, venue->name.c_str());
+  std::lock_guard hold(venueLock);
+  gKtvInfo = std::move(venue);
+}
+
+}  // namespace ktv

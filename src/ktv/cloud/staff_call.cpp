@@ -1,0 +1,66 @@
+#include "ktv/cloud/staff_call.h"
+
+#include <cstring>
+
+#include "device/command_line.h"
+#include "device/event.h"
+#include "device/gbk.h"
+#include "ktv/devices/RoomSerial.h"
+#include "ktv/devices/RoomSerialTable.h"
+#include "ktv/room/notices.h"
+#include "ktv/player/playback.h"
+#include "ktv/net/query.h"
+#include "ktv/song_events.h"
+
+namespace ktv {
+
+SharedInt gnIsNewCall{0}, gnShowCallService{0};
+
+std::vector<CallType> StaffCallTypes() {
+  if (gnIsNewCall) {
+    auto types = Query<CallType>(Ask::kBusiness, "GetStaffByCallType");
+    return {types.begin(), types.end()};
+  }
+  struct [[gnu::packed]] OldType {
+    int32_t id;
+    char name[64];
+  };
+  std::vector<CallType> types;
+  for (const OldType& old : Query<OldType>(Ask::kBusiness, "GetCallType")) {
+    CallType& type = types.emplace_back();
+    type = {old.id, {}, 0};
+    memcpy(type.name, old.name, sizeof old.name);
+  }
+  return types;
+}
+
+CallResult SendStaffCall(int type, bool lightsOnAnyBox) {
+  struct Reason {
+    char text[64];
+  };
+  auto answer = Query<Reason>(
+      Ask::kBusiness,
+      CommandText("Call MachineIpAddress:%s RoomIpAddress:%s CallTypeID:%d", m_szMyIP, m_szMyIP, type));
+  if (!answer.answered) return {};
+  if (answer.total == 1) {
+    return {CallOutcome::kRefused, answer.empty() ? std::string() : std::string(gbk::Field(answer[0].text))};
+  }
+  if (answer.total != 0) return {CallOutcome::kOther, {}};
+
+  if (gBoxType == kMainBox || lightsOnAnyBox) set_leds(gnServiceLightControl[2] & 0xFF);
+  STBSendInfo(18, 0);
+  Tell(gSongEvents.caption, "您的呼叫成功，马上为您服务!", 1, 1, 0, static_cast<const char*>(nullptr), 0, 0);
+  gnShowCallService = 1;
+  SetEvent(info.OSDEvent);
+  return {CallOutcome::kTaken, {}};
+}
+
+bool CancelStaffCall() {
+  constexpr int kCancelLight = 0x28;
+  const std::string request = CommandText("CancelCall StaffNo:%s CallType:%d IP:%s\r\n\r\n", "", 0, m_szMyIP);
+  if (!QueryStatus(Ask::kBusiness, request).answered) return false;
+  set_leds(kCancelLight);
+  return true;
+}
+
+}  // namespace ktv

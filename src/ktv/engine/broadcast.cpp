@@ -1,0 +1,161 @@
+#include "ktv/engine/broadcast.h"
+
+#include "device/log.h"
+#include "ktv/engine/engine.h"
+#include "ktv/engine/engine_parts.h"
+#include "ktv/player/network_video.h"
+#include "ktv/player/other_videos.h"
+#include "ktv/play_state.h"
+#include "ktv/player/playback.h"
+#include "ktv/player/second_video.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kLog[] = "ktv/ktv";
+constexpr int kCommonChannel = 2;
+
+const BroadcastChannel* Configured(int channel) {
+  const size_t entry = channel > 0 ? static_cast<size_t>(channel) - 1 : 0;
+  return entry < gpBroadcast.size() ? &gpBroadcast[entry] : nullptr;
+}
+
+// Phones send channel numbers: one that the venue has not must leave everything as it is.
+bool CanPlay(int channel) {
+  const BroadcastChannel* configured = Configured(channel);
+  if (!gIsRtspBroadcast) return configured || gpBroadcast.empty();
+  if (configured && !configured->url.empty()) return true;
+  DebugLog(kLog, __LINE__, "gpBroadcast[%d].rtspUrl == NULL", channel - 1);
+  return false;
+}
+
+void CloseMain() {
+  if (hKtvVideo && !gKtv.mKtvPlaying) KRKtvVideoPlay();
+  KRKtvVideoDestroy(hKtvVideo.Take());
+  VideoPtr phones = gKtvNetVideo.video.Get();
+  if (!phones || phones->mVideoIndex != kMainDecoder) return;
+  gKtvNetVideo.nType = kNoNetVideo;
+  KRKtvNetVideoDestroy(gKtvNetVideo.video.Take(phones->id));
+}
+
+int Begin(VideoPlace& place, VideoPtr video, SharedInt& playing, int kind) {
+  playing = video ? kind : int(PLAYING_NONE);
+  if (!video) return 0;
+  place.Put(std::move(video));
+  gKtv.mKtvPlaying = 1;
+  return 1;
+}
+
+// A channel that did not open must not stay chosen: every later video would try it again.
+int BeginOnMain(VideoPtr video) {
+  if (!video) ForgetBroadcast(kMainDecoder);
+  return Begin(hKtvVideo, std::move(video), nPlayingVideoType, PLAYING_SONG);
+}
+
+VideoPtr OpenOnMain(int channel) {
+  return gIsRtspBroadcast ? KRKtvRtspVideoCreate(kMainDecoder, Configured(channel)->url)
+                          : KRKtvVideoCreate(nullptr, 0, 0, nullptr, nullptr, 0);
+}
+
+VideoPtr OpenOnSecond(int channel) {
+  return gIsRtspBroadcast ? KRKtvRtspVideoCreate(kSecondDecoder, Configured(channel)->url)
+                          : KRKtvVideoCreate1(nullptr, 0, 0, nullptr, 0);
+}
+
+// With the engine lock held.
+void CloseSecond() {
+  KRBroadcastVideoDestroy1(hKtvVideo1.Take());
+  KRKtvRunCommandCallback("REDRAWBROADCASTVIEW", "TRUE");
+  KRSetCurrentPingDao1(0);
+}
+
+}  // namespace
+
+int KRKTVBroadcastTV(int channel) {
+  LockGuard engine(gKtv.mKtvLock);
+  if (!CanPlay(channel)) return 0;
+  CloseSportRelay(ClosingFor::kBroadcast);
+  if (KRGetBroadcastStatus() || nPlayingVideoType == PLAYING_NONE) return 0;
+  CloseMain();
+  KRSetCurrentPingDao3(channel);
+  return BeginOnMain(OpenOnMain(channel));
+}
+
+int KRKTVBroadcastMTV(int channel) {
+  LockGuard engine(gKtv.mKtvLock);
+  if (!CanPlay(channel) || nPlayingVideoType1 == PLAYING_NONE || PhoneVideoIsBesideSong()) return 0;
+  EndPreview();
+  KRSetCurrentPingDao2(channel);
+  VideoPtr video = OpenOnSecond(channel);
+  if (!video) ForgetBroadcast(kSecondDecoder);
+  return Begin(hKtvVideo1, std::move(video), nPlayingVideoType1, PLAYING_SONG);
+}
+
+int KRKTVBroadcast() {
+  LockGuard engine(gKtv.mKtvLock);
+  if (KRGetBroadcastStatus() || nPlayingVideoType == PLAYING_NONE) return 0;
+  CloseMain();
+  KRSetCurrentPingDao(kCommonChannel);
+  return BeginOnMain(KRKtvVideoCreate(nullptr, 0, 0, nullptr, nullptr, 0));
+}
+
+int KRKTVCloseBroadcast() {
+  LockGuard engine(gKtv.mKtvLock);
+  KRBroadcastVideoDestroy(hKtvVideo.Take());
+  KRKtvRunCommandCallback("REDRAWBROADCASTVIEW", "TRUE");
+  KRSetCurrentPingDao(0);
+  return 1;
+}
+
+int KRKTVCloseBroadcast1() {
+  LockGuard engine(gKtv.mKtvLock);
+  CloseSecond();
+  return 1;
+}
+
+void EndedBroadcast1(VideoId video) {
+  LockGuard engine(gKtv.mKtvLock);
+  if (hKtvVideo1.Id() == video) CloseSecond();
+}
+
+int KRKTVNetSportEventLiveTV(const char* address) {
+  LockGuard engine(gKtv.mKtvLock);
+  if (!address || KRGetBroadcastStatus() || KRGetNetSportEventLiveStatus() ||
+      nPlayingVideoType == PLAYING_NONE) {
+    KRDebugFunction(kLog, __LINE__, "no relay of live sport now");
+    return 0;
+  }
+  CloseMain();
+  const int playing =
+      Begin(hKtvVideo, KRKtvNetSportLiveVideoCreate(address), nPlayingVideoType, PLAYING_SPORT);
+  KRKtvRunCallback();
+  return playing;
+}
+
+void KRKTVCloseNetSportEventLive() { KRKtvNetSportLiveVideoDestroy(hKtvVideo.Take()); }
+
+void ForgetBroadcast(int decoder) {
+  if (decoder == kMainDecoder) {
+    KRSetBroadcastStatus(0);
+    KRSetCurrentPingDao(0);
+    KRSetInBroadcast(0);
+  } else {
+    KRSetBroadcastStatus1(0);
+    KRSetCurrentPingDao1(0);
+    KRSetInBroadcast1(0);
+  }
+}
+
+// A broadcast that is an address ends in the same way.
+void KRBroadcastVideoDestroy(VideoPtr video) { KRKtvRtspVideoDestroy(std::move(video)); }
+void KRBroadcastVideoDestroy1(VideoPtr video) { KRKtvRtspVideoDestroy(std::move(video)); }
+
+int SetCleanSign(int word) {
+  gbIsClearRoom = 1;
+  return word;
+}
+int GetCleanSign() { return gbIsClearRoom; }
+int IsEnablePlayModeChange() { return 0; }
+
+}  // namespace ktv

@@ -1,0 +1,304 @@
+// Song change: ends what plays, and has what comes next begin (before_songs.cpp, song_rounds.cpp).
+
+#include <string>
+#include <utility>
+
+#include "device/clock.h"
+#include "device/event.h"
+#include "device/log.h"
+#include "ktv/engine/broadcast.h"
+#include "ktv/player/effect_sounds.h"
+#include "ktv/engine/engine.h"
+#include "ktv/engine/engine_parts.h"
+#include "ktv/player/external_player.h"
+#include "ktv/cloud/film_service.h"
+#include "ktv/queue/medley.h"
+#include "ktv/player/network_video.h"
+#include "ktv/room/notices.h"
+#include "ktv/player/other_videos.h"
+#include "ktv/queue/phone_messages.h"
+#include "ktv/play_state.h"
+#include "ktv/player/playback.h"
+#include "ktv/engine/record_play.h"
+#include "ktv/score_state.h"
+#include "ktv/song_events.h"
+#include "ktv/queue/song_list.h"
+#include "ktv/player/video.h"
+#include "platform/board.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kLog[] = "ktv/ktv";
+constexpr int kSameMoment = 500;  // ms
+constexpr int kProjectorControls = 1;
+constexpr int kVoiceChat = 3, kEffectSound = 5;  // audio play types
+
+// When a video's own end has changed the song last, and what followed it. Used with the engine lock held.
+int64_t gLastOwnEnd = -kSameMoment;
+VideoId gFollower = 0;
+
+// ---- Ending what plays
+
+// A paused song is not heard again when it ends: only the state goes on.
+void UnpauseSilently() {
+  KM_MpegDecoderSetMute(0, 1);
+  if (info.VideoStatus != 2 || !info.IsVideoOpen) return;
+  if (bDanRuAudio) KM_MpegDecoderSetVolume(0, 0);
+  info.VideoStatus = 1;
+  PovVideoShowPause(0);
+  if (bDanRuAudio) KR_SetDanRuFlag(1);
+}
+
+}  // namespace
+
+void CloseSportRelay(ClosingFor what) {
+  const int status = KRGetNetSportEventLiveStatus();
+  if (status == 0 || (!KRGetNetSportEventInLive() && nPlayingVideoType != PLAYING_SPORT)) return;
+  const char* text = status == 2                         ? "超时，赛事转播失败!!"
+                     : what == ClosingFor::kNetworkVideo ? "退出赛事转播,\t切换到网络视频播放!!"
+                     : what == ClosingFor::kBroadcast ? "退出赛事转播,\t切换到大厅转播服务!!"
+                                                      : "退出赛事转播,\t切换到唱歌服务!!";
+  KRKtvRunCommandCallback("REDRAWNETSPORTLIVEVIEW", text);
+  KRKTVCloseNetSportEventLive();
+}
+
+void ShowCaptionInLog() {
+  if (gKtv.mCaptionShown.exchange(0)) KRDebugFunction(kLog, __LINE__, KRKtvCaptionText().c_str());
+}
+
+void CloseMainVideo(ClosingFor what) {
+  if (!hKtvVideo) return;
+  if (KRGetBroadcastStatus()) {
+    KRBroadcastVideoDestroy(hKtvVideo.Take());
+    if (what == ClosingFor::kRecordingOrConfession) nCurrBroadcast = 0;
+    KRKtvRunCommandCallback("REDRAWBROADCASTVIEW", "TRUE");
+  } else {
+    CloseSportRelay(what);
+  }
+  if (hKtvVideo) {
+    if (!gKtv.mKtvPlaying) what == ClosingFor::kSong ? UnpauseSilently() : void(KRKtvVideoPlay());
+    KRKtvVideoDestroy(hKtvVideo.Take());
+  }
+  nPlayingVideoType = PLAYING_NONE;
+}
+
+namespace {
+
+void CloseNetVideo(bool onlyOnMainDecoder) {
+  VideoPtr video = gKtvNetVideo.video.Get();
+  if (!video || (onlyOnMainDecoder && video->mVideoIndex != kMainDecoder)) return;
+  KRKtvNetVideoDestroy(gKtvNetVideo.video.Take(video->id));
+  gKtvNetVideo.nType = kNoNetVideo;
+}
+
+// True: the main video was a broadcast and is closed already.
+bool StopSideActivities() {
+  Tell(gSongEvents.loopPicture, 0);
+  const bool isBroadcast = KRGetInBroadcast() && KRGetBroadcastStatus();
+  if (isBroadcast) KRKTVCloseBroadcast();
+  ResetKeyShift();
+  if (KRGetRecordCommandType() == kRecordSceneSound) KRSetRecordStop();
+  if (KRGetCurrentAudioPlayType() == kVoiceChat) Tell(gSongEvents.stopVoiceChat);
+  if (KRGetCurrentAudioPlayType() == kEffectSound || KRGetRecordCommandType() == kRecordEffectSound)
+    StopEffectSound();
+  return isBroadcast;
+}
+
+void PlayEmergencyVideo() {
+  KRDebugFunction(kLog, __LINE__, "EMERGENCY VIDEO");
+  std::string url = KRKtvEmergencyVideo().video;
+  if (VideoPtr video = KRKtvVideoCreate(url.c_str(), 0, 0, nullptr, nullptr, 0)) {
+    hKtvVideo.Put(std::move(video));
+    gKtv.mKtvPlaying = 1;
+  }
+  gKtv.mEmergencyPending = 0;
+}
+
+void TellRoom(int playType) {
+  STBSendInfo(1, 0);
+  STBSendInfo(39, 0);
+  STBSendInfo(1007, playType);
+}
+
+void WakeDisplay() {
+  if (gnCurrentVideoPlayType == VIDEO_SONG) SetEvent(CheckCommUDPSendEvent);
+}
+
+// Something that must play now, whatever just ended.
+bool SomethingIsDue() {
+  return gKtv.mEmergency || CountdownIsDue() || gnADVideoPlayStates == 1 || gnOpenRoomFirstPlay ||
+         gnReplayFlag;
+}
+
+// With the engine lock held.
+void FindNext() {
+  const int endedType = gnCurrentVideoPlayType;
+  if (endedType == VIDEO_SONGIMAGE) gnCurrentVideoPlayType = VIDEO_NONE;  // the decoder is heard again
+  if (!(gnISAutoNextSong && ChuanShaoJudgeOSDHideNext())) KR_OsdShowNext();
+  if (!PlayBeforeSongs(endedType)) PlayFromQueue(RoundsFor::kNext);
+  DeleteMovieNodeFromSelectedList(0);
+  KRKtvRunCallback();
+  WakeDisplay();
+}
+
+void NoteChange() {
+  gnCanRecordAndAddToDatabase = 0;
+  showRankFlag = 1;
+  scoreRankShowFlag = 3;
+  gnCurrentSongMediaID = 0;
+  if (gResultStatue == 1 || gResultStatue == 4) gResultStatue = 2;
+}
+
+bool IsRefused() {
+  if (gKtv.mEmergency) {
+    SetDamModleInModle(DAM_STATE_STARTPLAY, 2);
+    return false;
+  }
+  if (OnlineAdPlays()) {
+    KRDebugFunction(kLog, __LINE__, "Ad video playing ");
+    return true;
+  }
+  if (gnDamModleFlag == DAM_STATE_STARTPLAY || gnDamModleFlag == DAM_STATE_STARTSTOP) {
+    KRDebugFunction(kLog, __LINE__,
+                    "gnDamModleFlag == DAM_STATE_STARTPLAY || gnDamModleFlag == DAM_STATE_STARTSTOP");
+    return true;
+  }
+  return gnStbMControlState == kProjectorControls;
+}
+
+// True: the emergency video plays, nothing else may.
+bool CloseForNext() {
+  ShowCaptionInLog();
+  CloseSportRelay(ClosingFor::kSong);
+  CloseMainVideo(ClosingFor::kSong);
+  CloseNetVideo(!gKtv.mEmergency);
+  if (!gKtv.mEmergency) return false;
+  PlayEmergencyVideo();
+  return true;
+}
+
+// Who wants the change: a guest, or a video that has ended by itself.
+struct Wish {
+  VideoId ended = 0;  // 0: a guest
+  VideoEnd end = VideoEnd::kFilm;
+  int64_t time = MonotonicMs();
+  bool isClosed = false;  // what ended has left its place
+};
+
+// A guest who presses "next" as a song ends means the song that ended: its own end changes it, once.
+bool IsStale(const Wish& wish) {
+  if (wish.ended && wish.isClosed) return hKtvVideo.Id() != 0;
+  if (wish.ended) return hKtvVideo.Id() != wish.ended && gKtvNetVideo.video.Id() != wish.ended;
+  return hKtvVideo.Id() == gFollower && wish.time < gLastOwnEnd + kSameMoment && !SomethingIsDue();
+}
+
+void NoteOwnEnd(VideoEnd end) {
+  const bool isSong = end != VideoEnd::kFilm;
+  gnVLNIsShow = end == VideoEnd::kSong && gnSelectedIsHaveSong;
+  gnISAutoNextSong = isSong && !gnPublicSetting;
+  if (isSong && gnCurrentVideoPlayType == SONGPLAY_MEDLEY && ChuanShaoJudgeSongNumIsLast())
+    ChuanShaoPushSongNum();
+}
+
+void ChangeSong(Wish wish) {
+  {
+    LockGuard engine(gKtv.mKtvLock);
+    if (IsStale(wish)) return;
+  }
+  NoteChange();
+  if (IsRefused() || gBoxType != kMainBox) return;
+  wish.isClosed = StopSideActivities();
+  bool isEmergency;
+  int playType;
+  {
+    LockGuard engine(gKtv.mKtvLock);
+    if (IsStale(wish)) return;
+    wish.ended ? NoteOwnEnd(wish.end) : void(gnISAutoNextSong = 0);
+    isEmergency = CloseForNext();
+    if (!isEmergency) FindNext();
+    playType = gnCurrentVideoPlayType;
+    if (wish.ended) {
+      gLastOwnEnd = MonotonicMs();
+      gFollower = hKtvVideo.Id();
+    }
+  }
+  isEmergency ? void(STBSendInfo(1, 0)) : TellRoom(playType);
+}
+
+}  // namespace
+
+void KRKtvNext() { ChangeSong({}); }
+void KRKtvVideoOver(VideoId video, VideoEnd end) { ChangeSong({.ended = video, .end = end}); }
+
+int KRKtvOk() {
+  KRDebugFunction(kLog, __LINE__, "KTVCMD_KTV");
+  if (gBoxType != kMainBox) {
+    KRDebugFunction(kLog, __LINE__, "!=MAIN_BOX");
+    return 1;
+  }
+  const bool isMedley = gnCurrentVideoPlayType == SONGPLAY_MEDLEY;
+  if (gKtv.mEmergency || OnlineAdPlays() || isMedley) {
+    STBSendInfo(1, 0);
+    KRDebugFunction(kLog, __LINE__,
+                    gKtv.mEmergency ? "the alarm's video stays"
+                    : isMedley      ? "KRKtvOk Chuanshao Is  playing return"
+                                    : "Ad video playing ");
+    return 1;
+  }
+  const int playType = gnCurrentVideoPlayType;
+  const bool isAd = playType == VIDEO_SERVERAD || playType == VIDEO_INTERVALAD || playType == VIDEO_ONLINEAD;
+  if (isAd && KRGetRecordCommandType() == kRecordSceneSound) KRSetRecordStop();
+  if ((KRGetInBroadcast() && KRGetBroadcastStatus()) ||
+      (gKtvNetVideo.nType == kPhoneVideos && gKtvNetVideo.video)) {
+    STBSendInfo(1, 0);
+    KRDebugFunction(kLog, __LINE__, "It is broadcast ,now");
+    return 1;
+  }
+  if (gnStbMControlState == kProjectorControls) return 1;
+  if (WaitsForServers()) {
+    TellRoom(gnCurrentVideoPlayType);
+    return 1;
+  }
+  Tell(gSongEvents.loopPicture, 0);
+
+  const bool isIdle = nPlayingVideoType == PLAYING_NONE || nPlayingVideoType == PLAYING_OTHER;
+  if (!isIdle && hKtvVideo && !gbIsClearRoom) {
+    TellRoom(gnCurrentVideoPlayType);
+    return 1;
+  }
+  gnCurrentSongMediaID = 0;
+  if (nPlayingVideoType == PLAYING_OTHER && gnCurPlayIsAD.exchange(0)) nPlayingVideoType = PLAYING_NONE;
+  ResetKeyShift();
+  gbIsClearRoom = 0;
+  CloseMainVideo(ClosingFor::kStart);
+  if (gKtvNetVideo.nType == kNoNetVideo || gKtvNetVideo.nType == kPhoneVideos) CloseNetVideo(false);
+  KRDebugFunction(kLog, __LINE__, "KtvNextBegin!!!!!!!!!!!!!!!!!!!!!");
+  if (!PlayOnlineAd()) PlayFromQueue(RoundsFor::kStart);
+  KRKtvRunCallback();
+  if (hKtvVideo) KRDebugFunction(kLog, __LINE__, "Create hKtvVideo OK!!");
+  WakeDisplay();
+  TellRoom(gnCurrentVideoPlayType);
+  return 0;
+}
+
+int KRKtvNextToNULL() {
+  if (KRGetInBroadcast() && KRGetBroadcastStatus()) KRKTVCloseBroadcast();
+  ResetKeyShift();
+  if (KRGetRecordCommandType() == kRecordSceneSound) KRSetRecordStop();
+  bool isEmergency;
+  {
+    LockGuard engine(gKtv.mKtvLock);
+    isEmergency = gKtv.mEmergency;
+    ShowCaptionInLog();
+    CloseMainVideo(ClosingFor::kSong);
+    if (isEmergency || gKtvNetVideo.nType != kPhoneLive) CloseNetVideo(false);
+    if (isEmergency) PlayEmergencyVideo();
+    gLastOwnEnd = -kSameMoment;  // a "next" from now on means what comes now
+  }
+  if (isEmergency) STBSendInfo(1, 0);
+  return 1;
+}
+
+}  // namespace ktv

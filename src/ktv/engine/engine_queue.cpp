@@ -1,0 +1,154 @@
+// Changes of the queue that may start or stop the playing, and what a client box asks of its main box.
+
+#include <cstdlib>
+#include <string>
+
+#include "device/command_line.h"
+#include "device/log.h"
+#include "ktv/engine/engine.h"
+#include "ktv/queue/medley.h"
+#include "ktv/room/notices.h"
+#include "ktv/play_state.h"
+#include "ktv/queue/playlist.h"
+#include "ktv/queue/song_list.h"
+#include "ktv/cloud/statistics.h"
+
+namespace ktv {
+
+SharedInt gbPreviewAppendMediaFlg{0};
+
+namespace {
+
+constexpr char kLog[] = "ktv/ktv";
+constexpr int kRequestWait = 6000, kListWait = 60000;
+
+int Done(int result) {
+  if (gBoxType == kMainBox) STBSendInfo(1, 0);
+  return result;
+}
+
+// Starts the playing when the box is idle. True: the new song waits.
+bool Waits() { return KRKtvOk() == 1; }
+
+// The queue does not keep who chose a song.
+void ForgetUser(SongEntry& song) {
+  song.UserNm = song.NickNm = "";
+  song.UserID = 0;
+}
+
+int SendFromClientBox(SongEntry song) {
+  if (song.MvFlg == SONGPLAY_MOVIE || song.MvFlg == SONGPLAY_SMMOVIE) {
+    SendFilmRequest(kFilmNow, std::move(song));
+    return 0;
+  }
+  if (song.MvFlg == SONGPLAY_MEDLEY) return 0;
+  song.message.clear();
+  int result = AppendMedia(-1, std::move(song));
+  gbPreviewAppendMediaFlg = 1;
+  KRDebugFunction(kLog, __LINE__, "AppendMedia done and gbPreviewAppendMediaFlg = KRTRUE");
+  return result;
+}
+
+}  // namespace
+
+int KRInsertMedia(int position, int target, int countAll, std::string& songName, uint8_t& mediaType) {
+  if (position == target) return 0;
+  int result;
+  {
+    LockGuard engine(gKtv.mKtvLock);
+    result = InsertMediaEx(position, target, countAll, songName, mediaType);
+  }
+  return Done(result);
+}
+
+int KRDeleteMedia(int position, int countAll, std::string& songName, uint8_t& mediaType) {
+  int result;
+  {
+    LockGuard engine(gKtv.mKtvLock);
+    result = DeleteMediaEx(position, countAll, songName, mediaType);
+  }
+  return Done(result);
+}
+
+int KRAppendMedia(int position, SongEntry& song) {
+  ForgetUser(song);
+  LockGuard engine(gKtv.mKtvLock);
+  if (song.MvFlg == SONGPLAY_MEDLEY) return AppendChuanShaoMediaEx(position, song);
+  int result = AppendMediaEx(position, song);
+  if (Waits()) AppendMediaToDatabase(song.dwSongID, song.szMediaSerialNo.c_str());
+  return result;
+}
+
+int ReCreateSongList(int skip) {
+  if (gBoxType != kMainBox) {
+    KRKtvGetSongList();
+    return 1;
+  }
+  LockGuard engine(gKtv.mKtvLock);
+  int result = ReCreateSongListEx(skip);
+  if (nPlayingVideoType != PLAYING_SONG) KRKtvOk();
+  return result;
+}
+
+int InsertSendSong(SongEntry song) {
+  ForgetUser(song);
+  song.RingID = song.AppID = song.UrNmID = "";
+  song.LdPt = 0;
+  song.ClimaxPt = {};
+  if (gBoxType != kMainBox) return SendFromClientBox(std::move(song));
+  DebugLog(kLog, __LINE__,
+           "InsertSendSong gnRoomStates = %d, gnRoomAllwaysOpen = %d, pInMediaSerialNo = %s, nInSongID = %u",
+           gnRoomStates.load(), gnRoomAllwaysOpen.load(), song.szMediaSerialNo.c_str(), song.dwSongID);
+  if (gnRoomStates && !gnRoomAllwaysOpen) return 0;
+  if (song.MvFlg == SONGPLAY_SONG) {
+    CutSerial(song);
+    SaveSelectMediaData(2, 1, song.szMediaSerialNo.c_str(), "", "", gnCurrentModuleID, gnSearchID, "");
+    FindVideo(song);
+  }
+  int result = KRInsertSendSong(song);
+  KRDebugFunction(kLog, __LINE__, "InsertSendSong end\n");
+  const bool isDownload = song.MvFlg == SONGPLAY_DOWNLOAD;
+  OrderDownload(song);
+  gnDownLoadingMsgIsShow = isDownload;
+  return result;
+}
+
+int KRInsertSendSong(const SongEntry& song) {
+  DebugLog(kLog, __LINE__, "%u szSongName = %s group = %x", song.dwSongID, song.szSongName.c_str(),
+           song.btMediaGroup);
+  LockGuard engine(gKtv.mKtvLock);
+  int result = InsertSongList(0, song, false);
+  if (Waits()) {
+    AppendMediaToDatabase(song.dwSongID, song.szMediaSerialNo.c_str());
+    InsertMediaToDatabase(GetSongListTotalCount(gbNeedPlayed));
+  }
+  return result;
+}
+
+// ---- A client box over the box link
+
+static void Ask(EngineCommand command, int wait, std::string_view body = {}) {
+  LockGuard engine(gKtv.mKtvLock);
+  PostEngineCommand(command, wait, body);
+}
+
+void KRKtvAppendMedia(int index, int mediaId, int, const char* songName, int mediaType, const char* singer,
+                      int group) {
+  std::string body =
+      CommandText("nIndex:%d\r\nnInSongID:%d\r\npInSongName:%s\r\npActorName:%s\r\nbtMediaGroup:", index,
+                  mediaId, songName, singer);
+  body += static_cast<char>(group);
+  body += "\r\n";
+  if (mediaType) body = body + "btMediaType:" + static_cast<char>(mediaType + 1) + "\r\n";
+  Ask(kAppendMediaRequest, kRequestWait, body);
+}
+
+void KRKtvAppendActor(const char* singer) {
+  Ask(kAppendActorRequest, kRequestWait, CommandText("songer:%s\r\n", singer));
+}
+void KRKtvGetSongList() { Ask(kGetList, kListWait); }
+void KRKtvGetSongList1() { Ask(kGetList1, kRequestWait); }
+void KRKtvGetActorList() { Ask(kGetActorList, kListWait); }
+void KRKtvCallWaiter() { Ask(kCallWaiterRequest, kListWait); }
+
+}  // namespace ktv

@@ -1,0 +1,311 @@
+// Asks the queue for the next entry until one plays. An entry that does not open is finished by the next
+// question.
+
+#include <algorithm>
+#include <cstdio>
+#include <string>
+#include <utility>
+
+#include "device/gbk.h"
+#include "device/log.h"
+#include "ktv/devices/RoomSerial.h"
+#include "ktv/devices/RoomSerialTable.h"
+#include "ktv/devices/effects_box.h"
+#include "ktv/engine/engine.h"
+#include "ktv/engine/engine_parts.h"
+#include "ktv/player/external_player.h"
+#include "ktv/cloud/film_service.h"
+#include "ktv/net/media_paths.h"
+#include "ktv/player/partner_players.h"
+#include "ktv/queue/phone_messages.h"
+#include "ktv/play_state.h"
+#include "ktv/player/playback.h"
+#include "ktv/engine/preview.h"
+#include "ktv/engine/record_play.h"
+#include "ktv/song_events.h"
+#include "ktv/queue/song_list.h"
+#include "ktv/player/tv_windows.h"
+#include "widget/input.h"
+#include "widget/messages.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kLog[] = "ktv/ktv";
+constexpr int kSongStarted = 21;  // draw message
+constexpr int kSoundSong = 4;     // audio play type
+
+class Round {
+ public:
+  explicit Round(RoundsFor mode) : mode_(mode) {}
+  bool Play();  // false: ask again
+
+ private:
+  bool PlayFilm(const NextFilm& film);
+  void FilmBegins(VideoPtr video, const NextFilm& film, int playing);
+  void LeaveFilm();
+  bool PlayIntervalAd();
+  bool PlaySong(NextSong& song, bool isGame);
+  void PlayWithoutSong();
+  void PlayCustomVideo();
+  void PlayServerAd();
+  void EnterSongMode();
+  void SetLight();
+
+  const RoundsFor mode_;
+  int done_ = 1;  // the stream client's word: 1 ask again
+  uint32_t mediaId_ = 0;
+};
+
+void TellChannel(int channel) {
+  if (gpLastChannel == channel + 1) return;
+  gpLastChannel = channel + 1;
+  if (gpChangeChannel[channel]) SendLight(gpChangeChannel[channel]);
+}
+
+void Round::SetLight() {
+  if (gnAutoLight && isAutoLightSelected && !SetLightByMediaId(mediaId_)) {
+    KRDebugFunction(kLog, __LINE__, "Auto set light error!");
+  }
+}
+
+void Round::FilmBegins(VideoPtr video, const NextFilm& film, int playing) {
+  gnMovieTotalTimeLength = film.total;
+  gnMovieRepeatTimeLength = film.repeat;
+  gnMovieID = static_cast<int>(film.id);
+  gIsMovieOpenErrorFlag = 0;
+  gnMovieViewTime = gnSMMovieFirstPts = 0;
+  BeginVideo(std::move(video), playing, film.playType);
+  if (film.playType != SONGPLAY_SMMOVIE) {
+    TellChannel(1);
+    if (gIsSonixOnline) {
+      gnIsSoNixInMovieMode = 1;
+      SetSoNixMode(gSoNixMovieEffect);
+    }
+  }
+  if (film.playType == SONGPLAY_URLMOVIE) return;
+  StopMovieReports();
+  StartMovieReports(film.playType);
+}
+
+bool Round::PlayFilm(const NextFilm& film) {
+  DebugLog(kLog, __LINE__, "film %d %s %s", film.playType, film.name.c_str(), film.url.c_str());
+  if (!film.name.empty()) gbk::Copy(gszMovieName, film.name);
+  std::string url = film.url;
+  gnMovieVolumePercent = 0;
+  gnCurrentMovieLength = 0;
+  if (size_t at = url.find('@'); film.playType == SONGPLAY_MOVIE && at != std::string::npos) {
+    gnMovieVolumePercent = atoi(url.c_str());
+    url.erase(0, at + 1);
+  }
+  gnCurrentVideoPlayType = film.playType;
+
+  VideoPtr video;
+  if (film.playType == SONGPLAY_DAMSONG) {
+    video = KRDamVideoCreate(url.c_str());
+    if (video) BeginVideo(std::move(video), PLAYING_PARTNERSONG, film.playType);
+    done_ = 0;  // the partner's player says itself when a song does not play
+  } else {
+    const bool isPartners = film.playType == SONGPLAY_SMMOVIE;
+    video = !isPartners       ? KRKtvVideoCreate(url.c_str(), 0, static_cast<int>(film.id), "", nullptr, 0)
+            : gnHwMoviePlayer ? KRThirdVideoCreate(url.c_str(), film.playType, 0)
+                              : KRHwVideoCreate(url.c_str(), film.playType, 0);
+    if (video) {
+      FilmBegins(std::move(video), film, isPartners ? PLAYING_PROJECTOR : PLAYING_FILM);
+      done_ = 0;
+    } else {
+      gnCurrentVideoPlayType = nPlayingVideoType = 0;
+      gIsMovieOpenErrorFlag = 1;
+      if (mode_ == RoundsFor::kStart) KRKtvRunCallback();
+    }
+  }
+  if (hKtvVideo) {
+    KM_SendDrawNotifyMessage(nullptr, kSongStarted, 0, 0);
+    gnCustomVideoIsPlay = 0;
+    gKtv.mKtvPlaying = 1;
+    SetDefaultTune();
+  }
+  SetLight();
+  return done_ == 0;
+}
+
+// What a film or a partner's song left behind.
+void Round::LeaveFilm() {
+  constexpr int kFilms[] = {4, SONGPLAY_MOVIE, SONGPLAY_URLMOVIE, SONGPLAY_DAMSONG, SONGPLAY_SMMOVIE};
+  if (gnSoundEffect && std::count(std::begin(kFilms), std::end(kFilms), gnCurrentVideoPlayType.load())) {
+    KR_VideoSoundEffectInit();
+  }
+  KRSetSongClimaxStatus(0);
+  if (gnCurrentVideoPlayType == SONGPLAY_MEDLEY) return;
+  StopMovieReports();
+  ShowMovieProgressBarThreadExit = 0;  // the thread looks at the song before it draws
+}
+
+// Every few songs an advertisement comes between two of them.
+bool Round::PlayIntervalAd() {
+  if (!SelectedIsHaveSong()) return false;
+  DebugLog(kLog, __LINE__, "gnCurPlayIsAD = %d, gnISAutoNextSong = %d\n", gnCurPlayIsAD.load(),
+           gnISAutoNextSong.load());
+  if (gKtvnextAccompanyModel) info.AudioChannel = 1;
+  if (gnCurPlayIsAD.exchange(0)) return false;
+  if (gIntervalSongs < gnADIntervalSongs || !(gnISAutoNextSong || gnNextMediaStillPlayAD)) return false;
+  gIntervalSongs = 0;
+  for (int number : {gnNextSongADIndex.load(), 1}) {
+    gnCurPlayIsAD = 1;  // nothing of it is scored
+    gnNextSongADIndex = number + 1;
+    if (PlayUrl(ServerAddress(kAdvertisementPath, std::to_string(number) + ".mpg"), PLAYING_OTHER,
+                VIDEO_INTERVALAD)) {
+      return true;
+    }
+  }
+  gnCurPlayIsAD = 0;
+  return false;
+}
+
+bool Holds(const std::string& name, const char* upper, const char* lower) {
+  return name.find(upper) != std::string::npos || name.find(lower) != std::string::npos;
+}
+
+}  // namespace
+
+int PlayTypeOfFile(const std::string& name, bool isGame) {
+  if (Holds(name, "QY", "qy")) return VIDEO_SONGIMAGE;
+  if (Holds(name, "WAV", "wav")) return VIDEO_WAV;
+  if (Holds(name, "MP3", "mp3")) return VIDEO_MP3;
+  if (gnCurrentVideoPlayType == SONGPLAY_MEDLEY) return SONGPLAY_MEDLEY;
+  return isGame ? int(SONGPLAY_GAME) : int(VIDEO_SONG);
+}
+
+void AnnounceSong() {
+  uint32_t id = 0;
+  uint8_t mediaType = 0;
+  std::string name, serial, singers;
+  GetPlayingMediaMoreInfo(id, name, mediaType, serial, singers);
+  Tell(gSongEvents.lyrics, serial.c_str(), name.c_str(), singers.c_str(), static_cast<const char*>(nullptr));
+}
+
+void PrepareRecordOf(int group, uint32_t mediaId, const std::string& serial) {
+  if (gszCurrentSongName[0]) KRPrepareRecord(serial.c_str(), gszCurrentSongName);
+  snprintf(gRecordInfo.szVideoURL, sizeof gRecordInfo.szVideoURL, "%u%d", mediaId, group);
+}
+
+void NoteQueuesSong(const NextSong& song) {
+  gnCurrentSongMediaID = static_cast<int>(song.id);
+  uint32_t id = 0;
+  uint8_t mediaType = 0;
+  std::string name;
+  GetPlayingMedia(id, name, mediaType);
+  gbk::Copy(gszCurrentSongName, name);
+  gRecordSongLangID = mediaType;
+  PrepareRecordOf(song.group, song.id, song.serial);
+}
+
+namespace {
+
+bool Round::PlaySong(NextSong& song, bool isGame) {
+  mediaId_ = song.id;
+  if (isGame) gnCurrentVideoPlayType = SONGPLAY_GAME;
+  NoteQueuesSong(song);
+  VideoPtr video =
+      KRKtvVideoCreate(nullptr, song.group, static_cast<int>(song.id), song.serial.c_str(), &done_, 0);
+  if (!video) {
+    DebugLog(kLog, __LINE__, "no server plays song %u %s, the next one follows", song.id,
+             song.serial.c_str());
+    return false;
+  }
+  gnCustomVideoIsPlay = 0;
+  ++gIntervalSongs;
+  int playType = PlayTypeOfFile(video->mVideoStream->mStreamFileName, isGame);
+  bool isSound = playType == VIDEO_WAV || playType == VIDEO_MP3;
+  BeginVideo(std::move(video), PLAYING_SONG, playType);
+  if (mode_ == RoundsFor::kNext && playType != VIDEO_SONGIMAGE)
+    KRSetCurrentAudioPlayType(isSound ? kSoundSong : 0);
+  if (!isGame) AnnounceSong();
+  KM_SendDrawNotifyMessage(nullptr, kSongStarted, 0, 0);
+  return true;
+}
+
+// The venue's own videos, six times through.
+void Round::PlayCustomVideo() {
+  constexpr int kMostTimes = 5;
+  const int count = static_cast<int>(gpCustomVideoInfo.size());
+  const int index = std::clamp(gnCustomVideoIndex.load(), 0, count - 1);
+  std::string_view name = gbk::Field(gpCustomVideoInfo[index].fileName);
+  if (!name.empty()) PlayUrl(ServerAddress(kDiskPath, name), PLAYING_OTHER, VIDEO_CUSTOM);
+  gnCustomVideoIndex = (index + 1) % count;
+  if (gnCustomVideoIndex == 0 && ++gnCustomVideoPlayTimes > kMostTimes) gnCustomVideoIsPlay = 0;
+}
+
+void Round::PlayServerAd() {
+  int id = 0;
+  if (!gpADInfo.empty()) {
+    size_t index = std::min<size_t>(gnADIndex, gpADInfo.size() - 1);
+    id = static_cast<int>(gpADInfo[index]);
+    if (id) gnADIndex = static_cast<int>((index + 1) % gpADInfo.size());
+  }
+  VideoPtr video = KRKtvVideoCreateByType(nullptr, 0, id, "", &done_, 0, kPlayAdvertisement);
+  if (video) BeginVideo(std::move(video), PLAYING_OTHER, VIDEO_SERVERAD);
+}
+
+void Round::PlayWithoutSong() {
+  if (mode_ == RoundsFor::kNext) PlayMidSongAd();
+  if (!hKtvVideo) {
+    if (!gpCustomVideoInfo.empty() && gnCustomVideoIsPlay == 1) {
+      PlayCustomVideo();
+    } else {
+      PlayServerAd();
+    }
+  }
+  done_ = 0;
+}
+
+void Round::EnterSongMode() {
+  TellChannel(0);
+  if (gIsSonixOnline && gnIsSoNixInMovieMode.exchange(0)) SetSoNixMode(gSoNixKtvEffect);
+}
+
+bool Round::Play() {
+  if (mode_ == RoundsFor::kStart) KRDebugFunction(kLog, __LINE__, "Get NextMedia!!!!(loop)");
+  bool isGame = false;
+  if (gnDamModleFlag) {
+    SendDamCmd(kPartnerNext, nullptr);
+  } else {
+    NextFilm film;
+    if (NextMediaIsMovieOrNot(film)) {
+      isGame = film.playType == SONGPLAY_GAME;
+      if (!isGame) return PlayFilm(film) || (film.playType != SONGPLAY_SMMOVIE && WaitForServers());
+    }
+  }
+  LeaveFilm();
+  if (mode_ == RoundsFor::kNext && PlayIntervalAd()) return true;
+  NextSong song;
+  const bool hasSong = NextMediaEx(song) != 0;
+  bool fromQueue = hasSong && PlaySong(song, isGame);
+  if (!hasSong) PlayWithoutSong();
+  if (hasSong && !fromQueue && WaitForServers()) return true;
+  if (hKtvVideo) {
+    if (mode_ == RoundsFor::kNext)
+      PlaceTvWindows(WindowsFor::kSongChange);
+    else if (fromQueue)
+      PlaceTvWindows(WindowsFor::kStart);
+    EnterSongMode();
+    gKtv.mKtvPlaying = 1;
+    SetDefaultTune();
+  }
+  SetLight();
+  return done_ != 1 || hKtvVideo;
+}
+
+}  // namespace
+
+void PlayFromQueue(RoundsFor what) {
+  EndWaitForServers();
+  while (!Round(what).Play()) {
+    if (what == RoundsFor::kStart) KRKtvRunCallback();
+  }
+  // What played before would refuse the next song's start: a medley above all.
+  if (!hKtvVideo) nPlayingVideoType = gnCurrentVideoPlayType = 0;
+}
+
+}  // namespace ktv

@@ -1,0 +1,141 @@
+#include "ktv/net/query_core.h"
+
+#include <errno.h>
+#include <strings.h>
+
+#include <algorithm>
+#include <cstring>
+
+#include "device/box.h"
+#include "device/clock.h"
+#include "device/log.h"
+#include "ktv/net/connection.h"
+
+namespace ktv {
+namespace {
+
+constexpr char kLog[] = "ktv/songlist";
+constexpr int64_t kMostBytes = int64_t{1} << 31;
+
+using Block = std::unique_ptr<char, FreeBlock>;
+
+Block Allocate(const QueryRules& rules, int64_t size) {
+  // One byte more, always zero: single bytes read as a terminated text.
+  Block block(size < kMostBytes ? static_cast<char*>(calloc(size + 1, 1)) : nullptr);
+  if (!block) DebugLog(kLog, __LINE__, "%sDon't malloc for DB data...", rules.log);
+  return block;
+}
+
+// One of the numbers at a reply's start. kClosed: the server hung up without a byte of it.
+Io ReceiveNumber(const QueryRules& rules, int fd, int64_t deadline, int32_t& number) {
+  size_t got = 0;
+  number = 0;
+  Io io = ReceiveAll(fd, &number, sizeof number, {deadline}, &got);
+  if (io == Io::kClosed) return got == 0 ? Io::kClosed : Io::kFailed;
+  if (io == Io::kTimeOut)
+    DebugLog(kLog, __LINE__, "%s!FD_ISSET(hSocket, &readfds)", rules.log);
+  else if (io != Io::kDone)
+    DebugLog(kLog, __LINE__, "%srecv error", rules.log);
+  return io;
+}
+
+RawAnswer Failure(int result, bool& failed, bool marks) {
+  failed = marks;
+  RawAnswer answer;
+  answer.result = result;
+  return answer;
+}
+
+}  // namespace
+
+void LogRequest(const char* log, std::string_view request) {
+  if (!gDebugEnable) return;
+  std::string shown(request);
+  for (const char* secret : {"password:", "pwd:"}) {
+    for (size_t at = 0; at + strlen(secret) <= shown.size(); ++at) {
+      if (strncasecmp(shown.c_str() + at, secret, strlen(secret)) == 0)
+        shown.replace(at + strlen(secret), std::string::npos, "***");
+    }
+  }
+  DebugLog(kLog, __LINE__, "%s%s", log, shown.c_str());
+}
+
+RawAnswer ReadReply(const QueryRules& rules, int fd, int64_t deadline, int recordSize, int most,
+                    bool& failed) {
+  failed = false;
+  RawAnswer answer;
+  int32_t total = 0, length = recordSize;
+  Io io = ReceiveNumber(rules, fd, deadline, total);
+  if (io == Io::kClosed) return answer;  // as good as "nothing found", but no answer
+  if (io != Io::kDone) return Failure(-2, failed, true);
+  answer.result = total;
+  if (total <= 0 || recordSize <= 0) {
+    DebugLog(kLog, __LINE__, "%snTotal = %d, nSize = %d", rules.log, total, recordSize);
+    answer.answered = true;
+    return answer;
+  }
+  if (rules.form == ReplyForm::kSizedRecords) {
+    if (ReceiveNumber(rules, fd, MonotonicMs() + rules.stallMs, length) != Io::kDone)
+      return Failure(-2, failed, true);
+    if (length < recordSize) {
+      DebugLog(kLog, __LINE__, "%snLength[%d] < nSize[%d]", rules.log, length, recordSize);
+      return Failure(0, failed, false);
+    }
+  }
+
+  int64_t count = most > 0 ? std::min(total, most) : total;
+  int64_t bytes = count * length;
+  DebugLog(kLog, __LINE__, "%snTotal = %d, nCount = %lld", rules.log, total, static_cast<long long>(bytes));
+  Block block = Allocate(rules, bytes);
+  if (!block) return Failure(0, failed, false);
+
+  ReceiveLimits limits{rules.recordSeconds ? MonotonicMs() + rules.recordSeconds * 1000 : -1, rules.stallMs};
+  size_t got = 0;
+  io = ReceiveAll(fd, block.get(), bytes, limits, &got);
+  if (io == Io::kTimeOut && limits.deadline >= 0 && MonotonicMs() >= limits.deadline) {
+    DebugLog(kLog, __LINE__, "%sget data time out >>>> %d s", rules.log, rules.recordSeconds);
+    return Failure(rules.slowResult, failed, rules.marksSlow);
+  }
+  if (io != Io::kDone) {
+    DebugLog(kLog, __LINE__, "%slSengment = %zu,errno = %d\n", rules.log, got, errno);
+    return Failure(rules.brokenResult, failed, true);
+  }
+  if (length != recordSize) {
+    // Records only move towards the front, so one block does.
+    for (int64_t i = 1; i < count; ++i)
+      memmove(block.get() + i * recordSize, block.get() + i * length, recordSize);
+    memset(block.get() + count * recordSize, 0, bytes - count * recordSize);
+  }
+  DebugLog(kLog, __LINE__, "%sGetData end", rules.log);
+  answer.answered = true;
+  answer.block = block.release();
+  answer.count = count;
+  return answer;
+}
+
+RawAnswer AskServer(const QueryRules& rules, std::string_view address, int port, std::string_view request,
+                    int recordSize, int most) {
+  RawAnswer answer;
+  if (request.empty() || address.empty()) return answer;
+  LogRequest(rules.log, request);
+  const std::string ip(address);
+  int64_t deadline = MonotonicMs() + rules.waitSeconds * 1000;
+
+  Descriptor connection;
+  bool failed = true, broken = false;
+  answer.result = -2;
+  Io io = Connect(connection, address, port, deadline);
+  if (io != Io::kDone) {
+    DebugLog(kLog, __LINE__, "%s%s", rules.log, io == Io::kTimeOut ? "Connect TimeOut" : "connect error ");
+  } else if (SendAll(connection.get(), request.data(), request.size(), deadline) != Io::kDone) {
+    DebugLog(kLog, __LINE__, "%snRet == SOCKET_ERROR", rules.log);
+  } else {
+    answer = ReadReply(rules, connection.get(), deadline, recordSize, most, failed);
+    broken = answer.result != -2;
+  }
+  connection.Close();
+  if (failed && rules.mark && (broken || !rules.marksOnlyBroken)) rules.mark(ip.c_str(), port, 0);
+  return answer;
+}
+
+}  // namespace ktv

@@ -1,0 +1,43 @@
+// One question over one connection: what all kinds of servers have in common.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "ktv/net/query.h"
+
+namespace ktv {
+
+enum class ReplyForm {
+  kRecords,       // count, records
+  kSizedRecords,  // count, size of a record, records: each is cut to the caller's size
+  kText,          // length, text
+};
+
+// How one kind of server is asked and what its failures mean.
+struct QueryRules {
+  const char* log;  // stands before each log text
+  // Takes the server out of use; empty for those that are asked again in any case.
+  void (*mark)(const char* ip, int port, int valid) = nullptr;
+  int waitSeconds = 10;  // connection, request and the first bytes of the reply
+  ReplyForm form = ReplyForm::kRecords;
+  int stallMs = 10000;    // the longest time without a byte of the records
+  int recordSeconds = 0;  // for all records; 0: no limit
+  int slowResult = 0;     // when they take longer
+  bool marksSlow = false;
+  int brokenResult = -3;  // the records broke off
+  bool marksOnlyBroken = false;
+};
+
+RawAnswer AskServer(const QueryRules& rules, std::string_view address, int port, std::string_view request,
+                    int recordSize, int most = 0);
+
+// The reply's side of it, from a connected socket. `deadline` (MonotonicMs) is that of the first bytes;
+// `failed` is set when the server is to be taken out of use.
+RawAnswer ReadReply(const QueryRules& rules, int fd, int64_t deadline, int recordSize, int most,
+                    bool& failed);
+
+void LogRequest(const char* log, std::string_view request);  // without the passwords in it
+
+}  // namespace ktv

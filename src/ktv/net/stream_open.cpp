@@ -1,0 +1,384 @@
+// Finds a video server that has the file, and goes on at another one when it fails.
+
+#include <algorithm>
+#include <climits>
+#include <utility>
+
+#include "device/back_buffer.h"
+#include "device/clock.h"
+#include "device/gbk.h"
+#include "device/log.h"
+#include "ktv/play_state.h"
+#include "ktv/player/playback.h"
+#include "ktv/net/servers.h"
+#include "ktv/queue/song_list.h"
+#include "ktv/net/stream.h"
+#include "ktv/net/stream_reader.h"
+#include "ktv/net/vsp_reply.h"
+#include "widget/image.h"
+
+namespace ktv {
+namespace {
+
+constexpr char kLog[] = "ktv/videostream";
+constexpr int kMostRedirects = 5, kMostAttempts = 64;
+constexpr size_t kMostReply = 64 * 1024, kShortHost = 4;
+constexpr int kGroupSilences = 3, kUrlSilences = 11;  // reads without a byte before a server is given up
+
+enum class Result {
+  kOpened,
+  kNoConnection,
+  kNotSent,
+  kNoReply,
+  kSilent,
+  kNoRedirect,
+  kRefused,
+  kInterrupted
+};
+
+// Puts a connection where KRVideoStreamInterrupt finds it.
+bool Adopt(VideoStream& stream, SocketPtr socket) {
+  std::lock_guard held(stream.socketLock);
+  stream.mStreamSocket = std::move(socket);
+  return !stream.interrupted;
+}
+
+// Byte by byte up to the empty line: the media follow at once.
+Result ReadReply(VideoStream& stream, int mostSilences, std::string& text) {
+  for (int silences = 0; !text.ends_with("\r\n\r\n");) {
+    char byte;
+    int got = KRSocketRead(stream.mStreamSocket.get(), &byte, 1);
+    if (stream.interrupted) return Result::kInterrupted;
+    if (got < 0 || text.size() >= kMostReply) return Result::kNoReply;
+    if (got == 0 && ++silences >= mostSilences) return Result::kSilent;
+    if (got > 0) text += byte;
+  }
+  return Result::kOpened;
+}
+
+// Sends the request to one server and wherever it sends us on.
+Result Ask(VideoStream& stream, std::string address, const std::string& request, int mostSilences,
+           VspReply& reply) {
+  for (int hops = 0; hops <= kMostRedirects; ++hops) {
+    if (stream.interrupted) return Result::kInterrupted;
+    DebugLog(kLog, __LINE__, "%s\n%s", address.c_str(), request.c_str());
+    SocketPtr socket(KRSocketOpen(address.c_str(), 0, kVideoServerPort, kTcp));
+    if (!socket) return Result::kNoConnection;
+    if (!Adopt(stream, std::move(socket))) return Result::kInterrupted;
+    int size = static_cast<int>(request.size());
+    const bool sent = KRSocketWrite(stream.mStreamSocket.get(), request.data(), size) == size;
+    if (stream.interrupted) return Result::kInterrupted;  // no fault of the server
+    if (!sent) return Result::kNotSent;
+    std::string text;
+    Result read = ReadReply(stream, mostSilences, text);
+    if (read != Result::kOpened) return read;
+    DebugLog(kLog, __LINE__, "%s", text.c_str());
+    reply = ReadVspReply(text);
+    if (reply.kind == VspReply::kOpened) return Result::kOpened;
+    if (reply.kind == VspReply::kRefused) return Result::kRefused;
+    if (reply.redirect.empty()) return Result::kNoRedirect;
+    address = reply.redirect;
+  }
+  return Result::kNoRedirect;
+}
+
+// `what` is "", "movie " or "pre movie ": where the log shows a failure to come from.
+void LogFailure(Result result, const char* what) {
+  switch (result) {
+    case Result::kNoConnection:
+      DebugLog(kLog, __LINE__, "videostream %sexit2", what);
+      break;
+    case Result::kNotSent:
+      DebugLog(kLog, __LINE__, "videostream %sexit3", what);
+      break;
+    case Result::kNoReply:
+    case Result::kSilent:
+      DebugLog(kLog, __LINE__, "videostream %sexit4", what);
+      break;
+    case Result::kNoRedirect:
+      KRDebugFunction(kLog, __LINE__, "videostream exit5");
+      break;
+    case Result::kRefused:
+      KRDebugFunction(kLog, __LINE__, *what ? "videostream REDIRECT 6" : "videostream exit6");
+      break;
+    default:
+      break;
+  }
+}
+
+// The least loaded server that answers. A refusal keeps a server out of this search only.
+bool ConnectToGroup(VideoStream& stream, int group, const std::string& request, VspReply& reply,
+                    int* noServer) {
+  bool opened = false;
+  KRDebugFunction(kLog, __LINE__, group ? "Get list media server " : "Get sand media server");
+  for (int attempt = 0; !opened && attempt < kMostAttempts; ++attempt) {
+    std::string address;
+    int id = 0;
+    if (!(group ? GetMinConnectedServer(group, address, id) : GetMinConnectedMainServer(address, id))) {
+      if (noServer) *noServer = group != 0;
+      break;
+    }
+    Result result = Ask(stream, address, request, kGroupSilences, reply);
+    if (result == Result::kInterrupted) break;
+    opened = result == Result::kOpened;
+    if (opened) {
+      stream.mStreamServerID = id;
+      break;
+    }
+    LogFailure(result, "");
+    if (result != Result::kRefused) UpdataVideoServer(address.c_str(), id, 0, 0);
+    SetVideoServerError(id, 1);
+  }
+  ClearVideoServerError();
+  KRDebugFunction(kLog, __LINE__, "exit videostream open");
+  return opened;
+}
+
+// One server for a URL; its id when it comes from the table, else -1. False: the search ends here.
+bool TryUrlServer(VideoStream& stream, const std::string& address, int tableId, const std::string& request,
+                  const char* what, VspReply& reply, bool& opened) {
+  Result result = Ask(stream, address, request, kUrlSilences, reply);
+  opened = result == Result::kOpened;
+  if (opened || result == Result::kInterrupted) return false;
+  LogFailure(result, what);
+  if (tableId >= 0 && (result == Result::kNoConnection || result == Result::kSilent)) {
+    UpdataVideoServer(address.c_str(), tableId, 0, 0);
+    if (result == Result::kNoConnection) SetVideoServerError(tableId, 1);
+  }
+  return result == Result::kNoConnection || result == Result::kSilent || result == Result::kRefused;
+}
+
+// The URL's own host, then the main servers in the order of the table.
+bool ConnectToUrl(VideoStream& stream, const UrlRequest& request, const char* what, VspReply& reply) {
+  bool opened = false;
+  bool goOn = request.host.size() <= kShortHost ||
+              TryUrlServer(stream, request.host, -1, request.text, what, reply, opened);
+  for (int n = 0; goOn; ++n) {
+    std::string address;
+    int id = 0, state = GetConnectedMainServerByNum(address, id, n);
+    if (state == 1) {
+      KRDebugFunction(kLog, __LINE__, "未找到主视频服务器 ,继续循环查询\n");
+    } else if (state == 2) {
+      KRDebugFunction(kLog, __LINE__, "找到主视频服务器 ，进行电影打开操作\n");
+      goOn = TryUrlServer(stream, address, id, request.text, what, reply, opened);
+    } else {
+      KRDebugFunction(kLog, __LINE__, state == 3 ? "超过服务器数量 退出\n" : "其他情况 退出\n");
+      goOn = false;
+    }
+  }
+  ClearVideoServerError();
+  KRDebugFunction(kLog, __LINE__, "exit videostream open");
+  return opened;
+}
+
+void UseReply(VideoStream& stream, const VspReply& reply) {
+  stream.mStreamVideoFormat = reply.videoFormat;
+  stream.mStreamAudioFormat = reply.audioFormat;
+  stream.mStreamPlayModeChange = reply.playModeChange;
+  stream.mStreamLength = reply.length;
+  DebugLog(kLog, __LINE__, "%s %s %s", reply.videoFormat.c_str(), reply.audioFormat.c_str(),
+           reply.fileName.c_str());
+}
+
+void UseTracks(PlaybackState& state, const VspReply& reply) {
+  if (reply.accompanyTrack) state.AccompanyTrack = *reply.accompanyTrack;
+  if (reply.originalTrack) state.VocalTrack = *reply.originalTrack;
+}
+
+void UseLength(int64_t length) { gnVideoFileLength = static_cast<int>(std::min<int64_t>(length, INT_MAX)); }
+
+void LeaveCycling(PlaybackState& state) {
+  if (state.AudioChannel == 2) state.AudioChannel = 0;
+}
+
+// What kind of video it is, and with which voice it starts.
+void UseKind(const VspReply& reply, bool chosenByServer, bool isAdvertisement, SharedInt& playing,
+             PlaybackState& state) {
+  if (chosenByServer || SameWord(reply.videoType, "ad")) {
+    KRDebugFunction(kLog, __LINE__, "playing AD");
+    playing = PLAYING_OTHER;
+    LeaveCycling(state);
+  } else if (SameWord(reply.videoType, "song") && !isAdvertisement) {
+    KRDebugFunction(kLog, __LINE__, "playing song");
+    if (playing == PLAYING_OTHER || state.AudioChannel == 2) state.AudioChannel = 1;
+    playing = PLAYING_SONG;
+  } else if (SameWord(reply.videoType, "film")) {
+    playing = PLAYING_FILM;
+    state.AudioChannel = 2;
+  } else {
+    playing = PLAYING_OTHER;
+    state.AudioChannel = 0;
+  }
+}
+
+// The rest of every open. Null: no memory for reading ahead.
+StreamPtr Finish(StreamPtr stream, int blockSize, int blockCount) {
+  if (blockSize <= 0 || blockCount <= 0) return stream;
+  stream->mStreamBackBuffer = KRBackBufferCreate(blockSize, blockCount);
+  if (!stream->mStreamBackBuffer) {
+    KRDebugFunction(kLog, __LINE__, "VideoStream backbuffer create failed!");
+    return nullptr;
+  }
+  KRDebugFunction(kLog, __LINE__, "video stream back buffer created");
+  StartReadingAhead(*stream);
+  SleepMs(1000);
+  return stream;
+}
+
+StreamPtr OpenGroup(int group, int mediaId, std::string_view serial, int* noServer, int offset,
+                    VspReply& reply) {
+  KRDebugFunction(kLog, __LINE__, "Open Video With Group !!!!!!!");
+  DebugLog(kLog, __LINE__, "KRVideoStreamOpenWithGroup btMediaGroup = %d, nMediaID = %d\n", group, mediaId);
+  StreamPtr stream(new VideoStream);
+  if (!ConnectToGroup(*stream, group, GroupRequest(mediaId, serial, offset), reply, noServer)) return nullptr;
+  if (noServer) *noServer = 0;
+  UseReply(*stream, reply);
+  stream->mStreamGroup = static_cast<uint8_t>(group);
+  stream->mStreamMediaID = mediaId == 0 ? reply.videoId.value_or(0) : mediaId;
+  return stream;
+}
+
+StreamPtr OpenUrl(const char* url, int offset, const char* what, VspReply& reply) {
+  StreamPtr stream(new VideoStream);
+  stream->mStreamUrl = url ? url : "";
+  if (CheckIsLinuxServer()) stream->mStreamUrl = gbk::ToUtf8(stream->mStreamUrl).value_or(stream->mStreamUrl);
+  auto request = MakeUrlRequest(stream->mStreamUrl, offset);
+  if (!request || !ConnectToUrl(*stream, *request, what, reply)) return nullptr;
+  UseReply(*stream, reply);
+  return stream;
+}
+
+// After a failure not a byte may be heard twice; after a jump the server's own choice of the place is right.
+int Reconnected(VideoStream& stream, bool connected, bool afterFailure) {
+  if (!connected) return 0;
+  stream.mStreamPacketLeft = 0;
+  stream.headerGot = 0;
+  stream.resumeAt = afterFailure ? stream.delivered : -1;
+  if (stream.mStreamBackBuffer) StartReadingAhead(stream);
+  return 1;
+}
+
+}  // namespace
+
+StreamPtr KRVideoStreamOpenWithGroup(int group, int mediaId, const char* serial, int blockSize,
+                                     int blockCount, int* noServer, int offset, int playKind) {
+  VspReply reply;
+  std::string_view number = serial ? serial : "";
+  StreamPtr stream = OpenGroup(group, mediaId, number, noServer, offset, reply);
+  if (!stream) return nullptr;
+  stream->mStreamFileName = reply.fileName;
+  if (number.size() <= 9) stream->mStreamSerialNo = number;
+  UseTracks(info, reply);
+  info.DataBaseVolume = reply.volume ? reply.volume : 8;
+  DebugLog(kLog, __LINE__, "*************Volume************* %d", info.DataBaseVolume.load());
+  UseKind(reply, mediaId == 0, playKind == kPlayAdvertisement, nPlayingVideoType, info);
+  UseLength(reply.length);
+  return Finish(std::move(stream), blockSize, blockCount);
+}
+
+StreamPtr KRVideoStreamOpenWithGroup1(int group, int mediaId, int blockSize, int blockCount, int* noServer,
+                                      int offset) {
+  VspReply reply;
+  StreamPtr stream = OpenGroup(group, mediaId, "", noServer, offset, reply);
+  if (!stream) return nullptr;
+  UseTracks(info1, reply);
+  info1.DataBaseVolume = reply.volume ? reply.volume : 8;
+  UseKind(reply, mediaId == 0, false, nPlayingVideoType1, info1);
+  return Finish(std::move(stream), blockSize, blockCount);
+}
+
+StreamPtr KRVideoStreamOpen(const char* url, int blockSize, int blockCount, int offset) {
+  VspReply reply;
+  StreamPtr stream = OpenUrl(url, offset, "movie ", reply);
+  if (!stream) return nullptr;
+  stream->mStreamFileName = reply.fileName;
+  UseTracks(info, reply);
+  LeaveCycling(info);
+  if (gnCurrentVideoPlayType == SONGPLAY_MOVIE) {
+    int percent = gnMovieVolumePercent;
+    info.DataBaseVolume = percent >= 1 && percent <= 10 ? percent : 6;
+    DebugLog(kLog, __LINE__, " Movie Volume info.DataBaseVolume == %d\n", info.DataBaseVolume.load());
+  } else {
+    info.DataBaseVolume = reply.volume ? reply.volume : 6;
+  }
+  UseLength(reply.length);
+  gnMovieLength = reply.length;
+  return Finish(std::move(stream), blockSize, blockCount);
+}
+
+StreamPtr KRVideoStreamOpen1(const char* url, int blockSize, int blockCount, int offset) {
+  VspReply reply;
+  StreamPtr stream = OpenUrl(url, offset, "pre movie ", reply);
+  if (!stream) return nullptr;
+  nPlayingVideoType1 = PLAYING_SONG;
+  LeaveCycling(info1);
+  gPreMovieLength = reply.length;
+  return Finish(std::move(stream), blockSize, blockCount);
+}
+
+StreamPtr KRVideoStreamOpenFile(const char* url) {
+  VspReply reply;
+  return OpenUrl(url, 0, "", reply);
+}
+
+bool VideoServerAnswers() {
+  std::string address;
+  int id = 0;
+  for (int attempt = 0; attempt < kMostAttempts && GetMinConnectedOfAll(address, id); ++attempt) {
+    if (SocketPtr(KRSocketOpen(address.c_str(), 0, kVideoServerPort, kTcp))) return true;
+    UpdataVideoServer(address.c_str(), id, 0, 0);
+  }
+  return false;
+}
+
+// ---- Going on elsewhere
+
+static void MarkOwnServer(const VideoStream& stream, int markCurrent) {
+  if (markCurrent && stream.mStreamServerID) UpdataVideoServer("127.0.0.1", stream.mStreamServerID, 0, 0);
+}
+
+int KRVideoStreamChangeServer(VideoStream* stream, int markCurrent) {
+  MarkOwnServer(*stream, markCurrent);
+  VspReply reply;
+  std::string request = GroupRequest(stream->mStreamMediaID, "", stream->mStreamOffset);
+  return Reconnected(*stream, ConnectToGroup(*stream, stream->mStreamGroup, request, reply, nullptr),
+                     markCurrent);
+}
+
+int KRVideoStreamChangeServer1(VideoStream* stream, int markCurrent) {
+  MarkOwnServer(*stream, markCurrent);
+  auto request = MakeUrlRequest(stream->mStreamUrl, stream->mStreamOffset);
+  VspReply reply;
+  return request &&
+         Reconnected(*stream, ConnectToGroup(*stream, stream->mStreamGroup, request->text, reply, nullptr),
+                     markCurrent);
+}
+
+int KRVideoStreamReconnect(VideoStream* stream, int markCurrent) {
+  return stream->mStreamUrl.empty() ? KRVideoStreamChangeServer(stream, markCurrent)
+                                    : KRVideoStreamChangeServer1(stream, markCurrent);
+}
+
+int KRVideoStreamChangeServer_LocalVideo(VideoStream* stream, int) {
+  auto request = MakeUrlRequest(stream->mStreamUrl, stream->mStreamOffset);
+  if (!request) return 0;
+  VspReply reply;
+  Result result = Result::kNoConnection;
+  if (request->host.size() > kShortHost) {
+    result = Ask(*stream, request->host, request->text, kGroupSilences, reply);
+  } else {
+    std::string address;
+    int id = 0;
+    while (result == Result::kNoConnection && GetMinConnectedMainServer(address, id)) {
+      result = Ask(*stream, address, request->text, kGroupSilences, reply);
+      if (result != Result::kNoConnection) break;
+      UpdataVideoServer(address.c_str(), id, 0, 0);
+      SetVideoServerError(id, 1);
+    }
+    ClearVideoServerError();
+  }
+  LogFailure(result, "");
+  return Reconnected(*stream, result == Result::kOpened, false);
+}
+
+}  // namespace ktv

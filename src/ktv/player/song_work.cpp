@@ -1,0 +1,281 @@
+#include "ktv/player/song_work.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "device/clock.h"
+#include "device/log.h"
+#include "ktv/confession.h"
+#include "ktv/live_camera.h"
+#include "ktv/queue/medley.h"
+#include "ktv/queue/phone_messages.h"
+#include "ktv/play_state.h"
+#include "ktv/player/playback.h"
+#include "ktv/net/query.h"
+#include "ktv/engine/record_play.h"
+#include "ktv/score_state.h"
+#include "ktv/song_events.h"
+#include "ktv/player/song_image.h"
+#include "ktv/cloud/statistics.h"
+#include "platform/board.h"
+#include "widget/messages.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kLog[] = "ktv/ktvvideo";
+constexpr int kMedleyFirstHeard = 2;  // the passes before it lie before the climax
+constexpr int kScreenshotAfter = 1300;
+enum ScoreStates { kScoreRun = 4, kScoreStop = 5 };
+
+// A song-image package sounds through the mixer, the decoder stays mute under it.
+void SetOutput() { KM_MpegDecoderSetMute(0, info.Mute || IsPlaySongImage()); }
+
+void StartScoring() {
+  if (!gIsScoreThread && gnCurrentVideoPlayType != SONGPLAY_GAME) return;
+  gScoreThrdStat = 1;
+  ScoreInfo.state = kScoreRun;
+}
+
+bool IsMp3Recording() { return gRecordInfo.nPlayMP3 != 0; }
+bool PlaysRecording() { return KRGetRecordCommandType() == kRecordPlayback; }
+
+// With fade-in the volume rises later; a recording is heard at once, one without a video keeps what it has.
+void SetSongVolume(int fadingVolume) {
+  if (!bDanRuAudio) {
+    KR_VideoSetVolume(info.CurrentVolume);
+  } else if (PlaysRecording()) {
+    if (!IsMp3Recording()) KR_VideoSetVolume(info.CurrentVolume);
+  } else if (fadingVolume >= 0) {
+    KR_VideoSetVolume(fadingVolume);
+  }
+}
+
+// The song's own volume from the venue's database.
+void UseStoredVolume() {
+  uint32_t id = GetPalyingSongMediaID();
+  std::string serial;
+  int volume = 0;
+  if (id == 0 || !GetMediaSerialNoBYMediaID(id, serial)) return;
+  GetVolumeDatabase(serial, &volume);
+  if (volume < 1 || volume > 90) return;
+  info.CurrentVolume = volume;
+  KM_SendNotifyMessage(nullptr, kMsgTuneChanged, 0, 0);
+}
+
+// The current advertisement has been shown: counts it, reports it and goes on to the next.
+void SettleAdvertisement(OnlineAdInfo*& current, uint32_t start, bool countsShowings) {
+  if (!current || !current->playing) return;
+  const uint32_t now = GetTickCount();
+  current->nPlayedTime = std::min(static_cast<int>(now - start), current->nAdTime);
+  current->playing = 0;
+  current->played = countsShowings ? current->played + 1 : 1;
+  DebugLog(kLog, __LINE__,
+           "nOnlieAdStartTime == %d,GetTickCount() == %d,gpMidVideoVideoInfo->nPlayedTime == %d,ID==%d\n",
+           static_cast<int>(start), static_cast<int>(now), current->nPlayedTime, current->nAd_ID);
+  ReportOnlineAd(current);
+}
+
+std::optional<int> ShownAdvertisement() {
+  auto idOf = [](const OnlineAdInfo* current) {
+    return current && current->playing ? std::optional(current->nAd_ID) : std::nullopt;
+  };
+  EnterOnlineMidAdVideoInfoMsgCrtSec();
+  std::optional<int> id = idOf(gpMidVideoVideoInfo);
+  LeaveOnlineMidAdVideoInfoMsgCrtSec();
+  if (id || gnADVideoPlayStates != 2) return id;
+  EnterOnlineAdInfoMsgCrtSec();
+  id = idOf(gpOnlineAdInfo);
+  LeaveOnlineAdInfoMsgCrtSec();
+  return id;
+}
+
+}  // namespace
+
+int SongWork::Played() const { return static_cast<int>(GetTickCount() - start_); }
+
+void SongWork::Prepare() {
+  gCanBroadcast = 0;
+  gIsScoreStop = gnCurPlayIsAD != 0;
+  gStartPts = 0;
+  gnIsPauseOrPlay = 1;
+  if (gnReStartPlayTVAD == 0) gnReStartPlayTVAD = 1;
+  if (gnIsAutoTune) UseStoredVolume();
+  start_ = GetTickCount();
+}
+
+void SongWork::CheckRecording() {
+  if (KRGetRecordCommandType() != kRecordNothing || recordStops_ == 0) return;
+  if (KRGetRecordStatusType() == kRecordRuns && gRecordInfo.nRecording) {
+    recordStops_ = 0;
+    QuitRecordThread = 1;
+    KRStopRecord();
+    if (gRecordInfo.nUndoCommand) KRPrepareRecordPlay();
+  } else if (KRGetRecordStatusType() == kPlaybackRuns) {
+    recordStops_ = 0;
+    KRSetRecordStop();
+    KRStopRecordPlay();
+  }
+}
+
+void SongWork::BeforePass(int pass, bool isBroadcast) {
+  CheckRecording();
+  if (isBroadcast) return;
+  if (gnCurrentVideoPlayType == SONGPLAY_MEDLEY) {
+    StartMedley(pass);
+  } else if (pass < 2) {
+    StartSong(pass);
+  }
+}
+
+void SongWork::StartMedley(int pass) {
+  if (pass < kMedleyFirstHeard) {
+    KM_MpegDecoderSetMute(0, 1);
+    KRDebugFunction(kLog, __LINE__, "====把当前串烧视频静音 已选视频区域置不显示======\n");
+  } else if (pass == kMedleyFirstHeard) {
+    KRDebugFunction(kLog, __LINE__, "====当前串烧视频静音 已选视频区域正常显示======\n");
+    SetOutput();
+    AudioChannelPreSwitch();
+    if (!info.Mute) SetSongVolume(-1);
+    if (PlaysRecording()) KM_MpegDecoderSetMute(0, 1);
+  }
+}
+
+void SongWork::StartSong(int pass) {
+  if (pass == 0) {
+    if (PlaysRecording()) {
+      StartRecordPlayback();
+    } else if (KRGetRecordCommandType() == kRecordSong && nPlayingVideoType == PLAYING_SONG) {
+      StartRecording();
+    } else {
+      StartOther();
+    }
+    gnIsVideoStart = 1;
+    KRSetRecordIsInNextMedia(0);
+  } else {
+    FinishFirstPhase();
+  }
+  if (gnCurrentVideoPlayType != VIDEO_GAMERESULT) gnIsTransVideoStart = 1;
+}
+
+void SongWork::StartRecordPlayback() {
+  wasRecordPlayback_ = true;
+  AudioChannelPreSwitch();
+  if (IsMp3Recording()) {
+    info.Mute = 0;
+    SetOutput();
+  } else {
+    KR_VideoSetVolume(info.CurrentVolume);
+    KM_MpegDecoderSetMute(0, 1);
+  }
+  KRSetRecordStatusType(kPlaybackRuns);
+  Tell(gSongEvents.startPlayback, static_cast<const char*>(gRecordInfo.szSongName));
+  if (!IsMp3Recording() || !gSongEvents.startPlayback) return;
+  while (!giCanStartPlayMP3 && !gnIsMp3End && video_.Rest(50)) {
+  }
+  if (gnIsMp3End || video_.Stopping())
+    KRDebugFunction(kLog, __LINE__, "gnIsMp3End || pVideo->mVideoStop  !!");
+}
+
+void SongWork::StartRecording() {
+  AudioChannelPreSwitch();
+  KR_VideoSetVolume(bDanRuAudio ? 0 : info.CurrentVolume.load());
+  KRSetRecordStatusType(kRecordRuns);
+  Tell(gSongEvents.startRecorder, 1);
+  StartScoring();
+}
+
+void SongWork::StartOther() {
+  StartScoring();
+  SetOutput();
+  AudioChannelPreSwitch();
+  if (nPlayingVideoType != PLAYING_SONG) return;
+  if (gnIsAutoRecord) {
+    KRDebugFunction(kLog, __LINE__, "start auto record\n");
+    Tell(gSongEvents.startRecorder, 1);
+  } else if (gIsScoreThread || gnCurrentVideoPlayType == SONGPLAY_GAME) {
+    Tell(gSongEvents.startScoreCapture);
+  }
+}
+
+void SongWork::FinishFirstPhase() {
+  if (!info.Mute) {
+    SetSongVolume(0);
+    if (PlaysRecording()) KM_MpegDecoderSetMute(0, 1);
+  }
+  if (gbUseMark) KRSetRecordCommandType(kRecordMarks);
+  gCanBroadcast = 1;
+}
+
+// One picture of the screen proves that an advertisement was shown.
+void SongWork::AfterPush() {
+  if (screenshotTaken_ || Played() <= kScreenshotAfter) return;
+  const std::optional<int> shown = ShownAdvertisement();
+  if (!shown) return;
+  screenshotTaken_ = true;
+  Tell(gSongEvents.screenshot, *shown);
+}
+
+void SongWork::SettleAdvertisements() {
+  EnterOnlineMidAdVideoInfoMsgCrtSec();
+  if (gpMidVideoVideoInfo && gpMidVideoVideoInfo->playing) {
+    SettleAdvertisement(gpMidVideoVideoInfo, start_, true);
+    gpMidVideoVideoInfo = gpMidVideoVideoInfo->next;
+  }
+  LeaveOnlineMidAdVideoInfoMsgCrtSec();
+  if (gnADVideoPlayStates != 2) return;
+  EnterOnlineAdInfoMsgCrtSec();
+  SettleAdvertisement(gpOnlineAdInfo, start_, false);
+  if (gpOnlineAdInfo) gpOnlineAdInfo = gpOnlineAdInfo->next;
+  gnADVideoPlayStates = gpOnlineAdInfo ? 1 : 3;
+  LeaveOnlineAdInfoMsgCrtSec();
+}
+
+void SongWork::StopRecording() {
+  const bool withdrawn = KRGetRecordCommandType() == kRecordNothing && recordStops_ > 0;
+  const bool playbackStops = withdrawn && KRGetRecordStatusType() == kPlaybackRuns;
+  if (withdrawn && KRGetRecordStatusType() == kRecordRuns)
+    KRDebugFunction(kLog, __LINE__, "Stop Record.............................");
+  CheckRecording();
+  if (playbackStops) KRAutoStopRecordPlay();
+  if (KRGetRecordCommandType() == kRecordSong && gRecordInfo.nRecording) {
+    KRSetRecordStop();
+    KRAutoStopRecord();
+  }
+  if (KRGetRecordCommandType() == kRecordPlayback && gRecordInfo.nRecording) {
+    KRSetRecordStop();
+    KRAutoStopRecordPlay();
+  }
+  if (gnIsAutoRecord && gnCurrentVideoPlayType == VIDEO_SONG && KRGetRecordStatusType() != kPlaybackRuns) {
+    KRSetRecordStop();
+    KRAutoStopRecord();
+  }
+}
+
+void SongWork::End() {
+  KRDebugFunction(kLog, __LINE__, "video end**************");
+  if (gBoxType == kMainBox) SettleAdvertisements();
+  gScoreThrdStat = 0;
+  gIsScoreStop = 1;
+  ScoreInfo.state = kScoreStop;
+  gnIsVideoStart = gnIsTransVideoStart = 0;
+  StopRecording();
+  Tell(gSongEvents.waitForScore);
+  Tell(gSongEvents.waitForRecorder);
+  gnIsMp3End = 0;
+  QuitScoreThread = 1;
+  CloseVideo(video_.id);
+  gnConfessVideoTime = 0;
+  if (GetLiveBroadcastShowType() == 1) Tell(gSongEvents.smallVideoEnd);
+  if (gnIsMakeMV != 1) gnIsMakeMV = 0;
+}
+
+void SongWork::EndStopped() {
+  const std::string& serial = video_.mVideoStream->mStreamSerialNo;
+  if (gnCurrentVideoPlayType == SONGPLAY_MEDLEY) ChuanShaoPushSongNum();
+  if (gnCurrentVideoPlayType == VIDEO_SONG && serial.size() > 6) SaveSongPlayTime(serial.c_str(), Played());
+  gnVLNIsShow = gnISAutoNextSong = 0;
+}
+
+}  // namespace ktv

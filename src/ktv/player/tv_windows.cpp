@@ -1,0 +1,73 @@
+#include "ktv/player/tv_windows.h"
+
+#include "device/box.h"
+#include "ktv/live_camera.h"
+#include "ktv/player/other_videos.h"
+#include "ktv/play_state.h"
+#include "ktv/song_events.h"
+#include "widget/decoder_windows.h"
+#include "widget/messages.h"
+
+namespace ktv {
+
+namespace {
+
+struct Place {
+  int x, y, width, height;
+};
+enum Order { kInFront = 0, kBehind = 1 };
+constexpr Place kSmallOn480 = {104, 56, 232, 178}, kSmall = {125, 120, 342, 262};
+
+const Place& SmallPlace() { return gnResolution <= 480 ? kSmallOn480 : kSmall; }
+
+// A red packet's video stands in the corner.
+constexpr Place kCornerOn480 = {481, 79, 94, 96}, kCorner = {881, 123, 155, 157};
+
+void ShowLyrics(bool own, bool translated) {
+  gnIsLyricVisible = own;
+  gnIsTransLyricVisible = translated;
+}
+
+}  // namespace
+
+void PlaceTvWindows(WindowsFor what) {
+  const Place& small = SmallPlace();
+  switch (GetLiveBroadcastShowType()) {
+    case 1:
+      ShowLyrics(true, false);
+      break;
+    case 2:
+      ShowLyrics(false, true);
+      if (what == WindowsFor::kStart) break;
+      Tell(gSongEvents.smallVideoStart, 1);
+      SetSecondTVWindow(small.x, small.y, small.width, small.height, 1, kInFront, 0);
+      break;
+    case 3:
+      ShowLyrics(true, false);
+      Tell(gSongEvents.smallVideoStart, 1);
+      SetFirstTVWindow(small.x, small.y, small.width, small.height, 1, kInFront, 0);
+      break;
+    default:
+      gnIsTransLyricVisible = 1;
+      SetFirstTVWindow(0, 0, 0, 0, 1, 0, 0);
+  }
+}
+
+void PlaceTvWindowsForPhone(int netVideoType) {
+  const Place& place = netVideoType != kRedPacketVideo ? SmallPlace() : gHDMI < 1 ? kCornerOn480 : kCorner;
+  const int mode = GetLiveBroadcastShowType();
+  if (mode > 0) {
+    if (netVideoType == kPhoneVideos) Tell(gSongEvents.smallVideoStart, 0);
+    SetSecondTVWindow(0, 0, KROSDWIDTH, KROSDHEIGHT, 1, kBehind, 0);
+    SetFirstTVWindow(place.x, place.y, place.width, place.height, 1, kInFront, 0);
+    if (mode < 3) {
+      SetLiveBroadcastShowType(3);
+      KM_SendNotifyMessage(nullptr, kMsgLiveShowType, 3, 0);
+    }
+  } else if (mode < 0 && netVideoType != kPhoneVideos) {
+    SetFirstTVWindow(0, 0, KROSDWIDTH, KROSDHEIGHT, 1, kBehind, 0);
+    SetSecondTVWindow(place.x, place.y, place.width, place.height, 1, kInFront, 0);
+  }
+}
+
+}  // namespace ktv

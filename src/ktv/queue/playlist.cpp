@@ -1,0 +1,223 @@
+#include "ktv/queue/playlist.h"
+
+#include "device/base64.h"
+#include "device/command_line.h"
+#include "device/krstring.h"
+#include "device/log.h"
+#include "ktv/devices/RoomSerial.h"
+#include "ktv/devices/RoomSerialTable.h"
+#include "ktv/actions.h"
+#include "ktv/queue/downloads.h"
+#include "ktv/engine/engine.h"
+#include "ktv/room/notices.h"
+#include "ktv/play_state.h"
+#include "ktv/net/query.h"
+#include "ktv/room/room_commands.h"
+#include "ktv/queue/song_forms.h"
+#include "ktv/cloud/statistics.h"
+#include "ktv/users.h"
+
+namespace ktv {
+
+bool RoomIsClosed() { return gnRoomStates && !gnRoomAllwaysOpen; }
+
+SharedInt gnMainBoxTotal{-1};
+
+namespace {
+
+constexpr char kLog[] = "ktv/playlist";
+enum RoomCommand { kAppendSong = 0, kMoveSong = 3, kDeleteSong = 4, kAppendFilm = 1001 };
+constexpr int kFirstListed = 51;  // so many entries of the main box's list come whole, then its last ones
+
+// ---- Client box
+
+int Send(const std::string& text) {
+  if (text.size() >= kRoomCommandMost) {
+    DebugLog(kLog, __LINE__, "a request of %zu bytes is too long", text.size());
+  } else {
+    STBSendUDPMsg(text);
+  }
+  return 1;  // the main box decides
+}
+
+// The copy lacks the middle of a long list.
+int PositionOnMainBox(int position) {
+  if (position < kFirstListed || gnMainBoxTotal <= gSelectedCount) return position;
+  return gnMainBoxTotal - (gSelectedCount - position);
+}
+
+// The main box reads "%41" as "A".
+std::string Escaped(std::string text) {
+  for (size_t at = 0; (at = text.find('%', at)) != std::string::npos; ++at) text.replace(at, 1, "%25");
+  return text;
+}
+
+int AskMainBoxToAppend(const SongEntry& song) {
+  giLastTimeAppendSongID = song.dwSongID;
+  return Send(
+      CommandText("%2d:\r\nnIndex:-1\r\nnInSongID:%u\r\npInMediaSerialNo:%s\r\npInSongName:%s\r\n"
+                  "btMediaType:%d\r\nsSongerName1:%s\r\nbtMediaGroup:%d\r\nClientID:%d\r\n\r\n",
+                  kAppendSong, song.dwSongID, song.szMediaSerialNo.c_str(), Escaped(song.szSongName).c_str(),
+                  song.btMediaType, Escaped(song.ActorNm).c_str(), song.btMediaGroup, 0));
+}
+
+int AppendOnClientBox(int position, SongEntry& song) {
+  switch (song.MvFlg) {
+    case SONGPLAY_MOVIE:
+    case SONGPLAY_SMMOVIE:
+      return SendFilmRequest(kFilmToQueue, song), 1;
+    case SONGPLAY_MEDLEY:
+      return KRAppendMedia(position, song), 1;  // a pick: stays here until the medley is made
+    default:
+      return AskMainBoxToAppend(song);
+  }
+}
+
+// ---- Main box
+
+// The guest's tap is refused, but the next one may succeed.
+void AskWhetherRoomIsOpen() {
+  int state = QueryStatus(Ask::kVenue, CommandText("OPENROOM STB_IP:%s\r\n\r\n", m_szMyIP)).value;
+  gnRoomAllwaysOpen = state == 100 || state == 101;
+  KRDebugFunction(kLog, __LINE__, gnRoomAllwaysOpen ? "room is allwaysopen" : "room is not allwaysopen");
+  int mayOrder =
+      QueryStatus(Ask::kBusiness, CommandText("RoomCanOrderSongs RoomIpAddress:%s \r\n\r\n", m_szMyIP)).value;
+  gnRoomStates = mayOrder == 0;
+  KRDebugFunction(kLog, __LINE__,
+                  mayOrder == 0   ? "get room states CLOSE"
+                  : mayOrder == 1 ? "get room states OPEN"
+                                  : "get room states error default OPEN");
+  if (gnRoomStates) return;
+  RequestAction(kRoomCodes);
+  set_leds(gnServiceLightControl[0]);
+}
+
+// 0: the group has the video; -1: it has not; else it has not, and this group may.
+int AskGroupForVideo(const std::string& serial, int group) {
+  void* block = nullptr;
+  std::string question = CommandText("CheckMediaPathIsNotExist SerialNo:%s\r\n\r\n", serial.c_str());
+  bool isMissing = CheckMediaPathIsNotExist_ByGroupID(question, &block, sizeof(int32_t), group) > 0;
+  HeapBlock<int32_t> other(static_cast<int32_t*>(block));
+  if (!isMissing) return 0;
+  return other && *other >= 1 && *other != group ? *other : -1;
+}
+
+bool VenueShouldHaveIt(const SongEntry& song) {
+  return song.MvFlg == SONGPLAY_SONG && song.szMediaSerialNo.size() == 7 && song.szMediaSerialNo[0] != '9';
+}
+
+}  // namespace
+
+void ChosenByCurrentUser(SongEntry& song) {
+  KUserInfo user = CurrentKUser();
+  song.UserNm = user.name;
+  song.NickNm = user.nickname;
+  song.UserID = user.id;
+}
+
+void CutSerial(SongEntry& song) {
+  song.szMediaSerialNo.resize(std::min(song.szMediaSerialNo.find('.'), song.szMediaSerialNo.size()));
+}
+
+void FindVideo(SongEntry& song) {
+  if (!VenueShouldHaveIt(song)) return;
+  const char* serial = song.szMediaSerialNo.c_str();
+  const int group = song.btMediaGroup;
+  DebugLog(kLog, __LINE__, "serialno = %s, nInSongID = %u, btMediaGroup = %d, check is exist or not\n",
+           serial, song.dwSongID, group);
+  int other = AskGroupForVideo(song.szMediaSerialNo, group);
+  if (other == 0) return;
+  if (other > 0 && AskGroupForVideo(song.szMediaSerialNo, other) == 0) {
+    DebugLog(kLog, __LINE__,
+             "serialno = %s, nInSongID = %u, btMediaGroup = %d, nGroupID = %d, media is exist\n", serial,
+             song.dwSongID, group, other);
+    song.btMediaGroup = static_cast<uint8_t>(other);
+    return;
+  }
+  DebugLog(kLog, __LINE__,
+           other > 0 ? "serialno = %s, nInSongID = %u, nGroupID = %d, media is not exist\n"
+                     : "serialno = %s, nInSongID = %u, btMediaGroup = %d, media is not exist\n",
+           serial, song.dwSongID, other > 0 ? other : group);
+  if (gCloudDownLoadSvrip.IsEmpty() || gnIsCloudDownLoad <= 0) return;
+  song.MvFlg = SONGPLAY_DOWNLOAD;
+  InsertDownLoadingSongList(song.dwSongID, serial);  // before its entry exists, which would count as complete
+}
+
+void OrderDownload(const SongEntry& song) {
+  gnDownLoadingMsgIsShow = song.MvFlg == SONGPLAY_DOWNLOAD;
+  if (song.MvFlg != SONGPLAY_DOWNLOAD) return;
+  std::string uniqueNo = song.AppID.empty() ? UniqueNoOfModule(gnCurrentModuleID) : "shoujidiange";
+  if (uniqueNo.empty()) uniqueNo = "shishixiazai";
+  const char* serial = song.szMediaSerialNo.c_str();
+  QueryStatus(Ask::kCloudDownload,
+              CommandText("SendMediaDownLoad SerialNo:%s UniqueNo:%s\r\n\r\n", serial, uniqueNo.c_str()));
+  InsertDownLoadingSongList(song.dwSongID, serial);
+}
+
+void SendFilmRequest(FilmRequest request, SongEntry song) {
+  song.singers = {};
+  song.RingID.clear();
+  song.ActorNm = "电影";
+  HeapBlock<char> url(base64_encode(song.MvUrl.data(), static_cast<int32_t>(song.MvUrl.size())));
+  song.MvUrl = url ? url.get() : "";
+  song.LdPt = 0;
+  song.ClimaxPt = {};
+  Json object = Json::Object();
+  object.Set("PlayMd", request);
+  AddSongTo(object, song);
+  std::string text = CommandText("%4d: Param:", kAppendFilm) + object.PrintLinesGbk();
+  if (STBSendTCPMsgClient(m_szMyIP, text.c_str()) < 0)
+    KRDebugFunction(kLog, __LINE__, "the main box got no request");
+}
+
+int AppendMedia(int position, SongEntry song) {
+  KRDebugFunction(kLog, __LINE__, "AppendMedia in topmenu.c");
+  DebugLog(kLog, __LINE__,
+           "AppendMedia gnRoomStates = %d, gnRoomAllwaysOpen = %d, gBoxType = %d, gnIsInCleanClient = %d, "
+           "pInMediaSerialNo = %s, nInSongID = %u, btMediaGroup = %d\n",
+           gnRoomStates.load(), gnRoomAllwaysOpen.load(), gBoxType.load(), gnIsInCleanClient.load(),
+           song.szMediaSerialNo.c_str(), song.dwSongID, song.btMediaGroup);
+  giLastTimeAppendSongID = 0;
+  if (gBoxType != kMainBox) return AppendOnClientBox(position, song);
+  if (RoomIsClosed() || gnIsInCleanClient) {
+    AskWhetherRoomIsOpen();
+    return 0;
+  }
+  if (!song.szMediaSerialNo.empty()) {
+    CutSerial(song);
+    SaveSelectMediaData(2, 1, song.szMediaSerialNo.c_str(), song.szSongName.c_str(), song.AppID.c_str(),
+                        song.AppID.empty() ? gnCurrentModuleID.load() : 0, gnSearchID, "");
+  }
+  DebugLog(kLog, __LINE__, "AppendMedia pInMediaSerialNo = %s, nInSongID = %u", song.szMediaSerialNo.c_str(),
+           song.dwSongID);
+  FindVideo(song);
+  if (!KRAppendMedia(position, song)) return 0;
+  OrderDownload(song);
+  return 1;
+}
+
+bool RoomStaysClosed() {
+  if (!RoomIsClosed() && !gnIsInCleanClient) return false;
+  AskWhetherRoomIsOpen();
+  return RoomIsClosed();
+}
+
+int InsertMedia(int position, int target, int countAll) {
+  std::string name;
+  uint8_t mediaType;
+  if (gBoxType == kMainBox)
+    return !RoomIsClosed() && KRInsertMedia(position, target, countAll, name, mediaType);
+  KRInsertMedia(position, target, countAll, name, mediaType);
+  return Send(CommandText("%2d:nIndex:%d nNewIndex:%d ClientID:%d", kMoveSong, PositionOnMainBox(position),
+                          PositionOnMainBox(target), 0));
+}
+
+int DeleteMedia(int position, int countAll) {
+  std::string name;
+  uint8_t mediaType;
+  if (gBoxType == kMainBox) return !RoomIsClosed() && KRDeleteMedia(position, countAll, name, mediaType);
+  KRDeleteMedia(position, countAll, name, mediaType);
+  return Send(CommandText("%2d:nIndex:%d ClientID:%d", kDeleteSong, PositionOnMainBox(position), 0));
+}
+
+}  // namespace ktv

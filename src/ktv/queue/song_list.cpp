@@ -1,0 +1,387 @@
+#include "ktv/queue/song_list.h"
+
+#include <cstdlib>
+#include <iterator>
+#include <utility>
+
+#include "device/clock.h"
+#include "device/command_line.h"
+#include "device/gbk.h"
+#include "device/log.h"
+#include "ktv/cloud/advertisements.h"
+#include "ktv/engine/engine.h"
+#include "ktv/queue/medley.h"
+#include "ktv/room/notices.h"
+#include "ktv/play_state.h"
+#include "ktv/net/query.h"
+#include "ktv/queue/selected_singers.h"
+#include "ktv/queue/song_forms.h"
+#include "ktv/queue/song_queue.h"
+
+namespace ktv {
+
+CriticalSection gSongListCrtSec = PTHREAD_MUTEX_INITIALIZER;
+SharedInt giLastTimeAppendSongID{0}, gnCurrentRecordUserID{0};
+SongQueue gSongs;
+
+namespace {
+
+constexpr char kLog[] = "ktv/song_list";
+constexpr size_t kKeptWhenClosed = 3;
+
+bool IsDownloadInPlace(const SongEntry& song) {
+  return song.bIsPlayed == CHAIN_PLAYING && song.MvFlg == SONGPLAY_DOWNLOAD;
+}
+
+// Behind what was sung and what plays, but before a download that only keeps the place.
+Place PlaceToSingNext(SongQueue& queue) {
+  for (Place at = queue.begin();;) {
+    if (IsDownloadInPlace(*at)) {
+      at->bIsPlayed = CHAIN_UNPLAY;
+      return at;
+    }
+    if (++at == queue.end() || at->bIsPlayed == CHAIN_UNPLAY) return at;
+  }
+}
+
+// The first entry stays, whatever its state.
+bool MayBeMoved(Place at) {
+  return at != gSongs.end() && at != gSongs.begin() && at->bIsPlayed == CHAIN_UNPLAY;
+}
+
+// The database numbers the waiting songs behind the first entry: from 1 for callers that count what was not
+// sung, from 0 for those that count everything.
+int DatabaseNumber(Place at, int countAll) {
+  int number = countAll ? -1 : 0;
+  for (Place passed = gSongs.begin(); passed != at;) number += (++passed)->bIsPlayed == CHAIN_UNPLAY;
+  return number;
+}
+
+struct TakenEntry {
+  SongQueue entry;  // empty: there is no such entry, or it must stay
+  int number = -1;
+};
+TakenEntry TakeOut(int position, int countAll) {
+  TakenEntry taken;
+  Place at = EntryAt(gSongs, position, countAll);
+  if (!MayBeMoved(at)) return taken;
+  taken.number = DatabaseNumber(at, countAll);
+  taken.entry.splice(taken.entry.begin(), gSongs, at);
+  return taken;
+}
+
+// Only the main box tells the database: a client box has sent the same edit to it.
+void TellDatabase(const char* format, int number) {
+  if (gBoxType == kMainBox) QueryStatus(Ask::kVenue, CommandText(format, number, m_szMyIP));
+}
+
+bool IsSpecial(const SongEntry& song) {
+  return IsFilm(song) || song.MvFlg == SONGPLAY_MEDLEY || song.MvFlg == SONGPLAY_GAME ||
+         song.MvFlg == SONGPLAY_CONFESS || song.MvFlg == SONGPLAY_CONFESS2;
+}
+
+// ---- The venue's database at the start
+
+struct [[gnu::packed]] StoredSong {
+  uint32_t id;
+  uint8_t mediaType, group;
+  char name[30];
+  char serial[8];
+  char singers[2][16];
+};
+static_assert(sizeof(StoredSong) == 76);
+
+Answer<StoredSong> AskStoredSongs(const char* format) {
+  return Query<StoredSong>(Ask::kVenue, CommandText(format, m_szMyIP));
+}
+Answer<StoredSong> AskWaitingSongs() { return AskStoredSongs("GetStandby_Medias STB_IP:%s\r\n\r\n"); }
+
+void AddStoredSongs(std::span<const StoredSong> stored) {
+  for (const StoredSong& from : stored) {
+    SongQueue entry(1);
+    SongEntry& song = entry.front();
+    song.dwSongID = from.id;
+    song.btMediaType = from.mediaType;
+    song.btMediaGroup = from.group;
+    song.szMediaSerialNo = gbk::Field(from.serial);
+    song.szSongName = gbk::Field(from.name);
+    song.ActorNm = gbk::Field(from.singers[0]);
+    CutToFields(song);
+    AddSong(entry);
+    for (const auto& singer : from.singers) {
+      if (*singer) InsertActors2Chain(std::string(gbk::Field(singer)).c_str());
+    }
+  }
+}
+
+}  // namespace
+
+// ---- The list
+
+Place EntryAt(SongQueue& queue, int position, int countAll) {
+  if (position < 0) return queue.end();
+  Place at = queue.begin();
+  for (; at != queue.end(); ++at) {
+    if ((countAll || at->bIsPlayed != CHAIN_PLAYED) && position-- == 0) break;
+  }
+  return at;
+}
+
+Place PlayingEntry() {
+  Place at = gSongs.begin();
+  while (at != gSongs.end() && at->bIsPlayed != CHAIN_PLAYING) ++at;
+  return at;
+}
+
+int LinkEntry(SongQueue& queue, SongQueue& entry, int position, bool append) {
+  if (append || queue.empty()) {
+    queue.splice(queue.end(), entry);
+    return 1;
+  }
+  Place at = position == 0 ? PlaceToSingNext(queue) : EntryAt(queue, position, 0);
+  bool isThere = position == 0 || at != queue.end();
+  queue.splice(at, entry);
+  return isThere;
+}
+
+void AddSong(SongQueue& entry) {
+  LockGuard held(gSongListCrtSec);
+  gSongs.splice(gSongs.end(), entry);
+}
+
+void InitSongList() { gReceivedLists = {CliendBoxUpdateSongList, ClientBoxUpdateActorsList}; }
+
+int CreateSongList() {
+  if (gBoxType != kMainBox) return 1;
+  auto playing = AskStoredSongs("GetPlaying_Medias STB_IP:%s\r\n\r\n");
+  if (!playing.empty()) AddStoredSongs(playing.records().first(1));  // it is sung again
+  auto waiting = AskWaitingSongs();
+  GetOnlineAdVideoList(2);
+  if (waiting.empty()) {
+    if (gnRoomStates) {
+      gnADVideoPlayStates = 3;
+    } else {
+      GetOnlineAdVideoList(0);
+    }
+    return 0;
+  }
+  gnADVideoPlayStates = 3;
+  AddStoredSongs(waiting.records());
+  return 1;
+}
+
+int ReCreateSongListEx(int skip) {
+  if (gBoxType != kMainBox) {
+    KRKtvGetSongList();
+    return 1;
+  }
+  auto waiting = AskWaitingSongs();
+  if (waiting.empty()) return 0;
+  AddStoredSongs(waiting.records().subspan(std::min<size_t>(std::max(skip, 0), waiting.size())));
+  return 1;
+}
+
+void DestroySongList() {
+  DeleteChuanShaoManageListAndSongList();
+  SongQueue gone;
+  {
+    LockGuard held(gSongListCrtSec);
+    gone.swap(gSongs);
+    giLastTimeAppendSongID = 0;
+  }
+  if (gBoxType == kMainBox) STBSendInfo(1, 0);
+}
+
+void DestroySongListForCloseRoom() {
+  KRDebugFunction(kLog, __LINE__, "DestroySongListForCloseRoom start\n");
+  std::vector<SongWire> kept;
+  {
+    LockGuard held(gSongListCrtSec);
+    gSongs.remove_if([](const SongEntry& song) { return song.bIsPlayed == CHAIN_PLAYED; });
+    if (gSongs.size() > kKeptWhenClosed) gSongs.resize(kKeptWhenClosed);
+    for (const SongEntry& song : gSongs) kept.push_back(ToWire(song));
+  }
+  KRDebugFunction(kLog, __LINE__, "DestroySongListForCloseRoom end\n");
+  if (gBoxType != kMainBox) return;
+  ClientGetNewList(std::move(kept));
+  STBSendInfo(1, 0);
+}
+
+void CliendBoxUpdateSongList(const std::vector<SongWire>& songs) {
+  SongQueue received;
+  for (const SongWire& wire : songs) received.push_back(FromWire(wire));
+  LockGuard held(gSongListCrtSec);
+  gSongs.swap(received);
+}
+
+// Deals the waiting songs into four piles and takes them up again from piles drawn at random.
+int ReInitSongListByRandom() {
+  LockGuard held(gSongListCrtSec);
+  Place playing = PlayingEntry();
+  if (playing == gSongs.end()) return 1;
+  SongQueue piles[4];
+  size_t left = 0;
+  for (Place at = std::next(playing); at != gSongs.end(); ++left) {
+    Place dealt = at++;
+    SongQueue& pile = piles[left % 4];
+    pile.splice(pile.end(), gSongs, dealt);
+  }
+  srandom(GetTickCount());
+  while (left > 0) {
+    SongQueue& pile = piles[random() % 4];
+    if (pile.empty()) continue;
+    gSongs.splice(gSongs.end(), pile, pile.begin());
+    --left;
+  }
+  return 1;
+}
+
+// ---- Changes
+
+int InsertSongList(int position, const SongEntry& song, bool append) {
+  DebugLog(kLog, __LINE__,
+           "nIndex = %d, dwSongID = %u\n, pInMediaSerialNo = %s\n, szSongName = %s\n, btMediaType = %d\n\n",
+           position, song.dwSongID, song.szMediaSerialNo.c_str(), song.szSongName.c_str(), song.btMediaType);
+  SongQueue entry = {song};
+  SongEntry& added = entry.front();
+  CutToFields(added);
+  added.bIsPlayed = CHAIN_UNPLAY;
+  added.SScore = 0;
+  added.partsBegun = 0;
+  if (added.MvFlg == SONGPLAY_MEDLEY) added.message.clear();
+  if (added.MvFlg == SONGPLAY_MAKEMV && !added.mvMessage) {
+    added.mvMessage = std::make_shared<const MobileMVMsg>(std::exchange(gMobileMVMsg, {}));
+  }
+  LockGuard held(gSongListCrtSec);
+  return LinkEntry(gSongs, entry, position, append);
+}
+
+int DeleteSongList(int position, int countAll) {
+  TakenEntry taken;
+  LockGuard held(gSongListCrtSec);
+  taken = TakeOut(position, countAll);
+  return !taken.entry.empty();
+}
+
+int AppendMediaEx(int position, SongEntry& song) {
+  if (gBoxType != kMainBox) return 1;
+  song.LdPt = 0;
+  song.ClimaxPt = {};
+  if (position < 0) {
+    song.RingID.clear();
+    return InsertSongList(0, song, true);
+  }
+  SongEntry again;
+  if (!GetSongList(position, gbNeedPlayed, again)) return 0;
+  song.dwSongID = again.dwSongID;
+  song.szMediaSerialNo = again.szMediaSerialNo;
+  song.szSongName = again.szSongName;
+  song.btMediaType = again.btMediaType;
+  song.btMediaGroup = again.btMediaGroup;
+  song.RingID = again.RingID;
+  song.ActorNm = again.ActorNm;
+  song.UserNm = again.UserNm;
+  song.NickNm = again.NickNm;
+  song.UserID = again.UserID;
+  return InsertSongList(0, song, true);
+}
+
+int InsertMediaEx(int position, int target, int countAll, std::string& songName, uint8_t& mediaType) {
+  int number = -1;
+  {
+    LockGuard held(gSongListCrtSec);
+    TakenEntry taken = TakeOut(position, countAll);
+    if (taken.entry.empty()) return 0;
+    number = taken.number;
+    songName = taken.entry.front().szSongName;
+    mediaType = taken.entry.front().btMediaType;
+    LinkEntry(gSongs, taken.entry, target, false);
+  }
+  DebugLog(kLog, __LINE__, "nStandPos = %d", number);
+  return InsertMediaToDatabase(number);
+}
+
+int DeleteMediaEx(int position, int countAll, std::string& songName, uint8_t& mediaType) {
+  TakenEntry taken;
+  {
+    LockGuard held(gSongListCrtSec);
+    taken = TakeOut(position, countAll);
+  }
+  if (taken.entry.empty()) return 0;
+  songName = taken.entry.front().szSongName;
+  mediaType = taken.entry.front().btMediaType;
+  return DeleteDatabaseTopMedia(taken.number);
+}
+
+int DeleteMovieNodeFromSelectedList(int mode) {
+  LockGuard held(gSongListCrtSec);
+  if (gSongs.empty()) return 0;
+  if (mode == 1) {
+    const uint32_t film = gnMovieID;
+    gSongs.remove_if(
+        [film](const SongEntry& song) { return song.MvFlg == SONGPLAY_MOVIE && song.dwSongID == film; });
+    return 1;
+  }
+  for (Place at = gSongs.begin(); at != gSongs.end(); ++at) {
+    if (at->bIsPlayed != CHAIN_PLAYED || !IsSpecial(*at)) continue;
+    gSongs.erase(at);
+    break;
+  }
+  return 1;
+}
+
+int ReplaceCurrentPlaySong(int, const char* name, const char* actor, uint8_t mediaType, uint32_t id,
+                           uint8_t group, const char* serial, int playType) {
+  SongQueue entry(1);
+  SongEntry& song = entry.front();
+  song.szSongName = name ? name : "";
+  song.btMediaType = mediaType;
+  song.dwSongID = id;
+  song.btMediaGroup = group;
+  song.szMediaSerialNo = serial ? serial : "";
+  song.MvFlg = playType;
+  song.bIsPlayed = CHAIN_PLAYING;
+
+  LockGuard held(gSongListCrtSec);
+  if (gSongs.empty() && actor) song.ActorNm = actor;
+  CutToFields(song);
+  if (gSongs.empty()) return gSongs.splice(gSongs.end(), entry), 1;
+
+  Place current = gnCurPlayIsAD.exchange(0) ? gSongs.begin() : PlayingEntry();
+  if (current == gSongs.end()) {
+    if (gSongs.back().bIsPlayed == CHAIN_PLAYED) gSongs.splice(gSongs.end(), entry);
+  } else if (current->bIsPlayed == CHAIN_UNPLAY || IsDownloadInPlace(*current)) {
+    current->bIsPlayed = CHAIN_UNPLAY;  // nobody has sung it yet
+    gSongs.splice(current, entry);
+  } else {
+    current->bIsPlayed = CHAIN_PLAYED;
+    gSongs.splice(std::next(current), entry);
+  }
+  return 1;
+}
+
+// ---- The database's list
+
+int MediaChainA2S(int position) {
+  LockGuard held(gSongListCrtSec);
+  Place at = EntryAt(gSongs, position, 1);
+  return at == gSongs.end() ? -1 : DatabaseNumber(at, 1);
+}
+
+int AppendMediaToDatabase(uint32_t id, const char* serial) {
+  QueryStatus(Ask::kVenue, CommandText("Append_Medias Media_ID:%u Media_NO:%s STB_IP:%s\r\n\r\n", id,
+                                       serial ? serial : "", m_szMyIP));
+  return 1;
+}
+
+int InsertMediaToDatabase(int sequence) {
+  TellDatabase("Move_Media2Ahead List_Sequence:%d STB_IP:%s\r\n\r\n", sequence);
+  return 1;
+}
+
+int DeleteDatabaseTopMedia(int sequence) {
+  TellDatabase("Remove_Media List_Sequence:%d STB_IP:%s\r\n\r\n", sequence);
+  return 1;
+}
+
+}  // namespace ktv

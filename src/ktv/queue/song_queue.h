@@ -1,0 +1,34 @@
+// Inside the song queue. Everything here is used with gSongListCrtSec held, or on a list that nobody else
+// knows.
+#pragma once
+
+#include <list>
+
+#include "ktv/queue/song_list.h"
+
+namespace ktv {
+
+// Entries keep their node for life: a move cannot lose or double one.
+using SongQueue = std::list<SongEntry>;
+using Place = SongQueue::iterator;
+extern SongQueue gSongs;
+
+Place EntryAt(SongQueue& queue, int position, int countAll);  // end() when there is none
+Place PlayingEntry();
+
+// Links the single entry of `entry` before number `position` of those that were not sung, 0: to be sung next.
+// 0: no such number, it went to the end.
+int LinkEntry(SongQueue& queue, SongQueue& entry, int position, bool append);
+void AddSong(SongQueue& entry);  // at the end of the queue; takes the lock itself
+
+inline bool IsFilm(const SongEntry& song) {  // has a player of its own
+  return song.MvFlg == SONGPLAY_MOVIE || song.MvFlg == SONGPLAY_URLMOVIE || song.MvFlg == SONGPLAY_DAMSONG ||
+         song.MvFlg == SONGPLAY_SMMOVIE;
+}
+
+// The medley's title stands in MvUrl.
+inline bool HasTitle(const SongEntry& song) { return song.MvFlg == SONGPLAY_MEDLEY && !song.MvUrl.empty(); }
+
+void RestartRecordStatus();  // the recorder begins anew with each song; not with the list's lock held
+
+}  // namespace ktv

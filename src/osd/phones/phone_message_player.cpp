@@ -1,0 +1,216 @@
+// Plays the messages of phones one after another, each with its card, then those that a guest wants to see
+// again.
+
+#include <algorithm>
+#include <cstring>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "device/clock.h"
+#include "device/event.h"
+#include "device/file.h"
+#include "device/lock.h"
+#include "device/log.h"
+#include "device/worker.h"
+#include "ktv/confession.h"
+#include "ktv/engine/engine.h"
+#include "ktv/net/media_paths.h"
+#include "ktv/message_codes.h"
+#include "ktv/player/other_videos.h"
+#include "ktv/queue/phone_messages.h"
+#include "ktv/play_state.h"
+#include "ktv/player/playback.h"
+#include "ktv/engine/record_play.h"
+#include "ktv/score_state.h"
+#include "osd/drawing.h"
+#include "osd/nodes.h"
+#include "osd/phones/phone_message_card.h"
+#include "osd/phones/phone_overlays.h"
+#include "osd/singing/recorder.h"
+#include "osd/wx_code.h"
+#include "widget/messages.h"
+#include "widget/open_windows.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kLog[] = "osd/osd";
+constexpr int kFromCaptionTool = 2;  // nOriginType
+constexpr int kPaused = 2;
+constexpr int kVoiceChat = 3;  // audio play type
+
+enum Result : int { kPlayed = 1, kNotNow = 0, kNoAddress = -1, kNoFile = -2, kNotLoaded = -3, kNothing = -4 };
+constexpr const char* kFaults[] = {"文件路径为空!", "文件不存在!", "文件下载失败!", "文字内容为空!"};
+
+CriticalSection gReplayLock = PTHREAD_MUTEX_INITIALIZER;
+std::optional<PhoneVoiceMsg> gpPhoneMsgReplayNode;
+
+// Until the condition no longer holds or somebody has ended the message.
+template <typename Condition>
+void PlayWhile(Worker& self, Condition condition) {
+  while (gnPhoneMsgPlayStatus != 0 && condition() && self.Wait(20)) {
+  }
+}
+
+void Stay(Worker& self, const PhoneVoiceMsg& message, int64_t since) {
+  constexpr int kUsualSeconds = 5;
+  const int seconds = int(message.ShowTime) > 0 ? int(message.ShowTime) : kUsualSeconds;
+  PlayWhile(self, [=] { return MonotonicMs() < since + int64_t{seconds} * 1000; });
+}
+
+void PlayExtension(const PhoneVoiceMsg& message) {
+  if (HasVoiceExtension(message)) PlayIphoneVoicChat(message.Addr1);
+}
+
+bool VoicePlays() { return gnPhoneMsgPlayStatus & kPhoneMsgVoice; }
+
+int KROsdDrawPhonePicMsg(Worker& self, const PhoneVoiceMsg& message) {
+  if (message.Addr.empty()) return kNoAddress;
+  if (!KRFileExist(message.Addr.c_str())) return kNoFile;
+  const MemoryDC picture = LoadOsdPicture(message.Addr);
+  if (!picture) {
+    DebugLog(kLog, __LINE__, "ERROR:Get Pic %s \n", message.Addr.c_str());
+    return kNotLoaded;
+  }
+  ShowPhoneCard(DrawPhoneCard(message, picture.get()));
+  const int64_t since = MonotonicMs();
+  PlayExtension(message);
+  PlayWhile(self, VoicePlays);
+  Stay(self, message, since);
+  return kPlayed;
+}
+
+int KROsdDrawPhoneVoiceMsg(Worker& self, const PhoneVoiceMsg& message) {
+  if (message.Addr.empty()) return kNoAddress;
+  if (!KRFileExist(message.Addr.c_str())) return kNoFile;
+  if (KRGetRecordCommandType() == kRecordPlayback) return kNotLoaded;
+  if (KRGetCurrentAudioPlayType() != 0) {
+    KRDebugFunction(kLog, __LINE__, "KROsdDrawPhoneVoiceMsg 当前正在播放混音,不可以播放PhoneVoice!!");
+    return kNothing;
+  }
+  ShowPhoneCard(DrawPhoneCard(message, nullptr));
+  KRSetCurrentAudioPlayType(kVoiceChat);
+  PlayIphoneVoicChat(message.Addr);
+  PlayWhile(self, VoicePlays);
+  return kPlayed;
+}
+
+int KROsdDrawPhoneTextMsg(Worker& self, const PhoneVoiceMsg& message) {
+  if (message.TextInfo.empty()) return kNothing;
+  ShowPhoneCard(DrawPhoneCard(message, nullptr));
+  Stay(self, message, MonotonicMs());
+  return kPlayed;
+}
+
+// ---- Videos, beside the song
+
+bool MayShowVideo() {
+  return !gKtvNetVideo.video && !GetConfessingFlag() && !gnConfessChoosesVideo && gCurrentViewID != 0;
+}
+
+bool HasFirstPicture(const KtvVideo& video) {
+  uint32_t time = 0;
+  if (video.mVideoStream)
+    KM_MpegDecoderGetVideoPts(video.mVideoIndex, &time);
+  else
+    SP_FileStreamGetVideoPTS(video.mVideoIndex, &time);
+  return time != 0;
+}
+
+void PauseSong() {
+  const int recording = KRGetRecordCommandType();
+  if (KRGetBroadcastStatus() || recording == kRecordSong || recording == kRecordPlayback) {
+    KRDebugFunction(kLog, __LINE__, "正在录音或者回放或者转播切掉当前歌曲并暂停");
+    KRKtvNext();
+  }
+  if (GetVideoStatus() != kPaused) KRKtvPause();
+}
+
+int KROsdDrawPhoneVideoMsg(Worker& self, const PhoneVoiceMsg& message) {
+  constexpr int kAnySize = 1454677;
+  if (message.Addr.empty()) return kNoAddress;
+  if (message.Addr.find(gServerVidePath[kUnifiedVideoPath]) == std::string::npos &&
+      !KRFileExist(message.Addr.c_str()))
+    return kNoFile;
+  const bool isAlone = message.nOriginType == kFromCaptionTool;
+  if (isAlone) PauseSong();
+  MobilePicMsg file;
+  file.files = message.Addr;
+  file.sizes = {kAnySize};
+  file.nFileCount = 1;
+  file.originType = message.nOriginType;
+  ShowNetVideo(kSmallVideo, std::move(file));
+  const VideoPtr video = gKtvNetVideo.video.Get();
+  if (video) {
+    MemoryDC card = DrawPhoneCard(message, nullptr);
+    PlayWhile(self, [&] {
+      if (card && HasFirstPicture(*video)) ShowPhoneCard(std::move(card));
+      return (gnPhoneMsgPlayStatus & kPhoneMsgVideo) != 0;
+    });
+  } else {
+    KRDebugFunction(kLog, __LINE__, "gKtvNetVideo.hKtvVideo is null");
+  }
+  if (isAlone && GetVideoStatus() == kPaused) {
+    KRDebugFunction(kLog, __LINE__, "公播小视频播放结束，重新播放歌曲视频");
+    KRKtvPause();
+  }
+  return video ? kPlayed : kNoFile;
+}
+
+int KROsdDrawPhoneMsg(Worker& self, const PhoneVoiceMsg& message) {
+  constexpr struct {
+    int (*play)(Worker&, const PhoneVoiceMsg&);
+    int status;
+  } kKinds[] = {{KROsdDrawPhonePicMsg, kPhoneMsgPicture},
+                {KROsdDrawPhoneVoiceMsg, kPhoneMsgVoice},
+                {KROsdDrawPhoneTextMsg, kPhoneMsgText},
+                {KROsdDrawPhoneVideoMsg, kPhoneMsgVideo}};
+  if (message.nMsgType < kPictureMsg || message.nMsgType > kVideoMsg) return kNotNow;
+  if (message.nMsgType == kVideoMsg && !MayShowVideo()) return kNotNow;
+  const auto& kind = kKinds[message.nMsgType - 1];
+  gnPhoneMsgPlayStatus = kind.status;
+  KRStopWxcodeShow();  // it would lie over the card
+  const int result = kind.play(self, message);
+  KROsd_ReleaseOsdNode(OSDNODE_PHONEMSG);
+  return result;
+}
+
+std::optional<PhoneVoiceMsg> TakeReplay() {
+  LockGuard held(gReplayLock);
+  return std::exchange(gpPhoneMsgReplayNode, std::nullopt);
+}
+
+void TellGuest(const char* fault) {
+  KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, reinterpret_cast<intptr_t>(strdup(fault)), 0);
+}
+
+void Run(Worker& self) {
+  while (!self.Stopping()) {
+    if (const auto message = NextPhoneMessage()) {
+      KROsdDrawPhoneMsg(self, *message);
+      gnPhoneMsgPlayStatus = 0;
+    } else if (const auto replayed = TakeReplay()) {
+      const int result = KROsdDrawPhoneMsg(self, *replayed);
+      gnPhoneMsgPlayStatus = 0;
+      if (result < 0) TellGuest(kFaults[-result - 1]);
+    } else {
+      WaitForSingleObject(PhoneMsgPlayEvent, 500);
+    }
+  }
+}
+
+}  // namespace
+
+void KRPhoneMsgReplay(PhoneVoiceMsg message) {
+  {
+    LockGuard held(gReplayLock);
+    gpPhoneMsgReplayNode = std::move(message);
+  }
+  SetEvent(PhoneMsgPlayEvent);
+}
+
+void KRPhoneMsgPlayThread() { StartJob("phones' messages", Run); }
+
+}  // namespace ktv

@@ -1,0 +1,185 @@
+// Plays recordings, works, scene sounds and voice messages beside the video.
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "device/clock.h"
+#include "device/command_line.h"
+#include "device/file.h"
+#include "device/log.h"
+#include "device/worker.h"
+#include "ktv/net/connection.h"
+#include "ktv/net/media_paths.h"
+#include "ktv/message_codes.h"
+#include "ktv/player/pcm_player.h"
+#include "ktv/play_state.h"
+#include "ktv/player/playback.h"
+#include "ktv/engine/record_play.h"
+#include "ktv/score_state.h"
+#include "ktv/net/stream.h"
+#include "osd/caption.h"
+#include "osd/singing/record_server.h"
+#include "osd/singing/recorder.h"
+#include "platform/board.h"
+#include "widget/messages.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kSource[] = "osd/record_playback";
+constexpr int kPlayed = 7;  // what the current view is told; it does not look at it
+
+using Question = std::function<bool()>;
+using Reader = std::function<int(uint8_t* to, int size)>;  // bytes; 0 or less: no more come
+
+int ReadAll(const Reader& read, uint8_t* to, int size) {
+  int got = 0;
+  for (int piece; got < size && (piece = read(to + got, size - got)) > 0;) got += piece;
+  return got;
+}
+
+// A WAV or MP3 file, at a volume that may change meanwhile. False: it is neither, or not there.
+bool Play(const Reader& read, const SharedInt& volume, const Question& goesOn) {
+  std::array<uint8_t, sizeof(WavHead)> begin;
+  if (ReadAll(read, begin.data(), begin.size()) < int{begin.size()}) return false;
+  WavHead head;
+  memcpy(&head, begin.data(), sizeof head);
+  const bool isWav = memcmp(head.riff, "RIFF", 4) == 0;
+  if (KM_MpegDecoderPlayAudioSetParams(isWav ? int(head.rate) : 0, 16, isWav ? head.channels : 0, !isWav))
+    return false;
+  int heard = volume;
+  KM_MpegDecoderPlayAudioSetVolume(heard);
+  KM_MpegDecoderPlayAudioStart();
+  const Question follow = [&] {
+    if (heard != volume) KM_MpegDecoderPlayAudioSetVolume(heard = volume);
+    return goesOn();
+  };
+  std::vector<uint8_t> piece(16 * 1024);
+  bool wanted = isWav || FeedPcmPlayer(begin, follow);
+  for (int got; wanted && (got = read(piece.data(), int(piece.size()))) > 0;)
+    wanted = FeedPcmPlayer({piece.data(), size_t(got)}, follow);
+  while (wanted && !KM_MpegDecoderPlayAudioWaitingForPlayEnd()) {
+    SleepMs(20);
+    wanted = follow();
+  }
+  KM_MpegDecoderPlayAudioStop();
+  return true;
+}
+
+// ---- Where sounds come from. An empty reader: it is not there.
+
+Reader OpenOnVideoServer(const std::string& path) {
+  std::shared_ptr<VideoStream> stream = KRVideoStreamOpenFile(ServerAddress(kDiskPath, path).c_str());
+  if (!stream) return {};
+  return [stream](uint8_t* to, int size) {
+    int got = 0;
+    return KRVideoStreamRead1(stream.get(), to, size, &got) ? got : 0;
+  };
+}
+
+Reader OpenFile(const std::string& address) {
+  std::shared_ptr<KRFile> file(KRFileOpen(address.c_str()), [](KRFile* opened) {
+    if (opened) KRFileClose(opened);
+  });
+  if (!file) return {};
+  return [file](uint8_t* to, int size) {
+    int got = 0;
+    return KRFileRead(file.get(), to, size, &got) ? got : 0;
+  };
+}
+
+Reader OpenRecording(const char* name, Worker& self) {
+  auto server = std::make_shared<RecordServer>(self, QuitHostThread);
+  if (!server->Ask(CommandText("PLAY NAME:%s STB_IP:%s\r\n\r\n", name, m_szMyIP))) return {};
+  uint32_t length = 0;
+  if (server->Read(&length, sizeof length) < int{sizeof length} || length == 0) return {};
+  return [server, left = length](uint8_t* to, int size) mutable {
+    const int got = server->Read(to, int(std::min<uint32_t>(left, uint32_t(size))));
+    left -= uint32_t(std::max(got, 0));
+    return got;
+  };
+}
+
+bool IsPath(const char* name) { return name[0] == '/' || name[1] == ':'; }
+
+}  // namespace
+
+void KRRecvFromServerThrd(Worker& self) {
+  const bool isSceneSound = KRGetRecordCommandType() == kRecordSceneSound;
+  const Question goesOn = [&self] { return !QuitHostThread && !self.Stopping(); };
+  const std::string name = RecordSongName;
+  gnIsPhoneSong = 0;
+  if (!isSceneSound) {
+    KR_AudioMute(1);
+    KM_MpegDecoderSetMute(0, 1);  // the recording holds the music too
+  }
+  const Reader read = IsPath(name.c_str()) ? OpenOnVideoServer(name) : OpenRecording(name.c_str(), self);
+  if (!read || !Play(read, gRecordPlayVol, goesOn))
+    DebugLog(kSource, __LINE__, "%s can't be played", name.c_str());
+  KM_SendNotifyMessage(nullptr, WM_REDRAWCURRENTVIEW, 1, kPlayed);
+  if (!isSceneSound) return;
+  const bool byItself = goesOn();
+  if (KRGetRecordCommandType() == kRecordSceneSound) KRSetRecordCommandType(kRecordNothing);
+  KRSetCurrentAudioPlayType(0);
+  if (byItself) KM_SendNotifyMessage(nullptr, kMsgSceneSoundEnded, 1, 0);
+}
+
+void KRRecvFromInternetServerThrd(Worker& self) {
+  const std::string address = RecordSongName;
+  const Question goesOn = [&self] { return !QuitHostThread && !self.Stopping(); };
+  std::vector<uint8_t> whole;
+  if (const Reader read = OpenFile(address)) {
+    std::array<uint8_t, 16 * 1024> piece;
+    for (int got; goesOn() && (got = read(piece.data(), piece.size())) > 0;)
+      whole.insert(whole.end(), piece.begin(), piece.begin() + got);
+  }
+  giCanStartPlayMP3 = !whole.empty();
+  if (!whole.empty()) {
+    SetOsdShowWord(gRecordInfo.szSongName, kCaptionPlaying, 1, 0);
+    size_t at = 0;
+    const Reader fromMemory = [&](uint8_t* to, int size) {
+      const size_t count = std::min(whole.size() - at, size_t(size));
+      memcpy(to, whole.data() + at, count);
+      at += count;
+      return int(count);
+    };
+    Play(fromMemory, gnIsPhoneSong ? gnPhoneSongVolome : gRecordPlayVol, goesOn);
+  }
+  gnIsMp3End = 1;
+  KM_SendNotifyMessage(nullptr, WM_REDRAWCURRENTVIEW, 1, kPlayed);
+}
+
+// ---- Voice messages
+
+namespace {
+
+constexpr int kVoice = 4;  // bit of gnPhoneMsgPlayStatus
+
+Worker gVoiceMessage;
+
+}  // namespace
+
+void PlayIphoneVoicChat(const std::string& address) {
+  gnPhoneMsgPlayStatus |= kVoice;
+  const bool started = gVoiceMessage.Start("voice message", [address](Worker& self) {
+    const Reader read = OpenFile(address);
+    if (!read || !Play(read, gRecordPlayVol, [&self] { return !self.Stopping(); }))
+      DebugLog(kSource, __LINE__, "%s can't be played", address.c_str());
+    gnPhoneMsgPlayStatus &= ~kVoice;
+    KRSetCurrentAudioPlayType(0);
+  });
+  if (!started) gnPhoneMsgPlayStatus &= ~kVoice;
+}
+
+void KRSetPlayIphoneVoicChatThrdStop(int) { gVoiceMessage.AskToStop(); }
+
+void KRWaitForPlayIphoneVoicChatThrdExit() {
+  while (gVoiceMessage.Running()) SleepMs(20);
+}
+
+}  // namespace ktv

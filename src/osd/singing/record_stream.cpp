@@ -1,0 +1,150 @@
+// Sends the singing, over its music, to the record server while the song plays.
+
+#include <algorithm>
+#include <cstdio>
+#include <mutex>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "device/clock.h"
+#include "device/command_line.h"
+#include "device/gbk.h"
+#include "device/log.h"
+#include "device/worker.h"
+#include "ktv/room/notices.h"
+#include "ktv/player/playback.h"
+#include "ktv/engine/record_play.h"
+#include "ktv/room_slots.h"
+#include "ktv/score_state.h"
+#include "ktv/singing_level.h"
+#include "ktv/song_events.h"
+#include "osd/singing/microphones.h"
+#include "osd/singing/record_server.h"
+#include "osd/singing/recorder.h"
+#include "platform/plat.h"
+#include "widget/messages.h"
+#include "widget/open_windows.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kSource[] = "osd/record_stream";
+constexpr int kRate = 48000, kPaused = 2;
+enum QuitWords { kQuit = 1, kPauseChanged = 2, kFromTheBeginning = 3 };
+
+// Twelve characters before the song's name: clock, serial number and "_".
+void NameRecording() {
+  const std::string serial = std::string(gRecordInfo.szMediaSerialNo).substr(0, 7);
+  char name[sizeof RecordSongName];
+  snprintf(name, sizeof name, "%04d%7s_%s.wav", int(GetMyTickCount() % 10000), serial.c_str(),
+           gRecordInfo.szSongName);
+  std::replace(name, name + 11, ' ', '0');
+  gbk::Copy(RecordSongName, name);
+}
+
+// Voice and music come from two sides at the same pace, but not at the same moment.
+class Mix {
+ public:
+  Mix() { Plat_TapAudio(Take, this); }
+  ~Mix() { Plat_TapAudio(nullptr, this); }
+  Mix(const Mix&) = delete;
+  Mix& operator=(const Mix&) = delete;
+
+  void Add(std::span<const int16_t> voice) { voice_.insert(voice_.end(), voice.begin(), voice.end()); }
+  void Forget() {
+    std::lock_guard held(lock_);
+    music_.clear();
+    voice_.clear();
+  }
+
+  std::vector<int16_t> Ready() {
+    constexpr size_t kMostApart = kRate / 5 * 2;
+    constexpr int kFull = 50;  // of the volumes
+    std::lock_guard held(lock_);
+    if (music_.size() > voice_.size() + kMostApart) voice_.resize(music_.size());
+    if (voice_.size() > music_.size() + kMostApart) music_.resize(voice_.size());
+    std::vector<int16_t> mixed(std::min(music_.size(), voice_.size()));
+    for (size_t n = 0; n < mixed.size(); ++n)
+      mixed[n] = int16_t(std::clamp((music_[n] * gRecordVol + voice_[n] * gVoiceVol) / kFull, -32768, 32767));
+    music_.erase(music_.begin(), music_.begin() + ptrdiff_t(mixed.size()));
+    voice_.erase(voice_.begin(), voice_.begin() + ptrdiff_t(mixed.size()));
+    return mixed;
+  }
+
+ private:
+  static void Take(void* self, const int16_t* frames, int32_t count) {
+    Mix& mix = *static_cast<Mix*>(self);
+    std::lock_guard held(mix.lock_);
+    mix.music_.insert(mix.music_.end(), frames, frames + count * 2);
+  }
+
+  std::mutex lock_;
+  std::vector<int16_t> music_, voice_;  // interleaved stereo
+};
+
+class Recording {
+ public:
+  explicit Recording(const Worker& self) : self_(self), server_(self, QuitRecordThread) {}
+
+  // True: the server has all of it, and it is long enough to be kept.
+  bool Run() {
+    Microphones microphones;
+    if (!Begin()) return false;
+    while (QuitRecordThread != kQuit && !self_.Stopping()) {
+      int from = kFromTheBeginning, changed = kPauseChanged;
+      if (QuitRecordThread.compare_exchange_strong(from, 0) && !Begin()) return false;
+      QuitRecordThread.compare_exchange_strong(changed, 0);
+      const std::span<const int16_t> voice = microphones.Listen();
+      HearSinging(kMicrophones, voice);
+      mix_.Add(voice);
+      if (GetVideoStatus() == kPaused) mix_.Forget();
+      if (!Send(mix_.Ready())) return false;
+    }
+    const bool isKept = sent_ / kRate >= size_t(gnShortestRecordTime.load());
+    return isKept && (server_.Finish() || Fail());
+  }
+
+ private:
+  bool Begin() {
+    NameRecording();
+    mix_.Forget();
+    sent_ = 0;
+    return server_.Ask(CommandText("RECORD NAME:%s STB_IP:%s RATE:%d BITS:16 CHANNELS:2\r\n\r\n",
+                                   RecordSongName, m_szMyIP, kRate)) ||
+           Fail();
+  }
+
+  bool Send(const std::vector<int16_t>& sound) {
+    if (sound.empty()) return true;
+    const uint32_t size = uint32_t(sound.size() * sizeof sound[0]);
+    sent_ += sound.size() / 2;
+    return (server_.Send(&size, sizeof size) && server_.Send(sound.data(), size)) || Fail();
+  }
+
+  bool Fail() {
+    gRecordInfo.nSendError = 1;
+    DebugLog(kSource, __LINE__, "%s: the record server is lost", RecordSongName);
+    return false;
+  }
+
+  const Worker& self_;
+  RecordServer server_;
+  Mix mix_;
+  size_t sent_ = 0;  // frames
+};
+
+}  // namespace
+
+void KRStartRecordThrd(Worker& self) {
+  constexpr int kRecordNotice = 29, kRecordStopped = 0x20000001, kListChanged = 22;
+  constexpr uint32_t kRecordingsView = 0x63000000;
+  const bool isKept = Recording(self).Run();
+  giSongIsRecording = 0;
+  STBSendInfo(kRecordNotice, kRecordStopped);
+  if (isKept) Tell(gRoomSlots.saveRecording);  // the next song writes over what it tells
+  if (gCurrentViewID == kRecordingsView) KM_SendDrawNotifyMessage(nullptr, kListChanged, 0, 0);
+}
+
+}  // namespace ktv

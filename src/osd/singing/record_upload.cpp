@@ -1,0 +1,48 @@
+#include "osd/singing/record_upload.h"
+
+#include "device/event.h"
+#include "device/worker.h"
+#include "widget/messages.h"
+#include "widget/open_windows.h"
+
+namespace ktv {
+
+std::list<UploadRecord> gUpLoadSongList;
+CriticalSection gOperate_UpLoadSongList_Mutex = PTHREAD_MUTEX_INITIALIZER;
+EventObject* UpLoadRecordSongEvent = CreateEvent();
+SharedInt giUpLoadingInternet{0};
+
+namespace {
+
+constexpr int kPause = 500;
+
+// No venue takes uploads so far: the recording leaves the list, and its page learns that it was not sent.
+void KRUpLoadThrd() {
+  constexpr uint32_t kRecordingsView = 0x63000000;
+  constexpr int kUploadEnded = 21, kFailed = -1;
+  giUpLoadingInternet = 1;
+  {
+    LockGuard held(gOperate_UpLoadSongList_Mutex);
+    gUpLoadSongList.pop_front();
+  }
+  if (gCurrentViewID == kRecordingsView) KM_SendDrawNotifyMessage(nullptr, kUploadEnded, 0, kFailed);
+  giUpLoadingInternet = 0;
+}
+
+bool SomethingWaits() {
+  LockGuard held(gOperate_UpLoadSongList_Mutex);
+  return !gUpLoadSongList.empty();
+}
+
+}  // namespace
+
+void UpLoadRecordSongThread() {
+  StartJob("recordings' upload", [](Worker& self) {
+    while (!self.Stopping()) {
+      if (WaitForSingleObject(UpLoadRecordSongEvent, kPause) != 0) continue;
+      while (SomethingWaits() && self.Wait(kPause)) KRUpLoadThrd();
+    }
+  });
+}
+
+}  // namespace ktv

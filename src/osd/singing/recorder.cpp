@@ -1,0 +1,51 @@
+#include "osd/singing/recorder.h"
+
+#include "device/clock.h"
+#include "device/log.h"
+#include "device/worker.h"
+#include "ktv/engine/record_play.h"
+#include "ktv/score_state.h"
+
+namespace ktv {
+
+namespace {
+
+Worker gRecorder;  // records, or plays
+
+}  // namespace
+
+int SPKTV_RecoderInit() { return 0; }
+
+int SPKTV_RecorderStart(int) {
+  QuitRecordThread = 0;
+  gRecorder.Start("recorder", KRStartRecordThrd);
+  return 1;
+}
+
+int SPKTV_AudioMixStart(const char*) {
+  giCanStartPlayMP3 = gnIsMp3End = 0;
+  return StartHostTestPlayer() ? 0 : -1;
+}
+
+int StartHostTestPlayer() {
+  QuitHostThread = 0;
+  gRecorder.Start("recording's sound",
+                  gRecordInfo.nPlayMP3 ? KRRecvFromInternetServerThrd : KRRecvFromServerThrd);
+  return 1;
+}
+
+void WaitForRecordOrPlayThreadExit() {
+  constexpr int kStep = 20, kPatience = 3000;
+  const int64_t end = MonotonicMs() + kPatience;
+  while (gRecorder.Running()) {
+    QuitRecordThread = QuitHostThread = 1;  // a pause may have written over it
+    if (MonotonicMs() > end && !gRecorder.Stopping()) {
+      KRDebugFunction("osd/recorder", __LINE__,
+                      "the record server does not answer: its connection is broken off");
+      gRecorder.AskToStop();
+    }
+    SleepMs(kStep);
+  }
+}
+
+}  // namespace ktv

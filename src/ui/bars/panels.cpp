@@ -1,0 +1,116 @@
+#include "ui/bars/panels.h"
+
+#include <algorithm>
+#include <string>
+
+#include "device/command_line.h"
+#include "device/lock.h"
+#include "device/log.h"
+#include "gfx3d/display.h"
+#include "gfx3d/object.h"
+#include "ktv/net/http_services.h"
+#include "ktv/net/servers.h"
+#include "ktv/template.h"
+#include "ui/window/background.h"
+#include "ui/window/frame.h"
+#include "ui/window/hotspots.h"
+#include "ui/window/pop_up.h"
+#include "widget/krdc.h"
+#include "widget/screens.h"
+
+namespace ktv {
+
+SharedInt nDownToStop{0}, giUpdateConfessStarlistThreadExit{0};
+HDC ghScrMemBackgroundDCForConfessForStarPic;
+
+namespace {
+
+constexpr char kSource[] = "ui/panels";
+
+bool LoadFromTemplate(const char* file, const std::string& folder, WindowRecord& panel) {
+  char* bytes = nullptr;
+  int32_t size = 0;
+  std::string url = CommandText("http://%s/%s/%s", gKtvsvrip.Get().c_str(), folder.c_str(), file);
+  const int loaded = GetFileFromApache(&bytes, url.c_str(), &size);
+  HeapBlock<char> owner(bytes);
+  if (!loaded || size <= 0) {
+    DebugLog(kSource, __LINE__, "Get %s of GetFileFromApache error!", file);
+    return false;
+  }
+  if (ParsePngHotspotFromHst(bytes, size, panel, 1)) return true;
+  DebugLog(kSource, __LINE__, "%s parse Error ......", file);
+  return false;
+}
+
+}  // namespace
+
+bool LoadPanelSkin(const char* file, WindowRecord& panel) {
+  panel.pHotspot.reset();
+  const std::string folder = TemplateFolder();
+  const bool loaded = folder.empty() && gnThemeSelectID > 0
+                          ? true
+                          : LoadFromTemplate(file, folder, panel) || LoadHotspots(file, panel, 0);
+  panel.hBGBitmap = BorrowedPicture(ghScrMemBackgroundDC);
+  return loaded;
+}
+
+void ComposePanel(HDC to, const WindowRecord& panel, const KRRect& area) {
+  LayOver(to, ghScrWithOutBGMemDC, panel.hBGBitmap.get(), area);
+}
+
+void DrawButtonFrame(const WindowRecord& panel, const Hotspot& button, int frame) {
+  const KRRect place = PlaceOf(panel, button.rcHotspot);
+  const int height = place.bottom - place.top;
+  KRBitBlt(ghScrWithOutBGMemDC, place.left, place.top, place.right - place.left, height, button.hBitmap.get(),
+           0, frame * height);
+}
+
+void ShowBelowPopUp(const KRRect& area) {
+  CopyArea(ghScrMemDC1, ghScrMemDC, area);
+  if (const WindowRecord* menu = gpCurTopMenu) {
+    const KRRect& window = menu->rcWindow;
+    const KRRect covered = {std::max(area.left, window.left), std::max(area.top, window.top),
+                            std::min(area.right, window.right), std::min(area.bottom, window.bottom)};
+    if (covered.left < covered.right && covered.top < covered.bottom) {
+      DrawBackdrop(ghScrMemDC1, *menu, covered);
+      LayOver(ghScrMemDC1, PageContext(kCurrentPage), ghScrMemDC1, covered);
+    }
+  }
+  CopyArea(ghDC, ghScrMemDC1, area);
+}
+
+void UpdatePiece(int slot, const KRRect& area) {
+  FrameLock frame;  // the draw thread may be in the middle of one
+  GFX3D_Image_Update(gh3DImage[slot], ghScrWithOutBGMemDC, area.left, area.top, area.right - area.left,
+                     area.bottom - area.top);
+  GFX3D_Object_Move(gh3DObject[slot], 0, float(area.left), float(area.top), 0);
+}
+
+void ShowPageAgain() {
+  if (gpCurTopMenu) {
+    Set2DIsDisplay();  // the pop-up lies over the flat picture of the page
+    return;
+  }
+  if (!gpCurClientView || nPauseDrawThread == 1) return;
+  if (TryLockGuard drawing(gDrawDCMutex); drawing) gpCurClientView->Show();
+}
+
+void RefreshPanel(WindowRecord& panel) {
+  panel.Draw();
+  panel.Show();
+}
+
+void StopPageForPanel(WindowRecord& panel) {
+  if (nPauseDrawThread == 1) StopDrawThread();
+  PauseThreadLock();
+  // A release that never came must not take the next one's place.
+  for (Hotspot& button : panel.Hotspots()) {
+    if (button.wState == kPressed) button.wState = kNormal;
+  }
+}
+
+bool IsConfessionPage() {
+  return ModuleOf(gpCurClientView) == 0x9f400000 && TopOf(gpCurClientView) == 0x9f400001;
+}
+
+}  // namespace ktv

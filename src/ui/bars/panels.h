@@ -1,0 +1,41 @@
+// What the bars around the page have in common: their skin, and how they come onto the screen.
+#pragma once
+
+#include "device/box.h"
+#include "ui/window/window.h"
+
+namespace ktv {
+
+// Reads the bar's buttons from the venue's template, or else from the skin. False: there is neither. A
+// template that has no folder gives a bar without buttons.
+bool LoadPanelSkin(const char* file, WindowRecord& panel);
+
+// The bars' buttons are drawn into ghScrWithOutBGMemDC; what the guest sees is that over the background.
+void ComposePanel(HDC to, const WindowRecord& panel, const KRRect& area);
+void DrawButtonFrame(const WindowRecord& panel, const Hotspot& button, int frame);
+// Onto the panel, from ghScrMemDC; what the open pop-up covers stays covered.
+void ShowBelowPopUp(const KRRect& area);
+// Into the piece of the page's 3-D frame that shows this part of the bars.
+void UpdatePiece(int slot, const KRRect& area);
+
+// The page's next frame shows the bars too. Not while the draw thread moves something: its own frames do
+// that.
+void ShowPageAgain();
+
+void RefreshPanel(WindowRecord& panel);  // Draw and Show
+
+// A pen-down on a bar: what moves on the page stops first.
+void StopPageForPanel(WindowRecord& panel);
+
+constexpr uint32_t kStarSlapPage = 0x9f100000, kRecordingsPage = 0x63000000;
+inline bool IsStarSlapGame(const WindowRecord* view) { return TopOf(view) == 0x9f200000; }
+inline bool IsFullScreenVideo() { return gnDouble == 3; }  // the interface is hidden behind it
+
+// The confession page lets its stars wander; they stand still while the pen is down on a bar.
+extern SharedInt nDownToStop;
+extern SharedInt giUpdateConfessStarlistThreadExit;   // 1: the stars wander
+extern HDC ghScrMemBackgroundDCForConfessForStarPic;  // with the stars
+bool IsConfessionPage();
+inline bool ShowsConfessionStars() { return IsConfessionPage() && giUpdateConfessStarlistThreadExit; }
+
+}  // namespace ktv

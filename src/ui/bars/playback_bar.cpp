@@ -1,0 +1,271 @@
+#include "ui/bars/playback_bar.h"
+
+#include <cstring>
+
+#include "device/lock.h"
+#include "gfx3d/display.h"
+#include "ktv/devices/RoomSerialTable.h"
+#include "ktv/engine/engine.h"
+#include "ktv/player/external_player.h"
+#include "ktv/cloud/film_service.h"
+#include "ktv/player/other_videos.h"
+#include "ktv/play_state.h"
+#include "ktv/player/playback.h"
+#include "ktv/engine/record_play.h"
+#include "ktv/score_state.h"
+#include "ktv/queue/song_list.h"
+#include "ui/window/background.h"
+#include "ui/window/hotspots.h"
+#include "ui/bars/panels.h"
+#include "ui/window/pictures.h"
+#include "ui/window/pop_up.h"
+#include "ui/bars/right_top_panel.h"
+#include "ui/window/screen_state.h"
+#include "ui/songs/menus/selected_songs.h"
+#include "ui/window/service_slots.h"
+#include "ui/bars/song_count.h"
+#include "ui/songs/pages/song_view.h"
+#include "widget/screens.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr KRRect kBar = {0, 610, 1280, 720};
+constexpr uint32_t kStaffLoginOfRoom = 0xf130005;
+constexpr int kStopped = 1;  // state of the star-slap game
+
+// ---- Which buttons are there, by what plays
+
+struct BarState {
+  bool isMainBox = gBoxType == kMainBox;
+  bool paused = GetVideoStatus() == 2, muted = GetMuteStatus() == 1;
+  bool accompaniment = AudioChannelStatus() == 1;
+  bool playsRecording = KRGetRecordCommandType() == kRecordPlayback;
+  bool records = giSongIsRecording == 1 || KRGetRecordCommandType() == kRecordSong;
+  bool canRecord = gszRecordSvrIP[0] != 0;
+  bool broadcast = KRGetBroadcastStatus() != 0, relay = KRGetNetSportEventLiveStatus() != 0;
+  bool projector = gnStbMControlState != 0 && gnStbMControlState != 4;
+  bool phoneVideo = gKtvNetVideo.nType == kPhoneVideos && gKtvNetVideo.video;
+  bool soundEffects = gnSoundEffect != 0;  // their buttons take the place of lights and scores
+  bool scores = gIsScoreThread != 0;
+  bool inGame = ModuleOf(gpCurClientView) - 0x7e000002 <= 2;
+  bool starSlapRuns = IsStarSlapGame(gpCurClientView) && Tell(gServiceSlots.starSlapState) != kStopped;
+  int type = gnCurrentVideoPlayType;
+
+  // What is neither a song of the queue nor an ordinary film can't be changed from here.
+  bool IsForeign() const { return projector || broadcast || playsRecording || phoneVideo; }
+  bool HasNoVoice() const {
+    return paused || muted || relay || IsForeign() || type == VIDEO_MP3 || type == VIDEO_WAV;
+  }
+  bool RecordsElsewhere() const { return !isMainBox || relay || broadcast; }
+  bool IsNoSong() const { return gnIsAutoRecord != 0 || type != VIDEO_SONG; }
+  bool CantScore() const { return !isMainBox || inGame || type == SONGPLAY_MEDLEY || projector; }
+};
+
+struct BarRule {
+  uint32_t id;
+  bool (*hidden)(const BarState&);
+  bool (*disabled)(const BarState&);
+};
+using State = const BarState&;
+constexpr auto kNever = [](State) { return false; };
+
+constexpr BarRule kRules[] = {
+    {BOTTOMPANEL_VOCAL, [](State s) { return s.accompaniment; }, [](State s) { return s.HasNoVoice(); }},
+    {BOTTOMPANEL_ACCOMPANY, [](State s) { return !s.accompaniment; }, [](State s) { return s.HasNoVoice(); }},
+    {BOTTOMPANEL_GUIDE, [](State) { return true; }, [](State s) { return s.IsForeign(); }},
+    {BOTTOMPANEL_MUTED, [](State s) { return !s.muted; }, [](State s) { return s.paused; }},
+    {BOTTOMPANEL_SOUND, [](State s) { return s.muted; },
+     [](State s) { return s.paused || s.playsRecording; }},
+    {BOTTOMPANEL_PAUSE, [](State s) { return s.paused; },
+     [](State s) { return s.relay || s.broadcast || s.playsRecording; }},
+    {BOTTOMPANEL_PLAY, [](State s) { return !s.paused; },
+     [](State s) { return s.broadcast || s.playsRecording; }},
+    {BOTTOMPANEL_REPLAY, kNever,
+     [](State s) {
+       return s.relay || s.IsForeign() || gnIsMakeMV || (gnDamModleFlag && s.type == SONGPLAY_DAMSONG) ||
+              s.type == VIDEO_GAMERESULT;
+     }},
+    {BOTTOMPANEL_LIGHT, [](State s) { return s.soundEffects; }, kNever},
+    {BOTTOMPANEL_WAITER, kNever, [](State s) { return s.starSlapRuns; }},
+    {BOTTOMPANEL_PHONE, kNever, [](State s) { return s.starSlapRuns; }},
+    {BOTTOMPANEL_RECORD,
+     [](State s) { return (!s.RecordsElsewhere() && s.canRecord && s.records) || s.IsNoSong(); },
+     [](State s) {
+       return s.RecordsElsewhere() || !s.canRecord || s.records || s.phoneVideo || s.projector;
+     }},
+    {BOTTOMPANEL_STOPRECORD,
+     [](State s) {
+       return !s.isMainBox || (!s.RecordsElsewhere() && (!s.canRecord || !s.records)) || s.IsNoSong();
+     },
+     [](State s) {
+       return s.RecordsElsewhere() || !s.canRecord || !s.records || s.phoneVideo || s.projector;
+     }},
+    {BOTTOMPANEL_SCOREOFF, [](State s) { return (s.isMainBox && !s.scores) || s.soundEffects; },
+     [](State s) { return s.CantScore() || !s.scores; }},
+    {BOTTOMPANEL_SCOREON, [](State s) { return (s.isMainBox && s.scores) || s.soundEffects; },
+     [](State s) { return s.CantScore() || s.scores; }},
+};
+
+// Seven buttons in one row when the room has sound effects.
+struct Span {
+  uint32_t id;
+  int left;
+};
+constexpr int kSpanWidth = 90;
+constexpr Span kSoundEffectSpans[] = {
+    {BOTTOMPANEL_NEXT, 259},   {BOTTOMPANEL_PAUSE, 373}, {BOTTOMPANEL_PLAY, 373},
+    {BOTTOMPANEL_REPLAY, 487}, {BOTTOMPANEL_VOCAL, 601}, {BOTTOMPANEL_ACCOMPANY, 601},
+    {BOTTOMPANEL_MUTED, 715},  {BOTTOMPANEL_SOUND, 715}, {BOTTOMPANEL_TIAOYIN, 829},
+    {BOTTOMPANEL_WAITER, 943},
+};
+
+void ApplyState(WindowRecord& bar) {
+  const BarState state;
+  for (Hotspot& button : bar.Hotspots()) {
+    button.wState = kNormal;
+    button.wFlags |= kLive;
+    if (state.soundEffects) {
+      for (const Span& span : kSoundEffectSpans) {
+        if (span.id != button.dwID) continue;
+        button.rcHotspot.left = span.left;
+        button.rcHotspot.right = span.left + kSpanWidth;
+      }
+    }
+    for (const BarRule& rule : kRules) {
+      if (rule.id != button.dwID) continue;
+      if (rule.hidden(state)) button.wFlags &= uint16_t(~kLive);
+      if (rule.disabled(state)) button.wState = kDisabled;
+    }
+  }
+}
+
+// ---- Drawing
+
+// The bar is two textures of the page's 3-D frame.
+void UpdateTextures() {
+  constexpr int kSplit = 850;
+  UpdatePiece(148, {0, kBar.top, kSplit, kBar.bottom});
+  UpdatePiece(149, {kSplit, kBar.top, 1280, kBar.bottom});
+}
+
+int BottomPanelDrawWindow(WindowRecord& bar, int) {
+  if (DeviceHasScreen()) return 1;
+  ApplyState(bar);
+  ShowNoBGModuleHotspot(nullptr, bar);
+  KRSelectedSongCountDraw(ghScrWithOutBGMemDC, 0);
+  UpdateTextures();
+  return 1;
+}
+
+bool StarSlapHasScreen() {
+  return ModuleOf(gpCurClientView) == kStarSlapPage && Tell(gServiceSlots.starSlapShown) == 1;
+}
+
+void ComposeBar(WindowRecord& bar, const KRRect& area) {
+  if (!ShowsConfessionStars()) {
+    ComposePanel(ghScrMemDC, bar, area);
+    return;
+  }
+  LayOver(ghScrMemDC, ghScrMemBackgroundDCForConfessForStarPic, bar.hBGBitmap.get(), area);
+  LayOver(ghScrMemDC, ghScrWithOutBGMemDC, ghScrMemDC, area);
+}
+
+void ShowBar(WindowRecord& bar) {
+  ComposeBar(bar, kBar);
+  if (IsFullScreenVideo()) {
+    UpdateTextures();
+    return;
+  }
+  if (ModuleOf(gpCurTopMenu) == kStagePictureZoom && gNewMovieDetailBG_Pic[1].hDC) {
+    LayOver(ghScrMemDC1, gNewMovieDetailBG_Pic[1].hDC, ghScrMemDC, kBar);
+    CopyArea(ghDC, ghScrMemDC1, kBar);
+  } else {
+    ShowBelowPopUp(kBar);
+  }
+  if (!gpCurTopMenu) UpdateTextures();
+  ShowPageAgain();
+}
+
+void ShowButton(WindowRecord& bar, const Hotspot& button, int frame) {
+  const KRRect place = PlaceOf(bar, button.rcHotspot);
+  DrawButtonFrame(bar, button, frame);
+  if (button.dwID == BOTTOMPANEL_SELECTED) KRSelectedSongCountDraw(ghScrWithOutBGMemDC, 0);
+  ComposeBar(bar, place);
+  UpdateTextures();
+  ShowBelowPopUp(place);
+  if (!gpCurTopMenu && gpCurClientView) gpCurClientView->Show();
+}
+
+void BottomPanelShowWindow(WindowRecord& bar, Hotspot* button, int32_t code) {
+  if (DeviceHasScreen() || gnIsLockScreen || StarSlapHasScreen() || ModuleOf(gpCurTopMenu) == kBillShare)
+    return;
+  if (!button)
+    ShowBar(bar);
+  else if (button->hBitmap)
+    ShowButton(bar, *button, code & 0xff);
+  else
+    UpdateTextures();
+}
+
+// ---- The pen and the keys
+
+bool OpensPopUp(uint32_t id) {
+  return id == BOTTOMPANEL_SELECTED || id == BOTTOMPANEL_WAITER || id == BOTTOMPANEL_LIGHT ||
+         id == BOTTOMPANEL_TIAOYIN;
+}
+
+void BottomPanelLButtonDown(WindowRecord& bar, uint32_t, int x, int y) {
+  if (StarSlapHasScreen()) return;
+  if (IsConfessionPage()) nDownToStop = 1;
+  StopPageForPanel(bar);
+  const Hotspot* button = ButtonAt(bar, x, y);
+  if (!button) return;
+  const bool opens = OpensPopUp(button->dwID);
+  if (opens && gnTreathIsInUpdata == 1) return;
+  if (opens && IsStarSlapGame(gpCurClientView)) Tell(gServiceSlots.pauseStarSlap);
+  if (ModuleOf(gpCurTopMenu) == kStaffLoginOfRoom && (opens || button->dwID == BOTTOMPANEL_PHONE)) return;
+  PressButtonAt(bar, x, y);
+}
+
+void BottomPanelLButtonUp(WindowRecord& bar, uint32_t, int x, int y) {
+  if (StarSlapHasScreen()) return;
+  if (IsConfessionPage()) nDownToStop = 0;
+  ReleaseButtonAt(bar, x, y);
+  ResumeThreadLock();
+}
+
+// Keys of the remote, of microphones and of the button panel. 1: the key belongs to the bar.
+int BottomPanelKeyPress(WindowRecord& bar, int key) {
+  if (gBoxType != kMainBox) return 0;
+  FirstPageHold hold;
+  int known = 0;
+  for (const Hotspot& button : bar.Hotspots()) {
+    if (button.byKeyCode != key) continue;
+    known = 1;
+    if (!(button.wFlags & kLive) || button.wState == kDisabled) continue;
+    bar.HandleLBtnUp(button.dwID);
+    break;
+  }
+  return known;
+}
+
+}  // namespace
+
+void BottomPanelCreate() {
+  WindowRecord& bar = gBottomPanel;
+  bar.rcWindow = kBar;
+  bar.on.Create = [](WindowRecord&) { BottomPanelCreate(); };
+  bar.on.Destroy = [](WindowRecord& bar) { bar.pHotspot.reset(); };
+  bar.on.Initialize = [](WindowRecord&, intptr_t, intptr_t, intptr_t) { return 1; };
+  bar.on.Press = BottomPanelKeyPress;
+  bar.on.LBtnUp = BottomPanelLButtonUp;
+  bar.on.LBtnDown = BottomPanelLButtonDown;
+  bar.on.HandleLBtnUp = BottomPanelHandleLBtnUp;
+  bar.on.Draw = BottomPanelDrawWindow;
+  bar.on.Show = BottomPanelShowWindow;
+  LoadPanelSkin("BottomPanel.hst", bar);
+}
+
+}  // namespace ktv

@@ -1,0 +1,354 @@
+// What the buttons of the playback bar do. Keys, gestures, phones and other windows run them too.
+
+#include <algorithm>
+#include <iterator>
+
+#include "device/clock.h"
+#include "device/event.h"
+#include "device/log.h"
+#include "ktv/devices/RoomSerial.h"
+#include "ktv/actions.h"
+#include "ktv/engine/broadcast.h"
+#include "ktv/engine/engine.h"
+#include "ktv/player/external_player.h"
+#include "ktv/cloud/film_service.h"
+#include "ktv/room/notices.h"
+#include "ktv/player/partner_players.h"
+#include "ktv/play_state.h"
+#include "ktv/player/playback.h"
+#include "ktv/engine/record_play.h"
+#include "ktv/score_state.h"
+#include "ktv/engine/score_switch.h"
+#include "ktv/queue/song_list.h"
+#include "ktv/cloud/statistics.h"
+#include "osd/caption.h"
+#include "osd/singing/game_tools.h"
+#include "platform/board.h"
+#include "ui/window/background.h"
+#include "ui/services/staff_call/call_staff.h"
+#include "ui/services/games/game_message.h"
+#include "ui/window/hotspots.h"
+#include "ui/bars/left_top_panel.h"
+#include "ui/window/message_box.h"
+#include "ui/bars/panels.h"
+#include "ui/bars/playback_bar.h"
+#include "ui/bars/record_control.h"
+#include "ui/window/refresh.h"
+#include "ui/window/registry.h"
+#include "ui/bars/right_top_panel.h"
+#include "ui/window/screen_state.h"
+#include "ui/songs/menus/selected_songs.h"
+#include "ui/window/service_slots.h"
+#include "widget/open_windows.h"
+#include "widget/texts.h"
+
+namespace ktv {
+
+SharedInt gIsClickScoreSwitch{0}, gnPlayCmdFromSerial{0};
+
+namespace {
+
+constexpr char kSource[] = "test/BottomPanel";
+constexpr int kPaused = 2, kVocalChannel = 0;
+
+void Log(int line, const char* text) { KRDebugFunction(kSource, line, text); }
+void Refuse(int line, const char* why) { Log(line, why); }
+
+bool IsMainBox() { return gBoxType == kMainBox; }
+bool ProjectorPlays() { return gnStbMControlState != 0 && gnStbMControlState != 4; }
+bool RecordsOrPlaysBack() {
+  const int command = KRGetRecordCommandType();
+  return command == kRecordSong || command == kRecordPlayback;
+}
+
+// The room's button panel shows what has been switched elsewhere.
+void TellSerialPanel(int code) {
+  if (gnJovimarNo2Speed > 0) set_leds(code);
+}
+void TellSerialPanelOnce(int code) {
+  if (!gnPlayCmdFromSerial.exchange(0)) TellSerialPanel(code);
+}
+
+void Redraw(WindowRecord* window, int32_t code = kShowAgain) {
+  if (!window) return;
+  window->Draw();
+  window->Show(nullptr, code);
+}
+
+// ---- Pop-ups. The button of an open one closes it; one in which a guest pays stays.
+
+bool MakeRoomFor(uint32_t popUp) {
+  CloseSecondaryTopMenu();
+  if (PaymentIsOpen()) return false;
+  const bool wasOpen = ModuleOf(gpCurTopMenu) == popUp;
+  CloseTopMenu();
+  return !wasOpen;
+}
+
+void ToggleTuneBoard() {
+  constexpr uint32_t kBoard = 0xf0e0000;
+  constexpr int kVolumeHint = 1;
+  Log(__LINE__, "BOTTOMPANEL_TIAOYIN");
+  if (MakeRoomFor(kBoard) && OpenTopMenu(kTuneBoard, {.top = kBoard})) MultiPointPicShow(kVolumeHint);
+}
+
+void ToggleLightBoard() {
+  constexpr uint32_t kBoard = 0xf0e0001;
+  if (!MakeRoomFor(kBoard)) return;
+  OpenTopMenu(kLightBoard, {.afterInitialize = [](WindowRecord& menu) { menu.dwTopID = 0xf100011; }});
+}
+
+void CallWaiter() {
+  if (PaymentIsOpen()) return;
+  Log(__LINE__, "BOTTOMPANEL_WAITER");
+  KRCallService();
+}
+
+void ShowSelectedSongs() {
+  constexpr int kListHint = 5;
+  ToggleSelectedSongs();
+  if (ModuleOf(gpCurTopMenu) == kSelectedSongs) MultiPointPicShow(kListHint);
+}
+
+void OpenPhonePage() {
+  constexpr uint32_t kPhonePage = 0x7d100000, kStarSlapPayment = 0xf360010;
+  CloseSecondaryTopMenu();
+  if (PaymentIsOpen() || ModuleOf(gpCurTopMenu) == kStarSlapPayment) return;
+  CloseTopMenu();
+  if (InThisViewsDoNothingBreakNow(1) ||
+      Tell(gServiceSlots.exitGame, &gBottomPanel, uint32_t(BOTTOMPANEL_PHONE)))
+    return;
+  RequestAction(kPhoneSongAdded);
+  if (ModuleOf(gpCurClientView) == kPhonePage) return;
+  ResumeThreadLock();
+  SwitchView(kPhoneView, {.afterCreate = [](WindowRecord& view) {
+               view.llUserData = 0x11301001;
+               gnLabelViewFlag = 0;
+               gnCurLable = 0;
+               UpdateLeftTopSurface("手机点歌");
+             }});
+}
+
+// ---- Playing
+
+void SwitchVoice() {
+  constexpr int kLight = 12, kVoiceClick = 14;
+  if (!IsMainBox()) {
+    STBSendInfo(9, 0);
+    return;
+  }
+  if (KRGetRecordCommandType() == kRecordPlayback) return Refuse(__LINE__, "in RECORD_OR_PLAY replay...");
+  if (ProjectorPlays()) return Refuse(__LINE__, "gnStbMControlState != MCONTROL_NOTHING");
+  KRKtvAudioSwitch(0);
+  const bool isGame = gnCurrentVideoPlayType == SONGPLAY_GAME;
+  if (isGame && AudioChannelStatus() == kVocalChannel) {
+    OpenTopMenu(TOPMENUVIEW_GAMEMSG, {.top = kVoiceIsOn});
+    KRGameOilDecrease(1);
+  }
+  TellSerialPanelOnce(kLight);
+  if (isGame) Tell(gServiceSlots.gameClick, kVoiceClick, 1);
+}
+
+void ToggleMute() {
+  constexpr int kLight = 13, kShowSoundAgain = 10;
+  constexpr uint32_t kDrums = 0x9a000000, kPiano = 0x99000000;
+  if (!IsMainBox()) {
+    STBSendInfo(11, 0);
+    return;
+  }
+  if (RecordsOrPlaysBack()) return Refuse(__LINE__, "in RECORD_OR_PLAY mute or voice");
+  TellSerialPanelOnce(kLight);
+  KR_AudioMute(0);
+  const uint32_t page = TopOf(gpCurClientView);
+  if (page != kDrums && page != kPiano) return;
+  Redraw(gpCurClientView, kShowSoundAgain);
+  Redraw(gpCurTopMenu);
+}
+
+void TogglePause() {
+  constexpr int kPausedLight = 3, kPlayingLight = 1104;
+  Log(__LINE__, "BOTTOMPANEL_PAUSE  _PLAY--PAUSEPLAY");
+  if (!IsMainBox()) {
+    STBSendInfo(7, 0);
+    return;
+  }
+  if (RecordsOrPlaysBack()) return Refuse(__LINE__, "in RECORD_OR_PLAY play or pause");
+  if (ProjectorPlays()) {
+    const int control = gnStbMControlState == 2 ? kFilmPause : gnStbMControlState == 3 ? kFilmResume : 0;
+    if (!control || !StbAppMControl(gzMovieAppID, control, gzMovieFileID, 0)) return;
+  }
+  KRKtvPause();
+  TellSerialPanel(GetVideoStatus() == kPaused ? kPausedLight : kPlayingLight);
+}
+
+void Replay() {
+  constexpr uint32_t kTunePage = 0xf0e0002;
+  if (!IsMainBox()) {
+    STBSendInfo(6, 0);
+    return;
+  }
+  if (KRGetRecordStatusType() == kPlaybackRuns)
+    return Refuse(__LINE__, "because is in RECORD_OR_PLAY replay");
+  if (ProjectorPlays()) return Refuse(__LINE__, "gnStbMControlState != MCONTROL_NOTHING");
+  if (KRGetBroadcastStatus()) return Refuse(__LINE__, "because is in Broadcast");
+  KRKtvReplay(0);
+  RefreshAfterReplay();
+  if (TopOf(gpCurTopMenu) == kTunePage) Redraw(gpCurTopMenu);
+}
+
+void TellBroadcastEnds() {
+  constexpr int kStop = 2;
+  BroadCastType = kStop;
+  STBSendInfo(28, nCurrBroadcast);
+  BroadCastType = 0;
+}
+
+void NextSong() {
+  constexpr uint32_t kBroadcastPage = 0xf110001;
+  constexpr int kPlayingLight = 1104, kNextLight = 9, kNextClick = 15, kResultClick = 16;
+  Log(__LINE__, "BOTTOMPANEL_NEXT");
+  gnCustomVideoIsPlay = 0;
+  showRankFlag = 1;
+  scoreRankShowFlag = 3;
+  RequestAction(kNextSongBegins);
+  if (TopOf(gpCurClientView) == kBroadcastPage) CloseTopMenu();
+  if (!IsMainBox()) {
+    STBSendInfo(5, 0);
+    TellBroadcastEnds();
+    KRSetInBroadcast(0);
+    KRSetBroadcastStatus(0);
+    return;
+  }
+  if (GetVideoStatus() == kPaused) TellSerialPanel(kPlayingLight);
+  TellSerialPanel(kNextLight);
+  const int type = gnCurrentVideoPlayType;
+  if (type == SONGPLAY_GAME) KRGameOilDecrease(12);
+  KRKtvGuestsNext();
+  TellBroadcastEnds();
+  if (type == SONGPLAY_GAME) Tell(gServiceSlots.gameClick, kNextClick, 1);
+  if (type == VIDEO_GAMERESULT) Tell(gServiceSlots.gameClick, kResultClick, 1);
+}
+
+// ---- Recording
+
+void StartRecording() {
+  if (iRecordOperateCMD) return;
+  if (ProjectorPlays()) return Refuse(__LINE__, "gnStbMControlState != MCONTROL_NOTHING");
+  if (gnDamModleFlag && gnCurrentVideoPlayType == SONGPLAY_DAMSONG) return;
+  const int command = KRGetRecordCommandType();
+  if (command == kRecordPlayback) return KRMessageBox("回放时不能录音!", kFailure);
+  if (command == kRecordSong || command == kRecordEffectSound || command == kRecordSceneSound) return;
+  if (GetSongListTotalCount(gbNeedPlayed) <= 0) return KRMessageBox("没有已选歌曲!", kFailure);
+
+  StartSongRecording();
+}
+
+void StopRecording() {
+  if (!ProjectorPlays()) StopSongRecording();
+}
+
+// ---- Scores
+
+// Pages that mark songs with scores, and the game's start page, look different now.
+void ShowScoreSwitch() {
+  constexpr uint32_t kAllSongs = 0x19200000, kSingerSongs = 0x11200000, kCharts = 0x51000000;
+  const uint32_t page = ModuleOf(gpCurClientView);
+  if (page == kAllSongs || page == kSingerSongs || page == kCharts) {
+    SetTopLibDrawType();
+    CloseTopMenu();
+    Redraw(gpCurClientView, int32_t(SHOWNEXTANDPROCPAGE | (page == kCharts ? 56 : 64)));
+  }
+  if (page == kStarSlapPage && TopOf(gpCurClientView) == kStarSlapPage) {
+    CloseTopMenu();
+    Redraw(gpCurClientView);
+  }
+}
+
+void NoteScoreSwitch(const char* button) {
+  ShowScoreSwitch();
+  gIsClickScoreSwitch = 1;
+  SaveOperateButtonData(1, 1, 1, 0, button);
+}
+
+void SwitchScoreOff() {
+  constexpr int kStop = 5, kShown = 1, kShownWhilePaused = 4, kPatience = 2000, kStep = 20;
+  if (!gIsScoreThread) return;
+  gIsScoreThread = 0;
+  ScoreInfo.state = kStop;
+  if (gResultStatue == kShownWhilePaused) gResultStatue = kShown;
+  for (int waited = 0; nScoreDrawBgExit != 1; waited += kStep) {
+    if (waited >= kPatience) {
+      Log(__LINE__, "the scores' picture has not ended");
+      break;
+    }
+    SleepMs(kStep);
+  }
+  Log(__LINE__, "Close Score Thread!");
+  SetEvent(gScoreSwitchEvent);
+  NoteScoreSwitch("A100000012");
+}
+
+void SwitchScoreOn() {
+  if (KRGetRecordCommandType() == kRecordSong && nPlayingVideoType == PLAYING_SONG)
+    return KRMessageBox("当前正在录音\t不能开启打分功能!", kFailure);
+  if (gIsScoreThread) return;
+  gIsScoreThread = 1;
+  Log(__LINE__, "Open Score Thread!");
+  SetEvent(gScoreSwitchEvent);
+  if (KRTryGetJsonAndTxt()) {
+    // The song begins again, so that it is scored whole.
+    if (!IsMainBox())
+      STBSendInfo(6, 0);
+    else if (KRGetRecordCommandType() != kRecordPlayback && !KRGetBroadcastStatus() &&
+             gnCurrentVideoPlayType != VIDEO_SONGIMAGE)
+      KRKtvReplay(0);
+  }
+  NoteScoreSwitch("A100000011");
+}
+
+// ---- The table
+
+enum During : uint8_t { kAlways, kNotInConfession };
+
+struct BarCommand {
+  uint32_t id;
+  During when;
+  void (*run)();
+};
+constexpr BarCommand kCommands[] = {
+    {BOTTOMPANEL_TIAOYIN, kAlways, ToggleTuneBoard},
+    {BOTTOMPANEL_VOCAL, kNotInConfession, SwitchVoice},
+    {BOTTOMPANEL_ACCOMPANY, kNotInConfession, SwitchVoice},
+    {BOTTOMPANEL_GUIDE, kNotInConfession, SwitchVoice},
+    {BOTTOMPANEL_MUTED, kAlways, ToggleMute},
+    {BOTTOMPANEL_SOUND, kAlways, ToggleMute},
+    {BOTTOMPANEL_PAUSE, kAlways, TogglePause},
+    {BOTTOMPANEL_PLAY, kAlways, TogglePause},
+    {BOTTOMPANEL_REPLAY, kNotInConfession, Replay},
+    {BOTTOMPANEL_NEXT, kNotInConfession, NextSong},
+    {BOTTOMPANEL_LIGHT, kAlways, ToggleLightBoard},
+    {BOTTOMPANEL_WAITER, kAlways, CallWaiter},
+    {BOTTOMPANEL_RECORD, kNotInConfession, StartRecording},
+    {BOTTOMPANEL_STOPRECORD, kNotInConfession, StopRecording},
+    {BOTTOMPANEL_SELECTED, kNotInConfession, ShowSelectedSongs},
+    {BOTTOMPANEL_SELECTED2, kNotInConfession, ShowSelectedSongs},
+    {BOTTOMPANEL_PHONE, kAlways, OpenPhonePage},
+    {BOTTOMPANEL_SCOREOFF, kNotInConfession, SwitchScoreOff},
+    {BOTTOMPANEL_SCOREON, kNotInConfession, SwitchScoreOn},
+};
+
+}  // namespace
+
+int BottomPanelHandleLBtnUp(WindowRecord& bar, uint32_t id) {
+  if (DeviceHasScreen() || (!gnVerIsTamsel && gnIsLockScreen)) return 1;
+  const BarCommand* command = std::find_if(std::begin(kCommands), std::end(kCommands),
+                                           [id](const BarCommand& c) { return c.id == id; });
+  if (command == std::end(kCommands)) return 0;
+  if (command->when == kAlways || !InThisViewsDoNothingBreakNow(1)) command->run();
+  bar.Initialize();
+  RefreshPanel(bar);
+  RefreshPanel(gRightTopPanel);
+  return 1;
+}
+
+}  // namespace ktv

@@ -1,0 +1,149 @@
+#include "ui/bars/record_control.h"
+
+#include <algorithm>
+#include <initializer_list>
+#include <string>
+
+#include "device/clock.h"
+#include "device/command_line.h"
+#include "device/gbk.h"
+#include "device/log.h"
+#include "ktv/engine/engine.h"
+#include "ktv/message_codes.h"
+#include "ktv/play_state.h"
+#include "ktv/player/playback.h"
+#include "ktv/net/query.h"
+#include "ktv/engine/record_play.h"
+#include "ktv/score_state.h"
+#include "ktv/queue/song_list.h"
+#include "osd/caption.h"
+#include "osd/info_bar.h"
+#include "platform/board.h"
+#include "ui/window/message_box.h"
+#include "ui/bars/panels.h"
+#include "ui/bars/right_top_panel.h"
+#include "ui/window/screen_state.h"
+#include "widget/messages.h"
+#include "widget/texts.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kSource[] = "ui/record_control";
+constexpr int kPaused = 2;
+
+int Refuse(int line, const char* why) {
+  KRDebugFunction(kSource, line, why);
+  return 1;
+}
+
+// A recording hears the song, and the song runs.
+void LetSongSound() {
+  if (GetVideoStatus() == kPaused) KRKtvPause();
+  if (GetMuteStatus()) KR_AudioMute(0);
+}
+
+bool Runs(std::initializer_list<int> commands) {
+  const int running = KRGetRecordCommandType();
+  return std::find(commands.begin(), commands.end(), running) != commands.end();
+}
+
+}  // namespace
+
+RecordOperation::RecordOperation(int command) { iRecordOperateCMD = command; }
+RecordOperation::~RecordOperation() { iRecordOperateCMD = 0; }
+
+int KRDoRecord() {
+  constexpr size_t kShortestSerial = 7;
+  if (!gRecordDevInited || Runs({kRecordSong, kRecordPlayback, kRecordEffectSound, kRecordSceneSound}))
+    return 1;
+  if (!gszRecordSvrIP[0]) return Refuse(__LINE__, "no RecordSvrIP info");
+  if (KRGetRecordStatusType() == kRecordIdle) {
+    uint32_t id = 0;
+    std::string name;
+    uint8_t mediaType = 0;
+    GetPlayingMedia(id, name, mediaType);
+    gbk::Copy(gszCurrentSongName, name);
+    gRecordSongLangID = mediaType;
+  }
+  if (!gszCurrentSongName[0]) return Refuse(__LINE__, "GetCurrentSongName return false:(");
+  LetSongSound();
+  if (KRGetRecordIsInNextMedia()) return Refuse(__LINE__, "IsInNextMedia");
+  KRSetRecordIsInNextMedia(1);
+  const uint32_t id = GetPalyingSongMediaID();
+  std::string serial;
+  if (id) GetMediaSerialNoBYMediaID(id, serial);
+  if (serial.size() < kShortestSerial) {
+    KRSetRecordIsInNextMedia(0);  // no video changes after all
+    if (id == 0) return Refuse(__LINE__, "error!  record mediaID ==0 \n");
+    gszCurrentSongName[0] = 0;
+    return 1;
+  }
+  KRPrepareRecord(serial.c_str(), gszCurrentSongName);
+  KRKTVRecord();
+  RecordingMedia();
+  ClientGetRecordStatus();
+  return 0;
+}
+
+int KRDoRecordPlay(uint8_t group, int mediaId, const char* serial) {
+  if (!gRecordDevInited) return Refuse(__LINE__, "the recording device is not ready");
+  if (Runs({kRecordPlayback, kRecordEffectSound})) return Refuse(__LINE__, "a recording plays already");
+  if (!gszRecordSvrIP[0]) return Refuse(__LINE__, "no RecordSvrIP info");
+  if (!gszCurrentSongName[0]) return Refuse(__LINE__, "no song name");
+  if (KRGetRecordIsInNextMedia()) return Refuse(__LINE__, "IsInNextMedia");
+  KRSetRecordIsInNextMedia(1);
+  if (KRGetRecordCommandType() == kRecordSong) StopRecordingMedia();
+  LetSongSound();
+  KRKTVRecordPlay(group, mediaId, serial);
+  RecordPlayingMedia();
+  ClientGetRecordStatus();
+  if (GetSongListTotalCount(0) == 1) KM_SendNotifyMessage(nullptr, WM_REDRAWSELECTVIEW, 0, 0);
+  return 0;
+}
+
+int KRStopDoRecord_AND_Play() {
+  if (KRGetRecordCommandType() == kRecordNothing) return 1;
+  if (KRGetRecordIsInNextMedia()) return Refuse(__LINE__, "IsInNextMedia");
+  KRSetRecordStop();
+  StopRecordingMedia();
+  return 1;
+}
+
+bool StartSongRecording() {
+  constexpr int kMainDecoder = 0;
+  if (info.Mute) {
+    KM_MpegDecoderSetMute(kMainDecoder, 0);
+    info.Mute = 0;
+  }
+  RecordOperation operation(1);
+  giSongIsRecording = 1;
+  RefreshPanel(gBottomPanel);
+  SetOsdShowWord("test", kCaptionEnd, 1, gi8LanguageID > 2 ? gi8LanguageID - 2 : 0, nullptr, 0, 200);
+  if (KRDoRecord() == 0) return true;
+  giSongIsRecording = 0;
+  KRMessageBox("录音操作失败", kFailure);
+  return false;
+}
+
+int StopSongRecording() {
+  if (iRecordOperateCMD) return iRecordOperateCMD;
+  RecordOperation operation(2);
+  giSongIsRecording = 0;
+  if (ModuleOf(gpCurClientView) == kRecordingsPage && !gpCurTopMenu) {
+    gpCurClientView->Draw();
+    if (!IsFullScreenVideo() && !gnIsLockScreen) gpCurClientView->Show();
+  }
+  if (KRGetRecordCommandType() != kRecordSong) return 0;
+  KRStopDoRecord_AND_Play();
+  KRKtvNext();
+  return 0;
+}
+
+int DeleteRecordFile() {
+  if (!gszRecordSvrIP[0]) return 0;
+  return QueryStatus(Ask::kRecordServer, CommandText("DeleteRecordFile STB_IP:%s\r\n\r\n", m_szMyIP)).value;
+}
+
+}  // namespace ktv

@@ -1,0 +1,31 @@
+#include "ui/bars/song_count.h"
+
+#include <algorithm>
+#include <string>
+
+#include "device/event.h"
+#include "ktv/queue/song_list.h"
+#include "osd/wx_code.h"
+#include "ui/window/canvas.h"
+#include "ui/window/pictures.h"
+#include "ui/window/window.h"
+
+namespace ktv {
+
+void KRSelectedSongCountDraw(HDC to, int place) {
+  constexpr int kMost = 999;
+  const std::string count = std::to_string(std::min(GetSongListTotalCount(gbNeedPlayed), kMost));
+  Canvas canvas(to);
+  if (place == 0) {
+    canvas.WriteRight(1145, 649, count, {.size = 24, .laidOut = true});
+    SetEvent(gpCheckSelectEvent);
+  }
+  if (place != 1 || !gpCurTopMenu) return;
+  const PicDcInfo& badge = gSelectPng_st[0];
+  const int x = gpCurTopMenu->rcWindow.left + 280, y = gpCurTopMenu->rcWindow.top + 26;
+  const int w = badge.nWidth, h = badge.nHeight;
+  if (badge.hDC) KRBitBltEx(to, x, y, w, h, 49, badge.hDC, 0, 0, w, h, to, x, y, w, h, 0, 255);
+  canvas.WriteCentred(x + w / 2, y + (h - 17) / 2, count, {.size = 14, .laidOut = true});
+}
+
+}  // namespace ktv

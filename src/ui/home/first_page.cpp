@@ -1,0 +1,292 @@
+// How the first page opens and goes, and how the pen drags, flings and taps its strip of tiles.
+
+#include "ui/home/first_page.h"
+
+#include <cstdlib>
+
+#include "device/box.h"
+#include "device/clock.h"
+#include "device/log.h"
+#include "gfx3d/display.h"
+#include "gfx3d/image.h"
+#include "ktv/cloud/partner_link.h"
+#include "ktv/play_state.h"
+#include "ktv/template.h"
+#include "ui/window/background.h"
+#include "ui/window/canvas.h"
+#include "ui/home/first_page_tiles.h"
+#include "ui/window/glide.h"
+#include "ui/window/hotspots.h"
+#include "ui/bars/labels.h"
+#include "ui/bars/left_top_panel.h"
+#include "ui/window/offsets.h"
+#include "ui/window/page_context.h"
+#include "ui/window/pictures.h"
+#include "ui/window/registry.h"
+#include "ui/keyboards/song_filter.h"
+#include "ui/home/status_icons.h"
+#include "ui/songs/theme_view.h"
+#include "widget/messages.h"
+#include "widget/screens.h"
+
+namespace ktv {
+
+WindowRecord gKUserHomeView, gUserLoginNavigationView;
+KRPoint gTapInTile = {};
+
+namespace {
+
+constexpr char kSource[] = "ui/first_page";
+constexpr int kPageWidth = 1280;
+constexpr int kSpringFromEnd = 18, kSpringFromStart = 19;  // codes of Show
+constexpr int64_t kToPersonalSpace = 0x7E100000;  // llUserData of the first page: it only slides away
+
+bool HasPersonalSpace() { return gIsShowKuhome && gKUserHomeView.on.Create; }
+
+// ---- Opening and leaving
+
+void FreeContext(PicDcInfo& picture) {
+  DeleteCompatibleDC(picture.hDC);
+  picture.hDC = nullptr;
+}
+
+void MainViewDestroy(WindowRecord& view) {
+  KRDebugFunction(kSource, __LINE__, "KaraokViewDestroy start\n");
+  StopDrawThread();
+  EndTurningPictures();
+  ResumeThreadLock();  // a touch that never ended holds nothing any more
+  if (view.llUserData != kToPersonalSpace) {
+    gnEffectState = 5;
+    MainViewInitEffects();
+    gnEffectState = 0;
+  }
+  KRDebugFunction(kSource, __LINE__, "KaraokViewDestroy end\n");
+}
+
+int MainViewDraw(WindowRecord& view, int) {
+  if (DeviceHasScreen() || gpCurClientView != &view) return 1;
+  if (HasPersonalSpace()) {
+    gKUserHomeView.Draw();
+  } else if (GetTovelServer() == 1) {
+    DrawTovelRoomStateInMainView();
+  }
+  KR_DrawWeatherIcon();
+  if (gBoxType == kMainBox) KR_DrawMessageCount();
+  if (gnVerIsTamsel && gpApachePic[59]) KR_DrawDrinkingButton();
+  return 1;
+}
+
+void SpringStrip(int end) {
+  SpringBack(end - gnKaraokOffset, [](int step) {
+    gnKaraokOffset += step;
+    KR3D_ShowHotSoptPosition();
+  });
+}
+
+void MainViewShow(WindowRecord& view, Hotspot* button, int32_t code) {
+  if (button || DeviceHasScreen()) return;  // tiles have no pressed picture
+  AddModuleDataToChain();
+  if (!view.bShow) return;
+  switch (code & 0xFFFF) {
+    case kSpringFromStart:
+      if (gnKaraokOffset < 0) SpringStrip(0);
+      break;
+    case kSpringFromEnd:
+      if (gnKaraokOffset > gnMaxOffset) SpringStrip(gnMaxOffset);
+      break;
+    case kShowWhole:
+      KR3D_ShowHotSoptPosition();
+      BeginTurningPictures();
+      break;
+    default:
+      if (!gnIsLockScreen) KR3D_ShowHotSoptPosition();
+  }
+}
+
+// ---- The pen
+
+struct Gesture {
+  enum State { kNone, kPressed, kDragging } state = kNone;
+  KRPoint down = {}, last = {};
+  uint32_t downTick = 0;
+  int lastStep = 0;   // to the right
+  int dragged = 0;    // of the strip, towards its end
+  int direction = 0;  // GlideDirection
+} pen;
+
+bool IsInside(const WindowRecord& view, int x, int y) {
+  const KRRect& place = view.rcWindow;
+  return x > place.left && x < place.right && y > place.top && y < place.bottom;
+}
+
+bool HitsButton(const WindowRecord& view, const Hotspot& button, int x, int y) {
+  const KRPoint point = {x - view.rcWindow.left, y - view.rcWindow.top};
+  return IsTileButton(button.dwID) ? KRPtInRectNew(&button.rcHotspot, point) : Hits(button, point);
+}
+
+Hotspot* FindPressed(WindowRecord& view) {
+  for (Hotspot& button : view.Hotspots()) {
+    if (button.wState == kPressed) return &button;
+  }
+  return nullptr;
+}
+
+void MainViewLBtnDown(WindowRecord& view, uint32_t tick, int x, int y) {
+  // The finger catches a strip that is flying by; it doesn't mean the tile below it.
+  constexpr int kFlingMode = 1;
+  const bool catchesStrip = nPauseDrawThread == 1 && gnMainPageMoveStat == kFlingMode;
+  StopDrawThread();
+  PauseThreadLock();
+  pen = {};
+  if (!IsInside(view, x, y)) return;
+  pen.state = Gesture::kPressed;
+  pen.down = pen.last = {x, y};
+  pen.downTick = tick;
+  if (catchesStrip) return;
+  for (Hotspot& button : view.Hotspots()) {
+    if (!(button.wFlags & kLive) || button.wState == kDisabled || !HitsButton(view, button, x, y)) continue;
+    button.wState = kPressed;
+    view.Show(&button, kShowPressed);
+    return;
+  }
+}
+
+// False: the strip is pulled as far as it goes.
+bool DragStrip(WindowRecord& view, int distance) {
+  const int offset = gnKaraokOffset + distance;
+  const int lowest = HasPersonalSpace() ? -kPageWidth : -kOverscroll;
+  if (distance > 0 ? offset > gnMaxOffset + kOverscroll : offset < lowest) return false;
+  gnKaraokOffset = offset;
+  pen.dragged += distance;
+  pen.direction = distance > 0 ? kTowardsEnd : kTowardsStart;
+  if (!KM_MoveIsWaiting()) view.Show();
+  return true;
+}
+
+void MainViewMouseMove(WindowRecord& view, uint32_t tick, int x, int y) {
+  if (pen.state == Gesture::kNone || !IsInside(view, x, y)) return;
+  const int still = 3 * gnRecgRange;
+  if (pen.state == Gesture::kPressed && std::abs(x - pen.down.x) < still &&
+      std::abs(y - pen.down.y) < still) {
+    constexpr uint32_t kLongestTap = 500;
+    Hotspot* pressed = tick - pen.downTick > kLongestTap ? FindPressed(view) : nullptr;
+    if (pressed) pressed->wState = kNormal;
+    return;
+  }
+  pen.state = Gesture::kDragging;
+  pen.lastStep = x - pen.last.x;
+  if (pen.lastStep && DragStrip(view, -pen.lastStep)) pen.last = {x, y};
+}
+
+void SlideToPersonalSpace(WindowRecord& view) {
+  const int step = (kPageWidth - gnKaraokOffset) / 15;
+  for (; gnKaraokOffset - step >= -kPageWidth; view.Show()) gnKaraokOffset -= step;
+  gnKaraokOffset = -kPageWidth;
+  view.Show();
+  gnKaraokOffset = 0;
+  view.llUserData = kToPersonalSpace;
+  view.Destroy();
+  gpCurClientView = &gKUserHomeView;
+  PublishOpenWindows();
+  gKUserHomeView.Show(nullptr, kShowWhole);
+}
+
+// Page by page the strip goes on to the next edge; otherwise it flies on as fast as the pen was.
+void LetStripGo() {
+  constexpr int kPageMode = 0, kDrawPageMove = 11;
+  if (pen.dragged) pen.direction = pen.dragged > 0 ? kTowardsEnd : kTowardsStart;
+  const int page = std::max<int>(gnMainPageMoveStep, 1);
+  const int way =
+      gnMainPageMoveStat == kPageMode ? page - std::abs(pen.dragged) % page : std::abs(pen.lastStep);
+  nPauseDrawThread = 1;
+  KM_SendDrawNotifyMessage(nullptr, kDrawPageMove, pen.direction, way);
+}
+
+void EndDrag(WindowRecord& view) {
+  if (gnKaraokOffset > 0 && gnKaraokOffset < gnMaxOffset) return LetStripGo();
+  if (gnKaraokOffset >= 0)
+    return view.Show(nullptr, gnKaraokOffset > gnMaxOffset ? kSpringFromEnd : kShowAgain);
+  HasPersonalSpace() ? SlideToPersonalSpace(view) : view.Show(nullptr, kSpringFromStart);
+}
+
+void MainViewLBtnUp(WindowRecord& view, uint32_t, int x, int y) {
+  const Gesture ended = pen;
+  Hotspot* button = FindPressed(view);
+  if (button) button->wState = kNormal;
+  if (button && ended.state != Gesture::kDragging && HitsButton(view, *button, x, y)) {
+    const uint32_t command = button->dwID;
+    gTapInTile = {x + gnKaraokOffset - button->rcHotspot.left, y - view.rcWindow.top - button->rcHotspot.top};
+    view.Show(button, kShowReleased);
+    pen = {};
+    view.HandleLBtnUp(command);  // may close the page
+    ResumeThreadLock();
+    return;
+  }
+  if (ended.state == Gesture::kDragging) EndDrag(view);
+  pen = {};
+  ResumeThreadLock();
+}
+
+}  // namespace
+
+void MainViewCreate(WindowRecord& view) {
+  KRDebugFunction(kSource, __LINE__, "MainViewCreate\n");
+  view.on.Destroy = MainViewDestroy;
+  view.on.Initialize = ViewInitializeNormal;
+  view.on.Press = ClientViewPressShell;
+  view.on.LBtnUp = MainViewLBtnUp;
+  view.on.LBtnDown = MainViewLBtnDown;
+  view.on.MouseMove = MainViewMouseMove;
+  view.on.HandleLBtnUp = MainViewHandleLBtnUp;
+  view.on.Draw = MainViewDraw;
+  view.on.Show = MainViewShow;
+  view.on.IdlePro = MainViewIdlePro;
+  view.on.Proc = ViewWindowProcNormal;
+  view.llUserData = 0;
+  view.lDBTotal = 6;
+  view.bShow = 1;
+
+  gnLabelViewFlag = gnCurModuleID = gnBGIndex = gnCurSongModuleID = gnCurLable = gnNewModuleType =
+      gnISCustomPageID = 0;
+  gnSecondViewBGIndex = -1;
+  gnSearchID = gnCurrentModuleID = 0;
+  PageStack.dwOwnerModuleID = view.dwModuleID;
+  ActorPage = {};
+  UpdateLeftTopSurface("");
+  KR3D_UpdateBGSurface();
+  gRightTopPanel.Draw();
+  // Made again when they are needed.
+  for (PicDcInfo& picture : gVipPicDc_st) FreeContext(picture);
+  FreeContext(gTopMenuShdow);
+  if (HasPersonalSpace()) gKUserHomeView.Create();
+}
+
+void InitMainView(int rebuild) {
+  StopDrawThread();
+  FirstPageHold hold;
+  LoadTilesInUse();
+  if (gnIsAddMemForMajor.exchange(0)) return;
+  BuildStrip(!rebuild);
+  InitThemeHotSpot(gClientView[CLIENTVIEW_Theme]);
+  gUserLoginNavigationView.Initialize();
+}
+
+void FreeTemplateData() {
+  gTemplateTiles = {};
+  DropTemplateLabels();
+  gTemplateBackgrounds = {};
+}
+
+void DrawTovelRoomStateInMainView() {
+  constexpr int kSlot = 266, kWidth = 400, kHeight = 30;
+  const std::string room = GetTovelRoomNo();
+  if (room.empty() || !gh3DImage[kSlot]) return;
+  MemoryDC hdc(CreateCompatibleDCEx(ghDC, kWidth, kHeight));
+  if (!hdc) return;
+  Canvas(hdc.get()).WriteIn({0, 0, kWidth, kHeight}, "房号:" + room + "  " + GetTovelRoomState(),
+                            {.font = 2, .size = 20});
+  GFX3D_Image_Update(gh3DImage[kSlot], hdc.get(), 0, 0, kWidth, kHeight);
+  GFX3D_MakeCurrent_NO();
+}
+
+}  // namespace ktv

@@ -1,0 +1,173 @@
+#include "ui/home/status_icons.h"
+
+#include <algorithm>
+#include <string>
+
+#include "device/box.h"
+#include "device/clock.h"
+#include "device/command_line.h"
+#include "device/gbk.h"
+#include "device/log.h"
+#include "gfx3d/image.h"
+#include "ktv/actions.h"
+#include "ktv/queue/phone_messages.h"
+#include "ktv/net/query.h"
+#include "ktv/cloud/service_info.h"
+#include "ui/window/pictures.h"
+#include "ui/window/registry.h"
+#include "widget/krdc.h"
+#include "widget/screens.h"
+#include "widget/text.h"
+
+namespace ktv {
+
+CriticalSection gPushTipsLock = PTHREAD_MUTEX_INITIALIZER;
+PicturePtr gpPushToTipsImg;
+
+namespace {
+
+constexpr char kSource[] = "ui/status_icons";
+constexpr int kBillSlot = 270, kMessageSlot = 267, kWeatherSlot = 268;
+constexpr int kMessageButton = 58, kBillButton = 59;
+constexpr uint32_t kOrange = 0xFFFF750B, kWhite = 0xFFFFFFFF;
+
+void Clear(HDC to, int left, int top, int right, int bottom) {
+  SetBrushColor(to, 0);
+  FillBox(to, left, top, right, bottom);
+}
+
+void Write(HDC to, const KRRect& place, std::string_view text, int size, uint32_t colour) {
+  HeapBlock<KRHDC> context(KRHDC_CompatibleCreate(to));
+  KRStringPtr string(KRString_Create());
+  KRString_AssignPCharN(string.get(), text.data(), int32_t(text.size()));
+  KRTextFont font = {0, size, colour, 0xFF000000};
+  KRHDC_setTextFont(context.get(), &font);
+  KRHDC_setForeground(context.get(), colour);
+  KRHDC_drawString_NewFont(context.get(), &place, string.get());
+}
+
+// Lays one area over another.
+void LayOver(HDC to, const KRRect& place, HDC from, const KRRect& area) {
+  const int width = place.right - place.left, height = place.bottom - place.top;
+  KRBitBltEx(to, place.left, place.top, width, height, 49, from, area.left, area.top, area.right - area.left,
+             area.bottom - area.top, to, place.left, place.top, width, height, 0, 0);
+}
+
+void DrawButton(HDC to, int n) {
+  if (const KRImage* face = gpApachePic[n]) KRFillBoxWithPng(to, 0, 0, face->mWidth, face->mHeight, face);
+}
+
+}  // namespace
+
+void KR_DrawDrinkingButton() {
+  if (gBoxType == kClientBox || !gpApachePic[kBillButton]) return;
+  constexpr int kWidth = 130, kHeight = 20;
+  MemoryDC button(CreateCompatibleDCEx(ghDC, kWidth, kHeight));
+  DrawButton(button.get(), kBillButton);
+  GFX3D_Image_Update(gh3DImage[kBillSlot], button.get(), 0, 0, kWidth, kHeight);
+}
+
+void KR_DrawMessageCount() {
+  constexpr KRRect kWhole = {0, 0, 123, 20}, kNumber = {92, 0, 123, 20};
+  MemoryDC button(CreateCompatibleDCEx(ghDC, kWhole.right, kWhole.bottom));
+  DrawButton(button.get(), kMessageButton);
+  Clear(ghScrMemDC2, 0, 0, kWhole.right, kWhole.bottom);
+  const std::string count = std::to_string(std::min(GetIphoneVoiceListCount(kAllPhoneMessages), 999));
+  const int x = count.size() == 3 ? 2 : 12 - 3 * int(count.size());
+  Write(ghScrMemDC2, {x + kNumber.left, 1, kWhole.right, kWhole.bottom}, count, 12, kOrange);
+  LayOver(button.get(), kWhole, ghScrMemDC2, kWhole);
+  // Over a pop-up's background the number still has to be seen.
+  if (gpCurTopMenu && gpCurTopMenu != &gTopMenu[kSelectedSongsMenu] &&
+      gpCurTopMenu != &gTopMenu[kSearchMenu]) {
+    constexpr KRRect kOnScreen = {1085, 111, 1116, 131};
+    for (HDC to : {ghScrMemDC, ghDC}) LayOver(to, kOnScreen, button.get(), kNumber);
+  }
+  GFX3D_Image_Update(gh3DImage[kMessageSlot], button.get(), 0, 0, kWhole.right, kWhole.bottom);
+}
+
+// ---- Weather
+
+namespace {
+
+void DrawWeather(std::string_view temperature) {
+  constexpr KRRect kPlace = {1126, 88, 1270, 120}, kIcon = {1126, 88, 1158, 120},
+                   kHalfway = {300, 300, 428, 428};
+  HDC to = ghScrMemDC6;
+  Clear(to, kPlace.left, kPlace.top, kPlace.right, kPlace.bottom);
+  Write(to, {1166, 90, 1276, 120}, std::string(temperature) + "℃", 20, kWhite);
+  if (const KRImage* icon = gpWeatherImage.get(); icon && icon->mBitmap) {
+    Clear(to, 0, 0, kHalfway.right, kHalfway.bottom);
+    KRFillBoxWithPng(to, 0, 0, icon->mWidth, icon->mHeight, icon);
+    LayOver(to, kHalfway, to, {0, 0, icon->mWidth, icon->mHeight});
+    LayOver(to, kIcon, to, kHalfway);
+  }
+  GFX3D_Image_Update(gh3DImage[kWeatherSlot], to, kPlace.left, kPlace.top, 110, 32);
+}
+
+}  // namespace
+
+void KR_DrawWeatherIcon() {
+  constexpr int64_t kSeconds = 7200;
+  static int64_t drawn = 0;
+  static const int first = GetWeatherInfo();
+  (void)first;
+  const int64_t now = GetMyTickCount();
+  if (now - drawn <= kSeconds) return;
+  if (TryLockGuard held(gWeatherThreadMutex); held) {
+    if (gnIsWeatherEnable > 0 && gpWeather) DrawWeather(gbk::Field(gpWeather->head));
+    drawn = now;  // a busy lock doesn't leave the place empty for two hours
+  }
+  RequestAction(kWeatherIsDrawn);
+}
+
+// ---- The film service's tip
+
+namespace {
+
+struct [[gnu::packed]] TipRecord {
+  int32_t type;
+  char unused[4];
+  char path[256];
+};
+static_assert(sizeof(TipRecord) == 264);
+
+PicturePtr LoadTip(const std::string& path) {
+  constexpr int kLargestWidth = 512, kLargestHeight = 128;
+  if (!path.ends_with(".bmp")) {
+    DebugLog(kSource, __LINE__, "Error:%s not a bmp pic", path.c_str());
+    return nullptr;
+  }
+  PicturePtr picture(KRImageCreate());
+  const char* why = nullptr;
+  if (!KRImageLoadSync(picture.get(), path.c_str()) || !picture->mBitmap) {
+    why = "GetTipsImage Failed";
+  } else if (picture->mWidth < 0 || picture->mWidth > kLargestWidth || picture->mHeight < 0 ||
+             picture->mHeight > kLargestHeight) {
+    why = "GetTipsImage width or height error";
+  }
+  if (!why) return picture;
+  KRDebugFunction(kSource, __LINE__, why);
+  return nullptr;
+}
+
+}  // namespace
+
+void GetPushTipsImage_Movie() {
+  constexpr int kPicture = 1, kShortestPath = 16;
+  constexpr int64_t kSeconds = 1800;
+  static std::atomic<int64_t> asked{0};
+  const int64_t now = GetMyTickCount();
+  if (now - asked < kSeconds) return;
+  asked = now;
+  auto tips = Query<TipRecord>(
+      Ask::kCloudSongs,
+      CommandText("GetPushToKtvData roomip:%s stb_id:%d datatype:%d\r\n\r\n", m_szMyIP, 0, 1));
+  auto tip = std::find_if(tips.begin(), tips.end(), [](const TipRecord& record) {
+    return record.type == kPicture && gbk::Field(record.path).size() >= kShortestPath;
+  });
+  PicturePtr picture = tip == tips.end() ? nullptr : LoadTip(std::string(gbk::Field(tip->path)));
+  LockGuard held(gPushTipsLock);
+  gpPushToTipsImg.swap(picture);
+}
+
+}  // namespace ktv

@@ -1,0 +1,154 @@
+#include "ui/keyboards/filter_keys.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "ui/keyboards/handwriting.h"
+#include "widget/texts.h"
+
+namespace ktv {
+
+const FilterKeys kFilterKeys[kKeyboardKinds] = {
+    {KEYBOARD_PINYIN, 0x71100001, "拼音", 0x66100000, 0x100000, 26, 0},
+    {KEYBOARD_HANDWRITE, 0x71100002, "手写", 0, 1, 0, 0},
+    {KEYBOARD_STROKE, 0x71100003, "笔画", 0xf0501000, 0x1000, 5, 131},
+    {KEYBOARD_LENGTH, 0x71100004, "字数", 0xf0901000, 0x1000, 10, 18},
+    {KEYBOARD_LANGUAGE, 0x71100005, "语言", 0xf1101000, 0x1000, 7, 31},
+    {KEYBOARD_KOREAN, 0x71100006, "韩语", 0x63000000, 0x100000, 33, 0},
+    {KEYBOARD_JAPANESE, 0x71100007, "日语", 0x74000000, 0x100000, 50, 0},
+};
+
+namespace {
+
+constexpr int kKorean = 7, kJapanese = 6;
+
+}  // namespace
+
+const FilterKeys& KeysOf(int kind) {
+  auto found = std::find_if(std::begin(kFilterKeys), std::end(kFilterKeys),
+                            [&](const FilterKeys& keys) { return keys.kind == kind; });
+  return found == std::end(kFilterKeys) ? kFilterKeys[0] : *found;
+}
+
+const FilterKeys* KeysOfTab(uint32_t command) {
+  auto found = std::find_if(std::begin(kFilterKeys), std::end(kFilterKeys),
+                            [&](const FilterKeys& keys) { return keys.tab == command; });
+  return found == std::end(kFilterKeys) ? nullptr : &*found;
+}
+
+int KeyNumber(const FilterKeys& keyboard, uint32_t command) {
+  const uint32_t distance = command - keyboard.first;
+  return command >= keyboard.first && distance % keyboard.step == 0 &&
+                 distance / keyboard.step < uint32_t(keyboard.keys)
+             ? int(distance / keyboard.step)
+             : -1;
+}
+
+// ---- Texts
+
+std::string LetterCaption(int kind, int key) {
+  if (kind == KEYBOARD_KOREAN) return std::string("#7#") + gnKoreanChar[key] + "#0#";
+  if (kind == KEYBOARD_JAPANESE) return std::string("#5#") + gnJapaneseChar[key] + "#0#";
+  return std::string(1, char('A' + key));
+}
+
+std::string TypedText(int kind, const PageStackRecord& filter) {
+  std::string text;
+  switch (kind) {
+    case KEYBOARD_STROKE:
+      for (char stroke : TypedStrokes(filter)) text += UserText(82 + stroke);
+      return text;
+    case KEYBOARD_LENGTH:
+      return filter.wNameLength ? UserText(17 + filter.wNameLength) : "";
+    case KEYBOARD_LANGUAGE:
+      return filter.nLanguageID ? UserText(29 + filter.nLanguageID) : "";
+  }
+  // Another keyboard may have typed letters that this one lacks.
+  for (char code : TypedCodes(filter)) {
+    const int key = uint8_t(code) - 65;
+    if (key >= 0 && key < KeysOf(kind).keys) text += LetterCaption(kind, key);
+  }
+  return text;
+}
+
+// ---- Commands
+
+int LanguageOfKeyboard(int kind) {
+  return kind == KEYBOARD_KOREAN ? kKorean : kind == KEYBOARD_JAPANESE ? kJapanese : 0;
+}
+
+void ChangeLanguageOfKeyboard(int from, int to) {
+  const int before = LanguageOfKeyboard(from), after = LanguageOfKeyboard(to);
+  if (before || after) ActorPage.nLanguageID = PageStack.nLanguageID = after;
+}
+
+bool EditFilter(int kind, uint32_t command, PageStackRecord& filter) {
+  const bool hadLetters = filter.ullSpell1 || filter.ullSpell2;
+  switch (command) {
+    case kBackspaceKey:
+      if (!filter.RemoveLetter()) return false;
+      if (!filter.ullSpell1) gnSongSource = int(gnOldSongSource);
+      return true;
+    case kClearKey:
+      filter.ullSpell1 = filter.ullSpell2 = 0;
+      gnSongSource = int(gnOldSongSource);
+      return hadLetters;
+    case kStrokeBackspaceKey:
+      filter.ullHeadStroke >>= 8;
+      return true;
+    case kStrokeClearKey:
+      filter.ullHeadStroke = 0;
+      return true;
+  }
+  const int key = KeyNumber(KeysOf(kind), command);
+  if (key < 0) return false;
+  switch (kind) {
+    case KEYBOARD_STROKE:
+      gnSongSource = 5;
+      filter.AddStroke(uint8_t(key + 1));
+      return true;
+    case KEYBOARD_LENGTH:
+      gnSongSource = gnOldSongSource = 2;
+      filter.wNameLength = uint16_t(&filter == &PageStack ? std::min(key + 1, 9) : key + 1);
+      return true;
+    case KEYBOARD_LANGUAGE:
+      gnSongSource = gnOldSongSource = 4;
+      filter.nLanguageID = key + 2;
+      if (&filter == &PageStack && (filter.nLanguageID == kJapanese || filter.nLanguageID == kKorean))
+        filter.ullSpell1 = filter.ullSpell2 = 0;
+      return true;
+  }
+  gnSongSource = 1;
+  if (int language = LanguageOfKeyboard(kind)) filter.nLanguageID = language;
+  filter.AddLetter(uint8_t(65 + key));
+  return true;
+}
+
+void AskPageAgain(WindowRecord& view, int32_t show) {
+  const bool ofTheme = view.dwModuleID == 0x11600000, singers = view.dwModuleID == 0x11000000;
+  view.Initialize(0, ofTheme ? PageStack.nSelectID : 0);
+  view.Draw(singers);
+  view.Show(nullptr, show);
+}
+
+bool EditWriting(WritingDesk& desk, uint32_t command) {
+  const int number = int(command & 15) - 1;
+  switch (command & ~15u) {
+    case kWrittenCharacter:
+      desk.Select(number);
+      return false;
+    case kCandidateKey:
+      return desk.Choose(number);
+    case kWritingBackspace:
+      if (desk.IsBusy()) return false;
+      desk.DeleteLast();
+      return true;
+    case kWritingClear:
+      if (desk.IsBusy()) return false;
+      desk.Clear();
+      return true;
+  }
+  return false;
+}
+
+}  // namespace ktv

@@ -1,0 +1,361 @@
+#include "ui/keyboards/keyboard_menus.h"
+
+#include <algorithm>
+#include <cstring>
+#include <initializer_list>
+#include <string>
+#include <utility>
+
+#include "device/gbk.h"
+#include "ui/window/canvas.h"
+#include "ui/keyboards/filter_keys.h"
+#include "ui/keyboards/handwriting.h"
+#include "ui/window/hotspots.h"
+#include "ui/window/page_context.h"
+#include "ui/window/page_effects.h"
+#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups.h"
+#include "ui/window/registry.h"
+#include "ui/window/service_slots.h"
+#include "widget/krdc.h"
+#include "widget/screens.h"
+
+namespace ktv {
+
+char gczDrinkPinYin[10] = {};
+
+namespace {
+
+constexpr uint32_t kSingerPage = 0x11000000, kHandwritingMenu = 0x0f040000;
+constexpr int kTextX = 40, kTextY = 78;
+constexpr uint32_t kSpellingKey = 0x61000000, kHandwritingKey = 0x61100000;  // lead to these keyboards
+const std::vector<KRRect> kPads = {{3, 113, 265, 321}, {300, 113, 590, 321}};
+
+struct Menu {
+  int index;  // in gTopMenu
+  int kind;
+  uint32_t id;
+};
+constexpr Menu kMenus[] = {{kDrinkSpellMenu, KEYBOARD_PINYIN, kSpellSongs},
+                           {TOPMENUVIEW_HANDWRITE, KEYBOARD_HANDWRITE, kHandwritingMenu},
+                           {kStrokeMenu, KEYBOARD_STROKE, 0x0f050000},
+                           {kWordCountMenu, KEYBOARD_LENGTH, 0x0f060000},
+                           {kLanguageMenu, KEYBOARD_LANGUAGE, 0x0f080000},
+                           {kKoreanMenu, KEYBOARD_KOREAN, 0xf8e80001},
+                           {kJapaneseMenu, KEYBOARD_JAPANESE, 0xf8e80002}};
+
+const Menu* MenuOf(const WindowRecord* menu) {
+  auto found = std::find_if(std::begin(kMenus), std::end(kMenus),
+                            [&](const Menu& row) { return menu == &gTopMenu[row.index]; });
+  return found == std::end(kMenus) ? nullptr : &*found;
+}
+int KindOf(const WindowRecord& menu) {
+  const Menu* row = MenuOf(&menu);
+  return row ? row->kind : KEYBOARD_PINYIN;
+}
+bool IsAmong(uint32_t id, std::initializer_list<uint32_t> ids) {
+  return std::find(ids.begin(), ids.end(), id) != ids.end();
+}
+
+// The letters that the list was narrowed by when the keyboard opened. Its line begins empty, and the first
+// letter replaces them.
+uint64_t rememberedSongs = 0, rememberedOfSinger = 0;
+bool choseLanguage = false;  // by opening the Korean or the Japanese keyboard
+bool isSwitching = false;    // from one keyboard to another: the page below is the same
+uint64_t usableLetters = 0;
+WritingDesk desk;
+
+uint64_t& Remembered(const PageStackRecord& filter) {
+  return &filter == &ActorPage ? rememberedOfSinger : rememberedSongs;
+}
+
+void UseLanguage(int language) {
+  if (language || choseLanguage) PageStack.nLanguageID = ActorPage.nLanguageID = language;
+  choseLanguage = language != 0;
+}
+
+void SetLettersAside() {
+  for (PageStackRecord* filter : {&PageStack, &ActorPage}) {
+    if (!filter->bKeep) continue;
+    Remembered(*filter) = filter->ullSpell1;
+    filter->ullSpell1 = filter->ullSpell2 = 0;
+  }
+}
+
+// ---- Keys
+
+bool IsTabUsable(int kind) {
+  const uint32_t page = ModuleOf(gpCurClientView);
+  if (kind == KEYBOARD_PINYIN) return true;
+  if (IsAmong(page, {0x80300000, 0x80400000, 0x80500000, 0x80b00000, 0x11600000, 0x9f000000, 0x51000000,
+                     0x7e000000}))
+    return false;
+  return gnCurSongModuleID == 0 && (kind == KEYBOARD_HANDWRITE || page != kSingerPage);
+}
+
+HotspotState StateOf(const WindowRecord& menu, uint32_t key) {
+  const int kind = KindOf(menu);
+  if (const FilterKeys* tab = KeysOfTab(key)) return IsTabUsable(tab->kind) ? kNormal : kDisabled;
+  auto when = [](bool usable) { return usable ? kNormal : kDisabled; };
+  if (kind == KEYBOARD_HANDWRITE) {
+    const size_t number = key & 15;
+    switch (key & ~15u) {
+      case kWrittenCharacter:
+        return when(number <= gbk::Count(menu.czNavigation));
+      case kCandidateKey:
+        return when(number <= gbk::Count(desk.Candidates()));
+      case kWritingBackspace:
+      case kWritingClear:
+        return when(menu.czNavigation[0] != 0);
+    }
+    return kNormal;
+  }
+  if (menu.dwModuleID == kSpellDrinks) return kNormal;
+  const PageStackRecord& filter = FilterOf(gpCurClientView);
+  if (key == kClearKey) return when(filter.ullSpell1 || filter.ullSpell2);
+  const int number = KeysOf(kind).AreLetters() ? KeyNumber(KeysOf(kind), key) : -1;
+  return when(number < 0 || usableLetters >> number & 1);
+}
+
+int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
+  const int kind = KindOf(menu);
+  const bool asks = KeysOf(kind).AreLetters() && menu.dwModuleID != kSpellDrinks && gpCurClientView;
+  usableLetters = asks ? SelectableLetters(*gpCurClientView, LanguageOfKeyboard(kind) != 0) : 0;
+  return 1;
+}
+
+// ---- Drawing
+
+TextStyle Style(int size, uint32_t colour) {
+  return {.font = LanguageFont(1), .size = size, .colour = colour};
+}
+
+std::string ShownText(const WindowRecord& menu) {
+  const int kind = KindOf(menu);
+  if (menu.dwModuleID == kSpellDrinks) return gczDrinkPinYin;
+  return kind == KEYBOARD_HANDWRITE ? "" : TypedText(kind, FilterOf(gpCurClientView));
+}
+
+void DrawCharacters(WindowRecord& menu, Canvas& canvas, uint32_t firstKey, std::string_view text,
+                    int marked) {
+  for (int i = 0; !text.empty(); ++i) {
+    const std::string_view character = gbk::Next(text);
+    const Hotspot* key = menu.Find(firstKey + 1 + uint32_t(i));
+    if (!key) return;
+    const KRRect place = PlaceOf(menu, key->rcHotspot);
+    canvas.WriteCentred((place.left + place.right) / 2, (place.top + place.bottom) / 2 - 12, character,
+                        Style(22, i == marked ? 0xffffb040 : 0xffffffff));
+  }
+}
+
+int Draw(WindowRecord& menu, int) {
+  for (Hotspot& key : menu.Hotspots()) {
+    key.wFlags |= kLive;
+    key.wState = StateOf(menu, key.dwID);
+  }
+  ClearArea(ghScrMemDC2, menu.rcWindow);
+  ShowTopModuleHotspot(ghScrMemDC2, menu);
+  Canvas canvas(ghScrMemDC2);
+  canvas.Write(menu.rcWindow.left + kTextX, menu.rcWindow.top + kTextY, ShownText(menu),
+               Style(22, 0xffffffff), menu.rcWindow.left + 640);
+  if (KindOf(menu) == KEYBOARD_HANDWRITE) {
+    DrawCharacters(menu, canvas, kWrittenCharacter, menu.czNavigation,
+                   desk.IsCorrecting() ? desk.Offered() : -1);
+    DrawCharacters(menu, canvas, kCandidateKey, desk.Candidates(), -1);
+  }
+  return 1;
+}
+
+void Show(WindowRecord& menu, Hotspot* key, int32_t code) {
+  if (key) {
+    if ((code & 0xff00) == 0) ShowButtonFrame(menu, *key, code & 0xff);
+    return;
+  }
+  ShowPopUp(menu, code);
+  if (KindOf(menu) == KEYBOARD_HANDWRITE) desk.DrawInk(ghDC);
+}
+
+void Redraw(WindowRecord& menu) {
+  menu.Initialize();
+  menu.Draw();
+  menu.Show();
+}
+
+// ---- Writing
+
+void ShowResults() {
+  WindowRecord* menu = gpCurTopMenu;
+  if (ModuleOf(menu) != kHandwritingMenu) return;
+  if (gpCurClientView) gpCurClientView->Show(nullptr, kKeepShowing);
+  menu->Draw();
+  menu->Show();
+}
+
+void OpenDesk(WindowRecord& menu) {
+  desk.Open({.window = &menu,
+             .pads = kPads,
+             .most = kWrittenCharacters,
+             .searches = true,
+             .paper = [] { return ghDC; },
+             .wiped =
+                 [] {
+                   if (ModuleOf(gpCurTopMenu) == kHandwritingMenu) gpCurTopMenu->Show();
+                 },
+             .changed = ShowResults});
+}
+
+// ---- Its life
+
+void Destroy(WindowRecord& menu) {
+  StopDrawThread();
+  if (KindOf(menu) == KEYBOARD_HANDWRITE) desk.Close();
+  menu.SetText({});
+  menu.pData.reset();
+  menu.lCurData = menu.lDBTotal = 0;
+  gpCurTopMenu = nullptr;
+  PublishOpenWindows();
+  std::fill(std::begin(gczDrinkPinYin), std::end(gczDrinkPinYin), 0);
+  if (gpCurClientView) gpCurClientView->Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
+}
+
+void LButtonDown(WindowRecord& menu, uint32_t, int x, int y);
+
+void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
+  if (!desk.PenUp(x, y)) ReleaseButtonAt(menu, x, y);
+}
+
+void Create(WindowRecord& menu) {
+  menu.rcWindow = {568, 206, 1240, 530};
+  menu.nLeftShadow = menu.nTopShadow = menu.nRightShadow = menu.nBottomShadow = 0;
+  menu.bShow = 1;
+  WindowSlots slots = DefaultTopMenuSlots();
+  slots.Create = menu.on.Create;
+  slots.Destroy = Destroy;
+  slots.Initialize = Initialize;
+  slots.LBtnDown = LButtonDown;
+  slots.MouseMove = [](WindowRecord&, uint32_t, int x, int y) { desk.PenMove(x, y); };
+  slots.LBtnUp = LButtonUp;
+  slots.Draw = Draw;
+  slots.Show = Show;
+  menu.on = slots;
+  menu.SetText({});
+  const int kind = KindOf(menu);
+  if (KeysOf(kind).AreLetters()) SetLettersAside();
+  if (LanguageOfKeyboard(kind)) UseLanguage(LanguageOfKeyboard(kind));
+  kind == KEYBOARD_HANDWRITE ? OpenDesk(menu) : desk.Close();
+  if (gpCurClientView && !isSwitching) gpCurClientView->IdlePro(1);
+  TopmenuBlur();
+}
+
+// The keyboard that is left keeps its state.
+void SwitchTo(int kind) {
+  const Menu& to =
+      *std::find_if(std::begin(kMenus), std::end(kMenus), [&](const Menu& m) { return m.kind == kind; });
+  WindowRecord& menu = gTopMenu[to.index];
+  if (gpCurTopMenu == &menu || !menu.on.Create) return;
+  if (!LanguageOfKeyboard(kind)) UseLanguage(0);
+  const bool drinks = IsAmong(ModuleOf(gpCurClientView), {0x80300000, 0x80400000, 0x80500000});
+  gpCurTopMenu = &menu;
+  menu.dwModuleID = kind == KEYBOARD_PINYIN && drinks ? uint32_t(kSpellDrinks) : to.id;
+  PublishOpenWindows();
+  isSwitching = true;
+  menu.Create();
+  isSwitching = false;
+  Redraw(menu);
+}
+
+void LButtonDown(WindowRecord& menu, uint32_t, int x, int y) {
+  if (desk.PenDown(x, y)) return;
+  const Hotspot* key = ButtonAt(menu, x, y);
+  const FilterKeys* tab = key ? KeysOfTab(key->dwID) : nullptr;
+  tab ? SwitchTo(tab->kind) : PressButtonAt(menu, x, y);
+}
+
+// ---- Commands
+
+void EditDrinks(WindowRecord& menu, uint32_t command) {
+  const std::string before = gczDrinkPinYin;
+  std::string letters = before;
+  const int key = KeyNumber(KeysOf(KEYBOARD_PINYIN), command);
+  if (key >= 0 && letters.size() < sizeof gczDrinkPinYin - 1) letters += char('A' + key);
+  if (command == kBackspaceKey && !letters.empty()) letters.pop_back();
+  if (command == kClearKey) letters.clear();
+  if (letters == before) return;
+  gbk::Copy(gczDrinkPinYin, letters);
+  Tell(gServiceSlots.drinksSpelled);
+  if (gpCurTopMenu == &menu) Redraw(menu);
+}
+
+void ListAgain(WindowRecord& menu) {
+  if (WindowRecord* view = gpCurClientView) {
+    FilterOf(view).lSaveCurData = 0;
+    view->lCurData = 0;
+    AskPageAgain(*view, kKeepShowing);
+  }
+  if (gpCurTopMenu == &menu) Redraw(menu);
+}
+
+void EditWritten(WindowRecord& menu, uint32_t command) {
+  const bool isOther = EditWriting(desk, command);
+  if (isOther && !menu.czNavigation[0]) return ListAgain(menu);
+  if (isOther) desk.SearchAgain();
+  Redraw(menu);
+}
+
+// Taking back a letter when none was typed drops those that were remembered.
+bool DropRemembered(PageStackRecord& filter, uint32_t command) {
+  if (command != kBackspaceKey && command != kClearKey) return false;
+  return std::exchange(Remembered(filter), 0) != 0;
+}
+
+}  // namespace
+
+bool KeyboardMenuHandleKey(WindowRecord& menu, uint32_t command) {
+  const Menu* row = MenuOf(&menu);
+  if (!row) return false;
+  if (command == kSpellingKey || command == kHandwritingKey) {
+    SwitchTo(command == kSpellingKey ? KEYBOARD_PINYIN : KEYBOARD_HANDWRITE);
+    return true;
+  }
+  if (menu.dwModuleID == kSpellDrinks) {
+    EditDrinks(menu, command);
+  } else if (row->kind == KEYBOARD_HANDWRITE) {
+    EditWritten(menu, command);
+  } else {
+    PageStackRecord& filter = FilterOf(gpCurClientView);
+    if (!EditFilter(row->kind, command, filter) && !DropRemembered(filter, command)) return true;
+    filter.bKeep = 1;
+    ListAgain(menu);
+  }
+  return true;
+}
+
+void DrinkSpellTopMenuCreate(WindowRecord& menu) { Create(menu); }
+void HandWriteTopMenuCreate(WindowRecord& menu) { Create(menu); }
+void StrokeTopMenuCreate(WindowRecord& menu) { Create(menu); }
+void TopMenuRightLengthCreate(WindowRecord& menu) { Create(menu); }
+void TopMenuRightLanguageCreate(WindowRecord& menu) { Create(menu); }
+void TopMenuKoreanCreate(WindowRecord& menu) { Create(menu); }
+void TopMenuJapaneseCreate(WindowRecord& menu) { Create(menu); }
+
+// White on its own tab.
+void TopMenuInitKeyBoardHotSpotWord(WindowRecord& menu) {
+  for (Hotspot& button : menu.Hotspots()) {
+    const FilterKeys* tab = KeysOfTab(button.dwID);
+    if (!tab || !button.hBitmap) continue;
+    const int width = button.rcHotspot.right - button.rcHotspot.left,
+              height = button.rcHotspot.bottom - button.rcHotspot.top;
+    const bool isOwn = tab->kind == KindOf(menu);
+    Canvas canvas(button.hBitmap.get());
+    const int frames = button.hBitmap->psd->yres / std::max(height, 1);
+    for (int frame = 0; frame < frames; ++frame)
+      canvas.WriteCentred(width / 2, frame * height + 10, tab->caption,
+                          Style(20, isOwn       ? 0xffffffff
+                                    : frame < 2 ? 0xffcfd3d7
+                                                : 0xff606a84));
+    if (isOwn)
+      ClearArea(button.hBitmap.get(), {width / 4, height - 5, width - width / 4, height - 2}, 0xffffb040);
+  }
+}
+
+}  // namespace ktv

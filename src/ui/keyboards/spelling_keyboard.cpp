@@ -1,0 +1,495 @@
+#include "ui/keyboards/spelling_keyboard.h"
+
+#include <algorithm>
+#include <cstring>
+#include <iterator>
+#include <string>
+
+#include "device/gbk.h"
+#include "ktv/room/notices.h"
+#include "ktv/play_state.h"
+#include "osd/caption.h"
+#include "ui/window/background.h"
+#include "ui/window/canvas.h"
+#include "ui/keyboards/greeting_box.h"
+#include "ui/window/hotspots.h"
+#include "ui/window/page_context.h"
+#include "ui/window/page_effects.h"
+#include "ui/keyboards/pinyin_input.h"
+#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups.h"
+#include "ui/window/registry.h"
+#include "widget/screens.h"
+
+namespace ktv {
+
+WritingDesk gSpellingDesk;
+
+namespace {
+
+constexpr uint32_t kMoviePage = 0x94100000;
+constexpr int kWords = 5, kMostLetters = 32;
+constexpr int kWordLeft = 16;
+constexpr int kTextTop = 10, kWordTop = 37, kWordWidth = 100;
+
+enum Key : uint32_t {
+  kDotCom = 0x602e0000,
+  kWriting = 0x61100000,
+  kSpelling = 0x61000000,
+  kOk = 0x61500000,
+  kSend = 0x62300000,
+  kSearch = 0x61200000,
+  kClear = 0x61300000,
+  kClearAll = 0x62700000,
+  kBackspace = 0x61400000,
+  kBackspace2 = 0x61f00000,
+  kLanguage = 0x61600000,
+  kLanguage2 = 0x61700000,
+  kLetters = 0x61a00000,
+  kNumbers = 0x61b00000,
+  kNextWords = 0x61c00000,
+  kPreviousWords = 0x61d00000,
+  kWord = 0x19202000,       // number from 1 in the lowest bits
+  kCandidate = 0xf0402000,  // likewise
+  kPad = 0xf0400001,
+};
+
+SpellingField field;
+PinyinInput pinyin(kMostLetters);
+std::string typed;  // without the pinyin
+bool isEnglish = false, showsNumbers = false;
+
+WindowRecord* Open() {
+  auto isKeyboard = [](const WindowRecord* menu) {
+    return menu && (menu->dwTopID == kSpellingPage || menu->dwTopID == kWritingPage);
+  };
+  return isKeyboard(gpCurSecondaryTopMenu) ? gpCurSecondaryTopMenu
+         : isKeyboard(gpCurTopMenu)        ? gpCurTopMenu
+                                           : nullptr;
+}
+bool IsOver(const WindowRecord& menu) { return &menu == gpCurSecondaryTopMenu; }
+HDC Face(const WindowRecord& menu) { return IsOver(menu) ? ghScrMemDC3 : ghScrMemDC2; }
+bool IsWriting(const WindowRecord& menu) { return menu.dwTopID == kWritingPage; }
+
+bool IsLetter(uint32_t key) {
+  const uint32_t kind = key >> 20;
+  return (kind == 0x603 || kind == 0x604) && (key & 255) >= 'a' && (key & 255) <= 'z';
+}
+bool IsSign(uint32_t key) {  // digits too
+  const uint32_t kind = key >> 20;
+  return key == kDotCom || ((kind == 0x601 || kind == 0x602) && (key & 255) >= ' ' && (key & 255) < 127);
+}
+
+// ---- The text
+
+size_t Caret() {
+  return gpGreetingTopPanel ? std::min(size_t(std::max<int>(gnSearchNum, 0)), typed.size()) : typed.size();
+}
+
+void MoveCaret(size_t to) {
+  gnSearchNum = int(to);
+  gnSearLable = 1;
+}
+
+void ShowText(WindowRecord& menu) {
+  std::string text = typed;
+  menu.SetText(text.insert(Caret(), pinyin.Shown()));
+  if (gpGreetingTopPanel) {
+    gpGreetingTopPanel->Initialize(intptr_t(menu.czNavigation));
+    gpGreetingTopPanel->Draw();
+    gpGreetingTopPanel->Show();
+  }
+  if (field.changed) field.changed(menu.czNavigation);
+  if (Open() != &menu) return;  // the page has closed it
+  menu.Draw();
+  menu.Show();
+  gSpellingDesk.DrawInk(ghDC);
+}
+
+void Insert(std::string_view text) {
+  if (typed.size() + text.size() > size_t(field.most)) return;
+  const size_t caret = Caret();
+  typed.insert(caret, text);
+  MoveCaret(caret + text.size());
+}
+
+void RemoveBeforeCaret() {
+  const size_t caret = Caret(), from = gbk::Before(typed, caret);
+  typed.erase(from, caret - from);
+  MoveCaret(from);
+}
+
+// ---- Drawing
+
+struct Look {
+  bool live;
+  HotspotState state;
+};
+
+Look LookOf(const WindowRecord& menu, uint32_t key) {
+  constexpr Look kShown = {true, kNormal}, kHidden = {false, kDisabled};
+  const bool writing = IsWriting(menu), numbers = showsNumbers || field.onlyDigits;
+  auto when = [&](bool shown) { return shown ? kShown : kHidden; };
+  auto usable = [](bool can) { return Look{true, can ? kNormal : kDisabled}; };
+  const uint32_t number = key & 15;
+  if (IsLetter(key)) return when(!writing && !numbers);
+  if (IsSign(key)) {
+    const bool isDigit = key >> 20 == 0x601 && (key & 255) >= '0' && (key & 255) <= '9';
+    const bool isSpace = (key & 255) == ' ' && key != kDotCom;
+    return when(!writing && (isSpace ? !field.onlyDigits : numbers && (isDigit || !field.onlyDigits)));
+  }
+  switch (key & ~15u) {
+    case kWord:
+      return when(!writing && number <= pinyin.Words().size());
+    case kCandidate:
+      return when(writing && number <= gbk::Count(gSpellingDesk.Candidates()));
+  }
+  switch (key) {
+    case kPad:
+      return when(writing);
+    case kNextWords:
+      return usable(!writing && pinyin.HasNext());
+    case kPreviousWords:
+      return usable(!writing && pinyin.HasPrevious());
+    case kLetters:
+      return field.onlyDigits ? Look{true, kDisabled} : when(numbers);
+    case kNumbers:
+      return when(!numbers);
+    case kLanguage:
+    case kLanguage2:
+      return usable(!writing && !field.onlyDigits);
+    case kSpelling:
+      return {true, writing ? kNormal : kHeld};
+    case kWriting:
+      return {true, field.onlyDigits ? kDisabled : writing ? kHeld : kNormal};
+  }
+  return kShown;
+}
+
+void UpdateKeys(WindowRecord& menu) {
+  for (Hotspot& key : menu.Hotspots()) {
+    const Look look = LookOf(menu, key.dwID);
+    key.wFlags = uint16_t(look.live ? key.wFlags | kLive : key.wFlags & ~kLive);
+    key.wState = look.state;
+  }
+}
+
+TextStyle Style(int size, uint32_t colour = 0xffffffff) {
+  return {.font = LanguageFont(0), .size = size, .colour = colour};
+}
+
+void DrawWords(const WindowRecord& menu, Canvas& canvas) {
+  int x = menu.rcWindow.left + kWordLeft;
+  for (const std::string& word : pinyin.Words()) {
+    canvas.WriteCentred(x + kWordWidth / 2, menu.rcWindow.top + kWordTop, word, Style(18, 0xffffb040));
+    x += kWordWidth;
+  }
+}
+
+void DrawCandidates(WindowRecord& menu, Canvas& canvas) {
+  std::string_view rest = gSpellingDesk.Candidates();
+  for (uint32_t i = 1; !rest.empty(); ++i) {
+    const std::string_view character = gbk::Next(rest);
+    const Hotspot* cell = menu.Find(kCandidate + i);
+    if (!cell) return;
+    const KRRect place = PlaceOf(menu, cell->rcHotspot);
+    canvas.WriteCentred((place.left + place.right) / 2, (place.top + place.bottom) / 2 - 13, character,
+                        Style(24));
+  }
+}
+
+int Draw(WindowRecord& menu, int) {
+  UpdateKeys(menu);
+  ClearArea(Face(menu), menu.rcWindow);
+  ShowTopModuleHotspot(Face(menu), menu);
+  Canvas canvas(Face(menu));
+  constexpr int kRoom = 640;
+  TextStyle style = Style(20);
+  style.laidOut = true;
+  std::string_view text = menu.czNavigation;
+  while (!text.empty() && canvas.Width(text, style) > kRoom) gbk::Next(text);  // the end is what matters
+  const int x = menu.rcWindow.left + 24, y = menu.rcWindow.top + kTextTop;
+  const int end = canvas.Write(x, y, text, style, menu.rcWindow.right - 60);
+  if (!gpGreetingTopPanel) canvas.Write(text.empty() ? x : end, y, "|", Style(20, 0xffffb040));
+  if (!field.onlyDigits)
+    canvas.Write(menu.rcWindow.right - 50, y, isEnglish ? "英" : "中", Style(18, 0xff8d93ab));
+  IsWriting(menu) ? DrawCandidates(menu, canvas) : DrawWords(menu, canvas);
+  return 1;
+}
+
+void Show(WindowRecord& menu, Hotspot* key, int32_t code) {
+  if (key) {
+    if ((code & 0xff00) == 0) ShowButtonFrame(menu, *key, code & 0xff);
+    return;
+  }
+  if (!IsOver(menu)) return ShowPopUp(menu, code);
+  ShowContent(menu, Face(menu), menu.rcWindow);
+}
+
+// ---- Keys
+
+void ConfirmGreeting(WindowRecord& menu) {
+  if (typed.empty()) return;
+  gbk::Copy(gszGreetingMsg, typed);
+  STBSendInfo(47, 0);  // from a client box to its main box
+  if (gBoxType == kMainBox) SetOsdShowWord(gszGreetingMsg, kCaptionMessage, 1, 0);
+  typed.clear();
+  MoveCaret(0);
+  menu.SetText({});
+  gpGreetingTopPanel->Initialize();
+  gpGreetingTopPanel->Draw();
+  gpGreetingTopPanel->Show(nullptr, kShowGreetingSent);
+  menu.Draw();
+  menu.Show();
+}
+
+void SearchSongs() {
+  const std::string text = typed;
+  CloseSpellingKeyboard();
+  gbk::Copy(strSaveTopNavigation, text);
+  bIsSearch = 1;
+  m_nSearchType = 0;
+  SwitchView(CLIENTVIEW_SEARCHRESULT, {.effect = 5});
+}
+
+// The letters of an unfinished pinyin stay as they are; a second tap confirms.
+void Confirm(WindowRecord& menu) {
+  if (pinyin.IsOpen()) {
+    Insert(pinyin.Drop());
+    return ShowText(menu);
+  }
+  if (gpGreetingTopPanel) return ConfirmGreeting(menu);
+  if (field.confirmed) return field.confirmed(std::string(typed).c_str());
+  field.changed ? CloseSpellingKeyboard() : SearchSongs();
+}
+
+void OpenDesk(WindowRecord& menu) {
+  Hotspot* pad = menu.Find(kPad);
+  gSpellingDesk.Open({.window = &menu,
+                      .pads = pad ? std::vector<KRRect>{pad->rcHotspot} : std::vector<KRRect>{},
+                      .most = field.most / 2,
+                      .paper = [] { return ghDC; },
+                      .wiped =
+                          [] {
+                            if (WindowRecord* keyboard = Open()) keyboard->Show();
+                          },
+                      .changed =
+                          [] {
+                            WindowRecord* keyboard = Open();
+                            if (!keyboard) return;
+                            typed = gbk::Cut(keyboard->czNavigation, size_t(field.most));
+                            MoveCaret(typed.size());
+                            ShowText(*keyboard);
+                          }});
+}
+
+void TurnTo(WindowRecord& menu, SpellingPage page) {
+  if (menu.dwTopID == page) return;
+  pinyin.Drop();
+  menu.dwTopID = page;
+  menu.SetText(typed);
+  page == kWritingPage ? OpenDesk(menu) : gSpellingDesk.Close();
+  ShowText(menu);
+}
+
+void PressLetter(char letter) {
+  if (isEnglish)
+    Insert({&letter, 1});
+  else if (typed.size() < size_t(field.most))
+    pinyin.Type(letter);
+}
+
+void PressSign(uint32_t key) {
+  if (pinyin.IsOpen()) return;
+  const char sign = char(key & 255);
+  if (key == kDotCom)
+    Insert(".com");
+  else if (!field.onlyDigits || (sign >= '0' && sign <= '9'))
+    Insert(sign == '.' && !isEnglish && !showsNumbers ? std::string_view("。") : std::string_view(&sign, 1));
+}
+
+void PressBackspace(WindowRecord& menu) {
+  if (pinyin.IsOpen()) return pinyin.Backspace();
+  if (IsWriting(menu) && gSpellingDesk.IsBusy()) return;
+  RemoveBeforeCaret();
+  menu.SetText(typed);
+  if (IsWriting(menu)) gSpellingDesk.TextChanged();
+}
+
+void PressClear(WindowRecord& menu) {
+  pinyin.Drop();
+  typed.clear();
+  MoveCaret(0);
+  menu.SetText({});
+  if (IsWriting(menu)) OpenDesk(menu);
+}
+
+void ChooseCandidate(WindowRecord& menu, int number) {
+  if (!gSpellingDesk.Choose(number)) return;
+  typed = menu.czNavigation;
+}
+
+int HandleLBtnUp(WindowRecord& menu, uint32_t key) {
+  const int number = int(key & 15) - 1;
+  if (IsLetter(key)) {
+    PressLetter(char(key & 255));
+  } else if (IsSign(key)) {
+    PressSign(key);
+  } else if ((key & ~15u) == kWord) {
+    if (auto phrase = pinyin.Choose(number)) Insert(*phrase);
+  } else if ((key & ~15u) == kCandidate) {
+    ChooseCandidate(menu, number);
+  } else {
+    switch (key) {
+      case kNextWords:
+      case kPreviousWords:
+        pinyin.Turn(key == kNextWords);
+        break;
+      case kBackspace:
+      case kBackspace2:
+        PressBackspace(menu);
+        break;
+      case kClear:
+      case kClearAll:
+        PressClear(menu);
+        break;
+      case kLanguage:
+      case kLanguage2:
+        pinyin.Drop();
+        isEnglish = !isEnglish;
+        break;
+      case kLetters:
+      case kNumbers:
+        pinyin.Drop();
+        showsNumbers = key == kNumbers;
+        break;
+      case kSpelling:
+        TurnTo(menu, kSpellingPage);
+        return 1;
+      case kWriting:
+        TurnTo(menu, kWritingPage);
+        return 1;
+      case kOk:
+      case kSend:
+      case kSearch:
+        Confirm(menu);
+        return 1;
+      default:
+        return 1;
+    }
+  }
+  ShowText(menu);
+  return 1;
+}
+
+// ---- The pen
+
+void LButtonDown(WindowRecord& menu, uint32_t, int x, int y) {
+  if (!gSpellingDesk.PenDown(x, y)) PressButtonAt(menu, x, y);
+}
+void MouseMove(WindowRecord&, uint32_t, int x, int y) { gSpellingDesk.PenMove(x, y); }
+void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
+  if (!gSpellingDesk.PenUp(x, y)) ReleaseButtonAt(menu, x, y);
+}
+
+// ---- Its life
+
+void Destroy(WindowRecord& menu) {
+  const bool isOver = IsOver(menu);
+  StopDrawThread();
+  pinyin.Drop();
+  gSpellingDesk.Close();
+  typed.clear();
+  field = {};
+  strSaveTopNavigation[0] = 0;
+  if (gpGreetingTopPanel) gpGreetingTopPanel->Destroy();
+  menu.SetText({});
+  menu.dwTopID = kSpellingPage;
+  (isOver ? gpCurSecondaryTopMenu : gpCurTopMenu) = nullptr;
+  PublishOpenWindows();
+  if (isOver && gpCurTopMenu) {
+    gpCurTopMenu->Draw();
+    gpCurTopMenu->Show();
+  } else if (gpCurClientView) {
+    gpCurClientView->Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
+  }
+  ResumeThreadLock();
+}
+
+void Create(WindowRecord& menu, KRPoint corner) {
+  constexpr int kWidth = 760, kHeight = 300;
+  PauseThreadLock();
+  menu.rcWindow = {corner.x, corner.y, corner.x + kWidth, corner.y + kHeight};
+  menu.nLeftShadow = menu.nTopShadow = menu.nRightShadow = menu.nBottomShadow = 0;
+  menu.bShow = 1;
+  menu.lPageSize = kWords;
+  if (menu.dwTopID != kWritingPage) menu.dwTopID = kSpellingPage;
+  WindowSlots slots = DefaultTopMenuSlots();
+  slots.Create = menu.on.Create;
+  slots.Destroy = Destroy;
+  slots.LBtnDown = LButtonDown;
+  slots.MouseMove = MouseMove;
+  slots.LBtnUp = LButtonUp;
+  slots.HandleLBtnUp = HandleLBtnUp;
+  slots.Draw = Draw;
+  slots.Show = Show;
+  menu.on = slots;
+  field = {};
+  isEnglish = showsNumbers = false;
+  typed.clear();
+  menu.SetText({});
+  if (gpCurClientView && !IsOver(menu)) gpCurClientView->IdlePro(1);
+  TopmenuBlur();
+}
+
+}  // namespace
+
+void TypeInto(const SpellingField& other) {
+  WindowRecord* menu = Open();
+  if (!menu) return;
+  pinyin.Drop();
+  typed = gbk::Cut(other.text, size_t(other.most));
+  field = other;
+  field.text = {};
+  isEnglish = other.english;
+  showsNumbers = other.onlyDigits;
+  menu->SetText(typed);
+  if (other.onlyDigits) menu->dwTopID = kSpellingPage;
+  IsWriting(*menu) ? OpenDesk(*menu) : gSpellingDesk.Close();
+  menu->Draw();
+  menu->Show();
+}
+
+WindowRecord* OpenSpellingKeyboard(int index, const SpellingField& wanted, bool over) {
+  static const SpellingField* opening;
+  opening = &wanted;
+  const Opening how = {.top = kSpellingPage, .afterInitialize = [](WindowRecord&) { TypeInto(*opening); }};
+  return over ? OpenSecondaryTopMenu(index, how) : OpenTopMenu(index, how);
+}
+
+void CloseSpellingKeyboard() {
+  WindowRecord* menu = Open();
+  if (!menu) return;
+  IsOver(*menu) ? CloseSecondaryTopMenu() : CloseTopMenu();
+}
+
+void OpenGreetings() {
+  CloseTopMenu();
+  if (gpGreetingTopPanel) gpGreetingTopPanel->Destroy();
+  if (!OpenSpellingKeyboard(kInputSpellMenu, {.most = kLongestGreeting})) return;
+  gpGreetingTopPanel = &gGreetingTopPanel;
+  MoveCaret(0);
+  gpGreetingTopPanel->Initialize();
+  gpGreetingTopPanel->Draw();
+  gpGreetingTopPanel->Show(nullptr, kShowWhole);
+}
+
+void InputSpellTopMenuCreate(WindowRecord& menu) { Create(menu, {260, 230}); }
+void CallTaxiInputSpellTopMenuCreate(WindowRecord& menu) {
+  Create(menu, ModuleOf(gpCurClientView) == kMoviePage ? KRPoint{109, 161} : KRPoint{260, 230});
+}
+void TopMenuMasterInputSpellCreate(WindowRecord& menu) { Create(menu, {480, 230}); }
+void VipeSpellTopMenuCreate(WindowRecord& menu) { Create(menu, {450, 225}); }
+void SurveyInPutSpellTopPanelCreate(WindowRecord& menu) { Create(menu, {260, 335}); }
+
+}  // namespace ktv

@@ -1,0 +1,45 @@
+// The text keyboard in a pop-up: pinyin with its candidates, letters, digits, signs, and a pad to write on.
+// Pages open it for a field of theirs and get the text after every key:
+//
+//   OpenSpellingKeyboard(kTaxiSpellMenu, {.text = phone, .most = 11, .onlyDigits = true, .changed =
+//   ShowPhone});
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "ui/keyboards/handwriting.h"
+#include "ui/window/window.h"
+
+namespace ktv {
+
+enum SpellingPage : uint32_t { kSpellingPage = 0x0f090000, kWritingPage = 0x0f090001 };  // dwTopID
+
+struct SpellingField {
+  std::string_view text = {};  // what it holds already
+  int most = 22;               // bytes, 255 at most
+  bool onlyDigits = false;
+  bool english = false;  // letters are typed as they are, else they spell pinyin
+  // After each key and each written character. The page shows itself with kKeepShowing: it lies below.
+  void (*changed)(const char* text) = nullptr;
+  void (*confirmed)(const char* text) = nullptr;  // the OK key; null: it closes the keyboard
+};
+
+// Pop-ups 14, 15, 28, 37 and 43. `over`: over the open pop-up, as the secondary one.
+WindowRecord* OpenSpellingKeyboard(int menu, const SpellingField& field, bool over = false);
+void TypeInto(const SpellingField& field);  // the open keyboard goes on with another field
+void CloseSpellingKeyboard();
+
+// The greeting box above the keyboard; what is sent runs over the room's video.
+void OpenGreetings();
+extern WritingDesk gSpellingDesk;  // what is written on the keyboard
+
+// What the registry's rows name. Opened without a field the keyboard searches songs; with the greeting box
+// over it, it writes greetings.
+void InputSpellTopMenuCreate(WindowRecord& menu);
+void CallTaxiInputSpellTopMenuCreate(WindowRecord& menu);
+void TopMenuMasterInputSpellCreate(WindowRecord& menu);
+void VipeSpellTopMenuCreate(WindowRecord& menu);
+void SurveyInPutSpellTopPanelCreate(WindowRecord& menu);
+
+}  // namespace ktv

@@ -1,0 +1,174 @@
+#include "ui/lists/band_pen.h"
+
+#include <cstdlib>
+
+#include "device/box.h"
+#include "ktv/play_state.h"
+#include "ui/window/draw_proc.h"
+#include "ui/keyboards/page_keyboard.h"
+#include "widget/messages.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr uint32_t kHoldMs = 500;
+
+enum class PenState { kIdle, kPressed, kDragging, kHeld };
+struct {
+  PenState state = PenState::kIdle;
+  uint32_t downTick;
+  KRPoint down, last, moved;  // pressed; of the last event; of the last one that moved the band
+  int speed;                  // of the last moves, positive to the right
+  GlideDirection direction;
+  bool stoppedGlide, onKeyboard;
+} pen;
+
+bool InDragArea(const BandPen& rules, const WindowRecord& page, int x, int y) {
+  return x > page.rcWindow.left && x < page.rcWindow.right && y > rules.top && y < rules.bottom;
+}
+
+bool HitsButton(const BandPen& rules, const WindowRecord& page, const Hotspot& button, int x, int y) {
+  const bool onItems = y > rules.itemsTop && y < rules.itemsBottom;
+  const int scrolled = onItems ? rules.band().InColumn() : 0;
+  return Hits(button, {x - page.rcWindow.left + scrolled, y - page.rcWindow.top});
+}
+
+Hotspot* Pressed(WindowRecord& page) {
+  for (Hotspot& button : page.Hotspots())
+    if (button.wFlags & kLive && button.wState == kPressed) return &button;
+  return nullptr;
+}
+
+void PressButton(const BandPen& rules, WindowRecord& page, int x, int y) {
+  for (Hotspot& button : page.Hotspots()) {
+    if (!(button.wFlags & kLive) || button.wState == kDisabled || button.wState == kHeld ||
+        !HitsButton(rules, page, button, x, y))
+      continue;
+    button.wState = kPressed;
+    return rules.press ? rules.press(page, button, x, y) : page.Show(&button, kShowPressed);
+  }
+}
+
+void Hold(const BandPen& rules, WindowRecord& page, int x, int y) {
+  Hotspot* button = Pressed(page);
+  if (!rules.hold || !button) return;
+  pen.state = PenState::kHeld;
+  if (!HitsButton(rules, page, *button, x, y)) return;
+  const bool moves = pen.stoppedGlide || nPauseDrawThread == 1;
+  if (!moves) rules.hold(page, *button);
+}
+
+void BeginDrag(WindowRecord& page) {
+  pen.state = PenState::kDragging;
+  Hotspot* button = Pressed(page);
+  if (!button) return;
+  button->wState = kNormal;
+  page.Show(button, kShowReleased);
+}
+
+void Drag(const BandPen& rules, WindowRecord& page, int x, int y) {
+  const int distance = pen.last.x - x;
+  if (!distance || !rules.band().Drag(distance)) return;
+  pen.direction = distance < 0 ? kTowardsStart : kTowardsEnd;
+  pen.moved = pen.last = {x, y};
+  page.Show(nullptr, 0);
+}
+
+void Fling(const BandPen& rules, int direction, int speed) {
+  nPauseDrawThread = 1;
+  KM_SendDrawNotifyMessage(nullptr, rules.flingMessage, direction, speed);
+}
+
+void EndDrag(const BandPen& rules, WindowRecord& page) {
+  const ColumnBand& band = rules.band();
+  const bool beforeStart = band.Offset()<0, pastEnd = band.Offset()> band.MaxOffset();
+  if (beforeStart || pastEnd) return page.Show(nullptr, beforeStart ? kShowSpringStart : kShowSpringEnd);
+  if (band.Shape().isPages) {
+    if (!pen.direction) pen.direction = band.InColumn() < 0 ? kTowardsEnd : kTowardsStart;
+    return Fling(rules, pen.direction, std::abs(pen.speed));
+  }
+  if (std::abs(pen.speed) > 3) return Fling(rules, pen.direction, std::abs(pen.speed));
+  page.Show(nullptr, 0);
+}
+
+// True: its command has run, or was due.
+bool ReleaseButton(const BandPen& rules, WindowRecord& page, int x, int y) {
+  Hotspot* button = Pressed(page);
+  if (!button) return false;
+  button->wState = kNormal;
+  const bool hit = HitsButton(rules, page, *button, x, y);
+  const bool isTap = hit && (pen.state == PenState::kIdle || pen.state == PenState::kPressed);
+  if (isTap || !hit) page.Show(button, kShowReleased);
+  if (!isTap) return false;
+  nPauseDrawThread = 0;
+  page.HandleLBtnUp(button->dwID);
+  return true;
+}
+
+}  // namespace
+
+void BandLBtnDown(const BandPen& rules, WindowRecord& page, uint32_t tick, int x, int y) {
+  pen = {};
+  pen.stoppedGlide = nPauseDrawThread == 1;
+  if (pen.stoppedGlide) StopDrawThread();
+  if (PageHasKeyboard() && OnPageKeyboard(x, y)) {
+    pen.onKeyboard = true;
+    KeyBoardLButtonDown(tick, x, y);
+    return;
+  }
+  if (InDragArea(rules, page, x, y)) {
+    pen.state = PenState::kPressed;
+    pen.downTick = tick;
+    pen.down = pen.last = pen.moved = {x, y};
+  }
+  gnDownLoadingMsgIsShow = 0;
+  if (rules.beforePress) rules.beforePress(page);
+  ColumnBand& band = rules.band();
+  if (band.Shape().isPages && band.InColumn()) {
+    if (y > rules.itemsTop && y < rules.itemsBottom) return;  // between two pages nobody means a song
+    band.Scroll(0);
+  }
+  PressButton(rules, page, x, y);
+}
+
+void BandMouseMove(const BandPen& rules, WindowRecord& page, uint32_t tick, int x, int y) {
+  if (pen.onKeyboard) {
+    if (GetCurrentShowType() == KEYBOARD_HANDWRITE) KeyBoardMouseMove(tick, x, y);
+    return;
+  }
+  if (!InDragArea(rules, page, x, y)) {
+    pen.last = pen.moved = {x, y};
+    return;
+  }
+  if (pen.state == PenState::kIdle) return;
+  const int dx = x - pen.last.x;
+  pen.speed = std::abs(dx) + std::abs(pen.speed) / 2;
+  if (dx < 0) pen.speed = -pen.speed;
+
+  const int range = gnRecgRange;
+  if (pen.state == PenState::kPressed && std::abs(x - pen.down.x) < 3 * range &&
+      std::abs(y - pen.down.y) < 3 * range) {
+    if (tick - pen.downTick > kHoldMs) Hold(rules, page, x, y);
+    pen.last.y = y;  // a drag that begins now covers the whole way from where the pen went down
+    return;
+  }
+  if (std::abs(pen.moved.x - x) + std::abs(pen.moved.y - y) < range) {
+    pen.last = {x, y};
+    return;
+  }
+  if (pen.state == PenState::kPressed && page.lDBTotal > 0) BeginDrag(page);
+  if (pen.state == PenState::kDragging) Drag(rules, page, x, y);
+}
+
+void BandLBtnUp(const BandPen& rules, WindowRecord& page, uint32_t tick, int x, int y) {
+  const auto& band = rules.band();
+  if (pen.onKeyboard)
+    KeyBoardLButtonUp(tick, x, y);
+  else if (!ReleaseButton(rules, page, x, y) &&
+           (pen.state == PenState::kDragging || (band.Shape().isPages && band.InColumn())))
+    EndDrag(rules, page);
+  pen = {};
+}
+
+}  // namespace ktv

@@ -1,0 +1,65 @@
+// Pop-ups with pages of rows that follow the pen up and down: how a page is dragged, thrown and comes back,
+// and how rows of the selected songs vanish and move.
+#pragma once
+
+#include <cstdint>
+
+#include "device/box.h"
+#include "ui/window/page_slides.h"
+#include "ui/window/window.h"
+
+namespace ktv {
+
+// ---- Pages
+
+void KM_MOVEPAGE_SELECTED(const TwoPages& pages, int offset);  // one frame of a drag
+void KM_UPTOBOTTOM_SELECTED(const TwoPages& pages);            // the first page comes down over the second
+void KM_BOTTOMTOUP_SELECTED(const TwoPages& pages);            // the second page comes up
+
+// ---- Rows of the selected songs; y counts from the pop-up's top
+
+void SongSelectedViewSinglePageDelShow(HDC newPage, HDC oldPage, HDC work, int y);
+void SongSelectedViewSinglePageInsertShow(HDC oldPage, HDC work, int y);
+void KRDragMediaForSelectedView(KRPoint pen, int row);  // the lifted row, 1 to 5, at the pen
+
+// ---- The pen on such a list
+
+struct ListPenRules {
+  KRRect grip;  // where a drag can begin, borders excluded
+  KRRect band;  // what moves
+  int lowest;   // a drag follows the pen down to here
+  void (*beforeDrag)(WindowRecord& menu) = nullptr;
+  void (*hold)(WindowRecord& menu, uint32_t sinceDown, int x, int y) = nullptr;  // the pen rests
+  void (*dragRow)(WindowRecord& menu, int x, int y) = nullptr;                   // in state kPenDragsRow
+};
+
+enum ListPenState : int {
+  kPenIgnored = -1,  // pressed beside the list while the draw thread was busy
+  kPenIdle = 0,
+  kPenDown = 1,
+  kPenDownWhileBusy = 2,
+  kPenDragsPage = 3,
+  kPenDragsRow = 7,
+  kPenRested = 10,  // pressed while busy, and stayed
+  kPenJumped = 13,  // has just asked the film to jump
+};
+extern SharedInt gnButtonState;
+
+bool ListPenPress(WindowRecord& menu, const ListPenRules& rules, uint32_t tick, int x, int y);  // false: busy
+void ListPenMove(WindowRecord& menu, const ListPenRules& rules, uint32_t tick, int x, int y);
+void ListPenRelease(WindowRecord& menu, const ListPenRules& rules, int x, int y);
+void ListPenReset();
+KRPoint ListPenPressPoint();
+
+// Draws the pages before and after the current one; `pages` of them form a ring.
+void PrepareNeighbours(WindowRecord& menu);
+int PagesOf(const WindowRecord& menu);  // at least 1
+
+extern SharedInt gnDrawType;  // 4 while a list is being thrown, 6 once it rests
+
+// ---- Draw messages: a list that was thrown while the draw thread was busy
+void ThrowList(intptr_t speed, intptr_t distance);   // DRAWMSG_SELECTMOVE
+void SettleList(intptr_t speed, intptr_t distance);  // DrawMSG_SELECTTRUEPAGE: runs after it
+void ResumeList(intptr_t, intptr_t);                 // DRAWMSG_SELECTRESUME
+
+}  // namespace ktv

@@ -1,0 +1,98 @@
+#include "ui/lists/sliding_pages.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <vector>
+
+#include "ui/window/glide.h"
+#include "ui/lists/list_pages.h"
+#include "ui/window/pop_up.h"
+#include "widget/krdc.h"
+#include "widget/screens.h"
+
+namespace ktv {
+
+SharedInt gnGuessILikeOrMyLoveSongMoveLength{0}, gnGuessILikeOrMyLoveSongOffsetLength{0};
+SharedInt gnGuessILikeOrMyLoveSongMoveState{0};
+
+namespace {
+
+SharedInt& gPosition = gnGuessILikeOrMyLoveSongMoveLength;
+SharedInt& gOffset = gnGuessILikeOrMyLoveSongOffsetLength;
+
+int WidthOf(const SlidingPane& pane) { return pane.place.right - pane.place.left; }
+
+void CopyColumns(int x, HDC from, const KRRect& columns) {
+  if (columns.right > columns.left)
+    KRBitBlt(ghScrMemDC1, x, columns.top, columns.right - columns.left, columns.bottom - columns.top, from,
+             columns.left, columns.top);
+}
+
+}  // namespace
+
+void ResetPane() { gPosition = gOffset = gnGuessILikeOrMyLoveSongMoveState = 0; }
+
+void DrawNeighbour(WindowRecord& menu, const SlidingPane& pane, int direction) {
+  const int page = menu.lCurData + direction;
+  if (page < 0 || page >= PagesOf(menu)) return;
+  menu.lCurData = page;
+  pane.drawPage(menu, direction);
+  menu.lCurData = page - direction;
+}
+
+bool TurnPane(WindowRecord& menu, const SlidingPane& pane, int direction) {
+  const int page = menu.lCurData + direction;
+  if (page < 0 || page >= PagesOf(menu)) return false;
+  CopyArea(direction > 0 ? ghScrMemDC4 : ghScrMemDC3, ghScrMemDC2, pane.place);
+  CopyArea(ghScrMemDC2, direction > 0 ? ghScrMemDC3 : ghScrMemDC4, pane.place);
+  menu.lCurData = page;
+  DrawNeighbour(menu, pane, direction);
+  return true;
+}
+
+void ScrollPane(WindowRecord& menu, const SlidingPane& pane, int distance) {
+  const int width = WidthOf(pane), end = (PagesOf(menu) - 1) * width;
+  gPosition = std::clamp(gPosition + distance, 0, end);
+  gOffset = gPosition - menu.lCurData * width;
+  while (std::abs(gOffset) >= width) {
+    const int direction = gOffset > 0 ? 1 : -1;
+    if (!TurnPane(menu, pane, direction)) break;
+    gOffset -= direction * width;
+  }
+}
+
+void ShowPane(WindowRecord& menu, const SlidingPane& pane) {
+  const KRRect& place = pane.place;
+  const int offset = gOffset, gap = std::abs(offset);
+  ClearArea(ghScrMemDC1, place);
+  if (offset >= 0) {
+    CopyColumns(place.left, ghScrMemDC2, {place.left + gap, place.top, place.right, place.bottom});
+    CopyColumns(place.right - gap, ghScrMemDC3, {place.left, place.top, place.left + gap, place.bottom});
+  } else {
+    CopyColumns(place.left, ghScrMemDC4, {place.right - gap, place.top, place.right, place.bottom});
+    CopyColumns(place.left + gap, ghScrMemDC2, {place.left, place.top, place.right - gap, place.bottom});
+  }
+  ShowContent(menu, ghScrMemDC1, place);
+  if (pane.drawCounter) pane.drawCounter(menu);
+}
+
+void SettlePane(WindowRecord& menu, const SlidingPane& pane, int direction, int distance) {
+  if (distance > 0 && (direction == kTowardsStart || direction == kTowardsEnd)) {
+    // Fast at first, then slower by a pixel each frame; together they are the distance.
+    std::vector<int> steps;
+    int sum = 0;
+    for (int step = 0; sum <= distance; ++step) {
+      steps.push_back(step);
+      sum += step;
+    }
+    steps.back() -= sum % distance;
+    for (; !steps.empty() && GlideMayGoOn(); steps.pop_back()) {
+      ScrollPane(menu, pane, direction == kTowardsEnd ? steps.back() : -steps.back());
+      ShowPane(menu, pane);
+    }
+  }
+  if (pane.updateButtons) pane.updateButtons(menu);
+  if (nPauseDrawThread == 1) nPauseDrawThread = 0;
+}
+
+}  // namespace ktv

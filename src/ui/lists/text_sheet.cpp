@@ -1,0 +1,44 @@
+#include "ui/lists/text_sheet.h"
+
+#include <algorithm>
+
+#include "ui/window/canvas.h"
+#include "widget/krdc.h"
+
+namespace ktv {
+
+void TextSheet::Clear() {
+  sheet_.reset();
+  lines_ = 0;
+  scrolled_ = 0;
+}
+
+void TextSheet::Fill(std::span<const std::string_view> lines, int width, int middle) {
+  Clear();
+  lines = lines.first(std::min<size_t>(lines.size(), kMostLines));
+  if (lines.empty()) return;
+  sheet_.reset(CreateCompatibleDCEx(nullptr, width, int(lines.size()) * kPitch));
+  if (!sheet_) return;
+  lines_ = int(lines.size());
+  Canvas canvas(sheet_.get());
+  for (int i = 0; i < lines_; ++i) {
+    if (middle)
+      canvas.WriteCentred(middle, i * kPitch, lines[size_t(i)], {});
+    else
+      canvas.Write(0, i * kPitch, lines[size_t(i)], {}, width);
+  }
+}
+
+int TextSheet::MostScrolled() const { return std::max((lines_ - visible_) * kPitch, 0); }
+
+void TextSheet::ScrollBy(int distance) { scrolled_ = std::clamp(scrolled_ + distance, 0, MostScrolled()); }
+
+void TextSheet::Draw(HDC to, const KRRect& pane) const {
+  if (!sheet_) return;
+  const int w = std::min(pane.right - pane.left, sheet_->psd->xres);
+  const int h = std::min(pane.bottom - pane.top, sheet_->psd->yres - scrolled_);
+  KRBitBltEx(to, pane.left, pane.top, w, h, 49, sheet_.get(), 0, scrolled_, w, h, to, pane.left, pane.top, w,
+             h, 0, 255);
+}
+
+}  // namespace ktv

@@ -1,7 +1,0 @@
-#include "ui/service_slots.h"
-
-namespace ktv {
-
-ServiceSlots gServiceSlots;
-
-}  // namespace ktv

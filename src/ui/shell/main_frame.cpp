@@ -1,0 +1,239 @@
+// The root of the screen: draws the page and the panels, and hands each touch to one window.
+
+#include "device/log.h"
+#include "gfx3d/display.h"
+#include "gfx3d/frame.h"
+#include "ui/window/background.h"
+#include "ui/window/draw_proc.h"
+#include "ui/keyboards/greeting_box.h"
+#include "ui/bars/left_top_panel.h"
+#include "ui/bars/playback_bar.h"
+#include "ui/window/registry.h"
+#include "ui/bars/right_top_panel.h"
+#include "ui/window/screen_state.h"
+#include "widget/messages.h"
+#include "widget/open_windows.h"
+
+namespace ktv {
+
+WindowRecord gMainFrame;
+WindowRecord* gpMainFrame = &gMainFrame;
+WindowRecord* gpCurLButtonDownView = nullptr;
+SharedInt gnScreenTouchEnable{1}, gIsReverbViewOK{0}, gnISSelectViewEffect{0}, gbPreviewIsMove{0};
+
+namespace {
+
+constexpr char kSource[] = "test/MainFrame";
+
+bool IsPanel(const WindowRecord* window) {
+  return window == &gLeftTopPanel || window == &gRightTopPanel || window == &gBottomPanel ||
+         window == &gGreetingTopPanel;
+}
+
+struct Touch {
+  uint32_t tick;
+  int x, y;
+  bool In(const WindowRecord* window) const { return window && KRPtInRect(&window->rcWindow, {x, y}); }
+};
+
+// ---- Who gets a pen-down
+
+void Capture(WindowRecord* window, const Touch& touch) {
+  gpCurLButtonDownView = window;
+  window->LBtnDown(touch.tick, touch.x, touch.y);
+}
+
+// The page and the panels are captured once they have acted: they may have opened another page by then.
+void CaptureAfter(WindowRecord* window, const Touch& touch) {
+  window->LBtnDown(touch.tick, touch.x, touch.y);
+  gpCurLButtonDownView = IsPanel(window) || window == gpCurClientView ? window : nullptr;
+}
+
+void ToDispatcher(const Touch& touch) { Capture(gpTotalTopMenu, touch); }
+void ToReverb(const Touch& touch) {
+  if (gIsReverbViewOK) Capture(gpReverbMainView, touch);
+}
+void ToLights(const Touch& touch) { Capture(gpCurTopMenu ? gpCurTopMenu : gpCurLightControllerView, touch); }
+void ToSurvey(const Touch& touch) {
+  if (gpCurTopMenu || gpSurveyOpinionTopPanel)
+    ToDispatcher(touch);
+  else if (touch.In(gpCurClientView))
+    CaptureAfter(gpCurClientView, touch);
+  else
+    gpCurLButtonDownView = nullptr;
+}
+void ToPlaybackBar(const Touch& touch) { CaptureAfter(&gBottomPanel, touch); }
+void ToRightTopPanel(const Touch& touch) { CaptureAfter(&gRightTopPanel, touch); }
+void ToGreetingBox(const Touch& touch) { CaptureAfter(&gGreetingTopPanel, touch); }
+void ToLeftTopPanel(const Touch& touch) { CaptureAfter(&gLeftTopPanel, touch); }
+void ToPage(const Touch& touch) { CaptureAfter(gpCurClientView, touch); }
+
+bool TopMenuIs(uint32_t module) { return gpCurTopMenu && gpCurTopMenu->dwModuleID == module; }
+
+bool OnCoveringPopUp(const Touch& touch) {
+  return (TopMenuIs(kTimeOutReminder) || TopMenuIs(kReminder) || TopMenuIs(kSelectedSongs)) &&
+         touch.In(gpCurTopMenu);
+}
+bool PaysLottery(const Touch&) {
+  constexpr uint32_t kPay = 0xf35000e, kPayNext = 0xf35000f;
+  return TopOf(gpCurTopMenu) == kPay || TopOf(gpCurTopMenu) == kPayNext;
+}
+
+// The first rule that fits decides. The panels stay usable beside a pop-up, the tabs and the page do not: a
+// tap there closes it.
+struct PenRule {
+  bool (*fits)(const Touch&);
+  void (*act)(const Touch&);
+};
+constexpr PenRule kRules[] = {
+    {[](const Touch&) { return gpReverbMainView != nullptr; }, ToReverb},
+    {[](const Touch&) { return gpCurLightControllerView != nullptr; }, ToLights},
+    {[](const Touch&) { return ModuleOf(gpCurClientView) == kSurveyPage; }, ToSurvey},
+    {[](const Touch&) { return TopMenuIs(kStagePictureZoom); }, ToDispatcher},
+    {[](const Touch& touch) { return touch.In(&gBottomPanel); }, ToPlaybackBar},
+    {OnCoveringPopUp, ToDispatcher},
+    {PaysLottery, ToDispatcher},
+    {[](const Touch& touch) { return touch.In(&gRightTopPanel); }, ToRightTopPanel},
+    {[](const Touch& touch) { return touch.In(gpGreetingTopPanel); }, ToGreetingBox},
+    {[](const Touch&) { return gpCurTopMenu != nullptr; }, ToDispatcher},
+    {[](const Touch& touch) { return touch.In(&gLeftTopPanel); }, ToLeftTopPanel},
+    {[](const Touch& touch) { return touch.In(gpCurClientView); }, ToPage},
+};
+
+// While a list still glides only what it glides in takes the pen, which stops it.
+constexpr PenRule kRulesInMotion[] = {
+    {[](const Touch&) { return gpCurTopMenu != nullptr; }, ToDispatcher},
+    {[](const Touch&) { return gpReverbMainView != nullptr; },
+     [](const Touch& touch) {
+       if (!gIsReverbViewOK) gpCurLButtonDownView = nullptr;
+       ToReverb(touch);
+     }},
+    {[](const Touch&) { return gpCurLightControllerView != nullptr; },
+     [](const Touch& touch) { Capture(gpCurLightControllerView, touch); }},
+    {[](const Touch& touch) { return touch.In(gpCurClientView); },
+     [](const Touch& touch) { Capture(gpCurClientView, touch); }},
+};
+
+template <size_t N>
+bool Route(const PenRule (&rules)[N], const Touch& touch) {
+  for (const PenRule& rule : rules) {
+    if (!rule.fits(touch)) continue;
+    rule.act(touch);
+    return true;
+  }
+  return false;
+}
+
+void MainFrameLBtnDown(WindowRecord&, uint32_t tick, int x, int y) {
+  DebugLog(kSource, __LINE__, "MainFrameLBtnDown x = %d, y = %d\n", x, y);
+  const Touch touch = {tick, x, y};
+  if (SomethingMoves()) {
+    if (!gnISSelectViewEffect) Route(kRulesInMotion, touch);
+  } else if (!Route(kRules, touch)) {
+    gpCurLButtonDownView = nullptr;
+  }
+}
+
+void MainFrameLBtnUp(WindowRecord&, uint32_t tick, int x, int y) {
+  DebugLog(kSource, __LINE__, "MainFrameLBtnUp x = %d, y = %d\n", x, y);
+  if (gpCurLButtonDownView) gpCurLButtonDownView->LBtnUp(tick, x, y);
+  gpCurLButtonDownView = nullptr;
+}
+
+void MainFrameMouseMove(WindowRecord&, uint32_t tick, int x, int y) {
+  if (gpCurLButtonDownView) gpCurLButtonDownView->MouseMove(tick, x, y);
+}
+
+// ---- Drawing
+
+void MainFrameDestroy(WindowRecord& frame) {
+  ForgetPage(frame);
+  if (gpCurClientView) gpCurClientView->Destroy();
+  gpCurClientView = nullptr;
+  if (gpCurRightCtrlPanel) gpCurRightCtrlPanel->Destroy();
+  gLeftTopPanel.Destroy();
+  gBottomPanel.Destroy();
+  PublishOpenWindows();
+}
+
+int MainFrameInitialize(WindowRecord&, intptr_t, intptr_t, intptr_t) {
+  if (gpCurClientView) gpCurClientView->Initialize();
+  gLeftTopPanel.Initialize();
+  gBottomPanel.Initialize();
+  return 1;
+}
+
+int MainFrameDraw(WindowRecord&, int) {
+  SetBrushColor(ghScrMemDC, 0);
+  FillBox(ghScrMemDC, 0, 0, kPanelWidth, kPanelHeight);
+  if (gpCurClientView) gpCurClientView->Draw();
+  gRightTopPanel.Initialize();
+  gLeftTopPanel.Draw();
+  gRightTopPanel.Draw();
+  gBottomPanel.Draw();
+  return 1;
+}
+
+void MainFrameShow(WindowRecord&, Hotspot*, int32_t) {
+  if (gpCurClientView) gpCurClientView->Show(nullptr, kShowWhole);
+}
+
+void MainFrameIdlePro(WindowRecord&, int) {
+  if (gpCurTopMenu) gpCurTopMenu->IdlePro();
+  if (gpCurRightCtrlPanel && !gbPreviewIsMove) gpCurRightCtrlPanel->IdlePro();
+  if (gpCurClientView && !gpCurTopMenu) gpCurClientView->IdlePro();
+}
+
+}  // namespace
+
+WindowRecord* GetCurLButtonDownView() { return gpCurLButtonDownView; }
+
+void ResetCurLButtonDownView() {
+  // The panels hold the first page's animation from press to release, which won't come any more.
+  if (IsPanel(gpCurLButtonDownView)) ResumeThreadLock();
+  gpCurLButtonDownView = nullptr;
+}
+
+void SetUpMainFrame() {
+  gMainFrame.on = {};
+  gMainFrame.on.Destroy = MainFrameDestroy;
+  gMainFrame.on.Initialize = MainFrameInitialize;
+  gMainFrame.on.LBtnUp = MainFrameLBtnUp;
+  gMainFrame.on.LBtnDown = MainFrameLBtnDown;
+  gMainFrame.on.MouseMove = MainFrameMouseMove;
+  gMainFrame.on.Draw = MainFrameDraw;
+  gMainFrame.on.Show = MainFrameShow;
+  gMainFrame.on.IdlePro = MainFrameIdlePro;
+}
+
+// What belongs to a 3-D frame that a window's effect draws.
+void SetUpFrames() {
+  constexpr uint32_t kConfession = 0x9f400000, kConfessionVideo = 0x9f400001, kStarSlap = 0x9f200000;
+  gFrameSlots.pieces = []() -> uint32_t {
+    bool wide = ModuleOf(gpCurClientView) == kConfession && TopOf(gpCurClientView) == kConfessionVideo;
+    uint32_t ends = TopOf(gpCurClientView) == kStarSlap ? kGameFrame : kTopAndBottom;
+    return wide ? ends : ends | kSides;
+  };
+  gFrameSlots.drawCurrentView = [] {
+    if (!gpCurClientView || !gpCurClientView->on.IdlePro) return false;
+    gpCurClientView->IdlePro(0);
+    return true;
+  };
+}
+
+void ReloadScreen() {
+  SetUpMainFrame();
+  SetUpFrames();
+  gMainFrame.Destroy();
+
+  gpCurClientView = &gClientView[kMainView];
+  gpCurClientView->Create();
+  PublishOpenWindows();
+
+  LeftTopPanelCreate();
+  RightTopPanelCreate();
+  GreetingTopPanelCreate();
+  BottomPanelCreate();
+}
+
+}  // namespace ktv

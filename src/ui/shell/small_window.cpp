@@ -1,0 +1,112 @@
+#include "ui/window/small_window.h"
+
+#include "device/clock.h"
+#include "device/log.h"
+#include "gfx3d/display.h"
+#include "ui/window/background.h"
+#include "ui/window/hotspots.h"
+#include "ui/window/pop_up.h"
+#include "ui/window/window.h"
+#include "widget/decoder_windows.h"
+#include "widget/krdc.h"
+#include "widget/open_windows.h"
+
+namespace ktv {
+
+SharedInt gbPicIsShow{0}, gbIsFullScreen{0}, gbUsePic{0}, gnStaffTime{0}, gnDoublePause{0};
+
+namespace {
+
+constexpr char kSource[] = "ui/small_window";
+constexpr KRRect kScreen = {0, 0, kPanelWidth, kPanelHeight};
+constexpr int kPresentMs = 20;
+
+void NoteActivity() { gdwTCount = int(GetMyTickCount()); }
+
+// Mode 1 without weights leaves nothing of a picture: the video behind it is seen.
+void CutHole(HDC picture, const KRRect& area) {
+  const int w = area.right - area.left, h = area.bottom - area.top;
+  KRBitBltEx(picture, area.left, area.top, w, h, 1, picture, area.left, area.top, w, h, picture, area.left,
+             area.top, w, h, 0, 0);
+}
+
+// The selected songs keep the playing video in a window of their own.
+void ShowSelectedSongs(const WindowRecord& menu) {
+  const KRRect window = PlaceOf(menu, {93, 120, 93 + 580, 120 + 400});
+  CopyArea(ghScrMemDC1, ghScrMemDC, kScreen);
+  DrawBackdrop(ghScrMemDC1, menu, menu.rcWindow);
+  LayOver(ghScrMemDC1, ghScrMemDC2, ghScrMemDC1, menu.rcWindow);
+  SetMasterWindow(window.left, window.top, window.right - window.left, window.bottom - window.top, 1, 1);
+  CutHole(ghScrMemDC1, window);
+  CopyArea(ghDC, ghScrMemDC1, kScreen);
+}
+
+void ShowPage(WindowRecord& page) {
+  constexpr uint32_t kRecordings = 0x63000000, kWorks = 0x64000000;
+  if (page.dwModuleID == kRecordings || page.dwModuleID == kWorks) {
+    gnDouble = 0;
+    page.Draw();
+  }
+  page.Show();
+  SleepMs(kPresentMs);
+  SetMasterWindow(0, 0, kPanelWidth, kPanelHeight, 0, 1);
+  ResumeThreadLock();
+}
+
+void ShowWithoutVideo() {
+  CopyArea(ghScrMemDC1, ghScrMemDC, kScreen);
+  CopyArea(ghDC, ghScrMemDC1, kScreen);
+  SleepMs(kPresentMs);
+  Set2DIsDisplay();
+}
+
+void RedrawWindow() {
+  const bool wasVideo = !gbUsePic || gbIsFullScreen,
+             wasPictures = (gbUsePic || gnIsDrawPic) && !gbIsFullScreen;
+  DebugLog(kSource, __LINE__, "PIC:%d,ISFULL:%d", gbUsePic.load(), gbIsFullScreen.load());
+  if (wasVideo && gpCurClientView) {
+    if (ModuleOf(gpCurTopMenu) == kSelectedSongs)
+      ShowSelectedSongs(*gpCurTopMenu);
+    else if (gbIsFullScreen)
+      ShowPage(*gpCurClientView);
+    else
+      ShowWithoutVideo();
+  }
+  if (wasPictures && gpCurClientView) {
+    gpCurClientView->Show();
+    if (gpCurClientView->dwModuleID == kMainPage) ResumeThreadLock();
+  }
+  gbPicIsShow = gbIsFullScreen = 0;
+}
+
+}  // namespace
+
+void UncoverVideo() { CutHole(ghDC, kScreen); }
+
+int SetSmallWindowToFullScreen(int) {
+  NoteActivity();
+  if (gnDoublePause) return 0;
+  if (gBoxType != kMainBox) return 1;
+  gbPicIsShow = gbIsFullScreen = 1;
+  gnDouble = 3;
+  SetMasterWindow(0, 0, kPanelWidth, kPanelHeight, 1, 0);
+  UncoverVideo();
+  if (!gpCurTopMenu) MultiPointPicShow(0);
+  return 1;
+}
+
+void SwitchVideo() {
+  constexpr uint32_t kFilms = 0xf110000, kBroadcasts = 0xf110001;  // pages with a video of their own
+  NoteActivity();
+  if (gnDouble == 3) {
+    RedrawWindow();
+    const uint32_t page = TopOf(gpCurClientView);
+    if (!gpCurTopMenu && (page == kFilms || page == kBroadcasts)) {
+      SetSlaveWindow(gpCurClientView->rcWindow.left + 519, gpCurClientView->rcWindow.top + 50, 720, 370, 1,
+                     1);
+    }
+  }
+  gnDouble = gnStaffTime = 0;
+}
+
+}  // namespace ktv

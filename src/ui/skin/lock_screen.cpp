@@ -1,0 +1,48 @@
+#include "ui/skin/lock_screen.h"
+
+#include "device/box.h"
+#include "device/clock.h"
+#include "device/command_line.h"
+#include "device/log.h"
+#include "gfx3d/display.h"
+#include "ktv/net/servers.h"
+#include "widget/krdc.h"
+#include "widget/screens.h"
+
+namespace ktv {
+
+// The venue numbers them from 0 on; after the last one the first comes again.
+PicturePtr GetLockScreenBmp() {
+  static std::atomic<int> next{0};
+  for (;;) {
+    const int n = next;
+    PicturePtr picture(KRImageCreate());
+    const bool loaded = KRImageLoadSync(
+        picture.get(), CommandText("http://%s/LockScreen/%d.bmp", gKtvsvrip.Get().c_str(), n).c_str());
+    if (!loaded) KRDebugFunction("ui/lock_screen", __LINE__, "Get_LoginPhoto KRImageLoadSync == NULL");
+    if (loaded && picture->mBitmap) {
+      next = n + 1;
+      return picture;
+    }
+    next = 0;
+    if (n == 0) break;
+  }
+  KRDebugFunction("ui/lock_screen", __LINE__, "Get_LoginPhoto pLoginImage->mBitmap == NULL");
+  return nullptr;
+}
+
+bool ShowLockPicture() {
+  constexpr int kWidth = 1280, kHeight = 720, kPresentMs = 20;
+  PicturePtr picture = GetLockScreenBmp();
+  if (!picture) return false;
+  gnIsLockScreen = 1;
+  SetBrushColor(ghScrMemDC6, 0xFF000000);
+  FillBox(ghScrMemDC6, 0, 0, kWidth, kHeight);
+  KRFillBoxWithPng(ghScrMemDC6, 0, 0, picture->mWidth, picture->mHeight, picture.get());
+  KRBitBlt(ghDC, 0, 0, kWidth, kHeight, ghScrMemDC6, 0, 0);
+  SleepMs(kPresentMs);
+  Set2DIsDisplay();
+  return true;
+}
+
+}  // namespace ktv

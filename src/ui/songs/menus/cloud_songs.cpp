@@ -1,0 +1,379 @@
+// A community user's favourite songs, or those that he may like: eight a page. A tap queues one.
+#include <algorithm>
+#include <cstdlib>
+#include <string>
+
+#include "device/clock.h"
+#include "device/gbk.h"
+#include "device/log.h"
+#include "ktv/engine/engine.h"
+#include "ktv/queue/playlist.h"
+#include "ktv/records.h"
+#include "osd/info_bar.h"
+#include "ui/window/canvas.h"
+#include "ui/window/draw_proc.h"
+#include "ui/window/glide.h"
+#include "ui/window/hotspots.h"
+#include "ui/lists/list_pages.h"
+#include "ui/window/page_effects.h"
+#include "ui/window/pop_up.h"
+#include "ui/window/refresh.h"
+#include "ui/window/registry.h"
+#include "ui/window/service_slots.h"
+#include "ui/lists/sliding_pages.h"
+#include "ui/songs/menus/song_menus.h"
+#include "widget/messages.h"
+#include "widget/screens.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kLog[] = "test/TopMenu";
+constexpr int kPerPage = 8, kRows = 4, kColumn = 298, kRowHeight = 46;
+constexpr KRRect kStrip = {133, 153, 729, 343}, kGrip = {133, 129, 729, 343};  // in the pop-up
+constexpr uint32_t kQueued = 0xFF9999FF, kHeldDown = 0xFF878787, kWhite = 0xFFFFFFFF;
+
+// A button's kind is its id without the lowest digit, which is its place on the page, and the middle ones.
+constexpr uint32_t kKindMask = 0xFFFF00F0;
+enum Kind : uint32_t {
+  kSong = 0xC0000030,
+  kSingNext = 0xA0000010,
+  kChoose = 0xB0000020,  // belongs to a mode that nothing opens
+  kQueueAll = 0xF0000010,
+  kChosenAll = 0xF0000020,
+  kPageBack = 0xF0000030,
+  kPageOn = 0xF0000040,
+  kFavouritesTitle = 0xF0000050,
+  kGuessTitle = 0xF0000060,
+  kChooseTitle = 0xF0000070,
+  kClose = 0xF0000080,
+};
+uint32_t KindOf(const Hotspot& button) { return button.dwID & kKindMask; }
+
+struct Pen {
+  KRPoint press = {}, last = {};
+  uint32_t tick = 0;
+  int direction = 0;
+  bool isDown = false, drags = false;
+};
+Pen gPen;
+int gPressed = -1;  // record under the finger
+bool gReleased = false;
+
+std::span<const CloudSongRecord> Songs(const WindowRecord& menu) { return menu.Records<CloudSongRecord>(); }
+int FirstShown() { return gnGuessILikeOrMyLoveSongMoveLength / kColumn * kRows; }
+
+// ---- Drawing
+
+void UpdateButtonsFrom(WindowRecord& menu, int first) {
+  for (Hotspot& button : menu.Hotspots()) {
+    bool isOn = true;
+    switch (KindOf(button)) {
+      case kSong:
+        continue;
+      case kSingNext:
+        isOn = first + int(button.dwID & 0xF) < menu.lDBTotal;
+        break;
+      case kChoose:
+      case kChosenAll:
+      case kChooseTitle:
+        isOn = false;
+        break;
+      case kFavouritesTitle:
+        isOn = menu.dwTopID == kFavourites;
+        break;
+      case kGuessTitle:
+        isOn = menu.dwTopID == kGuessYouLike;
+        break;
+      default:
+        break;
+    }
+    button.wFlags = isOn ? button.wFlags | kLive : button.wFlags & ~kLive;
+    button.wState = isOn ? kNormal : kDisabled;
+  }
+}
+
+uint32_t ColourOf(const CloudSongRecord& song, int index) {
+  if (index == gPressed) return gReleased ? kQueued : kHeldDown;
+  const int state = GetMediaProperty(song.dwMediaID);
+  return state == 1 || state == 2 ? kQueued : kWhite;
+}
+
+void DrawSongs(WindowRecord& menu, HDC to, int first) {
+  UpdateButtonsFrom(menu, first);
+  ClearArea(to, menu.rcWindow);
+  ShowTopModuleHotspot(to, menu);
+  Canvas canvas(to);
+  const auto songs = Songs(menu);
+  for (int slot = 0; slot < kPerPage && first + slot < menu.lDBTotal; ++slot) {
+    const CloudSongRecord& song = songs[size_t(first + slot)];
+    const int font = SongFont(uint8_t(song.mediaType), 2);
+    const TextStyle style = {font, font >= 3 && font <= 5 ? 23 : 20, ColourOf(song, first + slot)};
+    const int x = menu.rcWindow.left + 133 + kColumn * (slot / kRows),
+              y = menu.rcWindow.top + 159 + kRowHeight * (slot % kRows);
+    const std::string_view name = gbk::Field(song.szSongName), fitting = canvas.Fit(name, style, 185);
+    canvas.Write(x, y, std::string(fitting) + (fitting.size() < name.size() ? ".." : ""), style, x + 200);
+  }
+}
+
+void DrawPage(WindowRecord& menu, int target) {
+  if (HDC to = PageContext(target)) DrawSongs(menu, to, menu.lCurData * kPerPage);
+}
+
+void ShowCounter(WindowRecord& menu) {
+  if (menu.lDBTotal == 0) return;
+  const KRRect place = PlaceOf(menu, {680, 360, 780, 380});
+  ClearArea(ghScrMemDC6, place);
+  Canvas(ghScrMemDC6)
+      .Write(place.left, place.top, std::to_string(menu.lCurData + 1) + "/" + std::to_string(PagesOf(menu)),
+             {.colour = 0xFFD2D2D2}, place.right);
+  ShowContent(menu, ghScrMemDC6, place);
+}
+
+SlidingPane Pane(const WindowRecord& menu) {
+  return {PlaceOf(menu, kStrip), DrawPage, ShowCounter,
+          [](WindowRecord& resting) { UpdateButtonsFrom(resting, FirstShown()); }};
+}
+
+int Draw(WindowRecord& menu, int target) {
+  if (target == kCurrentPage) {
+    menu.lCurData = 0;
+    ResetPane();
+  }
+  DrawPage(menu, target);
+  return 1;
+}
+
+void Show(WindowRecord& menu, Hotspot* button, int32_t code) {
+  if (button) {
+    if ((code >> 8 & 0xFF) != 4) ShowButtonFrame(menu, *button, code & 0xFF);
+    return;
+  }
+  ShowPopUp(menu, code);
+  ShowCounter(menu);
+  if (!WantsNeighbours(code)) return;
+  DrawNeighbour(menu, Pane(menu), 1);
+  DrawNeighbour(menu, Pane(menu), -1);
+  UpdateButtonsFrom(menu, FirstShown());
+}
+
+// What stands on the screen, with the colour of the song under the finger.
+void ShowPressed(WindowRecord& menu) {
+  DrawSongs(menu, ghScrMemDC5, FirstShown());
+  ShowContent(menu, ghScrMemDC5, menu.rcWindow);
+  ShowCounter(menu);
+}
+
+// ---- Commands
+
+SongEntry EntryOf(const CloudSongRecord& song) {
+  SongEntry entry;
+  entry.dwSongID = song.dwMediaID;
+  entry.szMediaSerialNo = gbk::Field(song.szMediaSerialNo);
+  entry.szSongName = gbk::Field(song.szSongName);
+  entry.btMediaType = uint8_t(song.mediaType);
+  entry.btMediaGroup = uint8_t(song.mediaGroup);
+  entry.nLang = song.language;
+  entry.ActorNm = gbk::Field(song.szSongerName);
+  return entry;
+}
+
+void QueueSong(const CloudSongRecord& song) {
+  SongEntry entry = EntryOf(song);
+  ChosenByCurrentUser(entry);
+  if (!AppendMedia(-1, std::move(entry))) KRDebugFunction(kLog, __LINE__, "handle up append media error\n");
+}
+
+void DrawPagesAgain(WindowRecord& menu) {
+  DrawNeighbour(menu, Pane(menu), 1);
+  DrawNeighbour(menu, Pane(menu), -1);
+  DrawPage(menu, kCurrentPage);
+}
+
+void TurnPage(WindowRecord& menu, int direction) {
+  const int width = kStrip.right - kStrip.left, position = gnGuessILikeOrMyLoveSongMoveLength;
+  const int page = direction > 0 ? position / width + 1 : (position + kColumn) / width - 1;
+  ScrollPane(menu, Pane(menu), std::clamp(page, 0, PagesOf(menu) - 1) * width - position);
+  ShowPane(menu, Pane(menu));
+}
+
+int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
+  const uint32_t kind = command & kKindMask;
+  const auto songs = Songs(menu);
+  const int index = FirstShown() + int(command & 0xF);
+  if (kind == kClose) {
+    CloseTopMenu();
+    return 1;
+  }
+  if ((kind == kSong || kind == kSingNext) && index >= menu.lDBTotal) return 1;
+  if (kind == kSong) QueueSong(songs[size_t(index)]);
+  if (kind == kSingNext && !InsertSendSong(EntryOf(songs[size_t(index)])))
+    KRDebugFunction(kLog, __LINE__, "TOPINSERTMEDIATYPE  error\n");
+  if (kind == kQueueAll)
+    for (const CloudSongRecord& song : songs) QueueSong(song);
+  if (kind == kSong || kind == kSingNext || kind == kQueueAll) {
+    DrawPagesAgain(menu);
+    ShowPressed(menu);
+  }
+  if (kind == kPageBack) TurnPage(menu, -1);
+  if (kind == kPageOn) TurnPage(menu, 1);
+  UpdateButtonsFrom(menu, FirstShown());
+  RefreshPlaybackBar();
+  return 1;
+}
+
+// ---- The pen
+
+bool InGrip(const WindowRecord& menu, int x, int y) {
+  const KRRect grip = PlaceOf(menu, kGrip);
+  return x > grip.left && x < grip.right && y > grip.top && y < grip.bottom;
+}
+
+void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
+  StopDrawThread();  // a page that still glides
+  gPen = {.press = {x, y}, .last = {x, y}, .tick = tick, .isDown = InGrip(menu, x, y)};
+  Hotspot* button = ButtonAt(menu, x, y);
+  if (!button) return;
+  button->wState = kPressed;
+  if (KindOf(*button) != kSong) {
+    menu.Show(button, kShowPressed | FrameOf(*button, kPressed));
+    return;
+  }
+  gPressed = FirstShown() + int(button->dwID & 0xF);
+  gReleased = false;
+  ShowPressed(menu);
+}
+
+void MouseMove(WindowRecord& menu, uint32_t tick, int x, int y) {
+  constexpr int kDeadZone = 14;
+  constexpr uint32_t kOldMove = 80;
+  if (!gPen.isDown || !InGrip(menu, x, y)) return;
+  const bool isOld = GetTickCount() - tick > kOldMove && tick - gPen.tick > kOldMove;
+  const int step = gPen.last.x - x;
+  if (!isOld && !gPen.drags && std::abs(x - gPen.press.x) <= kDeadZone &&
+      std::abs(y - gPen.press.y) <= kDeadZone)
+    return;
+  gPen.last = {x, y};
+  if (isOld) return;
+  gPen.tick = 0;
+  gPen.drags = menu.lDBTotal > kPerPage;
+  if (!gPen.drags || step == 0) return;
+  gPen.direction = step > 0 ? kTowardsEnd : kTowardsStart;
+  ScrollPane(menu, Pane(menu), step);
+  if (TryLockGuard drawing(gDrawDCMutex); drawing) ShowPane(menu, Pane(menu));
+}
+
+// On to the next column, in the direction of the drag.
+void GlideToColumn(WindowRecord& menu) {
+  const int position = gnGuessILikeOrMyLoveSongMoveLength, past = position % kColumn;
+  const int distance = gPen.direction == kTowardsEnd ? kColumn - past : past;
+  if (past == 0 || distance == 0) return;
+  nPauseDrawThread = 1;
+  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_GUESSILIKEMOVE, gPen.direction, distance);
+}
+
+void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
+  const bool wasDragged = gPen.drags && gPen.direction != 0;
+  const std::shared_ptr<HotspotList> buttons = menu.pHotspot;
+  if (!buttons) return;
+  auto pressed = std::find_if(buttons->begin(), buttons->end(),
+                              [](const Hotspot& button) { return button.wState == kPressed; });
+  if (wasDragged) {
+    GlideToColumn(menu);
+    if (pressed != buttons->end()) pressed->wState = kNormal;
+  }
+  gPen = {};
+  if (wasDragged || pressed == buttons->end()) {
+    gPressed = -1;
+    return;
+  }
+  pressed->wState = kNormal;
+  const bool isIn = Hits(*pressed, {x - menu.rcWindow.left, y - menu.rcWindow.top});
+  if (KindOf(*pressed) == kSong) {
+    gReleased = isIn;
+    if (!isIn) gPressed = -1;
+    ShowPressed(menu);
+    gPressed = -1;
+  } else {
+    menu.Show(&*pressed, 0);
+  }
+  if (isIn) menu.HandleLBtnUp(pressed->dwID);
+}
+
+// ---- Its life
+
+int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
+  const auto songs = Tell(gServiceSlots.songsOfUser, int(menu.dwTopID));
+  menu.pData.reset();
+  menu.lDBTotal = 0;
+  if (songs.empty()) return 1;
+  void* copy = malloc(songs.size_bytes());
+  if (!copy) return 0;
+  std::copy(songs.begin(), songs.end(), static_cast<CloudSongRecord*>(copy));
+  menu.pData.reset(copy);
+  menu.lDBTotal = int32_t(songs.size());
+  return 1;
+}
+
+void AddCells(WindowRecord& menu) {
+  for (int slot = 0; slot < kPerPage; ++slot) {
+    const int x = kColumn * (slot / kRows), y = kRowHeight * (slot % kRows);
+    Hotspot& cell = menu.Hotspots().emplace_front();
+    cell.dwID = kSong + uint32_t(slot);
+    cell.byAttribute = 1;
+    cell.wFlags = kLive | kStateFrame | kStateFrame >> kPressed;
+    cell.rcHotspot = {133 + x, 144 + y, 366 + x, 190 + y};
+  }
+}
+
+void Destroy(WindowRecord& menu) {
+  StopDrawThread();
+  const int list = int(menu.dwTopID);
+  gPen = {};
+  menu.pData.reset();
+  menu.pHotspot.reset();
+  menu.hBGBitmap.reset();
+  menu.lCurData = menu.lDBTotal = 0;
+  gpCurTopMenu = nullptr;
+  PublishOpenWindows();
+  ResumeADBarThreads();
+  Tell(gServiceSlots.showSongsOfUser, list);
+  if (gpCurClientView) gpCurClientView->Show();
+}
+
+}  // namespace
+
+void SettleCloudSongs(intptr_t direction, intptr_t distance) {
+  WindowRecord* menu = gpCurTopMenu;
+  if (menu == &gTopMenu[kGuessYouLikeMenu]) SettlePane(*menu, Pane(*menu), int(direction), int(distance));
+}
+
+void TopMenuMoreGuessILikeOrMyLoveSongCreate(WindowRecord& menu) {
+  menu.rcWindow = {180, 125, 1044, 598};
+  menu.nLeftShadow = menu.nBottomShadow = 68;
+  menu.nTopShadow = menu.nRightShadow = 70;
+  ForgetList(menu);
+  menu.lPageSize = kPerPage;
+  menu.on = {.Create = TopMenuMoreGuessILikeOrMyLoveSongCreate,
+             .Destroy = Destroy,
+             .Initialize = Initialize,
+             .Press = menu.on.Press,
+             .LBtnUp = LButtonUp,
+             .LBtnDown = LButtonDown,
+             .MouseMove = MouseMove,
+             .HandleLBtnUp = HandleLBtnUp,
+             .Draw = Draw,
+             .Show = Show};
+  PauseADBarThreads();
+  const SkinFile& skin = gPbtTempForTopMenu[kGuessYouLikeMenu];
+  if (!skin.bytes || !ParsePngHotspotFromHst(skin.bytes.get(), skin.size, menu, 1)) {
+    KRDebugFunction(kLog, __LINE__,
+                    "TopMenuMoreGuessILikeOrMyLoveSongCreate  parse png hotspotFAILED ......");
+    return;
+  }
+  AddCells(menu);
+  BlurPage();
+}
+
+}  // namespace ktv

@@ -1,0 +1,484 @@
+#include "ui/songs/menus/preview.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <iterator>
+
+#include "device/command_line.h"
+#include "device/log.h"
+#include "device/worker.h"
+#include "ktv/engine/engine.h"
+#include "ktv/live_camera.h"
+#include "ktv/message_codes.h"
+#include "ktv/player/other_videos.h"
+#include "ktv/play_state.h"
+#include "ktv/engine/preview.h"
+#include "ktv/net/query.h"
+#include "ktv/records.h"
+#include "ktv/score_state.h"
+#include "ktv/player/second_video.h"
+#include "ktv/net/stream.h"
+#include "ktv/users.h"
+#include "osd/info_bar.h"
+#include "platform/board.h"
+#include "ui/window/canvas.h"
+#include "ui/songs/menus/film_bar.h"
+#include "ui/window/hotspots.h"
+#include "ui/lists/list_pages.h"
+#include "ui/window/message_box.h"
+#include "ui/window/page_context.h"
+#include "ui/window/page_effects.h"
+#include "ui/songs/page_song.h"
+#include "ui/window/pictures.h"
+#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups.h"
+#include "ui/songs/menus/preview_lyrics.h"
+#include "ui/window/registry.h"
+#include "ui/songs/pages/song_view.h"
+#include "widget/decoder_windows.h"
+#include "widget/screens.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kLog[] = "ui/preview";
+constexpr uint32_t kUserShow = 0x7e000000, kMyLibrary = 0x10200000, kCommunitySongs = 0x67000000;
+constexpr uint32_t kFilmPage = 0x20100000, kConfessionPage = 0x9f400000, kConfessionVideos = 0x9f400002;
+constexpr KRRect kVideoPlace = {102, 171, 662, 557};  // in the pop-up
+
+enum PreviewCommand : uint32_t {
+  kQueue = 0xF0701000,
+  kSingNext = 0xF0702000,
+  kThirdAction = 0xF0703000,
+  kLyricsTab = 0xF0704000,
+  kVideoTabCommand = 0xF0705000,
+  kClose = 0xF0706000,
+  kSongPicture = 0xF0708000,
+  kTrailerPicture = 0xF0709000,
+  kAddToLibrary = 0xF070A000,
+  kRemoveFromLibrary = 0xF070B000,
+};
+
+uint32_t gHandle = 0;  // the video that was opened here
+
+struct Trailer {
+  std::string url, name;
+  int seconds = 0;
+};
+Trailer gTrailer;
+SharedInt gTrailerOffset{0};  // of the progress bar's knob
+
+bool IsPreview(const WindowRecord* menu) { return menu == &gTopMenu[kPreviewMenu]; }
+
+KMRect VideoWindow(bool isFilm) {
+  const uint32_t view = ModuleOf(gpCurClientView);
+  if (view == kFilmPage) return {427, 227, 360, 267};
+  if (isFilm && view == kConfessionPage && TopOf(gpCurClientView) == kConfessionVideos)
+    return {110, 344, 420, 236};
+  const KRRect menu = gpCurTopMenu ? gpCurTopMenu->rcWindow : KRRect{};
+  return {menu.left + 102, menu.top + 171, 560, 392};
+}
+
+}  // namespace
+
+// ---- The video
+
+void PlacePageVideo() {
+  const WindowRecord* view = gpCurClientView;
+  if (!view) return;
+  if (view->dwTopID == 0xf110000 || view->dwTopID == 0xf110001)
+    SetSlaveWindow(view->rcWindow.left + 519, view->rcWindow.top + 50, 720, 370, 1, 1);
+  if (view->dwModuleID == kConfessionPage) SetSlaveWindow(110, 344, 420, 236, 1, 0);
+}
+
+int GetPreviewInfo(uint32_t* id, uint8_t* group) {
+  if (!gpCurTopMenu) return 0;
+  const auto song = SongOfPage(gpCurClientView, gpCurTopMenu->llUserData);
+  if (!song) return 0;
+  *id = song->id;
+  *group = song->group;
+  gpCurTopMenu->SetText(song->name);
+  return 1;
+}
+
+int GetPreviewInfoMovie(uint32_t* id, uint8_t* group) {
+  const auto film = SongOfPage(gpCurClientView, gpCurClientView ? gpCurClientView->lCurData : 0);
+  if (!film) return 0;
+  *id = film->id;
+  *group = film->group;
+  return 1;
+}
+
+int GetPreviewInfoUserSong(char* url, size_t size) {
+  const auto song = gpCurTopMenu ? SongOfPage(gpCurClientView, gpCurTopMenu->llUserData) : std::nullopt;
+  if (!song || song->url.empty()) return 0;
+  snprintf(url, size, "%s", song->url.c_str());
+  return 1;
+}
+
+namespace {
+
+void CloseVideo(bool isFilm) {
+  HidePreview(VideoWindow(isFilm));
+  if (gHandle) ClosePreview(gHandle);
+  gHandle = 0;
+}
+
+}  // namespace
+
+void PreviewSong(int mode) {
+  if (mode != 1) return CloseVideo(false);
+  const KMRect place = VideoWindow(false);
+  const uint32_t view = ModuleOf(gpCurClientView);
+  uint32_t id = 0;
+  uint8_t group = 0;
+  char url[300];
+  if (view == kUserShow ? GetPreviewInfoUserSong(url, sizeof url) != 0 : false) {
+    gHandle = OpenPreview(url, place);
+  } else if (view == kFilmPage ? GetPreviewInfoMovie(&id, &group) : GetPreviewInfo(&id, &group)) {
+    gHandle = OpenPreview(group, int(id), place);
+  } else {
+    KRDebugFunction(kLog, __LINE__, "GetPreviewInfo  error !\n");
+  }
+}
+
+void MoviePreview(int mode, const char* url) {
+  if (mode != 1) return CloseVideo(true);
+  gHandle = OpenPreview(url, VideoWindow(true));
+  gIsMovieOpenErrorFlag = gHandle == 0;
+  if (gHandle) return;
+  CloseTopMenu();
+  KRKtvRunCallback();
+}
+
+// ---- Drawing
+
+namespace {
+
+// Which buttons each mode offers.
+void UpdateButtons(WindowRecord& menu) {
+  const bool isTrailer = menu.dwModuleID == kTrailerPreview, hasLyrics = menu.dwModuleID == kLyricsPreview;
+  const uint32_t view = ModuleOf(gpCurClientView);
+  for (Hotspot& button : menu.Hotspots()) {
+    bool isOn = true, isHeld = false;
+    switch (button.dwID) {
+      case kQueue:
+      case kSingNext:
+        isOn = !isTrailer;
+        break;
+      case kLyricsTab:
+        isOn = !isTrailer && view != kUserShow, isHeld = hasLyrics;
+        break;
+      case kVideoTabCommand:
+        isOn = !isTrailer, isHeld = !hasLyrics;
+        break;
+      case kSongPicture:
+        isOn = !isTrailer && view != kUserShow;
+        break;
+      case kTrailerPicture:
+        isOn = isTrailer;
+        break;
+      case kAddToLibrary:
+        isOn = !isTrailer && view != kMyLibrary;
+        break;
+      case kRemoveFromLibrary:
+        isOn = !isTrailer && view == kMyLibrary;
+        break;
+      default:
+        continue;
+    }
+    button.wFlags = isOn ? button.wFlags | kLive : button.wFlags & ~kLive;
+    button.wState = !isOn ? kDisabled : isHeld ? kHeld : kNormal;
+  }
+}
+
+// Below the title, so that it can be read over any video.
+void DrawShadow(HDC to, const WindowRecord& menu) {
+  constexpr int kPicture = 17;
+  MemoryDC shadow(gpPngPic[kPicture] ? CreateCompatibleDCExFromImage(ghDC, gpPngPic[kPicture]) : nullptr);
+  if (!shadow) return;
+  const KRRect video = PlaceOf(menu, kVideoPlace);
+  const int w = std::min(shadow->psd->xres, video.right - video.left);
+  const int h = std::min(shadow->psd->yres, video.bottom - video.top);
+  KRBitBlt(to, video.left, video.top, w, h, shadow.get(), 0, 0);
+}
+
+void DrawTitle(Canvas& canvas, const WindowRecord& menu, const PageSong& song) {
+  const int x = menu.rcWindow.left, y = menu.rcWindow.top;
+  const int end = canvas.Write(x + 132, y + 201, Shorten(song.name, 12), {SongFont(song.mediaType, 2), 24},
+                               menu.rcWindow.right);
+  canvas.Write(end + 15, y + 209, Shorten(song.singer, 8), {.font = 1}, x + 532);
+}
+
+int Draw(WindowRecord& menu, int target) {
+  UpdateButtons(menu);
+  HDC to = PageContext(target);
+  if (!to) return 1;
+  ClearArea(to, {0, 0, 1280, 720});
+  ShowTopModuleHotspot(to, menu);
+  if (menu.dwModuleID != kLyricsPreview) ClearArea(to, PlaceOf(menu, kVideoPlace));  // the video lies below
+  if (menu.dwModuleID == kSongPreview) DrawShadow(to, menu);
+  Canvas canvas(to);
+  if (menu.dwModuleID == kTrailerPreview) {
+    canvas.Write(menu.rcWindow.left + 132, menu.rcWindow.top + 109, gTrailer.name,
+                 {.size = 20, .colour = 0xFFF66704, .laidOut = true}, menu.rcWindow.left + 532);
+    return 1;
+  }
+  const auto song = SongOfPage(gpCurClientView, menu.llUserData);
+  if (!song) return 1;
+  menu.SetText(song->name);
+  if (menu.dwModuleID == kSongPreview) {
+    DrawTitle(canvas, menu, *song);
+  } else {
+    LoadLyrics(menu, ModuleOf(gpCurClientView) == kUserShow ? 0 : song->id);
+    DrawLyrics(to, menu);
+  }
+  return 1;
+}
+
+Worker gTrailerBar;
+
+void FollowTrailer(Worker& self) {
+  constexpr int kFrame = 50, kUntilJumped = 600;
+  gnPreMovieViewTime = 0;
+  gTrailerOffset = 0;
+  while (self.Wait(kFrame)) {
+    if (gnButtonState == kPenJumped) {
+      gnButtonState = kPenIdle;
+      if (!self.Wait(kUntilJumped)) return;
+    }
+    uint32_t time = 0;
+    KM_MpegDecoderGetVideoPts(1, &time);
+    if (gnButtonState != kPenDragsPage && time != gnPreMoviePtsJumpSave)
+      FollowFilmTime(gTrailerOffset, gnPreMovieViewTime, gTrailer.seconds);
+    TryWindows windows;
+    if (!windows || !IsPreview(gpCurTopMenu) || gpCurSecondaryTopMenu || gnDouble == 3) continue;
+    const KRRect video = PlaceOf(*gpCurTopMenu, kVideoPlace), bar = FilmBarPlace(video);
+    ClearArea(ghScrMemDC6, bar);
+    DrawFilmBar(ghScrMemDC6, video, gTrailerOffset);
+    Canvas(ghScrMemDC6)
+        .Write(video.left + 30, bar.bottom - 67, FilmClock(gnPreMovieViewTime, false),
+               {.size = 24, .laidOut = true}, video.left + 230);
+    CopyArea(ghDC, ghScrMemDC6, bar);
+  }
+}
+
+void Show(WindowRecord& menu, Hotspot* button, int32_t code) {
+  if (button) {
+    if ((code >> 8 & 0xFF) != 4) ShowButtonFrame(menu, *button, code & 0xFF);
+    return;
+  }
+  ShowPopUp(menu, code);
+  if (menu.dwModuleID == kLyricsPreview) return;
+  CopyArea(ghDC, ghScrMemDC2, PlaceOf(menu, kVideoPlace));
+  if (menu.dwModuleID == kTrailerPreview && !gTrailerBar.Running())
+    gTrailerBar.Start("trailer bar", FollowTrailer);
+}
+
+// ---- The pen
+
+void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
+  if (menu.dwModuleID == kLyricsPreview) LyricsPenDown(menu, tick, x, y);
+  if (menu.dwModuleID == kTrailerPreview) {
+    const KRRect video = PlaceOf(menu, kVideoPlace);
+    ListPenPress(menu, {.grip = video, .band = video, .lowest = video.bottom}, tick, x, y);
+  }
+  Hotspot* button = ButtonAt(menu, x, y);
+  if (!button || button->wState == kHeld) return;
+  button->wState = kPressed;
+  menu.Show(button, kShowPressed | FrameOf(*button, kPressed));
+}
+
+void MouseMove(WindowRecord& menu, uint32_t tick, int x, int y) {
+  if (menu.dwModuleID == kLyricsPreview) LyricsPenMove(menu, tick, x, y);
+  if (menu.dwModuleID == kTrailerPreview) DragFilmKnob(x, gTrailerOffset);
+}
+
+void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
+  if (menu.dwModuleID == kTrailerPreview && gnButtonState == kPenDragsPage) {
+    KRKtv1Jump(FilmPosition(gTrailerOffset, gPreMovieLength));
+    gnButtonState = kPenJumped;
+    return;
+  }
+  ListPenReset();
+  if (menu.dwModuleID == kLyricsPreview) LyricsPenUp();
+  ReleaseButtonAt(menu, x, y);
+}
+
+// ---- Commands
+
+void GiveToPage(WindowRecord& menu, uint32_t command) {
+  WindowRecord* view = gpCurClientView;
+  if (view) view->llUserData = menu.llUserData;
+  CloseTopMenu();
+  if (view && command) view->HandleLBtnUp(command);
+}
+
+void ChangeMode(WindowRecord& menu, PreviewMode mode) {
+  const KMRect place = VideoWindow(false);
+  mode == kSongPreview ? ShowPreview(place) : HidePreview(place);
+  menu.dwModuleID = mode;
+  PublishOpenWindows();
+  menu.Draw();
+  menu.Show();
+}
+
+void AddToLibrary(WindowRecord& menu) {
+  const auto song = SongOfPage(gpCurClientView, menu.llUserData);
+  GiveToPage(menu, 0);
+  if (!szMyLibNO[0])
+    return KRSecondaryMessageBox("     点击屏幕上方[服务]\t选择收藏，登录后即可收藏", kSuccess);
+  if (song)
+    QueryStatus(Ask::kVenue,
+                CommandText("Append_MyLibMedia Mobile_NO:%s Media_ID:%d\r\n\r\n", szMyLibNO, int(song->id)));
+}
+
+void RemoveFromLibrary(WindowRecord& menu) {
+  const auto song = SongOfPage(gpCurClientView, menu.llUserData);
+  GiveToPage(menu, 0);
+  WindowRecord* view = gpCurClientView;
+  if (!view || !song) return;
+  const int user = CurrentKUser().id;
+  if (view->dwModuleID == kCommunitySongs && user > 0) {
+    const int removed =
+        QueryStatus(Ask::kInternet, CommandText("Delete_MyLibMedia MasterID:%d szMediaSerialNo:%s \r\n\r\n",
+                                                user, song->serial.c_str()))
+            .value;
+    KRDebugFunction(kLog, __LINE__, removed > 0 ? "删除成功!" : "删除失败!");
+  } else if (view->dwModuleID == kMyLibrary && szMyLibNO[0]) {
+    QueryStatus(Ask::kVenue,
+                CommandText("Cancel_MyLibMedia Mobile_NO:%s Media_ID:%d\r\n\r\n", szMyLibNO, int(song->id)));
+  }
+  view->Initialize(0, intptr_t(szMyLibNO));
+  view->Draw();
+  view->Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
+}
+
+int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
+  constexpr uint32_t kThirdOfPage = 0xfc000;
+  switch (command) {
+    case kQueue:
+      GiveToPage(menu, kQueueChosenSong);
+      break;
+    case kSingNext:
+      GiveToPage(menu, kSingChosenSongNext);
+      break;
+    case kThirdAction:
+      GiveToPage(menu, kThirdOfPage);
+      break;
+    case kLyricsTab:
+      ChangeMode(menu, kLyricsPreview);
+      break;
+    case kVideoTabCommand:
+      ChangeMode(menu, kSongPreview);
+      break;
+    case kClose:
+      CloseTopMenu();
+      break;
+    case kAddToLibrary:
+      AddToLibrary(menu);
+      break;
+    case kRemoveFromLibrary:
+      RemoveFromLibrary(menu);
+      break;
+    default:
+      return TopMenuHandleLBtnUp(menu, command);
+  }
+  return 1;
+}
+
+// ---- Its life
+
+void Destroy(WindowRecord& menu) {
+  StopDrawThread();
+  gTrailerBar.Stop();
+  ListPenReset();
+  ForgetLyrics();
+  ClearArea(ghDC, PlaceOf(menu, kVideoPlace), 0xFF000000);
+  if (menu.dwModuleID == kTrailerPreview)
+    MoviePreview(0, "");
+  else
+    PreviewSong(0);
+  gnIsMoviePreview = 0;
+  menu.pData.reset();
+  menu.pHotspot.reset();
+  menu.hBGBitmap.reset();
+  menu.llUserData = 0;
+  menu.SetText({});
+  CopyArea(ghDC, ghScrMemDC, menu.rcWindow);
+  gpCurTopMenu = nullptr;
+  PublishOpenWindows();
+  ResumeADBarThreads();
+  if (gpCurClientView) gpCurClientView->Show();
+}
+
+}  // namespace
+
+void TopMenuPreViewCreate(WindowRecord& menu) {
+  menu.rcWindow = {248, 13, 1020, 672};
+  menu.nLeftShadow = menu.nBottomShadow = 82;
+  menu.nTopShadow = menu.nRightShadow = 90;
+  ForgetList(menu);
+  menu.lPageSize = 14;
+  menu.llUserData = 0;
+  menu.on = {.Create = TopMenuPreViewCreate,
+             .Destroy = Destroy,
+             .Initialize = [](WindowRecord&, intptr_t, intptr_t, intptr_t) { return 1; },
+             .Press = menu.on.Press,
+             .LBtnUp = LButtonUp,
+             .LBtnDown = LButtonDown,
+             .MouseMove = MouseMove,
+             .HandleLBtnUp = HandleLBtnUp,
+             .Draw = Draw,
+             .Show = Show};
+  PauseADBarThreads();
+  const SkinFile& skin = gPbtTempForTopMenu[kPreviewMenu];
+  if (!skin.bytes || !ParsePngHotspotFromHst(skin.bytes.get(), skin.size, menu, 1))
+    KRDebugFunction(kLog, __LINE__, "Right Menu parse FAILED ......");
+  BlurPage();
+}
+
+// ---- Opening
+
+namespace {
+
+// Why there can't be a preview now; null: there can.
+const char* ReasonAgainstPreview() {
+  const int net = gKtvNetVideo.nType;
+  if (gnCameraStatus == 1 || gnCameraStatus == 4 || net == kPhoneLive || net == kSmallVideo)
+    return "正在使用直播功能，不可预览";
+  if (net == kRedPacketVideo) return "正在播放视频【红包】，不可预览";
+  if (gIsScoreSecondFlag) return "正在播放飙歌功能视频,请稍后重试!";
+  return nullptr;
+}
+
+}  // namespace
+
+void OpenSongPreview(intptr_t index) {
+  if (const char* reason = ReasonAgainstPreview()) return KRMessageBox(reason, kFailure);
+  const auto song = SongOfPage(gpCurClientView, index);
+  if (!song) return;
+  if (song->fileKind >= 2 && song->fileKind <= 4)
+    return KRSecondaryMessageBox("音频文件不支持预览!!", kFailure);
+  static int64_t chosen;
+  chosen = index;
+  WindowRecord* menu =
+      OpenTopMenu(kPreviewMenu, {.module = kSongPreview,
+                                 .text = song->name,
+                                 .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole),
+                                 .afterCreate = [](WindowRecord& opened) { opened.llUserData = chosen; }});
+  if (!menu) return;
+  if (!song->url.empty()) gnIsMoviePreview = 1;
+  PreviewSong(1);
+}
+
+void OpenTrailer(const char* url, std::string_view name, int seconds) {
+  if (gpCurTopMenu) return;
+  gTrailer = {url, std::string(name), seconds};
+  if (!OpenTopMenu(kPreviewMenu, {.module = kTrailerPreview, .text = name})) return;
+  gnIsMoviePreview = 1;
+  MoviePreview(1, gTrailer.url.c_str());
+}
+
+}  // namespace ktv

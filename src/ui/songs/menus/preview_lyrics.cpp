@@ -1,0 +1,166 @@
+#include "ui/songs/menus/preview_lyrics.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "device/clock.h"
+#include "device/command_line.h"
+#include "device/gbk.h"
+#include "ktv/net/query.h"
+#include "ui/window/canvas.h"
+#include "ui/window/glide.h"
+#include "ui/lists/list_pages.h"
+#include "ui/window/pictures.h"
+#include "ui/window/pop_up.h"
+#include "ui/songs/menus/preview.h"
+#include "ui/lists/text_sheet.h"
+#include "widget/messages.h"
+#include "widget/screens.h"
+
+namespace ktv {
+
+SharedInt gnPLScrollBarLength{0}, gnPLScrollBarIndex{0};
+
+namespace {
+
+constexpr int kLines = 14, kTrack = 405;
+constexpr int kFling = 25;  // draw message
+
+struct [[gnu::packed]] LyricRecord {
+  char text[1020];
+};
+
+TextSheet gLyrics(kLines);
+
+struct LyricsPen {
+  KRPoint last = {};
+  uint32_t downTick = 0;
+  int step = 0, direction = 0;
+  bool isDown = false;
+};
+LyricsPen gPen;
+
+void PlaceThumb() {
+  if (!gLyrics.CanScroll()) return;
+  const float length = float(kLines) / float(gLyrics.Lines()) * kTrack;
+  gnPLScrollBarLength = int(length);
+  gnPLScrollBarIndex = int(float(gLyrics.Scrolled()) / float(gLyrics.MostScrolled()) * (kTrack - length));
+}
+
+void ScrollBy(int distance) {
+  gLyrics.ScrollBy(distance);
+  PlaceThumb();
+}
+
+void DrawThumb(HDC to, int x, int y) {
+  if (ghScrollbarDC && gnPLScrollBarLength > 0)
+    KRBitBlt(to, x, y + gnPLScrollBarIndex, 2, gnPLScrollBarLength, ghScrollbarDC, 0, 0);
+}
+
+void ShowLyrics(const WindowRecord& menu) {
+  const KRRect pane = PlaceOf(menu, kLyricsPlace);
+  ClearArea(ghScrMemDC1, pane);
+  DrawLyrics(ghScrMemDC1, menu);
+  ShowContent(menu, ghScrMemDC1, pane);
+}
+
+std::vector<std::string_view> LinesOf(std::string_view text) {
+  std::vector<std::string_view> lines;
+  while (!text.empty() && lines.size() < TextSheet::kMostLines) {
+    const size_t end = std::min(text.find_first_of("\r\n"), text.size());
+    if (end > 0) lines.push_back(gbk::Cut(text.substr(0, end), 64));
+    text.remove_prefix(std::min(end + 1, text.size()));
+  }
+  return lines;
+}
+
+}  // namespace
+
+void ForgetLyrics() {
+  gLyrics.Clear();
+  gnPLScrollBarLength = 0;
+  gPen = {};
+}
+
+void LoadLyrics(WindowRecord& menu, uint32_t mediaId) {
+  ForgetLyrics();
+  if (mediaId == 0) return;
+  const auto answer =
+      Query<LyricRecord>(Ask::kVenue, CommandText("LOOKUPLYRICBYMEDIAID MEDIAID:%d\r\n\r\n", int(mediaId)));
+  if (answer.empty()) return;
+  std::string_view text(answer[0].text, answer.size() * sizeof(LyricRecord));
+  gLyrics.Fill(LinesOf(text.substr(0, text.find('\0'))), kLyricsPlace.right - kLyricsPlace.left, 280);
+  PlaceThumb();
+}
+
+void DrawLyrics(HDC to, const WindowRecord& menu) {
+  const KRRect pane = PlaceOf(menu, kLyricsPlace);
+  if (gLyrics.Lines() == 0) {
+    Canvas(to).WriteCentred(menu.rcWindow.left + 382, menu.rcWindow.top + 300, "暂无资料~~~~", {});
+    return;
+  }
+  gLyrics.Draw(to, pane);
+  if (gLyrics.CanScroll()) DrawThumb(to, pane.left + 560, pane.top);
+}
+
+// ---- The pen
+
+void LyricsPenDown(const WindowRecord& menu, uint32_t tick, int x, int y) {
+  const KRRect pane = PlaceOf(menu, kLyricsPlace);
+  if (x <= pane.left || x >= pane.left + 560 || y <= pane.top || y >= pane.bottom) return;
+  StopDrawThread();  // a fling that still runs
+  gPen = {.last = {x, y}, .downTick = tick, .isDown = true};
+}
+
+void LyricsPenMove(const WindowRecord& menu, uint32_t tick, int x, int y) {
+  constexpr uint32_t kOldMove = 80;
+  if (!gPen.isDown || !gLyrics.CanScroll()) return;
+  const int step = gPen.last.y - y;
+  const bool isOld = GetTickCount() - tick > kOldMove && tick - gPen.downTick > kOldMove;
+  gPen.last = {x, y};
+  gPen.step = step;
+  if (isOld) return;
+  gPen.downTick = 0;
+  if (step != 0) gPen.direction = step > 0 ? kTowardsEnd : kTowardsStart;
+  ScrollBy(step);
+  if (TryLockGuard drawing(gDrawDCMutex); drawing) ShowLyrics(menu);
+}
+
+void LyricsPenUp() {
+  if (gPen.direction != 0) {
+    nPauseDrawThread = 1;
+    KM_SendDrawNotifyMessage(nullptr, kFling, gPen.direction, std::abs(gPen.step));
+  }
+  gPen = {};
+}
+
+void FlingLyrics(intptr_t direction, intptr_t speed) {
+  const WindowRecord* menu = gpCurTopMenu;
+  if (menu && ModuleOf(menu) == kLyricsPreview && (direction == kTowardsStart || direction == kTowardsEnd)) {
+    RunFling(std::max(int(speed), 1), {.cap = 28}, [&](int step) {
+      ScrollBy(direction == kTowardsEnd ? step : -step);
+      ShowLyrics(*menu);
+      return true;
+    });
+  }
+  if (nPauseDrawThread == 1) nPauseDrawThread = 0;
+}
+
+// ---- Texts that other windows keep in pages
+
+void KM_PREVIEW_LYRIC_MOVEPAGE(const TwoPages& pages, int shift) {
+  if (!gpCurTopMenu) return;
+  const KRRect pane = {pages.x, pages.y, pages.x + pages.w, pages.y + pages.h};
+  ClearArea(pages.work, pane);
+  const int cut = shift < 0 ? -shift : pages.h - shift;  // first row of the upper page that is seen
+  const HDC upper = shift < 0 ? pages.first : pages.second, lower = shift < 0 ? pages.second : pages.first;
+  CopyRows(pages.work, pane.top, upper, {pane.left, pane.top + cut, pane.right, pane.bottom});
+  CopyRows(pages.work, pane.bottom - cut, lower, {pane.left, pane.top, pane.right, pane.top + cut});
+  DrawThumb(pages.work, pane.left + 560, pane.top);
+  ShowContent(*gpCurTopMenu, pages.work, pane);
+}
+
+}  // namespace ktv

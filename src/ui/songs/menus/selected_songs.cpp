@@ -1,0 +1,634 @@
+#include "ui/songs/menus/selected_songs.h"
+
+#include <algorithm>
+#include <cstring>
+#include <iterator>
+#include <string>
+#include <unordered_set>
+
+#include "device/clock.h"
+#include "device/command_line.h"
+#include "device/log.h"
+#include "device/worker.h"
+#include "ktv/queue/downloads.h"
+#include "ktv/engine/engine.h"
+#include "ktv/cloud/film_service.h"
+#include "ktv/message_codes.h"
+#include "ktv/room/notices.h"
+#include "ktv/play_state.h"
+#include "ktv/queue/playlist.h"
+#include "ktv/net/query.h"
+#include "ktv/net/servers.h"
+#include "ktv/net/stream.h"
+#include "ktv/users.h"
+#include "osd/caption.h"
+#include "ui/window/background.h"
+#include "ui/songs/menus/film_bar.h"
+#include "ui/window/hotspots.h"
+#include "ui/lists/list_pages.h"
+#include "ui/window/message_box.h"
+#include "ui/window/page_context.h"
+#include "ui/window/page_effects.h"
+#include "ui/window/pictures.h"
+#include "ui/window/pop_up.h"
+#include "ui/songs/menus/preview.h"
+#include "ui/window/refresh.h"
+#include "ui/window/registry.h"
+#include "ui/window/screen_state.h"
+#include "ui/songs/menus/selected_songs_parts.h"
+#include "ui/window/small_window.h"
+#include "widget/decoder_windows.h"
+#include "widget/fitting.h"
+#include "widget/messages.h"
+#include "widget/open_windows.h"
+#include "widget/screens.h"
+
+namespace ktv {
+
+CriticalSection gDrawDCMutexForMovieMsgBox = PTHREAD_MUTEX_INITIALIZER;
+SharedInt gnMovieProgressBarOffset{0}, gnMovieMoveViewTime{0}, gnSMMovieJumpTime{0};
+
+namespace {
+
+constexpr char kLog[] = "ui/selected_songs";
+constexpr uint32_t kNotHere = 0xFFFFFFFF;  // id of a song that the venue doesn't have
+
+uint32_t gLastTab = kWaitingTab;  // the pop-up comes back there
+
+bool IsListed(const SongEntry& song) {
+  return song.MvFlg != SONGPLAY_MOVIE && song.MvFlg != SONGPLAY_MEDLEY && song.MvFlg != SONGPLAY_GAME &&
+         song.MvFlg != SONGPLAY_SMMOVIE;
+}
+
+void EndAdvert() {
+  if (!gnCurPlayIsAD) return;
+  gnDestroyADKtvvideo = 1;
+  KRKtvNext();
+}
+
+}  // namespace
+
+bool PlaysFilm() {
+  return gnCurrentVideoPlayType == SONGPLAY_MOVIE || gnCurrentVideoPlayType == SONGPLAY_SMMOVIE;
+}
+bool IsSelectedSongsFree() { return gpCurTopMenu == &gTopMenu[kSelectedSongsMenu] && !gpCurSecondaryTopMenu; }
+
+// ---- The lists
+
+std::vector<SongEntry> SungSongs() {
+  const int sung = GetSongListTotalCount(1) - GetSongListTotalCount(gbNeedPlayed);
+  std::vector<SongEntry> songs;
+  std::unordered_set<uint32_t> known;
+  SongEntry song;
+  for (int i = 0; i < sung; ++i) {
+    if (GetSongListAndMessage(i, 1, song) && IsListed(song) && known.insert(song.dwSongID).second)
+      songs.push_back(std::move(song));
+  }
+  std::reverse(songs.begin(), songs.end());
+  return songs;
+}
+
+std::vector<ListedSong> WaitingPage(WindowRecord& menu) {
+  std::vector<ListedSong> rows;
+  const int first = menu.lCurData * kWaitingRows.perPage + 1;
+  for (int i = 0; i < kWaitingRows.perPage; ++i) {
+    ListedSong row;
+    if (!GetSongList_DownLoadInfo(first + i, gbNeedPlayed, row.song, row.downloading, row.percent)) break;
+    rows.push_back(std::move(row));
+  }
+  return rows;
+}
+
+namespace {
+
+// Pages form a ring.
+void WrapPage(WindowRecord& menu) {
+  menu.lDBTotal = std::max(menu.lDBTotal, 0);
+  if (menu.lDBTotal == 0) return;
+  if (menu.lCurData * menu.lPageSize >= menu.lDBTotal) menu.lCurData = 0;
+  if (menu.lCurData < 0) menu.lCurData = PagesOf(menu) - 1;
+}
+
+void SetButton(Hotspot& button, bool live, HotspotState state = kNormal) {
+  button.wFlags = live ? button.wFlags | kLive : button.wFlags & ~kLive;
+  button.wState = state;
+}
+
+void UpdateButton(const WindowRecord& menu, const std::vector<ListedSong>& rows, Hotspot& button) {
+  const uint32_t tab = menu.dwTopID, low = button.dwID & 0xF, middle = button.dwID >> 4 & 0xF;
+  const bool isMain = gBoxType == kMainBox;
+  auto isShown = [&](uint32_t row) { return row >= 1 && row <= rows.size(); };
+  auto tabButton = [&](uint32_t own) {
+    SetButton(button, isMain, !isMain ? kDisabled : tab == own ? kHeld : kNormal);
+  };
+  auto decoration = [&](uint32_t own) {
+    SetButton(button, isMain && tab == own, isMain ? kNormal : kDisabled);
+  };
+  switch (GroupOf(button)) {
+    case kSungRow:
+      return SetButton(button, tab == kSungTab && isShown(low));
+    case kWaitingRow:
+      return SetButton(button, tab == kWaitingTab && isShown(low));
+    case kRowAction: {
+      const bool isFirst = menu.lCurData == 0 && middle == 1;
+      const bool canMove = low != kToTop || (!isFirst && isShown(middle) && !rows[middle - 1].downloading);
+      return SetButton(button, tab == kWaitingTab && isShown(middle) && canMove);
+    }
+    case kShuffle:
+      return SetButton(button, isMain && tab == kWaitingTab && menu.lDBTotal >= 2);
+    case kWaitingTabButton:
+      return SetButton(button, true, tab == kWaitingTab ? kHeld : kNormal);
+    case kSungTabButton:
+      return tabButton(kSungTab);
+    case kVideoTabButton:
+      return tabButton(kVideoTab);
+    case kWaitingDecoration:
+      return SetButton(button, tab == kWaitingTab);
+    case kSungDecoration:
+      return decoration(kSungTab);
+    case kVideoDecoration:
+      return decoration(kVideoTab);
+    case kHeaderDecoration:
+      return SetButton(button, tab == kWaitingTab && GetSongListTotalCount(gbNeedPlayed) > 0);
+    case kFavourite:
+      return SetButton(button, tab == kSungTab && isShown(middle));
+    default:
+      button.wState = kNormal;
+  }
+}
+
+}  // namespace
+
+void UpdateSelectedSongs(WindowRecord& menu, std::vector<ListedSong>& rows) {
+  rows.clear();
+  if (menu.dwTopID == kWaitingTab) {
+    menu.lDBTotal = GetSongListTotalCount(gbNeedPlayed) - 1;
+    WrapPage(menu);
+    if (menu.lDBTotal > 0) rows = WaitingPage(menu);
+  } else if (menu.dwTopID == kSungTab) {
+    std::vector<SongEntry> songs = SungSongs();
+    menu.lDBTotal = int32_t(songs.size());
+    WrapPage(menu);
+    const size_t first = size_t(menu.lCurData) * menu.lPageSize;
+    for (size_t i = first; i < std::min(songs.size(), first + menu.lPageSize); ++i)
+      rows.push_back({std::move(songs[i])});
+  } else {
+    menu.lDBTotal = 0;
+  }
+  for (Hotspot& button : menu.Hotspots()) UpdateButton(menu, rows, button);
+}
+
+// ---- The pen
+
+namespace {
+
+struct LiftedRow {
+  int entry = 0;  // of the queue
+  int row = 0;
+  uint32_t song = 0;
+};
+LiftedRow gLifted;
+
+bool IsOwnTab(const WindowRecord& menu, const Hotspot& button) {
+  const uint32_t group = GroupOf(button);
+  return (group == kWaitingTabButton && menu.dwTopID == kWaitingTab) ||
+         (group == kSungTabButton && menu.dwTopID == kSungTab) ||
+         (group == kVideoTabButton && menu.dwTopID == kVideoTab);
+}
+bool IsTab(const Hotspot& button) {
+  return GroupOf(button) >= kWaitingTabButton && GroupOf(button) <= kVideoTabButton;
+}
+
+// A finger that rests on a row lifts it.
+void HoldRow(WindowRecord& menu, uint32_t sinceDown, int x, int y) {
+  constexpr uint32_t kLongPress = 500;
+  if (sinceDown <= kLongPress || menu.dwTopID != kWaitingTab) return;
+  Hotspot* button = ButtonAt(menu, x, y);
+  if (!button || GroupOf(*button) != kWaitingRow) return;
+  button->wState = kNormal;
+  gLifted.row = int(button->dwID & 0xF);
+  gLifted.entry = menu.lCurData * kWaitingRows.perPage + gLifted.row;
+  SongEntry song;
+  if (!GetSongListAndMessage(gLifted.entry, gbNeedPlayed, song)) return;
+  gLifted.song = song.dwSongID;
+  EndAdvert();
+  gnButtonState = kPenDragsRow;
+  menu.Show(button, kShowPressed);
+}
+
+void CarryRow(WindowRecord&, int x, int y) {
+  if (!RoomIsClosed()) KRDragMediaForSelectedView({x, y}, gLifted.row);
+}
+
+void LetGoOfRows(WindowRecord& menu) {
+  for (Hotspot& button : menu.Hotspots()) {
+    if (GroupOf(button) != kSungRow || !(button.wFlags & kLive) || button.wState != kPressed) continue;
+    button.wState = kNormal;
+    menu.Show(&button, 0);
+  }
+}
+
+ListPenRules PenRules(const WindowRecord& menu) {
+  const RowLayout& rows = RowsOf(menu);
+  ListPenRules rules = {.grip = PlaceOf(menu, {112, rows.firstRow, 527, kRowsEnd}),
+                        .band = PlaceOf(menu, {1, rows.band, 662, kRowsEnd}),
+                        .lowest = menu.rcWindow.top + kRowsEnd,
+                        .beforeDrag = LetGoOfRows,
+                        .hold = HoldRow,
+                        .dragRow = CarryRow};
+  if (menu.dwTopID == kVideoTab && PlaysFilm()) rules.grip = PlaceOf(menu, kVideoPlace);
+  return rules;
+}
+
+bool InVideo(const WindowRecord& menu, int x, int y) {
+  const KRRect video = PlaceOf(menu, kVideoPlace);
+  return menu.dwTopID == kVideoTab && x > video.left && x < video.right && y > video.top && y < video.bottom;
+}
+
+void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
+  DebugLog(kLog, __LINE__, "SelectedTopmenuLButtonDown (%d,%d)\n", x, y);
+  if (!ListPenPress(menu, PenRules(menu), tick, x, y)) return;
+  Hotspot* button = ButtonAt(menu, x, y);
+  if (!button) return;
+  const bool isOwnTab = IsOwnTab(menu, *button);
+  button->wState = kPressed;
+  if (!isOwnTab && (GroupOf(*button) == kSungRow || button->wFlags & kStateFrame >> kPressed))
+    menu.Show(button, GroupOf(*button) == kSungRow ? 1 : FrameOf(*button, kPressed));
+}
+
+int SecondOfFilm() {
+  return int(float(gnMovieProgressBarOffset) / kFilmBarWidth * float(gnMovieTotalTimeLength));
+}
+
+void MouseMove(WindowRecord& menu, uint32_t tick, int x, int y) {
+  if (menu.dwTopID != kVideoTab)
+    ListPenMove(menu, PenRules(menu), tick, x, y);
+  else if (PlaysFilm() && InVideo(menu, x, y)) {
+    DragFilmKnob(x, gnMovieProgressBarOffset);
+    gnMovieMoveViewTime = SecondOfFilm();
+  }
+}
+
+void ReleaseInVideo() {
+  if (gnButtonState != kPenDragsPage || !PlaysFilm()) {
+    ListPenReset();
+    SetSmallWindowToFullScreen(1);
+    return;
+  }
+  if (gnCurrentVideoPlayType == SONGPLAY_MOVIE) {
+    KRKtvJump(FilmPosition(gnMovieProgressBarOffset, gnMovieLength));
+  } else {
+    gnSMMovieJumpTime = SecondOfFilm();
+    StbSMMovieJumpByTime(gnSMMovieJumpTime);
+  }
+  gnButtonState = kPenJumped;
+}
+
+// True: a command has run.
+bool ReleaseButton(WindowRecord& menu, int x, int y) {
+  const std::shared_ptr<HotspotList> buttons = menu.pHotspot;  // lives through the command
+  if (!buttons) return false;
+  auto pressed = std::find_if(buttons->begin(), buttons->end(), [](const Hotspot& button) {
+    return button.wFlags & kLive && button.wState == kPressed;
+  });
+  if (pressed == buttons->end()) return false;
+  Hotspot& button = *pressed;
+  const bool isOwnTab = IsOwnTab(menu, button),
+             isIn = Hits(button, {x - menu.rcWindow.left, y - menu.rcWindow.top});
+  button.wState = isOwnTab ? kHeld : kNormal;
+  const int state = gnButtonState;
+  if (!isIn || (state != kPenIdle && state != kPenDown)) {
+    if (!IsTab(button)) menu.Show(&button, 0);
+    return false;
+  }
+  gnDrawType = 0;
+  nPauseDrawThread = 0;
+  ListPenReset();
+  if (isOwnTab) return true;
+  if (menu.dwTopID == kWaitingTab && state == kPenDown) {
+    menu.Show();  // a tap on a waiting song does nothing
+    return true;
+  }
+  menu.Show(&button, 0);
+  menu.HandleLBtnUp(button.dwID);
+  return true;
+}
+
+void DropRow(WindowRecord& menu, int y) {
+  const KRRect& window = menu.rcWindow;
+  const int height = kWaitingRows.height, top = window.top + kWaitingRows.firstRow;
+  const int target = (std::clamp(y, top, window.top + 712) - top) / height + 1;
+  // The queue may have changed under the finger.
+  SongEntry song;
+  if (GetSongListAndMessage(gLifted.entry, gbNeedPlayed, song) && song.dwSongID == gLifted.song &&
+      gLifted.entry == menu.lCurData * kWaitingRows.perPage + gLifted.row)
+    menu.HandleLBtnUp(kMoveRow | uint32_t(gLifted.row) << 4 | uint32_t(target));
+  ListPenReset();
+  menu.Draw();
+  menu.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
+}
+
+void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
+  DebugLog(kLog, __LINE__, "SelectedTopmenuLButtonUp (%d,%d)\n", x, y);
+  if (InVideo(menu, x, y)) return ReleaseInVideo();
+  if (ReleaseButton(menu, x, y)) return;
+  if (gnButtonState == kPenDragsRow) return DropRow(menu, y);
+  ListPenRelease(menu, PenRules(menu), x, y);
+}
+
+// ---- Commands
+
+void Redraw(WindowRecord& menu, int32_t show = int32_t(SHOWNEXTANDPROCPAGE)) {
+  menu.Initialize();
+  menu.Draw();
+  menu.Show(nullptr, show);
+}
+
+void EditRow(WindowRecord& menu, int row, uint32_t action) {
+  const int entry = menu.lCurData * kWaitingRows.perPage + row;
+  EndAdvert();
+  if (action == kToTop) InsertMedia(entry, 0, gbNeedPlayed);
+  if (action == kDelete) DeleteMedia(entry, gbNeedPlayed);
+  CopyArea(ghScrMemDC3, ghScrMemDC2, menu.rcWindow);  // the page before
+  menu.Initialize();
+  menu.Draw();
+  if (!RoomIsClosed()) {
+    const int y = kWaitingRows.firstRow + kWaitingRows.height * (row - 1);
+    if (action == kToTop) SongSelectedViewSinglePageInsertShow(ghScrMemDC3, ghScrMemDC1, y);
+    if (action == kDelete) SongSelectedViewSinglePageDelShow(ghScrMemDC2, ghScrMemDC3, ghScrMemDC1, y);
+  }
+  menu.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
+  RefreshPlaybackBar();
+}
+
+void Shuffle(WindowRecord& menu) {
+  constexpr int kListChanged = 1;
+  EndAdvert();
+  ReInitSongListByRandom();
+  Redraw(menu);
+  STBSendInfo(kListChanged, 0);
+}
+
+void MoveRow(WindowRecord& menu, int from, int to) {
+  if (from == to) return;
+  const int before = menu.lCurData * kWaitingRows.perPage;
+  EndAdvert();
+  InsertMedia(before + from, before + to, gbNeedPlayed);
+  Redraw(menu, kShowAgain);
+}
+
+void OpenTab(WindowRecord& menu, uint32_t tab) {
+  if (menu.dwTopID == tab) {
+    Redraw(menu, kShowAgain);
+    return;
+  }
+  StopFilmProgress();
+  SetTunePlaying(false);
+  if (tab != kVideoTab) SetMasterWindow(0, 0, 1280, 720, 0, 1);
+  PlacePageVideo();
+  CopyArea(ghScrMemDC4, ghScrMemDC2, menu.rcWindow);
+  menu.dwTopID = gLastTab = tab;
+  menu.lCurData = 0;
+  Redraw(menu);
+}
+
+// The song in a row of the sung tab, which becomes the chosen one.
+bool ChooseSung(WindowRecord& menu, int row, SongEntry& song) {
+  std::vector<SongEntry> songs = SungSongs();
+  menu.lDBTotal = int32_t(songs.size());
+  WrapPage(menu);
+  DebugLog(kLog, __LINE__, "nPlayedSongCount==%d\n", menu.lDBTotal);
+  const int at = menu.lCurData * menu.lPageSize + row - 1;
+  if (menu.dwTopID != kSungTab || row < 1 || at >= menu.lDBTotal) return false;
+  menu.llUserData = row - 1;
+  song = std::move(songs[at]);
+  return true;
+}
+
+void SingAgain(WindowRecord& menu, int row) {
+  SongEntry sung;
+  if (!ChooseSung(menu, row, sung)) return;
+  if (sung.dwSongID == kNotHere) return KRSecondaryMessageBox("本地无此歌曲，不能点歌!", kFailure);
+  SongEntry song;
+  song.dwSongID = sung.dwSongID;
+  song.szMediaSerialNo = sung.szMediaSerialNo;
+  song.szSongName = sung.szSongName;
+  song.btMediaType = sung.btMediaType;
+  song.btMediaGroup = sung.btMediaGroup;
+  song.nLang = sung.nLang;
+  song.ActorNm = sung.ActorNm;
+  ChosenByCurrentUser(song);
+  AppendMedia(-1, std::move(song));
+  menu.Draw();
+  menu.Show(nullptr, kShowFlyingRow);
+  RefreshPlaybackBar();
+}
+
+void KeepAsFavourite(WindowRecord& menu, int row) {
+  if (menu.dwTopID != kSungTab) return;
+  if (!szMyLibNO[0])
+    return KRSecondaryMessageBox("     点击屏幕上方[服务]\t选择收藏，登录后即可收藏", kSuccess);
+  SongEntry song;
+  if (!ChooseSung(menu, row, song)) return;
+  if (song.dwSongID == kNotHere) return KRSecondaryMessageBox("本地无此歌曲，不能收藏!", kFailure);
+  QueryStatus(Ask::kVenue, CommandText("Append_MyLibMedia Mobile_NO:%s Media_ID:%d\r\n\r\n", szMyLibNO,
+                                       int(song.dwSongID)));
+}
+
+int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
+  DebugLog(kLog, __LINE__, "SelectedTopmenuHandleLBtnUp dwID = 0x%x\n", command);
+  TryLockGuard held(gDrawDCMutexForMovieMsgBox);
+  if (!held) {
+    DebugLog(kLog, __LINE__, "333 === selectedhandlereturn trylock fail -- gDrawDCMutexForMovieMsgBox\n");
+    return 0;
+  }
+  const int low = int(command & 0xF), middle = int(command >> 4 & 0xF);
+  switch (command & kGroupMask) {
+    case kSungRow:
+      SingAgain(menu, low);
+      break;
+    case kRowAction:
+      EditRow(menu, middle, uint32_t(low));
+      break;
+    case kShuffle:
+      Shuffle(menu);
+      break;
+    case kMoveRow:
+      MoveRow(menu, middle, low);
+      break;
+    case kWaitingTabButton:
+      OpenTab(menu, kWaitingTab);
+      break;
+    case kSungTabButton:
+      OpenTab(menu, kSungTab);
+      break;
+    case kVideoTabButton:
+      OpenTab(menu, kVideoTab);
+      break;
+    case kFavourite:
+      KeepAsFavourite(menu, middle);
+      break;
+    default:
+      break;
+  }
+  return 1;
+}
+
+// ---- Its life
+
+int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
+  if (menu.dwTopID != kVideoTab) menu.lPageSize = RowsOf(menu).perPage;
+  return 1;
+}
+
+void ShowPageAgain() {
+  WindowRecord* view = gpCurClientView;
+  if (!view) return;
+  const uint32_t id = view->dwModuleID;
+  const bool isPlain = id == kMainPage || id == 0x11000000 || id == 0x65000000 || id == 0x61000000;
+  PlacePageVideo();
+  view->Show(nullptr, isPlain ? 0 : int32_t(SHOWNEXTANDPROCPAGE));
+}
+
+void Destroy(WindowRecord& menu) {
+  StopDrawThread();
+  StopFilmProgress();
+  StopTune();
+  ListPenReset();
+  SetMasterWindow(0, 0, 1280, 720, 0, 1);
+  menu.on.IdlePro = nullptr;
+  ForgetList(menu);
+  menu.llUserData = 0;
+  gpCurTopMenu = nullptr;
+  PublishOpenWindows();
+  ResumeThreadLock();
+  ShowPageAgain();
+}
+
+// Downloads go on while nobody looks; the list shows how far they are.
+Worker gPercent;
+
+void WatchDownloads(Worker& self) {
+  constexpr int kPause = 5000;
+  while (self.Wait(kPause)) {
+    if (!GetDownLoadingPrecent()) continue;
+    CallOnMessageThread(
+        [] {
+          if (TopOf(gpCurTopMenu) != kWaitingTab) return;
+          gpCurTopMenu->Draw();
+          gpCurTopMenu->Show();
+        },
+        kSelectedSongs);
+  }
+}
+
+}  // namespace
+
+void SelectedTopmenuCreate(WindowRecord& menu) {
+  menu.rcWindow = {578, 0, 1280, 693};
+  menu.nLeftShadow = 82;
+  menu.nTopShadow = 10;
+  menu.nRightShadow = 20;
+  menu.nBottomShadow = 75;
+  ForgetList(menu);
+  menu.llUserData = 0;
+  menu.on = {.Create = SelectedTopmenuCreate,
+             .Destroy = Destroy,
+             .Initialize = Initialize,
+             .Press = menu.on.Press,
+             .LBtnUp = LButtonUp,
+             .LBtnDown = LButtonDown,
+             .MouseMove = MouseMove,
+             .HandleLBtnUp = HandleLBtnUp,
+             .Draw = SelectedTopmenuDrawWindow,
+             .Show = SelectedTopmenuShowWindow};
+  if (menu.dwTopID < kWaitingTab || menu.dwTopID > kVideoTab) menu.dwTopID = gLastTab;
+  PauseThreadLock();
+  BlurPage();
+  if (!gPercent.Running()) gPercent.Start("downloads", WatchDownloads);
+  DebugLog(kLog, __LINE__, "SelectedTopmenuCreate end");
+}
+
+void SelectedTopmenuInitHst(WindowRecord& menu) {
+  HDC picture = nullptr;
+  int32_t width = 0, height = 0;
+  const std::string url = "http://" + gKtvsvrip.Get() + "/STBPic/selectrandom.png";
+  if (!KRInitDcWithPngPic(url.c_str(), &picture, &width, &height)) {
+    DebugLog(kLog, __LINE__, "ERROR:Get %s \n", url.c_str());
+    return;
+  }
+  Hotspot button;
+  button.dwID = 0x11340000;
+  button.byAttribute = 1;
+  button.wFlags = kLive | kStateFrame | kStateFrame >> kPressed;
+  button.hBitmap = OwnPicture(picture);
+  button.rcHotspot = {112, 33, 112 + width, 33 + height / 2};
+  menu.Hotspots().push_front(std::move(button));
+}
+
+// ---- For the rest of the system
+
+void ToggleSelectedSongs() {
+  TryLockGuard held(gDrawDCMutexForMovieMsgBox);
+  if (!held) return;
+  CloseSecondaryTopMenu();
+  if (PaymentIsOpen()) return;
+  const bool wasOpen = gpCurTopMenu == &gTopMenu[kSelectedSongsMenu];
+  CloseTopMenu();
+  if (wasOpen) return;
+  OpenTopMenu(kSelectedSongsMenu, {.text = {}, .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole)});
+}
+
+namespace {
+
+void ShowMessageOfSong() {
+  constexpr int kMessage = 1, kTimes = 2, kColour = 241;
+  SongEntry song;
+  if (!GetPlayingMediaAndMessage(song) || song.message.empty()) return;
+  SetOsdShowWord(song.message.c_str(), kMessage, kTimes, song.nLang, nullptr, 0, kColour);
+}
+
+void ShowNextInList(WindowRecord& menu) {
+  if (menu.dwTopID == kVideoTab) {
+    menu.Draw();
+    if (gnDouble != 3) menu.Show(nullptr, kShowTopBand);
+    return;
+  }
+  const int rows = menu.lDBTotal;
+  if (menu.dwTopID == kWaitingTab) {
+    if (gbNeedPlayed) menu.lCurData = GetPlayingPage(menu.lPageSize);
+    CopyArea(ghScrMemDC3, ghScrMemDC2, menu.rcWindow);
+  }
+  menu.Draw();
+  // The first row has become the header.
+  if (menu.dwTopID == kWaitingTab && menu.lCurData == 0 && rows > 0 &&
+      gnCurrentVideoPlayType != SONGPLAY_MEDLEY)
+    SongSelectedViewSinglePageDelShow(ghScrMemDC2, ghScrMemDC3, ghScrMemDC1, kWaitingRows.firstRow);
+  menu.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
+}
+
+void ShowNextInPopUp() {
+  constexpr uint32_t kTuneBoardTop = 0xf0e0000, kCallStaffTop = 0xf0e0002;
+  WindowRecord* menu = gpCurTopMenu;
+  if (!menu) return;
+  if (menu == &gTopMenu[kSelectedSongsMenu]) ShowNextInList(*menu);
+  if (menu->dwTopID == kTuneBoardTop || menu->dwTopID == kCallStaffTop) Redraw(*menu);
+}
+
+}  // namespace
+
+int NextMedia(int ignored) {
+  constexpr uint32_t kFilmDetails = 0x98000000, kStarSlap = 0x9f100000;
+  DebugLog(kLog, __LINE__, "NextMedia(%d)", ignored);
+  ShowMessageOfSong();
+  ShowNextInPopUp();
+  if (ModuleOf(gpCurClientView) == kFilmDetails && gIsMovieOpenErrorFlag.exchange(0))
+    KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, intptr_t(strdup("播放电影失败 !!")), 0);
+  if (ModuleOf(gpCurTopMenu) == kBillShare || ModuleOf(gpCurClientView) == kStarSlap) return 1;
+  RefreshPlaybackBar();
+  RefreshTopPanel();
+  DebugLog(kLog, __LINE__, "NextMedia(%d)----end", ignored);
+  return 1;
+}
+
+}  // namespace ktv

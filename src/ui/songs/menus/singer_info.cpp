@@ -1,0 +1,246 @@
+// A song's singer: photo, name, and what the venue has of him.
+#include <algorithm>
+#include <cstdlib>
+#include <string>
+#include <vector>
+
+#include "device/clock.h"
+#include "device/command_line.h"
+#include "device/gbk.h"
+#include "device/log.h"
+#include "ktv/net/query.h"
+#include "ui/window/canvas.h"
+#include "ui/window/glide.h"
+#include "ui/window/hotspots.h"
+#include "ui/window/page_context.h"
+#include "ui/window/page_effects.h"
+#include "ui/songs/page_song.h"
+#include "ui/window/pictures.h"
+#include "ui/window/pop_up.h"
+#include "ui/window/registry.h"
+#include "ui/keyboards/song_filter.h"
+#include "ui/songs/menus/song_menus.h"
+#include "ui/lists/text_sheet.h"
+#include "widget/fitting.h"
+#include "widget/screens.h"
+#include "widget/texts.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kLog[] = "ui/singer_info";
+constexpr uint32_t kSongsButton = 0, kCloseButton = 1, kSingerSongs = 0x11200000;
+constexpr int kMostSongs = 180, kVisible = 7;
+constexpr KRRect kListPlace = {222, 190, 622, 374};  // in the pop-up
+constexpr KRRect kPen = {430, 260, 890, 450};        // where it scrolls the list
+
+struct [[gnu::packed]] SingerInfoRecord {
+  int32_t id, type;
+  char name[32];
+  int32_t songs;
+  char songNames[kMostSongs][23];
+};
+static_assert(sizeof(SingerInfoRecord) == 4184);
+
+TextSheet gSongs(kVisible);
+MemoryDC gPhoto;
+int gFound = 0;  // by the question for the singer
+int gStep = 0, gLastY = -1;
+
+const SingerInfoRecord* Singer(const WindowRecord& menu) {
+  const auto records = menu.Records<SingerInfoRecord>();
+  return records.empty() ? nullptr : &records[0];
+}
+
+// ---- Data
+
+void LoadPhoto(int id) {
+  constexpr size_t kHead = 4;
+  gPhoto.reset();
+  auto answer = Query<char>(
+      Ask::kVenue,
+      CommandText("Get_H_Actor_Photo3D 1:%d 2:NULL 3:NULL 4:NULL 5:NULL 6:NULL 7:NULL 8:NULL 9:NULL "
+                  "10:NULL 11:NULL 12:NULL STB_IP:%s\r\n\r\n",
+                  id, m_szMyIP));
+  if (answer.size() <= kHead) return;
+  const size_t size = answer.size() - kHead;
+  HeapBlock<char> bytes(answer.release());
+  KRBitmap bitmap = {};
+  if (HstBitmapLoad(&bitmap, bytes.get() + kHead, int32_t(size)) < 0 || bitmap.bmWidth == 0) return;
+  const int w = int(bitmap.bmWidth), h = int(bitmap.bmHeight);
+  MemoryDC whole(CreateCompatibleDCEx(nullptr, w, h));
+  const int shownW = 2 * w / 5, shownH = 2 * h / 5;
+  gPhoto.reset(CreateCompatibleDCEx(nullptr, std::max(shownW, 1), std::max(shownH, 1)));
+  if (!whole || !gPhoto) return;
+  KRFillBoxWithBitmap(whole.get(), 0, 0, w, h, &bitmap);
+  KRBitBltEx(gPhoto.get(), 0, 0, shownW, shownH, 49, whole.get(), 0, 0, w, h, gPhoto.get(), 0, 0, shownW,
+             shownH, 255, 0);
+  PhoneAppendMediaQRCircle(gPhoto.get(), 0, 0, shownW, shownH, 0);
+}
+
+int Initialize(WindowRecord& menu, intptr_t index, intptr_t, intptr_t) {
+  menu.llUserData = index;
+  gFound = 0;
+  const auto song = SongOfPage(gpCurClientView, index);
+  if (!song) return 1;
+  const std::string question =
+      CommandText("GetActors_star Actor_ID:%d Actor_Name:%s ActorType_ID:0 Actor_SS:NULL Type_ID:1\r\n\r\n",
+                  int(song->singerId), song->singer.c_str());
+  KRDebugFunction(kLog, __LINE__, question.c_str());
+  auto answer = Query<SingerInfoRecord>(Ask::kVenue, question);
+  gFound = answer.total;
+  menu.Take(std::move(answer));
+  const SingerInfoRecord* singer = Singer(menu);
+  if (!singer) return 1;
+  std::vector<std::string_view> names;
+  for (int i = 0; i < std::clamp(singer->songs, 0, kMostSongs); ++i)
+    names.push_back(gbk::Field(singer->songNames[i]));
+  gSongs.Fill(names, kListPlace.right - kListPlace.left);
+  LoadPhoto(singer->id);
+  return 1;
+}
+
+// ---- Drawing
+
+void DrawList(HDC to, const WindowRecord& menu) {
+  constexpr int kTravel = 84, kThumb = 100;
+  gSongs.Draw(to, PlaceOf(menu, kListPlace));
+  if (gSongs.CanScroll() && ghScrollbarDC)
+    KRBitBlt(to, 870, 260 + gSongs.Scrolled() * kTravel / gSongs.MostScrolled(), 2, kThumb, ghScrollbarDC, 0,
+             0);
+}
+
+int Draw(WindowRecord& menu, int) {
+  const SingerInfoRecord* singer = Singer(menu);
+  const int x0 = menu.rcWindow.left, y0 = menu.rcWindow.top;
+  if (Hotspot* button = menu.Find(kSongsButton)) {
+    const bool isOn = singer && ModuleOf(gpCurClientView) != kSingerSongs;
+    button->wFlags = isOn ? button->wFlags | kLive : button->wFlags & ~kLive;
+    button->wState = isOn ? kNormal : kDisabled;
+  }
+  ClearArea(ghScrMemDC2, menu.rcWindow);
+  ShowTopModuleHotspot(ghScrMemDC2, menu);
+  Canvas canvas(ghScrMemDC2);
+  if (!singer) {
+    if (gFound == 0) canvas.Write(x0 + 172, y0 + 190, "对不起,网络错误", {}, menu.rcWindow.right);
+    return 1;
+  }
+  if (gPhoto)
+    KRBitBltEx(ghScrMemDC2, x0 + 102, y0 + 110, gPhoto->psd->xres, gPhoto->psd->yres, 49, gPhoto.get(), 0, 0,
+               gPhoto->psd->xres, gPhoto->psd->yres, ghScrMemDC2, x0 + 102, y0 + 110, gPhoto->psd->xres,
+               gPhoto->psd->yres, 0, 255);
+  canvas.Write(x0 + 172, y0 + 130, Shorten(gbk::Field(singer->name), 16), {.size = 20, .laidOut = true},
+               menu.rcWindow.right - 90);
+  if (gSongs.Lines() == 0) canvas.Write(x0 + 172, y0 + 190, "对不起,暂无资料", {}, menu.rcWindow.right);
+  DrawList(ghScrMemDC2, menu);
+  return 1;
+}
+
+void Show(WindowRecord& menu, Hotspot* button, int32_t code) {
+  const int kind = code >> 8 & 0xFF;
+  if (!button)
+    ShowPopUp(menu, code);
+  else if (kind != 1 && kind != 2)
+    ShowButtonFrame(menu, *button, code & 0xFF);
+}
+
+// ---- The pen
+
+void ScrollList(WindowRecord& menu, int distance) {
+  gSongs.ScrollBy(distance);
+  menu.Draw();
+  menu.Show();
+}
+
+void LButtonDown(WindowRecord& menu, uint32_t, int x, int y) {
+  gStep = 0;
+  gLastY = -1;
+  Hotspot* button = ButtonAt(menu, x, y);
+  if (!button) return;
+  button->wState = kPressed;
+  menu.Show(button, FrameOf(*button, kPressed));
+}
+
+void MouseMove(WindowRecord& menu, uint32_t, int x, int y) {
+  if (!gSongs.CanScroll() || x <= kPen.left || x >= kPen.right || y <= kPen.top || y >= kPen.bottom) return;
+  gStep = gLastY < 0 ? 0 : y - gLastY;
+  gLastY = y;
+  if (gStep != 0) ScrollList(menu, -gStep);
+}
+
+void Glide(WindowRecord& menu) {
+  const int direction = gStep > 0 ? -1 : 1;
+  for (int speed = std::abs(gStep) >= 7 ? std::abs(gStep) : 0; speed > 0;) {
+    const bool isFast = speed >= 11;
+    ScrollList(menu, direction * (isFast ? 5 : 2));
+    speed -= isFast ? 3 : 1;
+  }
+}
+
+void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
+  if (gStep != 0) Glide(menu);
+  gStep = 0;
+  ReleaseButtonAt(menu, x, y);
+}
+
+// ---- Commands
+
+void OpenSingerSongs(const WindowRecord& menu) {
+  const SingerInfoRecord* singer = Singer(menu);
+  if (!singer) return;
+  constexpr int kFirstType = 4;
+  const std::string path =
+      std::string(UserText(kFirstType + singer->type)) + " " + std::string(gbk::Field(singer->name));
+  const int id = singer->id;
+  PageStack.nSaveModuleID = gnModuleID;
+  PageStack.nSaveMasterType = gnMasterType;
+  SwitchView(kSingerSongView, {.mode = id,
+                               .data = intptr_t(path.c_str()),
+                               .text = {},
+                               .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole),
+                               .effect = 2});
+}
+
+int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
+  if (command == kSongsButton) OpenSingerSongs(menu);
+  if (command == kCloseButton) CloseTopMenu();
+  return 1;
+}
+
+void Destroy(WindowRecord& menu) {
+  StopDrawThread();
+  ForgetList(menu);
+  menu.llUserData = 0;
+  gSongs.Clear();
+  gPhoto.reset();
+  gpCurTopMenu = nullptr;
+  PublishOpenWindows();
+  if (!gpCurClientView) return;
+  gpCurClientView->Draw();
+  gpCurClientView->Show();
+}
+
+}  // namespace
+
+void SingerInfoTopMenuCreate(WindowRecord& menu) {
+  menu.rcWindow = {308, 70, 980, 642};
+  menu.nLeftShadow = menu.nBottomShadow = 82;
+  menu.nTopShadow = menu.nRightShadow = 90;
+  ForgetList(menu);
+  menu.lPageSize = 12;
+  menu.llUserData = 0;
+  menu.on = {.Create = SingerInfoTopMenuCreate,
+             .Destroy = Destroy,
+             .Initialize = Initialize,
+             .Press = menu.on.Press,
+             .LBtnUp = LButtonUp,
+             .LBtnDown = LButtonDown,
+             .MouseMove = MouseMove,
+             .HandleLBtnUp = HandleLBtnUp,
+             .Draw = Draw,
+             .Show = Show};
+  BlurPage();
+}
+
+}  // namespace ktv

@@ -1,0 +1,39 @@
+// Small pop-ups around a song: the guest's favourites, its singer, its scores, its whole name.
+#pragma once
+
+#include <cstdint>
+
+#include "device/box.h"
+#include "ui/window/window.h"
+
+namespace ktv {
+
+// ---- Favourites, and what the guest may like. dwTopID chooses the list.
+enum CloudSongList : uint32_t {
+  kGuessYouLike = 0x0F350001,
+  kFavourites = 0x0F350002,
+  kChooseSongs = 0x0F350003
+};
+void TopMenuMoreGuessILikeOrMyLoveSongCreate(WindowRecord& menu);
+void SettleCloudSongs(intptr_t direction, intptr_t distance);  // draw message DRAWMSG_GUESSILIKEMOVE
+
+// ---- The singer of a song of the current page; Initialize gets the song's index
+void SingerInfoTopMenuCreate(WindowRecord& menu);
+
+// ---- Rankings. dwTopID chooses one; Initialize gets the song's index
+enum ScoreRanking : uint32_t { kSongRanking = 0x0F400004, kActivityResult = 0x0F400005 };
+void ScoreDetailsTopMenuCreate(WindowRecord& menu);
+
+// ---- A balloon with the whole name beside a song whose name was cut
+struct SongNamePlace {
+  int32_t left = 0, top = 0;
+  int32_t arrowOnTop = 0;  // the balloon lies below the song
+  int32_t arrowOffset = 0;
+};
+extern SongNamePlace gSongNameTopMenuInfo;  // set before it opens; Initialize gets the song's index
+void SongNameTopMenuCreate(WindowRecord& menu);
+
+// ---- Users who flashed the guest: one page of them. The pop-up itself belongs to the community pages.
+int TheyFlashedYouUpDataDraw(int target);
+
+}  // namespace ktv

@@ -1,0 +1,78 @@
+// A balloon with the whole name of a song whose name was cut in its list.
+#include <string>
+
+#include "gfx3d/display.h"
+#include "ui/window/canvas.h"
+#include "ui/songs/page_song.h"
+#include "ui/window/pictures.h"
+#include "ui/window/pop_up.h"
+#include "ui/songs/menus/song_menus.h"
+#include "widget/screens.h"
+
+namespace ktv {
+
+SongNamePlace gSongNameTopMenuInfo;
+
+namespace {
+
+constexpr int kWidth = 409, kHeight = 136;
+enum Part { kBody, kTopArrow, kBottomArrow };  // in gSongNameDcInfo_st
+
+std::string gName;
+uint8_t gMediaType;
+
+int Initialize(WindowRecord&, intptr_t index, intptr_t, intptr_t) {
+  const auto song = SongOfPage(gpCurClientView, index);
+  gName = song ? song->name : "";
+  gMediaType = song ? song->mediaType : 0;
+  return 1;
+}
+
+void Put(HDC to, const PicDcInfo& picture, int x, int y) {
+  if (picture.hDC) KRBitBlt(to, x, y, picture.nWidth, picture.nHeight, picture.hDC, 0, 0);
+}
+
+int Draw(WindowRecord& menu, int) {
+  const KRRect& place = menu.rcWindow;
+  const PicDcInfo& body = gSongNameDcInfo_st[kBody];
+  const int arrowX = place.left + gSongNameTopMenuInfo.arrowOffset;
+  ClearArea(ghScrMemDC2, place);
+  Put(ghScrMemDC2, body, place.left, place.top + 9);
+  if (gSongNameTopMenuInfo.arrowOnTop)
+    Put(ghScrMemDC2, gSongNameDcInfo_st[kTopArrow], arrowX, place.top + 1);
+  else
+    Put(ghScrMemDC2, gSongNameDcInfo_st[kBottomArrow], arrowX, place.top + body.nHeight + 8);
+  Canvas(ghScrMemDC2)
+      .WriteIn({place.left + 24, place.top + 32, place.left + 384, place.top + 82}, Shorten(gName, 60),
+               {SongFont(gMediaType, 2), 24, 0xFFFFFFFF, true});
+  return 1;
+}
+
+void Show(WindowRecord& menu, Hotspot*, int32_t) {
+  CopyArea(ghDC, ghScrMemDC, {0, 0, 1280, 720});
+  LayOver(ghDC, ghScrMemDC2, ghScrMemDC, menu.rcWindow);
+  Set2DIsDisplay();
+}
+
+void Destroy(WindowRecord&) {
+  StopDrawThread();
+  gpCurTopMenu = nullptr;
+  PublishOpenWindows();
+  if (gpCurClientView) gpCurClientView->Show();
+}
+
+}  // namespace
+
+void SongNameTopMenuCreate(WindowRecord& menu) {
+  const SongNamePlace& place = gSongNameTopMenuInfo;
+  menu.rcWindow = {place.left, place.top, place.left + kWidth, place.top + kHeight};
+  menu.on = {.Create = SongNameTopMenuCreate,
+             .Destroy = Destroy,
+             .Initialize = Initialize,
+             .HandleLBtnUp = [](WindowRecord&, uint32_t) { return 1; },
+             .Draw = Draw,
+             .Show = Show};
+  if (gpCurClientView) gpCurClientView->IdlePro(1);
+}
+
+}  // namespace ktv

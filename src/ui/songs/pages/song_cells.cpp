@@ -1,0 +1,219 @@
+#include "ui/songs/pages/song_cells.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "device/gbk.h"
+#include "ktv/queue/playlist.h"
+#include "ktv/score_state.h"
+#include "ui/window/canvas.h"
+#include "ui/window/pictures.h"
+#include "ui/lists/song_names.h"
+#include "ui/songs/pages/song_view.h"
+#include "widget/fitting.h"
+#include "widget/screens.h"
+#include "widget/texts.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr int kTextLeft = 82, kTextWidth = 260;
+constexpr uint32_t kNameColour = 0xffd2d2d2, kLineColour = 0xff787878, kQueuedColour = 0xff9999ff;
+
+enum CellPicture { kIcon, kNotQueued, kQueued, kScoreFlag = 4, kFirstKind = 5 };
+
+void Lay(HDC to, int x, int y, const PicDcInfo& picture) {
+  if (picture.hDC)
+    KRBitBltEx(to, x, y, picture.nWidth, picture.nHeight, 49, picture.hDC, 0, 0, picture.nWidth,
+               picture.nHeight, to, x, y, picture.nWidth, picture.nHeight, 0, 255);
+}
+
+TextStyle NameStyle(const SongCell& song, uint32_t colour = kNameColour) { return {song.font, 20, colour}; }
+
+std::string SingersOf(const SongRecord& song) {
+  auto name = [](std::string_view field) {
+    return field.starts_with("==") ? std::string(field) : SingerName(field);
+  };
+  std::string first = name(gbk::Field(song.szSongerName1)), second = name(gbk::Field(song.szSongerName2));
+  return second.empty() ? first : first + " " + second;
+}
+
+// Language and singers, behind the badge of the video's kind.
+void PaintSecondLine(const SongCell& song, int x, int y, uint32_t colour, Canvas& canvas, HDC to) {
+  int offset = 0;
+  if (song.kind >= 0 && song.kind < 6) {
+    const PicDcInfo& badge = gSongInfoPic[kFirstKind + song.kind];
+    Lay(to, x, y, badge);
+    offset = badge.nWidth + 10;
+  }
+  const TextStyle style{1, 16, colour};
+  if (song.language) {
+    bool known = song.language >= 2 && song.language <= 8;
+    std::string_view language = gbk::Cut(UserText(known ? 29 + song.language : 37), 13);
+    canvas.Write(x + offset, y, language, style, x + offset + 120);
+    offset += int(language.size() + 1) * 8;
+  }
+  std::string singers = song.singers;
+  if (int(singers.size()) * 10 + offset > kTextWidth) {
+    KRStringPtr cut(KRString_Create());
+    KRString_AssignPChar(cut.get(), singers.c_str());
+    ModifySongLength(cut.get(), 20, 1);
+    if (View(cut.get()).size() < singers.size()) singers = std::string(View(cut.get())) + "...";
+  }
+  canvas.Write(x + offset, y, singers, style, std::min(x + offset + 400, kSongColumnWidth));
+}
+
+void PaintCell(const SongCell& song, int y, HDC to) {
+  const int queued = song.id ? GetMediaProperty(song.id) : -1;
+  const bool isQueued = queued == 1 || queued == 2;
+  Lay(to, 0, y, gSongInfoPic[kIcon]);
+  if (queued >= 0) Lay(to, 0, y, gSongInfoPic[isQueued ? kQueued : kNotQueued]);
+
+  Canvas canvas(to);
+  const SongCellLayout layout = LayOutName(song);
+  const TextStyle style = NameStyle(song, isQueued ? kQueuedColour : kNameColour);
+  const int right = kTextLeft + kTextWidth;
+  const bool oneLine = layout.secondLine.empty();
+  canvas.Write(kTextLeft, y + (oneLine ? 19 : 6), layout.firstLine, style, right + style.size);
+  if (!oneLine) canvas.Write(kTextLeft, y + 34, layout.secondLine, style, right + style.size);
+  if (layout.cut) {
+    const PicDcInfo& button = gSongNameDcInfo_st[3];
+    PicDcInfo released{button.hDC, button.nWidth, button.nHeight / 2};
+    Lay(to, WholeNameButton().left, y + WholeNameButton().top, released);
+  }
+  if (song.canScore && gIsScoreThread) Lay(to, right + 9, y, gSongInfoPic[kScoreFlag]);
+  PaintSecondLine(song, kTextLeft, y + layout.singerLine, isQueued ? kQueuedColour : kLineColour, canvas, to);
+}
+
+}  // namespace
+
+// ---- The records
+
+SongList::SongList(const WindowRecord& view)
+    : module_(view.dwModuleID), size_(view.pData ? view.lDBTotal : 0) {
+  width_ = module_ == 0x7e000000   ? sizeof(ShowUserSongRecord)
+           : module_ == 0x7e000001 ? sizeof(PartnerSongRecord)
+                                   : sizeof(SongRecord);
+  const char* from = static_cast<const char*>(view.pData.get());
+  size_ = std::max(size_, 0);
+  bytes_.assign(from, from + size_t(size_) * width_);
+}
+
+template <typename Record>
+Record SongList::At(int i) const {
+  Record record;
+  std::memcpy(&record, &bytes_[size_t(i) * sizeof record], sizeof record);
+  return record;
+}
+
+const SongRecord* SongList::Song(int i) const {
+  if (!Has(i) || width_ != sizeof(SongRecord)) return nullptr;
+  return reinterpret_cast<const SongRecord*>(&bytes_[size_t(i) * width_]);  // packed: any address will do
+}
+
+// A name without its video's facts, as users and the partner's box send it.
+template <typename Record>
+static SongCell PlainCell(const Record& record) {
+  SongCell cell;
+  cell.name = gbk::Field(record.szSongName);
+  cell.singers = gbk::Field(record.szSongerName);
+  cell.font = record.font < kFontIndexCount ? int(record.font) : 2;
+  return cell;
+}
+
+SongCell SongList::Cell(int i) const {
+  if (module_ == 0x7e000000) return PlainCell(At<ShowUserSongRecord>(i));
+  if (module_ == 0x7e000001) return PlainCell(At<PartnerSongRecord>(i));
+  const SongRecord& song = *Song(i);
+  SongCell cell;
+  cell.name = gbk::Field(song.szSongName);
+  cell.singers = SingersOf(song);
+  cell.font = SongFont(song.btMediaType, 2);
+  cell.kind = song.btMediaType & 15;
+  cell.language = song.btLanguage ? song.btLanguage : 8;
+  cell.id = song.dwSongID;
+  cell.singer = song.dwSongerID;
+  cell.canScore = song.btFileKind == 1;
+  cell.isSound = song.btFileKind >= 2 && song.btFileKind <= 4;
+  return cell;
+}
+
+SongEntry SongList::Entry(int i) const {
+  SongEntry entry;
+  if (const SongRecord* song = Song(i)) {
+    entry = ToEntry(*song);
+  } else {
+    SongCell cell = Cell(i);
+    entry.szSongName = cell.name;
+    entry.ActorNm = cell.singers;
+    if (module_ == 0x7e000000) {
+      auto record = At<ShowUserSongRecord>(i);
+      entry.MvFlg = SONGPLAY_URLMOVIE;
+      entry.MvUrl =
+          "vsp://" + std::string(gbk::Field(record.host)) + "/" + std::string(gbk::Field(record.path));
+    } else {
+      auto record = At<PartnerSongRecord>(i);
+      entry.szSongName = gbk::Cut("[精]" + cell.name, 255);
+      entry.MvFlg = SONGPLAY_DAMSONG;
+      entry.MvUrl = gbk::Field(record.playReference);
+    }
+  }
+  ChosenByCurrentUser(entry);
+  return entry;
+}
+
+// ---- Names
+
+KRRect WholeNameButton() {
+  const PicDcInfo& picture = gSongNameDcInfo_st[3];
+  const int left = kTextLeft + kTextWidth - 36, top = 20 * 3 / 2 + 1;
+  return {left, top, left + picture.nWidth, top + picture.nHeight / 2};
+}
+
+// Not within a word, when the line holds more than one.
+static std::string_view WholeWords(std::string_view line, std::string_view text) {
+  const bool inWord =
+      line.size() < text.size() && isalnum(uint8_t(text[line.size()])) && isalnum(uint8_t(line.back()));
+  const size_t blank = inWord ? line.rfind(' ') : line.npos;
+  return blank == line.npos ? line : line.substr(0, blank + 1);
+}
+
+SongCellLayout LayOutName(const SongCell& song) {
+  Canvas canvas(ghScrWithOutBGMemDC);  // only measures
+  const TextStyle style = NameStyle(song);
+  SongCellLayout layout;
+  layout.firstLine = canvas.Fit(song.name, style, kTextWidth);
+  if (!layout.firstLine.empty()) layout.firstLine = WholeWords(layout.firstLine, song.name);
+  std::string_view rest = std::string_view(song.name).substr(layout.firstLine.size());
+  layout.singerLine = rest.empty() ? 52 : 62;
+  if (rest.empty()) return layout;
+  layout.secondLine = canvas.Fit(rest, style, kTextWidth);
+  layout.cut = layout.secondLine.size() < rest.size();
+  if (layout.cut) layout.secondLine = canvas.Fit(rest, style, kTextWidth - 36);
+  return layout;
+}
+
+void ModifySongLength(KRString* name, int bytes, int fontIndex) {
+  if (!name || bytes < 0 || name->mLength <= bytes) return;
+  size_t kept = gbk::Cut(View(name), bytes).size();
+  const bool withBorder = fontIndex != 0 && fontIndex != 2;
+  if (withBorder && kept < size_t(bytes)) kept += gbk::LengthAt(View(name), kept);
+  KRString_Truncate(name, int(kept));
+}
+
+int GetSongNameLongStatus(std::span<const SongRecord> songs, int index) {
+  if (index < 0 || size_t(index) >= songs.size()) return 0;
+  Canvas canvas(ghScrWithOutBGMemDC);
+  const SongRecord& song = songs[index];
+  return canvas.Width(gbk::Field(song.szSongName), {SongFont(song.btMediaType, 2), 20}) > 224;
+}
+
+// ---- A column
+
+void PaintSongColumn(const SongList& songs, int first, HDC to) {
+  for (int row = 0; row < kSongRows; ++row)
+    if (songs.Has(first + row)) PaintCell(songs.Cell(first + row), row * kSongRowHeight, to);
+}
+
+}  // namespace ktv

@@ -1,0 +1,264 @@
+// What the buttons and songs of a song page do, and the way back from it.
+
+#include <algorithm>
+#include <cstring>
+
+#include "device/log.h"
+#include "ktv/engine/engine.h"
+#include "ktv/live_camera.h"
+#include "ktv/player/other_videos.h"
+#include "ktv/queue/playlist.h"
+#include "ktv/score_state.h"
+#include "ui/services/games/game_message.h"
+#include "ui/keyboards/keyboard_menus.h"
+#include "ui/bars/left_top_panel.h"
+#include "ui/window/message_box.h"
+#include "ui/songs/order_song.h"
+#include "ui/window/page_context.h"
+#include "ui/keyboards/page_keyboard.h"
+#include "ui/songs/menus/preview.h"
+#include "ui/window/registry.h"
+#include "ui/songs/singer_view.h"
+#include "ui/songs/pages/song_band.h"
+#include "ui/songs/menus/song_menus.h"
+#include "ui/songs/pages/song_module.h"
+#include "ui/lists/song_names.h"
+#include "ui/songs/pages/song_page.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr int32_t kShowAndPrepare = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole);
+constexpr int32_t kShowAgainAndPrepare = int32_t(SHOWNEXTANDPROCPAGE);
+
+void Reload(WindowRecord& view, intptr_t mode = 0, intptr_t data = 0) {
+  view.Initialize(mode, data);
+  view.Draw(0);
+  view.Show(nullptr, kShowAgainAndPrepare);
+}
+
+void TurnPage(WindowRecord& view, int direction) {
+  if (view.lDBTotal <= SongsOnScreen()) return;
+  const int columns = SongsOnScreen() / kSongRows;
+  SongBand().Scroll(direction * columns);
+  view.Show(nullptr, 0);
+}
+
+void Unfold(WindowRecord& view, bool unfold) {
+  if (UnfoldSongModule(unfold)) view.Show(nullptr, 0);
+}
+
+void OpenSpelling() { OpenTopMenu(kDrinkSpellMenu, {.module = kSpellSongs}); }
+
+// ---- The filter
+
+// What stays when a filter goes: whose songs the page shows.
+void ClearFilter(WindowRecord& view) {
+  PageStackRecord& filter = FilterOf(&view);
+  const int chosen = filter.nSelectID;
+  filter = {};
+  szHandWriteMsg[0] = 0;
+  gnSongSource = 0;
+  if (view.dwModuleID == kSingerSongs || view.dwModuleID == kThemeSongs) filter.nSelectID = chosen;
+  filter.bKeep = view.dwModuleID == kSingerSongs;
+}
+
+void DropFilter(WindowRecord& view) {
+  ClearFilter(view);
+  if (PageHasKeyboard()) SetTypeBySearch();
+  Reload(view, 0, view.dwModuleID == kThemeSongs ? PageStack.nSelectID : 0);
+}
+
+// ---- A song
+
+void Preview(WindowRecord& view, int song) {
+  if (view.dwModuleID == kPartnerSongs || view.dwModuleID == kGameSongs) return;
+  view.llUserData = song;
+  OpenSongPreview(song);
+}
+
+void ShowScores(int song) {
+  const SongListPtr songs = SongsOfPage();
+  const SongRecord* record = songs->Song(song);
+  if (record && record->dwSongID && record->btFileKind == 1 && gIsScoreThread)
+    OpenTopMenu(kScoreDetailsMenu, {.top = kSongRanking, .mode = song, .show = kShowAndPrepare});
+}
+
+bool OnSinger() {
+  const KRPoint at = gCellPress.inside;
+  return at.x >= 181 && at.x <= 249 && at.y >= 41 && at.y <= 79;
+}
+
+void Tap(WindowRecord& view, CellPlace cell) {
+  const SongListPtr songs = SongsOfPage();
+  if (view.dwModuleID == kGameSongs) {
+    OpenTopMenu(TOPMENUVIEW_GAMEMSG, {.top = kSingLevel, .mode = cell.song});
+    return;
+  }
+  if (const SongRecord* record = songs->Song(cell.song)) {
+    if (gCellPress.onWholeName) {
+      OpenTopMenu(kSongNameMenu, {.mode = cell.song, .show = 0});
+      return;
+    }
+    if (OnSinger()) {
+      if (record->dwSongerID) OpenTopMenu(kSingerInfoMenu, {.mode = cell.song});
+      return;
+    }
+    if (!record->dwSongID) return;
+  }
+  OrderSong(view, SongBand(), {cell.column, cell.row * kSongRowHeight, kSongRowHeight},
+            songs->Entry(cell.song));
+}
+
+int RunCell(WindowRecord& view, CellPlace cell, uint32_t action) {
+  const SongListPtr songs = SongsOfPage();
+  if (!songs || !songs->Has(cell.song)) return 0;
+  CloseTopMenu();
+  if (action == kPreviewSong) Preview(view, cell.song);
+  if (action == kShowScores) ShowScores(cell.song);
+  if (action == kTapSong) Tap(view, cell);
+  return 1;
+}
+
+// From the preview pop-up, which has put the song's number into the page's word.
+void QueuePreviewed(WindowRecord& view, bool singNext) {
+  const SongListPtr songs = SongsOfPage();
+  int song = int(view.llUserData);
+  if (songs && song >= songs->Size()) song -= songs->Size();
+  if (!songs || !songs->Has(song)) return;
+  singNext ? InsertSendSong(songs->Entry(song)) : AppendMedia(-1, songs->Entry(song));
+  SongBand().RepaintAll();
+  ShowQueueChanged(view);
+}
+
+// ---- The way back
+
+void Open(int page, int32_t show = kShowAndPrepare, intptr_t mode = 0) {
+  if (!SwitchView(page, {.mode = mode, .show = show})) SwitchView(kMainView, {.show = kShowWhole});
+}
+
+void OpenFirstPage() {
+  Open(gnCurLable ? kLabelView : kMainView, kShowAndPrepare, gnCurLable ? gnCurLable - 1 : 0);
+}
+
+// The singer page stayed as it was when it opened a singer's songs.
+void ReturnToSingers(WindowRecord& view) {
+  WindowRecord& singers = gClientView[kSingerView];
+  if (!SingersAreKept()) return Open(kSingerView);
+  view.Destroy();
+  gpCurClientView = &singers;
+  PublishOpenWindows();
+  ShowPageKeyboard(KEYBOARD_PINYIN | KEYBOARD_HANDWRITE);
+  PageStack.dwOwnerModuleID = singers.dwModuleID;
+  singers.Draw(4);
+  singers.Show(nullptr, kShowWhole);
+}
+
+void LeaveSinger(WindowRecord& view) {
+  struct Owner {
+    uint32_t module;
+    int page;
+  };
+  static constexpr Owner kOwners[] = {{kNewSongs, kNewSongView},
+                                      {kThemeSongs, kTypeSongView},
+                                      {kLibrarySongs, kMyLibSongView},
+                                      {kAllSongs, kAllSongsView},
+                                      {0x90000000, kCustomThemeView}};
+  ActorPage = {};
+  const uint32_t module = PageStack.dwOwnerModuleID;
+  if (SearchResultPage.bKeep) {
+    PageStack.bKeep = 1;
+    return Open(CLIENTVIEW_SEARCHRESULT);
+  }
+  if (module == 0x11000000) {
+    PageStack.bKeep = 1;
+    return ReturnToSingers(view);
+  }
+  auto owner =
+      std::find_if(std::begin(kOwners), std::end(kOwners), [&](auto& o) { return o.module == module; });
+  if (owner == std::end(kOwners)) {
+    PageStack = {};
+    return Open(kMainView);
+  }
+  PageStack.bKeep = 1;
+  view.Destroy();  // before the words that it clears are set for the page that opens
+  if (module == kAllSongs) {
+    gnModuleID = PageStack.nSaveModuleID;
+    gnMasterType = PageStack.nSaveMasterType;
+  }
+  Open(owner->page);
+}
+
+void LeaveGame() {
+  KRMessageBox("正在加载资源，请稍候~", kNotice);
+  UpdateLeftTopSurface("大冒险");
+  SwitchView(CLIENTVIEW_GAMEINFO, {.module = 0x7e000003, .mode = gnCurLable - 1});
+}
+
+}  // namespace
+
+int LeaveSongPage(WindowRecord& view) {
+  if (view.dwModuleID == kGameSongs) {
+    LeaveGame();
+    return 1;
+  }
+  const PageStackRecord& filter = FilterOf(&view);
+  if (szHandWriteMsg[0] || (filter.bKeep && filter.HasFilter())) {
+    DropFilter(view);
+    return 1;
+  }
+  if (view.dwModuleID == kSingerSongs) {
+    LeaveSinger(view);
+    return 1;
+  }
+  PageStack = {};
+  gnSongSource = 0;
+  if (view.dwModuleID == kThemeSongs)
+    gnISCustomPageID ? Open(kCustomThemeView) : Open(CLIENTVIEW_Theme, kShowWhole);
+  else if (view.dwModuleID == kPartnerSongs)
+    Open(kMainView);
+  else
+    OpenFirstPage();
+  return 1;
+}
+
+int NewSongViewHandleLBtnUp(WindowRecord& view, uint32_t command) {
+  DebugLog("test/ViewSong", __LINE__, "dwID = 0x%x, iMaxPage = %d\n", command,
+           (view.lDBTotal + kSongsOnPage - 1) / kSongsOnPage);
+  if (CellPlace cell = CellOf(command)) return RunCell(view, cell, command & 0xfff);
+  switch (command & kSongButtonClass) {
+    case kPageBack:
+      TurnPage(view, -1);
+      break;
+    case kPageForward:
+      TurnPage(view, 1);
+      break;
+    case kBack:
+      return LeaveSongPage(view);
+    case kSpelling:
+      OpenSpelling();
+      break;
+    case kUnfoldModule:
+      Unfold(view, true);
+      break;
+    case kFoldModule:
+      Unfold(view, false);
+      break;
+    case kDropFilter:
+      DropFilter(view);
+      break;
+    case kHome:
+      gLeftTopPanel.HandleLBtnUp(kBackButton);
+      break;
+    case kQueueChosenSong:
+      QueuePreviewed(view, false);
+      break;
+    case kSingChosenSongNext:
+      QueuePreviewed(view, true);
+      break;
+  }
+  return 1;
+}
+
+}  // namespace ktv

@@ -1,0 +1,271 @@
+#include "ui/songs/pages/song_view.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "device/command_line.h"
+#include "device/gbk.h"
+#include "device/lock.h"
+#include "gfx3d/image.h"
+#include "ktv/cloud/module_list.h"
+#include "ktv/play_state.h"
+#include "ktv/net/query.h"
+#include "ui/window/background.h"
+#include "ui/songs/online_module.h"
+#include "ui/window/page_context.h"
+#include "ui/keyboards/page_keyboard.h"
+#include "ui/songs/pages/song_band.h"
+#include "ui/songs/pages/song_module.h"
+#include "ui/songs/pages/song_page.h"
+#include "widget/krdc.h"
+#include "widget/screens.h"
+#include "widget/texts.h"
+
+namespace ktv {
+
+std::string gszNavigation;
+
+namespace {
+
+constexpr intptr_t kHandedOver = 10, kKeepList = 1;
+constexpr int kAllKeyboards = KEYBOARD_PINYIN | KEYBOARD_HANDWRITE | KEYBOARD_STROKE | KEYBOARD_LENGTH |
+                              KEYBOARD_KOREAN | KEYBOARD_JAPANESE | KEYBOARD_LANGUAGE;
+bool mayDropKeyboard;  // a module's list that turns out to fit on the screen needs none
+
+// ---- What is asked
+
+bool FromTemplate() { return gnThemeSelectID >= 1 && !gnNewModuleType; }
+
+std::string VenueSongs(const PageStackRecord& filter, int singer, bool isNew) {
+  return CommandText(
+      "New3DSearchFullNameSongs ActorID:%d IsNewSong:%d MediaTypeID:0 LanguageID:%d MediaLength:0 "
+      "HeadStroke_Sequence:%s StrokeNum_Sequence:%d Media_SS:%s Length:%d Type_ID:%d STB_IP:%s\r\n\r\n",
+      singer, isNew, filter.nLanguageID, StrokesText(filter).c_str(), filter.btStrokeNum,
+      LettersText(filter).c_str(), filter.wNameLength, filter.nTypeID, m_szMyIP);
+}
+
+std::string OnlineSongs() {
+  const auto module = CurrentOnlineModule();
+  if (!module) return {};
+  return CommandText("GetOnlineCustomSongInfo ModuleID:%d FilePath:%s STBIP:%s\r\n\r\n", module->nSubModuleID,
+                     OnlineSongsFile().c_str(), m_szMyIP);
+}
+
+std::string ModuleSongs(const PageStackRecord& filter, const char* command, const char* which, int id,
+                        bool signs = true) {
+  std::string tail =
+      FromTemplate() && !std::strcmp(which, "ModuleID") && !std::strstr(command, "GetFullNameCustomSong")
+          ? CommandText(" TemplateID:%d Ver:%d", int(gnThemeSelectID), 1)
+          : "";
+  return CommandText(
+      "%s %s:%d LanguageID:%d HeadStroke_Sequence:%s StrokeNum_Sequence:%d Media_SS:%s Length:%d "
+      "STB_IP:%s%s\r\n\r\n",
+      command, which, id, filter.nLanguageID, StrokesText(filter).c_str(), filter.btStrokeNum,
+      LettersText(filter, signs).c_str(), filter.wNameLength, m_szMyIP, tail.c_str());
+}
+
+std::string GameSongs(const char* file) {
+  std::string_view name = file ? file : "";
+  if (name.find("..") != name.npos || name.find_first_of("/\\") != name.npos) return {};
+  return CommandText("GetGameSongInfo SongInfoTxt:D:\\kavimor\\game\\g2\\%s STBIP:%s\r\n\r\n",
+                     std::string(name).c_str(), m_szMyIP);
+}
+
+std::string Question(const WindowRecord& view, const PageStackRecord& filter, intptr_t data) {
+  const int module = gnCurSongModuleID;
+  switch (view.dwModuleID) {
+    case kSingerSongs:
+      return VenueSongs(filter, filter.nSelectID, false);
+    case kThemeSongs:
+      return module < 1 ? ModuleSongs(filter, "GetFullNameNewMediaTypeMediaInfo", "MediaTypeID",
+                                      filter.nSelectID, false)
+                        : ModuleSongs(filter, "GetFullNameCustomSong", "ModuleID", module, false);
+    case kLibrarySongs:
+      return CommandText("New3D_Get_FullNameMyLibMedias Mobile_NO:%s\r\n\r\n", szMyLibNO);
+    case kGameSongs:
+      return GameSongs(reinterpret_cast<const char*>(data));
+  }
+  const bool isNew = view.dwModuleID == kNewSongs;
+  if (module < 1) return VenueSongs(filter, 0, isNew);
+  if (FromTemplate())
+    return ModuleSongs(filter, "GetSelectedTemplateFullNameNewCustomSong", "ModuleID", module);
+  if (IsOnlineModule() && !isNew) return OnlineSongs();
+  return ModuleSongs(filter, "GetFullNameNewCustomSong", "ModuleID", module);
+}
+
+// The user show and the partner's box have song servers of their own.
+void AskOwnServer(WindowRecord& view, const PageStackRecord& filter) {
+  const std::string letters = TypedCodes(filter);
+  const bool users = view.dwModuleID == kUserShow;
+  void* records = nullptr;
+  view.lDBTotal = GetMainDatabaseSql(CommandText("GetMediaInfo Search:%s \r\n\r\n", letters.c_str()),
+                                     &records, users ? sizeof(ShowUserSongRecord) : sizeof(PartnerSongRecord),
+                                     users ? gShowUserSongIp : gDamSongSrvIp, 6100);
+  view.pData.reset(records);
+}
+
+void Ask(WindowRecord& view, PageStackRecord& filter, intptr_t data) {
+  view.pData.reset();
+  view.lDBTotal = 0;
+  if (view.dwModuleID == kUserShow || view.dwModuleID == kPartnerSongs) {
+    AskOwnServer(view, filter);
+  } else {
+    if (view.dwModuleID != kLibrarySongs) gnSearchID = SearchFlags(filter, view.dwModuleID == kSingerSongs);
+    std::string question = Question(view, filter, data);
+    if (!question.empty()) view.Take(Query<SongRecord>(Ask::kVenue, question));
+  }
+  view.lDBTotal = std::max(view.lDBTotal, 0);
+}
+
+// What the list was searched for by hand, on the page's keyboard or in the pop-up; empty: nothing.
+std::string Handwritten(const WindowRecord& view) {
+  const bool popUp = ModuleOf(gpCurTopMenu) == 0xf040000;
+  if (popUp && (view.dwModuleID == kThemeSongs || view.dwModuleID == kSingerSongs))
+    return gpCurTopMenu->czNavigation;
+  if (popUp || view.dwModuleID == kThemeSongs || view.dwModuleID == kLibrarySongs ||
+      view.dwModuleID >= kUserShow)
+    return {};
+  return GetCurrentShowType() == KEYBOARD_HANDWRITE ? gInputSpellView.czNavigation : "";
+}
+
+// The beginning of the line: from where the guest came.
+std::string WayHere(const WindowRecord& view) {
+  if (view.dwModuleID == kSingerSongs) return gszNavigation;
+  if (view.dwModuleID == kThemeSongs) return std::string(gszThemeNavigationName) + " ";
+  return {};
+}
+
+void Navigate(WindowRecord& view, PageStackRecord& filter, bool handedOver) {
+  std::string line = WayHere(view) + FilterSummary(view, filter);
+  if (handedOver && view.dwModuleID == kNewSongs) line = std::string(UserText(0)) + ">>" + UserText(109);
+  view.SetText(line);
+  if (std::string text = Handwritten(view); !text.empty()) {
+    gbk::Copy(szHandWriteMsg, text);
+    line = WayHere(view) + FilterItem(144, text) + LengthItem(filter);
+    if (view.dwModuleID != kSingerSongs) view.SetText(line);
+    filter.ullSpell1 = filter.ullSpell2 = filter.ullHeadStroke = 0;
+    filter.nLanguageID = filter.nTypeID = filter.bKeep = 0;
+  }
+  gNavigationView.Initialize(intptr_t(line.c_str()), 1);
+}
+
+// ---- Initialize
+
+// Which filter applies: the one in force, or a new one for the singer or the theme that the opener names.
+PageStackRecord& PrepareFilter(const WindowRecord& view, intptr_t mode, intptr_t data) {
+  PageStackRecord& filter = FilterOf(&view);
+  if (view.dwModuleID == kSingerSongs) {
+    const bool another = mode && mode != filter.nSelectID;
+    if (filter.bKeep ? filter.HasFilter() || !another : !mode) return filter;
+    filter = {};
+    filter.nSelectID = int(mode);
+    filter.bKeep = 1;
+    return filter;
+  }
+  if (filter.bKeep || view.dwModuleID == kLibrarySongs) return filter;
+  const PageStackRecord before = filter;
+  filter = {};
+  if (view.dwModuleID == kAllSongs) {
+    filter.nSaveModuleID = before.nSaveModuleID;
+    filter.nSaveMasterType = before.nSaveMasterType;
+  }
+  return filter;
+}
+
+int MaxOffset(int songs) {
+  if (songs <= 0) return 0;
+  const int columns = (songs + kSongRows - 1) / kSongRows, module = gnViewSongFirstPageModuleState ? 1 : 0;
+  if (PageHasKeyboard()) {
+    if (songs <= kSongsOnPage - kSongRows) return 0;
+    return songs == kSongsOnPage ? kColumnPitch : (columns - kSongColumns + 1) * kColumnPitch + 20;
+  }
+  if (songs < kSongsOnPage - module * kSongRows) return 0;
+  return (columns - kSongColumns + module) * kColumnPitch + 20;
+}
+
+int Initialize(WindowRecord& view, intptr_t mode, intptr_t data, intptr_t) {
+  const bool ofSinger = view.dwModuleID == kSingerSongs, ofTheme = view.dwModuleID == kThemeSongs;
+  const bool ownList = view.dwModuleID == kLibrarySongs || view.dwModuleID >= kUserShow;
+  // Singer 10 comes with his name, a handwriting search without.
+  const bool handedOver = mode == kHandedOver && !ownList && !(ofSinger && data);
+  const bool keep = handedOver || (data == kKeepList && !ownList && !ofTheme);
+  if (ofSinger && data > kKeepList) gszNavigation = reinterpret_cast<const char*>(data);
+  if (view.dwModuleID == kGameSongs) view.llUserData = mode;
+
+  PageStackRecord& filter = keep ? FilterOf(&view) : PrepareFilter(view, mode, data);
+  if (ofTheme && !filter.nSelectID && !keep) filter.nSelectID = int(data);
+  if (PageHasKeyboard()) KeyBoardInit(handedOver ? kHandedOver : 0, data == kKeepList);
+  if (!keep) {
+    Ask(view, filter, data);
+    filter.dwOwnerModuleID = view.dwModuleID;
+    if (std::exchange(mayDropKeyboard, false) && view.lDBTotal < kSongsOnPage)
+      SetKeyBoardShowType(KEYBOARD_NONE);
+  }
+  if (!(data == kKeepList && view.dwModuleID == kNewSongs)) Navigate(view, filter, handedOver);
+
+  gnViewSongFirstPageCurDate = gnViewSongFirstPageModuleState ? -kSongRows : 0;
+  gnSongMaxOffset = MaxOffset(view.lDBTotal);
+  StartSongBand(view);
+  if (view.dwModuleID == kLibrarySongs) SongBand().Scroll(PageStack.lSaveCurData / kSongRows);
+  return 1;
+}
+
+// ---- Create and Destroy
+
+void Destroy(WindowRecord& view) {
+  if (!SongsOfPage()) return;  // gone already
+  StopDrawThread();
+  szHandWriteMsg[0] = 0;
+  EndSongBand();
+  DestroySongModule();
+  gnModuleID = gnMasterType = 0;
+  view.pData.reset();
+  view.lCurData = view.lDBTotal = view.nEntryType = 0;
+  view.bShow = 1;
+  view.llUserData = 0;
+  view.SetText("");
+}
+
+void CreatePage(WindowRecord& view) {
+  view.on.Destroy = Destroy;
+  view.on.Initialize = Initialize;
+  view.on.Press = ClientViewPressShell;
+  view.on.LBtnUp = NewSongViewLBtnUp;
+  view.on.LBtnDown = NewSongViewLBtnDown;
+  view.on.MouseMove = NewSongViewMouseMove;
+  view.on.HandleLBtnUp = NewSongViewHandleLBtnUp;
+  view.on.Draw = NewSongViewDraw;
+  view.on.Show = NewSongViewShow;
+  view.on.IdlePro = NewSongViewIdlePro;
+  view.lPageSize = kSongsOnPage;
+  view.lCurData = view.lCurObject = 0;
+  view.pNavigation = &gNavigationView;
+
+  const bool online = view.dwModuleID == kAllSongs && IsOnlineModule();
+  online ? ShowOnlineBackground() : KR3D_UpdateBGSurface();
+  nInfoModuleState = gnViewSongFirstPageModuleState = 0;
+  online ? CreateOnlineSongFirstPageModule() : CreateViewSongFirstPageModule();
+
+  const bool without = online || gnViewSongFirstPageModuleState || view.dwModuleID == kLibrarySongs ||
+                       view.dwModuleID == kGameSongs;
+  without ? SetKeyBoardShowType(KEYBOARD_NONE) : ShowPageKeyboard(kAllKeyboards);
+  mayDropKeyboard = view.dwModuleID == kAllSongs && !without && gnCurSongModuleID > 0;
+}
+
+}  // namespace
+
+void NewSongViewCreate(WindowRecord& view) { CreatePage(view); }
+void ViewSongCreate(WindowRecord& view) { CreatePage(view); }
+void TypeSongViewCreate(WindowRecord& view) { CreatePage(view); }
+void ActorSongViewCreate(WindowRecord& view) { CreatePage(view); }
+void MyLibSongViewCreate(WindowRecord& view) { CreatePage(view); }
+void NewShowUserSongViewCreate(WindowRecord& view) { CreatePage(view); }
+
+bool IsSongView(uint32_t module) {
+  constexpr uint32_t kPages[] = {kNewSongs,     kAllSongs, kThemeSongs,   kSingerSongs,
+                                 kLibrarySongs, kUserShow, kPartnerSongs, kGameSongs};
+  return std::find(std::begin(kPages), std::end(kPages), module) != std::end(kPages);
+}
+
+}  // namespace ktv

@@ -1,0 +1,327 @@
+#include "ui/songs/search/search_view.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string>
+#include <vector>
+
+#include "device/command_line.h"
+#include "device/gbk.h"
+#include "device/log.h"
+#include "ktv/play_state.h"
+#include "ktv/queue/playlist.h"
+#include "ktv/net/query.h"
+#include "ktv/records.h"
+#include "ktv/cloud/statistics.h"
+#include "ui/window/background.h"
+#include "ui/window/canvas.h"
+#include "ui/window/draw_proc.h"
+#include "ui/window/hotspots.h"
+#include "ui/bars/left_top_panel.h"
+#include "ui/lists/list_frame.h"
+#include "ui/lists/navigation_bar.h"
+#include "ui/songs/order_song.h"
+#include "ui/window/page_context.h"
+#include "ui/window/page_effects.h"
+#include "ui/keyboards/page_keyboard.h"
+#include "ui/window/pictures.h"
+#include "ui/window/pop_up.h"
+#include "ui/window/registry.h"
+#include "ui/keyboards/song_filter.h"
+#include "ui/songs/two_pages.h"
+#include "widget/krdc.h"
+#include "widget/screens.h"
+#include "widget/texts.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kSource[] = "ui/search_view";
+constexpr int kRows = 4, kRowHeight = 115, kLeft = 40, kTop = 95, kPitch = 640;
+
+// A button's kind: its command with 0xff000. Those of songs carry the place on the screen, from 1.
+enum SearchButton : uint32_t {
+  kQueueSong = 0x01000,
+  kSingNext = 0x02000,
+  kHome = 0x09000,
+  kPageBack = 0x11000,
+  kPageForward = 0x12000,
+  kBack = 0x13000,
+};
+uint32_t KindOf(uint32_t command) { return command & 0xff000; }
+bool IsOfPage(uint32_t command) { return command >> 20 == 0x105; }  // the others are shared with song pages
+
+int PlaceOfSong(uint32_t command) {
+  const uint32_t kind = KindOf(command);
+  return IsOfPage(command) && (kind == kQueueSong || kind == kSingNext) ? int(command & 15) : 0;
+}
+
+SharedInt maxOffset{0}, scrolled{0}, inPage{0};
+ColumnBand& Pages() {
+  static ColumnBand band("search results",
+                         {.rows = kRows,
+                          .left = kLeft,
+                          .top = kTop,
+                          .width = 590,
+                          .height = 445,
+                          .pitch = kPitch,
+                          .slot = 129,
+                          .places = 6,
+                          .before = 2,
+                          .isPages = true},
+                         scrolled, maxOffset, inPage);
+  return band;
+}
+
+constexpr TwoPageList kList = {
+    .band = Pages, .placeOf = PlaceOfSong, .press = {0, 99}, .rowHeight = kRowHeight};
+
+// ---- What is asked
+
+// Letters lead to song records, which have found nothing in particular.
+void AskByLetters(WindowRecord& view, int language) {
+  if (!strSaveTopNavigation[0]) return;
+  const auto songs = Query<SongRecord>(
+      Ask::kVenue,
+      CommandText(
+          "New3DSearchFullNameSongs ActorID:0 IsNewSong:0 MediaTypeID:0 LanguageID:%d MediaLength:0 "
+          "HeadStroke_Sequence:NULL StrokeNum_Sequence:0 Media_SS:%s Length:0 Type_ID:0 STB_IP:%s\r\n\r\n",
+          language, strSaveTopNavigation, m_szMyIP));
+  if (songs.empty()) return;
+  auto* found = static_cast<SearchRecord*>(calloc(songs.size(), sizeof(SearchRecord)));
+  if (!found) return KRDebugFunction(kSource, __LINE__, "malloc error in SearchResultViewInitialize\n");
+  std::transform(songs.begin(), songs.end(), found, ToSearchRecord);
+  view.pData.reset(found);
+  view.lDBTotal = int32_t(songs.size());
+}
+
+void Ask(WindowRecord& view, intptr_t mode) {
+  view.pData.reset();
+  view.lDBTotal = 0;
+  switch (mode) {
+    case 4:
+      return AskByLetters(view, 0);
+    case 5:
+      return AskByLetters(view, 6);
+    case 6:
+      return AskByLetters(view, 7);
+  }
+  view.Take(
+      Query<SearchRecord>(Ask::kVenue, CommandText("SearchRecordForJava SearchType:%d SearchWord:%s\r\n\r\n",
+                                                   int(m_nSearchType), strSaveTopNavigation)));
+  view.lDBTotal = std::max(view.lDBTotal, 0);
+}
+
+// ---- Painting
+
+// Where `word` stands in a text, at whole characters; npos: nowhere.
+size_t FindWord(std::string_view text, std::string_view word) {
+  if (word.empty()) return text.npos;
+  for (std::string_view rest = text; rest.size() >= word.size(); gbk::Next(rest))
+    if (rest.starts_with(word)) return text.size() - rest.size();
+  return text.npos;
+}
+
+struct Span {
+  size_t at = std::string_view::npos, length = 0;
+  explicit operator bool() const { return at != std::string_view::npos; }
+};
+Span Find(std::string_view text, std::string_view word) { return {FindWord(text, word), word.size()}; }
+
+int WriteMarked(Canvas& canvas, int x, int y, std::string_view text, Span marked, const TextStyle& style,
+                int right) {
+  if (!marked) return canvas.Write(x, y, text, style, right);
+  TextStyle bright = style;
+  bright.colour = HighlightColour();
+  x = canvas.Write(x, y, text.substr(0, marked.at), style, right);
+  if (x < right) x = canvas.Write(x, y, text.substr(marked.at, marked.length), bright, right);
+  return x < right ? canvas.Write(x, y, text.substr(marked.at + marked.length), style, right) : x;
+}
+
+struct Painter {
+  std::vector<SearchRecord> songs;
+  std::vector<Hotspot> buttons;  // of the left page
+  std::string typed;
+
+  void WriteName(Canvas& canvas, const SearchRecord& found, int y) const {
+    const std::string_view name = SongNameOf(found.song), match = gbk::Field(found.matchedName);
+    const int state = GetMediaProperty(found.song.dwSongID);
+    Span marked;
+    if (!match.empty() && !(marked = Find(name, typed))) marked = Find(name, match);
+    WriteMarked(canvas, 0, y, name, marked,
+                {SongFont(found.song.btMediaType, 2), 23, state == 1 || state == 2 ? 0xff9999ff : 0xffffffff},
+                490);
+  }
+
+  void WriteSingers(Canvas& canvas, const SearchRecord& found, int y, const TextStyle& style) const {
+    constexpr size_t kLongest = 28;
+    const std::string first = SingerName(gbk::Field(found.song.szSongerName1)),
+                      second = SingerName(gbk::Field(found.song.szSongerName2));
+    const std::string text = first.empty() ? "佚名" : std::string(gbk::Cut(first + " " + second, kLongest));
+    const std::string_view match = gbk::Field(found.matchedSingers);
+    Span marked = Find(text, match);
+    if (!match.empty() && !marked) marked = {0, std::min(first.size(), text.size())};
+    canvas.Write(0, y, "歌星: ", style);
+    WriteMarked(canvas, 48, y, text, marked, style, 490);
+  }
+
+  // "<" and ">" enclose what was found.
+  void WriteLyric(Canvas& canvas, const SearchRecord& found, int y, const TextStyle& style) const {
+    canvas.Write(0, y, "歌词: ", style);
+    std::string_view rest = gbk::Field(found.lyric);
+    if (rest.empty()) rest = "歌词中没有匹配字段";
+    TextStyle now = style;
+    for (int x = 48; !rest.empty() && x < 490;) {
+      const size_t end = std::min({FindWord(rest, "<"), FindWord(rest, ">"), rest.size()});
+      x = canvas.Write(x, y, rest.substr(0, end), now, 490);
+      if (end == rest.size()) return;
+      now.colour = rest[end] == '<' ? HighlightColour() : style.colour;
+      rest.remove_prefix(end + 1);
+    }
+  }
+
+  void operator()(HDC to, int page) const {
+    const TextStyle line{LanguageFont(1), 16, 0xffd2d2d2};
+    Canvas canvas(to);
+    for (int n = 0; n < kRows && page * kRows + n < int(songs.size()); ++n) {
+      const SearchRecord& found = songs[size_t(page * kRows + n)];
+      const int y = 111 - kTop + n * kRowHeight;
+      WriteName(canvas, found, y);
+      WriteSingers(canvas, found, y + 33, line);
+      WriteLyric(canvas, found, y + 60, line);
+    }
+    for (const Hotspot& button : buttons) {
+      if (page * kRows + int(button.dwID & 15) > int(songs.size())) continue;
+      const KRRect& at = button.rcHotspot;
+      const int x = at.left - kLeft, y = at.top + 80 - kTop, w = at.right - at.left, h = at.bottom - at.top;
+      KRBitBltEx(to, x, y, w, h, 49, button.hBitmap.get(), 0, 0, w, h, to, x, y, w, h, 0, 0);
+    }
+  }
+};
+
+int Initialize(WindowRecord& view, intptr_t mode, intptr_t, intptr_t) {
+  SearchResultPage = {};
+  SearchResultPage.wNameLength = uint16_t(m_nSearchType);
+  Ask(view, mode);
+  const auto songs = view.Records<SearchRecord>();
+  Painter painter{{songs.begin(), songs.end()}, {}, strSaveTopNavigation};
+  for (const Hotspot& button : view.Hotspots()) {
+    const int place = PlaceOfSong(button.dwID);
+    if (place >= 1 && place <= kRows && button.hBitmap) painter.buttons.push_back(button);
+  }
+  maxOffset = std::max(0, (view.lDBTotal + kRows - 1) / kRows - 2) * kPitch;
+  StartTwoPages(kList, view, std::move(painter));
+  gnSearchID |= 1;
+  return 0;
+}
+
+// ---- Drawing
+
+void UpdateButtons(WindowRecord& view) {
+  for (Hotspot& button : view.Hotspots()) {
+    bool usable = true;
+    if (PlaceOfSong(button.dwID))
+      usable = SongOf(kList, view, button.dwID) >= 0;
+    else if (KindOf(button.dwID) == kPageBack || KindOf(button.dwID) == kPageForward)
+      usable = view.lDBTotal > 0;
+    button.wFlags = usable ? button.wFlags | kLive : button.wFlags & ~kLive;
+    button.wState = usable ? kNormal : kDisabled;
+  }
+}
+
+int Draw(WindowRecord& view, int mode) {
+  UpdateButtons(view);
+  if (mode == kButtonsOnly) return 1;
+  ClearArea(ghScrWithOutBGMemDC, view.rcWindow);
+  ShowNoBGModuleHotspot(ghScrWithOutBGMemDC, view);
+  UploadEdge();
+  Pages().RepaintAll();
+  return 1;
+}
+
+void Show(WindowRecord& view, Hotspot* button, int32_t code) { ShowTwoPages(kList, view, button, code); }
+void IdlePro(WindowRecord&, int copy) { DrawTwoPagesAgain(kList, copy); }
+void ShowMoved(float shift, float opacity, float depth) { DrawTwoPages(kList, shift, opacity, depth); }
+void ShowAtRest() { DrawTwoPages(kList); }
+
+// ---- Commands
+
+void Order(WindowRecord& view, uint32_t command) {
+  const int song = SongOf(kList, view, command), place = PlaceOfSong(command) - 1;
+  if (song < 0) return;
+  OrderSong(view, Pages(), {place / kRows, place % kRows * kRowHeight, 90},
+            ToEntry(view.Records<SearchRecord>()[size_t(song)].song), KindOf(command) == kSingNext);
+}
+
+void GoBack() {
+  bIsSearch = 0;
+  strSaveTopNavigation[0] = 0;
+  gRightTopPanel.Initialize();
+  gRightTopPanel.Draw();
+  gRightTopPanel.Show();
+  SearchResultPage = ActorPage = PageStack = {};
+  SwitchView(kMainView, {.show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole)});
+}
+
+int HandleLBtnUp(WindowRecord& view, uint32_t command) {
+  DebugLog(kSource, __LINE__, "dwID = 0x%x\n", command);
+  if (PlaceOfSong(command)) {
+    Order(view, command);
+    return 1;
+  }
+  switch (KindOf(command)) {
+    case kPageBack:
+      TurnTwoPages(kList, view, -1);
+      break;
+    case kPageForward:
+      TurnTwoPages(kList, view, 1);
+      break;
+    case kBack:
+      GoBack();
+      break;
+    case kHome:
+      gLeftTopPanel.HandleLBtnUp(kBackButton);
+      break;
+  }
+  return 1;
+}
+
+constexpr BandPen kPen = {.band = Pages,
+                          .top = 145,
+                          .bottom = 555,
+                          .itemsTop = kTop,
+                          .itemsBottom = 535,
+                          .flingMessage = DRAWMSG_SEARCHRESULTMOVE,
+                          .beforePress = UpdateButtons};
+
+void Destroy(WindowRecord& view) {
+  StopDrawThread();
+  ClientViewInitEffects(ShowMoved, ShowAtRest);
+  Pages().End();
+  ForgetPage(view);
+  PageStack.bKeep = 0;
+}
+
+}  // namespace
+
+void SearchResultViewCreate(WindowRecord& view) {
+  view.on.Destroy = Destroy;
+  view.on.Initialize = Initialize;
+  view.on.Press = ClientViewPressShell;
+  UseBandPen<kPen>(view.on);
+  view.on.HandleLBtnUp = HandleLBtnUp;
+  view.on.Draw = Draw;
+  view.on.Show = Show;
+  view.on.IdlePro = IdlePro;
+  view.lPageSize = kRows;
+  view.lCurData = view.lDBTotal = 0;
+  view.pNavigation = &gNavigationView;
+  SetKeyBoardShowType(KEYBOARD_NONE);
+  gnLabelViewFlag = gnCurLable = 0;
+  KR3D_UpdateBGSurface();
+  UpdateLeftTopSurface(UserText(223));
+  AddModuleDataToChain();
+}
+
+}  // namespace ktv

@@ -1,0 +1,50 @@
+// How a pop-up comes onto the screen: its content, over its background picture, over the blurred page.
+//
+// A paged pop-up draws its page into one of three contexts and its neighbours into the others, so that a drag
+// only copies pixels.
+#pragma once
+
+#include <cstdint>
+
+#include "ui/window/window.h"
+
+namespace ktv {
+
+enum PageTarget : int {
+  kCurrentPage = 0,
+  kNextPage = 1,
+  kPreviousPage = -1,
+  kHighlightedPage = -2,
+  kButtonsOnly = 3
+};
+HDC PageContext(int target);  // null for kButtonsOnly
+
+KRRect BodyOf(const WindowRecord& menu);                         // without the shadow around it
+KRRect PlaceOf(const WindowRecord& menu, const KRRect& inside);  // from the pop-up's place to the screen's
+
+void ForgetList(WindowRecord& menu);  // records, place among them and text
+
+// All areas are places on the screen, the same in every context.
+void ClearArea(HDC to, const KRRect& area, uint32_t colour = 0);
+void CopyArea(HDC to, HDC from, const KRRect& area);
+void CopyRows(HDC to, int y, HDC from, const KRRect& rows);  // to another height
+void LayOver(HDC to, HDC upper, HDC lower, const KRRect& area);
+
+void DrawBackdrop(HDC to, const WindowRecord& menu, const KRRect& area);  // page, blur and background
+void ShowContent(const WindowRecord& menu, HDC content,
+                 const KRRect& area);  // over the backdrop, on the panel
+
+// The whole pop-up from its current page. Code kShowWhole restores the screen around it first and returns the
+// panel from 3-D.
+void ShowPopUp(const WindowRecord& menu, int32_t code);
+void RaisePopUp(const WindowRecord& menu);  // out of the playback bar, before it is shown; 1024 x 512 at most
+void ShowButtonFrame(const WindowRecord& menu, const Hotspot& button, int frame);
+
+inline bool WantsNeighbours(int32_t code) {
+  return (uint32_t(code) & SHOWNEXTANDPROCPAGE) == SHOWNEXTANDPROCPAGE;
+}
+
+// A button's frame for a state, one below the other in its picture; 0 when it has none of its own.
+int FrameOf(const Hotspot& button, int state);
+
+}  // namespace ktv

@@ -1,0 +1,146 @@
+// Hands touches to the open pop-up and closes it by a tap beside it; and the handlers that pop-ups start
+// with.
+
+#include "ui/window/pop_ups.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+#include "ui/window/hotspots.h"
+#include "ui/window/registry.h"
+#include "ui/window/screen_state.h"
+#include "widget/open_windows.h"
+
+namespace ktv {
+
+WindowRecord gCtrlTopMenu;
+WindowRecord* gpTotalTopMenu = &gCtrlTopMenu;
+
+namespace {
+
+WindowRecord* captured = nullptr;  // the pop-up, or the opinion panel, that took the pen-down
+
+// A skin draws its shadow within the window. Ten pixels of it at the top and on the right still count as the
+// body.
+KRRect BodyOf(const WindowRecord& window) {
+  constexpr int kMargin = 10;
+  auto inset = [](int shadow) { return shadow >= kMargin ? shadow - kMargin : 0; };
+  return {window.rcWindow.left + window.nLeftShadow, window.rcWindow.top + inset(window.nTopShadow),
+          window.rcWindow.right - inset(window.nRightShadow), window.rcWindow.bottom - window.nBottomShadow};
+}
+
+WindowRecord* OnTop() {
+  return gpCurSecondaryTopMenu ? gpCurSecondaryTopMenu
+         : gpCurTopMenu        ? gpCurTopMenu
+                               : gpSurveyOpinionTopPanel;
+}
+
+bool IsOpen(const WindowRecord* window) {
+  return window &&
+         (window == gpCurSecondaryTopMenu || window == gpCurTopMenu || window == gpSurveyOpinionTopPanel);
+}
+
+void DispatcherDown(WindowRecord&, uint32_t tick, int x, int y) {
+  WindowRecord* top = OnTop();
+  if (!top) return;
+  KRRect body = BodyOf(*top);
+  captured = KRPtInRect(&body, {x, y}) || ButtonAt(*top, x, y) ? top : nullptr;
+  if (captured) captured->LBtnDown(tick, x, y);
+}
+
+void DispatcherMove(WindowRecord&, uint32_t tick, int x, int y) {
+  if (IsOpen(captured)) captured->MouseMove(tick, x, y);
+}
+
+void CloseByTapOutside() {
+  if (gpCurSecondaryTopMenu) {
+    CloseSecondaryTopMenu();
+  } else if (gpCurTopMenu) {
+    if (StaysOpen(gpCurTopMenu, kTapOutside)) return;
+    CloseTopMenu();
+    if (gpGreetingTopPanel) gpGreetingTopPanel->Destroy();
+  } else if (gpSurveyOpinionTopPanel) {
+    gpSurveyOpinionTopPanel->Destroy();
+    gpSurveyOpinionTopPanel = nullptr;
+  }
+}
+
+void DispatcherUp(WindowRecord&, uint32_t tick, int x, int y) {
+  constexpr uint32_t kByDispatcher = 0x80000000;
+  WindowRecord* target = std::exchange(captured, nullptr);
+  if (!target)
+    CloseByTapOutside();
+  else if (IsOpen(target))
+    target->LBtnUp(tick | kByDispatcher, x, y);
+}
+
+// ---- Defaults of every pop-up
+
+int TopMenuInit(WindowRecord&, intptr_t, intptr_t, intptr_t) { return 1; }
+int TopMenuKeyPress(WindowRecord&, int) { return 1; }
+
+void TopMenuLButtonDown(WindowRecord& menu, uint32_t, int x, int y) { PressButtonAt(menu, x, y); }
+
+void TopMenuLButtonUp(WindowRecord& menu, uint32_t, int x, int y) { ReleaseButtonAt(menu, x, y); }
+
+int TopMenuDrawWindow(WindowRecord& menu, int) {
+  ShowTopModuleHotspot(nullptr, menu);
+  return 1;
+}
+
+// ---- Pop-ups that stay
+
+struct Staying {
+  uint32_t id;
+  bool isTopID;  // dwTopID, the variant that the opener chose; else dwModuleID
+  uint8_t against;
+};
+constexpr uint8_t kAlways = kTapOutside | kMessage | kOtherPage | kAttractScreen;
+constexpr Staying kStaying[] = {
+    {0xf260001, true, kAlways},   // paying for a performance: two kinds of codes
+    {0xf260003, true, kAlways},   //
+    {0xf350009, true, kAlways},   // for a film
+    {0xf360001, true, kAlways},   // for a lottery ticket
+    {0xf36000c, false, kAlways},  // for drinks
+    {0xf360010, false, kMessage | kOtherPage | kAttractScreen},   // for a game
+    {0xf360020, false, kTapOutside | kMessage | kAttractScreen},  // and how that went
+    {0xf130005, false, kTapOutside | kMessage},                   // staff login that a room command opened
+    {kBillShare, false, kAttractScreen},
+    {kSelectedSongs, false, kAttractScreen},
+    {0xf010002, false, kAttractScreen},  // its video
+    {0xf0a0000, false, kAttractScreen},  // song preview
+    {0xf210000, false, kAttractScreen},  // community login
+    {0xf110000, false, kAttractScreen},  // films and broadcasts
+    {0xf110002, false, kAttractScreen},
+    {0xf35000a, false, kAttractScreen},
+};
+
+}  // namespace
+
+bool StaysOpen(const WindowRecord* menu, Intruder against) {
+  return menu && std::any_of(std::begin(kStaying), std::end(kStaying), [&](const Staying& row) {
+           return row.against & against && row.id == (row.isTopID ? menu->dwTopID : menu->dwModuleID);
+         });
+}
+
+WindowSlots DefaultTopMenuSlots() {
+  WindowSlots slots;
+  slots.Initialize = TopMenuInit;
+  slots.Press = TopMenuKeyPress;
+  slots.LBtnDown = TopMenuLButtonDown;
+  slots.LBtnUp = TopMenuLButtonUp;
+  slots.HandleLBtnUp = TopMenuHandleLBtnUp;
+  slots.Draw = TopMenuDrawWindow;
+  return slots;
+}
+
+void SetUpTopMenuDispatcher() {
+  gCtrlTopMenu = {};
+  gCtrlTopMenu.dwModuleID = 1;
+  gCtrlTopMenu.on.LBtnDown = DispatcherDown;
+  gCtrlTopMenu.on.LBtnUp = DispatcherUp;
+  gCtrlTopMenu.on.MouseMove = DispatcherMove;
+}
+
+}  // namespace ktv

@@ -1,0 +1,304 @@
+#include "ui/window/window.h"
+
+#include <algorithm>
+
+#include "device/clock.h"
+#include "device/gbk.h"
+#include "device/log.h"
+#include "ui/window/background.h"
+#include "ui/window/draw_proc.h"
+#include "ui/window/hotspots.h"
+#include "ui/bars/left_top_panel.h"
+#include "ui/window/registry.h"
+#include "widget/messages.h"
+#include "widget/open_windows.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kSource[] = "ui/window";
+
+}  // namespace
+
+WindowRecord *gpCurClientView, *gpCurTopMenu, *gpCurSecondaryTopMenu;
+WindowRecord *gpGreetingTopPanel, *gpSurveyOpinionTopPanel, *gpCurRightCtrlPanel;
+WindowRecord *gpReverbMainView, *gpCurLightControllerView;
+WindowRecord gLeftTopPanel, gRightTopPanel, gBottomPanel, gGreetingTopPanel, gSurveyOpinionTopPanel,
+    gNavigationView;
+char gszRoomSNO[16] = {};
+
+// ---- The record
+
+HotspotList& WindowRecord::Hotspots() {
+  if (!pHotspot) pHotspot = std::make_shared<HotspotList>();
+  return *pHotspot;
+}
+
+Hotspot* WindowRecord::Find(uint32_t command) {
+  if (!pHotspot) return nullptr;
+  auto at = std::find_if(pHotspot->begin(), pHotspot->end(),
+                         [command](const Hotspot& button) { return button.dwID == command; });
+  return at == pHotspot->end() ? nullptr : &*at;
+}
+
+void WindowRecord::SetText(std::string_view text) { gbk::Copy(czNavigation, text); }
+
+void PublishOpenWindows() {
+  gCurrentViewID = ModuleOf(gpCurClientView);
+  gTopMenuID = ModuleOf(gpCurTopMenu);
+  gSecondaryTopMenuID = ModuleOf(gpCurSecondaryTopMenu);
+}
+
+// ---- Opening and closing
+
+namespace {
+
+void CloseWindow(WindowRecord*& open) {
+  if (!open) return;
+  open->Destroy();
+  open = nullptr;
+  PublishOpenWindows();
+}
+
+// A window may open another one, or close itself, while it is being made: then its own opening ends there.
+WindowRecord* Bring(WindowRecord*& place, WindowRecord& window, uint32_t module, const Opening& how) {
+  place = &window;
+  window.dwModuleID = how.module ? how.module : module;
+  window.dwTopID = how.top;
+  if (!how.text.empty()) window.SetText(how.text);
+  PublishOpenWindows();
+  auto open = [&] { return place == &window; };
+
+  if (!how.caption.empty()) UpdateLeftTopSurface(how.caption);
+  if (how.beforeCreate) how.beforeCreate(window);
+  window.Create();
+  if (open() && how.afterCreate) how.afterCreate(window);
+  if (open()) window.Initialize(how.mode, how.data, how.more);
+  if (open() && how.afterInitialize) how.afterInitialize(window);
+  PublishOpenWindows();  // a window may change its id
+  if (open()) window.Draw(how.draw);
+  if (open()) window.Show(nullptr, how.show);
+  return place;
+}
+
+bool CanOpen(const WindowRecord& window, const char* kind, int index) {
+  if (window.on.Create) return true;
+  DebugLog(kSource, __LINE__, "%s %d is still to come\n", kind, index);
+  return false;
+}
+
+}  // namespace
+
+WindowRecord* SwitchView(int index, const Opening& how) {
+  if (index < 0 || index >= kClientViews || !CanOpen(gClientView[index], "page", index)) return nullptr;
+  EndMotions();
+  if (!how.keepPopUp) CloseTopMenu();
+  if (WindowRecord* old = gpCurClientView) {
+    if (how.blur) {
+      old->IdlePro(1);
+      KR3D_UpdateClientBgBlut();
+    }
+    if (gpCurLButtonDownView == old) ResetCurLButtonDownView();
+    gnEffectState = how.effect;
+    if (!how.keepPage) old->Destroy();
+    if (gnEffectState == 5) gnEffectState = 0;
+    gpCurClientView = nullptr;
+  }
+  return Bring(gpCurClientView, gClientView[index], ClientViewID(index), how);
+}
+
+WindowRecord* OpenTopMenu(int index, const Opening& how) {
+  if (index < 0 || index >= kTopMenus || !CanOpen(gTopMenu[index], "pop-up", index)) return nullptr;
+  EndMotions();
+  CloseTopMenu();
+  return Bring(gpCurTopMenu, gTopMenu[index], TopMenuID(index), how);
+}
+
+WindowRecord* OpenSecondaryTopMenu(int index, const Opening& how) {
+  if (index < 0 || index >= kTopMenus || !CanOpen(gTopMenu[index], "pop-up", index)) return nullptr;
+  StopDrawThread();
+  CloseSecondaryTopMenu();
+  if (gpCurTopMenu == &gTopMenu[index]) return nullptr;  // it would lie over itself
+  Opening secondary = how;
+  if (secondary.show == kShowWhole) secondary.show = kShowAgain;
+  return Bring(gpCurSecondaryTopMenu, gTopMenu[index], TopMenuID(index), secondary);
+}
+
+void CloseSecondaryTopMenu() { CloseWindow(gpCurSecondaryTopMenu); }
+
+void CloseTopMenu() {
+  CloseSecondaryTopMenu();
+  if (!gpCurTopMenu) return;
+  EndMotions();
+  ResetCurLButtonDownView();
+  CloseWindow(gpCurTopMenu);
+}
+
+// ---- The pen
+
+bool Hits(const Hotspot& button, KRPoint point) {
+  return button.pPolygon.empty() ? KRPtInRect(&button.rcHotspot, point) : PtInPolygon(button.pPolygon, point);
+}
+
+namespace {
+
+bool IsUsable(const Hotspot& button) { return button.wFlags & kLive && button.wState != kDisabled; }
+bool IsPopUp(const WindowRecord& window) { return &window >= gTopMenu && &window < gTopMenu + kTopMenus; }
+KRPoint Inside(const WindowRecord& window, int x, int y) {
+  return {x - window.rcWindow.left, y - window.rcWindow.top};
+}
+
+// Buttons leave with their window, and a command may close it: the pressed one is looked up again by its
+// place.
+bool IsStillThere(const WindowRecord& window, const std::shared_ptr<HotspotList>& list) {
+  return window.pHotspot == list;
+}
+
+}  // namespace
+
+Hotspot* ButtonAt(WindowRecord& window, int x, int y) {
+  if (!window.pHotspot) return nullptr;
+  KRPoint point = Inside(window, x, y);
+  for (Hotspot& button : *window.pHotspot) {
+    if (IsUsable(button) && Hits(button, point)) return &button;
+  }
+  return nullptr;
+}
+
+void PressButtonAt(WindowRecord& window, int x, int y) {
+  Hotspot* button = ButtonAt(window, x, y);
+  if (!button || (button->wState == kHeld && IsPopUp(window))) return;
+  button->wState = kPressed;
+  bool hasFrame = button->wFlags & kPressedFrame;
+  window.Show(button, !hasFrame ? int32_t(kShowPressed) : button->wFlags & kStateFrame ? 1 : 0);
+}
+
+Hotspot* ReleaseButtonAt(WindowRecord& window, int x, int y) {
+  std::shared_ptr<HotspotList> list = window.pHotspot;  // lives through the command
+  if (!list) return nullptr;
+  auto pressed = std::find_if(list->begin(), list->end(), [](const Hotspot& button) {
+    return IsUsable(button) && button.wState == kPressed;
+  });
+  if (pressed == list->end()) return nullptr;
+  pressed->wState = kNormal;
+  window.Show(&*pressed, IsPopUp(window) && pressed->wFlags & kPressedFrame ? 0 : kShowReleased);
+  if (Hits(*pressed, Inside(window, x, y))) window.HandleLBtnUp(pressed->dwID);
+  return IsStillThere(window, list) ? &*pressed : nullptr;
+}
+
+// ---- The draw thread
+
+SharedInt nPauseDrawThread{0};
+std::atomic<int> gnEffectState{0};
+
+namespace {
+thread_local bool holdsDrawing = false;
+}
+
+DrawingLock::DrawingLock() {
+  EnterCriticalSection(&gDrawDCMutex);
+  holdsDrawing = true;
+}
+
+DrawingLock::~DrawingLock() {
+  holdsDrawing = false;
+  LeaveCriticalSection(&gDrawDCMutex);
+}
+
+bool HoldsDrawingLock() { return holdsDrawing; }
+
+TryWindows::TryWindows() : held_(pthread_mutex_trylock(&gDrawDCMutex) == 0) {
+  if (!held_) return;
+  held_ = pthread_mutex_trylock(&gDCMutex) == 0;
+  if (held_)
+    holdsDrawing = true;
+  else
+    LeaveCriticalSection(&gDrawDCMutex);
+}
+
+TryWindows::~TryWindows() {
+  if (!held_) return;
+  LeaveCriticalSection(&gDCMutex);
+  holdsDrawing = false;
+  LeaveCriticalSection(&gDrawDCMutex);
+}
+
+static void CloseGate() {
+  int running = 1;
+  if (!nPauseDrawThread.compare_exchange_strong(running, 0) && running > 1) nPauseDrawThread = 0;
+}
+
+void StopDrawThread() {
+  if (holdsDrawing) return;
+  CloseGate();
+  LockGuard lastFrame(gDrawDCMutex);
+}
+
+void EndMotions() {
+  if (holdsDrawing) return;
+  CloseGate();
+  LockGuard lastFrame(gDrawDCMutex);
+  KM_DropDrawMessages(IsMotion);
+}
+
+void LockBothFromDrawThread() {
+  while (pthread_mutex_trylock(&gDCMutex) != 0) {
+    LeaveCriticalSection(&gDrawDCMutex);
+    SleepMs(10);
+    EnterCriticalSection(&gDrawDCMutex);
+  }
+}
+
+// ---- Handlers for windows that need nothing of their own
+
+void ForgetPage(WindowRecord& view) {
+  view.pData.reset();
+  view.lCurData = view.lDBTotal = 0;
+  view.bShow = 1;
+  view.dwState = 0;
+  view.llUserData = 0;
+  view.SetText({});
+}
+
+void ViewDestroyNormal(WindowRecord& view) {
+  ForgetPage(view);
+  view.pHotspot.reset();
+  view.hBGBitmap.reset();
+  std::fill(std::begin(gszRoomSNO), std::end(gszRoomSNO), 0);
+  gnEffectState = 1;
+}
+
+int ViewInitializeNormal(WindowRecord&, intptr_t, intptr_t, intptr_t) { return 1; }
+
+int ClientViewPressShell(WindowRecord& view, int keyCode) {
+  bool known = false;
+  for (const Hotspot& button : view.Hotspots()) {
+    if (button.byKeyCode != keyCode) continue;
+    if (IsUsable(button)) {
+      ViewHandleLBtnUpShell(view, button.dwID);
+      return 1;
+    }
+    known = true;
+  }
+  return known;
+}
+
+void ViewLBtnDownNormal(WindowRecord& view, uint32_t, int x, int y) { PressButtonAt(view, x, y); }
+void ViewLBtnUpNormal(WindowRecord& view, uint32_t, int x, int y) { ReleaseButtonAt(view, x, y); }
+int ViewHandleLBtnUpShell(WindowRecord&, uint32_t) { return 1; }
+
+int ViewDrawNormal(WindowRecord& view, int) {
+  ShowClientViewModuleHotspot(nullptr, view);
+  return 1;
+}
+
+intptr_t ViewWindowProcNormal(WindowRecord& view, int code, intptr_t, intptr_t lParam) {
+  constexpr int kDown = 44, kUp = 46;
+  int x = int(lParam & 0xFFFF), y = int(lParam >> 16 & 0xFFFF);
+  if (code == kDown) PressButtonAt(view, x, y);
+  if (code == kUp) ReleaseButtonAt(view, x, y);
+  return 0;
+}
+
+}  // namespace ktv

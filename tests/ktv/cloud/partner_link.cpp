@@ -1,0 +1,63 @@
+// The partner's venue management: what goes over the wire, and what a reply means.
+#include "ktv/cloud/partner_link.h"
+
+#include <gtest/gtest.h>
+
+#include "support/peer.h"
+
+namespace ktv::tests {
+namespace {
+
+TEST(PartnerLink, AFrameHasItsLengthAndCheckByte) {
+  EXPECT_EQ(TovelFrame(61, {"122"}), "000018\r\n61\r\n122\r\n\xDA");
+  EXPECT_EQ(TovelFrame(116, {"0", "0", ""}).size(), 22u);
+  EXPECT_EQ(uint8_t(TovelFrame(116, {"0", "0", ""}).back()), 0xD5);
+  EXPECT_EQ(TovelFrame(182, {}), "000014\r\n182\r\n\x10");
+  EXPECT_EQ(TovelFrame(61, {"1\r\n22"}), TovelFrame(61, {"122"}));  // a value adds no field
+}
+
+// Answers each connection with the same lines.
+struct Management {
+  explicit Management(std::string lines)
+      : peer([body = "\r\n" + lines](Connection& client) {
+          client.Read(14);
+          char length[16];
+          snprintf(length, sizeof length, "%06d", int(body.size()) + 6);
+          client.Write(length + body);
+          client.WaitForEnd();
+        }) {
+    SetTovelServer("127.0.0.1:" + std::to_string(peer.Port()));
+  }
+  ~Management() { SetTovelServer(""); }
+  TcpPeer peer;
+};
+
+TEST(PartnerLink, ServicesAreReadAsFarAsTheReplyGoes) {
+  const std::string entry = "7\r\nice\r\n\r\n1\r\nfree\r\n\r\n\r\n\r\n";
+  Management announcesThree("116\r\n0\r\n\r\n\r\n\r\n3\r\n" + entry + entry + "x");
+  std::vector<TovelService> services = TovelServices();
+  ASSERT_EQ(services.size(), 2u);
+  EXPECT_EQ(services[1].name, "ice");
+  EXPECT_EQ(services[1].secondLine, "free");
+  EXPECT_TRUE(services[1].asksQuantity);
+}
+
+TEST(PartnerLink, RefusalsAndForeignRepliesAreNoSuccess) {
+  struct {
+    const char* lines;
+    int result;
+  } cases[] = {{"61\r\n0\r\nok\r\n1\r\n", 1},
+               {"0\r\n61\r\n0\r\nok\r\n", 1},
+               {"61\r\n3\r\nno\r\n", -1},
+               {"62\r\n0\r\nok\r\n", 0},
+               {"61\r\n0", 0},
+               {"", 0}};
+  for (const auto& c : cases) {
+    Management server(c.lines);
+    EXPECT_EQ(GetDataBaseForTovel(61, {"122"}).result, c.result) << c.lines;
+  }
+  EXPECT_EQ(GetDataBaseForTovel(61, {"122"}).result, 0);  // none configured
+}
+
+}  // namespace
+}  // namespace ktv::tests

@@ -1,0 +1,260 @@
+// Songs of the queue, played from servers on the loopback: seen on the TV and heard from the speakers.
+
+#include <filesystem>
+#include <random>
+#include <thread>
+
+#include "ktv/cloud/film_service.h"
+#include "ktv/engine/record_play.h"
+#include "ktv/song_events.h"
+#include "ktv/song_room.h"
+
+namespace ktv::tests {
+namespace {
+
+int Threads() {
+  int count = 0;
+  for ([[maybe_unused]] auto& entry : std::filesystem::directory_iterator("/proc/self/task")) ++count;
+  return count;
+}
+
+TEST_F(SongRoom, SongsFollowOneAnotherAndAreSeenAndHeard) {
+  for (int id : {1, 2, 3}) Offer(id, ShortSong());
+  Queue(1);
+  EXPECT_TRUE(Plays(1));
+  Queue(2);
+  Queue(3);
+  EXPECT_TRUE(Soon([] { return TvBrightness() > 150; }));
+  EXPECT_TRUE(Soon([&] { return ear_.Hears(kBand, 0) > 4000; }));  // the accompaniment
+  EXPECT_TRUE(Plays(2));
+  EXPECT_EQ(gnISAutoNextSong, 1);
+  EXPECT_TRUE(Plays(3));
+  EXPECT_TRUE(Soon([] { return !hKtvVideo && !nPlayingVideoType && !gnCurrentVideoPlayType; }));
+  EXPECT_TRUE(
+      Eventually([&] { return first_.Requests().size() == 4; }));  // and an advertisement, which it lacks
+}
+
+TEST_F(SongRoom, AnAdvertisementComesAfterEverySecondSong) {
+  Plat_SetSpeed(4);
+  gnADIntervalSongs = 2;
+  gIntervalSongs = 0;
+  gnNextSongADIndex = 1;
+  first_.files["/D:\\AD\\1.mpg"] = ShortSong();
+  for (int id : {1, 2, 3}) {
+    Offer(id, ShortSong());
+    Queue(id);
+  }
+  EXPECT_TRUE(Plays(2));
+  EXPECT_TRUE(Soon([] { return gnCurPlayIsAD && gnCurrentVideoPlayType == VIDEO_INTERVALAD; }));
+  EXPECT_EQ(Playing(), 0);
+  EXPECT_TRUE(Plays(3));
+  EXPECT_EQ(gnCurPlayIsAD, 0);
+}
+
+TEST_F(SongRoom, ARecordingDuringAnAdvertisementIsTheNextSongs) {
+  gnNextMediaStillPlayAD = gnADIntervalSongs = gnNextSongADIndex = 1;
+  gIntervalSongs = 0;
+  first_.files["/D:\\AD\\1.mpg"] = LongSong();
+  for (int id : {1, 2}) {
+    Offer(id, LongSong());
+    Queue(id);
+  }
+  ASSERT_TRUE(Plays(1));
+  KRKtvNext();
+  ASSERT_EQ(gnCurPlayIsAD, 1);
+  EXPECT_EQ(KRKTVRecord(), 1);
+  EXPECT_TRUE(Plays(2));
+  EXPECT_STREQ(gRecordInfo.szSongName, "song 2");
+  EXPECT_STREQ(gRecordInfo.szVideoURL, "21");  // its number and its group
+  EXPECT_EQ(gnCurPlayIsAD, 0);
+  KRAutoStopRecord();
+  gnNextMediaStillPlayAD = 0;
+}
+
+using SongRoomClock = SongRoom;
+
+TEST_F(SongRoomClock, NextPauseVoiceAndJumpActAtOnce) {
+  constexpr int kSongs = 8;
+  for (int id = 1; id <= kSongs; ++id) {
+    Offer(id, LongSong());
+    Queue(id);
+  }
+  ASSERT_TRUE(Plays(1));
+  SleepMs(500);  // sooner it would mean what ended just before
+  first_.delay = 100;
+  // One quick change is enough: a crowded machine may hold up the others.
+  constexpr double kAtOnce = 0.1 + 0.3;
+  int song = 1;
+  double taken = 1e9;
+  while (taken >= kAtOnce && song < kSongs) {
+    double begin = PlatSeconds();
+    KRKtvNext();
+    ASSERT_TRUE(Plays(++song));
+    taken = PlatSeconds() - begin;
+  }
+  EXPECT_LT(taken, kAtOnce);
+  EXPECT_EQ(gnISAutoNextSong, 0);
+
+  EXPECT_TRUE(Soon([&] { return ear_.Hears(kBand, 0) > 4000; }));
+  KRKtvAudioSwitch(0);
+  EXPECT_TRUE(Soon([&] { return ear_.Hears(kVoice, 0) > 4000 && ear_.Hears(kBand, 0) < 500; }));
+  KRKtvPause();
+  EXPECT_TRUE(Soon([&] { return ear_.Loudest() < 100; }));
+  EXPECT_EQ(GetVideoStatus(), 2);
+  KRKtvPause();
+  EXPECT_TRUE(Soon([&] { return ear_.Hears(kVoice, 0) > 4000; }));
+
+  ASSERT_LT(VideoTime(), 25000u);
+  KRKtvJump(int(LongSong()->size() / 4 * 3 / 1024));
+  EXPECT_TRUE(Soon([] { return VideoTime() > 25000; }));
+  KRKtvReplay(0);
+  EXPECT_TRUE(Soon([] { return VideoTime() != 0 && VideoTime() < 25000; }));
+  EXPECT_EQ(Playing(), song);
+}
+
+// The guest is quicker than the song's pump: the pause holds, and the next press ends it.
+TEST_F(SongRoom, ASongThatIsPausedBeforeItBeginsStandsStill) {
+  for (int id : {1, 2}) {
+    Offer(id, LongSong());
+    Queue(id);
+    if (id > 1) KRKtvNext();
+    KRKtvPause();
+    EXPECT_TRUE(Soon([] { return GetVideoStatus() == 2; }));
+    EXPECT_EQ(Playing(), id);
+    KRKtvPause();
+    EXPECT_EQ(GetVideoStatus(), 1);
+  }
+}
+
+TEST_F(SongRoom, MissingAndDamagedSongsAreSkipped) {
+  auto noise = std::make_shared<Bytes>(300000);
+  for (size_t i = 0; i < noise->size(); ++i) (*noise)[i] = uint8_t(i * i >> 7);
+  Offer(2, noise);
+  Offer(3, std::make_shared<Bytes>());
+  Offer(4, LongSong());
+  for (int id : {1, 2, 3, 4}) Queue(id);
+  EXPECT_TRUE(Plays(4));
+}
+
+TEST_F(SongRoom, SongsWaitWhileNoVideoServerCanBeReached) {
+  static std::atomic<int> captions;
+  captions = 0;
+  gSongEvents.caption = [](const char*, int, int, int, const char*, int, int) { return ++captions; };
+  for (int id : {1, 2, 3}) Offer(id, LongSong());
+  auto waiting = [] { return GetSongListTotalCount(0); };
+
+  UseVideoServers({MediaServer("127.0.0.13", 1), MediaServer("127.0.0.14", 2, 0, 2)});
+  for (int id : {1, 2, 3}) Queue(id);
+  for (int i = 0; i < 3; ++i) KRKtvNext();  // a film's end, say: no guest's wish
+  KRKtvGuestsNext();                        // pressed while the servers were being asked
+  EXPECT_EQ(waiting(), 3);
+  EXPECT_FALSE(hKtvVideo);
+  EXPECT_TRUE(Eventually([] { return captions > 0; }));
+
+  SleepMs(1100);
+  KRKtvGuestsNext();
+  EXPECT_EQ(waiting(), 2);
+  UseVideoServers({MediaServer("127.0.0.11", 1)});
+  EXPECT_TRUE(Plays(2));
+
+  UseVideoServers({});
+  KRKtvReplay(0);
+  EXPECT_EQ(waiting(), 2);
+  UseVideoServers({MediaServer("127.0.0.11", 1)});
+  EXPECT_TRUE(Plays(2));
+  gSongEvents.caption = nullptr;
+}
+
+TEST_F(SongRoomClock, ADyingServerCostsAtMostAShortGap) {
+  first_.diesAfter = int64_t(LongSong()->size() / 4);
+  Offer(1, LongSong());
+  Queue(1);
+  ASSERT_TRUE(Plays(1));
+  Plat_SetSpeed(4);
+  double silence = 0, last = PlatSeconds();
+  WaitFor(30, [&] {
+    double now = PlatSeconds();
+    if (ear_.Loudest(0.02) < 100) silence += now - last;
+    last = now;
+    return VideoTime() > 25000;
+  });
+  EXPECT_GT(VideoTime(), 25000u);
+  EXPECT_LT(silence, 0.5);
+  EXPECT_EQ(second_.Requests().size(), 1u);
+}
+
+TEST_F(SongRoom, AnAlarmPlaysItsVideoInsteadOfTheQueue) {
+  Offer(1, LongSong());
+  first_.files["/alarm.mpg"] = LongSong();
+  Queue(1);
+  ASSERT_TRUE(Plays(1));
+  KRKtvSetEmergencyVideo({"vsp://0/alarm.mpg", "", ""});
+  gnStbMControlState = 1;  // would refuse every other change
+  gKtv.mEmergency = 1;
+  for (int i = 0; i < 3; ++i) KRKtvNext();
+  EXPECT_TRUE(hKtvVideo);
+  EXPECT_EQ(hKtvVideo.Get()->mVideoStream->mStreamUrl, "vsp://0/alarm.mpg");
+  Queue(2);  // starts nothing over it
+  EXPECT_EQ(hKtvVideo.Get()->mVideoStream->mStreamUrl, "vsp://0/alarm.mpg");
+  gnStbMControlState = gKtv.mEmergency = 0;
+  EXPECT_EQ(GetSongListTotalCount(1), 2);
+}
+
+using SongRoomThreads = SongRoom;
+
+// A song's end and the guest's "next" at the same moment, in every order.
+TEST_F(SongRoomThreads, NextAtASongsEndSkipsOneSong) {
+  Plat_SetSpeed(8);
+  for (int id = 1; id <= 9; ++id) {
+    Offer(id, ShortSong());
+    Queue(id);
+  }
+  for (int id = 1; id <= 8; ++id) {
+    ASSERT_TRUE(Plays(id)) << id;
+    VideoPtr song = hKtvVideo.Get();
+    while (!song->Ended()) std::this_thread::yield();
+    SleepMs(id % 4);
+    KRKtvNext();
+    EXPECT_TRUE(Soon([id] { return Playing() != id && Playing() != 0; }));
+    EXPECT_EQ(Playing(), id + 1);
+  }
+}
+
+TEST_F(SongRoomThreads, AHundredCommandsLeaveOneSongPlaying) {
+  for (int id = 1; id <= 60; ++id) {
+    Offer(id, id % 3 ? LongSong() : ShortSong());
+    Queue(id);
+  }
+  ASSERT_TRUE(Plays(1));
+  const int threads = Threads();
+  auto guest = [](unsigned seed) {
+    std::mt19937 random(seed);
+    for (int i = 0; i < 50; ++i) {
+      switch (random() % 4) {
+        case 0:
+          KRKtvNext();
+          break;
+        case 1:
+          KRKtvReplay(0);
+          break;
+        case 2:
+          KRKtvJump(int(random() % 5000));
+          break;
+        case 3:
+          KRKtvPause();
+          break;
+      }
+      SleepMs(int(random() % 40));
+    }
+  };
+  std::thread other(guest, 1);
+  guest(2);
+  other.join();
+  if (!gKtv.mKtvPlaying) KRKtvPause();
+  EXPECT_TRUE(hKtvVideo);
+  EXPECT_TRUE(Soon([] { return Playing() != 0 && VideoTime() != 0; }));
+  EXPECT_TRUE(Soon([&] { return Threads() <= threads + 1; })) << Threads() << " of " << threads;
+}
+
+}  // namespace
+}  // namespace ktv::tests

@@ -1,0 +1,518 @@
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "device/gbk.h"
+#include "ktv/queue/downloads.h"
+#include "ktv/queue/medley.h"
+#include "ktv/play_state.h"
+#include "ktv/queue/song_forms.h"
+#include "ktv/queue.h"
+
+namespace ktv {
+namespace {
+
+using namespace tests;
+
+class SongQueueTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    InitVideoServer();
+    InitQueryServer();
+    UseQueryServers({"127.0.0.2"});
+    strcpy(m_szMyIP, "10.10.1.20");
+    gBoxType = kMainBox;
+    gbNeedPlayed = 0;
+    gnISAutoNextSong = gnReplayFlag = gnCurrentVideoPlayType = gnCurPlayIsAD = 0;
+    giLastTimeAppendSongID = 0;
+    SetQueue("");
+  }
+  void TearDown() override {
+    SetQueue("");
+    gBoxType = kMainBox;
+  }
+  BusyEngine engine_;
+};
+
+// ---- Places
+
+TEST_F(SongQueueTest, PutsASongWhereItWasAsked) {
+  constexpr int kAppend = 100;
+  const struct {
+    const char* before;
+    int position;
+    const char* after;
+    int result;
+  } kCases[] = {
+      {"", 7, "N0", 1},
+      {"A2 B1 C0", 0, "A2 B1 N0 C0", 1},
+      {"C0 D0", 0, "C0 N0 D0", 1},  // the first one is about to be played
+      {"A2 B1", 0, "A2 B1 N0", 1},
+      {"D1/24%40 C0", 0, "N0 D0/24%40 C0", 1},
+      {"A2 D1/24%40 C0", 0, "A2 N0 D0/24%40 C0", 1},
+      {"B1 C0 D0", 1, "B1 N0 C0 D0", 1},
+      {"B1 C0 D0", 2, "B1 C0 N0 D0", 1},
+      {"B1 C0", 2, "B1 C0 N0", 0},
+      {"B1 C0", -1, "B1 C0 N0", 0},
+      {"A2 C0 D0", 1, "A2 C0 N0 D0", 1},  // an advertisement plays: C is the first of the list
+      {"B1 C0", kAppend, "B1 C0 N0", 1},
+  };
+  for (const auto& test : kCases) {
+    SetQueue(test.before);
+    EXPECT_EQ(InsertSongList(test.position, Song('N'), test.position == kAppend), test.result) << test.before;
+    EXPECT_EQ(Queue(), test.after) << test.before << ", " << test.position;
+  }
+}
+
+TEST_F(SongQueueTest, MovesAndDeletesWhatTheListShowsAndTellsTheDatabase) {
+  DatabasePeer database;
+  enum Edit { kMove, kDelete };
+  const struct {
+    Edit edit;
+    const char* before;
+    int position, target, countAll;
+    const char* after;
+    const char* heard;
+  } kCases[] = {
+      {kDelete, "B1 C0 D0", 1, 0, 0, "B1 D0", "Remove_Media List_Sequence:1"},
+      {kDelete, "A2 B1 C0 D0", 2, 0, 0, "A2 B1 C0", "Remove_Media List_Sequence:2"},
+      {kDelete, "A2 B1 C0 D0", 3, 0, 1, "A2 B1 C0", "Remove_Media List_Sequence:1"},  // counts all, from 0
+      {kDelete, "A2 B1", 1, 0, 1, "A2 B1", ""},                                       // it plays
+      {kDelete, "C0 D0", 0, 0, 0, "C0 D0", ""},
+      {kDelete, "B1 C0", 2, 0, 0, "B1 C0", ""},
+      {kDelete, "A2 C0 D0", 1, 0, 0, "A2 C0",
+       "Remove_Media List_Sequence:2"},  // while an advertisement plays
+      {kMove, "B1 C0 D0 E0", 3, 0, 0, "B1 E0 C0 D0", "Move_Media2Ahead List_Sequence:3"},
+      {kMove, "B1 C0 D0 E0", 1, 2, 0, "B1 D0 C0 E0", "Move_Media2Ahead List_Sequence:1"},
+      {kMove, "B1 C0 D0 E0", 1, 9, 0, "B1 D0 E0 C0", "Move_Media2Ahead List_Sequence:1"},
+      {kMove, "A2 C0 D0 E0", 2, 0, 0, "A2 E0 C0 D0", "Move_Media2Ahead List_Sequence:3"},
+      {kMove, "B1 C0", 0, 1, 0, "B1 C0", ""},
+      {kMove, "B1 C0", 5, 0, 0, "B1 C0", ""},
+  };
+  for (const auto& test : kCases) {
+    SetQueue(test.before);
+    std::string name;
+    uint8_t type = 0;
+    int result = test.edit == kMove ? InsertMediaEx(test.position, test.target, test.countAll, name, type)
+                                    : DeleteMediaEx(test.position, test.countAll, name, type);
+    EXPECT_EQ(result, *test.heard != 0) << test.before << ", " << test.position;
+    EXPECT_EQ(Queue(), test.after) << test.before << ", " << test.position;
+    EXPECT_EQ(database.Heard(), test.heard) << test.before << ", " << test.position;
+  }
+}
+
+TEST_F(SongQueueTest, AClientBoxLeavesTheDatabaseToItsMainBox) {
+  DatabasePeer database;
+  gBoxType = kClientBox;
+  SetQueue("B1 C0 D0");
+  std::string name;
+  uint8_t type;
+  EXPECT_EQ(DeleteMediaEx(1, 0, name, type), 1);
+  EXPECT_EQ(Queue(), "B1 D0");
+  EXPECT_EQ(database.Heard(), "");
+}
+
+TEST_F(SongQueueTest, MovesAnEntryWithAllThatItOwns) {
+  DatabasePeer database;
+  SetQueue("B1 C0");
+  gMobileMVMsg.serial = "1234567";
+  gMobileMVMsg.pictures.files = "a.jpg|b.jpg|";
+  SongEntry video = Song('V', SONGPLAY_MAKEMV);
+  video.message = "生日快乐";
+  InsertSongList(0, video, true);
+  EXPECT_TRUE(gMobileMVMsg.pictures.files.empty());
+  gMobileMVMsg.serial = "of the next one";
+
+  std::string name;
+  uint8_t type;
+  ASSERT_EQ(InsertMediaEx(2, 0, 0, name, type), 1);
+  EXPECT_EQ(name, "V");
+  SongEntry moved;
+  ASSERT_EQ(GetSongListAndMessage(1, 0, moved), 1);
+  EXPECT_EQ(moved.message, "生日快乐");
+  ASSERT_TRUE(moved.mvMessage);
+  EXPECT_EQ(moved.mvMessage->pictures.files, "a.jpg|b.jpg|");
+  EXPECT_EQ(gMobileMVMsg.serial, "of the next one");
+}
+
+TEST_F(SongQueueTest, SingsAnEntryOnceMore) {
+  SetQueue("A2 B1 C0");
+  SongEntry again;
+  again.AppID = "app";
+  EXPECT_EQ(AppendMediaEx(1, again), 1);
+  EXPECT_EQ(again.dwSongID, uint32_t('C'));
+  EXPECT_EQ(again.ActorNm, "singer of C");
+  EXPECT_EQ(Queue(), "A2 B1 C0 C0");
+  EXPECT_EQ(AppendMediaEx(9, again), 0);
+}
+
+TEST_F(SongQueueTest, ClosesAndShuffles) {
+  SetQueue("A2 B1 C0 D0 E0");
+  DestroySongListForCloseRoom();
+  EXPECT_EQ(Queue(), "B1 C0 D0");
+
+  SetQueue("A2 C0 D0 E0");
+  ReInitSongListByRandom();
+  EXPECT_EQ(Queue(), "A2 C0 D0 E0") << "nothing plays";
+
+  SetQueue("A2 B1 a0 b0 c0 d0 e0 f0 g0 h0 i0");
+  ReInitSongListByRandom();
+  std::string shuffled = Queue();
+  EXPECT_EQ(shuffled.substr(0, 5), "A2 B1");
+  for (const char* pair : {"ae", "bf", "cg", "dh", "ei"})
+    EXPECT_LT(shuffled.find(pair[0]), shuffled.find(pair[1]));
+  EXPECT_EQ(gSongs.size(), 11u);
+}
+
+TEST_F(SongQueueTest, ShowsWhatPlaysFromOutside) {
+  const struct {
+    const char* before;
+    int advertisement;
+    const char* after;
+  } kCases[] = {
+      {"", 0, "R1/31"},
+      {"A2 B1 C0", 0, "A2 B2 R1/31 C0"},
+      {"A2", 0, "A2 R1/31"},
+      {"A2 C0", 0, "A2 C0"},
+      {"D1/24%10 C0", 0, "R1/31 D0/24%10 C0"},  // nobody has sung the download yet
+      {"A1 C0", 1, "A2 R1/31 C0"},
+      {"C0 D0", 1, "R1/31 C0 D0"},
+  };
+  for (const auto& test : kCases) {
+    SetQueue(test.before);
+    gnCurPlayIsAD = test.advertisement;
+    EXPECT_EQ(ReplaceCurrentPlaySong(0, "R", "", 0, 'R', 1, "", SONGPLAY_CONFESS), 1);
+    EXPECT_EQ(Queue(), test.after) << test.before;
+  }
+}
+
+TEST_F(SongQueueTest, DropsFilmsThatWereShown) {
+  SetQueue("A2 M2/22 N2/30 B1");
+  DeleteMovieNodeFromSelectedList(0);
+  EXPECT_EQ(Queue(), "A2 N2/30 B1");
+  SetQueue("M1/22 M0/22 N0/22 M0");
+  gnMovieID = 'M';
+  DeleteMovieNodeFromSelectedList(1);
+  EXPECT_EQ(Queue(), "N0/22 M0");
+}
+
+// ---- Song changes
+
+// The engine's two questions in turn, as at each song change.
+std::string Change() {
+  NextFilm film;
+  if (NextMediaIsMovieOrNot(film) && film.playType != SONGPLAY_GAME) return "film " + film.name;
+  NextSong song;
+  return NextMediaEx(song) ? "song " + song.name : "nothing";
+}
+
+TEST_F(SongQueueTest, FindsWhatComesNext) {
+  DatabasePeer database;
+  const std::string kRemove = "Remove_Media List_Sequence:1";
+  const struct {
+    const char* before;
+    const char* next;
+    const char* after;
+    int removals;
+  } kCases[] = {
+      {"", "nothing", "", 0},
+      {"A1 B0", "song B", "A2 B1", 1},
+      {"A0 B0", "song A", "A1 B0", 1},
+      {"A2 C0 D0", "song C", "A2 C1 D0", 1},
+      {"A1", "nothing", "A2", 2},
+      {"A1 M0/22 B0", "film M", "A2 M1/22 B0", 1},
+      {"A1 P0/26 B0", "film P", "A2 P1/26%1 B0", 1},
+      {"P1/26 B0", "film P", "P1/26%1 B0", 1},  // it had not started
+      {"P1/26%1 B0", "song B", "P2/26%1 B1", 1},
+      {"A1 G0/28 B0", "song G", "A2 G1/28 B0", 1},
+      {"G0/28 B0", "song G", "G1/28 B0", 1},
+      // Downloads keep the place, and are overtaken
+      {"A1 D0/24%40 B0", "song B", "A2 B1 D0/24%40", 1},
+      {"D0/24%40", "nothing", "D1/24%40", 0},
+      {"D1/24%40", "nothing", "D1/24%40", 0},
+      {"D1/24%40 B0", "song B", "B1 D0/24%40", 1},
+      {"D1/24%40 M0/22 B0", "film M", "M1/22 D0/24%40 B0", 1},
+      {"A1 D0/24%40 E0/24%10 M0/22", "film M", "A2 M1/22 D0/24%40 E0/24%10", 1},
+      {"A1 D0/24%40 B0 M0/22", "song B", "A2 B1 D0/24%40 M0/22", 1},
+      {"D1/24%100 B0", "song D", "D1 B0", 1},  // complete: its own turn
+      {"V1/25 B0", "song B", "V2 B1", 1},
+  };
+  for (const auto& test : kCases) {
+    SetQueue(test.before);
+    gnSelectedIsHaveSong = 7;
+    EXPECT_EQ(Change(), test.next) << test.before;
+    EXPECT_EQ(Queue(), test.after) << test.before;
+    EXPECT_EQ(gnSelectedIsHaveSong, strcmp(test.next, "nothing") != 0) << test.before;
+    std::string removals;
+    for (int i = 0; i < test.removals; ++i) removals += (i ? "; " : "") + kRemove;
+    EXPECT_EQ(database.Heard(), removals) << test.before;
+  }
+}
+
+TEST_F(SongQueueTest, TellsTheEngineAboutAFilm) {
+  DatabasePeer database;
+  SongEntry entry = Song('M', SONGPLAY_MOVIE);
+  entry.MvUrl = "80@vsp://host/film.ts";
+  entry.MvTmLen = 5400;
+  entry.MvReTm = 90;
+  InsertSongList(0, entry, true);
+  NextFilm film;
+  ASSERT_EQ(NextMediaIsMovieOrNot(film), 1);
+  SetQueue("");  // what the engine was told does not depend on the entry
+  EXPECT_EQ(film.url, "80@vsp://host/film.ts");
+  EXPECT_EQ(film.playType, SONGPLAY_MOVIE);
+  EXPECT_EQ(film.total, 5400);
+  EXPECT_EQ(film.repeat, 90);
+}
+
+// ---- Medleys
+
+SongEntry Pick(char letter, int start, int end) {
+  SongEntry pick = Song(letter, SONGPLAY_MEDLEY);
+  pick.szSongName += "(HD)";
+  pick.MvTmLen = start;
+  pick.MvReTm = end;
+  pick.ClimaxPt = {letter, 2, 3, 4, 5};
+  return pick;
+}
+
+TEST_F(SongQueueTest, PlaysAMedleyPartByPart) {
+  DatabasePeer database;
+  SetQueue("A1");
+  for (char letter : {'x', 'y', 'z'}) {
+    SongEntry pick = Pick(letter, 1000, 2500);
+    EXPECT_EQ(AppendChuanShaoMediaEx(-1, pick), 1);
+    EXPECT_EQ(AppendChuanShaoMediaEx(3, pick), 0);
+  }
+  EXPECT_EQ(GetCurrentChuanShaoMediaProperty('z'), 2);
+  EXPECT_EQ(GetCurrentChuanShaoMediaProperty('x'), 1);
+  EXPECT_EQ(GetCurrentChuanShaoMediaProperty('q'), 0);
+  ASSERT_EQ(GenerateChuanShaoManageList(), 1);
+  EXPECT_EQ(GenerateChuanShaoManageList(), 0) << "no picks are left";
+  InsertSongList(0, Song('B'), true);
+  EXPECT_EQ(Queue(), "A1 x+y+z 0/27 B0");
+  EXPECT_EQ(GetMediaProperty('y'), 1);
+
+  gnISAutoNextSong = 1;
+  EXPECT_EQ(Change(), "song x+y+z ");
+  EXPECT_EQ(gnCurrentVideoPlayType, SONGPLAY_MEDLEY);
+  EXPECT_EQ(gnChuanShaoStartLocation, 1024);
+  EXPECT_EQ(gnChuanShaoEndLocation, 2560);
+  EXPECT_EQ(gnClimaxPointTime[0], 'x');
+  EXPECT_EQ(ChuanShaoJudgeOSDHideNext(), 1);
+  EXPECT_EQ(Change(), "song y(HD)");
+  EXPECT_EQ(CurrentMedleyPart().song, "y(HD)");
+  EXPECT_EQ(ChuanShaoJudgeSongNumIsLast(), 0);
+  EXPECT_EQ(Change(), "song z(HD)");
+  EXPECT_EQ(ChuanShaoJudgeSongNumIsLast(), 1);
+  gnISAutoNextSong = 0;
+  gnReplayFlag = 1;
+  EXPECT_EQ(Change(), "song x(HD)");
+  EXPECT_EQ(gnReplayFlag, 0);
+  database.Heard();
+  EXPECT_EQ(Change(), "song B") << "a guest skips the whole medley";
+  EXPECT_EQ(Queue(), "A2 x+y+z 2/27 B1");
+  EXPECT_EQ(database.Heard(), "Remove_Media List_Sequence:1");
+  EXPECT_EQ(gnChuanShaoEndLocation, 0);
+
+  DestroySongList();
+  EXPECT_EQ(GetChuanShaoManageListCount(), 0);
+}
+
+TEST_F(SongQueueTest, EndsAMedleyForAFilmBehindIt) {
+  DatabasePeer database;
+  for (bool bySkip : {true, false}) {
+    SetQueue("");
+    ASSERT_EQ(QueueMedley({Pick('x', 0, 1), Pick('y', 0, 1)}, "title", "user"), 1);
+    InsertSongList(0, Song('M', SONGPLAY_MOVIE), true);
+    EXPECT_EQ(Change(), "song x+y ");
+    gnISAutoNextSong = !bySkip;
+    if (!bySkip) {
+      EXPECT_EQ(Change(), "song y(HD)");
+    }
+    EXPECT_EQ(Change(), "film M");
+  }
+}
+
+TEST_F(SongQueueTest, CutsALongMedleyNameBetweenCharacters) {
+  SongEntry first = Pick('x', 0, 1), second = first;
+  first.szSongName = "没有名字的河没有名字的河没有名字";
+  second.szSongName = "没有名字的河没有名字的河a没有名字";
+  ASSERT_EQ(QueueMedley({first, second}, "", ""), 1);
+  SongEntry medley;
+  ASSERT_EQ(GetSongList(0, 0, medley), 1);
+  EXPECT_EQ(medley.szSongName, "没有名字的河没有名字的河没有名字+没有名字的河没有名字的河a..");
+}
+
+// ---- Downloads
+
+std::string CloudState(int percent, const char* path, int group, int id) {
+  std::string record = Number(1) + Number(percent) + path;
+  record.resize(108);
+  return Number(1) + record + Number(group) + Number(id);
+}
+
+TEST_F(SongQueueTest, TurnsADownloadIntoASongWhenItIsComplete) {
+  QueryServerInfo cloudServer = QueryServer("127.0.0.4");
+  SetQueryCloudServer(&cloudServer, 1);
+  std::atomic<int> percent{100};
+  DatabasePeer database;
+  DatabasePeer cloud([&](auto&) { return CloudState(percent, "/group7/x.mpg", 7, 4711); }, "127.0.0.4",
+                     21454);
+  const int64_t now = GetMyTickCount();
+  GetDownLoadingPrecent(now + 6);  // what other tests left
+  DelDownLoadListNode();
+  cloud.Heard();
+  percent = 40;
+
+  SetQueue("A1 D0/24");
+  InsertDownLoadingSongList('D', "100068");
+  InsertDownLoadingSongList('D', "100068");
+  EXPECT_EQ(GetDownLoadingPrecent(), 0) << "it was registered just now";
+  EXPECT_EQ(cloud.Heard(), "");
+  EXPECT_EQ(GetDownLoadingPrecent(now + 7), 1);
+  EXPECT_EQ(cloud.Heard(), "GetMediaDownLoadInfo SerialNo:100068 ");
+  SongEntry song;
+  int downloading = 0, shown = 0;
+  ASSERT_EQ(GetSongList_DownLoadInfo(1, 0, song, downloading, shown), 1);
+  EXPECT_EQ(downloading, 1);
+  EXPECT_EQ(shown, 40);
+  EXPECT_EQ(Change(), "nothing");
+
+  percent = 100;
+  database.Heard();
+  EXPECT_EQ(GetDownLoadingPrecent(now + 14), 1);
+  EXPECT_EQ(database.Heard(), "UpdateMediaPathGroupID SerialNo:100068 GroupID:7 Path:/group7/x.mpg ");
+  NextSong next;
+  NextFilm film;
+  EXPECT_EQ(NextMediaIsMovieOrNot(film), 0);
+  ASSERT_EQ(NextMediaEx(next), 1);
+  EXPECT_EQ(next.id, 4711u);
+  EXPECT_EQ(next.group, 7);
+  EXPECT_EQ(Queue(), "A2 D1");
+
+  SetQueue("E0/24%10");  // nobody knows this download any more
+  ASSERT_EQ(GetSongList_DownLoadInfo(0, 0, song, downloading, shown), 1);
+  EXPECT_EQ(shown, 100);
+  EXPECT_EQ(Queue(), "E0");
+}
+
+// ---- Start
+
+TEST_F(SongQueueTest, LoadsWhatTheRoomHadBefore) {
+  auto record = [](int id, const char* name) {
+    std::string text = Number(id) + '\x21' + '\x03' + name;
+    text.resize(36);
+    text += "1000123";
+    text.resize(44);
+    text += "沈青禾";
+    text.resize(76);
+    return text;
+  };
+  DatabasePeer database([&](const std::string& question) {
+    if (question == "GetPlaying_Medias") return Number(2) + record('P', "P") + record('Q', "Q");
+    return Number(3) + record('A', "A") + record('B', "B") + record('C', "C");
+  });
+  gnRoomStates = 0;
+  EXPECT_EQ(CreateSongList(), 1);
+  EXPECT_EQ(Queue(), "P0 A0 B0 C0");
+  SongEntry song;
+  ASSERT_EQ(GetSongList(1, 0, song), 1);
+  EXPECT_EQ(song.szMediaSerialNo, "1000123");
+  EXPECT_EQ(song.ActorNm, "沈青禾");
+  EXPECT_EQ(song.btMediaType, 0x21);
+  EXPECT_EQ(song.btMediaGroup, 3);
+  EXPECT_EQ(ReCreateSongListEx(2), 1);
+  EXPECT_EQ(Queue(), "P0 A0 B0 C0 C0");
+}
+
+// ---- Wire forms
+
+TEST_F(SongQueueTest, EachFieldHasItsPlaceOnTheWire) {
+  const struct {
+    const char* name;
+    size_t offset, expected;
+  } kFields[] = {
+#define FIELD(name, offset) {#name, offsetof(SongWire, name), offset}
+      FIELD(dwSongID, 0),      FIELD(szMediaSerialNo, 4), FIELD(szSongName, 14), FIELD(singers, 76),
+      FIELD(btMediaType, 108), FIELD(btMediaGroup, 109),  FIELD(bIsPlayed, 112), FIELD(messagePointer, 116),
+      FIELD(nLang, 120),       FIELD(RingID, 124),        FIELD(ActorNm, 152),   FIELD(UserNm, 168),
+      FIELD(NickNm, 200),      FIELD(UserID, 232),        FIELD(AppID, 236),     FIELD(UrNmID, 300),
+      FIELD(SScore, 364),      FIELD(MvFlg, 368),         FIELD(MvUrl, 372),     FIELD(MvTmLen, 628),
+      FIELD(MvReTm, 632),      FIELD(LdPt, 636),          FIELD(ClimaxPt, 640),  FIELD(mvMessagePointer, 660),
+      FIELD(nextPointer, 664), FIELD(medleyPointer, 668),
+#undef FIELD
+  };
+  for (const auto& field : kFields) EXPECT_EQ(field.offset, field.expected) << field.name;
+  EXPECT_EQ(offsetof(ActorWire, count), 16u);
+
+  SongEntry song = Song('W', SONGPLAY_MOVIE);
+  song.szSongName = std::string(60, 'x') + "河";  // no half character at the end
+  song.singers = {"one", "two"};
+  song.SScore = 87;
+  song.ClimaxPt = {1, 2, 3, 4, 5};
+  for (const SongEntry& back : {FromWire(ToWire(song)), SongFromJson(SongToJson(song))}) {
+    EXPECT_EQ(back.dwSongID, song.dwSongID);
+    EXPECT_EQ(back.szSongName.substr(0, 60), std::string(60, 'x'));
+    EXPECT_EQ(back.singers, song.singers);
+    EXPECT_EQ(back.SScore, 87u);
+    EXPECT_EQ(back.MvFlg, SONGPLAY_MOVIE);
+    EXPECT_EQ(back.ClimaxPt, song.ClimaxPt);
+  }
+  EXPECT_EQ(FromWire(ToWire(song)).szSongName.size(), 60u);
+  CliendBoxUpdateSongList({ToWire(song)});
+  EXPECT_EQ(gSongs.size(), 1u);
+  CliendBoxUpdateSongList({});
+  EXPECT_EQ(Queue(), "");
+}
+
+// ---- Questions
+
+TEST_F(SongQueueTest, AnswersByPosition) {
+  SetQueue("D1/24%10 B0 C0");
+  SongEntry song;
+  EXPECT_EQ(GetSongList(0, 0, song), 0);
+  EXPECT_EQ(GetSongList(1, 0, song), 1);
+  SetQueue("A2 B1 C0 D0");
+  EXPECT_EQ(GetSongListTotalCount(0), 3);
+  EXPECT_EQ(GetSongListTotalCount(1), 4);
+  EXPECT_EQ(GetMediaStatus(0, 0), CHAIN_PLAYING);
+  EXPECT_EQ(GetMediaStatus(0, 1), CHAIN_PLAYED);
+  EXPECT_EQ(GetMediaStatus(3, 0), -1);
+  EXPECT_EQ(MediaChainA2S(3), 1);
+  EXPECT_EQ(MediaChainA2S(0), -1);
+  const struct {
+    int number;
+    const char* name;
+  } kWaiting[] = {{0, "C"}, {1, "C"}, {2, "D"}, {3, ""}};
+  for (const auto& test : kWaiting) {
+    EXPECT_EQ(GetStandByMedia(test.number, song), *test.name != 0) << test.number;
+    if (*test.name) {
+      EXPECT_EQ(song.szSongName, test.name);
+    }
+  }
+  EXPECT_EQ(GetMediaProperty('D'), 2);
+  EXPECT_EQ(GetMediaProperty('C'), 1);
+  EXPECT_EQ(GetMediaProperty('X'), 0);
+  gBoxType = kClientBox;
+  giLastTimeAppendSongID = 'X';
+  EXPECT_EQ(GetMediaProperty('X'), 2) << "just chosen here";
+  EXPECT_EQ(GetMediaProperty('D'), 1);
+}
+
+TEST_F(SongQueueTest, ScoresTheSongThatPlays) {
+  std::string appId, urNmId, actor, name;
+  uint8_t type;
+  EXPECT_EQ(InsertSongScoreAndGetID(90, appId, urNmId), 0);
+  SetQueue("A2 B1 C0");
+  EXPECT_EQ(InsertSongScoreAndGetID(90, appId, urNmId), 1);
+  EXPECT_EQ(appId, "0");
+  EXPECT_EQ(GetPlayingMediaNode()->SScore, 90u);
+  EXPECT_EQ(GetCurrentAndNextSongInfo(appId, urNmId, actor, name, type, kNextSong), 1);
+  EXPECT_EQ(name, "C");
+  SetQueue("A2 B1");
+  EXPECT_EQ(GetCurrentAndNextSongInfo(appId, urNmId, actor, name, type, kNextSong), 0);
+}
+
+}  // namespace
+}  // namespace ktv

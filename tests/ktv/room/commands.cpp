@@ -1,0 +1,317 @@
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <stdlib.h>
+
+#include <set>
+
+#include "ktv/devices/RoomSerial.h"
+#include "ktv/devices/RoomSerialTable.h"
+#include "ktv/net/connection.h"
+#include "ktv/engine/engine.h"
+#include "ktv/devices/microphone_receivers.h"
+#include "ktv/room/notices.h"
+#include "ktv/play_state.h"
+#include "ktv/player/playback.h"
+#include "ktv/room/room_commands.h"
+#include "ktv/venue.h"
+#include "widget/input.h"
+
+namespace ktv {
+namespace {
+
+using namespace tests;
+
+std::string Frame(std::string_view text) {
+  return Number(static_cast<int32_t>(text.size())) + std::string(text);
+}
+
+// A room with a box at 127.0.0.1 whose application hands the registrations on, as the real one does.
+class RoomThreads : public testing::Test {
+ protected:
+  void SetUp() override {
+    WriteNetworkSettings("IP=127.0.0.1\nNMASK=255.0.0.0\n");
+    KR_IninUpdataServer("127.0.0.1");
+    snprintf(m_szMyIP, sizeof m_szMyIP, "127.0.0.1");
+    gBoxType = kMainBox;
+    KRKtvInitial();
+    KRKtvSetCommandCallback(
+        [](void* self, const char* name, const char* text) {
+          static_cast<RoomThreads*>(self)->Take(name, text);
+          free(const_cast<char*>(text));
+        },
+        this);
+  }
+  void TearDown() override {
+    StopRoomCommands();
+    StopNoticeSenders();
+    KRKtvDestroy();
+    for (int i = 0; i < 2; ++i) PruneNoticeReceivers();
+    gBoxType = kMainBox;
+  }
+  void Take(const char* name, const char* text) {
+    if (atoi(text) == 41) AddNoticeReceiver(text + 2);
+    if (atoi(text) == 42) RemoveNoticeReceiver(text + 2);
+    std::lock_guard held(lock_);
+    taken_.insert(std::string(name) + "|" + text);
+    ++count_;
+  }
+  std::multiset<std::string> Taken() {
+    std::lock_guard held(lock_);
+    return taken_;
+  }
+  int Count() {
+    std::lock_guard held(lock_);
+    return count_;
+  }
+  static void SendUdp(std::string_view text, const char* from = "127.0.0.2") {
+    Descriptor udp(BoundSocket(SOCK_DGRAM, 0, from));
+    sockaddr_in box;
+    MakeAddress("127.0.0.1", kRoomCommandUdpPort, box);
+    SendTo(udp.get(), box, text.data(), text.size());
+  }
+  // Sends all the bytes and waits until the box has hung up.
+  static void SendTcp(std::string_view bytes) {
+    Descriptor connection;
+    if (Connect(connection, "127.0.0.1", kRoomCommandTcpPort, MonotonicMs() + 5000) != Io::kDone) return;
+    SendAll(connection.get(), bytes.data(), bytes.size(), MonotonicMs() + 5000);
+    char byte;
+    ReceiveAll(connection.get(), &byte, 1, {MonotonicMs() + 10000});
+  }
+
+  std::mutex lock_;
+  std::multiset<std::string> taken_;
+  int count_ = 0;
+};
+
+constexpr char kPhone[] = "41:DeviceIP:33554559 CheckSum:129";  // 127.0.0.2
+
+TEST_F(RoomThreads, AMainBoxTakesCommandsAndNoNotices) {
+  KR_RecvUDPCmdThread();
+  KR_RecvTCPCmdThread();
+  SleepMs(100);
+  SendUdp("STBCMD: 7: Pause:1");
+  SendUdp(" 5: ClientID:0");
+  SendUdp(std::string(kPhone), "127.0.0.2");
+  SendUdp(std::string(kPhone), "10.10.1.20");  // another subnet
+  SendTcp(Frame("STBCMD:1004: LoginUser:1"));
+  SendTcp(Number(0));
+  SendTcp(Number(-1));
+  SendTcp(Number(0x7fffffff));
+  SendTcp(Frame("1001: Param:" + std::string(300000, 'x')));
+  STBSendTCPMsgClient("127.0.0.1", "1002: Param:{}");
+  EXPECT_TRUE(Eventually([&] { return Count() == 4; }));
+  EXPECT_EQ(Taken(), (std::multiset<std::string>{
+                         "UDP_CMD| 5: ClientID:0", "UDP_CMD|" + std::string(kPhone) + " from:127.0.0.2",
+                         "TCP_CMD|1001: Param:" + std::string(300000, 'x'), "TCP_CMD|1002: Param:{}"}));
+  StopRoomCommands();
+  EXPECT_EQ(STBSendTCPMsgClient("127.0.0.1", "1002: Param:{}"), -2);
+  EXPECT_EQ(STBSendTCPMsgClient(nullptr, "x"), -1);
+}
+
+TEST_F(RoomThreads, AClientBoxTakesNoticesOfItsMainBoxOnly) {
+  gBoxType = kClientBox;
+  snprintf(m_szMyIP, sizeof m_szMyIP, "127.0.0.9");
+  KR_RecvUDPCmdThread();
+  SleepMs(100);
+  SendUdp("STBCMD: 7: Pause:1", "127.0.0.2");
+  SendUdp(" 5: ClientID:0", "127.0.0.9");
+  SendUdp("STBCMD:11: Mute:1", "127.0.0.9");
+  EXPECT_TRUE(Eventually([&] { return Count() == 1; }));
+  SleepMs(50);
+  EXPECT_EQ(Taken(), (std::multiset<std::string>{"UDP_CMD|STBCMD:11: Mute:1"}));
+}
+
+TEST_F(RoomThreads, APhoneRegistersAndGetsItsNotices) {
+  auto nothing = [](const std::string&) { return std::vector<std::string>(); };
+  std::mutex lock;
+  std::vector<std::string> byTcp;
+  UdpPeer phone(nothing, kRoomCommandUdpPort, "127.0.0.2");
+  TcpPeer phoneTcp(
+      [&](Connection& c) {
+        std::string length = c.Read(4), text = c.Read(*reinterpret_cast<const int32_t*>(length.data()));
+        std::lock_guard held(lock);
+        byTcp.push_back(text);
+      },
+      kRoomCommandTcpPort, "127.0.0.2");
+  InitMultiCastSender();
+  KR_RecvUDPCmdThread();
+  SleepMs(100);
+  SendUdp(kPhone, "127.0.0.2");
+  SendUdp("41:DeviceIP:50331775 CheckSum:130", "127.0.0.2");  // 127.0.0.3, whose notices this phone passes on
+  SendUdp("41:DeviceIP:67108991 CheckSum:130", "127.0.0.2");  // a wrong sum
+  SendUdp("41:DeviceIP:67108991 CheckSum:131 from:8.8.8.8",
+          "127.0.0.2");  // the sender counts, not what it says
+  ASSERT_TRUE(Eventually([] { return NoticeReceivers().size() == 3; }));
+  for (const NoticeReceiver& receiver : NoticeReceivers()) EXPECT_EQ(receiver.sender, "127.0.0.2");
+  SendUdp("42:DeviceIP:67108991 CheckSum:131", "127.0.0.2");
+  ASSERT_TRUE(Eventually([] { return NoticeReceivers().size() == 2; }));
+
+  info.Mute = 1;
+  STBSendInfo(11, 0);
+  std::string param(5000, 'p');
+  STBSendInfo(94, reinterpret_cast<intptr_t>(param.c_str()));
+  STBSendInfo(1004, 1);
+  EXPECT_TRUE(Eventually([&] {
+    std::lock_guard held(lock);
+    return phone.Received().size() == 4 && byTcp.size() == 2;
+  }));
+  std::string mute = "STBCMD:11: Mute:1", relayed = mute + " TargetIp:127.0.0.3";
+  auto received = phone.Received();
+  EXPECT_EQ(std::multiset<std::string>(received.begin(), received.end()),
+            (std::multiset<std::string>{mute + '\0', mute + '\0', relayed + '\0', relayed + '\0'}));
+  EXPECT_EQ(byTcp, (std::vector<std::string>{"STBCMD:  94: param:" + param, "STBCMD:1004: LoginUser:1"}));
+  info.Mute = 0;
+
+  // Who stops registering is gone at the second look.
+  AddNoticeReceiver(":DeviceIP:33554559 CheckSum:129 from:127.0.0.2");
+  PruneNoticeReceivers();
+  ASSERT_EQ(NoticeReceivers().size(), 1u);
+  EXPECT_EQ(NoticeReceivers()[0].device, "127.0.0.2");
+  PruneNoticeReceivers();
+  EXPECT_TRUE(NoticeReceivers().empty());
+}
+
+TEST_F(RoomThreads, AClientBoxAsksItsMainBox) {
+  // The main box's group is not looped back to this host's other sockets on lo, so listen on its interface.
+  gBoxType = kClientBox;
+  snprintf(m_szMyIP, sizeof m_szMyIP, "10.10.1.77");
+  Descriptor group = UdpSocket();
+  int on = 1;
+  setsockopt(group.get(), SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
+  sockaddr_in any;
+  MakeAddress("0.0.0.0", kRoomCommandUdpPort, any);
+  ASSERT_EQ(bind(group.get(), reinterpret_cast<sockaddr*>(&any), sizeof any), 0);
+  ip_mreq join = {};
+  inet_aton("232.0.0.77", &join.imr_multiaddr);
+  inet_aton("10.10.1.20", &join.imr_interface);
+  ASSERT_EQ(setsockopt(group.get(), IPPROTO_IP, IP_ADD_MEMBERSHIP, &join, sizeof join), 0);
+  InitMultiCastSender();
+
+  snprintf(gszGreetingMsg, sizeof gszGreetingMsg, "Hi");
+  struct Case {
+    int number;
+    intptr_t value;
+    std::vector<std::string> texts;
+  };
+  const Case cases[] = {{7, 0, {" 7: ClientID:0"}},
+                        {6, 0, {" 6:ClientID:0"}},
+                        {13, 1, {"13:ModfiyType:1 ClientID:0"}},
+                        {29, 0x10000000, {"29: Record:268435456"}},
+                        {47, 0, {"47:GreetingMsg:Hi", "47:GreetingMsg:Hi"}},
+                        {55, 0, {"STBCMD:55"}},
+                        {21, 0, {}},
+                        {25, 3, {}}};
+  for (const Case& one : cases) {
+    SCOPED_TRACE(one.number);
+    STBSendInfo(one.number, one.value);
+    for (const std::string& text : one.texts) {
+      char buffer[9000];
+      ASSERT_EQ(WaitFor(group.get(), 1, MonotonicMs() + 1000), Io::kDone);
+      EXPECT_EQ(recv(group.get(), buffer, sizeof buffer, 0), 8192);
+      EXPECT_EQ(buffer, text);
+    }
+  }
+  EXPECT_EQ(WaitFor(group.get(), 1, MonotonicMs() + 20), Io::kTimeOut);
+}
+
+TEST_F(RoomThreads, NoCommandIsLostOrTakenTwiceAmongSilentAndNonsenseCallers) {
+  KR_RecvUDPCmdThread();
+  KR_RecvTCPCmdThread();
+  SleepMs(100);
+  constexpr int kCommands = 5000, kCallers = 64;
+  std::vector<Descriptor> silent;
+  for (int i = 0; i < kCallers / 4; ++i) {
+    Connect(silent.emplace_back(), "127.0.0.1", kRoomCommandTcpPort, MonotonicMs() + 5000);
+  }
+  std::vector<std::thread> callers;
+  for (int i = 0; i < kCallers - kCallers / 4; ++i) {
+    callers.emplace_back([i] {
+      for (int k = 0; k < 10; ++k) {
+        SendTcp(i % 3 == 0 ? "GET / HTTP/1.1\r\n\r\n" : Frame("1001: Param:" + std::to_string(i * 10 + k)));
+      }
+    });
+  }
+  Descriptor udp(BoundSocket(SOCK_DGRAM, 0, "127.0.0.2"));
+  sockaddr_in box;
+  MakeAddress("127.0.0.1", kRoomCommandUdpPort, box);
+  int64_t start = MonotonicMs();
+  for (int i = 0; i < kCommands; ++i) {
+    std::string text = "13:ModfiyType:" + std::to_string(i) + " ClientID:0";
+    ASSERT_TRUE(SendTo(udp.get(), box, text.data(), text.size()));
+    if (i % 50 == 49) SleepMs(std::max<int>(0, i / 5 - static_cast<int>(MonotonicMs() - start)));
+  }
+  for (std::thread& caller : callers) caller.join();
+  constexpr int kGood = 48 * 2 / 3 * 10;
+  EXPECT_TRUE(Eventually([&] { return Count() == kCommands + kGood; }, 3000)) << Count();
+  auto taken = Taken();
+  EXPECT_EQ(std::set<std::string>(taken.begin(), taken.end()).size(), size_t{kCommands + kGood});
+}
+
+// --- Serial devices ---
+
+TEST(RoomSerial, CodesBecomeTheBytesThatTheVenueConfigured) {
+  int line = posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK);
+  ASSERT_GE(line, 0);
+  grantpt(line);
+  unlockpt(line);
+  int panel = open(ptsname(line), O_RDWR | O_NOCTTY | O_NONBLOCK);
+  ASSERT_GE(panel, 0);
+  system(("stty raw -echo < " + std::string(ptsname(line))).c_str());
+  UseSerialTable(
+      ParseSerialTable("# "
+                       "panel\r\ncc.35=A1B2\nup.next=a0ff,51\nup.bad=zz,1\nlight.2=0102\nbad\nByteTimeOut="
+                       "120\nUserLight=32,33\n"
+                       "fx.4=1\nDefaultTune=9\n"));
+  EXPECT_EQ(gnByteTimeOut, 120);
+  EXPECT_EQ(gnUserLightCode[1], 33);
+  EXPECT_EQ(gnDefaultTune, 0);
+  ASSERT_TRUE(gpSerUpHead);
+  EXPECT_EQ(gpSerUpHead->value, "A0FF");
+  EXPECT_EQ(gpSerUpHead->next, nullptr);
+  set_leds(34);  // no line is open
+  serial_fd = panel;
+  set_leds(34);
+  set_leds(0xFB19B0);
+  set_leds(35);
+  set_leds(0);
+  set_leds(1101);
+  SetLightsStat(0b101);
+  char bytes[32];
+  SleepMs(20);
+  EXPECT_EQ(std::string(bytes, std::max<ssize_t>(read(line, bytes, sizeof bytes), 0)),
+            std::string("\x22\xFB\x19\xB0\xA1\xB2\x20\x01\x02"));
+  serial_fd = -1;
+  UseSerialTable({});
+  EXPECT_EQ(gpSerUpHead, nullptr);
+  close(panel);
+  close(line);
+}
+
+TEST(RoomSerial, ADamagedReceiverFrameCostsOnlyItself) {
+  ReceiverFrames frames;
+  std::vector<int> keys;
+  auto take = [&](const ReceiverFrame& frame) { keys.push_back(frame[2]); };
+  const uint8_t bytes[] = {1, 0xD5, 1, 7,    0,    0, 0, 0xDE, 0xD5, 1, 8,
+                           0, 0,    0, 0xDE, 0xD5, 1, 9, 0,    0,    0, 0xDF};
+  for (uint8_t byte : bytes) frames.Add({&byte, 1}, take);
+  EXPECT_EQ(keys, (std::vector<int>{8, 9}));
+  frames.Add(bytes, take);
+  EXPECT_EQ(keys, (std::vector<int>{8, 9, 8, 9}));
+}
+
+TEST(RoomSerial, SoundLimitsAndNamesComeFromTheVenuesFile) {
+  EXPECT_EQ(
+      UseUserLightInfo("SoundMicBegin\nSoundInit=200\nMicStep=3\nSoundMicEnd\nSoundInit=1\n"
+                       "SoundEffectBegin\nValue=2\nLightBegin\nBright\nSoft\nA\nB\nC\nD\nE\nLightEnd\n"),
+      1);
+  EXPECT_EQ(gnSoundInitValue, 90);
+  EXPECT_EQ(gnMicStepValue, 3);
+  EXPECT_EQ(gnSoundEffect, 2);
+  EXPECT_STREQ(gczUserLightInfo[1], "Soft");
+  KRGetLightNum();
+  EXPECT_EQ(gnLightNum, 6);
+  gnSoundInitValue = gnMicStepValue = gnSoundEffect = 0;
+}
+
+}  // namespace
+}  // namespace ktv

@@ -1,0 +1,261 @@
+// Scores of the singing, the rules of the singing game, and recordings against a record server on the
+// loopback.
+#include "osd/singing/scoring.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <fstream>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "device/clock.h"
+#include "ktv/player/pcm_player.h"
+#include "ktv/play_state.h"
+#include "ktv/player/playback.h"
+#include "ktv/engine/record_play.h"
+#include "ktv/room_slots.h"
+#include "ktv/score_state.h"
+#include "ktv/engine/score_switch.h"
+#include "ktv/queue/song_list.h"
+#include "osd/singing/game_rules.h"
+#include "osd/singing/game_tools.h"
+#include "osd/singing/recorder.h"
+#include "osd/singing/score_engine.h"
+#include "osd/singing/score_pictures.h"
+#include "osd/plane.h"
+#include "platform/room.h"
+#include "support/peer.h"
+
+namespace ktv {
+namespace {
+
+// ---- The engine
+
+double Sing(const ScoreReference& reference, double loudness, int seconds = 10) {
+  Scorer scorer(reference);
+  for (int time = 0; time <= seconds * 1000; time += 100) scorer.Hear(time, loudness);
+  return scorer.Current();
+}
+
+TEST(Scores, ComeFromTheLoudnessOfTheSongsOwnSinger) {
+  const ScoreReference reference = {100, std::vector<uint8_t>(100, 80), {{0, 3000}, {4000, 8000}}};
+  EXPECT_DOUBLE_EQ(Sing(reference, 80), 100);
+  EXPECT_DOUBLE_EQ(Sing(reference, 60), 70);
+  EXPECT_DOUBLE_EQ(Sing(reference, 5), 0);
+  EXPECT_DOUBLE_EQ(Sing(reference, 0), 0);
+  EXPECT_DOUBLE_EQ(Loudness(0), 0);
+  EXPECT_NEAR(Loudness(std::pow(10, -30 / 20.0)), 50, 1e-9);
+  EXPECT_DOUBLE_EQ(Loudness(1), 100);
+}
+
+TEST(Scores, CountSentencesAsTheyEnd) {
+  // Nobody sings from 2 s to 4 s: whoever shouts there loses nothing.
+  ScoreReference reference = {100, std::vector<uint8_t>(100, 80), {{0, 2000}, {2000, 4000}, {4000, 6000}}};
+  std::fill(reference.curve.begin() + 20, reference.curve.begin() + 40, 5);
+  Scorer scorer(reference);
+  std::vector<int> ends;
+  for (int time = 0; time < 9000; time += 100) {
+    if (scorer.Hear(time, time < 3000 ? 80 : 60)) ends.push_back(time);
+  }
+  EXPECT_EQ(ends, (std::vector<int>{2000, 6000}));
+  EXPECT_DOUBLE_EQ(scorer.Current(), 85);
+  reference.sentences.clear();
+  Scorer pieces(reference);
+  for (int time = 0; time <= 10000; time += 100) pieces.Hear(time, 80);
+  EXPECT_EQ(pieces.Sentences(), 2) << "of five seconds each";
+}
+
+TEST(Scores, AreReadFromWhatTheVenueSends) {
+  auto read = ReadScoreReference(
+      "{\"step\": 50, \"curve\": [0, 70, 300, -4], \"sentences\": [[0, 100], [50, 9], [100, 200]]}"
+      "\r\n[00:01.00]\xD2\xB9{");
+  ASSERT_TRUE(read);
+  EXPECT_EQ(read->step, 50);
+  EXPECT_EQ(read->curve, (std::vector<uint8_t>{0, 70, 100, 0}));
+  EXPECT_EQ(read->sentences.size(), 2u);
+  for (const char* text : {"", "}", "{", "[]", "{\"curve\": []}", "{\"curve\": 5}", "\xFF"})
+    EXPECT_FALSE(ReadScoreReference(text)) << text;
+}
+
+// ---- The game
+
+TEST(SingingGame, CountsOilAndTools) {
+  gnGameCurScore = 30;
+  BeginGame(4);
+  EXPECT_TRUE(EndSentence(30));
+  EXPECT_EQ(KRGetGameOil(), 60);
+  EXPECT_EQ(KRSetGameToolKuLou(), 0);
+  EXPECT_EQ(KRSetGameToolKuLou(), 2);
+  EXPECT_EQ(KRGetCurGameTool(), kSkull);
+  EXPECT_FALSE(EndSentence(29)) << "twice as dear";
+  EXPECT_EQ(KRGetGameOil(), 40);
+  EXPECT_EQ(KRSetGameToolBaoHuZhao(), 0);
+  EndSentence(0);
+  EXPECT_EQ(KRGetGameOil(), 40) << "the shield";
+  EXPECT_EQ(KRSetGameToolZhangYu(), 0);
+  EXPECT_EQ(KRGetCurGameTool(), kShield | kOctopusOrWiper);
+  KRSetGameToolYuShua();
+  EXPECT_LE(gGame.octopusEnds, MonotonicMs() + 1000) << "wiped away";
+  EndSentence(100);
+  EXPECT_EQ(KRSetGameToolKuLou(), 1) << "no sentence is left";
+  KRGameOilDecrease(500);
+  EXPECT_EQ(KRGetGameOil(), 0);
+  static int won;
+  won = 0;
+  gnGameCurLevel = 3;
+  gRoomSlots.levelWon = [](int level) { won = level; };
+  KRGameShowResult();
+  EXPECT_EQ(won, 0);
+  BeginGame(1);
+  KRGameShowResult();
+  EXPECT_EQ(won, 3);
+  gRoomSlots.levelWon = nullptr;
+}
+
+TEST(SingingGame, IsOverTheVideoWhileItsSongPlays) {
+  Plane plane;
+  const std::string path = "/dev/shm/game.bmp";
+  std::ofstream(path, std::ios::binary) << Bitmap(64, 36, "\x20\x30\x40");
+  for (KRImage*& picture : gpGameImage) {
+    picture = KRImageCreate();
+    ASSERT_TRUE(KRImageLoadSync(picture, path.c_str()));
+  }
+  auto begin = [] {
+    gnCurrentVideoPlayType = SONGPLAY_GAME;
+    gIsScoreStop = 0;
+    ScoreInfo.state = 4;
+    gScoreThrdStat = 1;
+  };
+  StartScoring();
+  begin();
+  ASSERT_TRUE(plane.Until([] { return IsShown(OSDNODE_GAME); }));
+  EXPECT_EQ(nScoreDrawBgExit, 0);
+  gScoreThrdStat = 0;  // as at the song's end
+  gIsScoreStop = 1;
+  ScoreInfo.state = 5;
+  const int64_t end = MonotonicMs();
+  WaitForScoreThreadExit();
+  EXPECT_LT(MonotonicMs() - end, 1000);
+  EXPECT_FALSE(IsShown(OSDNODE_GAME));
+  EXPECT_FALSE(gGamePicDcInfo_st[0].hDC);
+
+  PicturePtr(std::exchange(gpGameImage[51], nullptr));
+  begin();
+  EXPECT_TRUE(plane.Until([] { return gScoreThrdStat == 0; })) << "a picture is missing: there is no game";
+  for (KRImage*& picture : gpGameImage) PicturePtr(std::exchange(picture, nullptr));
+  gnCurrentVideoPlayType = 0;
+}
+
+// ---- Recordings
+
+constexpr int kRecordPort = 34003;
+
+class Recordings : public tests::Room {
+ protected:
+  Recordings() {
+    strcpy(gszRecordSvrIP, "127.0.0.1");
+    strcpy(gRecordInfo.szMediaSerialNo, "3000001");
+    strcpy(gRecordInfo.szSongName, "song");
+    gRecordInfo.nSendError = gRecordInfo.nPlayMP3 = 0;
+    gnShortestRecordTime = 1;
+    gRecordPlayVol = 100;
+    info.VideoStatus = 1;
+    saved_ = 0;
+    gRoomSlots.saveRecording = [] { ++saved_; };
+  }
+  ~Recordings() override {
+    WaitForRecordOrPlayThreadExit();
+    Plat_SetCaptureFile(nullptr);
+    gRoomSlots.saveRecording = nullptr;
+    KRInitRecordInfo();
+  }
+
+  // Five seconds of a tone as the microphone.
+  void SingInto(double tone) {
+    const std::string path = "/dev/shm/voice.wav";
+    std::vector<int16_t> samples(5 * 48000);
+    for (size_t n = 0; n < samples.size(); ++n)
+      samples[n] = int16_t(12000 * std::sin(2 * M_PI * tone * double(n) / 48000));
+    const std::string sound(reinterpret_cast<char*>(samples.data()), samples.size() * 2);
+    std::ofstream(path, std::ios::binary) << Wav(sound, 1);
+    ASSERT_EQ(Plat_SetCaptureFile(path.c_str()), 0);
+  }
+
+  static std::string Wav(const std::string& sound, uint16_t channels) {
+    auto number = [](auto value) { return std::string(reinterpret_cast<char*>(&value), sizeof value); };
+    return "RIFF" + number(uint32_t(36 + sound.size())) + "WAVEfmt " + number(16u) + number(uint16_t{1}) +
+           number(channels) + number(48000u) + number(48000u * channels * 2) +
+           number(uint16_t(channels * 2)) + number(uint16_t{16}) + "data" + number(uint32_t(sound.size())) +
+           sound;
+  }
+
+  static inline std::atomic<int> saved_{0};
+};
+
+TEST_F(Recordings, PlayBackWhatWasSung) {
+  std::string name, sound;  // of one connection after the other
+  std::atomic<size_t> received{0};
+  tests::TcpPeer server(
+      [&](tests::Connection& client) {
+        const std::string order = client.ReadUntil("\r\n\r\n");
+        if (order.starts_with("RECORD NAME:")) {
+          name = order.substr(12, order.find(" STB_IP:") - 12);
+          for (uint32_t size = 1; size;) {
+            if (client.Read(4).copy(reinterpret_cast<char*>(&size), 4) < 4) return;
+            sound += client.Read(size);
+            received = sound.size();
+          }
+          client.Write(std::string(4, '\0'));
+        } else if (order.starts_with("PLAY NAME:" + name)) {
+          const std::string file = Wav(sound, 2);
+          const uint32_t size = uint32_t(file.size());
+          client.Write(std::string(reinterpret_cast<const char*>(&size), 4) + file);
+          client.WaitForEnd();
+        }
+      },
+      kRecordPort);
+  SingInto(440);
+  SPKTV_RecorderStart(1);
+  EXPECT_TRUE(tests::Soon([&] { return received > 2 * 48000 * 4; }));
+  KRSetRecordStop();
+  WaitForRecordOrPlayThreadExit();
+  EXPECT_EQ(saved_, 1);
+  EXPECT_EQ(name.substr(4), "3000001_song.wav");
+  EXPECT_EQ(name, RecordSongName);
+
+  KRSetRecordCommandType(kRecordPlayback);
+  SPKTV_AudioMixStart("");
+  EXPECT_TRUE(tests::Soon([&] { return ear_.Hears(440, 0) > 4000; }));
+  const int64_t begin = MonotonicMs();
+  KRSetRecordStop();
+  WaitForRecordOrPlayThreadExit();
+  EXPECT_LT(MonotonicMs() - begin, 1000);
+  EXPECT_TRUE(tests::Soon([&] { return ear_.Loudest() < 50; }));
+}
+
+TEST_F(Recordings, EndWithALostServerAndTheSongGoesOn) {
+  {
+    tests::TcpPeer server([](tests::Connection& client) { client.ReadUntil("\r\n\r\n"); }, kRecordPort);
+    SPKTV_RecorderStart(1);
+    EXPECT_TRUE(tests::Soon([] { return gRecordInfo.nSendError == 1; })) << "it hung up";
+  }
+  WaitForRecordOrPlayThreadExit();
+  gRecordInfo.nSendError = 0;
+  SPKTV_RecorderStart(1);
+  WaitForRecordOrPlayThreadExit();
+  EXPECT_EQ(saved_, 0);
+}
+
+TEST_F(Recordings, OfTheInternetEndAtOnceWhenTheyAreMissing) {
+  gRecordInfo.nPlayMP3 = 1;
+  strcpy(RecordSongName, "/dev/shm/nothing.mp3");
+  SPKTV_AudioMixStart("");
+  EXPECT_TRUE(tests::Soon([] { return gnIsMp3End == 1; }));
+  EXPECT_EQ(giCanStartPlayMP3, 0);
+  gnIsMp3End = 0;
+}
+
+}  // namespace
+}  // namespace ktv

@@ -1,0 +1,109 @@
+// The pages of the room's smart devices and of its device controllers, against the stand-in venue.
+#include <fstream>
+
+#include "device/worker.h"
+#include "ktv/devices/RoomSerial.h"
+#include "ktv/devices/RoomSerialTable.h"
+#include "ui/services/devices/device_pages.h"
+#include "ui/window/offsets.h"
+#include "ui/window/screen_state.h"
+#include "ui/services/devices/schemes.h"
+
+namespace ktv {
+namespace {
+
+using namespace tests;
+
+TEST_F(DevicePages, StaffLookThroughTheDevices) {
+  ASSERT_EQ(AddSmartDevice(kEffectsBox, kEffectsBoxModel), 0);
+  SwitchView(kSmartDevicesView, {.show = kShowAgain});
+  WindowRecord& view = gClientView[kSmartDevicesView];
+  EXPECT_EQ(view.lDBTotal, 2 + 6);
+  EXPECT_EQ(gnSmartDevicesMaxOffset, 160);
+  Settle();
+  See("devices");
+  Drag(900, 300, 700, 300, 10);
+  EXPECT_EQ(gnSmartDevicesOffset, 160);  // beyond its end and back
+  See("devices-scrolled");
+  Tap(800, 240);  // nobody has this device here
+  EXPECT_EQ(gpCurClientView, &view);
+  Tap(1200, 560);
+  EXPECT_EQ(gpCurClientView, &gClientView[kMainView]);
+}
+
+TEST_F(DevicePages, StaffLookThroughTheSchemes) {
+  ASSERT_EQ(AddSmartDevice(kEffectsBox, kEffectsBoxModel), 0);
+  SwitchView(kSmartDevicesView, {.show = kShowAgain});
+  Tap(200, 240);
+  WindowRecord& view = gClientView[kSmartDeviceConfigView];
+  ASSERT_EQ(gpCurClientView, &view);
+  EXPECT_EQ(gpCurTopMenu, nullptr);
+  EXPECT_EQ(view.lDBTotal, 12);
+  EXPECT_EQ(gnSmartDeviceConfigMaxOffset, 2120);
+  Settle();
+  See("device-configuration");
+
+  Drag(600, 480, 600, 300, 12);  // the room's own schemes
+  See("device-configuration-list");
+  EXPECT_EQ(gnSmartDeviceConfigOffset, 0);
+  for (int n = 0; n < 2; ++n) Drag(1200, 300, 400, 300, 10), DrawAll();
+  EXPECT_GT(gnSmartDeviceConfigOffset, 1200);
+  Settle();
+  See("device-configuration-scrolled");
+
+  Tap(600, 240);
+  ASSERT_EQ(gTopMenuID, 0xF350010u);
+  See("scheme");
+  TapKey("试听", 3);  // the box has been pulled out
+  ASSERT_TRUE(Handled([] { return gpCurTopMenu->Find(0xF3502001)->wState == kNormal; }));
+  See("scheme-without-box");
+  TapKey("使用场所", 1);
+  EXPECT_EQ(gTopMenuID, 0xF350013u);
+  See("venues");
+  CloseTopMenu();
+
+  Tap(995, 127);
+  ASSERT_EQ(gTopMenuID, 0xF35000Eu);
+  See("cities");
+  Tap(290 + 36 + 158 + 70, 150 + 78 + 28);
+  EXPECT_EQ(gpCurTopMenu, nullptr);
+  EXPECT_EQ(gpSchemeData.size(), 4u);
+  EXPECT_EQ(gnSmartDeviceConfigOffset, 0);
+  Tap(1200, 560);
+  EXPECT_EQ(gpCurClientView, &gClientView[kSmartDevicesView]);
+}
+
+TEST_F(DevicePages, WithoutPicturesTheGuestStaysWhereHeWas) {
+  strcpy(gDBSvrip, "127.0.0.9:1");  // nobody is there
+  SwitchView(kSmartDevicesView);
+  EXPECT_FALSE(gClientView[kSmartDevicesView].on.Initialize);
+}
+
+TEST_F(DevicePages, TheEffectProcessorsLevelsAreKept) {
+  UseSerialTable(ParseSerialTable("fx.2001=A1\nfx.2100=B0%%\n"));
+  Worker self;
+  gnScreenTouchEnable = 0;
+  ReverbMixThread(self);
+  EXPECT_EQ(gnScreenTouchEnable, 1);
+  ASSERT_TRUE(Handled([] { return gpReverbMainView != nullptr; }));
+  Tap(1070, 140);
+  See("effect-processor");
+  std::string first;
+  std::getline(std::ifstream("/home/effect.conf"), first);
+  EXPECT_EQ(first, "0=55");
+  Tap(1150, 56);
+  EXPECT_EQ(gpReverbMainView, nullptr);
+  EXPECT_EQ(gIsReverbViewOK, 0);
+  UseSerialTable({});
+  std::filesystem::remove("/home/effect.conf");
+
+  LightControlSysThread(self);
+  ASSERT_TRUE(Handled([] { return gpCurLightControllerView != nullptr; }));
+  EXPECT_EQ(gnLightControllerThreadFlg, 1);
+  See("light-controller");
+  Tap(1150, 56);
+  EXPECT_EQ(gnLightControllerThreadFlg, 0);
+}
+
+}  // namespace
+}  // namespace ktv

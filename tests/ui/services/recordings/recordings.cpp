@@ -1,0 +1,180 @@
+#include "device/gbk.h"
+#include "device/json.h"
+#include "ktv/play_state.h"
+#include "ktv/engine/record_play.h"
+#include "ktv/records.h"
+#include "ktv/score_state.h"
+#include "ui/bars/room_recordings.h"
+#include "ui/bars/right_top_panel.h"
+#include "ui/screen.h"
+#include "ui/services/recordings/pages.h"
+
+namespace ktv::tests {
+
+namespace {
+
+constexpr uint32_t kDelete = 0x63002000, kListen = 0x63006000, kStop = 0x63007000, kBack = 0x63011000,
+                   kForward = 0x63012000, kOff = 0x63014000, kOn = 0x63016000;
+
+RecordingRecord Recording(const char* file, const char* url = "10031") {
+  RecordingRecord recording = {};
+  gbk::Copy(recording.szFileName, file);
+  gbk::Copy(recording.szVideoURL, url);
+  return recording;
+}
+
+}  // namespace
+
+class RecordingsPage : public Panel {
+ protected:
+  RecordingsPage() {
+    LoadPictures();
+    InitNormalPageObject();
+    strcpy(gszRecordSvrIP, "10.10.1.1");
+    static const std::shared_ptr<HotspotList> buttons = [] {
+      MyKSongViewHstLoad();
+      return gClientView[CLIENTVIEW_MYKSONG].pHotspot;
+    }();
+    gClientView[CLIENTVIEW_MYKSONG].pHotspot = buttons;
+    ClearPlayingMarks();
+    gCurListenOrPlayMasterID = 0;
+    gnEffectState = 3;  // it doesn't glide in
+    SwitchView(CLIENTVIEW_MYKSONG);
+  }
+  ~RecordingsPage() override {
+    ClearPlayingMarks();
+    gszRecordSvrIP[0] = 0;
+    gnIsAutoRecord = 0;
+  }
+  WindowRecord& Page() { return *gpCurClientView; }
+  bool IsLive(uint32_t command) { return Page().Find(command)->wFlags & kLive; }
+  std::string FileOf(int record) {
+    return std::string(gbk::Field(Page().Records<RecordingRecord>()[size_t(record)].szFileName));
+  }
+};
+
+TEST_F(RecordingsPage, TurnsToItsLastTwoColumnsAndBack) {
+  ASSERT_EQ(Page().lDBTotal, 13);
+  for (int first : {1, 1}) {
+    Page().HandleLBtnUp(kForward);
+    EXPECT_EQ(Page().lCurData, first);
+  }
+  EXPECT_TRUE(IsLive(kListen + 8));   // record 13
+  EXPECT_FALSE(IsLive(kListen + 9));  // none
+  Page().HandleLBtnUp(kBack);
+  EXPECT_EQ(Page().lCurData, 0);
+  Drag(900, 300, 200, 300);
+  DrawAll();
+  EXPECT_EQ(Page().lCurData, 1);
+}
+
+TEST_F(RecordingsPage, TheRecordingThatPlaysCanBeStopped) {
+  iRecordIsPlaying = 6;
+  Page().Draw();
+  EXPECT_TRUE(IsLive(kStop + 7));
+  EXPECT_FALSE(IsLive(kListen + 7));
+  EXPECT_TRUE(IsLive(kListen + 6));
+  gCurListenOrPlayMasterID = 77;  // it was a work of somebody's
+  Page().Draw();
+  EXPECT_FALSE(IsLive(kStop + 7));
+}
+
+TEST_F(RecordingsPage, ThePlayingMarkStaysWithItsRecording) {
+  const std::string playing = FileOf(6), next = FileOf(3);
+  iRecordIsPlaying = 6;
+  Page().HandleLBtnUp(kDelete + 3);
+  EXPECT_EQ(Page().lDBTotal, 12);
+  EXPECT_EQ(FileOf(2), next);
+  EXPECT_EQ(FileOf(iRecordIsPlaying), playing);
+  Page().HandleLBtnUp(kDelete + 8);
+  EXPECT_EQ(FileOf(iRecordIsPlaying), playing);
+  Page().HandleLBtnUp(kDelete + 6);
+  EXPECT_EQ(iRecordIsPlaying, -1);
+  gStandInVenue.reset();  // the next test finds all recordings
+}
+
+TEST_F(RecordingsPage, TheSwitchFollowsTheRecording) {
+  struct {
+    const char* server;
+    int automatic, records;
+    bool on, off;
+  } const cases[] = {{"10.10.1.1", 0, 0, true, false},
+                     {"10.10.1.1", 0, 1, false, true},
+                     {"10.10.1.1", 1, 0, false, false},
+                     {"", 0, 0, true, false}};
+  for (const auto& c : cases) {
+    strcpy(gszRecordSvrIP, c.server);
+    gnIsAutoRecord = c.automatic;
+    giSongIsRecording = c.records;
+    Page().Draw();
+    EXPECT_EQ(IsLive(kOn), c.on);
+    EXPECT_EQ(IsLive(kOff), c.off);
+  }
+  EXPECT_EQ(Page().Find(kOn)->wState, kDisabled) << "there is no server";
+  giSongIsRecording = 0;
+}
+
+// ---- What phones and client boxes ask
+
+TEST(Recordings, AreCalledByTheirSongs) {
+  struct {
+    const char *file, *song;
+  } const cases[] = {{"12262000431_夜航的灯.wav", "夜航的灯"},
+                     {"1226夜航的灯.wav", "夜航的灯"},
+                     {"1226.wav", ""},
+                     {"12", ""},
+                     {"", ""}};
+  for (const auto& c : cases) {
+    TakeRecording(Recording(c.file));
+    EXPECT_STREQ(gszCurrentSongName, c.song);
+    EXPECT_STREQ(RecordSongName, c.file);
+  }
+}
+
+TEST(Recordings, ARequestNamesTheRecordingThatWasTaken) {
+  RecordingRecord recording = Recording("12262000431_夜航的灯.wav");
+  recording.DBVolume = 40;
+  recording.btLanguage = 16;
+  TakeRecording(recording);
+  HeapBlock<char> text(RecordingJson(RECORD_PLAY_REQ));
+  const Json json = Json::ParseGbk(text.get());
+  EXPECT_EQ(json["RecordSongName"].Text(), "12262000431_夜航的灯.wav");
+  EXPECT_EQ(json["szVideoURL"].Text(), "10031");
+  EXPECT_EQ(json["DBVolume"].Int(), 40);
+  EXPECT_EQ(json["gRecordSongLangID"].Int(), 16);
+  EXPECT_FALSE(RecordingJson(RECORD_STOPPED));
+}
+
+TEST(Recordings, BadRequestsPlayNothing) {
+  ClearPlayingMarks();
+  for (const char* text :
+       {"", "Json:", "Json:{", "Json:{\"iSelItemTemp\":-1}", "Json:{\"iSelItemTemp\":3}",
+        "Json:{\"iSelItemTemp\":3,\"RecordSongName\":\"x\",\"szVideoURL\":\"99999999999999999999999\"}"}) {
+    EXPECT_EQ(MyKSongPlayBackPlay(text), 0) << text;
+    EXPECT_EQ(iRecordIsPlaying, -1);
+  }
+  EXPECT_EQ(MyKSongPlayBackPlay(nullptr), 0);
+  iRecordIsPlaying = 3;
+  EXPECT_EQ(MyKSongPlayBackPlay("Json:{\"iSelItemTemp\":3}"), 1) << "it plays already";
+  ClearPlayingMarks();
+  EXPECT_EQ(MyKSongPlayBackStop(1), 1) << "nothing plays";
+}
+
+TEST(Recordings, AreNotMadeBesideOtherThings) {
+  const char* why = nullptr;
+  gnCurrentVideoPlayType = SONGPLAY_MOVIE;
+  EXPECT_TRUE(MayNotRecord(why, true));
+  EXPECT_STREQ(why, "正在播放电影,不可以\t使用录音");
+  EXPECT_EQ(MyKSongStart(), 0);
+  gnCurrentVideoPlayType = 0;
+  KRSetRecordCommandType(kRecordPlayback);
+  EXPECT_TRUE(MayNotRecord(why, false));
+  EXPECT_STREQ(why, "回放时不能录音!");
+  KRSetRecordCommandType(kRecordNothing);
+  giSongIsRecording = 1;
+  EXPECT_EQ(MyKSongStart(), 1) << "one runs";
+  giSongIsRecording = 0;
+  EXPECT_EQ(MyKSongStop(), 1) << "none runs";
+}
+
+}  // namespace ktv::tests

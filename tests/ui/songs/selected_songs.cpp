@@ -1,0 +1,231 @@
+// The pop-up with the room's songs: what fingers do to the queue, and what the queue does to it.
+#include "ui/songs/menus/selected_songs.h"
+
+#include "device/clock.h"
+#include "ktv/play_state.h"
+#include "ktv/queue/song_list.h"
+#include "ui/screen.h"
+
+namespace ktv {
+namespace {
+
+using namespace tests;
+
+class SelectedSongs : public Panel {
+ protected:
+  SelectedSongs() {
+    LoadPictures();
+    gBoxType = kMainBox;
+    gbNeedPlayed = gnRoomStates = gnIsInCleanClient = 0;
+    DestroySongList();
+    WindowRecord& menu = gTopMenu[kSelectedSongsMenu];
+    menu.on.Create = SelectedTopmenuCreate;
+    static const SkinFile skin = MadeSkin("Selected");
+    ParsePngHotspotFromHst(skin.bytes.get(), skin.size, menu, 1);
+    SelectedTopmenuInitHst(menu);
+  }
+  ~SelectedSongs() override {
+    if (gpCurTopMenu) gpCurTopMenu->HandleLBtnUp(kFirstTab);
+    CloseTopMenu();
+    DestroySongList();
+  }
+
+  static constexpr uint32_t kFirstTab = 0x20180000, kSecondTab = 0x20190000, kThirdTab = 0x201a0000;
+
+  // A finger in its own time: how fast it moves matters here.
+  void Press(int x, int y) { gMainFrame.LBtnDown(GetTickCount(), x, y); }
+  void Move(int x, int y) { gMainFrame.MouseMove(GetTickCount(), x, y); }
+  void Release(int x, int y) { gMainFrame.LBtnUp(GetTickCount(), x, y); }
+  void Tap(int x, int y) {
+    Press(x, y);
+    Release(x, y);
+  }
+  void Flick(int x, int fromY, int toY) {
+    Press(x, fromY);
+    for (int i = 1; i <= 8; ++i) {
+      SleepMs(8);
+      Move(x, fromY + (toY - fromY) * i / 8);
+    }
+    Release(x, toY);
+  }
+
+  // Songs 1, 2, 3 ...; the first `sung` of them are over.
+  static void Fill(int songs, int sung = 0) {
+    constexpr const char* kNames[] = {"星空下的约定",   "海边",     "一直走到天亮也不觉得累的那条老街",
+                                      "Midnight Radio", "夏天的风", "回家",
+                                      "纸飞机",         "晚安"};
+    for (int i = 0; i < songs; ++i) {
+      SongEntry song;
+      song.dwSongID = uint32_t(i + 1);
+      song.szSongName = kNames[i % 8];
+      song.szMediaSerialNo = std::to_string(9000001 + i);
+      song.ActorNm = "林晓月";
+      song.nLang = 2 + i % 3;
+      InsertSongList(0, song, true);
+    }
+    for (int i = 0; i < sung + 1 && i < songs; ++i) {
+      NextSong next;
+      NextMediaEx(next);
+    }
+  }
+  static std::string Queue(int countAll = 0) {
+    std::string ids;
+    SongEntry song;
+    for (int i = 0; GetSongListAndMessage(i, countAll, song); ++i) ids += std::to_string(song.dwSongID) + " ";
+    return ids;
+  }
+  static WindowRecord& Open() { return *OpenTopMenu(kSelectedSongsMenu); }
+  static bool IsShown(uint32_t button) {
+    const Hotspot* found = gpCurTopMenu->Find(button);
+    return found && found->wFlags & kLive && found->wState != kDisabled;
+  }
+
+  // Middles of the buttons in row 1 to 5 of the waiting songs
+  static int RowY(int row) { return 218 + 87 * (row - 1); }
+  static constexpr int kRowX = 800, kUpX = 1144, kDeleteX = 1218;
+};
+
+TEST_F(SelectedSongs, FingersChangeTheQueue) {
+  Fill(7);
+  Open();
+  See("waiting");
+  EXPECT_FALSE(IsShown(0x20130011));  // the next song is at the top already
+  Tap(kUpX, RowY(3));
+  EXPECT_EQ(Queue(), "1 4 2 3 5 6 7 ");
+  See("moved up");
+  Tap(kDeleteX, RowY(2));
+  EXPECT_EQ(Queue(), "1 4 3 5 6 7 ");
+  See("deleted");
+  Tap(kRowX, RowY(2));  // nothing
+  EXPECT_EQ(Queue(), "1 4 3 5 6 7 ");
+
+  gnRoomStates = 1;
+  Tap(kDeleteX, RowY(2));
+  EXPECT_EQ(Queue(), "1 4 3 5 6 7 ");
+}
+
+TEST_F(SelectedSongs, ALongPressCarriesASong) {
+  Fill(7);
+  Open();
+  const auto carry = [&](int from, int toY) {
+    Press(kRowX, RowY(from));
+    SleepMs(600);
+    Move(kRowX, RowY(from) + 1);
+    for (int i = 1; i <= 5; ++i) Move(kRowX, RowY(from) + (toY - RowY(from)) * i / 5);
+    if (from == 1) See("carried");
+    Release(kRowX, toY);
+  };
+  carry(1, RowY(4));
+  EXPECT_EQ(Queue(), "1 3 4 5 2 6 7 ");
+  carry(5, RowY(2));
+  EXPECT_EQ(Queue(), "1 3 6 4 5 2 7 ");
+  carry(2, RowY(2) + 10);
+  EXPECT_EQ(Queue(), "1 3 6 4 5 2 7 ");
+
+  // The song ends under the finger: its rows are others now.
+  Press(kRowX, RowY(1));
+  SleepMs(600);
+  Move(kRowX, RowY(1) + 1);
+  NextSong next;
+  NextMediaEx(next);
+  Move(kRowX, RowY(3));
+  Release(kRowX, RowY(3));
+  EXPECT_EQ(Queue(), "3 6 4 5 2 7 ");
+}
+
+TEST_F(SelectedSongs, PagesFormARing) {
+  Fill(13);  // 12 rows
+  WindowRecord& menu = Open();
+  std::string pages;
+  for (int i = 0; i < 3; ++i) {
+    Flick(kRowX, 500, 260);
+    pages += std::to_string(menu.lCurData);
+  }
+  Flick(kRowX, 260, 500);
+  pages += std::to_string(menu.lCurData);
+  EXPECT_EQ(pages, "1202");
+  See("last page");
+  EXPECT_TRUE(IsShown(0x20130022));
+  EXPECT_FALSE(IsShown(0x20130032));
+
+  // Slowly, and let go: the page comes back.
+  Press(kRowX, 500);
+  for (int y = 500; y >= 400; y -= 10) {
+    SleepMs(200);
+    Move(kRowX, y);
+  }
+  See("dragged");
+  Release(kRowX, 400);
+  EXPECT_EQ(menu.lCurData, 2);
+
+  // Thrown by the draw thread
+  menu.lCurData = 0;
+  nPauseDrawThread = 1;
+  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_SELECTMOVE, 1, -100);
+  DrawAll();
+  EXPECT_EQ((menu.lCurData % 3 + 3) % 3, 0);
+}
+
+TEST_F(SelectedSongs, SungSongsAreListedOnce) {
+  Fill(4, 3);
+  SongEntry again;
+  GetSongListAndMessage(0, 1, again);
+  InsertSongList(0, again, true);
+  NextSong next;
+  NextMediaEx(next);  // 4 is over, 1 plays again
+  WindowRecord& menu = Open();
+  menu.HandleLBtnUp(kSecondTab);
+  See("sung");
+  EXPECT_EQ(menu.lDBTotal, 4);
+  EXPECT_EQ(Queue(), "1 ");
+  Tap(kRowX, 190);  // the second latest: 3
+  EXPECT_NE(Queue().find("3 "), std::string::npos);
+
+  CloseTopMenu();
+  EXPECT_EQ(Open().dwTopID, uint32_t(kSungTab));  // it remembers
+}
+
+TEST_F(SelectedSongs, AClientBoxOnlyMovesAndDeletes) {
+  Fill(4);
+  gBoxType = kClientBox;
+  WindowRecord& menu = Open();
+  EXPECT_FALSE(IsShown(kSecondTab) || IsShown(kThirdTab) || IsShown(0x11340000));
+  EXPECT_TRUE(IsShown(0x20130021) && IsShown(0x20130022));
+  gBoxType = kMainBox;
+  menu.Draw();
+  EXPECT_TRUE(IsShown(kSecondTab) && IsShown(0x11340000));
+}
+
+TEST_F(SelectedSongs, FollowsTheEndOfASong) {
+  Fill(3);
+  WindowRecord& menu = Open();
+  EXPECT_EQ(menu.lDBTotal, 2);
+  NextSong next;
+  NextMediaEx(next);
+  NextMedia(0);
+  EXPECT_EQ(menu.lDBTotal, 1);
+  See("next song");
+  NextMediaEx(next);
+  NextMedia(0);
+  See("last song");
+  EXPECT_EQ(menu.lDBTotal, 0);
+  EXPECT_FALSE(IsShown(0x20130012));
+}
+
+TEST_F(SelectedSongs, ShowsTheVideo) {
+  Fill(2);
+  WindowRecord& menu = Open();
+  menu.HandleLBtnUp(kThirdTab);
+  See("video");
+  EXPECT_EQ(*PixelsOf(ghDC, 800, 300), 0u);  // the panel's picture has a hole there
+  gnCurrentVideoPlayType = SONGPLAY_MOVIE;
+  gnMovieTotalTimeLength = 5400;
+  gnMovieViewTime = 2700;
+  menu.Show();
+  SleepMs(200);
+  See("film");
+  gnCurrentVideoPlayType = VIDEO_SONG;
+}
+
+}  // namespace
+}  // namespace ktv

@@ -1,0 +1,113 @@
+#include "device/gbk.h"
+#include "ktv/records.h"
+#include "ui/window/offsets.h"
+#include "ui/window/page_context.h"
+#include "ui/keyboards/page_keyboard.h"
+#include "ui/screen.h"
+#include "ui/songs/singer_view.h"
+#include "ui/keyboards/song_filter.h"
+
+namespace ktv::tests {
+
+class SingerPage : public Panel {
+ protected:
+  SingerPage() {
+    LoadPictures();
+    static const int loaded = SingerPngPicLoad();
+    EXPECT_EQ(loaded, 1);
+    KeyBoardAnalysis();
+    PageStack = ActorPage = {};
+    gnActorTypeIndex = 0;
+    SkinFile skin = MadeSkin("ViewSong");
+    EXPECT_EQ(ParsePngHotspotFromHst(skin.bytes.get(), skin.size, gClientView[kSingerView], 1), 1);
+    InitActorHotSpot(gClientView[kSingerView]);
+  }
+  ~SingerPage() override { PageStack = ActorPage = {}; }
+
+  // A wall with that many singers, as a search hands them over.
+  WindowRecord& Open(int singers) {
+    static int count;
+    count = singers;
+    SwitchView(kSingerView, {.mode = 10, .afterCreate = [](WindowRecord& view) {
+                               auto* records =
+                                   static_cast<ActorRecord*>(calloc(size_t(count) + 1, sizeof(ActorRecord)));
+                               for (int i = 0; i < count; ++i) {
+                                 records[i].dwActorID = uint32_t(1 + i);
+                                 gbk::Copy(records[i].szActorName, "歌手" + std::to_string(i));
+                               }
+                               view.pData.reset(records);
+                               view.lDBTotal = count;
+                             }});
+    return *gpCurClientView;
+  }
+};
+
+// How far the wall can be pulled, and the first singer of its last page.
+TEST_F(SingerPage, TheLastColumnCanBeReached) {
+  struct {
+    int singers, offset, last;
+  } const cases[] = {{0, 0, 0},   {12, 0, 0},   {20, 0, 0},    {23, 58, 0},
+                     {25, 58, 0}, {26, 222, 5}, {76, 1862, 55}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.singers);
+    WindowRecord& page = Open(c.singers);
+    EXPECT_EQ(gnActorMaxOffset, c.offset);
+    for (int i = 0; i < 4; ++i) page.HandleLBtnUp(0x11302000);
+    EXPECT_EQ(page.lCurData, c.last);
+    for (int i = 0; i < 4; ++i) page.HandleLBtnUp(0x11301000);
+    EXPECT_EQ(page.lCurData, 0);
+  }
+}
+
+TEST_F(SingerPage, APulledWallComesBackFromBeyondItsEnd) {
+  Open(26);
+  Press(600, 300);
+  for (int x = 590; x >= 100; x -= 10) Move(x, 300);
+  EXPECT_GT(gnActorOffset, 222);
+  EXPECT_LE(gnActorOffset, 322);
+  Release(100, 300);
+  DrawAll();
+  EXPECT_EQ(gnActorOffset, 222);
+  EXPECT_EQ(gpCurClientView, &gClientView[kSingerView]);  // nobody was chosen
+}
+
+TEST_F(SingerPage, ASingerLeadsToHisSongsAndBackToTheWallAsItWas) {
+  SwitchView(kSingerView, {.draw = 1});
+  gpCurClientView->HandleLBtnUp(0x11302000);
+  const int first = gpCurClientView->lCurData;
+  EXPECT_EQ(first, 25);
+  const uint32_t singer = gpCurClientView->Records<ActorRecord>()[26].dwActorID;
+  Tap(120, 280);  // the second card of the first column
+  ASSERT_EQ(gpCurClientView, &gClientView[kSingerSongView]);
+  EXPECT_EQ(ActorPage.nSelectID, int(singer));
+  gpCurClientView->HandleLBtnUp(0x11303000);
+  ASSERT_EQ(gpCurClientView, &gClientView[kSingerView]);
+  EXPECT_EQ(gpCurClientView->lCurData, first);
+  See("singers_again");
+}
+
+TEST_F(SingerPage, KindsAndLettersNarrowTheWall) {
+  SwitchView(kSingerView, {.draw = 1});
+  const int all = gpCurClientView->lDBTotal;
+  Tap(280, 150);  // men
+  const int men = gpCurClientView->lDBTotal;
+  EXPECT_LT(men, all);
+  EXPECT_EQ(gnActorTypeIndex, 1);
+  KeyBoardHandleLBtnUp(0x66100000 + ('L' - 'A') * 0x100000);
+  EXPECT_LT(gpCurClientView->lDBTotal, men);
+  EXPECT_GT(gpCurClientView->lDBTotal, 0);
+  gpCurClientView->HandleLBtnUp(0x11303000);  // back: all men again
+  EXPECT_EQ(gpCurClientView->lDBTotal, men);
+  gpCurClientView->HandleLBtnUp(0x11308000);
+  EXPECT_EQ(gpCurClientView->lDBTotal, all);
+}
+
+// The cards beside the page that are only partly seen choose the singer who stands on them.
+TEST_F(SingerPage, ATapChoosesTheCardUnderThePen) {
+  Open(60);
+  gpCurClientView->HandleLBtnUp(0x11302000);
+  Tap(10, 220);  // the top card of the column that went
+  EXPECT_EQ(ActorPage.nSelectID, 1 + 20);
+}
+
+}  // namespace ktv::tests

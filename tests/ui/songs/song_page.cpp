@@ -1,0 +1,236 @@
+#include "ui/songs/pages/song_page.h"
+
+#include "device/clock.h"
+#include "device/gbk.h"
+#include "ktv/queue/song_list.h"
+#include "ui/window/glide.h"
+#include "ui/window/offsets.h"
+#include "ui/window/page_context.h"
+#include "ui/keyboards/page_keyboard.h"
+#include "ui/screen.h"
+#include "ui/songs/pages/song_band.h"
+#include "ui/keyboards/song_filter.h"
+#include "ui/songs/pages/song_module.h"
+
+namespace ktv::tests {
+
+class SongPageTest : public Panel {
+ protected:
+  SongPageTest() {
+    UseVenue();
+    KeyBoardAnalysis();
+    PageStack = ActorPage = SearchResultPage = {};
+    gnCurSongModuleID = gnModuleID = 0;
+    InitViewSongHotspot(gClientView[kAllSongsView]);
+    for (int page : {kNewSongView, kTypeSongView, kSingerSongView, kMyLibSongView, kUserShowSongView})
+      gClientView[page].pHotspot = gClientView[kAllSongsView].pHotspot;
+  }
+  ~SongPageTest() override { PageStack = ActorPage = SearchResultPage = {}; }
+
+  // A page with that many songs, as a search hands them over.
+  WindowRecord& Open(int songs, int page = kAllSongsView) {
+    static int count;
+    count = songs;
+    SwitchView(page, {.mode = 10, .afterCreate = [](WindowRecord& view) {
+                        auto* records =
+                            static_cast<SongRecord*>(calloc(size_t(count) + 1, sizeof(SongRecord)));
+                        for (int i = 0; i < count; ++i) {
+                          records[i].dwSongID = 1001 + i;
+                          gbk::Copy(records[i].szSongName, "歌曲" + std::to_string(i));
+                        }
+                        view.pData.reset(records);
+                        view.lDBTotal = count;
+                      }});
+    return *gpCurClientView;
+  }
+  void Key(char letter) { KeyBoardHandleLBtnUp(0x66100000 + (letter - 'A') * 0x100000); }
+  std::string FirstName() { return SongsOfPage()->Size() ? SongsOfPage()->Cell(0).name : ""; }
+};
+
+TEST_F(SongPageTest, TheLastColumnCanBeReached) {
+  struct {
+    int songs, withKeyboard, without;
+  } const cases[] = {{0, 0, 0},     {1, 0, 0},      {8, 0, 0},       {9, 430, 0},
+                     {12, 410, 20}, {13, 840, 430}, {40, 3300, 2890}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.songs);
+    Open(c.songs);
+    EXPECT_EQ(gnSongMaxOffset, c.withKeyboard);
+    SetKeyBoardShowType(KEYBOARD_NONE);
+    gpCurClientView->Initialize(10, 0);
+    EXPECT_EQ(gnSongMaxOffset, c.without);
+  }
+}
+
+TEST_F(SongPageTest, PagesAreTurnedToTheEndAndBack) {
+  WindowRecord& page = Open(41);
+  const int forward[] = {8, 16, 24, 32, 36, 36};
+  for (int first : forward) {
+    page.HandleLBtnUp(0x11302000);
+    EXPECT_EQ(FirstSongOnScreen(), first);
+  }
+  for (int i = 0; i < 6; ++i) page.HandleLBtnUp(0x11301000);
+  EXPECT_EQ(FirstSongOnScreen(), 0);
+  EXPECT_EQ(gnSongOffset, 0);
+}
+
+TEST_F(SongPageTest, TheBandFollowsThePenAndComesToRest) {
+  Open(400);
+  Press(600, 300);
+  for (int x = 590; x >= 100; x -= 10) Move(x, 300);
+  EXPECT_EQ(gnSongOffset, 500);
+  EXPECT_EQ(FirstSongOnScreen(), 4);
+  EXPECT_EQ(gnMoveOffset, 90);
+  Release(100, 300);
+  DrawAll();  // it glides on
+  EXPECT_GT(gnSongOffset, 500);
+
+  // Pulled beyond the start it comes back, whether let go slowly or thrown.
+  for (int step : {2, 12}) {
+    Open(400);
+    Press(200, 300);
+    for (int x = 200; x <= 280; x += step) Move(x, 300);
+    EXPECT_LT(gnSongOffset, 0);
+    for (int i = 0; i < 8 && step == 2; ++i) Move(280 + i % 2, 300);
+    Release(280, 300);
+    DrawAll();
+    EXPECT_EQ(gnSongOffset, 0);
+    EXPECT_EQ(gnMoveOffset, 0);
+  }
+}
+
+TEST_F(SongPageTest, AThrowPastTheEndEndsAtTheLastColumn) {
+  Open(41);
+  for (int i = 0; i < 7; ++i) {
+    Drag(700, 300, 100, 300, 5);
+    DrawAll();
+  }
+  EXPECT_EQ(gnSongOffset, gnSongMaxOffset);
+  EXPECT_EQ(FirstSongOnScreen(), 36);
+  EXPECT_EQ(gnMoveOffset, 20);
+}
+
+TEST_F(SongPageTest, ATapQueuesTheSongUnderThePen) {
+  Open(400);
+  Press(600, 300);
+  for (int x = 590; x >= 190; x -= 10) Move(x, 300);  // a column further
+  for (int i = 0; i < 8; ++i) Move(190 + i % 2, 300);
+  Release(190, 300);
+  DrawAll();
+  const int before = GetSongListTotalCount(1);
+  Tap(300, 260);  // second row, right of the singer
+  EXPECT_EQ(GetSongListTotalCount(1), before + 1);
+  EXPECT_EQ(GetMediaProperty(1001 + 5), 2);
+}
+
+TEST_F(SongPageTest, LettersNarrowTheListAndBackWidensIt) {
+  SwitchView(kAllSongsView);
+  const int all = gpCurClientView->lDBTotal;
+  EXPECT_GT(all, 300);
+  Key('Y');
+  Key('H');
+  Key('D');
+  Key('D');
+  ASSERT_EQ(gpCurClientView->lDBTotal, 1);
+  EXPECT_EQ(FirstName(), "夜航的灯");
+  EXPECT_EQ(PageStack.bKeep, 1);
+  gpCurClientView->HandleLBtnUp(0x11303000);  // back
+  EXPECT_EQ(gpCurClientView, &gClientView[kAllSongsView]);
+  EXPECT_EQ(gpCurClientView->lDBTotal, all);
+}
+
+TEST_F(SongPageTest, EachFilterReachesTheVenue) {
+  struct {
+    uint32_t tab, key;
+    bool (*fits)(const SongRecord& song);
+  } const cases[] = {
+      {0x71100005, 0xf1103000, [](const SongRecord& song) { return song.btLanguage == 4; }},
+      {0x71100004, 0xf0902000, [](const SongRecord& song) { return strnlen(song.szSongName, 60) >= 3; }},
+      {0x71100003, 0xf0503000, [](const SongRecord& song) { return song.btLanguage != 5; }},
+      {0x71100006, 0x64000000, [](const SongRecord& song) { return song.btMediaType >> 4 == 2; }},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.tab);
+    PageStack = {};
+    SwitchView(kAllSongsView);
+    const int all = gpCurClientView->lDBTotal;
+    KeyBoardHandleLBtnUp(c.tab);
+    KeyBoardHandleLBtnUp(c.key);
+    ASSERT_GT(gpCurClientView->lDBTotal, 0);
+    EXPECT_LT(gpCurClientView->lDBTotal, all);
+    for (const SongRecord& song : gpCurClientView->Records<SongRecord>())
+      EXPECT_TRUE(c.fits(song)) << song.dwSongID;
+  }
+}
+
+TEST_F(SongPageTest, ASingersSongsAreHis) {
+  struct {
+    intptr_t mode;
+    const char* name;
+    uint32_t singer;
+  } const cases[] = {{3, "石小满 ", 3}, {10, "叶小雨 ", 10}, {0, nullptr, 10}};
+  for (const auto& c : cases) {
+    SwitchView(kSingerSongView, {.mode = c.mode, .data = intptr_t(c.name)});
+    ASSERT_GT(gpCurClientView->lDBTotal, 0);
+    for (const SongRecord& song : gpCurClientView->Records<SongRecord>())
+      EXPECT_EQ(song.dwSongerID, c.singer);
+  }
+}
+
+TEST_F(SongPageTest, TheWayBackLeadsToWhereTheGuestCameFrom) {
+  struct {
+    const char* what;
+    int page;
+    uint32_t owner;
+    bool fromSearch;
+    int back;
+  } const cases[] = {
+      {"a singer's songs from the new songs", kSingerSongView, kNewSongs, false, kNewSongView},
+      {"from all songs", kSingerSongView, kAllSongs, false, kAllSongsView},
+      {"from a theme", kSingerSongView, kThemeSongs, false, kTypeSongView},
+      {"from the search", kSingerSongView, kAllSongs, true, CLIENTVIEW_SEARCHRESULT},
+      {"from nowhere known", kSingerSongView, 0x12345678, false, kMainView},
+      {"a theme's songs", kTypeSongView, 0, false, CLIENTVIEW_Theme},
+      {"all songs", kAllSongsView, 0, false, kMainView},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    SwitchView(c.page, {.mode = 3, .data = c.page == kSingerSongView ? intptr_t("石小满 ") : 3});
+    for (int i = 0; i < kClientViews; ++i)
+      if (i != c.page) gClientView[i].on = {.Create = [](WindowRecord&) {}};
+    PageStack.dwOwnerModuleID = c.owner;
+    SearchResultPage.bKeep = c.fromSearch;
+    gpCurClientView->HandleLBtnUp(0x11303000);
+    EXPECT_EQ(gpCurClientView, &gClientView[c.back]);
+    gpCurClientView = nullptr;
+    ResetWindows();
+  }
+}
+
+TEST_F(SongPageTest, AModulesRecommendationTakesTheFirstColumn) {
+  gnModuleID = gnCurSongModuleID = 4;
+  gnModuleType = 1;
+  SwitchView(kAllSongsView);
+  EXPECT_FALSE(PageHasKeyboard());
+  EXPECT_EQ(FirstSongOnScreen(), -4);
+  EXPECT_FALSE(CellOf(0x11351003).song >= 0);
+  EXPECT_EQ(CellOf(0x11355003).song, 0);
+  Tap(376, 210);  // unfolds the text
+  EXPECT_EQ(nInfoModuleState, 1);
+  gpCurClientView->HandleLBtnUp(0x11302000);
+  EXPECT_EQ(FirstSongOnScreen(), 8);
+  See("recommendation");
+}
+
+// A page can go while its songs are being painted.
+TEST_F(SongPageTest, ThreadsEndWithThePage) {
+  for (int i = 0; i < 6; ++i) {
+    Open(100 + i);
+    SongBand().Scroll(3 + i % 5);
+    if (i % 3 == 0) SleepMs(3);
+    gpCurClientView->Destroy();
+    EXPECT_FALSE(SongBand().IsPainting());
+  }
+}
+
+}  // namespace ktv::tests
