@@ -10,8 +10,8 @@
 #include "../tests/ktv/video_server.h"
 #include "../tests/platform/song.h"
 #include "device/worker.h"
-#include "ktv/player/playback.h"
 #include "ktv/net/stream.h"
+#include "ktv/player/playback.h"
 #include "ktv/player/video.h"
 #include "measure.h"
 

@@ -1,6 +1,7 @@
 """What the compiler does not see: sources.py FOLDER... (run in src/; the folders in their order).
 
-A folder includes only folders before it. Texts are GBK, so each of their characters is one of GBK's.
+A folder includes only folders before it, and so do the first rooms of ktv/ and ui/.
+Texts are GBK, so each of their characters is one of GBK's.
 """
 import pathlib
 import re
@@ -10,6 +11,15 @@ INCLUDE = re.compile(r'^\s*#\s*include\s*["<]([^">]+)[">]')
 TEXT = re.compile(r'(\w*)"((?:[^"\\]|\\.)*)"')
 order = sys.argv[1:]
 faults = []
+FIRST_ROOMS = {"ktv": ["net"], "ui": ["window", "skin", "keyboards", "lists"]}
+
+
+def rank(parts):
+    """Of a file within its folder: the folder's own files, its first rooms in their order, then all other rooms."""
+    rooms = FIRST_ROOMS.get(parts[0], [])
+    if len(parts) < 3 or not rooms:
+        return -1
+    return rooms.index(parts[1]) if parts[1] in rooms else len(rooms)
 
 
 def check(path, line):
@@ -21,6 +31,8 @@ def check(path, line):
             return f"name {included[1]} by its place in src/"
         if target in order and order.index(target) > order.index(folder):
             return f"{folder} may not include {included[1]}"
+        if target == folder and 0 <= rank(path.parts) < rank(included[1].split("/")):
+            return f"{folder}/{path.parts[1]} may not include {included[1]}"
     elif not line.isascii() and not line.lstrip().startswith("//"):
         for prefix, text in TEXT.findall(line):
             if prefix not in ("u8", "u8R") and text != text.encode("gbk", "ignore").decode("gbk"):

@@ -6,11 +6,11 @@
 #include "device/log.h"
 #include "device/worker.h"
 #include "ktv/actions.h"
-#include "ktv/message_codes.h"
 #include "ktv/cloud/module_list.h"
 #include "ktv/cloud/qr_codes.h"
-#include "ktv/net/query.h"
 #include "ktv/cloud/service_info.h"
+#include "ktv/message_codes.h"
+#include "ktv/net/query.h"
 #include "osd/wx_code.h"
 #include "widget/messages.h"
 

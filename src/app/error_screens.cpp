@@ -9,10 +9,10 @@
 #include "device/lock.h"
 #include "device/log.h"
 #include "gfx3d/display.h"
-#include "ktv/room/notices.h"
 #include "ktv/engine/record_play.h"
-#include "ktv/room_slots.h"
 #include "ktv/net/servers.h"
+#include "ktv/room/notices.h"
+#include "ktv/room_slots.h"
 #include "osd/info_bar.h"
 #include "osd/nodes.h"
 #include "ui/window/window.h"
@@ -99,7 +99,7 @@ void KM_CleanOSDStart() {
 }
 
 void HandleFireAlarm(intptr_t, intptr_t) {
-  if (gRoomSlots.closeCamera) gRoomSlots.closeCamera();
+  gRoomSlots.closeCamera();
   gFireStatus = 1;
   ClearInfoBar();
   PauseADBarThreads();

@@ -12,24 +12,25 @@
 #include "device/settings.h"
 #include "device/worker.h"
 #include "gfx3d/display.h"
+#include "ktv/cloud/statistics.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/net/query.h"
 #include "ktv/net/servers.h"
-#include "ktv/cloud/statistics.h"
 #include "osd/info_bar.h"
+#include "ui/bars/record_control.h"
+#include "ui/skin/lock_screen.h"
 #include "ui/window/background.h"
 #include "ui/window/hotspots.h"
-#include "ui/skin/lock_screen.h"
 #include "ui/window/message_box.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/pop_ups.h"
-#include "ui/bars/record_control.h"
 #include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
 #include "ui/window/small_window.h"
 #include "widget/image.h"
 #include "widget/krdc.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -198,12 +199,11 @@ Next TurnAttractPicture() {
 }
 
 bool IsScreenInUse() {
-  constexpr uint32_t kConfessionPage = 0x9f400000, kConfessionPlays = 0x9f400002;
   const uint32_t page = ModuleOf(gpCurClientView);
   const bool showsCode = gpCurSecondaryTopMenu && strncmp(gpCurSecondaryTopMenu->czNavigation, kAppCodeText,
                                                           strlen(kAppCodeText)) == 0;
   return DeviceHasScreen() || page == kSurveyPage || showsCode ||
-         (page == kConfessionPage && TopOf(gpCurClientView) == kConfessionPlays) ||
+         (page == MODULE_CLIENTVIEW_COURTSHIPCONFESS && TopOf(gpCurClientView) == MODULE_CONFESS_RECORD) ||
          StaysOpen(gpCurTopMenu, kAttractScreen);
 }
 
@@ -227,7 +227,6 @@ Next StartAttractScreen() {
 }
 
 Next OfferRedPackets() {
-  constexpr uint32_t kRedPacketPrompt = 0xf400001;
   constexpr int kPromptPicture = 182;
   if (nRedPacketTime <= 0 || IdleSeconds() <= nRedPacketTime || !gTopMenu[kPhoneAppendMenu].on.Create)
     return Next::kGoOn;
@@ -236,7 +235,7 @@ Next OfferRedPackets() {
   if (gpCurTopMenu || ModuleOf(gpCurClientView) == kSurveyPage) return Next::kRest;
   if (gpPngPic[kPromptPicture] && !gnSoundEffect) {
     OpenTopMenu(kPhoneAppendMenu,
-                {.top = kRedPacketPrompt, .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole)});
+                {.top = kRedPacketPromptPopUp, .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole)});
   }
   return Next::kGoOn;
 }

@@ -14,6 +14,7 @@
 #include "widget/krdc.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -27,7 +28,7 @@ constexpr int kAttractScreen = 3;
 // The reminder that time is up and the shared bill take every touch themselves.
 WindowRecord& Target() {
   const uint32_t menu = ModuleOf(gpCurTopMenu);
-  return menu == kTimeOutReminder || menu == kBillShare ? *gpCurTopMenu : *gpMainFrame;
+  return menu == MODULE_TOPMENU_AWOKETIMEOUT || menu == kBillSharePopUp ? *gpCurTopMenu : *gpMainFrame;
 }
 
 // What presses and moves have in common. False: they end here.

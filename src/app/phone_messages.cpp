@@ -11,11 +11,11 @@
 #include "device/event.h"
 #include "device/gbk.h"
 #include "ktv/engine/engine.h"
+#include "ktv/play_state.h"
 #include "ktv/player/network_video.h"
-#include "ktv/room/notices.h"
 #include "ktv/player/other_videos.h"
 #include "ktv/player/phone_microphones.h"
-#include "ktv/play_state.h"
+#include "ktv/room/notices.h"
 #include "ktv/room_slots.h"
 #include "ktv/score_state.h"
 #include "ktv/song_events.h"
@@ -102,7 +102,7 @@ void EndLive() {
   if (!video) return;
   KRKtvNetVideoDestroy(std::move(video));
   gKtvNetVideo.nType = kNoNetVideo;
-  Tell(gRoomSlots.camera, 1);
+  gRoomSlots.camera(1);
 }
 
 void Keep(PhoneVoiceMsg message) {

@@ -16,24 +16,25 @@
 #include "device/json.h"
 #include "device/log.h"
 #include "ktv/engine/engine.h"
-#include "ktv/net/media_paths.h"
-#include "ktv/queue/medley.h"
 #include "ktv/message_codes.h"
+#include "ktv/net/media_paths.h"
 #include "ktv/net/message_text.h"
-#include "ktv/room/notices.h"
-#include "ktv/player/other_videos.h"
-#include "ktv/play_state.h"
-#include "ktv/queue/playlist.h"
 #include "ktv/net/query.h"
+#include "ktv/play_state.h"
+#include "ktv/player/other_videos.h"
 #include "ktv/player/second_video.h"
+#include "ktv/queue/medley.h"
+#include "ktv/queue/playlist.h"
 #include "ktv/queue/song_forms.h"
 #include "ktv/queue/song_lookup.h"
+#include "ktv/room/notices.h"
 #include "osd/phones/phone_pictures.h"
 #include "ui/window/refresh.h"
 #include "ui/window/small_window.h"
 #include "ui/window/window.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -256,10 +257,11 @@ void TakeMedley(intptr_t text, intptr_t) {
 // ---- A second video
 
 void MakeRoomForSecondVideo(intptr_t netVideoType, intptr_t video) {
-  constexpr uint32_t kPreviews[] = {0x0F0A0000, 0x0F110000, 0x0F35000A};  // pop-ups that use the same decoder
-  constexpr uint32_t kFilmsAndBroadcasts = 0x0F110000, kEndPreview = 0x6000;
+  constexpr uint32_t kPreviews[] = {kSongPreviewPopUp, kFilmsAndBroadcastsPage,
+                                    MODULE_TOPMENU_MOVIEPREVIEW};  // pop-ups that use the same decoder
+  constexpr uint32_t kEndPreview = 0x6000;
   if (std::count(std::begin(kPreviews), std::end(kPreviews), gTopMenuID.load())) ClosePopUps();
-  if (gCurrentViewID == kFilmsAndBroadcasts) gpCurClientView->HandleLBtnUp(kEndPreview);
+  if (gCurrentViewID == kFilmsAndBroadcastsPage) gpCurClientView->HandleLBtnUp(kEndPreview);
   RefreshSelectedSongs();
   RefreshPlaybackBar();
   SetSecondVideoSound(static_cast<int>(netVideoType), static_cast<VideoId>(video));  // closing them mutes it

@@ -12,26 +12,26 @@
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
+#include "ktv/engine/record_play.h"
 #include "ktv/message_codes.h"
-#include "ktv/room/notices.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/room/notices.h"
 #include "ktv/score_state.h"
 #include "osd/info_bar.h"
-#include "ui/window/message_box.h"
-#include "ui/bars/room_recordings.h"
-#include "ui/window/refresh.h"
 #include "ui/bars/right_top_panel.h"
+#include "ui/bars/room_recordings.h"
+#include "ui/window/message_box.h"
+#include "ui/window/refresh.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
 namespace {
 
 enum LightCode { kLouder = 4, kSofter = 5, kKeyZero = 9 };
-constexpr uint32_t kReplayView = 0x40200000, kRecordingsView = 0x63000000;
 
 bool IsMainBox() { return gBoxType == kMainBox; }
 
@@ -54,7 +54,7 @@ void PlayAgain(intptr_t, intptr_t) {
     gPlaybackBarChanges = 0;
     KRKtvReplay(0);
     STBSendInfo(7, 0);
-    if (gCurrentViewID == kReplayView) KM_SendNotifyMessage(nullptr, WM_REDRAWCURRENTVIEW, 0, 0);
+    if (gCurrentViewID == kReplayPage) KM_SendNotifyMessage(nullptr, WM_REDRAWCURRENTVIEW, 0, 0);
     RefreshAfterReplay();
   }
   RestartPlaybackBar();
@@ -264,7 +264,7 @@ void FollowReply(int code, const char* json) {
       break;
     case RECORD_START_REFUSED:
       giSongIsRecording = 0;
-      if (gCurrentViewID == kRecordingsView) {
+      if (gCurrentViewID == kRecordingsPage) {
         KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, reinterpret_cast<intptr_t>(strdup("录音开启失败!")),
                              0);
       }

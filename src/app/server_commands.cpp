@@ -13,26 +13,27 @@
 #include "device/gbk.h"
 #include "device/json.h"
 #include "device/log.h"
+#include "ktv/cloud/qr_codes.h"
+#include "ktv/cloud/recordings.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/engine.h"
+#include "ktv/engine/record_play.h"
+#include "ktv/message_codes.h"
 #include "ktv/net/http_services.h"
 #include "ktv/net/media_paths.h"
-#include "ktv/message_codes.h"
-#include "ktv/play_state.h"
-#include "ktv/cloud/qr_codes.h"
-#include "ktv/engine/record_play.h"
-#include "ktv/cloud/recordings.h"
-#include "ktv/score_state.h"
-#include "ktv/queue/selected_singers.h"
-#include "ktv/song_events.h"
-#include "ktv/queue/song_list.h"
 #include "ktv/net/venue_link.h"
+#include "ktv/play_state.h"
+#include "ktv/queue/selected_singers.h"
+#include "ktv/queue/song_list.h"
+#include "ktv/score_state.h"
+#include "ktv/song_events.h"
 #include "osd/info_bar.h"
 #include "platform/board.h"
 #include "ui/window/small_window.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -80,7 +81,7 @@ void MainBoxCommand(char* text, int digits) {
   bool passes = number == 18 || number == 41 || number == 42 || number == 55;
   int code = RoomCommandMessage(number);
   // Nobody but the venue's server says that something is paid.
-  if ((gTopMenuID == kTimeOutReminder && !passes) || code == 0 || number == kPaySuccess) {
+  if ((gTopMenuID == MODULE_TOPMENU_AWOKETIMEOUT && !passes) || code == 0 || number == kPaySuccess) {
     free(text);
   } else if (int(strlen(text)) <= digits || text[digits] != ':') {
     KRDebugFunction(kSource, __LINE__, "Invalid UDP package");

@@ -9,9 +9,9 @@
 #include "device/log.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
-#include "ktv/play_state.h"
 #include "ktv/net/query.h"
 #include "ktv/net/servers.h"
+#include "ktv/play_state.h"
 #include "widget/image.h"
 
 namespace ktv {

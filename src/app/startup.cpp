@@ -27,20 +27,20 @@
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/broadcast.h"
-#include "ktv/room/client_boxes.h"
 #include "ktv/engine/engine.h"
 #include "ktv/message_codes.h"
-#include "ktv/room/notices.h"
-#include "ktv/player/playback.h"
 #include "ktv/net/query.h"
+#include "ktv/player/playback.h"
+#include "ktv/room/client_boxes.h"
+#include "ktv/room/notices.h"
 #include "ktv/room_slots.h"
 #include "osd/osd.h"
 #include "osd/phones/phone_overlays.h"
 #include "platform/board.h"
-#include "ui/window/draw_proc.h"
 #include "ui/bars/labels.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/services/devices/pages.h"
+#include "ui/window/draw_proc.h"
 #include "ui/window/skin_files.h"
 #include "ui/window/window.h"
 #include "widget/cursor.h"
@@ -53,6 +53,7 @@
 #include "widget/screens.h"
 #include "widget/touch_panel.h"
 #include "widget/window.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -223,7 +224,8 @@ void StepVolume(int direction) {
 }
 
 TouchScene SceneOfGuest() {
-  if (gTopMenuID) return gTopMenuID == kSelectedSongs ? TouchScene::kSelectedSongs : TouchScene::kOtherPopUp;
+  if (gTopMenuID)
+    return gTopMenuID == MODULE_TOPMENU_SELECTED ? TouchScene::kSelectedSongs : TouchScene::kOtherPopUp;
   return gCurrentViewID ? TouchScene::kPage : TouchScene::kNone;
 }
 

@@ -22,12 +22,12 @@
 #include "device/settings.h"
 #include "device/worker.h"
 #include "ktv/engine/engine.h"
-#include "ktv/room/notices.h"
+#include "ktv/net/query.h"
+#include "ktv/net/servers.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/playlist.h"
-#include "ktv/net/query.h"
+#include "ktv/room/notices.h"
 #include "ktv/room/room_commands.h"
-#include "ktv/net/servers.h"
 #include "widget/image.h"
 
 namespace ktv {

@@ -36,11 +36,25 @@ enum Payload : uint8_t {
   kCall,      // a MessageCall
 };
 
+struct StillToCome {
+  const char* name;
+};
+
+// No row goes without: a function, Ignore, or the name of what it waits for.
+struct Handler {
+  constexpr Handler(void (&function)(intptr_t wParam, intptr_t lParam)) : run(function) {}
+  constexpr Handler(StillToCome message) : toCome(message.name) {}
+  void (*run)(intptr_t, intptr_t) = nullptr;
+  const char* toCome = nullptr;
+};
+
 struct MessageRow {
   int32_t code;
   Payload payload;
-  void (*handle)(intptr_t wParam, intptr_t lParam);  // null: nobody acts on it yet
+  Handler handler;
 };
+
+void Ignore(intptr_t, intptr_t) {}  // a number that senders may use and that means nothing to the box
 
 void AddReceiver(intptr_t text, intptr_t) {
   if (const char* fields = text ? strchr(reinterpret_cast<const char*>(text), ':') : nullptr) {
@@ -69,18 +83,18 @@ constexpr MessageRow kMessages[] = {
     {MSG_MOUSEMOVE, kNumbers, PenMove},
     {KM_MSG_KEYDOWN, kNumbers, HandleKeyDown},
     {MSG_KEYUP, kNumbers, HandleKeyUp},
-    {MSG_SERIAL, kNumbers, nullptr},
+    {MSG_SERIAL, kNumbers, StillToCome{"MSG_SERIAL"}},
     {MSG_MICKEY, kNumbers, HandleMicrophoneKey},
     {MSG_KRCALLBACK, kNumbers, ShowSongChange},
     {WM_REDRAWCURRENTVIEW, kNumbers, ShowCurrentViewAgain},
-    {WM_CLOSEROOM, kNumbers, nullptr},
-    {WM_TIMEPROMPT, kNumbers, nullptr},
+    {WM_CLOSEROOM, kNumbers, StillToCome{"WM_CLOSEROOM"}},
+    {WM_TIMEPROMPT, kNumbers, StillToCome{"WM_TIMEPROMPT"}},
     {WM_SERVERAPPENDMEDIA, kText, AppendFromServer},
     {WM_CLIENTAPPENDMEDIA, kText, AppendFromClientBox},
-    {WM_CLEANROOM, kNumbers, nullptr},
-    {WM_CHANGEROOM, kNumbers, nullptr},
+    {WM_CLEANROOM, kNumbers, StillToCome{"WM_CLEANROOM"}},
+    {WM_CHANGEROOM, kNumbers, StillToCome{"WM_CHANGEROOM"}},
     {WM_FIREALARM, kNumbers, HandleFireAlarm},
-    {WM_OPENROOM, kNumbers, nullptr},
+    {WM_OPENROOM, kNumbers, StillToCome{"WM_OPENROOM"}},
     {WM_REDRAWBROADCASTVIEW, kNumbers, ShowBroadcastViewAgain},
     {WM_REDRAWSELECTVIEW, kNumbers, ShowQueueAgain},
     {WM_UDP_APPENDMEDIA, kRoomText, AppendFromPhone},
@@ -91,49 +105,49 @@ constexpr MessageRow kMessages[] = {
     {WM_UDP_NEXTMEDIA, kRoomText, PlayNext},
     {WM_UDP_REPLAY, kRoomText, PlayAgain},
     {WM_UDP_PAUSE, kRoomText, TogglePause},
-    {WM_UDP_RESERVED8, kRoomText, nullptr},
+    {WM_UDP_RESERVED8, kRoomText, Ignore},
     {WM_UDP_AUDIOSWITCH, kRoomText, SwitchVoice},
-    {WM_UDP_RESERVED10, kRoomText, nullptr},
+    {WM_UDP_RESERVED10, kRoomText, Ignore},
     {WM_UDP_MUTE, kRoomText, ToggleMute},
-    {WM_UDP_RESERVED12, kRoomText, nullptr},
+    {WM_UDP_RESERVED12, kRoomText, Ignore},
     {WM_UDP_VOLUME, kRoomText, ChangeVolume},
-    {WM_UDP_RESERVED14, kRoomText, nullptr},
+    {WM_UDP_RESERVED14, kRoomText, Ignore},
     {WM_UDP_TONE, kRoomText, ChangeKey},
-    {WM_UDP_RESERVED16, kRoomText, nullptr},
-    {WM_UDP_RESERVED17, kRoomText, nullptr},
-    {WM_UDP_CALLWAITER, kRoomText, nullptr},
+    {WM_UDP_RESERVED16, kRoomText, Ignore},
+    {WM_UDP_RESERVED17, kRoomText, Ignore},
+    {WM_UDP_CALLWAITER, kRoomText, StillToCome{"WM_UDP_CALLWAITER"}},
     {WM_UDP_MICRADDSUB, kRoomText, ChangeMicrophone},
-    {WM_UDP_RESERVED20, kRoomText, nullptr},
-    {WM_UDP_RESERVED21, kRoomText, nullptr},
+    {WM_UDP_RESERVED20, kRoomText, Ignore},
+    {WM_UDP_RESERVED21, kRoomText, Ignore},
     {WM_UDP_HUNYIN, kRoomText, PlaySceneSound},
     {WM_UDP_XIAOGUO, kRoomText, ChangeLightOrSound},
-    {WM_UDP_AWOKE1, kRoomText, nullptr},
-    {WM_UDP_AWOKE2, kRoomText, nullptr},
-    {WM_UDP_AWOKE3, kRoomText, nullptr},
+    {WM_UDP_AWOKE1, kRoomText, StillToCome{"WM_UDP_AWOKE1"}},
+    {WM_UDP_AWOKE2, kRoomText, StillToCome{"WM_UDP_AWOKE2"}},
+    {WM_UDP_AWOKE3, kRoomText, StillToCome{"WM_UDP_AWOKE3"}},
     {WM_UDP_BROADCAST, kRoomText, SwitchBroadcast},
     {WM_UDP_RECORD, kRoomText, ControlRecording},
-    {WM_UDP_MEMBERSERIAL, kRoomText, nullptr},
-    {WM_UDP_CLOSEROOMCMD, kRoomText, nullptr},
-    {WM_CARDID, kRoomText, nullptr},
-    {WM_UDP_FIREALARM, kRoomText, nullptr},
-    {WM_UDP_RESERVED37, kRoomText, nullptr},
-    {WM_UDP_RESERVED38, kRoomText, nullptr},
-    {WM_CANCLECLEANCLIENT, kRoomText, nullptr},
+    {WM_UDP_MEMBERSERIAL, kRoomText, StillToCome{"WM_UDP_MEMBERSERIAL"}},
+    {WM_UDP_CLOSEROOMCMD, kRoomText, StillToCome{"WM_UDP_CLOSEROOMCMD"}},
+    {WM_CARDID, kRoomText, StillToCome{"WM_CARDID"}},
+    {WM_UDP_FIREALARM, kRoomText, StillToCome{"WM_UDP_FIREALARM"}},
+    {WM_UDP_RESERVED37, kRoomText, Ignore},
+    {WM_UDP_RESERVED38, kRoomText, Ignore},
+    {WM_CANCLECLEANCLIENT, kRoomText, StillToCome{"WM_CANCLECLEANCLIENT"}},
     {WM_UDP_ADDVERSIONIP, kRoomText, AddReceiver},
     {WM_UDP_REMOVEVERSIONIP, kRoomText, RemoveReceiver},
-    {WM_UDP_AUTOLOADING, kRoomText, nullptr},
+    {WM_UDP_AUTOLOADING, kRoomText, StillToCome{"WM_UDP_AUTOLOADING"}},
     {WM_UDP_GREETINGS, kRoomText, ShowGreeting},
     {WM_UDP_GREETINGOSD, kRoomText, ShowGreetingAsCaption},
-    {WM_UDP_OPENROOMCMD, kRoomText, nullptr},
+    {WM_UDP_OPENROOMCMD, kRoomText, StillToCome{"WM_UDP_OPENROOMCMD"}},
     {WM_UDP_GETUNPLAYED, kRoomText, SendSungSongs},
-    {WM_CLEANCLIENT, kRoomText, nullptr},
-    {WM_SURVEY, kRoomText, nullptr},
+    {WM_CLEANCLIENT, kRoomText, StillToCome{"WM_CLEANCLIENT"}},
+    {WM_SURVEY, kRoomText, StillToCome{"WM_SURVEY"}},
     {WM_UDP_MOBIMIC, kRoomText, ConnectPhoneMicrophone},
-    {WM_PAYSUCCESS, kNumbers, nullptr},
-    {WM_UDP_PAYCLOSE, kRoomText, nullptr},
+    {WM_PAYSUCCESS, kNumbers, StillToCome{"WM_PAYSUCCESS"}},
+    {WM_UDP_PAYCLOSE, kRoomText, StillToCome{"WM_UDP_PAYCLOSE"}},
     {WM_TRANSLYRIC, kRoomText, SwitchTransliteration},
     {WM_DRAW_MESSAGEBOX, kText, ShowMessage},
-    {WM_UDP_USER_USERINFO, kRoomText, nullptr},
+    {WM_UDP_USER_USERINFO, kRoomText, StillToCome{"WM_UDP_USER_USERINFO"}},
     {WM_UDP_USER_COMMENTS, kRoomText, QueueComment},
     {WM_UDP_USER_RANKING, kRoomText, QueueRanking},
     {WM_UDP_USER_MESSAGE, kRoomText, QueueGiftText},
@@ -142,35 +156,35 @@ constexpr MessageRow kMessages[] = {
     {WM_PHONEMSG, kRoomText, TakePhoneMessage},
     {WM_UDP_PHONEFILES, kRoomText, ShowPhoneFiles},
     {WM_UDP_PHONEMV, kRoomText, QueuePhoneMV},
-    {WM_UDP_LOTTERYINFORM, kRoomText, nullptr},
-    {WM_UDP_LOTTERYRESULT, kRoomText, nullptr},
-    {WM_UDP_LOTTERYHISTORY, kRoomText, nullptr},
+    {WM_UDP_LOTTERYINFORM, kRoomText, StillToCome{"WM_UDP_LOTTERYINFORM"}},
+    {WM_UDP_LOTTERYRESULT, kRoomText, StillToCome{"WM_UDP_LOTTERYRESULT"}},
+    {WM_UDP_LOTTERYHISTORY, kRoomText, StillToCome{"WM_UDP_LOTTERYHISTORY"}},
     {WM_UDP_APPENDMOVIE, kRoomText, OrderFilm},
     {WM_UDP_GIFT, kRoomText, QueueGift},
     {WM_UDP_REDPACKET, kRoomText, ShowRedPacket},
     {WM_UDP_SCORESWITCH, kRoomText, SwitchScore},
-    {WM_UDP_CONFESS, kRoomText, nullptr},
-    {MSG_FIVESWIPERIGHT, kNumbers, nullptr},
-    {MSG_FIVESWIPEUP, kNumbers, nullptr},
-    {MSG_TWOFINGERSWIPERIGHT, kNumbers, nullptr},
-    {MSG_GRABSCREEN, kNumbers, nullptr},
-    {MSG_FIVESWIPELEFT, kNumbers, nullptr},
-    {MSG_FIVESWIPEDOWN, kNumbers, nullptr},
-    {WM_REDRAWNETSPORTLIVEVIEW, kNumbers, nullptr},
-    {WM_TOVELCARDID, kNumbers, nullptr},
+    {WM_UDP_CONFESS, kRoomText, StillToCome{"WM_UDP_CONFESS"}},
+    {MSG_FIVESWIPERIGHT, kNumbers, StillToCome{"MSG_FIVESWIPERIGHT"}},
+    {MSG_FIVESWIPEUP, kNumbers, StillToCome{"MSG_FIVESWIPEUP"}},
+    {MSG_TWOFINGERSWIPERIGHT, kNumbers, StillToCome{"MSG_TWOFINGERSWIPERIGHT"}},
+    {MSG_GRABSCREEN, kNumbers, StillToCome{"MSG_GRABSCREEN"}},
+    {MSG_FIVESWIPELEFT, kNumbers, StillToCome{"MSG_FIVESWIPELEFT"}},
+    {MSG_FIVESWIPEDOWN, kNumbers, StillToCome{"MSG_FIVESWIPEDOWN"}},
+    {WM_REDRAWNETSPORTLIVEVIEW, kNumbers, StillToCome{"WM_REDRAWNETSPORTLIVEVIEW"}},
+    {WM_TOVELCARDID, kNumbers, StillToCome{"WM_TOVELCARDID"}},
     {WM_TCP_GETSONGLIST, kRoomText, ReceiveSongList},
     {WM_TCP_GETMOVIELIST, kRoomText, TakeFilmRequest},
     {WM_TCP_GETCHUANSHAOSONGLIST, kRoomText, TakeMedley},
-    {WM_IPHONEVOICE_MSG, kRoomText, nullptr},
-    {WM_LOGINUSER, kRoomText, nullptr},
+    {WM_IPHONEVOICE_MSG, kRoomText, StillToCome{"WM_IPHONEVOICE_MSG"}},
+    {WM_LOGINUSER, kRoomText, StillToCome{"WM_LOGINUSER"}},
     {WM_SONGCLIMAXB, kRoomText, JumpToClimax},
-    {WM_CONFESS, kRoomText, nullptr},
+    {WM_CONFESS, kRoomText, StillToCome{"WM_CONFESS"}},
     {WM_CURRENTVIDEOPLAYTYPE, kRoomText, FollowVideoType},
     {WM_CURRENTAUDIOPLAYTYPEBYTCP, kRoomText, FollowAudioType},
     {kMsgTuneChanged, kNumbers, ShowTuneAgain},
     {kMsgSecondVideoOpened, kNumbers, MakeRoomForSecondVideo},
     {kMsgSceneSoundEnded, kNumbers, EndSceneSound},
-    {kMsgLiveShowType, kNumbers, nullptr},
+    {kMsgLiveShowType, kNumbers, StillToCome{"kMsgLiveShowType"}},
     {kMsgCall, kCall, RunCall},
 };
 static_assert(std::is_sorted(std::begin(kMessages), std::end(kMessages),
@@ -194,7 +208,9 @@ int WndProc(void*, int code, intptr_t wParam, intptr_t lParam) {
   const MessageRow* row = FindRow(code);
   if (!row) return 0;
   // While an error picture or the fire alarm is up nothing is handled.
-  if (gbKTVError == 0 && row->handle) row->handle(wParam, lParam);
+  if (gbKTVError == 0 && row->handler.run) row->handler.run(wParam, lParam);
+  if (row->handler.toCome)
+    DebugLog("app/window_proc", __LINE__, "message %s is still to come", row->handler.toCome);
   FreePayload(row->payload, wParam);
   return 0;
 }

@@ -55,6 +55,6 @@ int KRSetCurrentAudioPlayType(int type) {
 int KRGetCurrentAudioPlayType() { return gnCurrentAudioPlayType; }
 
 SongEvents gSongEvents = {};
-RoomSlots gRoomSlots = {};
+RoomSlots gRoomSlots;
 
 }  // namespace ktv

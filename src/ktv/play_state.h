@@ -10,7 +10,42 @@
 
 namespace ktv {
 
+struct EventObject;
+
 // ---- What plays
+struct PlaybackState {
+  SharedInt AppRunMode, ScreenMode;  // run mode 1: a song's end starts the next one
+  SharedInt VideoStatus;   // 5 before the first video, 1 playing, 2 paused, 3 fast forward, 4 fast backward
+  SharedInt AudioChannel;  // 0 vocal, 1 accompaniment, 2 cycling through the streams
+  SharedInt VocalTrack, AccompanyTrack, AudioTrack;
+  SharedInt CurrentVolume, CurrentBroadcastVolume, Mp3Volume;
+  SharedInt DataBaseVolume;  // 1 to 10: the song's own level
+  SharedInt MicVolume;
+  SharedInt YinDiao;  // key shift in semitones
+  SharedInt SecondVolume;
+  SharedInt IsVideoOpen, Mute;
+  SharedInt StaticShowVolume;
+  EventObject* OSDEvent;  // set after every change of OSDType
+  std::atomic<uint32_t> OSDType;
+};
+extern PlaybackState info;   // main decoder
+extern PlaybackState info1;  // second decoder
+
+// Play type of an entry. While the entry plays, gnCurrentVideoPlayType has most of them too.
+enum SongPlay : int32_t {
+  SONGPLAY_SONG = 0,
+  SONGPLAY_MOVIE = 22,
+  SONGPLAY_URLMOVIE = 23,
+  SONGPLAY_DOWNLOAD = 24,
+  SONGPLAY_MAKEMV = 25,
+  SONGPLAY_DAMSONG = 26,
+  SONGPLAY_MEDLEY = 27,
+  SONGPLAY_GAME = 28,
+  SONGPLAY_SMMOVIE = 30,
+  SONGPLAY_CONFESS = 31,
+  SONGPLAY_CONFESS2 = 32,
+};
+
 enum PlayingVideo : int32_t {  // nPlayingVideoType
   PLAYING_NONE = 0,
   PLAYING_SONG = 1,
@@ -62,7 +97,7 @@ int KRGetCurrentAudioPlayType();
 // ---- Advertisements
 extern SharedInt gnADVideoPlayStates;  // 0 the opened room shows them until its first command, 1 due, 2 one
                                        // plays, 3 none are left
-extern SharedInt gnCurPlayIsAD;  // one of those between the songs plays
+extern SharedInt gnCurPlayIsAD;        // one of those between the songs plays
 extern SharedInt gnDestroyADKtvvideo;
 extern SharedInt gIntervalSongs, gnNextSongADIndex;
 extern char gszVideoUrl[128];  // of the last advertisement or special video

@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+#include "ktv/service_slot.h"
+
 namespace ktv {
 
 struct MedleyUser {
@@ -12,15 +14,16 @@ struct MedleyUser {
 };
 
 struct RoomSlots {
-  void (*confessionNames)(bool show);
-  bool (*camera)(int on);
-  void (*closeCamera)();
-  void (*stopMusicMaker)(int mixerChannel);
-  void (*medleyUser)(MedleyUser& out);
-  char* (*recordingJson)(int value);  // heap text, the caller's
-  void (*saveRecording)();            // RecordSongName is on the record server: the venue's lists take it up
-  void (*levelWon)(int level);        // of the singing game
-  void (*effectsBoxGone)();           // on the thread of its port
+  ServiceSlot<void(bool show)> confessionNames{"confessionNames"};
+  ServiceSlot<bool(int on)> camera{"camera"};
+  ServiceSlot<void()> closeCamera{"closeCamera"};
+  ServiceSlot<void(int mixerChannel)> stopMusicMaker{"stopMusicMaker"};
+  ServiceSlot<void(MedleyUser& out)> medleyUser{"medleyUser"};
+  ServiceSlot<char*(int value)> recordingJson{"recordingJson"};  // heap text, the caller's
+  ServiceSlot<void()> saveRecording{
+      "saveRecording"};  // RecordSongName is on the record server: the venue's lists take it up
+  ServiceSlot<void(int level)> levelWon{"levelWon"};     // of the singing game
+  ServiceSlot<void()> effectsBoxGone{"effectsBoxGone"};  // on the thread of its port
 };
 extern RoomSlots gRoomSlots;
 

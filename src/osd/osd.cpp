@@ -3,9 +3,9 @@
 #include "ktv/room_slots.h"
 #include "ktv/song_events.h"
 #include "osd/caption.h"
-#include "osd/singing/game_tools.h"
 #include "osd/lyrics.h"
 #include "osd/phones/phone_overlays.h"
+#include "osd/singing/game_tools.h"
 #include "osd/singing/recorder.h"
 #include "osd/singing/scoring.h"
 

@@ -1,12 +1,14 @@
-// Pictures that the TV shows as the windows do. They are loaded once, while the box starts (ui/window/pictures.h),
-// and never change again: read them without a lock. A picture that the venue lacks is null.
+// Pictures that the TV shows as the windows do. They are loaded once, while the box starts
+// (ui/window/pictures.h), and never change again: read them without a lock. A picture that the venue lacks is
+// null.
 #pragma once
 
 #include "widget/image.h"
 
 namespace ktv {
 
-extern KRImage* gpPngPic[200];    // of the room's skin, by number (the names stand in ui/skin/skin_pictures.cpp)
+extern KRImage*
+    gpPngPic[200];  // of the room's skin, by number (the names stand in ui/skin/skin_pictures.cpp)
 extern KRImage* gpApachePic[60];  // of the web server's folder STBPic, by number
 
 extern KRImage* gpImageGreetingMsgPic[37];  // 0 the card, 1 to 36 the faces

@@ -13,8 +13,4 @@ inline bool IsWindowOpen(uint32_t id) {
   return id == gCurrentViewID || id == gTopMenuID || id == gSecondaryTopMenuID;
 }
 
-constexpr uint32_t kMainPage = 0x10100000;
-constexpr uint32_t kSelectedSongs = 0x0F010000;    // pop-up
-constexpr uint32_t kTimeOutReminder = 0x0F200001;  // time is up: the pop-up that only few room commands pass
-
 }  // namespace ktv

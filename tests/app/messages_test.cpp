@@ -16,6 +16,7 @@
 #include "ktv/play_state.h"
 #include "ktv/song_events.h"
 #include "widget/open_windows.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 namespace {
@@ -108,7 +109,7 @@ TEST_F(Commands, OfPhonesAndBoxesAreCheckedByNumber) {
 }
 
 TEST_F(Commands, FewPassWhileTimeIsUp) {
-  gTopMenuID = kTimeOutReminder;
+  gTopMenuID = MODULE_TOPMENU_AWOKETIMEOUT;
   for (const char* text : {"18:", "19:", "55:"}) KRKTVCommandCallback(nullptr, "UDP_CMD", strdup(text));
   gTopMenuID = 0;
   EXPECT_EQ(Posted(), (std::vector<std::string>{"64 '18:'", "101 '55:'"}));

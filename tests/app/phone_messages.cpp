@@ -6,8 +6,8 @@
 #include "app/effect_commands.h"
 #include "device/box.h"
 #include "ktv/devices/RoomSerial.h"
-#include "ktv/player/phone_microphones.h"
 #include "ktv/play_state.h"
+#include "ktv/player/phone_microphones.h"
 #include "osd/lyrics.h"
 
 namespace ktv {

@@ -8,9 +8,9 @@
 #include "device/box.h"
 #include "ktv/engine/engine.h"
 #include "ktv/message_codes.h"
+#include "ktv/net/servers.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
-#include "ktv/net/servers.h"
 #include "ktv/queue/song_list.h"
 #include "widget/messages.h"
 

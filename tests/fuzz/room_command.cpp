@@ -1,13 +1,14 @@
 // sources: src/ktv/room/receivers.cpp src/ktv/devices/microphone_receivers.cpp src/ktv/net/announcements.cpp
-// src/ktv/net/servers.cpp src/ktv/net/connection.cpp src/widget/messages.cpp src/widget/screens.cpp src/device/*.cpp
+// src/ktv/net/servers.cpp src/ktv/net/connection.cpp src/widget/messages.cpp src/widget/screens.cpp
+// src/device/*.cpp
 #include <cstdlib>
 #include <span>
 #include <string>
 
 #include "ktv/devices/microphone_receivers.h"
+#include "ktv/net/servers.h"
 #include "ktv/room/notices.h"
 #include "ktv/room/room_commands.h"
-#include "ktv/net/servers.h"
 #include "widget/input.h"
 
 ktv::InputSlots ktv::gInputSlots;

@@ -1,5 +1,5 @@
-// sources: src/ktv/net/stream_read.cpp src/ktv/net/vsp_reply.cpp src/ktv/net/message_text.cpp src/device/*.cpp
-// What a video server sends: its reply, and then the packets of the media.
+// sources: src/ktv/net/stream_read.cpp src/ktv/net/vsp_reply.cpp src/ktv/net/message_text.cpp
+// src/device/*.cpp What a video server sends: its reply, and then the packets of the media.
 #include <sys/socket.h>
 #include <unistd.h>
 

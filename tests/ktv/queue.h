@@ -9,8 +9,8 @@
 
 #include "ktv/engine/engine.h"
 #include "ktv/queue/song_queue.h"
-#include "support/peer.h"
 #include "ktv/venue.h"
+#include "support/peer.h"
 
 namespace ktv::tests {
 

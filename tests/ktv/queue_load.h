@@ -12,8 +12,8 @@
 #include <set>
 #include <thread>
 
-#include "ktv/queue/song_forms.h"
 #include "ktv/queue.h"
+#include "ktv/queue/song_forms.h"
 
 namespace ktv::tests {
 

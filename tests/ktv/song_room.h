@@ -10,12 +10,12 @@
 #include "ktv/engine/engine.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
-#include "ktv/score_state.h"
-#include "ktv/queue/song_list.h"
 #include "ktv/player/video.h"
-#include "platform/room.h"
+#include "ktv/queue/song_list.h"
+#include "ktv/score_state.h"
 #include "ktv/venue.h"
 #include "ktv/video_server.h"
+#include "platform/room.h"
 
 namespace ktv::tests {
 

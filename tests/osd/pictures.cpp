@@ -2,17 +2,17 @@
 #include <gtest/gtest.h>
 
 #include "device/event.h"
-#include "ktv/player/effect_sounds.h"
-#include "ktv/play_state.h"
-#include "ktv/player/playback.h"
-#include "ktv/score_state.h"
+#include "ktv/cloud/staff_call.h"
 #include "ktv/net/servers.h"
+#include "ktv/play_state.h"
+#include "ktv/player/effect_sounds.h"
+#include "ktv/player/playback.h"
 #include "ktv/queue/song_list.h"
 #include "ktv/queue/song_queue.h"
-#include "ktv/cloud/staff_call.h"
+#include "ktv/score_state.h"
 #include "osd/osd.h"
-#include "osd/status.h"
 #include "osd/plane.h"
+#include "osd/status.h"
 #include "support/peer.h"
 
 namespace ktv {

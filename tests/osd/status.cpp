@@ -11,8 +11,8 @@
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
 #include "osd/drawing.h"
-#include "osd/status_pictures.h"
 #include "osd/plane.h"
+#include "osd/status_pictures.h"
 
 namespace ktv {
 namespace {

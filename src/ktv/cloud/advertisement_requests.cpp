@@ -11,9 +11,9 @@
 #include "device/socket.h"
 #include "device/worker.h"
 #include "ktv/cloud/advertisements.h"
-#include "ktv/queue/phone_messages.h"
-#include "ktv/play_state.h"
 #include "ktv/net/query.h"
+#include "ktv/play_state.h"
+#include "ktv/queue/phone_messages.h"
 
 namespace ktv {
 

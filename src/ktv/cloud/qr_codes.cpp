@@ -12,15 +12,16 @@
 #include "device/md5.h"
 #include "device/worker.h"
 #include "ktv/actions.h"
-#include "ktv/net/http_services.h"
-#include "ktv/play_state.h"
-#include "ktv/net/query.h"
 #include "ktv/cloud/service_info.h"
+#include "ktv/net/http_services.h"
+#include "ktv/net/query.h"
+#include "ktv/play_state.h"
 #include "widget/fitting.h"
 #include "widget/image.h"
 #include "widget/krdc.h"
 #include "widget/open_windows.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 

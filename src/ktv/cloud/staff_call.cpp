@@ -7,9 +7,9 @@
 #include "device/gbk.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
-#include "ktv/room/notices.h"
-#include "ktv/player/playback.h"
 #include "ktv/net/query.h"
+#include "ktv/player/playback.h"
+#include "ktv/room/notices.h"
 #include "ktv/song_events.h"
 
 namespace ktv {

@@ -14,8 +14,8 @@
 #include "device/log.h"
 #include "device/socket.h"
 #include "device/worker.h"
-#include "ktv/net/http_services.h"
 #include "ktv/cloud/module_list.h"
+#include "ktv/net/http_services.h"
 #include "ktv/net/query.h"
 #include "ktv/net/servers.h"
 

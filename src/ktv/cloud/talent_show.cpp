@@ -11,10 +11,10 @@
 #include "device/krstring.h"
 #include "device/log.h"
 #include "device/worker.h"
+#include "ktv/cloud/qr_codes.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/net/http_services.h"
-#include "ktv/cloud/qr_codes.h"
 #include "ktv/net/servers.h"
 #include "widget/fitting.h"
 

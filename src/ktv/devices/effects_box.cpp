@@ -17,8 +17,8 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "device/worker.h"
-#include "ktv/room_slots.h"
 #include "ktv/devices/smart_devices.h"
+#include "ktv/room_slots.h"
 #include "ktv/song_events.h"
 #include "widget/touch_panel.h"
 
@@ -162,7 +162,7 @@ void SoNixExit() {
   }
   gIsSonixOnline = 0;
   RemoveSmartDevice(kEffectsBox, kEffectsBoxModel);
-  Tell(gRoomSlots.effectsBoxGone);
+  gRoomSlots.effectsBoxGone();
 }
 
 int KRSonixControl(int descriptor, const char* path, Worker& self) {

@@ -9,9 +9,9 @@
 #include "device/log.h"
 #include "device/serial.h"
 #include "device/worker.h"
-#include "ktv/net/connection.h"
 #include "ktv/devices/effects_box.h"
 #include "ktv/message_codes.h"
+#include "ktv/net/connection.h"
 #include "widget/messages.h"
 
 namespace ktv {

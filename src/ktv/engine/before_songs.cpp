@@ -11,11 +11,11 @@
 #include "ktv/engine/engine.h"
 #include "ktv/engine/engine_parts.h"
 #include "ktv/net/media_paths.h"
-#include "ktv/queue/phone_messages.h"
 #include "ktv/play_state.h"
+#include "ktv/queue/phone_messages.h"
+#include "ktv/queue/song_list.h"
 #include "ktv/room_slots.h"
 #include "ktv/song_events.h"
-#include "ktv/queue/song_list.h"
 
 namespace ktv {
 
@@ -61,9 +61,9 @@ bool PlayConfessionSecondVideo() {
     return false;
   }
   gnCurrentVideoPlayType = SONGPLAY_CONFESS2;  // the video loops by that
-  Tell(gRoomSlots.confessionNames, false);
+  gRoomSlots.confessionNames(false);
   if (PlayUrl(ServerAddress(kDiskPath, record->secondVideoPath), PLAYING_CONFESSION, SONGPLAY_CONFESS2)) {
-    Tell(gRoomSlots.confessionNames, true);
+    gRoomSlots.confessionNames(true);
     SetConfessSecVideoFlag(0);
     KRDebugFunction(kLog, __LINE__, "Confess sec video play sucess ....\n");
     return true;

@@ -3,9 +3,9 @@
 #include "device/log.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/engine_parts.h"
+#include "ktv/play_state.h"
 #include "ktv/player/network_video.h"
 #include "ktv/player/other_videos.h"
-#include "ktv/play_state.h"
 #include "ktv/player/playback.h"
 #include "ktv/player/second_video.h"
 

@@ -6,10 +6,10 @@
 
 #include "device/event.h"
 #include "device/log.h"
-#include "ktv/room/notices.h"
-#include "ktv/player/playback.h"
 #include "ktv/net/servers.h"
 #include "ktv/net/venue_link.h"
+#include "ktv/player/playback.h"
+#include "ktv/room/notices.h"
 #include "platform/board.h"
 #include "widget/input.h"
 #include "widget/messages.h"

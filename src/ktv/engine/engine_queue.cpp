@@ -5,13 +5,13 @@
 
 #include "device/command_line.h"
 #include "device/log.h"
+#include "ktv/cloud/statistics.h"
 #include "ktv/engine/engine.h"
-#include "ktv/queue/medley.h"
-#include "ktv/room/notices.h"
 #include "ktv/play_state.h"
+#include "ktv/queue/medley.h"
 #include "ktv/queue/playlist.h"
 #include "ktv/queue/song_list.h"
-#include "ktv/cloud/statistics.h"
+#include "ktv/room/notices.h"
 
 namespace ktv {
 

@@ -13,14 +13,15 @@
 #include "device/worker.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
+#include "ktv/draw_codes.h"
 #include "ktv/engine/engine.h"
 #include "ktv/live_camera.h"
 #include "ktv/net/media_paths.h"
-#include "ktv/room/notices.h"
+#include "ktv/net/query.h"
 #include "ktv/player/other_videos.h"
 #include "ktv/player/playback.h"
-#include "ktv/net/query.h"
 #include "ktv/player/second_video.h"
+#include "ktv/room/notices.h"
 #include "platform/board.h"
 #include "widget/decoder_windows.h"
 #include "widget/input.h"
@@ -32,7 +33,6 @@ namespace {
 
 constexpr char kLog[] = "ktv/ktv";
 constexpr int kUntilShown = 1000, kUntilPlaced = 500;
-constexpr int kApplyTune = 49;  // draw message
 constexpr int kFirstLight = 32;
 constexpr int kProgressNotice = 21;
 constexpr double kProgressStep = 0.01;
@@ -149,7 +149,7 @@ int SetLightByMediaId(uint32_t mediaId) {
   return 1;
 }
 
-void SetDefaultTune() { KM_SendDrawNotifyMessage(nullptr, kApplyTune, 0, 0); }
+void SetDefaultTune() { KM_SendDrawNotifyMessage(nullptr, DRAWMSG_DEFAULTTUNE, 0, 0); }
 
 // ---- Progress
 

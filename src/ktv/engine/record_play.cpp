@@ -5,17 +5,17 @@
 
 #include "device/gbk.h"
 #include "device/log.h"
-#include "ktv/room/client_boxes.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/engine_parts.h"
+#include "ktv/play_state.h"
 #include "ktv/player/network_video.h"
 #include "ktv/player/other_videos.h"
 #include "ktv/player/partner_players.h"
-#include "ktv/play_state.h"
 #include "ktv/player/playback.h"
-#include "ktv/score_state.h"
-#include "ktv/queue/song_list.h"
 #include "ktv/player/video.h"
+#include "ktv/queue/song_list.h"
+#include "ktv/room/client_boxes.h"
+#include "ktv/score_state.h"
 #include "widget/input.h"
 
 namespace ktv {

@@ -6,8 +6,8 @@
 #include "device/command_line.h"
 #include "device/event.h"
 #include "device/log.h"
-#include "ktv/play_state.h"
 #include "ktv/net/query.h"
+#include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
 
 namespace ktv {

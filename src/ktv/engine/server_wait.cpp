@@ -10,11 +10,11 @@
 #include "device/worker.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/engine_parts.h"
-#include "ktv/player/other_videos.h"
-#include "ktv/song_events.h"
-#include "ktv/queue/song_list.h"
 #include "ktv/net/stream.h"
+#include "ktv/player/other_videos.h"
 #include "ktv/player/video.h"
+#include "ktv/queue/song_list.h"
+#include "ktv/song_events.h"
 
 namespace ktv {
 

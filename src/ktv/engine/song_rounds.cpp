@@ -8,23 +8,24 @@
 
 #include "device/gbk.h"
 #include "device/log.h"
+#include "ktv/cloud/film_service.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/devices/effects_box.h"
+#include "ktv/draw_codes.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/engine_parts.h"
-#include "ktv/player/external_player.h"
-#include "ktv/cloud/film_service.h"
-#include "ktv/net/media_paths.h"
-#include "ktv/player/partner_players.h"
-#include "ktv/queue/phone_messages.h"
-#include "ktv/play_state.h"
-#include "ktv/player/playback.h"
 #include "ktv/engine/preview.h"
 #include "ktv/engine/record_play.h"
-#include "ktv/song_events.h"
-#include "ktv/queue/song_list.h"
+#include "ktv/net/media_paths.h"
+#include "ktv/play_state.h"
+#include "ktv/player/external_player.h"
+#include "ktv/player/partner_players.h"
+#include "ktv/player/playback.h"
 #include "ktv/player/tv_windows.h"
+#include "ktv/queue/phone_messages.h"
+#include "ktv/queue/song_list.h"
+#include "ktv/song_events.h"
 #include "widget/input.h"
 #include "widget/messages.h"
 
@@ -33,8 +34,7 @@ namespace ktv {
 namespace {
 
 constexpr char kLog[] = "ktv/ktv";
-constexpr int kSongStarted = 21;  // draw message
-constexpr int kSoundSong = 4;     // audio play type
+constexpr int kSoundSong = 4;  // audio play type
 
 class Round {
  public:
@@ -121,7 +121,7 @@ bool Round::PlayFilm(const NextFilm& film) {
     }
   }
   if (hKtvVideo) {
-    KM_SendDrawNotifyMessage(nullptr, kSongStarted, 0, 0);
+    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_MYSONGKLIB_DRAWANDSHOW2, 0, 0);
     gnCustomVideoIsPlay = 0;
     gKtv.mKtvPlaying = 1;
     SetDefaultTune();
@@ -222,7 +222,7 @@ bool Round::PlaySong(NextSong& song, bool isGame) {
   if (mode_ == RoundsFor::kNext && playType != VIDEO_SONGIMAGE)
     KRSetCurrentAudioPlayType(isSound ? kSoundSong : 0);
   if (!isGame) AnnounceSong();
-  KM_SendDrawNotifyMessage(nullptr, kSongStarted, 0, 0);
+  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_MYSONGKLIB_DRAWANDSHOW2, 0, 0);
   return true;
 }
 

@@ -8,10 +8,10 @@
 #include "device/clock.h"
 #include "device/log.h"
 #include "device/worker.h"
-#include "ktv/net/connection.h"
 #include "ktv/engine/engine.h"
-#include "ktv/player/playback.h"
+#include "ktv/net/connection.h"
 #include "ktv/net/servers.h"
+#include "ktv/player/playback.h"
 
 namespace ktv {
 namespace {

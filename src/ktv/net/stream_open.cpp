@@ -8,13 +8,11 @@
 #include "device/clock.h"
 #include "device/gbk.h"
 #include "device/log.h"
-#include "ktv/play_state.h"
-#include "ktv/player/playback.h"
 #include "ktv/net/servers.h"
-#include "ktv/queue/song_list.h"
 #include "ktv/net/stream.h"
 #include "ktv/net/stream_reader.h"
 #include "ktv/net/vsp_reply.h"
+#include "ktv/play_state.h"
 #include "widget/image.h"
 
 namespace ktv {

@@ -6,13 +6,13 @@
 #include <string>
 
 #include "device/log.h"
+#include "ktv/cloud/talent_show.h"
 #include "ktv/engine/engine.h"
 #include "ktv/net/media_paths.h"
-#include "ktv/queue/medley.h"
-#include "ktv/player/pcm_player.h"
 #include "ktv/play_state.h"
+#include "ktv/player/pcm_player.h"
 #include "ktv/player/playback.h"
-#include "ktv/cloud/talent_show.h"
+#include "ktv/queue/medley.h"
 #include "platform/board.h"
 
 namespace ktv {

@@ -2,9 +2,9 @@
 
 #include "device/event.h"
 #include "device/log.h"
-#include "ktv/queue/medley.h"
 #include "ktv/player/playback.h"
 #include "ktv/player/video.h"
+#include "ktv/queue/medley.h"
 #include "platform/board.h"
 
 namespace ktv {

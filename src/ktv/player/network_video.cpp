@@ -13,12 +13,12 @@
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
 #include "ktv/live_camera.h"
-#include "ktv/player/other_videos.h"
 #include "ktv/play_state.h"
+#include "ktv/player/other_videos.h"
 #include "ktv/player/playback.h"
+#include "ktv/player/second_video.h"
 #include "ktv/room_slots.h"
 #include "ktv/score_state.h"
-#include "ktv/player/second_video.h"
 #include "ktv/song_events.h"
 #include "platform/board.h"
 #include "widget/decoder_windows.h"
@@ -202,7 +202,7 @@ class PhoneVideo {
     if (isOnMain) {
       KRKtvVideoOver(id, VideoEnd::kFilm);
     } else if (TakeEndedNetVideo(id)) {
-      Tell(gRoomSlots.camera, 1);
+      gRoomSlots.camera(1);
     }
   }
 

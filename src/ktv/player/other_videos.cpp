@@ -8,24 +8,24 @@
 #include "device/json.h"
 #include "device/log.h"
 #include "device/settings.h"
-#include "ktv/engine/broadcast.h"
 #include "ktv/confession.h"
+#include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/engine_parts.h"
+#include "ktv/engine/record_play.h"
 #include "ktv/live_camera.h"
 #include "ktv/net/media_paths.h"
+#include "ktv/play_state.h"
 #include "ktv/player/network_video.h"
 #include "ktv/player/partner_players.h"
-#include "ktv/queue/phone_messages.h"
-#include "ktv/play_state.h"
 #include "ktv/player/playback.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/player/second_video.h"
+#include "ktv/player/tv_windows.h"
+#include "ktv/queue/phone_messages.h"
+#include "ktv/queue/song_list.h"
 #include "ktv/room_slots.h"
 #include "ktv/score_state.h"
-#include "ktv/player/second_video.h"
 #include "ktv/song_events.h"
-#include "ktv/queue/song_list.h"
-#include "ktv/player/tv_windows.h"
 
 namespace ktv {
 
@@ -166,7 +166,7 @@ int KRKTVPlayConfessVideo(const char* url, const char* name, int playType) {
   CloseMainVideo(ClosingFor::kRecordingOrConfession);
   gKtvNetVideo.nType = kNoNetVideo;
   if (gKtvNetVideo.video) KRKtvNetVideoDestroy(gKtvNetVideo.video.Take());
-  Tell(gRoomSlots.closeCamera);
+  gRoomSlots.closeCamera();
 
   gnCurrentVideoPlayType = playType;  // the second kind loops by that
   VideoPtr video = KRKtvVideoCreate(url, 0, 0, "", nullptr, 0);

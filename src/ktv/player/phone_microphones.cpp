@@ -15,10 +15,10 @@
 #include "device/log.h"
 #include "device/worker.h"
 #include "ktv/net/connection.h"
-#include "ktv/room/notices.h"
 #include "ktv/player/playback.h"
-#include "ktv/singing_level.h"
 #include "ktv/player/song_image.h"
+#include "ktv/room/notices.h"
+#include "ktv/singing_level.h"
 #include "platform/board.h"
 
 namespace ktv {

@@ -7,9 +7,9 @@
 #include "device/settings.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/engine.h"
-#include "ktv/score_state.h"
 #include "ktv/player/song_image.h"
 #include "ktv/player/video.h"
+#include "ktv/score_state.h"
 #include "platform/board.h"
 
 namespace ktv {

@@ -5,29 +5,11 @@
 #include <cstdint>
 
 #include "device/box.h"
+#include "ktv/play_state.h"
 
 namespace ktv {
 
-struct EventObject;
 class KtvVideo;
-
-struct PlaybackState {
-  SharedInt AppRunMode, ScreenMode;  // run mode 1: a song's end starts the next one
-  SharedInt VideoStatus;   // 5 before the first video, 1 playing, 2 paused, 3 fast forward, 4 fast backward
-  SharedInt AudioChannel;  // 0 vocal, 1 accompaniment, 2 cycling through the streams
-  SharedInt VocalTrack, AccompanyTrack, AudioTrack;
-  SharedInt CurrentVolume, CurrentBroadcastVolume, Mp3Volume;
-  SharedInt DataBaseVolume;  // 1 to 10: the song's own level
-  SharedInt MicVolume;
-  SharedInt YinDiao;  // key shift in semitones
-  SharedInt SecondVolume;
-  SharedInt IsVideoOpen, Mute;
-  SharedInt StaticShowVolume;
-  EventObject* OSDEvent;  // set after every change of OSDType
-  std::atomic<uint32_t> OSDType;
-};
-extern PlaybackState info;   // main decoder
-extern PlaybackState info1;  // second decoder
 
 // Badges on the TV, bits of OSDType. The display clears those that pass by themselves.
 enum OsdBadge : uint32_t {

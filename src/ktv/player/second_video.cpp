@@ -8,14 +8,14 @@
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
 #include "ktv/net/media_paths.h"
+#include "ktv/play_state.h"
 #include "ktv/player/network_video.h"
 #include "ktv/player/other_videos.h"
-#include "ktv/play_state.h"
 #include "ktv/player/playback.h"
+#include "ktv/player/stream_feeder.h"
 #include "ktv/room_slots.h"
 #include "ktv/score_state.h"
 #include "ktv/song_events.h"
-#include "ktv/player/stream_feeder.h"
 #include "platform/board.h"
 #include "widget/decoder_windows.h"
 #include "widget/messages.h"
@@ -114,7 +114,7 @@ class SecondPump : StreamFeeder {
     const int type = gKtvNetVideo.nType;
     if (type == kPhoneVideos) return;
     if (TakeEndedNetVideo(id) && type == kRedPacketVideo) SetEvent(gpRedPacketEvent);
-    Tell(gRoomSlots.camera, 1);
+    gRoomSlots.camera(1);
   }
 
   const bool isBroadcast_ = KRGetCurrentPingDao1() != 0;

@@ -11,8 +11,8 @@
 
 #include "device/clock.h"
 #include "device/log.h"
-#include "ktv/player/audio_song.h"
 #include "ktv/play_state.h"
+#include "ktv/player/audio_song.h"
 #include "ktv/player/playback.h"
 #include "ktv/player/song_image_audio.h"
 #include "platform/board.h"

@@ -9,9 +9,9 @@
 #include "device/log.h"
 #include "ktv/player/phone_microphones.h"
 #include "ktv/player/playback.h"
+#include "ktv/player/song_image.h"
 #include "ktv/room_slots.h"
 #include "ktv/song_events.h"
-#include "ktv/player/song_image.h"
 #include "platform/board.h"
 
 namespace ktv {
@@ -132,7 +132,7 @@ namespace {
 // Phones and the music maker use the same channels.
 void TakeChannel(int track) {
   StopMobileMicByIndex(track);
-  Tell(gRoomSlots.stopMusicMaker, track);
+  gRoomSlots.stopMusicMaker(track);
 }
 
 bool OpenChannel(int track, const PcmFormat& format) {

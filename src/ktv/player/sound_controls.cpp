@@ -2,14 +2,14 @@
 
 #include <algorithm>
 
+#include "ktv/cloud/film_service.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/broadcast.h"
 #include "ktv/player/external_player.h"
-#include "ktv/cloud/film_service.h"
-#include "ktv/room/notices.h"
 #include "ktv/player/playback.h"
 #include "ktv/player/song_image.h"
+#include "ktv/room/notices.h"
 #include "platform/board.h"
 #include "widget/input.h"
 

@@ -2,8 +2,8 @@
 
 #include "device/box.h"
 #include "ktv/live_camera.h"
-#include "ktv/player/other_videos.h"
 #include "ktv/play_state.h"
+#include "ktv/player/other_videos.h"
 #include "ktv/song_events.h"
 #include "widget/decoder_windows.h"
 #include "widget/messages.h"

@@ -2,17 +2,17 @@
 
 #include "device/clock.h"
 #include "device/log.h"
-#include "ktv/player/audio_song.h"
-#include "ktv/engine/broadcast.h"
 #include "ktv/confession.h"
-#include "ktv/queue/medley.h"
+#include "ktv/engine/broadcast.h"
 #include "ktv/play_state.h"
+#include "ktv/player/audio_song.h"
 #include "ktv/player/playback.h"
-#include "ktv/score_state.h"
 #include "ktv/player/song_image.h"
 #include "ktv/player/song_work.h"
 #include "ktv/player/stream_feeder.h"
 #include "ktv/player/video.h"
+#include "ktv/queue/medley.h"
+#include "ktv/score_state.h"
 #include "platform/board.h"
 
 namespace ktv {

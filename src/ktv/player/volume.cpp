@@ -4,17 +4,17 @@
 #include <utility>
 
 #include "device/log.h"
+#include "ktv/cloud/film_service.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
-#include "ktv/player/external_player.h"
-#include "ktv/cloud/film_service.h"
-#include "ktv/room/notices.h"
-#include "ktv/play_state.h"
-#include "ktv/player/playback.h"
 #include "ktv/engine/record_play.h"
-#include "ktv/score_state.h"
+#include "ktv/play_state.h"
+#include "ktv/player/external_player.h"
+#include "ktv/player/playback.h"
 #include "ktv/player/song_image.h"
+#include "ktv/room/notices.h"
+#include "ktv/score_state.h"
 #include "platform/board.h"
 #include "widget/input.h"
 

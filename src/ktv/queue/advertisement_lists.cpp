@@ -8,8 +8,8 @@
 #include "device/krstring.h"
 #include "device/lock.h"
 #include "device/log.h"
-#include "ktv/queue/phone_messages.h"
 #include "ktv/play_state.h"
+#include "ktv/queue/phone_messages.h"
 
 namespace ktv {
 

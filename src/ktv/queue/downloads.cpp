@@ -11,8 +11,8 @@
 #include "device/lock.h"
 #include "device/log.h"
 #include "ktv/engine/engine.h"
-#include "ktv/play_state.h"
 #include "ktv/net/query.h"
+#include "ktv/play_state.h"
 #include "ktv/queue/song_queue.h"
 
 namespace ktv {

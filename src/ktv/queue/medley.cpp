@@ -5,13 +5,13 @@
 #include "device/gbk.h"
 #include "device/json.h"
 #include "device/log.h"
+#include "ktv/cloud/statistics.h"
 #include "ktv/engine/engine.h"
+#include "ktv/queue/song_forms.h"
+#include "ktv/queue/song_queue.h"
 #include "ktv/room/room_commands.h"
 #include "ktv/room_slots.h"
 #include "ktv/song_events.h"
-#include "ktv/queue/song_forms.h"
-#include "ktv/queue/song_queue.h"
-#include "ktv/cloud/statistics.h"
 
 namespace ktv {
 namespace {
@@ -30,7 +30,7 @@ std::vector<Parts> gMedleys;
 
 MedleyUser CurrentUser() {
   MedleyUser user = {};
-  Tell<void, MedleyUser&>(gRoomSlots.medleyUser, user);
+  gRoomSlots.medleyUser(user);
   return user;
 }
 

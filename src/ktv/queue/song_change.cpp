@@ -8,10 +8,10 @@
 
 #include "device/event.h"
 #include "device/log.h"
+#include "ktv/engine/record_play.h"
+#include "ktv/play_state.h"
 #include "ktv/queue/downloads.h"
 #include "ktv/queue/medley.h"
-#include "ktv/play_state.h"
-#include "ktv/engine/record_play.h"
 #include "ktv/queue/song_queue.h"
 
 namespace ktv {

@@ -10,13 +10,13 @@
 #include "device/log.h"
 #include "ktv/cloud/advertisements.h"
 #include "ktv/engine/engine.h"
-#include "ktv/queue/medley.h"
-#include "ktv/room/notices.h"
-#include "ktv/play_state.h"
 #include "ktv/net/query.h"
+#include "ktv/play_state.h"
+#include "ktv/queue/medley.h"
 #include "ktv/queue/selected_singers.h"
 #include "ktv/queue/song_forms.h"
 #include "ktv/queue/song_queue.h"
+#include "ktv/room/notices.h"
 
 namespace ktv {
 

@@ -15,26 +15,12 @@
 
 #include "device/box.h"
 #include "device/lock.h"
+#include "ktv/play_state.h"
 #include "ktv/room/client_boxes.h"
 
 namespace ktv {
 
 struct MobileMVMsg;
-
-// Play type of an entry. While the entry plays, gnCurrentVideoPlayType has most of them too.
-enum SongPlay : int32_t {
-  SONGPLAY_SONG = 0,
-  SONGPLAY_MOVIE = 22,
-  SONGPLAY_URLMOVIE = 23,
-  SONGPLAY_DOWNLOAD = 24,
-  SONGPLAY_MAKEMV = 25,
-  SONGPLAY_DAMSONG = 26,
-  SONGPLAY_MEDLEY = 27,
-  SONGPLAY_GAME = 28,
-  SONGPLAY_SMMOVIE = 30,
-  SONGPLAY_CONFESS = 31,
-  SONGPLAY_CONFESS2 = 32,
-};
 
 enum PlayState : int32_t { CHAIN_UNPLAY = 0, CHAIN_PLAYING = 1, CHAIN_PLAYED = 2 };
 

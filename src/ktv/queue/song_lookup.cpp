@@ -6,10 +6,10 @@
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "device/log.h"
-#include "ktv/net/query.h"
 #include "ktv/engine/record_play.h"
-#include "ktv/records.h"
+#include "ktv/net/query.h"
 #include "ktv/queue/song_list.h"
+#include "ktv/records.h"
 #include "ktv/users.h"
 
 namespace ktv {

@@ -5,13 +5,13 @@
 #include "device/command_line.h"
 #include "device/json.h"
 #include "device/log.h"
-#include "ktv/room/notices.h"
-#include "ktv/play_state.h"
-#include "ktv/net/query.h"
 #include "ktv/engine/record_play.h"
-#include "ktv/room/room_commands.h"
+#include "ktv/net/query.h"
+#include "ktv/play_state.h"
 #include "ktv/queue/song_forms.h"
 #include "ktv/queue/song_queue.h"
+#include "ktv/room/notices.h"
+#include "ktv/room/room_commands.h"
 
 namespace ktv {
 namespace {

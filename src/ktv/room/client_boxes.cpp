@@ -16,11 +16,11 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "device/worker.h"
-#include "ktv/net/connection.h"
 #include "ktv/engine/engine.h"
-#include "ktv/play_state.h"
 #include "ktv/engine/record_play.h"
+#include "ktv/net/connection.h"
 #include "ktv/net/venue_link.h"
+#include "ktv/play_state.h"
 
 namespace ktv {
 

@@ -14,11 +14,11 @@
 #include "device/clock.h"
 #include "device/log.h"
 #include "device/worker.h"
-#include "ktv/net/connection.h"
 #include "ktv/engine/engine.h"
+#include "ktv/net/connection.h"
 #include "ktv/net/query_core.h"
-#include "ktv/room/room_sockets.h"
 #include "ktv/net/servers.h"
+#include "ktv/room/room_sockets.h"
 
 namespace ktv {
 namespace {

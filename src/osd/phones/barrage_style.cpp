@@ -10,8 +10,8 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "ktv/net/query.h"
-#include "osd/phones/barrage.h"
 #include "osd/drawing.h"
+#include "osd/phones/barrage.h"
 #include "widget/image.h"
 
 namespace ktv {

@@ -11,8 +11,8 @@
 #include "device/worker.h"
 #include "ktv/engine/preview.h"
 #include "osd/drawing.h"
-#include "osd/phones/gifts.h"
 #include "osd/nodes.h"
+#include "osd/phones/gifts.h"
 #include "osd/wx_code.h"
 
 namespace ktv {

@@ -2,8 +2,8 @@
 
 #include "device/worker.h"
 #include "osd/drawing.h"
-#include "osd/phones/greeting.h"
 #include "osd/nodes.h"
+#include "osd/phones/greeting.h"
 #include "osd/phones/phone_cards.h"
 #include "osd/phones/phone_pictures.h"
 #include "osd/phones/phone_texts.h"

@@ -14,28 +14,28 @@
 #include "device/lock.h"
 #include "device/log.h"
 #include "device/worker.h"
+#include "ktv/cloud/qr_codes.h"
 #include "ktv/confession.h"
+#include "ktv/draw_codes.h"
 #include "ktv/engine/engine.h"
 #include "ktv/net/http_services.h"
 #include "ktv/net/media_paths.h"
-#include "ktv/player/other_videos.h"
-#include "ktv/play_state.h"
-#include "ktv/cloud/qr_codes.h"
 #include "ktv/net/servers.h"
+#include "ktv/play_state.h"
+#include "ktv/player/other_videos.h"
 #include "osd/drawing.h"
 #include "osd/nodes.h"
 #include "osd/phones/phone_cards.h"
 #include "osd/phones/phone_overlays.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
 namespace {
 
 constexpr char kLog[] = "osd/osd";
-constexpr uint32_t kRedPacketPage = 0x9F300000;
-constexpr int kDrawRedPacketPage = 57;
 
 // On the plane and in the frame.
 struct Layout {
@@ -180,7 +180,7 @@ void Run(Worker& self) {
     } else if (const std::string message = TakeMessage(); !message.empty()) {
       end = Show(frame, message);
       if (gCurrentViewID == kRedPacketPage)
-        KM_SendDrawNotifyMessage(nullptr, kDrawRedPacketPage, kRedPacketPage, 0);
+        KM_SendDrawNotifyMessage(nullptr, DRAWMSG_GAMEVIEWREDRAW, kRedPacketPage, 0);
     } else if (!VideoPlays()) {
       end = kNotShown;
     }

@@ -53,7 +53,7 @@ int KRGetGameOil() { return gGame.oil; }
 void KRGameOilDecrease(int amount) { AddOil(-amount); }
 
 void KRGameShowResult() {
-  if (KRGetGameOil() > 0) Tell(gRoomSlots.levelWon, gnGameCurLevel.load());
+  if (KRGetGameOil() > 0) gRoomSlots.levelWon(gnGameCurLevel.load());
 }
 
 void KRSetGameToolDefaultPic() {

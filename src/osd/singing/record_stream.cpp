@@ -12,9 +12,10 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "device/worker.h"
-#include "ktv/room/notices.h"
-#include "ktv/player/playback.h"
+#include "ktv/draw_codes.h"
 #include "ktv/engine/record_play.h"
+#include "ktv/player/playback.h"
+#include "ktv/room/notices.h"
 #include "ktv/room_slots.h"
 #include "ktv/score_state.h"
 #include "ktv/singing_level.h"
@@ -25,6 +26,7 @@
 #include "platform/plat.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -138,13 +140,13 @@ class Recording {
 }  // namespace
 
 void KRStartRecordThrd(Worker& self) {
-  constexpr int kRecordNotice = 29, kRecordStopped = 0x20000001, kListChanged = 22;
-  constexpr uint32_t kRecordingsView = 0x63000000;
+  constexpr int kRecordNotice = 29, kRecordStopped = 0x20000001;
   const bool isKept = Recording(self).Run();
   giSongIsRecording = 0;
   STBSendInfo(kRecordNotice, kRecordStopped);
-  if (isKept) Tell(gRoomSlots.saveRecording);  // the next song writes over what it tells
-  if (gCurrentViewID == kRecordingsView) KM_SendDrawNotifyMessage(nullptr, kListChanged, 0, 0);
+  if (isKept) gRoomSlots.saveRecording();  // the next song writes over what it tells
+  if (gCurrentViewID == kRecordingsPage)
+    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_MYSONGKLIB_DRAWANDSHOW3, 0, 0);
 }
 
 }  // namespace ktv

@@ -2,8 +2,10 @@
 
 #include "device/event.h"
 #include "device/worker.h"
+#include "ktv/draw_codes.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -18,14 +20,14 @@ constexpr int kPause = 500;
 
 // No venue takes uploads so far: the recording leaves the list, and its page learns that it was not sent.
 void KRUpLoadThrd() {
-  constexpr uint32_t kRecordingsView = 0x63000000;
-  constexpr int kUploadEnded = 21, kFailed = -1;
+  constexpr int kFailed = -1;
   giUpLoadingInternet = 1;
   {
     LockGuard held(gOperate_UpLoadSongList_Mutex);
     gUpLoadSongList.pop_front();
   }
-  if (gCurrentViewID == kRecordingsView) KM_SendDrawNotifyMessage(nullptr, kUploadEnded, 0, kFailed);
+  if (gCurrentViewID == kRecordingsPage)
+    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_MYSONGKLIB_DRAWANDSHOW2, 0, kFailed);
   giUpLoadingInternet = 0;
 }
 

@@ -9,15 +9,16 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "device/worker.h"
-#include "ktv/room/notices.h"
-#include "ktv/play_state.h"
-#include "ktv/net/query.h"
-#include "ktv/score_state.h"
+#include "ktv/draw_codes.h"
 #include "ktv/engine/score_switch.h"
-#include "ktv/singing_level.h"
+#include "ktv/net/query.h"
+#include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
-#include "osd/singing/game_tools.h"
+#include "ktv/room/notices.h"
+#include "ktv/score_state.h"
+#include "ktv/singing_level.h"
 #include "osd/lyrics.h"
+#include "osd/singing/game_tools.h"
 #include "osd/singing/microphones.h"
 #include "osd/singing/score_show.h"
 #include "widget/messages.h"
@@ -91,7 +92,7 @@ void FollowSinging(Worker& self, Scorer& scorer, const std::function<void(double
 }
 
 void HandleScore(Worker& self) {
-  constexpr int kScoreNotice = 49, kLevelPageCode = 44;
+  constexpr int kScoreNotice = 49;
   constexpr int64_t kSentenceShown = 2000;
   auto reference = LookUpReference();
   if (!reference) return;  // a song without: scoring stays on for the next one
@@ -116,7 +117,7 @@ void HandleScore(Worker& self) {
   if (!songHasEnded || scorer.Sentences() == 0 || gnCurrentVideoPlayType == VIDEO_NONE) return;
   ShowScoreResult(ScoreInfo.total);
   STBSendInfo(kScoreNotice, 0);
-  KM_SendDrawNotifyMessage(nullptr, kLevelPageCode, 0, 0);  // a page of levels shows the new score
+  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_REFLUSH, 0, 0);  // a page of levels shows the new score
 }
 
 void StartScoring() {

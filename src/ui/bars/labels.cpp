@@ -6,9 +6,9 @@
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "device/log.h"
-#include "ktv/play_state.h"
-#include "ktv/net/servers.h"
 #include "ktv/cloud/talent_show.h"
+#include "ktv/net/servers.h"
+#include "ktv/play_state.h"
 #include "ktv/template.h"
 #include "ui/services/drinks/drinks_entry.h"
 #include "ui/window/service_slots.h"
@@ -95,8 +95,7 @@ std::vector<LabelModule> LoadModules(uint32_t label) {
   auto isOfType = [](uint32_t type) {
     return [type](const LabelModule& module) { return module.nModuleNodeType == type; };
   };
-  if (std::any_of(modules.begin(), modules.end(), isOfType(kStarSlapModule)))
-    Tell(gServiceSlots.offerStarSlap, 1);
+  if (std::any_of(modules.begin(), modules.end(), isOfType(kStarSlapModule))) gServiceSlots.offerStarSlap(1);
   if (gnDrinkUiType == 1) std::erase_if(modules, isOfType(kDrinkModule));
   for (const LocalServiceConfigEntry& service : gpLocalServiceConfigInfo) {
     if (!service.usable && CanBeSwitchedOff(service.type))

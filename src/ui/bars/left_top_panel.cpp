@@ -7,14 +7,14 @@
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "device/log.h"
+#include "ktv/cloud/talent_show.h"
 #include "ktv/net/http_services.h"
 #include "ktv/net/servers.h"
-#include "ktv/cloud/talent_show.h"
+#include "ui/bars/labels.h"
+#include "ui/bars/panels.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
-#include "ui/bars/labels.h"
-#include "ui/bars/panels.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/refresh.h"
@@ -22,6 +22,7 @@
 #include "widget/krdc.h"
 #include "widget/open_windows.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -208,15 +209,15 @@ void LeftTopPanelLButtonUp(WindowRecord& panel, uint32_t, int x, int y) {
 
 bool IsTopLevelPage(const WindowRecord& view) {
   switch (view.dwModuleID) {
-    case 0x79000000:  // a section's modules, unless they are films
+    case kLabelPage:  // a section's modules, unless they are films
       return gnIsMovieLabelFlag == 0;
-    case 0x10700000:
+    case kOffersPage:
       return gnVerIsTamsel != 0;
     case kMainPage:
-    case 0x7e100000:  // community
-    case 0x7a000000:  // activities
+    case kCommunityHomePage:  // community
+    case kActivityPage:       // activities
     case kRecordingsPage:
-    case 0x7f000000:  // live sharing
+    case kLiveSharingPage:  // live sharing
       return true;
   }
   return false;

@@ -6,26 +6,25 @@
 #include "device/command_line.h"
 #include "device/log.h"
 #include "ktv/cloud/partner_link.h"
-#include "ktv/net/query.h"
 #include "ktv/cloud/statistics.h"
-#include "ui/window/background.h"
-#include "ui/services/drinks/drinks_entry.h"
-#include "ui/window/hotspots.h"
+#include "ktv/net/query.h"
 #include "ui/bars/labels.h"
 #include "ui/bars/left_top_panel.h"
+#include "ui/bars/panels.h"
+#include "ui/keyboards/song_filter.h"
+#include "ui/services/drinks/drinks_entry.h"
+#include "ui/window/background.h"
+#include "ui/window/hotspots.h"
 #include "ui/window/message_box.h"
 #include "ui/window/offsets.h"
-#include "ui/bars/panels.h"
 #include "ui/window/registry.h"
 #include "ui/window/service_slots.h"
-#include "ui/keyboards/song_filter.h"
 #include "widget/open_windows.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
 namespace {
-
-constexpr uint32_t kLabelPage = 0x79000000;
 
 // ---- Opening a section's page
 
@@ -55,8 +54,6 @@ struct SectionPage {
 };
 
 Visit OpenSection(const Section& section, const SectionPage& page) {
-  static std::string caption;  // for the function below, which takes no context
-  caption = page.caption;
   const bool isFirst = gnLabelViewFlag == 0;
   if (isFirst || page.blursAgain) gnLabelViewEffect = 1;
   Opening how;
@@ -65,15 +62,15 @@ Visit OpenSection(const Section& section, const SectionPage& page) {
   how.mode = page.standsAlone ? 0 : section.number - 1;
   how.show = int32_t(SHOWNEXTANDPROCPAGE | (page.standsAlone ? 56 : 0));
   how.blur = isFirst;
-  how.afterCreate = [](WindowRecord&) {
+  how.beforeCreate = [](WindowRecord&) { gnLabelViewFlag = 1; };
+  how.afterCreate = [&page](WindowRecord&) {
     AddModuleDataToChain();
-    if (caption.empty())
+    if (page.caption.empty())
       gLeftTopPanel.Draw();
     else
-      UpdateLeftTopSurface(caption);
+      UpdateLeftTopSurface(page.caption);
   };
   if (!SwitchView(page.view, how)) return Visit::kRefused;
-  gnLabelViewFlag = 1;
   gLeftTopPanel.Show();
   return page.standsAlone ? Visit::kComplete : Visit::kOpened;
 }
@@ -83,8 +80,8 @@ Visit OpenSection(const Section& section, const SectionPage& page) {
 const char* const kOnlyMainBox = "从机顶盒不支持此功能";
 
 Visit OpenFilms(const Section& section) {
-  return OpenSection(section,
-                     {.view = kMovieHomeView, .top = 0x95100000, .caption = "电影首页", .blursAgain = true});
+  return OpenSection(
+      section, {.view = kMovieHomeView, .top = kMovieFirstPage, .caption = "电影首页", .blursAgain = true});
 }
 
 Visit OpenModules(const Section& section) {
@@ -102,7 +99,7 @@ Visit OpenModules(const Section& section) {
 Visit OpenActivities(const Section& section) {
   if (gBoxType == kClientBox) return Refuse(kOnlyMainBox);
   if (gnVerIsTamsel)
-    return OpenSection(section, {.view = kOffersView, .module = 0x10700000, .standsAlone = true});
+    return OpenSection(section, {.view = kOffersView, .module = kOffersPage, .standsAlone = true});
   auto right =
       Query<int32_t>(Ask::kInternet, CommandText("GetKavimorServiceOauth roomip:%s\r\n\r\n", m_szMyIP));
   if (right.empty()) return Refuse("网络超时!");
@@ -131,7 +128,7 @@ Visit OpenPartnerSongs(const Section& section) {
   if (strlen(gDamSongSrvIp) <= 6) return Refuse("没有配置Dam主控服务器");
   return OpenSection(
       section,
-      {.view = kUserShowSongView2, .module = 0x7e000001, .caption = "精密评分", .standsAlone = true});
+      {.view = kUserShowSongView2, .module = kPartnerSongsPage, .caption = "精密评分", .standsAlone = true});
 }
 
 // ---- Drinks
@@ -159,7 +156,8 @@ Visit OpenPartnerDrinks(const Section& section) {
   gpTovelStaff.reset();
   if (GetTovelPointCheckType()) {
     if (GetTovelCheckType() != kByCard)
-      return AskStaffToLogIn(section, [](WindowRecord& menu) { menu.dwModuleID = 0xf140001; });
+      return AskStaffToLogIn(section,
+                             [](WindowRecord& menu) { menu.dwModuleID = kLoginForPartnerDrinksPopUp; });
     const std::string card = GetTovelCardIdNo();
     if (card.empty()) return WaitForCard(section);
     gpTovelStaff = GetTovelStaff(kByCard, card, "");
@@ -177,7 +175,7 @@ Visit OpenStaffDrinks(const Section& section) {
   if (giShowPassWord & kLoginNeeded) {
     if (!gszUserSerialNO[0]) {
       gLoginFlag = 1;
-      return AskStaffToLogIn(section, [](WindowRecord& menu) { menu.dwModuleID = 0xf130000; });
+      return AskStaffToLogIn(section, [](WindowRecord& menu) { menu.dwModuleID = kStaffLoginPopUp; });
     }
     if (!(gnStaffPermissions & kMayOrder)) {
       KRSecondaryMessageBox("此员工无点单权限,请先注销重新员工验证。\n", kFailure);
@@ -190,15 +188,15 @@ Visit OpenStaffDrinks(const Section& section) {
 
 Visit OpenDrinks(const Section& section) {
   const uint32_t page = ModuleOf(gpCurClientView);
-  if (page >= 0x80100000 && page <= 0x80c00000 && (page & 0xfffff) == 0) {
+  if (page >= kDrinkMainPage && page <= kDrinkOtherRoomPage && (page & 0xfffff) == 0) {
     KRSecondaryMessageBox("正在进行酒水点击\n", kFailure);
     return Visit::kRefused;
   }
   ForgetDrinksVisit();
   if (GetTovelServer() == 1) return OpenPartnerDrinks(section);
   if (gnDrinkUiType == 2) return OpenStaffDrinks(section);
-  return OpenSection(section,
-                     {.view = CLIENTVIEW_DRINKTYPENEW, .top = 0x9e000001, .caption = section.label.Name()});
+  return OpenSection(
+      section, {.view = CLIENTVIEW_DRINKTYPENEW, .top = kDrinkTypeExPage, .caption = section.label.Name()});
 }
 
 // ---- The table, by LabelType
@@ -227,7 +225,7 @@ void CountVisit(const Label& label, const SectionRow& row) {
 void OpenTab(int number, uint32_t command) {
   const LabelList labels = ActiveLabels();
   if (!labels || number < 1 || size_t(number) > labels->size() || number == gnCurLable) return;
-  if (Tell(gServiceSlots.exitGame, &gLeftTopPanel, command)) return;
+  if (gServiceSlots.exitGame(&gLeftTopPanel, command)) return;
   ResumeThreadLock();
 
   const Label& label = (*labels)[size_t(number) - 1];
@@ -251,13 +249,12 @@ void OpenTab(int number, uint32_t command) {
 // ---- Home
 
 void ForgetFilters() {
-  constexpr uint32_t kUserPage = 0x7d000000;
-  Tell(gServiceSlots.forgetHotel);
+  gServiceSlots.forgetHotel();
   if (ActorPage.bKeep) ActorPage = {};
   if (PageStack.bKeep) {
     // Songs of a user keep that user's page.
     WindowRecord& user = gClientView[kUserInfoView];
-    if (PageStack.dwOwnerModuleID == kUserPage && gpCurClientView != &user) user.Destroy();
+    if (PageStack.dwOwnerModuleID == kUserInfoPage && gpCurClientView != &user) user.Destroy();
     PageStack = {};
   }
   SearchResultPage = {};
@@ -291,7 +288,7 @@ int LeftTopPanelHandleLBtnUp(WindowRecord& panel, uint32_t id) {
     return 1;
   }
   if (id == kBackButton || id == kHomeButton || id == kLogoButton) {
-    if (int asks = Tell(gServiceSlots.exitGame, &panel, id)) return asks;
+    if (int asks = gServiceSlots.exitGame(&panel, id)) return asks;
     GoHome();
   }
   RefreshPanel(panel);

@@ -17,6 +17,7 @@
 #include "ui/window/pop_up.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -110,7 +111,8 @@ void StopPageForPanel(WindowRecord& panel) {
 }
 
 bool IsConfessionPage() {
-  return ModuleOf(gpCurClientView) == 0x9f400000 && TopOf(gpCurClientView) == 0x9f400001;
+  return ModuleOf(gpCurClientView) == MODULE_CLIENTVIEW_COURTSHIPCONFESS &&
+         TopOf(gpCurClientView) == MODULE_CONFESS_HOME;
 }
 
 }  // namespace ktv

@@ -3,6 +3,7 @@
 
 #include "device/box.h"
 #include "ui/window/window.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -27,8 +28,7 @@ void RefreshPanel(WindowRecord& panel);  // Draw and Show
 // A pen-down on a bar: what moves on the page stops first.
 void StopPageForPanel(WindowRecord& panel);
 
-constexpr uint32_t kStarSlapPage = 0x9f100000, kRecordingsPage = 0x63000000;
-inline bool IsStarSlapGame(const WindowRecord* view) { return TopOf(view) == 0x9f200000; }
+inline bool IsStarSlapGame(const WindowRecord* view) { return TopOf(view) == kStarSlapInPlayPage; }
 inline bool IsFullScreenVideo() { return gnDouble == 3; }  // the interface is hidden behind it
 
 // The confession page lets its stars wander; they stand still while the pen is down on a bar.

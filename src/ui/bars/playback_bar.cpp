@@ -4,35 +4,35 @@
 
 #include "device/lock.h"
 #include "gfx3d/display.h"
+#include "ktv/cloud/film_service.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/engine.h"
-#include "ktv/player/external_player.h"
-#include "ktv/cloud/film_service.h"
-#include "ktv/player/other_videos.h"
-#include "ktv/play_state.h"
-#include "ktv/player/playback.h"
 #include "ktv/engine/record_play.h"
-#include "ktv/score_state.h"
+#include "ktv/play_state.h"
+#include "ktv/player/external_player.h"
+#include "ktv/player/other_videos.h"
+#include "ktv/player/playback.h"
 #include "ktv/queue/song_list.h"
+#include "ktv/score_state.h"
+#include "ui/bars/panels.h"
+#include "ui/bars/right_top_panel.h"
+#include "ui/bars/song_count.h"
+#include "ui/songs/menus/selected_songs.h"
+#include "ui/songs/pages/song_view.h"
 #include "ui/window/background.h"
 #include "ui/window/hotspots.h"
-#include "ui/bars/panels.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
-#include "ui/bars/right_top_panel.h"
 #include "ui/window/screen_state.h"
-#include "ui/songs/menus/selected_songs.h"
 #include "ui/window/service_slots.h"
-#include "ui/bars/song_count.h"
-#include "ui/songs/pages/song_view.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
 namespace {
 
 constexpr KRRect kBar = {0, 610, 1280, 720};
-constexpr uint32_t kStaffLoginOfRoom = 0xf130005;
 constexpr int kStopped = 1;  // state of the star-slap game
 
 // ---- Which buttons are there, by what plays
@@ -49,8 +49,8 @@ struct BarState {
   bool phoneVideo = gKtvNetVideo.nType == kPhoneVideos && gKtvNetVideo.video;
   bool soundEffects = gnSoundEffect != 0;  // their buttons take the place of lights and scores
   bool scores = gIsScoreThread != 0;
-  bool inGame = ModuleOf(gpCurClientView) - 0x7e000002 <= 2;
-  bool starSlapRuns = IsStarSlapGame(gpCurClientView) && Tell(gServiceSlots.starSlapState) != kStopped;
+  bool inGame = ModuleOf(gpCurClientView) - MODULE_GAME_SONGS <= 2;
+  bool starSlapRuns = IsStarSlapGame(gpCurClientView) && gServiceSlots.starSlapState() != kStopped;
   int type = gnCurrentVideoPlayType;
 
   // What is neither a song of the queue nor an ordinary film can't be changed from here.
@@ -160,7 +160,7 @@ int BottomPanelDrawWindow(WindowRecord& bar, int) {
 }
 
 bool StarSlapHasScreen() {
-  return ModuleOf(gpCurClientView) == kStarSlapPage && Tell(gServiceSlots.starSlapShown) == 1;
+  return ModuleOf(gpCurClientView) == kStarSlapPage && gServiceSlots.starSlapShown() == 1;
 }
 
 void ComposeBar(WindowRecord& bar, const KRRect& area) {
@@ -178,7 +178,7 @@ void ShowBar(WindowRecord& bar) {
     UpdateTextures();
     return;
   }
-  if (ModuleOf(gpCurTopMenu) == kStagePictureZoom && gNewMovieDetailBG_Pic[1].hDC) {
+  if (ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_STAGEPICSCALE && gNewMovieDetailBG_Pic[1].hDC) {
     LayOver(ghScrMemDC1, gNewMovieDetailBG_Pic[1].hDC, ghScrMemDC, kBar);
     CopyArea(ghDC, ghScrMemDC1, kBar);
   } else {
@@ -199,7 +199,7 @@ void ShowButton(WindowRecord& bar, const Hotspot& button, int frame) {
 }
 
 void BottomPanelShowWindow(WindowRecord& bar, Hotspot* button, int32_t code) {
-  if (DeviceHasScreen() || gnIsLockScreen || StarSlapHasScreen() || ModuleOf(gpCurTopMenu) == kBillShare)
+  if (DeviceHasScreen() || gnIsLockScreen || StarSlapHasScreen() || ModuleOf(gpCurTopMenu) == kBillSharePopUp)
     return;
   if (!button)
     ShowBar(bar);
@@ -224,8 +224,8 @@ void BottomPanelLButtonDown(WindowRecord& bar, uint32_t, int x, int y) {
   if (!button) return;
   const bool opens = OpensPopUp(button->dwID);
   if (opens && gnTreathIsInUpdata == 1) return;
-  if (opens && IsStarSlapGame(gpCurClientView)) Tell(gServiceSlots.pauseStarSlap);
-  if (ModuleOf(gpCurTopMenu) == kStaffLoginOfRoom && (opens || button->dwID == BOTTOMPANEL_PHONE)) return;
+  if (opens && IsStarSlapGame(gpCurClientView)) gServiceSlots.pauseStarSlap();
+  if (ModuleOf(gpCurTopMenu) == kLoginForRoomPopUp && (opens || button->dwID == BOTTOMPANEL_PHONE)) return;
   PressButtonAt(bar, x, y);
 }
 

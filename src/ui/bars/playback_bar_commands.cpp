@@ -6,41 +6,42 @@
 #include "device/clock.h"
 #include "device/event.h"
 #include "device/log.h"
-#include "ktv/devices/RoomSerial.h"
 #include "ktv/actions.h"
+#include "ktv/cloud/film_service.h"
+#include "ktv/cloud/statistics.h"
+#include "ktv/devices/RoomSerial.h"
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
-#include "ktv/player/external_player.h"
-#include "ktv/cloud/film_service.h"
-#include "ktv/room/notices.h"
-#include "ktv/player/partner_players.h"
-#include "ktv/play_state.h"
-#include "ktv/player/playback.h"
 #include "ktv/engine/record_play.h"
-#include "ktv/score_state.h"
 #include "ktv/engine/score_switch.h"
+#include "ktv/play_state.h"
+#include "ktv/player/external_player.h"
+#include "ktv/player/partner_players.h"
+#include "ktv/player/playback.h"
 #include "ktv/queue/song_list.h"
-#include "ktv/cloud/statistics.h"
+#include "ktv/room/notices.h"
+#include "ktv/score_state.h"
 #include "osd/caption.h"
 #include "osd/singing/game_tools.h"
 #include "platform/board.h"
-#include "ui/window/background.h"
-#include "ui/services/staff_call/call_staff.h"
-#include "ui/services/games/game_message.h"
-#include "ui/window/hotspots.h"
 #include "ui/bars/left_top_panel.h"
-#include "ui/window/message_box.h"
 #include "ui/bars/panels.h"
 #include "ui/bars/playback_bar.h"
 #include "ui/bars/record_control.h"
+#include "ui/bars/right_top_panel.h"
+#include "ui/services/games/game_message.h"
+#include "ui/services/staff_call/call_staff.h"
+#include "ui/songs/menus/selected_songs.h"
+#include "ui/window/background.h"
+#include "ui/window/hotspots.h"
+#include "ui/window/message_box.h"
 #include "ui/window/refresh.h"
 #include "ui/window/registry.h"
-#include "ui/bars/right_top_panel.h"
 #include "ui/window/screen_state.h"
-#include "ui/songs/menus/selected_songs.h"
 #include "ui/window/service_slots.h"
 #include "widget/open_windows.h"
 #include "widget/texts.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -86,16 +87,14 @@ bool MakeRoomFor(uint32_t popUp) {
 }
 
 void ToggleTuneBoard() {
-  constexpr uint32_t kBoard = 0xf0e0000;
   constexpr int kVolumeHint = 1;
   Log(__LINE__, "BOTTOMPANEL_TIAOYIN");
-  if (MakeRoomFor(kBoard) && OpenTopMenu(kTuneBoard, {.top = kBoard})) MultiPointPicShow(kVolumeHint);
+  if (MakeRoomFor(kTunePopUp) && OpenTopMenu(kTuneBoard, {.top = kTunePopUp})) MultiPointPicShow(kVolumeHint);
 }
 
 void ToggleLightBoard() {
-  constexpr uint32_t kBoard = 0xf0e0001;
-  if (!MakeRoomFor(kBoard)) return;
-  OpenTopMenu(kLightBoard, {.afterInitialize = [](WindowRecord& menu) { menu.dwTopID = 0xf100011; }});
+  if (!MakeRoomFor(kLightPopUp)) return;
+  OpenTopMenu(kLightBoard, {.afterInitialize = [](WindowRecord& menu) { menu.dwTopID = kLightScenesPopUp; }});
 }
 
 void CallWaiter() {
@@ -107,26 +106,21 @@ void CallWaiter() {
 void ShowSelectedSongs() {
   constexpr int kListHint = 5;
   ToggleSelectedSongs();
-  if (ModuleOf(gpCurTopMenu) == kSelectedSongs) MultiPointPicShow(kListHint);
+  if (ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_SELECTED) MultiPointPicShow(kListHint);
 }
 
 void OpenPhonePage() {
-  constexpr uint32_t kPhonePage = 0x7d100000, kStarSlapPayment = 0xf360010;
   CloseSecondaryTopMenu();
-  if (PaymentIsOpen() || ModuleOf(gpCurTopMenu) == kStarSlapPayment) return;
+  if (PaymentIsOpen() || ModuleOf(gpCurTopMenu) == kStarSlapPayPopUp) return;
   CloseTopMenu();
-  if (InThisViewsDoNothingBreakNow(1) ||
-      Tell(gServiceSlots.exitGame, &gBottomPanel, uint32_t(BOTTOMPANEL_PHONE)))
+  if (InThisViewsDoNothingBreakNow(1) || gServiceSlots.exitGame(&gBottomPanel, uint32_t(BOTTOMPANEL_PHONE)))
     return;
   RequestAction(kPhoneSongAdded);
   if (ModuleOf(gpCurClientView) == kPhonePage) return;
   ResumeThreadLock();
-  SwitchView(kPhoneView, {.afterCreate = [](WindowRecord& view) {
-               view.llUserData = 0x11301001;
-               gnLabelViewFlag = 0;
-               gnCurLable = 0;
-               UpdateLeftTopSurface("手机点歌");
-             }});
+  SwitchView(kPhoneView, {.userData = 0x11301001, .caption = "手机点歌", .beforeCreate = [](WindowRecord&) {
+                            gnLabelViewFlag = gnCurLable = 0;
+                          }});
 }
 
 // ---- Playing
@@ -146,12 +140,11 @@ void SwitchVoice() {
     KRGameOilDecrease(1);
   }
   TellSerialPanelOnce(kLight);
-  if (isGame) Tell(gServiceSlots.gameClick, kVoiceClick, 1);
+  if (isGame) gServiceSlots.gameClick(kVoiceClick, 1);
 }
 
 void ToggleMute() {
   constexpr int kLight = 13, kShowSoundAgain = 10;
-  constexpr uint32_t kDrums = 0x9a000000, kPiano = 0x99000000;
   if (!IsMainBox()) {
     STBSendInfo(11, 0);
     return;
@@ -160,7 +153,7 @@ void ToggleMute() {
   TellSerialPanelOnce(kLight);
   KR_AudioMute(0);
   const uint32_t page = TopOf(gpCurClientView);
-  if (page != kDrums && page != kPiano) return;
+  if (page != kDrumsPage && page != kPianoPage) return;
   Redraw(gpCurClientView, kShowSoundAgain);
   Redraw(gpCurTopMenu);
 }
@@ -182,7 +175,6 @@ void TogglePause() {
 }
 
 void Replay() {
-  constexpr uint32_t kTunePage = 0xf0e0002;
   if (!IsMainBox()) {
     STBSendInfo(6, 0);
     return;
@@ -193,7 +185,7 @@ void Replay() {
   if (KRGetBroadcastStatus()) return Refuse(__LINE__, "because is in Broadcast");
   KRKtvReplay(0);
   RefreshAfterReplay();
-  if (TopOf(gpCurTopMenu) == kTunePage) Redraw(gpCurTopMenu);
+  if (TopOf(gpCurTopMenu) == MODULE_TOPMENU_DRINK_CALLTYPE) Redraw(gpCurTopMenu);
 }
 
 void TellBroadcastEnds() {
@@ -204,7 +196,6 @@ void TellBroadcastEnds() {
 }
 
 void NextSong() {
-  constexpr uint32_t kBroadcastPage = 0xf110001;
   constexpr int kPlayingLight = 1104, kNextLight = 9, kNextClick = 15, kResultClick = 16;
   Log(__LINE__, "BOTTOMPANEL_NEXT");
   gnCustomVideoIsPlay = 0;
@@ -225,8 +216,8 @@ void NextSong() {
   if (type == SONGPLAY_GAME) KRGameOilDecrease(12);
   KRKtvGuestsNext();
   TellBroadcastEnds();
-  if (type == SONGPLAY_GAME) Tell(gServiceSlots.gameClick, kNextClick, 1);
-  if (type == VIDEO_GAMERESULT) Tell(gServiceSlots.gameClick, kResultClick, 1);
+  if (type == SONGPLAY_GAME) gServiceSlots.gameClick(kNextClick, 1);
+  if (type == VIDEO_GAMERESULT) gServiceSlots.gameClick(kResultClick, 1);
 }
 
 // ---- Recording
@@ -251,12 +242,11 @@ void StopRecording() {
 
 // Pages that mark songs with scores, and the game's start page, look different now.
 void ShowScoreSwitch() {
-  constexpr uint32_t kAllSongs = 0x19200000, kSingerSongs = 0x11200000, kCharts = 0x51000000;
   const uint32_t page = ModuleOf(gpCurClientView);
-  if (page == kAllSongs || page == kSingerSongs || page == kCharts) {
+  if (page == kAllSongsPage || page == kSingerSongsPage || page == kScoredSongsPage) {
     SetTopLibDrawType();
     CloseTopMenu();
-    Redraw(gpCurClientView, int32_t(SHOWNEXTANDPROCPAGE | (page == kCharts ? 56 : 64)));
+    Redraw(gpCurClientView, int32_t(SHOWNEXTANDPROCPAGE | (page == kScoredSongsPage ? 56 : 64)));
   }
   if (page == kStarSlapPage && TopOf(gpCurClientView) == kStarSlapPage) {
     CloseTopMenu();

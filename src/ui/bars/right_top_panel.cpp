@@ -7,33 +7,34 @@
 #include "device/clock.h"
 #include "device/command_line.h"
 #include "device/lock.h"
+#include "ktv/cloud/statistics.h"
 #include "ktv/engine/engine.h"
-#include "ktv/room/notices.h"
+#include "ktv/engine/record_play.h"
+#include "ktv/net/query.h"
+#include "ktv/net/stream.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
-#include "ktv/net/query.h"
-#include "ktv/engine/record_play.h"
-#include "ktv/score_state.h"
 #include "ktv/queue/song_list.h"
-#include "ktv/cloud/statistics.h"
-#include "ktv/net/stream.h"
+#include "ktv/room/notices.h"
+#include "ktv/score_state.h"
 #include "osd/lyrics.h"
 #include "platform/board.h"
+#include "ui/bars/panels.h"
+#include "ui/bars/record_control.h"
+#include "ui/songs/pages/song_view.h"
 #include "ui/window/background.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/message_box.h"
-#include "ui/bars/panels.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
-#include "ui/bars/record_control.h"
 #include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
 #include "ui/window/service_slots.h"
-#include "ui/songs/pages/song_view.h"
 #include "widget/open_windows.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -43,7 +44,6 @@ SharedInt gnSearchCursorPos{0}, gnIsSearchTop{0};
 namespace {
 
 constexpr KRRect kCorner = {990, 0, 1280, 80};
-constexpr uint32_t kSearchPopUp = 0xf290001;
 constexpr int kLyricNotice = 56, kClimaxNotice = 1005;
 constexpr int kAskMainBox = 0x20000000, kClimaxState = 0x10000000;
 
@@ -88,7 +88,8 @@ void ApplyState(Hotspot& button) {
       Set(button, isMain, SONGCLIMAXBT_Status);
       break;
     case kSearchButton: {
-      const bool isOpen = ModuleOf(gpCurTopMenu) == kSearchPopUp && button.wFlags & (kStateFrame >> kHeld);
+      const bool isOpen =
+          ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_SEARCH && button.wFlags & (kStateFrame >> kHeld);
       Set(button, true, isOpen ? kHeld : kNormal);
       break;
     }
@@ -106,16 +107,16 @@ int RightTopPanelDrawWindow(WindowRecord& panel, int) {
   for (Hotspot& button : panel.Hotspots()) ApplyState(button);
   ShowNoBGModuleHotspot(nullptr, panel);
   UpdateTexture();
-  if (ModuleOf(gpCurTopMenu) == kSearchPopUp) ComposePanel(ghScrMemDC, panel, kCorner);
+  if (ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_SEARCH) ComposePanel(ghScrMemDC, panel, kCorner);
   return 1;
 }
 
 // Pop-ups begin below row 56.
 void ShowUnderPopUp(uint32_t popUp) {
   constexpr KRRect kFree = {kCorner.left, 0, kCorner.right, 56};
-  if (popUp == kSelectedSongs) {
+  if (popUp == MODULE_TOPMENU_SELECTED) {
     gpCurTopMenu->Show();
-  } else if (popUp == kStagePictureZoom && gNewMovieDetailBG_Pic[0].hDC) {
+  } else if (popUp == MODULE_TOPMENU_STAGEPICSCALE && gNewMovieDetailBG_Pic[0].hDC) {
     LayOver(ghScrMemDC1, gNewMovieDetailBG_Pic[0].hDC, ghScrMemDC, kFree);
     CopyArea(ghDC, ghScrMemDC1, kFree);
   } else {
@@ -151,15 +152,14 @@ void RightTopPanelShowWindow(WindowRecord& panel, Hotspot* button, int32_t code)
 // ---- The pen
 
 void RightTopPanelLButtonDown(WindowRecord& panel, uint32_t, int x, int y) {
-  constexpr uint32_t kStaffLoginOfRoom = 0xf130005;
-  if (ModuleOf(gpCurTopMenu) == kStaffLoginOfRoom || IsStarSlapGame(gpCurClientView)) return;
+  if (ModuleOf(gpCurTopMenu) == kLoginForRoomPopUp || IsStarSlapGame(gpCurClientView)) return;
   StopPageForPanel(panel);
   if (gnTreathIsInUpdata != 1) PressButtonAt(panel, x, y);
 }
 
 void RightTopPanelLButtonUp(WindowRecord& panel, uint32_t, int x, int y) {
   if (IsStarSlapGame(gpCurClientView)) {
-    Tell(gServiceSlots.leaveStarSlap, x, y);
+    gServiceSlots.leaveStarSlap(x, y);
     return;
   }
   gnSearchCursorPos = x - panel.rcWindow.left;
@@ -177,7 +177,7 @@ int RightTopPanelInit(WindowRecord& panel, intptr_t text, intptr_t, intptr_t) {
 
 bool IsBusy() {
   const uint32_t popUp = ModuleOf(gpCurTopMenu);
-  return PaymentIsOpen() || popUp == 0xf360010 || popUp == 0xf360020;
+  return PaymentIsOpen() || popUp == kStarSlapPayPopUp || popUp == kStarSlapResultPopUp;
 }
 
 void SwitchLyrics(bool on) {
@@ -260,11 +260,11 @@ void PressClimax() {
 // ---- Search
 
 void ToggleSearch(WindowRecord& panel) {
-  constexpr uint32_t kTimeLottery = 0x78000000, kQuickThree = 0x93000000;
   SaveOperateButtonData(1, 1, 1, 0, "A100000020");
-  if (IsBusy() || Tell(gServiceSlots.exitGame, &panel, uint32_t(kSearchButton))) return;
-  const bool wasOpen = ModuleOf(gpCurTopMenu) == kSearchPopUp;
-  if (!wasOpen && (ModuleOf(gpCurClientView) == kTimeLottery || ModuleOf(gpCurClientView) == kQuickThree))
+  if (IsBusy() || gServiceSlots.exitGame(&panel, uint32_t(kSearchButton))) return;
+  const bool wasOpen = ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_SEARCH;
+  if (!wasOpen &&
+      (ModuleOf(gpCurClientView) == kTimeLotteryPage || ModuleOf(gpCurClientView) == kQuickThreePage))
     gnIsSearchTop = 1;
   CloseTopMenu();
   if (!wasOpen) OpenTopMenu(kSearchMenu, {.afterInitialize = [](WindowRecord&) { gRightTopPanel.Draw(); }});

@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "device/box.h"
+#include "ui/window/surroundings.h"
 #include "ui/window/window.h"
 
 namespace ktv {
@@ -26,7 +27,6 @@ static_assert(sizeof(ClimaxReply) == 24);
 extern SharedInt
     SONGCLIMAXBT_Status;  // of the climax button: 0 usable, 3 not; a client box has it from the main box
 extern SharedInt iRecordOperateCMD;  // 1 a recording is being started, 2 stopped
-extern SharedInt gnSearchCursorPos;  // x of the last tap on this panel or in the greeting box
 extern SharedInt gnIsSearchTop;      // the search was opened from a lottery page
 
 void RightTopPanelCreate();  // also loads the skin anew

@@ -10,22 +10,23 @@
 #include "device/json.h"
 #include "device/log.h"
 #include "ktv/engine/engine.h"
-#include "ktv/live_camera.h"
-#include "ktv/room/notices.h"
-#include "ktv/player/other_videos.h"
-#include "ktv/queue/phone_messages.h"
-#include "ktv/play_state.h"
-#include "ktv/net/query.h"
 #include "ktv/engine/record_play.h"
+#include "ktv/live_camera.h"
+#include "ktv/net/query.h"
+#include "ktv/play_state.h"
+#include "ktv/player/other_videos.h"
+#include "ktv/player/song_image.h"
+#include "ktv/queue/phone_messages.h"
+#include "ktv/queue/song_list.h"
 #include "ktv/records.h"
+#include "ktv/room/notices.h"
 #include "ktv/score_state.h"
 #include "ktv/song_events.h"
-#include "ktv/player/song_image.h"
-#include "ktv/queue/song_list.h"
 #include "ui/bars/record_control.h"
-#include "ui/window/refresh.h"
 #include "ui/bars/right_top_panel.h"
+#include "ui/window/refresh.h"
 #include "ui/window/window.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -56,7 +57,7 @@ bool AdvertisementInSong() {
 
 bool GuestPays() {
   const uint32_t popUp = ModuleOf(gpCurTopMenu);
-  return PaymentIsOpen() || popUp == 0xf360010 || popUp == 0xf360020;
+  return PaymentIsOpen() || popUp == kStarSlapPayPopUp || popUp == kStarSlapResultPopUp;
 }
 
 bool RecordsOrSounds() {

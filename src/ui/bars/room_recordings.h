@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "device/box.h"
+#include "ui/window/surroundings.h"
 
 namespace ktv {
 
@@ -36,8 +37,7 @@ int MyKSongPlayBackPlay(const char* json);
 int MyKSongPlayBackStop(int next);                 // next: the next song follows
 int MyKSongPlayBackPlaySUCCESS(const char* json);  // client box: the main box plays it
 int setRecordPlayBackPreper(int waits);            // client box: a request waits for its answer
-int MyKSongViewBGLoad();        // the background that a talent show gives the page of recordings
-char* RecordingJson(int code);  // what goes with a code: heap text, or null
+char* RecordingJson(int code);                     // what goes with a code: heap text, or null
 
 // ---- For the pages
 

@@ -3,19 +3,19 @@
 
 #include "device/gbk.h"
 #include "ktv/template.h"
-#include "ui/window/background.h"
-#include "ui/home/first_page.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/bars/playback_bar.h"
-#include "ui/window/registry.h"
 #include "ui/bars/right_top_panel.h"
+#include "ui/home/first_page.h"
+#include "ui/window/background.h"
+#include "ui/window/registry.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
 namespace {
 
-constexpr uint32_t kFirstPage = 0x10100000;
 enum Change : int { kNoChange = 0, kToTemplate = 1, kToDefault = 2 };  // gnIsChangeSkin
 
 void ReloadPanels() {
@@ -28,7 +28,7 @@ void ReloadPanels() {
 }
 
 void GoToFirstPage() {
-  if (ModuleOf(gpCurClientView) == kFirstPage) return;
+  if (ModuleOf(gpCurClientView) == kMainPage) return;
   SwitchView(kMainView, {.afterInitialize = [](WindowRecord&) {
                gRightTopPanel.Initialize();
                gRightTopPanel.Draw();

@@ -5,9 +5,9 @@
 
 #include "device/gbk.h"
 #include "gfx3d/object.h"
+#include "ui/home/change_skin.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
-#include "ui/home/change_skin.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/page_effects.h"
 #include "ui/window/pop_up.h"
@@ -15,12 +15,12 @@
 #include "ui/window/registry.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
 namespace {
 
-constexpr uint32_t kChangeSkinPage = 0x81000000;
 constexpr int kFirstCard = 406, kCardWidth = 300, kCardHeight = 163;
 enum Command : uint32_t { kClose = 0x60100000, kApply = 0x60200000, kChanging = 0x60300000 };
 

@@ -17,33 +17,32 @@
 #include "ktv/net/http_services.h"
 #include "ktv/net/query.h"
 #include "ktv/net/servers.h"
+#include "ui/bars/left_top_panel.h"
+#include "ui/home/change_skin.h"
+#include "ui/lists/picture_loader.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
-#include "ui/home/change_skin.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/glide.h"
 #include "ui/window/hotspots.h"
-#include "ui/bars/left_top_panel.h"
 #include "ui/window/message_box.h"
 #include "ui/window/offsets.h"
-#include "ui/lists/picture_loader.h"
 #include "ui/window/pictures.h"
 #include "ui/window/registry.h"
 #include "widget/krdc.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
 namespace {
 
 constexpr char kSource[] = "ui/change_skin_page";
-constexpr uint32_t kPage = 0x81000000;
 constexpr int kRing = 12, kOnPage = 4, kFirstSlot = 406, kRestoreSlot = 405, kBottomSlot = 155;
 constexpr int kPitch = 303, kWidth = 300, kHeight = 163, kLeft = 40,
               kTop = 352;  // of the cards on the screen
 constexpr KRRect kRestorePlace = {1083, 274, 1240, 308}, kBottomPlace = {532, 540, 1280, 610};
-constexpr int kSpringFromEnd = 18, kSpringFromStart = 19;
 
 enum Command : uint32_t {  // bits 12 to 19 of a button's id
   kCommandMask = 0xff000,
@@ -158,7 +157,7 @@ void LoadCards() {
   TryLockGuard drawing(gDrawDCMutex);
   if (!drawing) return;
   TryLockGuard windows(gDCMutex);
-  if (windows && ModuleOf(gpCurClientView) == kPage && !gpCurTopMenu) gpCurClientView->Show();
+  if (windows && ModuleOf(gpCurClientView) == kChangeSkinPage && !gpCurTopMenu) gpCurClientView->Show();
 }
 
 SharedInt gnSendEventChangeSkinState{0};
@@ -279,9 +278,9 @@ void Show(WindowRecord& view, Hotspot* button, int32_t code) {
   switch (code & 0xffff) {
     case kKeepShowing:
       return;
-    case kSpringFromEnd:
+    case kShowSpringEnd:
       return BackBy(view, std::min(gnChangeSkinMaxOffset - gnChangeSkinOffset, 0));
-    case kSpringFromStart:
+    case kShowSpringStart:
       return BackBy(view, std::max(-gnChangeSkinOffset, 0));
     default:
       Present(view);
@@ -337,8 +336,8 @@ void EndDrag(WindowRecord& view) {
     KM_SendDrawNotifyMessage(nullptr, DRAWMSG_CHANGESKINMOVE, pen.direction, pen.speed);
     return;
   }
-  view.Show(nullptr, gnChangeSkinOffset < 0                       ? kSpringFromStart
-                     : gnChangeSkinOffset > gnChangeSkinMaxOffset ? kSpringFromEnd
+  view.Show(nullptr, gnChangeSkinOffset < 0                       ? kShowSpringStart
+                     : gnChangeSkinOffset > gnChangeSkinMaxOffset ? kShowSpringEnd
                                                                   : 0);
 }
 
@@ -487,7 +486,7 @@ void CreateChangeSkinHotSpot(WindowRecord& view) {
 }
 
 void GlideChangeSkinPage(intptr_t direction, intptr_t speed) {
-  if (ModuleOf(gpCurClientView) == kPage) FlingRingStrip(kStrip, int(direction), int(speed), 39);
+  if (ModuleOf(gpCurClientView) == kChangeSkinPage) FlingRingStrip(kStrip, int(direction), int(speed), 39);
 }
 
 }  // namespace ktv

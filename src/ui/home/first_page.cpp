@@ -10,24 +10,27 @@
 #include "gfx3d/display.h"
 #include "gfx3d/image.h"
 #include "ktv/cloud/partner_link.h"
+#include "ktv/draw_codes.h"
 #include "ktv/play_state.h"
 #include "ktv/template.h"
-#include "ui/window/background.h"
-#include "ui/window/canvas.h"
-#include "ui/home/first_page_tiles.h"
-#include "ui/window/glide.h"
-#include "ui/window/hotspots.h"
 #include "ui/bars/labels.h"
 #include "ui/bars/left_top_panel.h"
+#include "ui/home/first_page_tiles.h"
+#include "ui/home/status_icons.h"
+#include "ui/keyboards/song_filter.h"
+#include "ui/lists/strip_flings.h"
+#include "ui/songs/theme_view.h"
+#include "ui/window/background.h"
+#include "ui/window/canvas.h"
+#include "ui/window/glide.h"
+#include "ui/window/hotspots.h"
 #include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
 #include "ui/window/registry.h"
-#include "ui/keyboards/song_filter.h"
-#include "ui/home/status_icons.h"
-#include "ui/songs/theme_view.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -38,8 +41,6 @@ namespace {
 
 constexpr char kSource[] = "ui/first_page";
 constexpr int kPageWidth = 1280;
-constexpr int kSpringFromEnd = 18, kSpringFromStart = 19;  // codes of Show
-constexpr int64_t kToPersonalSpace = 0x7E100000;  // llUserData of the first page: it only slides away
 
 bool HasPersonalSpace() { return gIsShowKuhome && gKUserHomeView.on.Create; }
 
@@ -55,7 +56,7 @@ void MainViewDestroy(WindowRecord& view) {
   StopDrawThread();
   EndTurningPictures();
   ResumeThreadLock();  // a touch that never ended holds nothing any more
-  if (view.llUserData != kToPersonalSpace) {
+  if (view.llUserData != kCommunityHomePage) {
     gnEffectState = 5;
     MainViewInitEffects();
     gnEffectState = 0;
@@ -88,10 +89,10 @@ void MainViewShow(WindowRecord& view, Hotspot* button, int32_t code) {
   AddModuleDataToChain();
   if (!view.bShow) return;
   switch (code & 0xFFFF) {
-    case kSpringFromStart:
+    case kShowSpringStart:
       if (gnKaraokOffset < 0) SpringStrip(0);
       break;
-    case kSpringFromEnd:
+    case kShowSpringEnd:
       if (gnKaraokOffset > gnMaxOffset) SpringStrip(gnMaxOffset);
       break;
     case kShowWhole:
@@ -184,7 +185,7 @@ void SlideToPersonalSpace(WindowRecord& view) {
   gnKaraokOffset = -kPageWidth;
   view.Show();
   gnKaraokOffset = 0;
-  view.llUserData = kToPersonalSpace;
+  view.llUserData = kCommunityHomePage;
   view.Destroy();
   gpCurClientView = &gKUserHomeView;
   PublishOpenWindows();
@@ -193,20 +194,20 @@ void SlideToPersonalSpace(WindowRecord& view) {
 
 // Page by page the strip goes on to the next edge; otherwise it flies on as fast as the pen was.
 void LetStripGo() {
-  constexpr int kPageMode = 0, kDrawPageMove = 11;
+  constexpr int kPageMode = 0;
   if (pen.dragged) pen.direction = pen.dragged > 0 ? kTowardsEnd : kTowardsStart;
   const int page = std::max<int>(gnMainPageMoveStep, 1);
   const int way =
       gnMainPageMoveStat == kPageMode ? page - std::abs(pen.dragged) % page : std::abs(pen.lastStep);
   nPauseDrawThread = 1;
-  KM_SendDrawNotifyMessage(nullptr, kDrawPageMove, pen.direction, way);
+  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_VIEWPAGEMOVE, pen.direction, way);
 }
 
 void EndDrag(WindowRecord& view) {
   if (gnKaraokOffset > 0 && gnKaraokOffset < gnMaxOffset) return LetStripGo();
   if (gnKaraokOffset >= 0)
-    return view.Show(nullptr, gnKaraokOffset > gnMaxOffset ? kSpringFromEnd : kShowAgain);
-  HasPersonalSpace() ? SlideToPersonalSpace(view) : view.Show(nullptr, kSpringFromStart);
+    return view.Show(nullptr, gnKaraokOffset > gnMaxOffset ? kShowSpringEnd : kShowAgain);
+  HasPersonalSpace() ? SlideToPersonalSpace(view) : view.Show(nullptr, kShowSpringStart);
 }
 
 void MainViewLBtnUp(WindowRecord& view, uint32_t, int x, int y) {
@@ -242,6 +243,9 @@ void MainViewCreate(WindowRecord& view) {
   view.on.Show = MainViewShow;
   view.on.IdlePro = MainViewIdlePro;
   view.on.Proc = ViewWindowProcNormal;
+  view.on.Fling = [](WindowRecord&, int direction, int speed) {
+    FlingFirstPage({gnKaraokOffset, gnMaxOffset}, direction, speed);
+  };
   view.llUserData = 0;
   view.lDBTotal = 6;
   view.bShow = 1;

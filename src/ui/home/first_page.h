@@ -38,15 +38,16 @@ static_assert(sizeof(SubModule) == 140);
 
 // ---- Loading the tiles
 
-void InitMainView(int rebuild);       // 0 at the start, 1 after the layout or the template changed
-void KRSetMainModuleInfo();           // the default template's tiles, when another one is shown
-void UpdateOnlineModuleListInfo();    // takes over the newer list of on-line modules (ktv/cloud/module_list.h)
-void FreeTemplateData();              // of the chosen template
+void InitMainView(int rebuild);     // 0 at the start, 1 after the layout or the template changed
+void KRSetMainModuleInfo();         // the default template's tiles, when another one is shown
+void UpdateOnlineModuleListInfo();  // takes over the newer list of on-line modules (ktv/cloud/module_list.h)
+void FreeTemplateData();            // of the chosen template
 extern SharedInt gnIsAddMemForMajor;  // the next InitMainView loads the default tiles without showing them
 
 // ---- The strip
 
-extern SharedInt gnMaxOffset;  // its last page at rest; how far it is scrolled: gnKaraokOffset (ui/window/offsets.h)
+extern SharedInt
+    gnMaxOffset;  // its last page at rest; how far it is scrolled: gnKaraokOffset (ui/window/offsets.h)
 void KR3D_ShowHotSoptPosition();  // draws and presents a frame of the first page
 void MainViewEffect(float opacity, float depth);
 

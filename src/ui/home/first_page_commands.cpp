@@ -8,13 +8,13 @@
 #include "device/gbk.h"
 #include "device/lock.h"
 #include "device/log.h"
-#include "ktv/play_state.h"
-#include "ktv/net/query.h"
 #include "ktv/cloud/service_info.h"
-#include "ui/window/background.h"
-#include "ui/home/first_page_tiles.h"
+#include "ktv/net/query.h"
+#include "ktv/play_state.h"
 #include "ui/bars/labels.h"
 #include "ui/bars/left_top_panel.h"
+#include "ui/home/first_page_tiles.h"
+#include "ui/window/background.h"
 #include "ui/window/message_box.h"
 #include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
@@ -24,6 +24,7 @@
 #include "ui/window/service_slots.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -90,7 +91,7 @@ bool LibraryLoginIsValid() {
 
 Result OpenMyLibrary(const Tapped&) {
   if (!LibraryLoginIsValid()) {
-    SwitchView(kMyLibLoginView, {.module = 0x10A00000, .show = kShowAgain, .caption = "收藏歌曲"});
+    SwitchView(kMyLibLoginView, {.module = kLibraryLoginPage, .show = kShowAgain, .caption = "收藏歌曲"});
     return kDone;
   }
   const std::string text = std::string(UserText(55)) + ">>" + szMyLibNO;
@@ -127,23 +128,20 @@ Result OpenOnlineFilms(const Tapped& tapped) {
   const int data = tapped.picture->nModuleDataID;
   const std::string name = tapped.picture->name;
   gszMovieTopicBackground[0] = 0;
-  static intptr_t film;
-  film = data;
-  Opening how = {.show = kShowAgain, .caption = name};
-  how.afterCreate = [](WindowRecord& page) { page.llUserData = film; };
+  Opening how = {.userData = data, .show = kShowAgain, .caption = name};
   int page = kMovieHomeView;
   switch (tapped.picture->nModuleDataType) {
     case 0:
-      how.top = 0x95100000;
+      how.top = kMovieFirstPage;
       gnMovieNaviSelected = 0;
       break;
     case 1:
-      how.top = 0x96000000;
+      how.top = kMovieClassListPage;
       how.mode = data;
       gnWayToMovieCommTypeList_New = 2;
       break;
     case 3:
-      how.top = 0x97000000;
+      how.top = kMovieTopicListPage;
       how.mode = data;
       gnWayToMovieSpecTypeList_New = 2;
       gbk::Copy(gszMovieTopicBackground, tapped.picture->background);
@@ -166,16 +164,18 @@ Result OpenFilmHome(const Tapped&) {
   const bool blurs = !gnLabelViewFlag.exchange(1);
   gnLabelViewEffect = 1;
   gnCurLable = int(gnMovieLabelFlag);
-  SwitchView(kMovieHomeView, {.top = 0x95100000, .show = kShowAgain, .caption = "电影首页", .blur = blurs});
+  SwitchView(kMovieHomeView,
+             {.top = kMovieFirstPage, .show = kShowAgain, .caption = "电影首页", .blur = blurs});
   return kDone;
 }
 
 Result StartGame(const Tapped& tapped) {
   KRMessageBox("正在加载资源，请稍候~", kNotice);
-  if (gServiceSlots.gameClick) gServiceSlots.gameClick(1, 1);
+  gServiceSlots.gameClick(1, 1);
   downloadScoreGamePic();
   gnCurModuleID = tapped.moduleId;
-  SwitchView(CLIENTVIEW_GAMEINFO, {.module = 0x7E000003, .show = kShowWithNeighbours, .keepPage = true});
+  SwitchView(CLIENTVIEW_GAMEINFO,
+             {.module = MODULE_GAME_LEVEL, .show = kShowWithNeighbours, .keepPage = true});
   CloseTopMenu();  // the notice
   return kDone;
 }
@@ -206,7 +206,7 @@ enum Sets : uint32_t {
   kMainBoxOnly = 4,     // refused on a client box
   kBlurs = 8,           // the first page becomes the blurred background
   kOverFirstPage = 16,  // which stays as it is
-  kLabelPage = 32,      // gnLabelViewFlag
+  kAsSection = 32,      // gnLabelViewFlag
   kLabelEffect = 64,    // no fade
 };
 
@@ -249,36 +249,36 @@ const Command kCommands[] = {
     {3, kPicture, kSongs, nullptr, CLIENTVIEW_Theme,
      {.show = kShowWhole, .prepare = FirstThemes, .beforeCreate = ShowWithoutMotion}},
     {4, kBoth, kBackground, nullptr, CLIENTVIEW_TOPLIB,
-     {.module = 0x50000000, .data = 7, .show = kShowWhole, .prepare = ChartsOfId}},
+     {.module = kChartsPage, .data = 7, .show = kShowWhole, .prepare = ChartsOfId}},
     {5, kBoth, 0, OpenCommunity},
     {7, kTile, 0, OpenMyLibrary},
     {14, kBoth, kSongs, nullptr, kNewSongView},
     {16, kTile, kBackground | kOverFirstPage, nullptr, kWeatherView,
      {.mode = intptr_t(&gClientView[kWeatherView]), .show = kShowWhole}},
-    {17, kPicture, kLabelPage | kBlurs, nullptr, kOffersView, {.module = 0x73000000}},
+    {17, kPicture, kAsSection | kBlurs, nullptr, kOffersView, {.module = kHotelOffersPage}},
     {18, kPicture, 0, nullptr, kTaxiView, {.show = kShowAgain, .prepare = UseSectionBackground}},
     {19, kPicture, 0, nullptr, kDrivingView, {.show = kShowAgain, .prepare = UseSectionBackground}},
-    {23, kPicture, 0, nullptr, kOffersView, {.module = 0x77000000}},
+    {23, kPicture, 0, nullptr, kOffersView, {.module = kLotteryOffersPage}},
     {23, kTile, kMainBoxOnly, OpenLottery},
-    {24, kPicture, kLabelPage | kBlurs, nullptr, kOffersView, {.module = 0x7B000000, .prepare = FirstShows}},
+    {24, kPicture, kAsSection | kBlurs, nullptr, kOffersView, {.module = kShowOffersPage, .prepare = FirstShows}},
     {26, kTile, kSongs, nullptr, kUserShowSongView, {.data = 1}},
     {26, kPicture, kSongs, nullptr, kUserShowSongView},
     {27, kPicture, 0, OpenOnlineFilms},
     {27, kTile, 0, OpenFilmHome},
     {29, kBoth, kBackground, nullptr, kChangeSkinView, {.show = kShowAgain}},
     {30, kBoth, kSongs, nullptr, kUserShowSongView2},
-    {31, kTile, kMainBoxOnly | kOverFirstPage, nullptr, kMusicMakerView, {.top = 0x9B000000, .show = kShowAgain}},
+    {31, kTile, kMainBoxOnly | kOverFirstPage, nullptr, kMusicMakerView, {.top = kMusicMakerHomePage, .show = kShowAgain}},
     {34, kTile, kMainBoxOnly | kLabelEffect, nullptr, kMedleyView, {.show = kShowAgain, .caption = "自制串烧歌曲"}},
     {34, kPicture, 0, DoNothing},
     {35, kBoth, kBackground, nullptr, CLIENTVIEW_TOPLIB,
-     {.module = 0x51000000, .data = 7, .show = kShowWhole, .prepare = ChartsOfModule}},
+     {.module = kScoredSongsPage, .data = 7, .show = kShowWhole, .prepare = ChartsOfModule}},
     {37, kBoth, kMainBoxOnly, StartGame},
     {38, kBoth, kMainBoxOnly, nullptr, kRedPacketView, {.prepare = FirstSingers}},
-    {39, kPicture, kBlurs | kOverFirstPage, nullptr, kConfessionView, {.top = 0x9F400001, .show = kShowAgain}},
+    {39, kPicture, kBlurs | kOverFirstPage, nullptr, kConfessionView, {.top = MODULE_CONFESS_HOME, .show = kShowAgain}},
     {102, kTile, kSongs, nullptr, kAllSongsView, {.prepare = SongsOfModule}},
     {102, kPicture, kSongs, nullptr, kAllSongsView, {.prepare = SongsOfModule, .beforeCreate = EnterAsSongModule}},
     {104, kBoth, kBackground, nullptr, CLIENTVIEW_TOPLIB,
-     {.module = 0x50000000, .data = 7, .show = kShowWhole, .prepare = ChartsOfId}},
+     {.module = kChartsPage, .data = 7, .show = kShowWhole, .prepare = ChartsOfId}},
 };
 // clang-format on
 
@@ -288,7 +288,7 @@ void OpenPage(const Command& command, const Tapped& tapped) {
     gnModuleID = tapped.id;
     gnModuleType = 1;
   }
-  if (command.sets & kLabelPage) gnLabelViewFlag = 1;
+  if (command.sets & kAsSection) gnLabelViewFlag = 1;
   if (command.sets & kLabelEffect) gnLabelViewEffect = 1;
   const Details& page = command.details;
   if (page.prepare) page.prepare(tapped);
@@ -407,8 +407,9 @@ void OpenBill() {
 void OpenRedPackets() {
   CloseTopMenu();
   if (nRedPacketTime <= 0) return;
-  OpenTopMenu(kPhoneAppendMenu, {.show = kShowWithNeighbours,
-                                 .afterCreate = [](WindowRecord& menu) { menu.dwTopID = 0xF400001; }});
+  OpenTopMenu(kPhoneAppendMenu, {.show = kShowWithNeighbours, .afterCreate = [](WindowRecord& menu) {
+                                   menu.dwTopID = kRedPacketPromptPopUp;
+                                 }});
   CountButton("A100000022");
 }
 

@@ -9,12 +9,13 @@
 #include "device/log.h"
 #include "device/worker.h"
 #include "gfx3d/display.h"
-#include "ui/window/background.h"
 #include "ui/home/first_page_tiles.h"
+#include "ui/window/background.h"
 #include "ui/window/offsets.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 

@@ -5,6 +5,7 @@
 
 #include "ui/keyboards/handwriting.h"
 #include "widget/texts.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -125,7 +126,8 @@ bool EditFilter(int kind, uint32_t command, PageStackRecord& filter) {
 }
 
 void AskPageAgain(WindowRecord& view, int32_t show) {
-  const bool ofTheme = view.dwModuleID == 0x11600000, singers = view.dwModuleID == 0x11000000;
+  const bool ofTheme = view.dwModuleID == kThemeSongsPage,
+             singers = view.dwModuleID == MODULE_CLIENTVIEW_ACTORSELVIEW;
   view.Initialize(0, ofTheme ? PageStack.nSelectID : 0);
   view.Draw(singers);
   view.Show(nullptr, show);

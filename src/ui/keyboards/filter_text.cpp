@@ -3,8 +3,8 @@
 
 #include "ui/keyboards/page_keyboard.h"
 #include "ui/keyboards/song_filter.h"
-#include "ui/songs/pages/song_page.h"
 #include "widget/texts.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -16,11 +16,11 @@ std::string FilterItem(int label, std::string_view value) {
 static std::string LettersAsTyped(const WindowRecord& view, const PageStackRecord& filter) {
   const uint32_t popUp = ModuleOf(gpCurTopMenu);
   const int kind = GetCurrentShowType();
-  const bool korean = popUp ? popUp == 0xf8e80001 : kind == KEYBOARD_KOREAN;
-  const bool japanese = popUp ? popUp == 0xf8e80002 : kind == KEYBOARD_JAPANESE;
+  const bool korean = popUp ? popUp == kKoreanPopUp : kind == KEYBOARD_KOREAN;
+  const bool japanese = popUp ? popUp == kJapanesePopUp : kind == KEYBOARD_JAPANESE;
   if (!korean && !japanese) {
-    const bool own = view.dwModuleID >= kUserShow;
-    return own ? TypedCodes(filter) : LettersText(filter, view.dwModuleID != kThemeSongs);
+    const bool own = view.dwModuleID >= kUserShowPage;
+    return own ? TypedCodes(filter) : LettersText(filter, view.dwModuleID != kThemeSongsPage);
   }
   std::string text = korean ? "#7#" : "#5#";
   for (char code : TypedCodes(filter)) {

@@ -5,14 +5,15 @@
 #include <string>
 
 #include "device/gbk.h"
+#include "ui/keyboards/spelling_keyboard.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/pop_up.h"
-#include "ui/bars/right_top_panel.h"
 #include "ui/window/skin_files.h"
-#include "ui/keyboards/spelling_keyboard.h"
+#include "ui/window/surroundings.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -163,7 +164,7 @@ void TapCharacter(int x) {
 }
 
 void GreetingTopPanelLButtonUp(WindowRecord& box, uint32_t, int screenX, int screenY) {
-  if (TopOf(gpCurTopMenu) == kSpellingPage) {
+  if (TopOf(gpCurTopMenu) == kSpellingPopUp) {
     ResumeThreadLock();
     return;
   }
@@ -172,7 +173,7 @@ void GreetingTopPanelLButtonUp(WindowRecord& box, uint32_t, int screenX, int scr
     gnSearchCursorPos = x;
     const int row = (y - kMargin - 1) / kLineHeight;
     if ((y - kMargin) % kLineHeight != 0 && row < 4) NumLineOfPoint = row;
-    if (TopOf(gpCurTopMenu) == kWritingPage) TapCharacter(x);
+    if (TopOf(gpCurTopMenu) == kWritingPopUp) TapCharacter(x);
   }
   box.Draw();
   box.Show();

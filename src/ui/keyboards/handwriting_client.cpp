@@ -7,10 +7,11 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "ktv/net/connection.h"
+#include "ktv/net/servers.h"
 #include "ktv/play_state.h"
 #include "ktv/records.h"
-#include "ktv/net/servers.h"
 #include "ui/keyboards/song_filter.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -75,17 +76,17 @@ void AddPageFilter(TabletQuestion& question) {
   question.page = ModuleOf(gpCurClientView);
   const PageStackRecord& filter = FilterOf(gpCurClientView);
   switch (question.page & 0xfff00000) {
-    case 0x11200000:
+    case kSingerSongsPage:
       question.singer = filter.nSelectID;
       break;
-    case 0x11600000:
+    case kThemeSongsPage:
       question.type = filter.nSelectID;
       break;
-    case 0x11800000:
+    case kNewSongsPage:
       question.isNewSong = 1;
       break;
-    case 0x19200000:
-    case 0x9f000000:
+    case kAllSongsPage:
+    case kMedleyPage:
       break;
     default:
       return;
@@ -160,7 +161,7 @@ bool ListTabletRecords(const TabletQuestion& question, const TabletAnswer& answe
   if (question.ForSingers())
     return Hand<ActorRecord, ActorRecord>(*view, answer.records, [](const ActorRecord& r) { return r; }) > 0;
   if (Hand<MediaRecord92, SongRecord>(*view, answer.records, ToSongRecord) == 0) return false;
-  gnSearchID = question.page == 0x11200000 ? 0x44 : 4;
+  gnSearchID = question.page == kSingerSongsPage ? 0x44 : 4;
   return true;
 }
 

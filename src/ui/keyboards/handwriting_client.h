@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "device/worker.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -50,7 +51,7 @@ struct TabletQuestion {
   // Filled by AddPageFilter
   uint32_t page = 0;
   int isNewSong = 0, length = 0, type = 0, singer = 0;
-  bool ForSingers() const { return (page & 0xfff00000) == 0x11000000; }
+  bool ForSingers() const { return (page & 0xfff00000) == MODULE_CLIENTVIEW_ACTORSELVIEW; }
 };
 void AddPageFilter(TabletQuestion& question);  // of the current page
 

@@ -7,9 +7,9 @@
 #include <utility>
 
 #include "device/gbk.h"
-#include "ui/window/canvas.h"
 #include "ui/keyboards/filter_keys.h"
 #include "ui/keyboards/handwriting.h"
+#include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/page_context.h"
 #include "ui/window/page_effects.h"
@@ -19,6 +19,7 @@
 #include "ui/window/service_slots.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -26,7 +27,6 @@ char gczDrinkPinYin[10] = {};
 
 namespace {
 
-constexpr uint32_t kSingerPage = 0x11000000, kHandwritingMenu = 0x0f040000;
 constexpr int kTextX = 40, kTextY = 78;
 constexpr uint32_t kSpellingKey = 0x61000000, kHandwritingKey = 0x61100000;  // lead to these keyboards
 const std::vector<KRRect> kPads = {{3, 113, 265, 321}, {300, 113, 590, 321}};
@@ -36,13 +36,13 @@ struct Menu {
   int kind;
   uint32_t id;
 };
-constexpr Menu kMenus[] = {{kDrinkSpellMenu, KEYBOARD_PINYIN, kSpellSongs},
-                           {TOPMENUVIEW_HANDWRITE, KEYBOARD_HANDWRITE, kHandwritingMenu},
-                           {kStrokeMenu, KEYBOARD_STROKE, 0x0f050000},
-                           {kWordCountMenu, KEYBOARD_LENGTH, 0x0f060000},
-                           {kLanguageMenu, KEYBOARD_LANGUAGE, 0x0f080000},
-                           {kKoreanMenu, KEYBOARD_KOREAN, 0xf8e80001},
-                           {kJapaneseMenu, KEYBOARD_JAPANESE, 0xf8e80002}};
+constexpr Menu kMenus[] = {{kDrinkSpellMenu, KEYBOARD_PINYIN, kSpellSongsPopUp},
+                           {TOPMENUVIEW_HANDWRITE, KEYBOARD_HANDWRITE, kHandwritingPopUp},
+                           {kStrokeMenu, KEYBOARD_STROKE, kStrokePopUp},
+                           {kWordCountMenu, KEYBOARD_LENGTH, kWordCountPopUp},
+                           {kLanguageMenu, KEYBOARD_LANGUAGE, kLanguagePopUp},
+                           {kKoreanMenu, KEYBOARD_KOREAN, kKoreanPopUp},
+                           {kJapaneseMenu, KEYBOARD_JAPANESE, kJapanesePopUp}};
 
 const Menu* MenuOf(const WindowRecord* menu) {
   auto found = std::find_if(std::begin(kMenus), std::end(kMenus),
@@ -87,10 +87,10 @@ void SetLettersAside() {
 bool IsTabUsable(int kind) {
   const uint32_t page = ModuleOf(gpCurClientView);
   if (kind == KEYBOARD_PINYIN) return true;
-  if (IsAmong(page, {0x80300000, 0x80400000, 0x80500000, 0x80b00000, 0x11600000, 0x9f000000, 0x51000000,
-                     0x7e000000}))
+  if (IsAmong(page, {kDrinkChannelPage, kDrinkTypePage, kDrinkRecipePage, kDrinkSetMealPage, kThemeSongsPage,
+                     kMedleyPage, kScoredSongsPage, kUserShowPage}))
     return false;
-  return gnCurSongModuleID == 0 && (kind == KEYBOARD_HANDWRITE || page != kSingerPage);
+  return gnCurSongModuleID == 0 && (kind == KEYBOARD_HANDWRITE || page != MODULE_CLIENTVIEW_ACTORSELVIEW);
 }
 
 HotspotState StateOf(const WindowRecord& menu, uint32_t key) {
@@ -110,7 +110,7 @@ HotspotState StateOf(const WindowRecord& menu, uint32_t key) {
     }
     return kNormal;
   }
-  if (menu.dwModuleID == kSpellDrinks) return kNormal;
+  if (menu.dwModuleID == kSpellDrinksPopUp) return kNormal;
   const PageStackRecord& filter = FilterOf(gpCurClientView);
   if (key == kClearKey) return when(filter.ullSpell1 || filter.ullSpell2);
   const int number = KeysOf(kind).AreLetters() ? KeyNumber(KeysOf(kind), key) : -1;
@@ -119,7 +119,7 @@ HotspotState StateOf(const WindowRecord& menu, uint32_t key) {
 
 int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
   const int kind = KindOf(menu);
-  const bool asks = KeysOf(kind).AreLetters() && menu.dwModuleID != kSpellDrinks && gpCurClientView;
+  const bool asks = KeysOf(kind).AreLetters() && menu.dwModuleID != kSpellDrinksPopUp && gpCurClientView;
   usableLetters = asks ? SelectableLetters(*gpCurClientView, LanguageOfKeyboard(kind) != 0) : 0;
   return 1;
 }
@@ -132,7 +132,7 @@ TextStyle Style(int size, uint32_t colour) {
 
 std::string ShownText(const WindowRecord& menu) {
   const int kind = KindOf(menu);
-  if (menu.dwModuleID == kSpellDrinks) return gczDrinkPinYin;
+  if (menu.dwModuleID == kSpellDrinksPopUp) return gczDrinkPinYin;
   return kind == KEYBOARD_HANDWRITE ? "" : TypedText(kind, FilterOf(gpCurClientView));
 }
 
@@ -185,7 +185,7 @@ void Redraw(WindowRecord& menu) {
 
 void ShowResults() {
   WindowRecord* menu = gpCurTopMenu;
-  if (ModuleOf(menu) != kHandwritingMenu) return;
+  if (ModuleOf(menu) != kHandwritingPopUp) return;
   if (gpCurClientView) gpCurClientView->Show(nullptr, kKeepShowing);
   menu->Draw();
   menu->Show();
@@ -199,7 +199,7 @@ void OpenDesk(WindowRecord& menu) {
              .paper = [] { return ghDC; },
              .wiped =
                  [] {
-                   if (ModuleOf(gpCurTopMenu) == kHandwritingMenu) gpCurTopMenu->Show();
+                   if (ModuleOf(gpCurTopMenu) == kHandwritingPopUp) gpCurTopMenu->Show();
                  },
              .changed = ShowResults});
 }
@@ -254,9 +254,10 @@ void SwitchTo(int kind) {
   WindowRecord& menu = gTopMenu[to.index];
   if (gpCurTopMenu == &menu || !menu.on.Create) return;
   if (!LanguageOfKeyboard(kind)) UseLanguage(0);
-  const bool drinks = IsAmong(ModuleOf(gpCurClientView), {0x80300000, 0x80400000, 0x80500000});
+  const bool drinks =
+      IsAmong(ModuleOf(gpCurClientView), {kDrinkChannelPage, kDrinkTypePage, kDrinkRecipePage});
   gpCurTopMenu = &menu;
-  menu.dwModuleID = kind == KEYBOARD_PINYIN && drinks ? uint32_t(kSpellDrinks) : to.id;
+  menu.dwModuleID = kind == KEYBOARD_PINYIN && drinks ? uint32_t(kSpellDrinksPopUp) : to.id;
   PublishOpenWindows();
   isSwitching = true;
   menu.Create();
@@ -282,7 +283,7 @@ void EditDrinks(WindowRecord& menu, uint32_t command) {
   if (command == kClearKey) letters.clear();
   if (letters == before) return;
   gbk::Copy(gczDrinkPinYin, letters);
-  Tell(gServiceSlots.drinksSpelled);
+  gServiceSlots.drinksSpelled();
   if (gpCurTopMenu == &menu) Redraw(menu);
 }
 
@@ -317,7 +318,7 @@ bool KeyboardMenuHandleKey(WindowRecord& menu, uint32_t command) {
     SwitchTo(command == kSpellingKey ? KEYBOARD_PINYIN : KEYBOARD_HANDWRITE);
     return true;
   }
-  if (menu.dwModuleID == kSpellDrinks) {
+  if (menu.dwModuleID == kSpellDrinksPopUp) {
     EditDrinks(menu, command);
   } else if (row->kind == KEYBOARD_HANDWRITE) {
     EditWritten(menu, command);

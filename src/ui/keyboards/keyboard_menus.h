@@ -7,7 +7,6 @@
 namespace ktv {
 
 // Variants of kDrinkSpellMenu, which its opener chooses.
-enum SpellMenu : uint32_t { kSpellSongs = 0x0f030000, kSpellDrinks = 0x0f030001 };
 
 // Letters typed for drinks. After a change the drinks pages are told by gServiceSlots.drinksSpelled.
 extern char gczDrinkPinYin[10];

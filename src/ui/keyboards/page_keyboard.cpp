@@ -5,16 +5,17 @@
 
 #include "device/gbk.h"
 #include "gfx3d/object.h"
-#include "ui/window/canvas.h"
 #include "ui/keyboards/filter_keys.h"
 #include "ui/keyboards/handwriting.h"
+#include "ui/keyboards/song_filter.h"
+#include "ui/window/canvas.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
-#include "ui/keyboards/song_filter.h"
 #include "widget/krdc.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -324,7 +325,8 @@ int KeyBoardInit(intptr_t mode, intptr_t data) {
   const uint64_t letters =
       keyboard.AreLetters() ? SelectableLetters(*gpCurClientView, LanguageOfKeyboard(currentKind) != 0) : 0;
   const uint32_t page = gpCurClientView->dwModuleID;
-  const bool canWrite = page == 0x19200000 || page == 0x11200000 || page == 0x11000000 || page == 0x11800000;
+  const bool canWrite = page == kAllSongsPage || page == kSingerSongsPage ||
+                        page == MODULE_CLIENTVIEW_ACTORSELVIEW || page == kNewSongsPage;
   for (Hotspot& key : gInputSpellView.Hotspots()) {
     const FilterKeys* tab = KeysOfTab(key.dwID);
     const int number = keyboard.AreLetters() ? KeyNumber(keyboard, key.dwID) : -1;

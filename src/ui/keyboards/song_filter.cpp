@@ -8,6 +8,7 @@
 #include "ui/window/background.h"
 #include "ui/window/page_context.h"
 #include "widget/texts.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -40,7 +41,7 @@ void PageStackRecord::AddStroke(uint8_t code) {
 }
 
 PageStackRecord& FilterOf(const WindowRecord* view) {
-  return (ModuleOf(view) & 0xfff00000) == 0x11200000 ? ActorPage : PageStack;
+  return (ModuleOf(view) & 0xfff00000) == kSingerSongsPage ? ActorPage : PageStack;
 }
 
 static std::string Bytes(uint64_t word) {
@@ -84,12 +85,12 @@ static std::string LetterQuestion(const WindowRecord& view, bool otherScript) {
   const int length = filter.wNameLength, language = filter.nLanguageID;
   const int singer = &filter == &ActorPage ? filter.nSelectID : 0;
 
-  if (page == 0x11600000)
+  if (page == kThemeSongsPage)
     return CommandText(
         "NewCanSelectLetter_NewMediaType Length:%d Sound_Sequence:%s LanguageID:%d TypeID:%d "
         "HeadStroke_Sequence:%s STB_IP:%s MediaSubTypeID:%d\r\n\r\n",
         length, letters.c_str(), language, filter.nSelectID, strokes.c_str(), m_szMyIP, 0);
-  if (page == 0x19200000 && gnCurSongModuleID > 0) {
+  if (page == kAllSongsPage && gnCurSongModuleID > 0) {
     if (gnThemeSelectID > 0 && !gnNewModuleType)
       return CommandText(
           "CanSelectLetterSelectedTemplate_NewCustomSong Length:%d Sound_Sequence:%s LanguageID:%d "
@@ -107,20 +108,20 @@ static std::string LetterQuestion(const WindowRecord& view, bool otherScript) {
     const char* list;  // in the command's name
     bool ownScripts;   // the Korean and the Japanese keyboard ask in another way
   };
-  static constexpr Form kForms[] = {{0x11200000, "", true},         {0x11800000, "", true},
-                                    {0x19200000, "", true},         {0x51000000, "Score_", false},
-                                    {0x52000000, "WavMp3_", false}, {0x9f000000, "ChuanShao_", false}};
+  static constexpr Form kForms[] = {{kSingerSongsPage, "", true},        {kNewSongsPage, "", true},
+                                    {kAllSongsPage, "", true},           {kScoredSongsPage, "Score_", false},
+                                    {kSoundChartPage, "WavMp3_", false}, {kMedleyPage, "ChuanShao_", false}};
   const Form* form =
       std::find_if(std::begin(kForms), std::end(kForms), [&](auto& f) { return f.page == page; });
   if (form == std::end(kForms)) return {};
 
-  const int isNew = page == 0x11800000;
+  const int isNew = page == kNewSongsPage;
   if (form->ownScripts && otherScript)
     return CommandText(
         "Lookup_CanSelectLetterMark Length:%d Sound_Sequence:%s IsNewSong:%d LanguageMark:%d "
         "LanguageID:%d TypeID:0 ActorID:%d STB_IP:%s\r\n\r\n",
         length, letters.c_str(), isNew, 0, language, singer, m_szMyIP);
-  const bool medley = page == 0x9f000000;
+  const bool medley = page == kMedleyPage;
   return CommandText(
       "Lookup_%sCanSelectLetter_WINPHONE%s Length:%d Sound_Sequence:%s IsNewSong:%d LanguageID:%d "
       "TypeID:0 ActorID:%d HeadStroke_Sequence:%s nHot:%d STB_IP:%s%s\r\n\r\n",
@@ -131,7 +132,9 @@ static std::string LetterQuestion(const WindowRecord& view, bool otherScript) {
 uint64_t SelectableLetters(const WindowRecord& view, bool koreanOrJapanese) {
   constexpr uint64_t kAll = ~0ull;
   const uint32_t page = view.dwModuleID;
-  if (page == 0x7e000000 || page == 0x7e000001 || (page & 0xfff00000) == 0x11000000) return kAll;
+  if (page == kUserShowPage || page == kPartnerSongsPage ||
+      (page & 0xfff00000) == MODULE_CLIENTVIEW_ACTORSELVIEW)
+    return kAll;
   if (TypedCodes(FilterOf(&view)).size() >= kMostLetters) return 0;
   std::string question = LetterQuestion(view, koreanOrJapanese);
   if (question.empty()) return 0;

@@ -6,20 +6,21 @@
 #include <string>
 
 #include "device/gbk.h"
-#include "ktv/room/notices.h"
 #include "ktv/play_state.h"
+#include "ktv/room/notices.h"
 #include "osd/caption.h"
+#include "ui/keyboards/greeting_box.h"
+#include "ui/keyboards/pinyin_input.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
-#include "ui/keyboards/greeting_box.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/page_context.h"
 #include "ui/window/page_effects.h"
-#include "ui/keyboards/pinyin_input.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/pop_ups.h"
 #include "ui/window/registry.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -27,7 +28,6 @@ WritingDesk gSpellingDesk;
 
 namespace {
 
-constexpr uint32_t kMoviePage = 0x94100000;
 constexpr int kWords = 5, kMostLetters = 32;
 constexpr int kWordLeft = 16;
 constexpr int kTextTop = 10, kWordTop = 37, kWordWidth = 100;
@@ -61,7 +61,7 @@ bool isEnglish = false, showsNumbers = false;
 
 WindowRecord* Open() {
   auto isKeyboard = [](const WindowRecord* menu) {
-    return menu && (menu->dwTopID == kSpellingPage || menu->dwTopID == kWritingPage);
+    return menu && (menu->dwTopID == kSpellingPopUp || menu->dwTopID == kWritingPopUp);
   };
   return isKeyboard(gpCurSecondaryTopMenu) ? gpCurSecondaryTopMenu
          : isKeyboard(gpCurTopMenu)        ? gpCurTopMenu
@@ -69,7 +69,7 @@ WindowRecord* Open() {
 }
 bool IsOver(const WindowRecord& menu) { return &menu == gpCurSecondaryTopMenu; }
 HDC Face(const WindowRecord& menu) { return IsOver(menu) ? ghScrMemDC3 : ghScrMemDC2; }
-bool IsWriting(const WindowRecord& menu) { return menu.dwTopID == kWritingPage; }
+bool IsWriting(const WindowRecord& menu) { return menu.dwTopID == kWritingPopUp; }
 
 bool IsLetter(uint32_t key) {
   const uint32_t kind = key >> 20;
@@ -283,12 +283,12 @@ void OpenDesk(WindowRecord& menu) {
                           }});
 }
 
-void TurnTo(WindowRecord& menu, SpellingPage page) {
+void TurnTo(WindowRecord& menu, uint32_t page) {
   if (menu.dwTopID == page) return;
   pinyin.Drop();
   menu.dwTopID = page;
   menu.SetText(typed);
-  page == kWritingPage ? OpenDesk(menu) : gSpellingDesk.Close();
+  page == kWritingPopUp ? OpenDesk(menu) : gSpellingDesk.Close();
   ShowText(menu);
 }
 
@@ -364,10 +364,10 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t key) {
         showsNumbers = key == kNumbers;
         break;
       case kSpelling:
-        TurnTo(menu, kSpellingPage);
+        TurnTo(menu, kSpellingPopUp);
         return 1;
       case kWriting:
-        TurnTo(menu, kWritingPage);
+        TurnTo(menu, kWritingPopUp);
         return 1;
       case kOk:
       case kSend:
@@ -404,7 +404,7 @@ void Destroy(WindowRecord& menu) {
   strSaveTopNavigation[0] = 0;
   if (gpGreetingTopPanel) gpGreetingTopPanel->Destroy();
   menu.SetText({});
-  menu.dwTopID = kSpellingPage;
+  menu.dwTopID = kSpellingPopUp;
   (isOver ? gpCurSecondaryTopMenu : gpCurTopMenu) = nullptr;
   PublishOpenWindows();
   if (isOver && gpCurTopMenu) {
@@ -423,7 +423,7 @@ void Create(WindowRecord& menu, KRPoint corner) {
   menu.nLeftShadow = menu.nTopShadow = menu.nRightShadow = menu.nBottomShadow = 0;
   menu.bShow = 1;
   menu.lPageSize = kWords;
-  if (menu.dwTopID != kWritingPage) menu.dwTopID = kSpellingPage;
+  if (menu.dwTopID != kWritingPopUp) menu.dwTopID = kSpellingPopUp;
   WindowSlots slots = DefaultTopMenuSlots();
   slots.Create = menu.on.Create;
   slots.Destroy = Destroy;
@@ -454,16 +454,14 @@ void TypeInto(const SpellingField& other) {
   isEnglish = other.english;
   showsNumbers = other.onlyDigits;
   menu->SetText(typed);
-  if (other.onlyDigits) menu->dwTopID = kSpellingPage;
+  if (other.onlyDigits) menu->dwTopID = kSpellingPopUp;
   IsWriting(*menu) ? OpenDesk(*menu) : gSpellingDesk.Close();
   menu->Draw();
   menu->Show();
 }
 
 WindowRecord* OpenSpellingKeyboard(int index, const SpellingField& wanted, bool over) {
-  static const SpellingField* opening;
-  opening = &wanted;
-  const Opening how = {.top = kSpellingPage, .afterInitialize = [](WindowRecord&) { TypeInto(*opening); }};
+  const Opening how = {.top = kSpellingPopUp, .afterInitialize = [&](WindowRecord&) { TypeInto(wanted); }};
   return over ? OpenSecondaryTopMenu(index, how) : OpenTopMenu(index, how);
 }
 
@@ -486,7 +484,7 @@ void OpenGreetings() {
 
 void InputSpellTopMenuCreate(WindowRecord& menu) { Create(menu, {260, 230}); }
 void CallTaxiInputSpellTopMenuCreate(WindowRecord& menu) {
-  Create(menu, ModuleOf(gpCurClientView) == kMoviePage ? KRPoint{109, 161} : KRPoint{260, 230});
+  Create(menu, ModuleOf(gpCurClientView) == kMovieHomePage ? KRPoint{109, 161} : KRPoint{260, 230});
 }
 void TopMenuMasterInputSpellCreate(WindowRecord& menu) { Create(menu, {480, 230}); }
 void VipeSpellTopMenuCreate(WindowRecord& menu) { Create(menu, {450, 225}); }

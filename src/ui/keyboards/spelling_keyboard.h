@@ -13,8 +13,6 @@
 
 namespace ktv {
 
-enum SpellingPage : uint32_t { kSpellingPage = 0x0f090000, kWritingPage = 0x0f090001 };  // dwTopID
-
 struct SpellingField {
   std::string_view text = {};  // what it holds already
   int most = 22;               // bytes, 255 at most

@@ -4,8 +4,8 @@
 
 #include "device/box.h"
 #include "ktv/play_state.h"
-#include "ui/window/draw_proc.h"
 #include "ui/keyboards/page_keyboard.h"
+#include "ui/window/draw_proc.h"
 #include "widget/messages.h"
 
 namespace ktv {

@@ -34,6 +34,4 @@ void UseBandPen(WindowSlots& on) {
   on.LBtnUp = [](WindowRecord& page, uint32_t tick, int x, int y) { BandLBtnUp(rules, page, tick, x, y); };
 }
 
-constexpr int32_t kShowSpringEnd = 18, kShowSpringStart = 19;  // to the page's Show: back from beyond an end
-
 }  // namespace ktv

@@ -54,7 +54,10 @@ void FlingBandOfPage(intptr_t direction, intptr_t speed) {
                               [](const ColumnBand* b) { return b->IsOn(gpCurClientView); });
     if (found != Bands().end()) band = *found;
   }
-  if (band) band->Fling(int(direction), int(speed));
+  if (band)
+    band->Fling(int(direction), int(speed));
+  else
+    DebugLog("ui/column_band", __LINE__, "page 0x%x has nothing to fling\n", ModuleOf(gpCurClientView));
 }
 
 // ---- The ring; its lock is held

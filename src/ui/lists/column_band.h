@@ -18,8 +18,8 @@
 
 #include "device/box.h"
 #include "gfx3d/display.h"
-#include "ui/window/glide.h"
 #include "ui/lists/picture_loader.h"
+#include "ui/window/glide.h"
 #include "ui/window/window.h"
 
 namespace ktv {

@@ -6,8 +6,8 @@
 #include <mutex>
 
 #include "gfx3d/object.h"
-#include "ui/window/canvas.h"
 #include "ui/lists/navigation_bar.h"
+#include "ui/window/canvas.h"
 #include "ui/window/pop_up.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"

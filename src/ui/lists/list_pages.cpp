@@ -6,6 +6,7 @@
 
 #include "device/clock.h"
 #include "device/lock.h"
+#include "ktv/draw_codes.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/glide.h"
 #include "ui/window/pop_up.h"
@@ -147,7 +148,6 @@ namespace {
 
 constexpr int kOldMove = 80;                        // milliseconds after which a move is no longer followed
 constexpr double kFlick = 0.2, kShortFlick = 0.06;  // pixels a millisecond
-constexpr int kThrow = 4, kResume = 9;              // draw messages
 
 struct Pen {
   KRPoint press, last, counted;
@@ -214,9 +214,9 @@ void PostThrow(int x) {
     gnISSelectViewEffect = 1;
     nPauseDrawThread = 1;
     const int speed = ThrowClass(std::abs(x - gPen.press.x));
-    KM_SendDrawNotifyMessage(nullptr, kThrow, rested ? std::max(speed, 1) : speed, gPen.length);
+    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_SELECTMOVE, rested ? std::max(speed, 1) : speed, gPen.length);
   } else if (rested) {
-    KM_SendDrawNotifyMessage(nullptr, kResume, 0, 0);
+    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_SELECTRESUME, 0, 0);
   }
 }
 
@@ -340,7 +340,7 @@ bool StepList(bool forward, bool isLast) {
 }  // namespace
 
 void ThrowList(intptr_t speed, intptr_t distance) {
-  gnDrawType = kThrow;
+  gnDrawType = DRAWMSG_SELECTMOVE;
   gnSavePauseDrawThread = 1;
   for (intptr_t left = 3 * std::clamp<intptr_t>(speed, 0, 4); left > 0; --left)
     if (!StepList(distance < 0, false)) return;

@@ -6,6 +6,7 @@
 
 #include "device/box.h"
 #include "ui/window/page_slides.h"
+#include "ui/window/pop_up.h"
 #include "ui/window/window.h"
 
 namespace ktv {
@@ -51,8 +52,6 @@ void ListPenRelease(WindowRecord& menu, const ListPenRules& rules, int x, int y)
 void ListPenReset();
 KRPoint ListPenPressPoint();
 
-// Draws the pages before and after the current one; `pages` of them form a ring.
-void PrepareNeighbours(WindowRecord& menu);
 int PagesOf(const WindowRecord& menu);  // at least 1
 
 extern SharedInt gnDrawType;  // 4 while a list is being thrown, 6 once it rests

@@ -7,15 +7,16 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "gfx3d/image.h"
+#include "ui/keyboards/song_filter.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/registry.h"
-#include "ui/keyboards/song_filter.h"
 #include "widget/fitting.h"
 #include "widget/krdc.h"
 #include "widget/open_windows.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -59,11 +60,15 @@ struct PageLine {
   const Line& line;
 };
 constexpr PageLine kPages[] = {
-    {kMainPage, kFirstPage}, {0x11000000, kSingers}, {0x65000000, kSquare},     {0x66000000, kSquare},
-    {0x68000000, kSquare},   {0x75000000, kTop},     {0x64000000, kTopLaidOut}, {0x80100000, kTop},
-    {0x80300000, kTop},      {0x80400000, kTop},     {0x80500000, kTop},        {0x80600000, kTop},
-    {0x80700000, kTop},      {0x80800000, kTop},     {0x80900000, kTop},        {0x80a00000, kTop},
-    {0x80b00000, kTop},      {0x80c00000, kTop},
+    {kMainPage, kFirstPage},       {MODULE_CLIENTVIEW_ACTORSELVIEW, kSingers},
+    {kMastersPage, kSquare},       {kContestSongsPage, kSquare},
+    {kActivitySongsPage, kSquare}, {kOpenRoomPage, kTop},
+    {kWorksPage, kTopLaidOut},     {kDrinkMainPage, kTop},
+    {kDrinkChannelPage, kTop},     {kDrinkTypePage, kTop},
+    {kDrinkRecipePage, kTop},      {kDrinkCartPage, kTop},
+    {kDrinkBillPage, kTop},        {kDrinkQuitBillPage, kTop},
+    {kDrinkMemberPage, kTop},      {kDrinkBillListPage, kTop},
+    {kDrinkSetMealPage, kTop},     {kDrinkOtherRoomPage, kTop},
 };
 
 const Line& LineOfPage() {

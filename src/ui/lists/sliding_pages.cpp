@@ -4,8 +4,8 @@
 #include <cstdlib>
 #include <vector>
 
-#include "ui/window/glide.h"
 #include "ui/lists/list_pages.h"
+#include "ui/window/glide.h"
 #include "ui/window/pop_up.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"

@@ -1,12 +1,26 @@
-// Draw messages: pages whose strip flies on when the pen has let go of it.
+// How a page's strip flies on when the pen has let go of it. A page names its way in its Fling slot.
 #pragma once
 
 #include <cstdint>
 
+#include "device/box.h"
+
 namespace ktv {
 
-// DRAWMSG_VIEWPAGEMOVE. The first page, when it goes page by page, gets the way to the next one in place of a
-// speed.
-void FlingView(intptr_t direction, intptr_t speed);
+struct Strip {
+  SharedInt& offset;
+  const SharedInt& end;
+  SharedInt* shown = nullptr;  // where the page's few objects stand; turn() folds it back
+  void (*turn)() = nullptr;
+};
+
+void FlingFirstPage(const Strip& strip, int direction,
+                    int speed);                                  // page by page or freely, as the look has it
+void FlingThemes(const Strip& strip, int direction, int speed);  // stops at the ends
+void FlingAndSpringBack(const Strip& strip, int direction, int speed);  // beyond an end, and back
+void FlingColumns(const Strip& strip, int direction, int speed);  // a strip of few objects that take turns
+
+// The draw message of every page's fling: to the page's Fling, or to its column band.
+void FlingPage(intptr_t direction, intptr_t speed);
 
 }  // namespace ktv

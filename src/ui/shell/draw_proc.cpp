@@ -8,20 +8,20 @@
 #include "device/log.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
-#include "ktv/room/notices.h"
 #include "ktv/player/playback.h"
+#include "ktv/room/notices.h"
 #include "ui/home/change_skin.h"
-#include "ui/lists/column_band.h"
-#include "ui/window/hotspots.h"
 #include "ui/lists/list_pages.h"
-#include "ui/songs/menus/preview.h"
-#include "ui/services/recordings/pages.h"
-#include "ui/songs/menus/song_menus.h"
 #include "ui/lists/strip_flings.h"
+#include "ui/services/recordings/pages.h"
+#include "ui/songs/menus/preview.h"
+#include "ui/songs/menus/song_menus.h"
+#include "ui/window/hotspots.h"
 #include "ui/window/window.h"
 #include "widget/input.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -33,9 +33,8 @@ constexpr char kSource[] = "ui/draw_proc";
 
 // A score has come for the song that the level page waits for.
 void RefreshLevelPage(intptr_t, intptr_t) {
-  constexpr uint32_t kLevelPageInPlay = 0x7d200002;
   BothLocks locks;
-  if (ModuleOf(gpCurClientView) != kLevelPageInPlay) return;
+  if (ModuleOf(gpCurClientView) != kLevelInPlayPage) return;
   gpCurClientView->Initialize();
   gpCurClientView->Draw();
   if (!gpCurTopMenu) gpCurClientView->Show();
@@ -54,7 +53,6 @@ void RedrawPage(intptr_t page, intptr_t) {
 void ShowLockMark(intptr_t x, intptr_t y) { LockScreenShowX(int(x), int(y)); }
 
 void ApplyDefaultTune(intptr_t, intptr_t) {
-  constexpr uint32_t kTuneBoard = 0xf0e0000;
   constexpr int kLights[] = {15, 14, 16, 17}, kTuneNotice = 23, kFirstTuneValue = 9;
   const int tune = gnDefaultTune;
   if (tune < 1 || tune > 4) return;
@@ -67,7 +65,7 @@ void ApplyDefaultTune(intptr_t, intptr_t) {
   }
   if (!gTopMenuID) return;
   BothLocks locks;
-  if (TopOf(gpCurTopMenu) != kTuneBoard) return;
+  if (TopOf(gpCurTopMenu) != kTunePopUp) return;
   gpCurTopMenu->Draw();
   gpCurTopMenu->Show();
 }
@@ -85,33 +83,33 @@ constexpr DrawRow kDrawRows[] = {
     {DRAWMSG_SELECTMOVE, ThrowList},
     {DrawMSG_SELECTTRUEPAGE, SettleList},
     {DRAWMSG_SELECTRESUME, ResumeList},
-    {DRAWMSG_VIEWPAGEMOVE, FlingView},
-    {DRAWMSG_SONGMOVE, FlingBandOfPage},
-    {DRAWMSG_TOPLIBMOVE, FlingBandOfPage},
-    {DRAWMSG_SEARCHRESULTMOVE, FlingBandOfPage},
-    {DRAWMSG_DISCOUNTMOVE, nullptr},
-    {DRAWMSG_VIPMOVE, nullptr},
-    {DRAWMSG_MyKSongMOVE, FlingBandOfPage},
+    {DRAWMSG_VIEWPAGEMOVE, FlingPage},
+    {DRAWMSG_SONGMOVE, FlingPage},
+    {DRAWMSG_TOPLIBMOVE, FlingPage},
+    {DRAWMSG_SEARCHRESULTMOVE, FlingPage},
+    {DRAWMSG_DISCOUNTMOVE, FlingPage},
+    {DRAWMSG_VIPMOVE, FlingPage},
+    {DRAWMSG_MyKSongMOVE, FlingPage},
     {DRAWMSG_MYSONGKLIB_DRAWANDSHOW, ShowUploadProgress, kRedraw},
     {DRAWMSG_MYSONGKLIB_DRAWANDSHOW2, ShowUploadEnd, kRedraw},
     {DRAWMSG_MYSONGKLIB_DRAWANDSHOW3, ReloadRecordings, kRedraw},
-    {DRAWMSG_ACTIVITYSONGMOVE, nullptr},
-    {DRAWMSG_LABELMOVE, nullptr},
+    {DRAWMSG_ACTIVITYSONGMOVE, FlingPage},
+    {DRAWMSG_LABELMOVE, FlingPage},
     {DRAWMSG_PREVIEWLYRICMOVE, FlingLyrics},
-    {DRAWMSG_SCOREMOVE, nullptr},
-    {DRAWMSG_RANKINGMOVE, nullptr},
+    {DRAWMSG_SCOREMOVE, FlingPage},
+    {DRAWMSG_RANKINGMOVE, FlingPage},
     {DRAWMSG_GUESSILIKEMOVE, SettleCloudSongs},
     {DRAWMSG_REFLUSH, RefreshLevelPage, kRedraw},
     {DRAWMSG_THEYFLASHEDYOUMOVE, nullptr},
     {DRAWMSG_LOCKSCREENSHOW, ShowLockMark, kRedraw},
-    {DRAWMSG_MOVMODTYPEMOVE, nullptr},
+    {DRAWMSG_MOVMODTYPEMOVE, FlingPage},
     {DRAWMSG_CHANGESKINMOVE, GlideChangeSkinPage},
     {DRAWMSG_DEFAULTTUNE, ApplyDefaultTune, kRedraw},
-    {DRAWMSG_MOVIEFIRSTPAGEMOVE, nullptr},
-    {DRAWMSG_MOVIECOMMTYPELISTMOVE, nullptr},
-    {DRAWMSG_MOVIESPECTYPELISTMOVE, nullptr},
-    {DRAWMSG_NETSPORTLIVEMOVE, nullptr},
-    {DRAWMSG_CHUANSHAOMOVE, nullptr},
+    {DRAWMSG_MOVIEFIRSTPAGEMOVE, FlingPage},
+    {DRAWMSG_MOVIECOMMTYPELISTMOVE, FlingPage},
+    {DRAWMSG_MOVIESPECTYPELISTMOVE, FlingPage},
+    {DRAWMSG_NETSPORTLIVEMOVE, FlingPage},
+    {DRAWMSG_CHUANSHAOMOVE, FlingPage},
     {DRAWMSG_PAPAPAAUTOMOVE, nullptr},
     {DRAWMSG_PAPAPAGAMEOVER, nullptr, kRedraw},
     {DRAWMSG_GAMEVIEWREDRAW, RedrawPage, kRedraw},

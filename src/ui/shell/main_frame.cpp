@@ -3,16 +3,17 @@
 #include "device/log.h"
 #include "gfx3d/display.h"
 #include "gfx3d/frame.h"
-#include "ui/window/background.h"
-#include "ui/window/draw_proc.h"
-#include "ui/keyboards/greeting_box.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/bars/playback_bar.h"
-#include "ui/window/registry.h"
 #include "ui/bars/right_top_panel.h"
+#include "ui/keyboards/greeting_box.h"
+#include "ui/window/background.h"
+#include "ui/window/draw_proc.h"
+#include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -71,12 +72,12 @@ void ToPage(const Touch& touch) { CaptureAfter(gpCurClientView, touch); }
 bool TopMenuIs(uint32_t module) { return gpCurTopMenu && gpCurTopMenu->dwModuleID == module; }
 
 bool OnCoveringPopUp(const Touch& touch) {
-  return (TopMenuIs(kTimeOutReminder) || TopMenuIs(kReminder) || TopMenuIs(kSelectedSongs)) &&
+  return (TopMenuIs(MODULE_TOPMENU_AWOKETIMEOUT) || TopMenuIs(MODULE_TOPMENU_AWOKE) ||
+          TopMenuIs(MODULE_TOPMENU_SELECTED)) &&
          touch.In(gpCurTopMenu);
 }
 bool PaysLottery(const Touch&) {
-  constexpr uint32_t kPay = 0xf35000e, kPayNext = 0xf35000f;
-  return TopOf(gpCurTopMenu) == kPay || TopOf(gpCurTopMenu) == kPayNext;
+  return TopOf(gpCurTopMenu) == kLotteryPayPopUp || TopOf(gpCurTopMenu) == kLotteryPayNextPopUp;
 }
 
 // The first rule that fits decides. The panels stay usable beside a pop-up, the tabs and the page do not: a
@@ -89,7 +90,7 @@ constexpr PenRule kRules[] = {
     {[](const Touch&) { return gpReverbMainView != nullptr; }, ToReverb},
     {[](const Touch&) { return gpCurLightControllerView != nullptr; }, ToLights},
     {[](const Touch&) { return ModuleOf(gpCurClientView) == kSurveyPage; }, ToSurvey},
-    {[](const Touch&) { return TopMenuIs(kStagePictureZoom); }, ToDispatcher},
+    {[](const Touch&) { return TopMenuIs(MODULE_TOPMENU_STAGEPICSCALE); }, ToDispatcher},
     {[](const Touch& touch) { return touch.In(&gBottomPanel); }, ToPlaybackBar},
     {OnCoveringPopUp, ToDispatcher},
     {PaysLottery, ToDispatcher},
@@ -208,10 +209,10 @@ void SetUpMainFrame() {
 
 // What belongs to a 3-D frame that a window's effect draws.
 void SetUpFrames() {
-  constexpr uint32_t kConfession = 0x9f400000, kConfessionVideo = 0x9f400001, kStarSlap = 0x9f200000;
   gFrameSlots.pieces = []() -> uint32_t {
-    bool wide = ModuleOf(gpCurClientView) == kConfession && TopOf(gpCurClientView) == kConfessionVideo;
-    uint32_t ends = TopOf(gpCurClientView) == kStarSlap ? kGameFrame : kTopAndBottom;
+    bool wide = ModuleOf(gpCurClientView) == MODULE_CLIENTVIEW_COURTSHIPCONFESS &&
+                TopOf(gpCurClientView) == MODULE_CONFESS_HOME;
+    uint32_t ends = TopOf(gpCurClientView) == kStarSlapInPlayPage ? kGameFrame : kTopAndBottom;
     return wide ? ends : ends | kSides;
   };
   gFrameSlots.drawCurrentView = [] {

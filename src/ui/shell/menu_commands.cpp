@@ -7,16 +7,17 @@
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "device/log.h"
-#include "ktv/net/query.h"
 #include "ktv/cloud/staff_call.h"
-#include "ui/window/background.h"
-#include "ui/services/staff_call/call_staff.h"
+#include "ktv/net/query.h"
 #include "ui/keyboards/keyboard_menus.h"
+#include "ui/services/staff_call/call_staff.h"
+#include "ui/services/vip/technicians.h"
+#include "ui/window/background.h"
 #include "ui/window/message_box.h"
 #include "ui/window/pop_ups.h"
 #include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
-#include "ui/services/vip/technicians.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -30,7 +31,7 @@ void Redraw(WindowRecord& menu) {
 }
 
 void CallFirstStaff(WindowRecord&, uint32_t) {
-  if (ModuleOf(gpCurSecondaryTopMenu) == kMessageBox)
+  if (ModuleOf(gpCurSecondaryTopMenu) == kMessageBoxPopUp)
     return CloseSecondaryTopMenu();  // how the last call went
   const auto types = StaffCallTypes();
   if (types.empty()) return KRSecondaryMessageBox("获取呼叫类型失败!", kFailure);

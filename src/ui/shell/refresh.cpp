@@ -5,25 +5,26 @@
 
 #include "device/clock.h"
 #include "device/lock.h"
-#include "ktv/engine/broadcast.h"
 #include "ktv/confession.h"
+#include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
-#include "ktv/room/notices.h"
 #include "ktv/engine/record_play.h"
+#include "ktv/room/notices.h"
+#include "ui/bars/panels.h"
+#include "ui/bars/room_recordings.h"
+#include "ui/home/status_icons.h"
+#include "ui/songs/menus/selected_songs.h"
+#include "ui/songs/pages/song_view.h"
 #include "ui/window/background.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/message_box.h"
-#include "ui/bars/room_recordings.h"
-#include "ui/bars/panels.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/screen_state.h"
-#include "ui/songs/menus/selected_songs.h"
-#include "ui/songs/pages/song_view.h"
-#include "ui/home/status_icons.h"
 #include "widget/decoder_windows.h"
 #include "widget/krdc.h"
 #include "widget/open_windows.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -34,7 +35,6 @@ SharedInt gDownSelectFlag{0}, gUpSelectFlag{0}, gUpSelectFlagBroadcastMid{0}, gU
 
 namespace {
 
-constexpr uint32_t kBroadcastPage = 0xf110001;
 constexpr int32_t kShowBroadcastPreview = 69;
 
 bool IsAmong(uint32_t id, std::initializer_list<uint32_t> ids) {
@@ -77,34 +77,34 @@ void RefreshPlayingSong() {
 // ---- Pop-ups
 
 void RefreshSelectedSongs() {
-  if (ModuleOf(gpCurTopMenu) != kSelectedSongs) return;
+  if (ModuleOf(gpCurTopMenu) != MODULE_TOPMENU_SELECTED) return;
   constexpr int32_t kNeighbours = int32_t(SHOWNEXTANDPROCPAGE);
   const bool showsHint = gnMultiPointPicShowFlag != 0;
-  const bool showsVideo = TopOf(gpCurTopMenu) == kVideoTab;
+  const bool showsVideo = TopOf(gpCurTopMenu) == kSelectedVideoPopUp;
   gpCurTopMenu->Initialize();
   Redraw(*gpCurTopMenu, showsVideo ? (showsHint ? kShowFullScreen : kShowTopBand)
                                    : kNeighbours | (showsHint ? kShowFullScreen : kShowAgain));
 }
 
 void RefreshTuneBoard() {
-  if (TopOf(gpCurTopMenu) == 0xf0e0000) Redraw(*gpCurTopMenu);
+  if (TopOf(gpCurTopMenu) == kTunePopUp) Redraw(*gpCurTopMenu);
 }
 
 void RefreshLightBoard() {
-  if (ModuleOf(gpCurTopMenu) == 0xf0e0001) Redraw(*gpCurTopMenu);
+  if (ModuleOf(gpCurTopMenu) == kLightPopUp) Redraw(*gpCurTopMenu);
 }
 
 void CloseSecondaryPopUp() { CloseSecondaryTopMenu(); }
 void ClosePopUps() { CloseTopMenu(); }
 
 bool PaymentIsOpen() {
-  return IsAmong(TopOf(gpCurTopMenu), {0xf260001, 0xf260003, 0xf350009, 0xf360001}) ||
-         ModuleOf(gpCurTopMenu) == 0xf36000c;
+  return IsAmong(TopOf(gpCurTopMenu), {kPayFirstCodePopUp, kPaySecondCodePopUp,
+                                       MODULE_TOPMENU_MOVIEPAY_QRCODE, kLotteryCodePopUp}) ||
+         ModuleOf(gpCurTopMenu) == kDrinkQrPayPopUp;
 }
 
 bool InThisViewsDoNothingBreakNow(int ask) {
-  constexpr uint32_t kConfessionPlays = 0x9f400003;
-  if (TopOf(gpCurClientView) != kConfessionPlays && !GetConfessingFlag()) return false;
+  if (TopOf(gpCurClientView) != MODULE_CONFESS_PLAYING && !GetConfessingFlag()) return false;
   if (ask) KRMessageBox("正在表白中，请稍等 !!", kFailure);
   return true;
 }
@@ -153,15 +153,12 @@ namespace {
 
 enum RecordingPage : uint32_t {
   kRoomRecordings = kRecordingsPage,
-  kMyWorks = 0x64000000,
-  kSquareSongs = 0x66000000,
-  kActivitySongs = 0x68000000,
 };
 
 }  // namespace
 
 void ShowVideoThroughPopUp() {
-  if (TopOf(gpCurTopMenu) != kVideoTab) return;
+  if (TopOf(gpCurTopMenu) != kSelectedVideoPopUp) return;
   const int x = gpCurTopMenu->rcWindow.left + 93, y = gpCurTopMenu->rcWindow.top + 120;
   KRBitBltEx(ghDC, x, y, 580, 400, 1, ghDC, x, y, 580, 400, ghDC, x, y, 580, 400, 0, 0);
 }
@@ -172,7 +169,7 @@ void RefreshCurrentView() {
     ClearPlayingMarks();
     STBSendInfo(29, RECORD_PLAY_STOPPED);
   }
-  if (!IsAmong(page, {kRoomRecordings, kMyWorks, kSquareSongs, kActivitySongs})) return;
+  if (!IsAmong(page, {kRoomRecordings, kWorksPage, kContestSongsPage, kActivitySongsPage})) return;
   gpCurClientView->Draw();
   if (!IsFullScreenVideo()) {
     gpCurClientView->Show(nullptr, gpCurTopMenu ? int32_t(kKeepShowing) : int32_t(kShowAgain));
@@ -185,12 +182,12 @@ void RefreshRecordings(bool listChanged) {
   if (ModuleOf(gpCurClientView) != kRoomRecordings) return;
   WindowRecord& view = *gpCurClientView;
   CloseSecondaryTopMenu();
-  const bool keepsMessage = ModuleOf(gpCurTopMenu) == kMessageBox;
+  const bool keepsMessage = ModuleOf(gpCurTopMenu) == kMessageBoxPopUp;
   if (!keepsMessage) {
     gdwTCount = int(GetMyTickCount());
     CloseTopMenu();
   }
-  if (listChanged) view.Initialize(0, 0, keepsMessage ? kMessageBox : 0);
+  if (listChanged) view.Initialize(0, 0, keepsMessage ? kMessageBoxPopUp : 0);
   view.Draw();
   if (!keepsMessage) view.Show();
 }
@@ -198,14 +195,13 @@ void RefreshRecordings(bool listChanged) {
 // ---- Phone messages
 
 void RefreshPhoneMessages() {
-  constexpr uint32_t kMessageCentre = 0xf360000;
   if (ModuleOf(gpCurClientView) != kMainPage) return;
   gpCurClientView->Draw();
   if (!gpCurTopMenu) {
     gpCurClientView->Show();
     return;
   }
-  if (ModuleOf(gpCurTopMenu) == kMessageCentre) gpCurTopMenu->Draw();
+  if (ModuleOf(gpCurTopMenu) == kMessageCentrePopUp) gpCurTopMenu->Draw();
   gpCurTopMenu->Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
 }
 

@@ -8,37 +8,38 @@
 
 #include "device/command_line.h"
 #include "device/log.h"
-#include "ktv/net/http_services.h"
 #include "ktv/cloud/partner_link.h"
-#include "ktv/net/servers.h"
 #include "ktv/cloud/talent_show.h"
-#include "ui/services/staff_call/call_staff.h"
+#include "ktv/net/http_services.h"
+#include "ktv/net/servers.h"
 #include "ui/home/change_skin.h"
-#include "ui/songs/chart_view.h"
 #include "ui/home/first_page.h"
-#include "ui/services/games/game_message.h"
-#include "ui/window/hotspots.h"
 #include "ui/keyboards/keyboard_menus.h"
-#include "ui/services/boards/light_board.h"
-#include "ui/window/message_box.h"
 #include "ui/keyboards/page_keyboard.h"
-#include "ui/window/pop_ups.h"
-#include "ui/songs/menus/preview.h"
-#include "ui/window/ride_notice.h"
-#include "ui/songs/search/search_menu.h"
 #include "ui/keyboards/search_pictures.h"
-#include "ui/songs/search/search_view.h"
-#include "ui/songs/menus/selected_songs.h"
+#include "ui/keyboards/spelling_keyboard.h"
+#include "ui/services/boards/light_board.h"
+#include "ui/services/boards/tune_board.h"
 #include "ui/services/devices/pages.h"
+#include "ui/services/games/game_message.h"
 #include "ui/services/recordings/pages.h"
-#include "ui/songs/singer_view.h"
-#include "ui/window/skin_files.h"
+#include "ui/services/staff_call/call_staff.h"
+#include "ui/services/vip/vip_buttons.h"
+#include "ui/songs/chart_view.h"
+#include "ui/songs/menus/preview.h"
+#include "ui/songs/menus/selected_songs.h"
 #include "ui/songs/menus/song_menus.h"
 #include "ui/songs/pages/song_view.h"
-#include "ui/keyboards/spelling_keyboard.h"
+#include "ui/songs/search/search_menu.h"
+#include "ui/songs/search/search_view.h"
+#include "ui/songs/singer_view.h"
 #include "ui/songs/theme_view.h"
-#include "ui/services/boards/tune_board.h"
-#include "ui/services/vip/vip_buttons.h"
+#include "ui/window/hotspots.h"
+#include "ui/window/message_box.h"
+#include "ui/window/pop_ups.h"
+#include "ui/window/ride_notice.h"
+#include "ui/window/skin_files.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -60,147 +61,147 @@ enum Loading : int {
 
 // clang-format off
 constexpr ClientViewRow kClientViewRows[] = {
-    {0x10100000, MainViewCreate},  // kMainView
-    {0x11800000, NewSongViewCreate},  // kNewSongView
-    {0x19200000, ViewSongCreate},  // kAllSongsView
-    {0x11000000, ActorSelViewCreate},  // kSingerView
-    {0x50000000, TopLibViewCreate},  // CLIENTVIEW_TOPLIB
-    {0x11900000, ThemeViewCreate},  // CLIENTVIEW_Theme
-    {0x11600000, TypeSongViewCreate},  // kTypeSongView
-    {0x11200000, ActorSongViewCreate},  // kSingerSongView
-    {0x10500000, SearchResultViewCreate},  // CLIENTVIEW_SEARCHRESULT
-    {0x63000000, MyKSongViewCreate},  // CLIENTVIEW_MYKSONG
-    {0x79000000, nullptr},  // kLabelView
-    {0x7a000000, nullptr},  // kActivityView
-    {0x76000000, nullptr},  // kScoreView
-    {0x68000000, nullptr},  // CLIENTVIEW_ACTIVITYSONG
-    {0x76000001, nullptr},  // kScoreActivityView
-    {0x10700000, nullptr},  // kOffersView
-    {0x7c000000, nullptr},  // CLIENTVIEW_BARLEYNETDETAIL
-    {0x74000000, nullptr},  // kHotelView
-    {0x69000000, nullptr},  // kTaxiView
-    {0x71000000, nullptr},  // kDrivingView
-    {0xf110000, nullptr},  // CLIENTVIEW_MOVIEANDBROADCAST
-    {0x78000000, nullptr},  // CLIENTVIEW_VIEWSHISHICAI
-    {0x72000000, nullptr},  // kWeatherView
-    {0x80100000, nullptr},  // kDrinkMainView
-    {0x80200000, nullptr},  // kDrinkStaffView
-    {0x80300000, nullptr},  // CLIENTVIEW_NEWDRINKCHANNEL
-    {0x80400000, nullptr},  // kDrinkTypeView
-    {0x80500000, nullptr},  // kDrinkRecipeView
-    {0x80600000, nullptr},  // kDrinkCartView
-    {0x80700000, nullptr},  // kDrinkBillView
+    {kMainPage, MainViewCreate},  // kMainView
+    {kNewSongsPage, NewSongViewCreate},  // kNewSongView
+    {kAllSongsPage, ViewSongCreate},  // kAllSongsView
+    {MODULE_CLIENTVIEW_ACTORSELVIEW, ActorSelViewCreate},  // kSingerView
+    {kChartsPage, TopLibViewCreate},  // CLIENTVIEW_TOPLIB
+    {kThemePage, ThemeViewCreate},  // CLIENTVIEW_Theme
+    {kThemeSongsPage, TypeSongViewCreate},  // kTypeSongView
+    {kSingerSongsPage, ActorSongViewCreate},  // kSingerSongView
+    {kSearchResultPage, SearchResultViewCreate},  // CLIENTVIEW_SEARCHRESULT
+    {kRecordingsPage, MyKSongViewCreate},  // CLIENTVIEW_MYKSONG
+    {kLabelPage, nullptr},  // kLabelView
+    {kActivityPage, nullptr},  // kActivityView
+    {kScorePage, nullptr},  // kScoreView
+    {kActivitySongsPage, nullptr},  // CLIENTVIEW_ACTIVITYSONG
+    {kScoreActivityPage, nullptr},  // kScoreActivityView
+    {kOffersPage, nullptr},  // kOffersView
+    {kShowDetailPage, nullptr},  // CLIENTVIEW_BARLEYNETDETAIL
+    {kHotelPage, nullptr},  // kHotelView
+    {kTaxiPage, nullptr},  // kTaxiView
+    {kDrivingPage, nullptr},  // kDrivingView
+    {kFilmsAndBroadcastsPage, nullptr},  // CLIENTVIEW_MOVIEANDBROADCAST
+    {kTimeLotteryPage, nullptr},  // CLIENTVIEW_VIEWSHISHICAI
+    {kWeatherPage, nullptr},  // kWeatherView
+    {kDrinkMainPage, nullptr},  // kDrinkMainView
+    {kDrinkStaffPage, nullptr},  // kDrinkStaffView
+    {kDrinkChannelPage, nullptr},  // CLIENTVIEW_NEWDRINKCHANNEL
+    {kDrinkTypePage, nullptr},  // kDrinkTypeView
+    {kDrinkRecipePage, nullptr},  // kDrinkRecipeView
+    {kDrinkCartPage, nullptr},  // kDrinkCartView
+    {kDrinkBillPage, nullptr},  // kDrinkBillView
     {0x80800000, nullptr},  // kDrinkQuitBillView
-    {0x80900000, nullptr},  // kDrinkMemberView
-    {0x80a00000, nullptr},  // CLIENTVIEW_NEWDRINKBILLLIST
-    {0x80b00000, nullptr},  // kDrinkSetMealView
-    {0x80c00000, nullptr},  // kDrinkOtherRoomView
-    {0x65000000, SquareViewCreate},  // kMastersView
-    {0x66000000, SquareSongViewCreate},  // kContestSongsView
-    {0x75000000, nullptr},  // kOpenRoomView
-    {0x64000000, MyKWorkViewCreate},  // kMyWorksView
-    {0x60000000, nullptr},  // kVipMainView
-    {0x70000000, nullptr},  // kVipSelectView
-    {0x61000000, nullptr},  // kVipHostessView
-    {0x7d000000, nullptr},  // kUserInfoView
-    {0x7d100000, nullptr},  // kPhoneView
-    {0x91000000, nullptr},  // kUserRankingView
-    {0x7d200001, nullptr},  // kLevelView
-    {0xf110002, nullptr},  // kSurveyView
-    {0xf110003, nullptr},  // kLabelMovieView
-    {0x7e000000, NewShowUserSongViewCreate},  // kUserShowSongView
-    {0x7f000000, nullptr},  // kLiveSharingView
-    {0x80000000, nullptr},  // kMovieClassView
-    {0x81000000, OneKeyChangeSkinCreate},  // kChangeSkinView
-    {0x92000000, ViewSmartDevicesCreate},  // kSmartDevicesView
-    {0x92100000, ViewSmartDeviceConfigCreate},  // kSmartDeviceConfigView
-    {0x10a00000, nullptr},  // kMyLibLoginView
-    {0x10200000, MyLibSongViewCreate},  // kMyLibSongView
-    {0x93000000, nullptr},  // CLIENTVIEW_VIEWKUAISAN
-    {0x94000000, nullptr},  // CLIENTVIEW_VIEWSHUANGSEQIU
-    {0x95000000, nullptr},  // kScoreSwitchView
-    {0x94100000, nullptr},  // kMovieHomeView
-    {0x98000000, nullptr},  // kMovieDetailView
-    {0x99000000, nullptr},  // kMusicMakerView
-    {0x7e000001, NewShowUserSongViewCreate},  // kUserShowSongView2
-    {0x9e000001, nullptr},  // CLIENTVIEW_DRINKTYPENEW
-    {0x9e000002, nullptr},  // kDrinkRecipesExView
-    {0x9e000003, nullptr},  // kDrinkSelectExView
-    {0x9c000000, nullptr},  // CLIENTVIEW_NETSPORTSEVENTSLIVE
-    {0x9e000004, nullptr},  // kPartnerHostessView
-    {0x9f000000, nullptr},  // kMedleyView
-    {0x9f100000, nullptr},  // kStarSlapView
-    {0x7e000002, NewShowUserSongViewCreate},  // kUserShowSongView3
-    {0x7e000003, nullptr},  // CLIENTVIEW_GAMEINFO
-    {0x9f300000, nullptr},  // kRedPacketView
-    {0x9f400000, nullptr},  // kConfessionView
-    {0x11100001, nullptr},  // kDeviceCheckView
-    {0x11100002, nullptr},  // kWaiterView
+    {kDrinkMemberPage, nullptr},  // kDrinkMemberView
+    {kDrinkBillListPage, nullptr},  // CLIENTVIEW_NEWDRINKBILLLIST
+    {kDrinkSetMealPage, nullptr},  // kDrinkSetMealView
+    {kDrinkOtherRoomPage, nullptr},  // kDrinkOtherRoomView
+    {kMastersPage, SquareViewCreate},  // kMastersView
+    {kContestSongsPage, SquareSongViewCreate},  // kContestSongsView
+    {kOpenRoomPage, nullptr},  // kOpenRoomView
+    {kWorksPage, MyKWorkViewCreate},  // kMyWorksView
+    {kVipMainPage, nullptr},  // kVipMainView
+    {kVipSelectPage, nullptr},  // kVipSelectView
+    {MODULE_CLIENTVIEW_VIPROOMGIRLVIEW, nullptr},  // kVipHostessView
+    {kUserInfoPage, nullptr},  // kUserInfoView
+    {kPhonePage, nullptr},  // kPhoneView
+    {kUserRankingPage, nullptr},  // kUserRankingView
+    {kLevelPage, nullptr},  // kLevelView
+    {kSurveyPage, nullptr},  // kSurveyView
+    {kLabelMoviePage, nullptr},  // kLabelMovieView
+    {kUserShowPage, NewShowUserSongViewCreate},  // kUserShowSongView
+    {kLiveSharingPage, nullptr},  // kLiveSharingView
+    {kMovieClassPage, nullptr},  // kMovieClassView
+    {kChangeSkinPage, OneKeyChangeSkinCreate},  // kChangeSkinView
+    {kSmartDevicesPage, ViewSmartDevicesCreate},  // kSmartDevicesView
+    {kSmartDeviceConfigPage, ViewSmartDeviceConfigCreate},  // kSmartDeviceConfigView
+    {kLibraryLoginPage, nullptr},  // kMyLibLoginView
+    {kLibrarySongsPage, MyLibSongViewCreate},  // kMyLibSongView
+    {kQuickThreePage, nullptr},  // CLIENTVIEW_VIEWKUAISAN
+    {kTwoColourBallPage, nullptr},  // CLIENTVIEW_VIEWSHUANGSEQIU
+    {kScoreSwitchPage, nullptr},  // kScoreSwitchView
+    {kMovieHomePage, nullptr},  // kMovieHomeView
+    {kMovieDetailPage, nullptr},  // kMovieDetailView
+    {kPianoPage, nullptr},  // kMusicMakerView
+    {kPartnerSongsPage, NewShowUserSongViewCreate},  // kUserShowSongView2
+    {kDrinkTypeExPage, nullptr},  // CLIENTVIEW_DRINKTYPENEW
+    {kDrinkRecipesExPage, nullptr},  // kDrinkRecipesExView
+    {kDrinkSelectExPage, nullptr},  // kDrinkSelectExView
+    {kLiveSportPage, nullptr},  // CLIENTVIEW_NETSPORTSEVENTSLIVE
+    {kPartnerHostessPage, nullptr},  // kPartnerHostessView
+    {kMedleyPage, nullptr},  // kMedleyView
+    {kStarSlapPage, nullptr},  // kStarSlapView
+    {MODULE_GAME_SONGS, NewShowUserSongViewCreate},  // kUserShowSongView3
+    {MODULE_GAME_LEVEL, nullptr},  // CLIENTVIEW_GAMEINFO
+    {kRedPacketPage, nullptr},  // kRedPacketView
+    {MODULE_CLIENTVIEW_COURTSHIPCONFESS, nullptr},  // kConfessionView
+    {kDeviceCheckPage, nullptr},  // kDeviceCheckView
+    {kWaiterPage, nullptr},  // kWaiterView
 };
 static_assert(std::size(kClientViewRows) == kClientViews - 1);
 
 constexpr TopMenuRow kTopMenuRows[] = {
-    {0xf0e0000, TopmenuTuneCreate, "TuneBoard.hst", kParse, TopMenuInitHotspotWord},  // kTuneBoard
-    {0xf0e0001, TopmenuLightEffectCreate, "LightEffectBoard.hst", kParse, AddLightHotSpotNode},  // kLightBoard
-    {0xf010000, SelectedTopmenuCreate, "Selected.hst", kParse, SelectedTopmenuInitHst},  // kSelectedSongsMenu
-    {0xf030001, DrinkSpellTopMenuCreate, "Spell.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kDrinkSpellMenu
-    {0xf040000, HandWriteTopMenuCreate, "handwrite.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // TOPMENUVIEW_HANDWRITE
-    {0xf050000, StrokeTopMenuCreate, "stroke.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kStrokeMenu
-    {0xf060000, TopMenuRightLengthCreate, "Num.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kWordCountMenu
-    {0xf080000, TopMenuRightLanguageCreate, "Language.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kLanguageMenu
-    {0xf190000, MsgBoxTopMenuCreate, "Msgbox.hst", kKeep},  // kMessageBoxMenu
-    {0xf280001, nullptr, "MusicShare.hst", kTalentShow},  // kMusicShareMenu
-    {0xf290001, SearchTopMenuCreate, "Search.hst", kParse, TopMeuSearchInitHotspot},  // kSearchMenu
-    {0xf0a0000, TopMenuPreViewCreate, "preview.hst", kKeep},  // kPreviewMenu
-    {0xf400000, nullptr, "RedPacket.hst", kParse},  // kPhoneAppendMenu
-    {0xf400004, ScoreDetailsTopMenuCreate, "ScoreDetails.hst", kParse},  // kScoreDetailsMenu
-    {0xf090000, InputSpellTopMenuCreate, "InputSpell.hst", kParse},  // kInputSpellMenu
-    {0xf230000, CallTaxiInputSpellTopMenuCreate, "15", kParse},  // kTaxiSpellMenu
-    {0xf0e0002, TopmenuJustCallCreate, "JustCall.hst", kParse},  // kCallStaffMenu
-    {0xf0f0000, SingerInfoTopMenuCreate, "SingerInfo.hst", kParse},  // kSingerInfoMenu
-    {0xf320000, CallTaxiMsgTopMenuCreate, "calltaximsg.hst", kParse},  // kTaxiMessageMenu
-    {0xf330000, DrivingMsgTopMenuCreate, "drivingmsg.hst", kParse},  // kDrivingMessageMenu
-    {0xf200000, nullptr, "TimeAwoke.hst", kParse},  // TOPMENUVIEW_AWOKE
-    {0xf130000, nullptr, "StaffLogin.hst", kParse},  // kStaffLoginMenu
-    {0xf150000, nullptr, "NewDrinkNum.hst", kParse},  // kDrinkNumberMenu
-    {0xf140000, nullptr, "newdrinkdigit.hst", kParse},  // kDrinkDigitMenu
-    {0xf160000, nullptr, "ChangeDiscount.hst", kParse},  // kDrinkDiscountMenu
-    {0xf250000, nullptr, "Payforopenroom.hst", kParse},  // kPayOpenRoomMenu
-    {0xf260000, nullptr, "PayPerformance.hst", kParse},  // kPayPerformanceMenu
-    {0xf170000, nullptr, "24", kKeep},  // kDrinkChangeDiscountMenu
-    {0xf270000, TopMenuMasterInputSpellCreate, "15", kParse},  // kMasterSpellMenu
-    {0xf120000, nullptr, "VipNewInfo.hst", kParse},  // kVipMenu
-    {0xf350000, TopMenuMoreGuessILikeOrMyLoveSongCreate, "MoreGuessILOrMyLS.hst", kKeep},  // kGuessYouLikeMenu
-    {0xf510000, nullptr, "lightit.hst", kParse},  // kFlashMenu
-    {0xf520000, nullptr, "lightyou.hst", kParse},  // kFlashedYouMenu
-    {0xf120001, nullptr, "RelatedShard.hst", kParse},  // kRelatedShareMenu
-    {0xf120002, nullptr, "SoftDownload.hst", kParse},  // kSoftwareDownloadMenu
-    {0xf350004, nullptr, "CustomerSurveyAffirm.hst", kParse},  // kSurveyConfirmMenu
-    {0xf350005, SongNameTopMenuCreate, "35", kKeep},  // kSongNameMenu
-    {0xf350006, VipeSpellTopMenuCreate, "VipSpell.hst", kParse},  // kVipSpellMenu
-    {0xf350007, nullptr, "VipCancelWork.hst", kParse},  // kVipCancelWorkMenu
-    {0xf35000b, nullptr, "NewMoviePayMethod.hst", kKeep},  // kMoviePayMethodMenu
-    {0xf35000c, nullptr, "NewMoviePayResult.hst", kKeep},  // TOPMENUVIEW_MOVIEPAYRESULT
-    {0xf360000, nullptr, "MessageCenter.hst", kParse},  // kMessageCentreMenu
-    {0xf35000e, nullptr, "Lotterypay.hst", kParse},  // kLotteryPayMenu
-    {0xf360004, SurveyInPutSpellTopPanelCreate, "15", kParse},  // kSurveySpellMenu
-    {0xf360005, ChangeSkinTopMenuCreate, "ChangeSkinInfo.hst", kParse},  // kChangeSkinMenu
-    {0xf8e80001, TopMenuKoreanCreate, "KoreanLetter.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kKoreanMenu
-    {0xf8e80002, TopMenuJapaneseCreate, "JapaneseLetter.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kJapaneseMenu
-    {0xf360006, nullptr, "1", kKeep},  // kLotterySwitchMenu
-    {0xf360007, nullptr, "50", kKeep},  // kStagePictureMenu
-    {0xf360008, nullptr, "50", kKeep},  // kMovieAddedMenu
-    {0xf36000b, nullptr, "50", kKeep},  // kMovieNavigationMenu
-    {0xf36000c, nullptr, "weixinpay.hst", kParse},  // kDrinkQrPayMenu
-    {0xf36000e, nullptr, "NetSportLiveAffirm.hst", kKeep},  // kSportConfirmMenu
-    {0xf370001, nullptr, "GongGuanTouSu.hst", kParse},  // kHostessComplaintMenu
-    {0xf370002, nullptr, "BillShare.hst", kKeep},  // kBillShareMenu
-    {0xf360010, nullptr, "PaPaPaPay", kKeep},  // kStarSlapPayMenu
-    {0xf360020, nullptr, "PaPaPaPayResult", kKeep},  // kStarSlapResultMenu
-    {0xf370003, TopMenuGameMsgCreate, "gameMsg.hst", kKeep},  // TOPMENUVIEW_GAMEMSG
-    {0xf380000, nullptr, "ChuanShaoLand", kKeep},  // kMedleyLandMenu
-    {0xf390000, nullptr, "ConfessConfirm.hst", kKeep},  // kConfessionCancelMenu
-    {0xf150000, nullptr, "TovelDrinkTaste.hst", kKeep},  // TOPMENUVIEW_TOVELTASTE
+    {kTunePopUp, TopmenuTuneCreate, "TuneBoard.hst", kParse, TopMenuInitHotspotWord},  // kTuneBoard
+    {kLightPopUp, TopmenuLightEffectCreate, "LightEffectBoard.hst", kParse, AddLightHotSpotNode},  // kLightBoard
+    {MODULE_TOPMENU_SELECTED, SelectedTopmenuCreate, "Selected.hst", kParse, SelectedTopmenuInitHst},  // kSelectedSongsMenu
+    {kSpellDrinksPopUp, DrinkSpellTopMenuCreate, "Spell.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kDrinkSpellMenu
+    {kHandwritingPopUp, HandWriteTopMenuCreate, "handwrite.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // TOPMENUVIEW_HANDWRITE
+    {kStrokePopUp, StrokeTopMenuCreate, "stroke.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kStrokeMenu
+    {kWordCountPopUp, TopMenuRightLengthCreate, "Num.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kWordCountMenu
+    {kLanguagePopUp, TopMenuRightLanguageCreate, "Language.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kLanguageMenu
+    {kMessageBoxPopUp, MsgBoxTopMenuCreate, "Msgbox.hst", kKeep},  // kMessageBoxMenu
+    {kMusicSharePopUp, nullptr, "MusicShare.hst", kTalentShow},  // kMusicShareMenu
+    {MODULE_TOPMENU_SEARCH, SearchTopMenuCreate, "Search.hst", kParse, TopMeuSearchInitHotspot},  // kSearchMenu
+    {kSongPreviewPopUp, TopMenuPreViewCreate, "preview.hst", kKeep},  // kPreviewMenu
+    {kRedPacketPopUp, nullptr, "RedPacket.hst", kParse},  // kPhoneAppendMenu
+    {kSongRankingPopUp, ScoreDetailsTopMenuCreate, "ScoreDetails.hst", kParse},  // kScoreDetailsMenu
+    {kSpellingPopUp, InputSpellTopMenuCreate, "InputSpell.hst", kParse},  // kInputSpellMenu
+    {kTaxiSpellPopUp, CallTaxiInputSpellTopMenuCreate, "15", kParse},  // kTaxiSpellMenu
+    {MODULE_TOPMENU_DRINK_CALLTYPE, TopmenuJustCallCreate, "JustCall.hst", kParse},  // kCallStaffMenu
+    {kSingerInfoPopUp, SingerInfoTopMenuCreate, "SingerInfo.hst", kParse},  // kSingerInfoMenu
+    {kTaxiMessagePopUp, CallTaxiMsgTopMenuCreate, "calltaximsg.hst", kParse},  // kTaxiMessageMenu
+    {kDrivingMessagePopUp, DrivingMsgTopMenuCreate, "drivingmsg.hst", kParse},  // kDrivingMessageMenu
+    {MODULE_TOPMENU_AWOKE, nullptr, "TimeAwoke.hst", kParse},  // TOPMENUVIEW_AWOKE
+    {kStaffLoginPopUp, nullptr, "StaffLogin.hst", kParse},  // kStaffLoginMenu
+    {kDrinkNumberPopUp, nullptr, "NewDrinkNum.hst", kParse},  // kDrinkNumberMenu
+    {kDrinkDigitPopUp, nullptr, "newdrinkdigit.hst", kParse},  // kDrinkDigitMenu
+    {kDrinkDiscountPopUp, nullptr, "ChangeDiscount.hst", kParse},  // kDrinkDiscountMenu
+    {kPayOpenRoomPopUp, nullptr, "Payforopenroom.hst", kParse},  // kPayOpenRoomMenu
+    {kPayPerformancePopUp, nullptr, "PayPerformance.hst", kParse},  // kPayPerformanceMenu
+    {kDrinkChangeDiscountPopUp, nullptr, "24", kKeep},  // kDrinkChangeDiscountMenu
+    {kMasterSpellPopUp, TopMenuMasterInputSpellCreate, "15", kParse},  // kMasterSpellMenu
+    {kVipPopUp, nullptr, "VipNewInfo.hst", kParse},  // kVipMenu
+    {kCloudSongsPopUp, TopMenuMoreGuessILikeOrMyLoveSongCreate, "MoreGuessILOrMyLS.hst", kKeep},  // kGuessYouLikeMenu
+    {kFlashPopUp, nullptr, "lightit.hst", kParse},  // kFlashMenu
+    {kFlashedYouPopUp, nullptr, "lightyou.hst", kParse},  // kFlashedYouMenu
+    {kRelatedSharePopUp, nullptr, "RelatedShard.hst", kParse},  // kRelatedShareMenu
+    {kSoftwareDownloadPopUp, nullptr, "SoftDownload.hst", kParse},  // kSoftwareDownloadMenu
+    {kSurveyConfirmPopUp, nullptr, "CustomerSurveyAffirm.hst", kParse},  // kSurveyConfirmMenu
+    {kSongNamePopUp, SongNameTopMenuCreate, "35", kKeep},  // kSongNameMenu
+    {kVipSpellPopUp, VipeSpellTopMenuCreate, "VipSpell.hst", kParse},  // kVipSpellMenu
+    {kVipCancelWorkPopUp, nullptr, "VipCancelWork.hst", kParse},  // kVipCancelWorkMenu
+    {MODULE_TOPMENU_MOVIEPAYMETHOD, nullptr, "NewMoviePayMethod.hst", kKeep},  // kMoviePayMethodMenu
+    {MODULE_TOPMENU_MOVIEPAYRESULT, nullptr, "NewMoviePayResult.hst", kKeep},  // TOPMENUVIEW_MOVIEPAYRESULT
+    {kMessageCentrePopUp, nullptr, "MessageCenter.hst", kParse},  // kMessageCentreMenu
+    {kLotteryPayPopUp, nullptr, "Lotterypay.hst", kParse},  // kLotteryPayMenu
+    {kSurveySpellPopUp, SurveyInPutSpellTopPanelCreate, "15", kParse},  // kSurveySpellMenu
+    {kChangeSkinPopUp, ChangeSkinTopMenuCreate, "ChangeSkinInfo.hst", kParse},  // kChangeSkinMenu
+    {kKoreanPopUp, TopMenuKoreanCreate, "KoreanLetter.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kKoreanMenu
+    {kJapanesePopUp, TopMenuJapaneseCreate, "JapaneseLetter.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kJapaneseMenu
+    {kLotterySwitchPopUp, nullptr, "1", kKeep},  // kLotterySwitchMenu
+    {MODULE_TOPMENU_STAGEPICSCALE, nullptr, "50", kKeep},  // kStagePictureMenu
+    {MODULE_TOPMENU_MOVIEHINT, nullptr, "50", kKeep},  // kMovieAddedMenu
+    {kMovieNavigationPopUp, nullptr, "50", kKeep},  // kMovieNavigationMenu
+    {kDrinkQrPayPopUp, nullptr, "weixinpay.hst", kParse},  // kDrinkQrPayMenu
+    {kSportConfirmPopUp, nullptr, "NetSportLiveAffirm.hst", kKeep},  // kSportConfirmMenu
+    {kHostessComplaintPopUp, nullptr, "GongGuanTouSu.hst", kParse},  // kHostessComplaintMenu
+    {kBillSharePopUp, nullptr, "BillShare.hst", kKeep},  // kBillShareMenu
+    {kStarSlapPayPopUp, nullptr, "PaPaPaPay", kKeep},  // kStarSlapPayMenu
+    {kStarSlapResultPopUp, nullptr, "PaPaPaPayResult", kKeep},  // kStarSlapResultMenu
+    {kGameMessagePopUp, TopMenuGameMsgCreate, "gameMsg.hst", kKeep},  // TOPMENUVIEW_GAMEMSG
+    {kMedleyLandPopUp, nullptr, "ChuanShaoLand", kKeep},  // kMedleyLandMenu
+    {MODULE_TOPMENU_CONFESSCANCELCONFIRM, nullptr, "ConfessConfirm.hst", kKeep},  // kConfessionCancelMenu
+    {kDrinkNumberPopUp, nullptr, "TovelDrinkTaste.hst", kKeep},  // TOPMENUVIEW_TOVELTASTE
 };
 static_assert(std::size(kTopMenuRows) == kTopMenus);
 // clang-format on
@@ -392,8 +393,7 @@ bool LoadTopMenuSkin(int index) {
 }  // namespace
 
 uint32_t ClientViewID(int index) {
-  constexpr uint32_t kCustomTheme = 0x90000000;
-  return size_t(index) < std::size(kClientViewRows) ? kClientViewRows[index].id : kCustomTheme;
+  return size_t(index) < std::size(kClientViewRows) ? kClientViewRows[index].id : kCustomThemePage;
 }
 uint32_t TopMenuID(int index) { return kTopMenuRows[index].id; }
 

@@ -10,6 +10,7 @@
 #include "widget/decoder_windows.h"
 #include "widget/krdc.h"
 #include "widget/open_windows.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -42,8 +43,7 @@ void ShowSelectedSongs(const WindowRecord& menu) {
 }
 
 void ShowPage(WindowRecord& page) {
-  constexpr uint32_t kRecordings = 0x63000000, kWorks = 0x64000000;
-  if (page.dwModuleID == kRecordings || page.dwModuleID == kWorks) {
+  if (page.dwModuleID == kRecordingsPage || page.dwModuleID == kWorksPage) {
     gnDouble = 0;
     page.Draw();
   }
@@ -65,7 +65,7 @@ void RedrawWindow() {
              wasPictures = (gbUsePic || gnIsDrawPic) && !gbIsFullScreen;
   DebugLog(kSource, __LINE__, "PIC:%d,ISFULL:%d", gbUsePic.load(), gbIsFullScreen.load());
   if (wasVideo && gpCurClientView) {
-    if (ModuleOf(gpCurTopMenu) == kSelectedSongs)
+    if (ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_SELECTED)
       ShowSelectedSongs(*gpCurTopMenu);
     else if (gbIsFullScreen)
       ShowPage(*gpCurClientView);
@@ -96,12 +96,11 @@ int SetSmallWindowToFullScreen(int) {
 }
 
 void SwitchVideo() {
-  constexpr uint32_t kFilms = 0xf110000, kBroadcasts = 0xf110001;  // pages with a video of their own
   NoteActivity();
   if (gnDouble == 3) {
     RedrawWindow();
     const uint32_t page = TopOf(gpCurClientView);
-    if (!gpCurTopMenu && (page == kFilms || page == kBroadcasts)) {
+    if (!gpCurTopMenu && (page == kFilmsAndBroadcastsPage || page == kBroadcastPage)) {
       SetSlaveWindow(gpCurClientView->rcWindow.left + 519, gpCurClientView->rcWindow.top + 50, 720, 370, 1,
                      1);
     }

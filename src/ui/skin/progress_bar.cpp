@@ -2,8 +2,8 @@
 
 #include "device/command_line.h"
 #include "device/log.h"
-#include "ktv/play_state.h"
 #include "ktv/net/servers.h"
+#include "ktv/play_state.h"
 #include "ui/window/skin_files.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"

@@ -6,14 +6,15 @@
 #include "device/gbk.h"
 #include "ktv/net/query.h"
 #include "ktv/template.h"
+#include "ui/songs/chart_view.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
-#include "ui/songs/chart_view.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -93,11 +94,11 @@ Picture TabPicture(const ChartTab& tab, int width, bool isFirst, bool isLast) {
 }  // namespace
 
 std::vector<ChartTab> AskChartTabs(uint32_t page) {
-  if (page == kThemeChart)
+  if (page == kThemeSongsPage)
     return AskSorts(
         CommandText("GetMediaSubTypeInfo MediaTypeID:%d Ver:%d\r\n\r\n", int(gnCurThemeSongType), 1));
-  if (page == kSoundChart) return AskSorts("GetAudioTypeInfo\r\n\r\n");
-  if (page == kCharts && gnCurModuleID) return AskRankings();
+  if (page == kSoundChartPage) return AskSorts("GetAudioTypeInfo\r\n\r\n");
+  if (page == kChartsPage && gnCurModuleID) return AskRankings();
   return {};
 }
 

@@ -6,36 +6,38 @@
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "device/log.h"
+#include "ktv/net/query.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/playlist.h"
-#include "ktv/net/query.h"
 #include "ktv/records.h"
 #include "ktv/score_state.h"
 #include "ktv/template.h"
-#include "ui/window/background.h"
-#include "ui/window/canvas.h"
-#include "ui/songs/chart_tabs.h"
-#include "ui/window/draw_proc.h"
-#include "ui/window/hotspots.h"
-#include "ui/keyboards/keyboard_menus.h"
 #include "ui/bars/left_top_panel.h"
+#include "ui/keyboards/keyboard_menus.h"
+#include "ui/keyboards/page_keyboard.h"
+#include "ui/keyboards/song_filter.h"
 #include "ui/lists/list_frame.h"
 #include "ui/lists/navigation_bar.h"
+#include "ui/songs/chart_tabs.h"
+#include "ui/songs/menus/song_menus.h"
 #include "ui/songs/online_module.h"
 #include "ui/songs/order_song.h"
+#include "ui/songs/page_song.h"
+#include "ui/songs/two_pages.h"
+#include "ui/window/background.h"
+#include "ui/window/canvas.h"
+#include "ui/window/draw_proc.h"
+#include "ui/window/hotspots.h"
 #include "ui/window/page_context.h"
-#include "ui/keyboards/page_keyboard.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/refresh.h"
 #include "ui/window/registry.h"
-#include "ui/keyboards/song_filter.h"
-#include "ui/songs/menus/song_menus.h"
-#include "ui/songs/two_pages.h"
 #include "widget/fitting.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -70,7 +72,7 @@ const ChartTab* ChosenTab() {
   if (tabs.empty()) return nullptr;
   return &tabs[shownTabs ? size_t(std::clamp(shownTabs - chosenTab, 0, shownTabs - 1)) : 0];
 }
-bool HasSongRecords(uint32_t page) { return page != kCharts; }
+bool HasSongRecords(uint32_t page) { return page != kChartsPage; }
 bool HasFilter(const WindowRecord& view) { return HasSongRecords(view.dwModuleID); }
 
 int PlaceOfSong(uint32_t command) {
@@ -164,16 +166,16 @@ std::string SongsOfTheme(const PageStackRecord& filter) {
 std::string Question(const WindowRecord& view, intptr_t which) {
   const PageStackRecord& filter = PageStack;
   switch (view.dwModuleID) {
-    case kThemeChart:
+    case kThemeSongsPage:
       return SongsOfTheme(filter);
-    case kScoredSongs:
+    case kScoredSongsPage:
       return CommandText(
           "GetScoreSong ActorID:0 IsNewSong:0 MediaTypeID:0 LanguageID:%d MediaLength:0 "
           "HeadStroke_Sequence:%s StrokeNum_Sequence:%d Media_SS:%s Length:%d Type_ID:%d "
           "STB_IP:%s\r\n\r\n",
           filter.nLanguageID, StrokesText(filter).c_str(), filter.btStrokeNum, LettersText(filter).c_str(),
           filter.wNameLength, filter.nTypeID, m_szMyIP);
-    case kSoundChart:
+    case kSoundChartPage:
       if (const ChartTab* tab = ChosenTab())
         return CommandText("GetAudioTypeSongInfo AudioTypeID:%d %s STB_IP:%s\r\n\r\n", tab->type,
                            FilterFields(filter, true).c_str(), m_szMyIP);
@@ -209,7 +211,7 @@ std::vector<Row> ReadRows(const WindowRecord& view) {
   if (HasSongRecords(view.dwModuleID)) {
     for (const SongRecord& song : view.Records<SongRecord>()) {
       rows.push_back(ReadRow(song));
-      rows.back().canScore = view.dwModuleID == kScoredSongs && song.btFileKind == 1;
+      rows.back().canScore = view.dwModuleID == kScoredSongsPage && song.btFileKind == 1;
     }
   } else {
     for (const MediaRecord92& song : view.Records<MediaRecord92>()) {
@@ -275,7 +277,7 @@ struct Painter {
 };
 
 Painter MakePainter(WindowRecord& view) {
-  Painter painter{ReadRows(view), {}, view.dwModuleID == kCharts};
+  Painter painter{ReadRows(view), {}, view.dwModuleID == kChartsPage};
   for (const Hotspot& button : view.Hotspots()) {
     const int place = PlaceOfSong(button.dwID);
     if (place >= 1 && place <= kRows && button.hBitmap) painter.buttons.push_back(button);
@@ -289,11 +291,12 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t which, intptr_t) {
   view.lDBTotal = 0;
   const std::string question = Question(view, which);
   if (HasFilter(view)) {
-    if (view.dwModuleID == kThemeChart) PageStack.nSelectID = int(gnCurThemeSongType);
+    if (view.dwModuleID == kThemeSongsPage) PageStack.nSelectID = int(gnCurThemeSongType);
     gnSearchID = SearchFlags(PageStack);
     if (!question.empty()) view.Take(Query<SongRecord>(Ask::kVenue, question));
     PageStack.dwOwnerModuleID = view.dwModuleID;
-    const std::string theme = view.dwModuleID == kThemeChart ? std::string(gszThemeNavigationName) + " " : "";
+    const std::string theme =
+        view.dwModuleID == kThemeSongsPage ? std::string(gszThemeNavigationName) + " " : "";
     view.SetText(theme + FilterSummary(view, PageStack));
   } else if (!question.empty()) {
     view.Take(Query<MediaRecord92>(Ask::kVenue, question));
@@ -309,8 +312,8 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t which, intptr_t) {
 
 bool CanShowScores(const WindowRecord& view, int song) {
   if (song < 0 || !gIsScoreThread) return false;
-  if (view.dwModuleID == kCharts) return view.Records<MediaRecord92>()[size_t(song)].btCanScore == 1;
-  return view.dwModuleID == kScoredSongs && view.Records<SongRecord>()[size_t(song)].btFileKind == 1;
+  if (view.dwModuleID == kChartsPage) return view.Records<MediaRecord92>()[size_t(song)].btCanScore == 1;
+  return view.dwModuleID == kScoredSongsPage && view.Records<SongRecord>()[size_t(song)].btFileKind == 1;
 }
 
 void UpdateButtons(WindowRecord& view) {
@@ -355,7 +358,7 @@ int Draw(WindowRecord& view, int mode) {
   if (mode == kButtonsOnly) return 1;
   ClearArea(ghScrWithOutBGMemDC, view.rcWindow);
   ShowNoBGModuleHotspot(ghScrWithOutBGMemDC, view);
-  if (view.dwModuleID == kScoredSongs)
+  if (view.dwModuleID == kScoredSongsPage)
     Canvas(ghScrWithOutBGMemDC).Write(500, 136, "本歌单歌曲全部都支持打分功能噢~", {1, 20, 0xffd2d2d2}, 830);
   UploadEdge();
   UploadTabs();
@@ -396,7 +399,7 @@ void GoBack(WindowRecord& view) {
   const bool isKept = PageStack.bKeep;
   PageStack = {};
   if (isKept) gnSongSource = 0;
-  if (view.dwModuleID == kThemeChart) {
+  if (view.dwModuleID == kThemeSongsPage) {
     if (gnISCustomPageID) {
       SwitchView(kCustomThemeView, {.draw = 1, .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole)});
     } else {
@@ -417,8 +420,9 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
       break;
     case kScores:
       if (const int song = SongOf(kList, view, command); CanShowScores(view, song))
-        OpenTopMenu(kScoreDetailsMenu,
-                    {.top = kSongRanking, .mode = song, .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole)});
+        OpenTopMenu(
+            kScoreDetailsMenu,
+            {.top = kSongRankingPopUp, .mode = song, .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole)});
       break;
     case kTab:
       chosenTab = int(command & 15);
@@ -437,7 +441,7 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
       gLeftTopPanel.HandleLBtnUp(kBackButton);
       break;
     case kSpelling:
-      if (HasFilter(view)) OpenTopMenu(kDrinkSpellMenu, {.module = kSpellSongs});
+      if (HasFilter(view)) OpenTopMenu(kDrinkSpellMenu, {.module = kSpellSongsPopUp});
       break;
     case kBack:
       GoBack(view);
@@ -468,7 +472,7 @@ void Destroy(WindowRecord& view) {
 
 // Only themes leave the room of the scores to the button before it.
 void PlaceButtons(WindowRecord& view) {
-  const int left = view.dwModuleID == kThemeChart ? 533 : 443;
+  const int left = view.dwModuleID == kThemeSongsPage ? 533 : 443;
   for (Hotspot& button : view.Hotspots()) {
     if ((button.dwID & 0xffff0) != 0x20010) continue;
     KRRect& at = button.rcHotspot;
@@ -504,17 +508,21 @@ void TopLibViewCreate(WindowRecord& view) {
   view.on.Draw = Draw;
   view.on.Show = Show;
   view.on.IdlePro = IdlePro;
+  view.on.SongAt = [](const WindowRecord& page, int64_t index) {
+    if (page.dwModuleID == kSoundChartPage) return std::optional<PageSong>();
+    return page.dwModuleID == kChartsPage ? SongAmongRanked(page, index) : SongAmongSongs(page, index);
+  };
   view.lPageSize = kRows;
   view.lCurData = 0;
   view.pNavigation = &gNavigationView;
   SetKeyBoardShowType(KEYBOARD_NONE);
   MakePictureSlot(kTabsSlot, kTabsPlace.right - kTabsPlace.left, kTabsPlace.bottom - kTabsPlace.top);
-  const bool isOnline = view.dwModuleID == kCharts && IsOnlineModule();
+  const bool isOnline = view.dwModuleID == kChartsPage && IsOnlineModule();
   isOnline ? ShowOnlineBackground() : KR3D_UpdateBGSurface();
   RemoveChartTabs(view);
   tabs = isOnline ? std::vector<ChartTab>() : AskChartTabs(view.dwModuleID);
   // A single ranking needs no tab.
-  const bool isShown = tabs.size() > 1 || view.dwModuleID != kCharts;
+  const bool isShown = tabs.size() > 1 || view.dwModuleID != kChartsPage;
   chosenTab = shownTabs = isShown ? AddChartTabs(view, tabs) : 0;
   PlaceButtons(view);
 }

@@ -19,7 +19,7 @@ namespace {
 
 constexpr int kCopy = 97, kTip = 425, kTipSeconds = 3;
 constexpr int kRiseFrames = 7, kFallFrames = 12;
-constexpr KRPoint kSelectedSongs{1200, 660};  // the button in the playback bar
+constexpr KRPoint kListButton{1200, 660};  // the button in the playback bar
 constexpr int kWidest = 410, kColumnHeight = 370;
 
 float Square(float part) { return part * part; }
@@ -78,7 +78,7 @@ void PaoWuYunDong3DAppendSong(int slot, int x, int y, int w, int h, int scrolled
     gdwDownLoadingMsgTCount = uint32_t(GetMyTickCount());
     gnDownLoadingOffsetX = scrolled;
   }
-  Fly(kSelectedSongs, slot, x, y, std::min(w, kWidest), std::min(h, kColumnHeight - y));
+  Fly(kListButton, slot, x, y, std::min(w, kWidest), std::min(h, kColumnHeight - y));
 }
 
 void DrawDownloadingTip(int scrolled) {
@@ -97,7 +97,7 @@ void PaoWuYunDong3DAppendChuanShaoSong(int toX, int toY, int slot, int x, int y,
 }
 
 void PaoWuYunDong3DWithSurfaceWH(int slot, int x, int y, int w, int h, int surfaceWidth, int surfaceHeight) {
-  Fly(kSelectedSongs, slot, x, y, std::min(w, surfaceWidth - x), std::min(h, surfaceHeight - y));
+  Fly(kListButton, slot, x, y, std::min(w, surfaceWidth - x), std::min(h, surfaceHeight - y));
 }
 
 }  // namespace ktv

@@ -19,4 +19,10 @@ struct PageSong {
 
 std::optional<PageSong> SongOfPage(const WindowRecord* view, int64_t index);
 
+// For a page's SongAt, by the records that it holds.
+std::optional<PageSong> SongAmongSongs(const WindowRecord& view, int64_t index);      // SongRecord
+std::optional<PageSong> SongAmongRanked(const WindowRecord& view, int64_t index);     // MediaRecord92
+std::optional<PageSong> SongAmongFound(const WindowRecord& view, int64_t index);      // SearchRecord
+std::optional<PageSong> SongAmongUserShows(const WindowRecord& view, int64_t index);  // ShowUserSongRecord
+
 }  // namespace ktv

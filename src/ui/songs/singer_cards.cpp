@@ -3,8 +3,8 @@
 #include <cstdlib>
 #include <string>
 
-#include "ui/window/canvas.h"
 #include "ui/songs/singer_view.h"
+#include "ui/window/canvas.h"
 
 namespace ktv {
 

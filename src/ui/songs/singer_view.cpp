@@ -11,26 +11,27 @@
 #include "gfx3d/image.h"
 #include "ktv/net/query.h"
 #include "ktv/records.h"
-#include "ui/window/background.h"
+#include "ui/bars/left_top_panel.h"
+#include "ui/keyboards/keyboard_menus.h"
+#include "ui/keyboards/page_keyboard.h"
+#include "ui/keyboards/song_filter.h"
 #include "ui/lists/band_pen.h"
+#include "ui/lists/list_frame.h"
+#include "ui/lists/navigation_bar.h"
+#include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
-#include "ui/keyboards/keyboard_menus.h"
-#include "ui/bars/left_top_panel.h"
-#include "ui/lists/list_frame.h"
-#include "ui/lists/navigation_bar.h"
 #include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
 #include "ui/window/page_effects.h"
-#include "ui/keyboards/page_keyboard.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/registry.h"
-#include "ui/keyboards/song_filter.h"
 #include "widget/krdc.h"
 #include "widget/texts.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -39,7 +40,6 @@ SharedInt gnActorOffset{0}, gnActorMaxOffset{0};
 namespace {
 
 constexpr char kSource[] = "ui/singer_view";
-constexpr uint32_t kSingers = 0x11000000;
 constexpr int kRows = 5, kColumns = 5, kOnPage = kRows * kColumns;
 constexpr int kWidth = 154, kHeight = 54, kPitchX = 164, kPitchY = 64, kLeft = 40, kTop = 191;
 constexpr int kRight = kLeft + kColumns * kPitchX - 8;  // the keyboard begins there
@@ -161,7 +161,7 @@ int Initialize(WindowRecord& view, intptr_t mode, intptr_t data, intptr_t) {
       PageStack.nSaveModuleID = int(mode >> 24);
     }
     Ask(view, PageStack);
-    PageStack.dwOwnerModuleID = kSingers;
+    PageStack.dwOwnerModuleID = MODULE_CLIENTVIEW_ACTORSELVIEW;
     searchKind = ChosenKind().id;
     view.SetText(PageStack.ullSpell1
                      ? CommandText("%s:%s", UserText(13), LettersText(PageStack, false).c_str())
@@ -309,11 +309,13 @@ void Choose(WindowRecord& view, int singer) {
   gnEffectState = 5;
   ClientViewInitEffects(ShowMoved, ShowFrame);
   // The wall stays as it is: the way back from the songs leads to it.
-  SwitchView(kSingerSongView, {.mode = intptr_t(record.dwActorID),
-                               .data = intptr_t(way.c_str()),
-                               .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole),
-                               .afterCreate = [](WindowRecord&) { PageStack.dwOwnerModuleID = kSingers; },
-                               .keepPage = true});
+  SwitchView(
+      kSingerSongView,
+      {.mode = intptr_t(record.dwActorID),
+       .data = intptr_t(way.c_str()),
+       .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole),
+       .afterCreate = [](WindowRecord&) { PageStack.dwOwnerModuleID = MODULE_CLIENTVIEW_ACTORSELVIEW; },
+       .keepPage = true});
 }
 
 void ChooseKind(WindowRecord& view, int kind) {
@@ -369,7 +371,7 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
       break;
     case kSpellingMenu:
     case kSpelling:
-      OpenTopMenu(kDrinkSpellMenu, {.module = kSpellSongs});
+      OpenTopMenu(kDrinkSpellMenu, {.module = kSpellSongsPopUp});
       break;
     case kHandwriting:
       OpenTopMenu(TOPMENUVIEW_HANDWRITE);

@@ -8,33 +8,35 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "ktv/net/http_services.h"
-#include "ktv/play_state.h"
 #include "ktv/net/query.h"
-#include "ktv/records.h"
 #include "ktv/net/servers.h"
+#include "ktv/play_state.h"
+#include "ktv/records.h"
 #include "ktv/template.h"
-#include "ui/window/background.h"
-#include "ui/lists/band_pen.h"
-#include "ui/songs/chart_view.h"
-#include "ui/window/draw_proc.h"
+#include "ui/bars/left_top_panel.h"
 #include "ui/home/first_page_tiles.h"
+#include "ui/keyboards/page_keyboard.h"
+#include "ui/keyboards/song_filter.h"
+#include "ui/lists/band_pen.h"
+#include "ui/lists/list_frame.h"
+#include "ui/lists/navigation_bar.h"
+#include "ui/lists/strip_flings.h"
+#include "ui/songs/chart_view.h"
+#include "ui/window/background.h"
+#include "ui/window/draw_proc.h"
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
-#include "ui/bars/left_top_panel.h"
-#include "ui/lists/list_frame.h"
 #include "ui/window/message_box.h"
-#include "ui/lists/navigation_bar.h"
 #include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
 #include "ui/window/page_effects.h"
-#include "ui/keyboards/page_keyboard.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/registry.h"
-#include "ui/keyboards/song_filter.h"
 #include "widget/krdc.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -164,11 +166,12 @@ void OpenTheme(const MediaTypeRecord& theme, int n) {
   }
   gnCurrentModuleID = int(theme.dwTypeID);
   if (IsDisco(name) && bDiscoPassWord == 1) {
-    OpenTopMenu(kStaffLoginMenu,
-                {.mode = n, .afterInitialize = [](WindowRecord& menu) { menu.dwModuleID = 0xf130004; }});
+    OpenTopMenu(kStaffLoginMenu, {.mode = n, .afterInitialize = [](WindowRecord& menu) {
+                                    menu.dwModuleID = kLoginForThemePopUp;
+                                  }});
     return;
   }
-  SwitchView(CLIENTVIEW_TOPLIB, {.module = kThemeChart,
+  SwitchView(CLIENTVIEW_TOPLIB, {.module = kThemeSongsPage,
                                  .data = gnCurThemeSongType,
                                  .text = name,
                                  .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole),
@@ -312,6 +315,9 @@ void ThemeViewCreate(WindowRecord& view) {
   view.on.Draw = Draw;
   view.on.Show = Show;
   view.on.IdlePro = IdlePro;
+  view.on.Fling = [](WindowRecord&, int direction, int speed) {
+    FlingThemes({gnThemeOffset, gnMaxThemeOff}, direction, speed);
+  };
   view.lCurData = 0;
   view.lPageSize = 1;
   view.llUserData = 0;

@@ -1,9 +1,9 @@
 #include "ui/songs/two_pages.h"
 
 #include "gfx3d/display.h"
+#include "ui/lists/list_frame.h"
 #include "ui/songs/fly_to_list.h"
 #include "ui/window/frame.h"
-#include "ui/lists/list_frame.h"
 
 namespace ktv {
 

@@ -9,16 +9,15 @@
 #include "gfx3d/object.h"
 #include "ktv/actions.h"
 #include "ktv/net/http_services.h"
-#include "ktv/play_state.h"
 #include "ktv/net/query.h"
 #include "ktv/net/servers.h"
-#include "ui/bars/left_top_panel.h"
-#include "ui/bars/room_recordings.h"
+#include "ktv/play_state.h"
 #include "ui/window/pictures.h"
 #include "ui/window/registry.h"
-#include "ui/home/status_icons.h"
+#include "ui/window/surroundings.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -33,14 +32,6 @@ namespace {
 constexpr char kSource[] = "ui/background";
 constexpr int kWidth = 1280, kHeight = 720, kPageTop = 80, kPageBottom = 610;
 constexpr int kBackgroundSlot = 75;
-
-enum PageId : uint32_t {
-  kMainPage = 0x10100000,
-  kCommunityHome = 0x7E100000,
-  kPhonePage = 0x7D100000,
-  kWeatherPage = 0x72000000,
-  kLabelFilmPage = 0x0F110003
-};
 
 bool IsAmong(uint32_t id, std::initializer_list<uint32_t> ids) {
   return std::find(ids.begin(), ids.end(), id) != ids.end();
@@ -84,7 +75,8 @@ const KRImage* ModuleBackground(const BackgroundSet& set) {
 }
 
 bool KeepsItsBackground(uint32_t page) {
-  return IsAmong(page, {0x66000000, 0x65000000, 0x64000000, 0x91000000, 0x7D000000, 0x9F300000, 0x9F400000});
+  return IsAmong(page, {kContestSongsPage, kMastersPage, kWorksPage, kUserRankingPage, kUserInfoPage,
+                        kRedPacketPage, MODULE_CLIENTVIEW_COURTSHIPCONFESS});
 }
 
 }  // namespace
@@ -123,11 +115,11 @@ void KR3D_UpdateBGSurface() {
            int(gnThemeSelectID), int(gnNewModuleType), count);
   if (gnBGIndex >= count) gnBGIndex = 0;
   const uint32_t page = ModuleOf(gpCurClientView);
-  if (page == kWeatherPage || page == kLabelFilmPage) return;
+  if (page == kWeatherPage || page == kLabelMoviePage) return;
   if (!ghScrMemBackgroundTmpDC) MakeBackgroundContext();
 
   const BackgroundSet& set = SetInUse();
-  const bool isHome = IsAmong(page, {kMainPage, kCommunityHome, kPhonePage});
+  const bool isHome = IsAmong(page, {kMainPage, kCommunityHomePage, kPhonePage});
   if (isHome && set.mainPage) {
     DrawWhole(ghScrMemBackgroundTmpDC, set.mainPage.get());
     if (gnPushToMovieX >= 0 && page != kPhonePage) LayFilmTip();

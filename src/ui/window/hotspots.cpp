@@ -8,6 +8,7 @@
 #include "ui/window/page_context.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -66,35 +67,41 @@ struct ScrolledPage {
 };
 
 // The film page tells its modes apart by dwTopID.
-const ScrolledPage kModes[] = {
-    {0x97000000, &gnSpecTypeListOffset}, {0x96000000, &gnCommTypeListOffset}, {0x95100000, &gnKaraokOffset}};
+const ScrolledPage kModes[] = {{kMovieTopicListPage, &gnSpecTypeListOffset},
+                               {kMovieClassListPage, &gnCommTypeListOffset},
+                               {kMovieFirstPage, &gnKaraokOffset}};
 
 const ScrolledPage kRectanglePages[] = {
-    {0x80000000, &gnMovModTypeOffset},
-    {0x73000000, &gnDiscountOffset},
-    {0x77000000, &gnDiscountOffset},
-    {0x7B000000, &gnDiscountOffset},
-    {0x10100000, &gnKaraokOffset},
-    {0x11900000, &gnThemeOffset},
-    {0x79000000, &gnLabelOffset},
-    {0x11000000, &gnActorMoveOffset},
-    {0x7A000000, &gViewActivityMoveOffset},
-    {0x65000000, &gnSquareOffset},
-    {0x66000000, &gnSquareOffset},
-    {0x61000000, &gnKaraokOffset},
-    {0x7D000000, &gnViewLoginUserMoveOffset},
-    {0x91000000, &gnAreaRankingItemOffset, kUpwards, 1},
-    {0x91000000, &gnRoomRankingItemOffset, kUpwards, 0},
-    {0x78000000, &gLotteryHistoryOffsetLength, kUpwards, 0},
-    {0x78000000, &gLotterySelectedOffsetLength, kUpwards, 1},
-    {0x81000000, &gnUpdateIndexOffset},
-    {0x90000000, &gnKaraokOffset},
+    {kMovieClassPage, &gnMovModTypeOffset},
+    {kHotelOffersPage, &gnDiscountOffset},
+    {kLotteryOffersPage, &gnDiscountOffset},
+    {kShowOffersPage, &gnDiscountOffset},
+    {kMainPage, &gnKaraokOffset},
+    {kThemePage, &gnThemeOffset},
+    {kLabelPage, &gnLabelOffset},
+    {MODULE_CLIENTVIEW_ACTORSELVIEW, &gnActorMoveOffset},
+    {kActivityPage, &gViewActivityMoveOffset},
+    {kMastersPage, &gnSquareOffset},
+    {kContestSongsPage, &gnSquareOffset},
+    {MODULE_CLIENTVIEW_VIPROOMGIRLVIEW, &gnKaraokOffset},
+    {kUserInfoPage, &gnViewLoginUserMoveOffset},
+    {kUserRankingPage, &gnAreaRankingItemOffset, kUpwards, 1},
+    {kUserRankingPage, &gnRoomRankingItemOffset, kUpwards, 0},
+    {kTimeLotteryPage, &gLotteryHistoryOffsetLength, kUpwards, 0},
+    {kTimeLotteryPage, &gLotterySelectedOffsetLength, kUpwards, 1},
+    {kChangeSkinPage, &gnUpdateIndexOffset},
+    {kCustomThemePage, &gnKaraokOffset},
 };
 
 const ScrolledPage kPolygonPages[] = {
-    {0x11000000, &gnActorMoveOffset}, {0x65000000, &gnSquareOffset},      {0x73000000, &gnDiscountOffset},
-    {0x77000000, &gnDiscountOffset},  {0x7B000000, &gnDiscountOffset},    {0x61000000, &gnKaraokOffset},
-    {0x70000000, &gnNewsongOffset},   {0x81000000, &gnUpdateIndexOffset},
+    {MODULE_CLIENTVIEW_ACTORSELVIEW, &gnActorMoveOffset},
+    {kMastersPage, &gnSquareOffset},
+    {kHotelOffersPage, &gnDiscountOffset},
+    {kLotteryOffersPage, &gnDiscountOffset},
+    {kShowOffersPage, &gnDiscountOffset},
+    {MODULE_CLIENTVIEW_VIPROOMGIRLVIEW, &gnKaraokOffset},
+    {kVipSelectPage, &gnNewsongOffset},
+    {kChangeSkinPage, &gnUpdateIndexOffset},
 };
 
 const ScrolledPage* Find(std::span<const ScrolledPage> pages, uint32_t id) {
@@ -118,7 +125,7 @@ int PtInPolygonNewSong(const std::vector<KRPoint>& polygon, KRPoint point) {
 }
 
 int KRPtInRectNew(const KRRect* rect, KRPoint point) {
-  static const ScrolledPage kSport = {0x9C000000, &gnNetSportLiveOffset, kUpwards};
+  static const ScrolledPage kSport = {kLiveSportPage, &gnNetSportLiveOffset, kUpwards};
   const uint32_t id = ModuleOf(gpCurClientView);
   const ScrolledPage* page = id == kSport.id ? &kSport : Find(kModes, TopOf(gpCurClientView));
   if (!page) page = Find(kRectanglePages, id);
@@ -193,15 +200,13 @@ void UseSharedBackground(WindowRecord& window) {
 }
 
 void PrepareMenuButton(WindowRecord&, Hotspot& button) {
-  constexpr uint32_t kTuneBoardId = 0x0F0E0000, kSpellingId = 0x0F030000, kSongTypesId = 0x11600000;
   constexpr uint32_t kCategoryKey = 0x61100000;
   constexpr int kPlaysRecording = 5;
   const uint32_t menu = ModuleOf(gpCurTopMenu);
-  if (menu == kTuneBoardId && button.dwID == QingJingYinXiaodwID &&
-      KRGetRecordCommandType() == kPlaysRecording)
+  if (menu == kTunePopUp && button.dwID == QingJingYinXiaodwID && KRGetRecordCommandType() == kPlaysRecording)
     button.wState = kHeld;
-  if (menu == kSpellingId && button.dwID == kCategoryKey &&
-      (gnCurSongModuleID > 0 || ModuleOf(gpCurClientView) == kSongTypesId)) {
+  if (menu == kSpellSongsPopUp && button.dwID == kCategoryKey &&
+      (gnCurSongModuleID > 0 || ModuleOf(gpCurClientView) == kThemeSongsPage)) {
     button.wFlags |= kLive;
     button.wState = kDisabled;
   }

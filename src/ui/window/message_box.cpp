@@ -11,8 +11,6 @@
 #include "ktv/message_codes.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/hotspots.h"
-#include "ui/bars/left_top_panel.h"
-#include "ui/lists/list_pages.h"
 #include "ui/window/page_effects.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/pop_ups.h"
@@ -20,9 +18,11 @@
 #include "ui/window/screen_state.h"
 #include "ui/window/service_slots.h"
 #include "ui/window/small_window.h"
+#include "ui/window/surroundings.h"
 #include "widget/krdc.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -68,7 +68,7 @@ void KRMessageBox(std::string_view text, int kind) {
   if (const char* reason = WhatForbidsIt()) return KRDebugFunction(kSource, __LINE__, reason);
   Log(text);
   CloseSecondaryTopMenu();
-  if (ModuleOf(gpCurTopMenu) == kMessageBox) return Refill(*gpCurTopMenu, text, kind);
+  if (ModuleOf(gpCurTopMenu) == kMessageBoxPopUp) return Refill(*gpCurTopMenu, text, kind);
   if (StaysOpen(gpCurTopMenu, kMessage)) return;
   OpenTopMenu(kMessageBoxMenu, {.text = text, .draw = kind});
 }
@@ -77,12 +77,12 @@ void KRSecondaryMessageBox(std::string_view text, int kind) {
   if (gnIsLockScreen) return KRDebugFunction(kSource, __LINE__, "gnIsLockScreen is true return\n");
   CloseSecondaryTopMenu();
   const uint32_t open = ModuleOf(gpCurTopMenu);
-  if (open == kMessageBox) {
+  if (open == kMessageBoxPopUp) {
     Log(text);
     return Refill(*gpCurTopMenu, text, kind);
   }
   // The upload confirmation is the same box, which can't lie over itself.
-  if (open == kSelectedSongs || open == kUploadConfirmation) CloseTopMenu();
+  if (open == MODULE_TOPMENU_SELECTED || open == kUploadQuestionPopUp) CloseTopMenu();
   if (!gpCurTopMenu) {
     if (gbPicIsShow || gnDouble == 3) SwitchVideo();
     return KRMessageBox(text, kind);
@@ -135,20 +135,17 @@ void RestoreLabel() {
 
 // ---- The pop-up below a secondary box
 
-constexpr uint32_t kStaffLogin = 0xf130005, kStaffLoginWithCard = 0xf130006;  // draw a layer of their own
-constexpr uint32_t kMessageCentre = 0xf360000;
-
 void ComposePopUp(HDC to, const WindowRecord& menu) {
   CopyArea(to, ghScrMemDC, kScreen);
   DrawBackdrop(to, menu, menu.rcWindow);
   LayOver(to, ghScrMemDC2, to, menu.rcWindow);
-  if (menu.dwModuleID == kStaffLogin || menu.dwModuleID == kStaffLoginWithCard) {
+  if (menu.dwModuleID == kLoginForRoomPopUp || menu.dwModuleID == kLoginWithCardPopUp) {
     LayOver(to, ghScrMemDC5, to, menu.rcWindow);
   }
 }
 
 void ShowPopUpAgain(WindowRecord& menu) {
-  if (menu.dwModuleID == kMessageCentre && menu.lDBTotal > menu.lPageSize) PrepareNeighbours(menu);
+  if (menu.dwModuleID == kMessageCentrePopUp && menu.lDBTotal > menu.lPageSize) PrepareNeighbours(menu);
   menu.Draw();
   ComposePopUp(ghScrMemDC1, menu);
   CopyArea(ghDC, ghScrMemDC1, kScreen);
@@ -156,7 +153,7 @@ void ShowPopUpAgain(WindowRecord& menu) {
 
 void Destroy(WindowRecord& box) {
   RestoreLabel();
-  const bool wasSecondary = IsSecondary(box), wasConfirmation = box.dwModuleID == kUploadConfirmation;
+  const bool wasSecondary = IsSecondary(box), wasConfirmation = box.dwModuleID == kUploadQuestionPopUp;
   ReleaseSkin(box);
   if (wasSecondary) {
     gpCurSecondaryTopMenu = nullptr;
@@ -167,15 +164,15 @@ void Destroy(WindowRecord& box) {
     ShowPageAfterMessage();
   }
   PublishOpenWindows();
-  constexpr uint32_t kStarSlapGame = 0x9f200000;
-  if (!gpCurTopMenu && TopOf(gpCurClientView) == kStarSlapGame) Tell(gServiceSlots.resumeStarSlap);
+  if (!gpCurTopMenu && TopOf(gpCurClientView) == kStarSlapInPlayPage) gServiceSlots.resumeStarSlap();
 }
 
 }  // namespace
 
 void ShowPageAfterMessage() {
-  constexpr uint32_t kShownAsTheyStand[] = {0x11000000, 0x65000000, 0x90000000,
-                                            0x69000000, 0x71000000, 0x61000000};
+  constexpr uint32_t kShownAsTheyStand[] = {
+      MODULE_CLIENTVIEW_ACTORSELVIEW,   kMastersPage, kCustomThemePage, kTaxiPage, kDrivingPage,
+      MODULE_CLIENTVIEW_VIPROOMGIRLVIEW};
   if (!gpCurClientView || gnIsChangeSkin) return;
   const uint32_t page = gpCurClientView->dwModuleID;
   if (page == kSurveyPage) gpCurClientView->Draw();

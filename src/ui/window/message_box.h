@@ -23,10 +23,9 @@ constexpr char kAppCodeText[] = "QRCODE:";  // a secondary box shows the code of
 
 // ---- The record
 
-constexpr uint32_t kUploadConfirmation = 0xf190003;  // the box asks whether a recording is to be uploaded
-constexpr uint32_t kUploadConfirmed = 0x0FFFFFFF;    // command to the page
-extern SharedInt gnKSongDataIndex;                   // which of the page's recordings
-extern SharedInt gnKUserCommandType;                 // what goes on after the community login, 0 nothing
+constexpr uint32_t kUploadConfirmed = 0x0FFFFFFF;  // command to the page
+extern SharedInt gnKSongDataIndex;                 // which of the page's recordings
+extern SharedInt gnKUserCommandType;               // what goes on after the community login, 0 nothing
 
 void MsgBoxTopMenuCreate(WindowRecord& box);
 int MsgBoxTopMenuDrawWindow(WindowRecord& box, int kind);

@@ -18,6 +18,7 @@
 #include "widget/font.h"
 #include "widget/krdc.h"
 #include "widget/texts.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -191,7 +192,7 @@ int MsgBoxTopMenuDrawWindow(WindowRecord& box, int kind) {
   const size_t tab = gbk::Find(text, '\t');
   const bool hasMark = kind == kFailure || kind == kSuccess;
 
-  if (box.dwModuleID == kUploadConfirmation) {
+  if (box.dwModuleID == kUploadQuestionPopUp) {
     drawBox();
     DrawUploadQuestion(canvas, box);
   } else if (IsRideNotice(box)) {

@@ -8,11 +8,12 @@
 #include "device/log.h"
 #include "gfx3d/blur.h"
 #include "gfx3d/display.h"
-#include "ui/bars/left_top_panel.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
+#include "ui/window/surroundings.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -80,13 +81,24 @@ struct Corners {
   uint32_t module;
   int left, top, right, bottom;
 };
-constexpr Corners kRoundedInside[] = {
-    {0xF190000, 82, 90, 90, 82}, {0xF0A0000, 82, 90, 90, 82}, {0xF0F0000, 82, 90, 90, 82},
-    {0xF200000, 82, 90, 90, 82}, {0xF200001, 82, 90, 90, 82}, {0xF120000, 82, 90, 90, 82},
-    {0xF130000, 82, 90, 90, 82}, {0xF350000, 68, 70, 70, 68}, {0xF320000, 73, 77, 77, 73},
-    {0xF330000, 0, 30, 30, 0},   {0xF030001, 0, 0, 0, 0},     {0xF040000, 0, 0, 0, 0},
-    {0xF050000, 0, 0, 0, 0},     {0xF060000, 0, 0, 0, 0},     {0xF080000, 0, 0, 0, 0},
-    {0xF030000, 0, 0, 0, 0},     {0xF350006, 0, 0, 0, 0},     {0xF360004, 0, 0, 0, 0}};
+constexpr Corners kRoundedInside[] = {{kMessageBoxPopUp, 82, 90, 90, 82},
+                                      {kSongPreviewPopUp, 82, 90, 90, 82},
+                                      {kSingerInfoPopUp, 82, 90, 90, 82},
+                                      {MODULE_TOPMENU_AWOKE, 82, 90, 90, 82},
+                                      {MODULE_TOPMENU_AWOKETIMEOUT, 82, 90, 90, 82},
+                                      {kVipPopUp, 82, 90, 90, 82},
+                                      {kStaffLoginPopUp, 82, 90, 90, 82},
+                                      {kCloudSongsPopUp, 68, 70, 70, 68},
+                                      {kTaxiMessagePopUp, 73, 77, 77, 73},
+                                      {kDrivingMessagePopUp, 0, 30, 30, 0},
+                                      {kSpellDrinksPopUp, 0, 0, 0, 0},
+                                      {kHandwritingPopUp, 0, 0, 0, 0},
+                                      {kStrokePopUp, 0, 0, 0, 0},
+                                      {kWordCountPopUp, 0, 0, 0, 0},
+                                      {kLanguagePopUp, 0, 0, 0, 0},
+                                      {kSpellSongsPopUp, 0, 0, 0, 0},
+                                      {kVipSpellPopUp, 0, 0, 0, 0},
+                                      {kSurveySpellPopUp, 0, 0, 0, 0}};
 
 void Round(const KRRect& area) {
   PhoneAppendMediaQRCircle(ghBlurDC, area.left, area.top, area.right - area.left, area.bottom - area.top, 1);
@@ -114,11 +126,11 @@ void Decorate(const WindowRecord& menu, const KRRect& body) {
   const uint32_t module = menu.dwModuleID;
   const PicDcInfo& decoration = gTopMenuShdow;
   const int w = body.right - body.left, h = body.bottom - body.top;
-  if (module >= 0xF0E0000 && module <= 0xF0E0002) {
+  if (module >= kTunePopUp && module <= MODULE_TOPMENU_DRINK_CALLTYPE) {
     if (decoration.hDC) CutTo(decoration.hDC, 0, 0, body.left, body.top, w, h);
     return;
   }
-  if (module == 0xF010000) {
+  if (module == MODULE_TOPMENU_SELECTED) {
     if (decoration.hDC) CutToCorners(decoration, body);
     return;
   }
@@ -126,7 +138,7 @@ void Decorate(const WindowRecord& menu, const KRRect& body) {
     if (corners.module == module) return Round(Inset(menu.rcWindow, corners));
   }
   Round(body);
-  if (module != 0xF400000 && module != 0xF370003) LayOver(ghBlurDC, ghBlurDC, ghScrMemDC, body);
+  if (module != kRedPacketPopUp && module != kGameMessagePopUp) LayOver(ghBlurDC, ghBlurDC, ghScrMemDC, body);
 }
 
 void Blur(const KRRect& area) {
@@ -142,7 +154,7 @@ void MakeDecoration() {
 // The small film of the film and broadcast page is a hole in the interface: black, as its frame is dark.
 void CoverFilm() {
   const uint32_t page = TopOf(gpCurClientView);
-  if (page != 0xF110000 && page != 0xF110001) return;
+  if (page != kFilmsAndBroadcastsPage && page != kBroadcastPage) return;
   const KRRect& view = gpCurClientView->rcWindow;
   ClearArea(ghBlurDC2, {view.left + 519, view.top + 50, view.left + 1239, view.top + 420}, 0xFF000000);
 }
@@ -159,8 +171,7 @@ void BlurBehind(const WindowRecord& menu, bool isSecondary) {
   CopyArea(ghBlurDC2, ghBlurDC, body);
   Blur(body);
   if (!isSecondary) return Decorate(menu, body);
-  constexpr uint32_t kMessageBox = 0xF190000;
-  Round(menu.dwModuleID == kMessageBox ? Inset(menu.rcWindow, kRoundedInside[0]) : body);
+  Round(menu.dwModuleID == kMessageBoxPopUp ? Inset(menu.rcWindow, kRoundedInside[0]) : body);
 }
 
 }  // namespace

@@ -6,8 +6,8 @@
 
 #include "device/box.h"
 #include "gfx3d/object.h"
-#include "osd/singing/score_pictures.h"
 #include "osd/shared_pictures.h"
+#include "osd/singing/score_pictures.h"
 #include "widget/dc.h"
 #include "widget/image.h"
 

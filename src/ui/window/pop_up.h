@@ -47,4 +47,7 @@ inline bool WantsNeighbours(int32_t code) {
 // A button's frame for a state, one below the other in its picture; 0 when it has none of its own.
 int FrameOf(const Hotspot& button, int state);
 
+// Draws the pages before and after the current one; `pages` of them form a ring.
+void PrepareNeighbours(WindowRecord& menu);
+
 }  // namespace ktv

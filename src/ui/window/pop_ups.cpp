@@ -11,6 +11,7 @@
 #include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
 #include "widget/open_windows.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -98,22 +99,22 @@ struct Staying {
 };
 constexpr uint8_t kAlways = kTapOutside | kMessage | kOtherPage | kAttractScreen;
 constexpr Staying kStaying[] = {
-    {0xf260001, true, kAlways},   // paying for a performance: two kinds of codes
-    {0xf260003, true, kAlways},   //
-    {0xf350009, true, kAlways},   // for a film
-    {0xf360001, true, kAlways},   // for a lottery ticket
-    {0xf36000c, false, kAlways},  // for drinks
-    {0xf360010, false, kMessage | kOtherPage | kAttractScreen},   // for a game
-    {0xf360020, false, kTapOutside | kMessage | kAttractScreen},  // and how that went
-    {0xf130005, false, kTapOutside | kMessage},                   // staff login that a room command opened
-    {kBillShare, false, kAttractScreen},
-    {kSelectedSongs, false, kAttractScreen},
-    {0xf010002, false, kAttractScreen},  // its video
-    {0xf0a0000, false, kAttractScreen},  // song preview
-    {0xf210000, false, kAttractScreen},  // community login
-    {0xf110000, false, kAttractScreen},  // films and broadcasts
-    {0xf110002, false, kAttractScreen},
-    {0xf35000a, false, kAttractScreen},
+    {kPayFirstCodePopUp, true, kAlways},              // paying for a performance: two kinds of codes
+    {kPaySecondCodePopUp, true, kAlways},             //
+    {MODULE_TOPMENU_MOVIEPAY_QRCODE, true, kAlways},  // for a film
+    {kLotteryCodePopUp, true, kAlways},               // for a lottery ticket
+    {kDrinkQrPayPopUp, false, kAlways},               // for drinks
+    {kStarSlapPayPopUp, false, kMessage | kOtherPage | kAttractScreen},      // for a game
+    {kStarSlapResultPopUp, false, kTapOutside | kMessage | kAttractScreen},  // and how that went
+    {kLoginForRoomPopUp, false, kTapOutside | kMessage},  // staff login that a room command opened
+    {kBillSharePopUp, false, kAttractScreen},
+    {MODULE_TOPMENU_SELECTED, false, kAttractScreen},
+    {kSelectedVideoPopUp, false, kAttractScreen},      // its video
+    {kSongPreviewPopUp, false, kAttractScreen},        // song preview
+    {kCommunityLoginPopUp, false, kAttractScreen},     // community login
+    {kFilmsAndBroadcastsPage, false, kAttractScreen},  // films and broadcasts
+    {kSurveyPage, false, kAttractScreen},
+    {MODULE_TOPMENU_MOVIEPREVIEW, false, kAttractScreen},
 };
 
 }  // namespace

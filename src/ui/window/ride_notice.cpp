@@ -7,6 +7,7 @@
 #include "ui/window/page_effects.h"
 #include "ui/window/registry.h"
 #include "widget/krdc.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -22,10 +23,18 @@ struct Service {
   std::string_view brands[2];
   uint32_t brandColour;
 };
-constexpr Service kTaxi = {0xf320000,  {267, 197, 1002, 547},    73,        77, 77, 73, {297, 127},
-                           {152, 127}, {"嘀嘀打车", "快的打车"}, 0xFFFEB311};
-constexpr Service kDriver = {0xf330000, {339, 258, 970, 473}, 0,         30, 30, 0, {231, 58},
-                             {87, 58},  {"e代驾", "e代驾"},   0xFF8CD9FF};
+constexpr Service kTaxi = {kTaxiMessagePopUp, {267, 197, 1002, 547},    73,        77, 77, 73, {297, 127},
+                           {152, 127},        {"嘀嘀打车", "快的打车"}, 0xFFFEB311};
+constexpr Service kDriver = {kDrivingMessagePopUp,
+                             {339, 258, 970, 473},
+                             0,
+                             30,
+                             30,
+                             0,
+                             {231, 58},
+                             {87, 58},
+                             {"e代驾", "e代驾"},
+                             0xFF8CD9FF};
 
 void Destroy(WindowRecord& notice) {
   StopDrawThread();

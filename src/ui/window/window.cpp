@@ -8,8 +8,8 @@
 #include "ui/window/background.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/hotspots.h"
-#include "ui/bars/left_top_panel.h"
 #include "ui/window/registry.h"
+#include "ui/window/surroundings.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
 
@@ -67,6 +67,7 @@ WindowRecord* Bring(WindowRecord*& place, WindowRecord& window, uint32_t module,
   window.dwModuleID = how.module ? how.module : module;
   window.dwTopID = how.top;
   if (!how.text.empty()) window.SetText(how.text);
+  if (how.userData) window.llUserData = *how.userData;
   PublishOpenWindows();
   auto open = [&] { return place == &window; };
 

@@ -8,8 +8,10 @@
 
 #include <cstdint>
 #include <cstdlib>
+#include <functional>
 #include <list>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -54,14 +56,17 @@ using HotspotList = std::list<Hotspot>;  // nodes keep their places
 
 // ---- Windows
 
+struct PageSong;
 struct WindowRecord;
 
 enum ShowCode : int32_t {
-  kShowAgain = 0,        // as the window stands
-  kShowWhole = 56,       // the whole window onto the screen, after Draw
-  kShowReleased = 256,   // with a button: draws it released
-  kShowPressed = 512,    // with a button: draws it pressed
-  kKeepShowing = 0xff11  // low half: behind a pop-up
+  kShowAgain = 0,         // as the window stands
+  kShowSpringEnd = 18,    // a page comes back from beyond its end
+  kShowSpringStart = 19,  // and from before its start
+  kShowWhole = 56,        // the whole window onto the screen, after Draw
+  kShowReleased = 256,    // with a button: draws it released
+  kShowPressed = 512,     // with a button: draws it pressed
+  kKeepShowing = 0xff11   // low half: behind a pop-up
 };
 constexpr uint32_t SHOWNEXTANDPROCPAGE = 0xffff0000;  // high half: prepare the neighbour pages too
 
@@ -79,6 +84,9 @@ struct WindowSlots {
   void (*IdlePro)(WindowRecord&,
                   int what) = nullptr;  // 1: repaint the page into ghScrMemDC; 0: the 3-D frame only
   intptr_t (*Proc)(WindowRecord&, int code, intptr_t wParam, intptr_t lParam) = nullptr;
+  // Pages, on the draw thread: the pen has let go of what it dragged. Null: the page's column band flies on.
+  void (*Fling)(WindowRecord&, int direction, int speed) = nullptr;
+  std::optional<PageSong> (*SongAt)(const WindowRecord&, int64_t index) = nullptr;  // pages that list songs
 };
 
 struct WindowRecord {
@@ -183,17 +191,20 @@ void PublishOpenWindows();
 
 // ---- Opening and closing
 
+// In this order: the old window goes; ids, text, userData and caption are set; beforeCreate; Create;
+// afterCreate; Initialize; afterInitialize; Draw; Show. Whatever Create reads is set in beforeCreate.
 struct Opening {
   uint32_t module = 0;                    // variant, set before Create; 0: the registry's
   uint32_t top = 0;                       // dwTopID
   intptr_t mode = 0, data = 0, more = 0;  // for Initialize
   std::string_view text = {};             // czNavigation, before Create
+  std::optional<int64_t> userData = {};   // llUserData, before Create
   int draw = 0;                           // argument of Draw
   int32_t show = kShowWhole;
   std::string_view caption = {};  // pages: the top bar's, before Create; none: it stays as it is
-  void (*beforeCreate)(WindowRecord&) = nullptr;
-  void (*afterCreate)(WindowRecord&) = nullptr;
-  void (*afterInitialize)(WindowRecord&) = nullptr;
+  std::function<void(WindowRecord&)> beforeCreate = {};
+  std::function<void(WindowRecord&)> afterCreate = {};
+  std::function<void(WindowRecord&)> afterInitialize = {};
   int effect = 3;          // pages: gnEffectState while the old one goes
   bool blur = false;       // pages: the old page repaints itself and becomes the blurred background first
   bool keepPopUp = false;  // pages: the open pop-up stays

@@ -6,8 +6,8 @@
 
 #include "device/settings.h"
 #include "ktv/devices/RoomSerial.h"
-#include "ktv/player/other_videos.h"
 #include "ktv/engine/preview.h"
+#include "ktv/player/other_videos.h"
 #include "ktv/venue.h"
 
 namespace ktv::tests {

@@ -10,8 +10,8 @@
 #include "device/worker.h"
 #include "ktv/devices/effects_box.h"
 #include "ktv/room_slots.h"
-#include "support/serial_line.h"
 #include "ktv/venue.h"
+#include "support/serial_line.h"
 
 namespace ktv {
 namespace {

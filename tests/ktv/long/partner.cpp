@@ -1,8 +1,8 @@
 // A partner's player that never begins: after twenty seconds the queue goes on.
 
-#include "ktv/song_room.h"
-#include "ktv/player/external_player.h"
 #include "ktv/message_codes.h"
+#include "ktv/player/external_player.h"
+#include "ktv/song_room.h"
 #include "widget/messages.h"
 
 namespace ktv::tests {

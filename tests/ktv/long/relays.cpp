@@ -1,7 +1,7 @@
 // A relay whose picture stands still is given up after half a minute, and the queue goes on.
 
-#include "ktv/song_room.h"
 #include "ktv/engine/broadcast.h"
+#include "ktv/song_room.h"
 
 namespace ktv::tests {
 namespace {

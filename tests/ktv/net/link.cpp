@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "ktv/room/client_boxes.h"
 #include "ktv/engine/engine.h"
-#include "ktv/player/playback.h"
 #include "ktv/net/venue_link.h"
+#include "ktv/player/playback.h"
+#include "ktv/room/client_boxes.h"
 #include "ktv/venue.h"
 
 namespace ktv {

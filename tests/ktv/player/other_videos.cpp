@@ -9,16 +9,16 @@
 #include <random>
 #include <thread>
 
-#include "ktv/engine/broadcast.h"
 #include "ktv/confession.h"
+#include "ktv/engine/broadcast.h"
+#include "ktv/engine/preview.h"
 #include "ktv/live_camera.h"
 #include "ktv/net/media_paths.h"
-#include "ktv/queue/medley.h"
 #include "ktv/player/network_video.h"
-#include "ktv/queue/phone_messages.h"
-#include "ktv/engine/preview.h"
-#include "ktv/room_slots.h"
 #include "ktv/player/second_video.h"
+#include "ktv/queue/medley.h"
+#include "ktv/queue/phone_messages.h"
+#include "ktv/room_slots.h"
 #include "ktv/song_room.h"
 
 namespace ktv::tests {
@@ -104,7 +104,7 @@ class OtherVideos : public SongRoom {
     if (gKtvNetVideo.video) KRKtvNetVideoDestroy(gKtvNetVideo.video.Take());
     gKtvNetVideo.nType = kNoNetVideo;
     SetConfessingFlag(0);
-    gRoomSlots = {};
+    gRoomSlots.camera = nullptr;
     std::filesystem::remove_all(kDownloadFolder);
   }
 

@@ -2,14 +2,14 @@
 
 #include <cstring>
 
+#include "ktv/cloud/film_service.h"
+#include "ktv/cloud/statistics.h"
+#include "ktv/engine/record_play.h"
+#include "ktv/message_codes.h"
 #include "ktv/player/effect_sounds.h"
 #include "ktv/player/external_player.h"
-#include "ktv/cloud/film_service.h"
-#include "ktv/message_codes.h"
 #include "ktv/player/partner_players.h"
 #include "ktv/player/phone_microphones.h"
-#include "ktv/engine/record_play.h"
-#include "ktv/cloud/statistics.h"
 #include "ktv/queue.h"
 #include "ktv/song_room.h"
 #include "widget/messages.h"

@@ -3,9 +3,9 @@
 #include <cstring>
 #include <thread>
 
+#include "ktv/net/media_paths.h"
 #include "ktv/player/audio_song.h"
 #include "ktv/player/mad_decode.h"
-#include "ktv/net/media_paths.h"
 #include "ktv/player/song_image.h"
 #include "ktv/queue.h"
 #include "ktv/song_room.h"

@@ -4,11 +4,11 @@
 
 #include "device/json.h"
 #include "ktv/actions.h"
-#include "ktv/play_state.h"
 #include "ktv/cloud/recordings.h"
+#include "ktv/play_state.h"
+#include "ktv/queue.h"
 #include "ktv/room/room_commands.h"
 #include "ktv/score_state.h"
-#include "ktv/queue.h"
 
 namespace ktv {
 namespace {

@@ -3,11 +3,11 @@
 #include <set>
 
 #include "device/gbk.h"
+#include "ktv/play_state.h"
+#include "ktv/queue.h"
 #include "ktv/queue/downloads.h"
 #include "ktv/queue/medley.h"
-#include "ktv/play_state.h"
 #include "ktv/queue/song_forms.h"
-#include "ktv/queue.h"
 
 namespace ktv {
 namespace {

@@ -4,15 +4,15 @@
 
 #include "device/gbk.h"
 #include "device/json.h"
-#include "ktv/room/notices.h"
-#include "ktv/queue/phone_messages.h"
 #include "ktv/play_state.h"
-#include "ktv/records.h"
-#include "ktv/room/room_commands.h"
+#include "ktv/queue.h"
+#include "ktv/queue/phone_messages.h"
 #include "ktv/queue/selected_singers.h"
 #include "ktv/queue/song_lookup.h"
+#include "ktv/records.h"
+#include "ktv/room/notices.h"
+#include "ktv/room/room_commands.h"
 #include "ktv/users.h"
-#include "ktv/queue.h"
 
 namespace ktv {
 namespace {

@@ -5,11 +5,11 @@
 
 #include "device/event.h"
 #include "ktv/confession.h"
-#include "ktv/queue/medley.h"
 #include "ktv/message_codes.h"
 #include "ktv/player/other_videos.h"
-#include "ktv/queue/phone_messages.h"
 #include "ktv/queue.h"
+#include "ktv/queue/medley.h"
+#include "ktv/queue/phone_messages.h"
 #include "ktv/score_state.h"
 #include "osd/phones/barrage.h"
 #include "osd/phones/gifts.h"

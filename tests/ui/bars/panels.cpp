@@ -5,21 +5,21 @@
 
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/engine.h"
+#include "ktv/engine/record_play.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
-#include "ktv/engine/record_play.h"
 #include "ktv/score_state.h"
 #include "ktv/template.h"
-#include "ui/keyboards/greeting_box.h"
-#include "ui/keyboards/handwriting.h"
 #include "ui/bars/labels.h"
 #include "ui/bars/left_top_panel.h"
-#include "ui/lists/navigation_bar.h"
-#include "ui/window/pictures.h"
 #include "ui/bars/playback_bar.h"
-#include "ui/window/refresh.h"
 #include "ui/bars/right_top_panel.h"
+#include "ui/keyboards/greeting_box.h"
+#include "ui/keyboards/handwriting.h"
+#include "ui/lists/navigation_bar.h"
 #include "ui/screen.h"
+#include "ui/window/pictures.h"
+#include "ui/window/refresh.h"
 
 namespace ktv {
 namespace {

@@ -8,11 +8,12 @@
 #include "ktv/play_state.h"
 #include "ktv/template.h"
 #include "ui/home/first_page_tiles.h"
+#include "ui/screen.h"
 #include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
-#include "ui/screen.h"
 #include "widget/open_windows.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 namespace {

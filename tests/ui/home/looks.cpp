@@ -3,13 +3,13 @@
 
 #include "ktv/play_state.h"
 #include "ktv/template.h"
-#include "ui/window/background.h"
 #include "ui/home/change_skin.h"
 #include "ui/home/first_page.h"
+#include "ui/screen.h"
+#include "ui/window/background.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups.h"
 #include "ui/window/registry.h"
-#include "ui/screen.h"
 
 namespace ktv::tests {
 namespace {

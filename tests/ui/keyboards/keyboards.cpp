@@ -12,13 +12,14 @@
 #include "ui/keyboards/greeting_box.h"
 #include "ui/keyboards/handwriting.h"
 #include "ui/keyboards/keyboard_menus.h"
-#include "ui/window/page_context.h"
+#include "ui/keyboards/song_filter.h"
+#include "ui/keyboards/spelling_keyboard.h"
 #include "ui/screen.h"
 #include "ui/songs/search/search_menu.h"
 #include "ui/songs/search/search_words.h"
+#include "ui/window/page_context.h"
 #include "ui/window/service_slots.h"
-#include "ui/keyboards/song_filter.h"
-#include "ui/keyboards/spelling_keyboard.h"
+#include "widget/window_ids.h"
 
 namespace ktv::tests {
 
@@ -110,7 +111,7 @@ struct ListKeyboards : Keyboards {
 
 TEST_F(ListKeyboards, LettersNarrowTheListAndOnlyThoseThatFollowCanBePressed) {
   LoadSkin(kDrinkSpellMenu, "Spell", TopMenuInitKeyBoardHotSpotWord);
-  OpenTopMenu(kDrinkSpellMenu, {.module = kSpellSongs});
+  OpenTopMenu(kDrinkSpellMenu, {.module = kSpellSongsPopUp});
   See("keyboard_letters");
   const uint32_t a = 0x66100000, y = a + 24 * 0x100000, h = a + 7 * 0x100000;
   Key(y);
@@ -127,7 +128,7 @@ TEST_F(ListKeyboards, LettersNarrowTheListAndOnlyThoseThatFollowCanBePressed) {
 
   // Opened anew its line is empty; taking back a letter drops what the list was narrowed by, once.
   CloseTopMenu();
-  OpenTopMenu(kDrinkSpellMenu, {.module = kSpellSongs});
+  OpenTopMenu(kDrinkSpellMenu, {.module = kSpellSongsPopUp});
   asked = 0;
   Key(kBackspaceKey);
   EXPECT_EQ(letters, "");
@@ -142,7 +143,7 @@ TEST_F(ListKeyboards, ATabLeadsToAnotherKeyboardAndTheLanguageFollows) {
   LoadSkin(kStrokeMenu, "stroke", TopMenuInitKeyBoardHotSpotWord);
   LoadSkin(kWordCountMenu, "Num", TopMenuInitKeyBoardHotSpotWord);
   LoadSkin(kLanguageMenu, "Language", TopMenuInitKeyBoardHotSpotWord);
-  OpenTopMenu(kDrinkSpellMenu, {.module = kSpellSongs});
+  OpenTopMenu(kDrinkSpellMenu, {.module = kSpellSongsPopUp});
   Key(0x71100006);
   EXPECT_EQ(gpCurTopMenu, &gTopMenu[kKoreanMenu]);
   EXPECT_EQ(PageStack.nLanguageID, 7);
@@ -170,7 +171,7 @@ TEST_F(ListKeyboards, DrinksAreSpelledForTheirOwnPages) {
   told = 0;
   gServiceSlots.drinksSpelled = [] { ++told; };
   LoadSkin(kDrinkSpellMenu, "Spell");
-  OpenTopMenu(kDrinkSpellMenu, {.module = kSpellDrinks});
+  OpenTopMenu(kDrinkSpellMenu, {.module = kSpellDrinksPopUp});
   for (int i = 0; i < 11; ++i) Key(0x66100000);
   EXPECT_STREQ(gczDrinkPinYin, "AAAAAAAAA");
   Key(kBackspaceKey);

@@ -1,14 +1,15 @@
 #include "device/gbk.h"
-#include "ktv/records.h"
 #include "ktv/queue/song_list.h"
+#include "ktv/records.h"
+#include "ui/keyboards/song_filter.h"
+#include "ui/screen.h"
 #include "ui/songs/chart_tabs.h"
 #include "ui/songs/chart_view.h"
+#include "ui/songs/search/search_view.h"
+#include "ui/songs/theme_view.h"
 #include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
-#include "ui/screen.h"
-#include "ui/songs/search/search_view.h"
-#include "ui/keyboards/song_filter.h"
-#include "ui/songs/theme_view.h"
+#include "widget/window_ids.h"
 
 namespace ktv::tests {
 
@@ -29,7 +30,7 @@ class Charts : public Panel {
 };
 
 TEST_F(Charts, PagesAreTurnedByScreensToTheLastOne) {
-  WindowRecord& page = Open(kCharts);
+  WindowRecord& page = Open(kChartsPage);
   const int pages = (page.lDBTotal + 4) / 5;
   ASSERT_GT(pages, 5);
   for (int i = 0; i < pages; ++i) page.HandleLBtnUp(0x11302000);
@@ -39,7 +40,7 @@ TEST_F(Charts, PagesAreTurnedByScreensToTheLastOne) {
 }
 
 TEST_F(Charts, ADraggedPageComesToRestOnAPage) {
-  WindowRecord& page = Open(kCharts);
+  WindowRecord& page = Open(kChartsPage);
   Drag(900, 300, 500, 300);
   DrawAll();
   EXPECT_GT(page.lCurData, 0);
@@ -54,7 +55,7 @@ TEST_F(Charts, ADraggedPageComesToRestOnAPage) {
 // A touch stops the pages where they are: a song under it isn't meant, the way back is.
 TEST_F(Charts, ATouchStopsThePagesBetweenTwo) {
   for (int y : {250, 560}) {
-    WindowRecord& page = Open(kCharts);
+    WindowRecord& page = Open(kChartsPage);
     Press(900, 300);
     for (int x = 890; x >= 700; x -= 10) Move(x, 300);
     Release(700, 300);  // it would glide on
@@ -70,7 +71,7 @@ TEST_F(Charts, ATouchStopsThePagesBetweenTwo) {
 
 TEST_F(Charts, TabsChooseTheRanking) {
   gnCurModuleID = 105;
-  WindowRecord& page = Open(kCharts);
+  WindowRecord& page = Open(kChartsPage);
   const uint32_t first = page.Records<MediaRecord92>()[0].dwSongID;
   page.HandleLBtnUp(kChartTab);  // the rightmost
   ASSERT_GT(page.lDBTotal, 0);
@@ -90,14 +91,14 @@ TEST_F(Charts, TabsStopWhereThereIsNoRoom) {
 }
 
 TEST_F(Charts, OnlySongsThatCanBeScoredAreInTheirList) {
-  WindowRecord& page = Open(kScoredSongs);
+  WindowRecord& page = Open(kScoredSongsPage);
   ASSERT_GT(page.lDBTotal, 0);
   for (const SongRecord& song : page.Records<SongRecord>()) EXPECT_EQ(song.btFileKind, 1);
 }
 
 TEST_F(Charts, AnEmptyChartOffersNothing) {
   gnCurModuleID = 105;
-  WindowRecord& page = Open(kCharts);
+  WindowRecord& page = Open(kChartsPage);
   page.pData.reset();
   page.lDBTotal = 0;
   for (uint32_t command : {0x50020011u, 0x50020021u, 0x50020041u, 0x5002002au}) page.HandleLBtnUp(command);
@@ -136,7 +137,7 @@ TEST_F(Charts, AThemeOpensItsSongsAndTheWayBackLeadsToIt) {
   See("themes");
   Tap(200, 200);
   ASSERT_EQ(gpCurClientView, &gClientView[CLIENTVIEW_TOPLIB]);
-  EXPECT_EQ(gpCurClientView->dwModuleID, kThemeChart);
+  EXPECT_EQ(gpCurClientView->dwModuleID, kThemeSongsPage);
   EXPECT_GT(gpCurClientView->lDBTotal, 0);
   gpCurClientView->HandleLBtnUp(0x11303000);
   EXPECT_EQ(gpCurClientView, &themes);

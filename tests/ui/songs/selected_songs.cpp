@@ -5,6 +5,7 @@
 #include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
 #include "ui/screen.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 namespace {
@@ -182,7 +183,7 @@ TEST_F(SelectedSongs, SungSongsAreListedOnce) {
   EXPECT_NE(Queue().find("3 "), std::string::npos);
 
   CloseTopMenu();
-  EXPECT_EQ(Open().dwTopID, uint32_t(kSungTab));  // it remembers
+  EXPECT_EQ(Open().dwTopID, uint32_t(kSungSongsPopUp));  // it remembers
 }
 
 TEST_F(SelectedSongs, AClientBoxOnlyMovesAndDeletes) {

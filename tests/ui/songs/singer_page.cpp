@@ -1,11 +1,11 @@
 #include "device/gbk.h"
 #include "ktv/records.h"
-#include "ui/window/offsets.h"
-#include "ui/window/page_context.h"
 #include "ui/keyboards/page_keyboard.h"
+#include "ui/keyboards/song_filter.h"
 #include "ui/screen.h"
 #include "ui/songs/singer_view.h"
-#include "ui/keyboards/song_filter.h"
+#include "ui/window/offsets.h"
+#include "ui/window/page_context.h"
 
 namespace ktv::tests {
 

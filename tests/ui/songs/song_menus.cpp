@@ -2,14 +2,16 @@
 #include "ui/songs/menus/song_menus.h"
 
 #include "device/clock.h"
-#include "ktv/records.h"
 #include "ktv/queue/song_list.h"
+#include "ktv/records.h"
 #include "osd/singing/game_tools.h"
+#include "ui/lists/sliding_pages.h"
+#include "ui/screen.h"
 #include "ui/services/games/game_message.h"
 #include "ui/songs/menus/preview.h"
-#include "ui/screen.h"
+#include "ui/songs/page_song.h"
 #include "ui/window/service_slots.h"
-#include "ui/lists/sliding_pages.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 namespace {
@@ -23,7 +25,7 @@ class SongMenus : public Panel {
   SongMenus() {
     LoadPictures();
     WindowRecord& page = gClientView[kNewSongView];
-    page.on = {.Show = ShowNothing};
+    page.on = {.Show = ShowNothing, .SongAt = SongAmongSongs};
     page.dwModuleID = 0x11800000;
     auto* songs = static_cast<SongRecord*>(calloc(2, sizeof(SongRecord)));
     for (int i = 0; i < 2; ++i) {
@@ -59,7 +61,7 @@ TEST_F(SongMenus, PreviewGivesTheSongToItsPage) {
   OpenSongPreview(1);
   See("preview");
   Tap(248 + 222, 13 + 131);  // lyrics
-  EXPECT_EQ(gpCurTopMenu->dwModuleID, uint32_t(kLyricsPreview));
+  EXPECT_EQ(gpCurTopMenu->dwModuleID, uint32_t(kLyricsPreviewPopUp));
   See("lyrics");
   Tap(248 + 440, 13 + 131);  // sing next
   EXPECT_EQ(command, 0xfb000u);
@@ -71,7 +73,7 @@ TEST_F(SongMenus, RankingsSingersAndWholeNames) {
   QueryServerInfo community = QueryServer("10.10.1.1");
   SetQueryKTVServiceServer(&community, 1);
   UseSkin(kScoreDetailsMenu, "ScoreDetails");
-  WindowRecord* scores = OpenTopMenu(kScoreDetailsMenu, {.top = kSongRanking, .mode = 1, .text = {}});
+  WindowRecord* scores = OpenTopMenu(kScoreDetailsMenu, {.top = kSongRankingPopUp, .mode = 1, .text = {}});
   EXPECT_EQ(scores->lDBTotal, 9);
   See("scores");
   UseSkin(kSingerInfoMenu, "SingerInfo");
@@ -153,8 +155,9 @@ class CloudSongs : public SongMenus {
 };
 
 TEST_F(CloudSongs, AreQueuedByATapAndSlideByColumns) {
-  WindowRecord& menu = *OpenTopMenu(
-      kGuessYouLikeMenu, {.top = kFavourites, .text = {}, .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole)});
+  WindowRecord& menu =
+      *OpenTopMenu(kGuessYouLikeMenu,
+                   {.top = kFavouritesPopUp, .text = {}, .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole)});
   See("favourites");
   Tap(350, 340);  // the second song
   EXPECT_EQ(GetMediaProperty(2002), 2);

@@ -3,14 +3,15 @@
 #include "device/clock.h"
 #include "device/gbk.h"
 #include "ktv/queue/song_list.h"
+#include "ui/keyboards/page_keyboard.h"
+#include "ui/keyboards/song_filter.h"
+#include "ui/screen.h"
+#include "ui/songs/pages/song_band.h"
+#include "ui/songs/pages/song_module.h"
 #include "ui/window/glide.h"
 #include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
-#include "ui/keyboards/page_keyboard.h"
-#include "ui/screen.h"
-#include "ui/songs/pages/song_band.h"
-#include "ui/keyboards/song_filter.h"
-#include "ui/songs/pages/song_module.h"
+#include "widget/window_ids.h"
 
 namespace ktv::tests {
 
@@ -185,10 +186,10 @@ TEST_F(SongPageTest, TheWayBackLeadsToWhereTheGuestCameFrom) {
     bool fromSearch;
     int back;
   } const cases[] = {
-      {"a singer's songs from the new songs", kSingerSongView, kNewSongs, false, kNewSongView},
-      {"from all songs", kSingerSongView, kAllSongs, false, kAllSongsView},
-      {"from a theme", kSingerSongView, kThemeSongs, false, kTypeSongView},
-      {"from the search", kSingerSongView, kAllSongs, true, CLIENTVIEW_SEARCHRESULT},
+      {"a singer's songs from the new songs", kSingerSongView, kNewSongsPage, false, kNewSongView},
+      {"from all songs", kSingerSongView, kAllSongsPage, false, kAllSongsView},
+      {"from a theme", kSingerSongView, kThemeSongsPage, false, kTypeSongView},
+      {"from the search", kSingerSongView, kAllSongsPage, true, CLIENTVIEW_SEARCHRESULT},
       {"from nowhere known", kSingerSongView, 0x12345678, false, kMainView},
       {"a theme's songs", kTypeSongView, 0, false, CLIENTVIEW_Theme},
       {"all songs", kAllSongsView, 0, false, kMainView},

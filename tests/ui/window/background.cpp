@@ -6,13 +6,14 @@
 #include <algorithm>
 
 #include "ktv/template.h"
-#include "ui/window/hotspots.h"
 #include "ui/bars/left_top_panel.h"
-#include "ui/window/pictures.h"
-#include "ui/screen.h"
 #include "ui/home/status_icons.h"
+#include "ui/screen.h"
+#include "ui/window/hotspots.h"
+#include "ui/window/pictures.h"
 #include "widget/input.h"
 #include "widget/krdc.h"
+#include "widget/window_ids.h"
 
 namespace ktv::tests {
 namespace {

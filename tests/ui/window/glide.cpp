@@ -6,8 +6,8 @@
 
 #include "ktv/template.h"
 #include "ui/home/first_page.h"
-#include "ui/window/offsets.h"
 #include "ui/lists/strip_flings.h"
+#include "ui/window/offsets.h"
 
 namespace ktv {
 
@@ -149,36 +149,38 @@ class ViewFling : public RingGlide {};
 TEST_F(ViewFling, EachPageInItsOwnWay) {
   struct Case {
     const char* what;
-    uint32_t module;
+    void (*fling)(const Strip&, int direction, int speed);
     SharedInt &offset, &end;
     int mode;  // of the first page: 0 page by page, 1 freely
     int start, last, direction, speed;
     int rest, lastShow;
   };
   const Case cases[] = {
-      {"to the next page", 0x10100000, gnKaraokOffset, gnMaxOffset, 0, 200, 1280, kTowardsEnd, 100, 300, 0},
-      {"beyond the last page", 0x10100000, gnKaraokOffset, gnMaxOffset, 0, 900, 1000, kTowardsEnd, 980, 1030,
-       18},
-      {"freely", 0x10100000, gnKaraokOffset, gnMaxOffset, 1, 100, 2000, kTowardsEnd, 100, 1249, 0},
-      {"freely to the start", 0x10100000, gnKaraokOffset, gnMaxOffset, 1, 100, 2000, kTowardsStart, 60, 0, 0},
-      {"themes", 0x11900000, gnThemeOffset, gnMaxThemeOff, 0, 1500, 2000, kTowardsStart, 100, 321, 0},
-      {"activities", 0x7A000000, gViewActivityMoveOffset, gViewActivityMaxOffset, 0, 500, 900, kTowardsStart,
-       20, 246, 0},
-      {"beyond the activities", 0x7A000000, gViewActivityMoveOffset, gViewActivityMaxOffset, 0, 20, 900,
-       kTowardsStart, 60, -40, 19},
-      {"devices", 0x92000000, gnSmartDevicesOffset, gnSmartDevicesMaxOffset, 0, 20, 900, kTowardsStart, 60,
+      {"to the next page", FlingFirstPage, gnKaraokOffset, gnMaxOffset, 0, 200, 1280, kTowardsEnd, 100, 300,
+       0},
+      {"beyond the last page", FlingFirstPage, gnKaraokOffset, gnMaxOffset, 0, 900, 1000, kTowardsEnd, 980,
+       1030, 18},
+      {"freely", FlingFirstPage, gnKaraokOffset, gnMaxOffset, 1, 100, 2000, kTowardsEnd, 100, 1249, 0},
+      {"freely to the start", FlingFirstPage, gnKaraokOffset, gnMaxOffset, 1, 100, 2000, kTowardsStart, 60, 0,
+       0},
+      {"themes", FlingThemes, gnThemeOffset, gnMaxThemeOff, 0, 1500, 2000, kTowardsStart, 100, 321, 0},
+      {"activities", FlingAndSpringBack, gViewActivityMoveOffset, gViewActivityMaxOffset, 0, 500, 900,
+       kTowardsStart, 20, 246, 0},
+      {"beyond the activities", FlingAndSpringBack, gViewActivityMoveOffset, gViewActivityMaxOffset, 0, 20,
+       900, kTowardsStart, 60, -40, 19},
+      {"devices", FlingColumns, gnSmartDevicesOffset, gnSmartDevicesMaxOffset, 0, 20, 900, kTowardsStart, 60,
        -10, 19},
-      {"too slow", 0x92000000, gnSmartDevicesOffset, gnSmartDevicesMaxOffset, 0, 20, 900, kTowardsStart, 1,
+      {"too slow", FlingColumns, gnSmartDevicesOffset, gnSmartDevicesMaxOffset, 0, 20, 900, kTowardsStart, 1,
        20, -1},
   };
   for (const Case& c : cases) {
-    page.dwModuleID = c.module;
     gnMainPageMoveStat = c.mode;
     c.offset = c.start;
     c.end = c.last;
     shows = {-1};
     nPauseDrawThread = 1;
-    FlingView(c.direction, c.speed);
+    SharedInt shown{0};
+    c.fling({c.offset, c.end, &shown}, c.direction, c.speed);
     EXPECT_EQ(c.offset, c.rest) << c.what;
     EXPECT_EQ(shows.back(), c.lastShow) << c.what;
     c.offset = c.end = 0;

@@ -2,11 +2,12 @@
 #include <algorithm>
 
 #include "ktv/message_codes.h"
+#include "ui/screen.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/message_box.h"
-#include "ui/screen.h"
 #include "ui/window/screen_state.h"
 #include "widget/open_windows.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 namespace {
@@ -73,7 +74,7 @@ TEST_F(MessageBoxes, EachKindHasItsColourItsMarkAndItsPlace) {
   };
   for (const auto& box : kBoxes) {
     KRMessageBox(box.text, box.kind);
-    ASSERT_EQ(gTopMenuID, kMessageBox) << box.name;
+    ASSERT_EQ(gTopMenuID, kMessageBoxPopUp) << box.name;
     EXPECT_EQ(IsShown(0x60200000), box.kind == kFailure);
     EXPECT_EQ(IsShown(0x60200001), box.kind == kSuccess);
     See(box.name);
@@ -152,12 +153,12 @@ TEST_F(MessageBoxes, SomeMomentsAreNotForMessages) {
 
 TEST_F(MessageBoxes, TheUploadQuestionMakesRoom) {
   OpenTopMenu(kMessageBoxMenu,
-              {.afterInitialize = [](WindowRecord& box) { box.dwModuleID = kUploadConfirmation; }});
+              {.afterInitialize = [](WindowRecord& box) { box.dwModuleID = kUploadQuestionPopUp; }});
   gnKUserCommandType = 4;
   KRSecondaryMessageBox("打车失败", kFailure);
   EXPECT_EQ(gnKUserCommandType, 0);
   EXPECT_EQ(gpCurSecondaryTopMenu, nullptr);
-  ASSERT_EQ(ModuleOf(gpCurTopMenu), kMessageBox);
+  ASSERT_EQ(ModuleOf(gpCurTopMenu), kMessageBoxPopUp);
   EXPECT_FALSE(gpCurTopMenu->Hotspots().empty());
 }
 

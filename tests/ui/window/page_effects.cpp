@@ -2,10 +2,10 @@
 #include "ui/window/page_effects.h"
 
 #include "ui/bars/left_top_panel.h"
+#include "ui/screen.h"
 #include "ui/window/page_slides.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
-#include "ui/screen.h"
 
 namespace ktv {
 namespace {

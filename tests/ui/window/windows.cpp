@@ -1,6 +1,6 @@
 // Windows open and close in their order, and each touch reaches one of them.
-#include "ui/window/draw_proc.h"
 #include "ui/screen.h"
+#include "ui/window/draw_proc.h"
 #include "ui/window/screen_state.h"
 #include "widget/open_windows.h"
 

@@ -11,13 +11,13 @@
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/engine.h"
-#include "ktv/message_codes.h"
-#include "ktv/room/notices.h"
-#include "ktv/player/playback.h"
 #include "ktv/engine/record_play.h"
+#include "ktv/message_codes.h"
+#include "ktv/player/playback.h"
+#include "ktv/room/notices.h"
 #include "ui/services/boards/board.h"
-#include "ui/window/canvas.h"
 #include "ui/services/drinks/drinks_entry.h"
+#include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/registry.h"
@@ -25,6 +25,7 @@
 #include "widget/messages.h"
 #include "widget/open_windows.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -194,11 +195,10 @@ void PlayScene(int type) {
 }
 
 void OpenDevices() {
-  constexpr uint32_t kLoginForDevices = 0x0F0E0101;
   if (!ShowsDevices()) return;
   gLoginFlag = 1;
   OpenTopMenu(kStaffLoginMenu,
-              {.afterInitialize = [](WindowRecord& login) { login.dwModuleID = kLoginForDevices; }});
+              {.afterInitialize = [](WindowRecord& login) { login.dwModuleID = kLoginForDevicesPopUp; }});
 }
 
 }  // namespace

@@ -16,19 +16,21 @@
 #include "gfx3d/display.h"
 #include "gfx3d/object.h"
 #include "ktv/devices/effects_box.h"
+#include "ui/bars/left_top_panel.h"
+#include "ui/lists/strip_flings.h"
+#include "ui/services/devices/pages.h"
+#include "ui/services/devices/schemes.h"
+#include "ui/services/devices/strip.h"
 #include "ui/window/background.h"
 #include "ui/window/frame.h"
-#include "ui/bars/left_top_panel.h"
 #include "ui/window/offsets.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups.h"
 #include "ui/window/registry.h"
-#include "ui/services/devices/pages.h"
-#include "ui/services/devices/schemes.h"
-#include "ui/services/devices/strip.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -40,7 +42,6 @@ std::vector<LocalSchemeInfo> gpLocalSchemeData;
 namespace {
 
 constexpr char kLog[] = "ui/device_configuration";
-constexpr uint32_t kPage = 0x92100000;
 
 enum Command : uint32_t {
   kFirstScheme = 0x93001001,
@@ -63,7 +64,7 @@ constexpr int kDevicePanel = 380, kDeviceLeft = 40, kHistoryPanel = 381,
               kHistoryLeft = 450;  // slots, places on the strip
 
 ColumnStrip strip(kStripPlace, gnSmartDeviceConfigOffset, gnSmartDeviceConfigMoveOffset,
-                  gnSmartDeviceConfigMaxOffset, "schemes", kPage);
+                  gnSmartDeviceConfigMaxOffset, "schemes", kSmartDeviceConfigPage);
 
 struct FixedKey {
   uint32_t command;
@@ -246,11 +247,11 @@ void SynchroniseParameters(const SmartDeviceInfo& device) {
   if (!MustUpload(GetLocalSchemeInfo(device), own) || !SmartDeviceUploadConfig(0, name, own)) return;
   CallOnMessageThread(
       [schemes = GetLocalSchemeInfo(device)] {
-        if (ModuleOf(gpCurClientView) != kPage) return;
+        if (ModuleOf(gpCurClientView) != kSmartDeviceConfigPage) return;
         gpLocalSchemeData = schemes;
         gpCurClientView->Show(nullptr, kRedrawSchemes);
       },
-      kPage);
+      kSmartDeviceConfigPage);
 }
 
 // What takes servers: nobody waits for it.
@@ -262,7 +263,7 @@ void FinishPage(const SmartDeviceInfo& device, const KtvRoomInfo& room, const Pa
           ShowInSlot(kDevicePanel, panel.get(), kPanelWidth, kPanelHeight);
           if (!gpCurTopMenu) gpCurClientView->Show();
         },
-        kPage);
+        kSmartDeviceConfigPage);
     SynchroniseParameters(device);
   });
 }
@@ -340,11 +341,10 @@ void Redraw(WindowRecord& view) {
 }
 
 void Show(WindowRecord& view, Hotspot*, int32_t code) {
-  constexpr int kSpringFromEnd = 18, kSpringFromStart = 19;
   if ((code & 0xffff) == kKeepShowing) return;
   if (code == kRedrawSchemes) Redraw(view);
   if (code == kRedrawSchemes && gpCurTopMenu) return DrawFrame(view, 1);  // below the pop-up
-  const bool springs = code == kSpringFromEnd || code == kSpringFromStart;
+  const bool springs = code == kShowSpringEnd || code == kShowSpringStart;
   if (!springs || !strip.SpringBack([&] { Present(view); })) Present(view);
 }
 
@@ -425,10 +425,13 @@ void Destroy(WindowRecord& view) {
 
 }  // namespace
 
-void TurnConfigurationStrip() { strip.Turn(); }
-
 void ViewSmartDeviceConfigCreate(WindowRecord& view) {
   view.on = {.Create = ViewSmartDeviceConfigCreate};
+  view.on.Fling = [](WindowRecord&, int direction, int speed) {
+    FlingColumns({gnSmartDeviceConfigOffset, gnSmartDeviceConfigMaxOffset, &gnSmartDeviceConfigMoveOffset,
+                  [] { strip.Turn(); }},
+                 direction, speed);
+  };
   view.lPageSize = 3;
   view.lCurData = view.lCurObject = view.lDBTotal = 0;
   view.pNavigation = nullptr;

@@ -1,11 +1,11 @@
 #include "ui/services/devices/device_screen.h"
 
 #include "gfx3d/display.h"
-#include "ui/window/background.h"
 #include "ui/services/boards/board.h"
+#include "ui/services/devices/pictures.h"
+#include "ui/window/background.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pop_up.h"
-#include "ui/services/devices/pictures.h"
 #include "widget/screens.h"
 
 namespace ktv {

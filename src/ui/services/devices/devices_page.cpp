@@ -6,29 +6,30 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "gfx3d/display.h"
-#include "ktv/room_slots.h"
 #include "ktv/devices/smart_devices.h"
+#include "ktv/room_slots.h"
+#include "ui/bars/left_top_panel.h"
+#include "ui/lists/strip_flings.h"
+#include "ui/services/devices/pages.h"
+#include "ui/services/devices/pictures.h"
+#include "ui/services/devices/schemes.h"
+#include "ui/services/devices/strip.h"
 #include "ui/window/background.h"
 #include "ui/window/frame.h"
-#include "ui/bars/left_top_panel.h"
 #include "ui/window/message_box.h"
 #include "ui/window/offsets.h"
 #include "ui/window/pictures.h"
 #include "ui/window/registry.h"
 #include "ui/window/service_slots.h"
-#include "ui/services/devices/pages.h"
-#include "ui/services/devices/pictures.h"
-#include "ui/services/devices/schemes.h"
-#include "ui/services/devices/strip.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
 namespace {
 
 constexpr char kLog[] = "ui/devices_page";
-constexpr uint32_t kPage = 0x92000000;
 constexpr uint32_t kFirstCard = 0x94001000, kReturn = 0x94004003;
 constexpr int kRow = 197, kCardWidth = 330, kCardHeight = 158;
 constexpr StripPlace kStripPlace = {.firstSlot = 360,
@@ -45,7 +46,7 @@ constexpr KRRect kReturnPlace = {1174, 541, 1244, 580};
 enum { kCardPicture, kReturnPicture };
 
 ColumnStrip strip(kStripPlace, gnSmartDevicesOffset, gnSmartDevicesMoveOffset, gnSmartDevicesMaxOffset,
-                  "smart devices", kPage);
+                  "smart devices", kSmartDevicesPage);
 PagePictures pictures;
 
 // The room's devices come first, in columns of their own.
@@ -143,9 +144,8 @@ void Present(WindowRecord& view) {
 }
 
 void Show(WindowRecord& view, Hotspot*, int32_t code) {
-  constexpr int kSpringFromEnd = 18, kSpringFromStart = 19;
   if ((code & 0xffff) == kKeepShowing) return;
-  const bool springs = code == kSpringFromEnd || code == kSpringFromStart;
+  const bool springs = code == kShowSpringEnd || code == kShowSpringStart;
   if (!springs || !strip.SpringBack([&] { Present(view); })) Present(view);
 }
 
@@ -207,9 +207,8 @@ void Destroy(WindowRecord& view) {
 // The effects box was pulled out while somebody looked at its pages.
 void LeaveDevicePages() {
   CallOnMessageThread([] {
-    constexpr uint32_t kConfigPage = 0x92100000;
     const uint32_t page = ModuleOf(gpCurClientView);
-    if (page == kPage || page == kConfigPage) gLeftTopPanel.HandleLBtnUp(kBackButton);
+    if (page == kSmartDevicesPage || page == kSmartDeviceConfigPage) gLeftTopPanel.HandleLBtnUp(kBackButton);
   });
 }
 
@@ -217,6 +216,11 @@ void LeaveDevicePages() {
 
 void ViewSmartDevicesCreate(WindowRecord& view) {
   view.on = {.Create = ViewSmartDevicesCreate};
+  view.on.Fling = [](WindowRecord&, int direction, int speed) {
+    FlingColumns(
+        {gnSmartDevicesOffset, gnSmartDevicesMaxOffset, &gnSmartDevicesMoveOffset, [] { strip.Turn(); }},
+        direction, speed);
+  };
   view.lCurData = view.lCurObject = view.lDBTotal = 0;
   view.lPageSize = 6;
   view.pNavigation = nullptr;
@@ -241,10 +245,6 @@ void ViewSmartDevicesCreate(WindowRecord& view) {
   KR3D_UpdateBGSurface();
 }
 
-void ConnectDevicePages() {
-  gRoomSlots.effectsBoxGone = LeaveDevicePages;
-  gServiceSlots.turnSmartDevices = [] { strip.Turn(); };
-  gServiceSlots.turnSmartDeviceConfig = TurnConfigurationStrip;
-}
+void ConnectDevicePages() { gRoomSlots.effectsBoxGone = LeaveDevicePages; }
 
 }  // namespace ktv

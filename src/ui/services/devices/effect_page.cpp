@@ -10,11 +10,11 @@
 #include "device/worker.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ui/services/boards/board.h"
-#include "ui/window/pop_up.h"
-#include "ui/window/screen_state.h"
 #include "ui/services/devices/device_screen.h"
 #include "ui/services/devices/pages.h"
 #include "ui/services/devices/pictures.h"
+#include "ui/window/pop_up.h"
+#include "ui/window/screen_state.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
 

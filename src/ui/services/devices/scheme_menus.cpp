@@ -15,16 +15,17 @@
 #include "device/log.h"
 #include "device/worker.h"
 #include "ktv/devices/effects_box.h"
-#include "ui/window/background.h"
 #include "ui/services/boards/board.h"
+#include "ui/services/devices/schemes.h"
+#include "ui/window/background.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/page_effects.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/pop_ups.h"
-#include "ui/services/devices/schemes.h"
 #include "widget/krdc.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -34,14 +35,6 @@ constexpr char kLog[] = "ui/scheme_menus";
 constexpr KRRect kPlace = {290, 150, 990, 590};
 constexpr int kMargin = 36, kKeysTop = 356, kKeyHeight = 56;
 
-enum MenuId : uint32_t {
-  kCityMenu = 0xF35000E,
-  kRoomModelMenu = 0xF35000F,
-  kSchemeMenu = 0xF350010,
-  kApplyMenu = 0xF350011,
-  kDeleteMenu = 0xF350012,
-  kVenuesMenu = 0xF350013
-};
 enum Key : uint32_t {
   kChoice = 0xF3501000,
   kTry = 0xF3502001,
@@ -212,7 +205,7 @@ void AddChoice(int n, const std::string& name, const Picture& picture) {
 }
 
 void ShowChoices(uint32_t id) {
-  const bool isCity = id == kCityMenu;
+  const bool isCity = id == kSchemeCityPopUp;
   const int first = menu.page * kChoices, count = int(menu.choices.size());
   std::vector<std::string> lines;
   if (count == 0) lines = {"暂时没有可选项"};
@@ -229,7 +222,7 @@ void ShowChoices(uint32_t id) {
 void Choose(size_t n) {
   if (!gpCurDevice || n >= menu.choices.size()) return;
   const std::string name = menu.choices[n];
-  if (gMenu.dwTopID == kCityMenu)
+  if (gMenu.dwTopID == kSchemeCityPopUp)
     gbk::Copy(gCurCity.emplace().name, name);
   else
     gbk::Copy(gCurRoomModel.emplace().name, name);
@@ -264,10 +257,10 @@ void ShowScheme() {
   if (IsRoomScheme() && scheme.isPublished) lines.push_back(notice.empty() ? "已认证并发布" : notice);
   const std::string name(gbk::Field(scheme.name));
   if (IsRoomScheme())
-    Turn(kSchemeMenu, name, lines,
+    Turn(kSchemePopUp, name, lines,
          {{kTry, "试听"}, {kApply, "应用"}, {kDelete, "删除"}, {kVenues, "使用场所"}, {kClose, "关闭"}});
   else
-    Turn(kSchemeMenu, name, lines,
+    Turn(kSchemePopUp, name, lines,
          {{kTry, "试听"}, {kApply, "应用"}, {kVenues, "使用场所"}, {kClose, "关闭"}});
 }
 
@@ -366,7 +359,7 @@ void UpdateRoomSchemes() {
 void Apply() {
   if (menu.scheme.id < 1 || !gpCurDevice) return;
   const Application what = {menu.scheme.id, menu.kind, *gpCurDevice};
-  Turn(kApplyMenu, std::string(gbk::Field(menu.scheme.name)), {}, {{kClose, "关闭"}});
+  Turn(kSchemeApplyPopUp, std::string(gbk::Field(menu.scheme.name)), {}, {{kClose, "关闭"}});
   menu.percent = 0;
   RunWork(
       "正在应用方案，请勿拔出设备..", [what, visit = menu.visit] { return ApplyScheme(what, visit); },
@@ -375,7 +368,7 @@ void Apply() {
         if (isOpen) {
           menu.isBusy = false;
           menu.percent = -1;
-          Turn(kApplyMenu, menu.title, {isApplied ? "方案已应用" : "方案应用失败，请检查设备"},
+          Turn(kSchemeApplyPopUp, menu.title, {isApplied ? "方案已应用" : "方案应用失败，请检查设备"},
                {{kClose, "关闭"}});
         }
         if (isApplied) UpdateRoomSchemes();
@@ -398,7 +391,7 @@ void ShowVenues() {
   if (venues.size() > kMost)
     lines.back() = CommandText("%s 等%d家", lines.back().c_str(), int(venues.size()));
   if (venues.empty()) lines = {"暂时没有场所使用"};
-  Turn(kVenuesMenu, "使用场所", lines, {{kBack, "返回"}});
+  Turn(kSchemeVenuesPopUp, "使用场所", lines, {{kBack, "返回"}});
 }
 
 int RunCommand(WindowRecord& window, uint32_t command) {
@@ -415,7 +408,7 @@ int RunCommand(WindowRecord& window, uint32_t command) {
       Apply();
       break;
     case kDelete:
-      Turn(kDeleteMenu, std::string(gbk::Field(menu.scheme.name)), {"确定要删除这个方案吗？"},
+      Turn(kSchemeDeletePopUp, std::string(gbk::Field(menu.scheme.name)), {"确定要删除这个方案吗？"},
            {{kConfirmDelete, "删除"}, {kBack, "取消"}});
       break;
     case kConfirmDelete:
@@ -440,8 +433,8 @@ int RunCommand(WindowRecord& window, uint32_t command) {
 
 }  // namespace
 
-void OpenCityMenu() { OpenChoices(kCityMenu, GetCityList()); }
-void OpenRoomModelMenu() { OpenChoices(kRoomModelMenu, GetRoomModelList()); }
+void OpenCityMenu() { OpenChoices(kSchemeCityPopUp, GetCityList()); }
+void OpenRoomModelMenu() { OpenChoices(kSchemeRoomModelPopUp, GetRoomModelList()); }
 
 void OpenSchemeMenu(const SchemeInfo& scheme) { OpenScheme(scheme, SchemeKind::kPublic); }
 void OpenSchemeMenu(const LocalSchemeInfo& scheme) {

@@ -37,8 +37,6 @@ extern std::vector<SchemeInfo> gpSchemeData;
 extern std::vector<LocalSchemeInfo> gpLocalSchemeData;
 constexpr int kRedrawSchemes = 72;  // show code of the page: other schemes than before
 
-void TurnConfigurationStrip();  // after a fling's step
-
 // ---- Cards of schemes
 
 std::string DateOf(const LocalSchemeInfo& scheme);  // empty: the record has none

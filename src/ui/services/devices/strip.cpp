@@ -16,7 +16,7 @@ namespace ktv {
 
 namespace {
 
-constexpr int kScreen = 1280, kSpringFromEnd = 18, kSpringFromStart = 19;
+constexpr int kScreen = 1280;
 
 }  // namespace
 
@@ -222,7 +222,7 @@ void ReleaseStripPage(WindowRecord& view, const StripPage& page, int x, int y) {
                              std::abs(pen.speed));
     return;
   }
-  view.Show(nullptr, pen.speed < 0 ? kSpringFromStart : kSpringFromEnd);
+  view.Show(nullptr, pen.speed < 0 ? kShowSpringStart : kShowSpringEnd);
 }
 
 }  // namespace ktv

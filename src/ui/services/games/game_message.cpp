@@ -8,24 +8,24 @@
 #include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
 #include "osd/singing/game_tools.h"
+#include "ui/bars/left_top_panel.h"
+#include "ui/songs/page_song.h"
 #include "ui/window/background.h"
 #include "ui/window/hotspots.h"
-#include "ui/bars/left_top_panel.h"
 #include "ui/window/page_effects.h"
-#include "ui/songs/page_song.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/pop_ups.h"
 #include "ui/window/registry.h"
 #include "ui/window/service_slots.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
 namespace {
 
 constexpr char kSource[] = "ui/game_message";
-constexpr uint32_t kGameInPlay = 0x7e000004;
 enum Command : uint32_t { kCancel = 0x11301002, kSing = 0x11301003, kLeave = 0x11303002, kGoOn = 0x11303003 };
 enum Click {
   kSongClick = 3,
@@ -37,7 +37,7 @@ enum Click {
   kLevelClick = 13
 };
 
-void Count(Click click, int value = 1) { Tell(gServiceSlots.gameClick, int(click), value); }
+void Count(Click click, int value = 1) { gServiceSlots.gameClick(int(click), value); }
 
 // A button names its question in its command; one that ends with 1 is only a picture.
 void ChooseButtons(WindowRecord& box) {
@@ -95,7 +95,7 @@ void SingLevel(const WindowRecord& box) {
   }
   CloseTopMenu();
   Count(kStartClick);
-  SwitchView(CLIENTVIEW_GAMEINFO, {.module = kGameInPlay});
+  SwitchView(CLIENTVIEW_GAMEINFO, {.module = MODULE_GAME_TOOLS});
 }
 
 // Then the guest's tap on the panel, which brought the question up, is carried out.

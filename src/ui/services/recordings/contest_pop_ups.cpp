@@ -4,6 +4,7 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "ktv/users.h"
+#include "ui/services/recordings/contest_songs.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
@@ -12,7 +13,6 @@
 #include "ui/window/page_effects.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/pop_ups.h"
-#include "ui/services/recordings/contest_songs.h"
 #include "widget/krdc.h"
 
 namespace ktv {

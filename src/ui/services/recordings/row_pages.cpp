@@ -2,9 +2,9 @@
 
 #include "gfx3d/image.h"
 #include "gfx3d/object.h"
+#include "ui/lists/list_frame.h"
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
-#include "ui/lists/list_frame.h"
 #include "ui/window/pop_up.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"

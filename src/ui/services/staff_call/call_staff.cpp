@@ -19,6 +19,7 @@
 #include "ui/window/screen_state.h"
 #include "widget/krdc.h"
 #include "widget/open_windows.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -41,7 +42,6 @@ bool CallStaff(int type, bool lightsOnAnyBox) {
 namespace {
 
 constexpr char kSource[] = "ui/call_staff";
-constexpr uint32_t kCallMenu = 0xf0e0002;
 
 // ---- The call
 
@@ -217,12 +217,11 @@ void Release(WindowRecord& menu, uint32_t, int x, int y) {
 }
 
 void CallWithStaffLogin(const CallType& type) {
-  constexpr uint32_t kLoginForCall = 0xf350006;
   if (gpCurSecondaryTopMenu) return CloseSecondaryTopMenu();
   dwallType = type.id;
   DebugLog(kSource, __LINE__, "DWALLTYPEID:%d", type.id);
   OpenTopMenu(kStaffLoginMenu,
-              {.afterInitialize = [](WindowRecord& login) { login.dwModuleID = kLoginForCall; }});
+              {.afterInitialize = [](WindowRecord& login) { login.dwModuleID = kLoginForCallPopUp; }});
 }
 
 // ---- Services of the partner's system
@@ -235,11 +234,11 @@ void CallService(const std::string& code, int count) {
 // Only staff may call for a number of things: by card, or by a login.
 void CallSelectedService() {
   constexpr int kByCard = 1;
-  constexpr uint32_t kLoginForService = 0xf140009;
   if (strip.selected < 0) return;
   if (GetTovelCheckType() != kByCard) {
-    OpenTopMenu(kStaffLoginMenu,
-                {.afterInitialize = [](WindowRecord& login) { login.dwModuleID = kLoginForService; }});
+    OpenTopMenu(kStaffLoginMenu, {.afterInitialize = [](WindowRecord& login) {
+                  login.dwModuleID = kLoginForPartnerCallPopUp;
+                }});
     return;
   }
   const std::string card = GetTovelCardIdNo();
@@ -339,8 +338,8 @@ int KRCallService() {
   gnUseTovelService = GetTovelServer() > 0 && !TovelServices().empty();
   const std::vector<CallType> types = gnUseTovelService ? std::vector<CallType>() : StaffCallTypes();
   const bool choose = gnUseTovelService || gnShowCancelCall;
-  if (!choose && (types.size() == 1 || (ModuleOf(gpCurTopMenu) == kReminder && !types.empty()))) {
-    if (ModuleOf(gpCurSecondaryTopMenu) == kMessageBox) return CloseSecondaryTopMenu(), 2;
+  if (!choose && (types.size() == 1 || (ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKE && !types.empty()))) {
+    if (ModuleOf(gpCurSecondaryTopMenu) == kMessageBoxPopUp) return CloseSecondaryTopMenu(), 2;
     if (gpCurTopMenu) return CloseTopMenu(), 3;
     return CallStaff(types[0].id, false);
   }
@@ -349,7 +348,7 @@ int KRCallService() {
     KRSecondaryMessageBox("获取呼叫类型失败!", kFailure);
     return 0;
   }
-  if (ModuleOf(gpCurTopMenu) == kCallMenu) return CloseTopMenu(), 3;
+  if (ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_DRINK_CALLTYPE) return CloseTopMenu(), 3;
   OpenTopMenu(kCallStaffMenu);
   return 1;
 }

@@ -6,23 +6,24 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "ktv/records.h"
+#include "ui/songs/menus/song_menus.h"
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
-#include "ui/songs/menus/song_menus.h"
 #include "widget/fitting.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
 namespace {
 
-constexpr uint32_t kFlashedYou = 0xf520000, kKindMask = 0xFFFF00F0;
+constexpr uint32_t kKindMask = 0xFFFF00F0;
 constexpr int kRound = 90, kShown = 30, kDefaultPhoto = 46;
 
 void UpdateButtons(WindowRecord& menu) {
-  const bool isOpen = menu.dwModuleID == kFlashedYou;
+  const bool isOpen = menu.dwModuleID == kFlashedYouPopUp;
   for (Hotspot& button : menu.Hotspots()) {
     switch (button.dwID & kKindMask) {
       case 0xb0000020: {
@@ -97,11 +98,11 @@ int TheyFlashedYouUpDataDraw(int target) {
   HDC to = PageContext(target);
   if (!menu || !to) return 1;
   const int first = menu->lCurData * menu->lPageSize;
-  if (menu->dwModuleID == kFlashedYou && (first < 0 || first >= menu->lDBTotal)) return 1;
+  if (menu->dwModuleID == kFlashedYouPopUp && (first < 0 || first >= menu->lDBTotal)) return 1;
   UpdateButtons(*menu);
   ClearArea(to, menu->rcWindow);
   ShowTopModuleHotspot(to, *menu);
-  if (menu->dwModuleID != kFlashedYou) return 1;
+  if (menu->dwModuleID != kFlashedYouPopUp) return 1;
   const auto users = menu->Records<LoginUserInfo>();
   const KRRect body = BodyOf(*menu);
   Canvas canvas(to);

@@ -10,20 +10,21 @@
 #include "ktv/queue/playlist.h"
 #include "ktv/records.h"
 #include "osd/info_bar.h"
+#include "ui/lists/list_pages.h"
+#include "ui/lists/sliding_pages.h"
+#include "ui/songs/menus/song_menus.h"
 #include "ui/window/canvas.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/glide.h"
 #include "ui/window/hotspots.h"
-#include "ui/lists/list_pages.h"
 #include "ui/window/page_effects.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 #include "ui/window/service_slots.h"
-#include "ui/lists/sliding_pages.h"
-#include "ui/songs/menus/song_menus.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -81,10 +82,10 @@ void UpdateButtonsFrom(WindowRecord& menu, int first) {
         isOn = false;
         break;
       case kFavouritesTitle:
-        isOn = menu.dwTopID == kFavourites;
+        isOn = menu.dwTopID == kFavouritesPopUp;
         break;
       case kGuessTitle:
-        isOn = menu.dwTopID == kGuessYouLike;
+        isOn = menu.dwTopID == kGuessYouLikePopUp;
         break;
       default:
         break;
@@ -304,7 +305,7 @@ void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
 // ---- Its life
 
 int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
-  const auto songs = Tell(gServiceSlots.songsOfUser, int(menu.dwTopID));
+  const auto songs = gServiceSlots.songsOfUser(int(menu.dwTopID));
   menu.pData.reset();
   menu.lDBTotal = 0;
   if (songs.empty()) return 1;
@@ -338,7 +339,7 @@ void Destroy(WindowRecord& menu) {
   gpCurTopMenu = nullptr;
   PublishOpenWindows();
   ResumeADBarThreads();
-  Tell(gServiceSlots.showSongsOfUser, list);
+  gServiceSlots.showSongsOfUser(list);
   if (gpCurClientView) gpCurClientView->Show();
 }
 

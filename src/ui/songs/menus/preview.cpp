@@ -8,43 +8,42 @@
 #include "device/log.h"
 #include "device/worker.h"
 #include "ktv/engine/engine.h"
+#include "ktv/engine/preview.h"
 #include "ktv/live_camera.h"
 #include "ktv/message_codes.h"
-#include "ktv/player/other_videos.h"
-#include "ktv/play_state.h"
-#include "ktv/engine/preview.h"
 #include "ktv/net/query.h"
+#include "ktv/net/stream.h"
+#include "ktv/play_state.h"
+#include "ktv/player/other_videos.h"
+#include "ktv/player/second_video.h"
 #include "ktv/records.h"
 #include "ktv/score_state.h"
-#include "ktv/player/second_video.h"
-#include "ktv/net/stream.h"
 #include "ktv/users.h"
 #include "osd/info_bar.h"
 #include "platform/board.h"
-#include "ui/window/canvas.h"
-#include "ui/songs/menus/film_bar.h"
-#include "ui/window/hotspots.h"
 #include "ui/lists/list_pages.h"
+#include "ui/songs/menus/film_bar.h"
+#include "ui/songs/menus/preview_lyrics.h"
+#include "ui/songs/page_song.h"
+#include "ui/songs/pages/song_view.h"
+#include "ui/window/canvas.h"
+#include "ui/window/hotspots.h"
 #include "ui/window/message_box.h"
 #include "ui/window/page_context.h"
 #include "ui/window/page_effects.h"
-#include "ui/songs/page_song.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/pop_ups.h"
-#include "ui/songs/menus/preview_lyrics.h"
 #include "ui/window/registry.h"
-#include "ui/songs/pages/song_view.h"
 #include "widget/decoder_windows.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
 namespace {
 
 constexpr char kLog[] = "ui/preview";
-constexpr uint32_t kUserShow = 0x7e000000, kMyLibrary = 0x10200000, kCommunitySongs = 0x67000000;
-constexpr uint32_t kFilmPage = 0x20100000, kConfessionPage = 0x9f400000, kConfessionVideos = 0x9f400002;
 constexpr KRRect kVideoPlace = {102, 171, 662, 557};  // in the pop-up
 
 enum PreviewCommand : uint32_t {
@@ -73,8 +72,8 @@ bool IsPreview(const WindowRecord* menu) { return menu == &gTopMenu[kPreviewMenu
 
 KMRect VideoWindow(bool isFilm) {
   const uint32_t view = ModuleOf(gpCurClientView);
-  if (view == kFilmPage) return {427, 227, 360, 267};
-  if (isFilm && view == kConfessionPage && TopOf(gpCurClientView) == kConfessionVideos)
+  if (view == kOldFilmsPage) return {427, 227, 360, 267};
+  if (isFilm && view == MODULE_CLIENTVIEW_COURTSHIPCONFESS && TopOf(gpCurClientView) == MODULE_CONFESS_RECORD)
     return {110, 344, 420, 236};
   const KRRect menu = gpCurTopMenu ? gpCurTopMenu->rcWindow : KRRect{};
   return {menu.left + 102, menu.top + 171, 560, 392};
@@ -87,9 +86,9 @@ KMRect VideoWindow(bool isFilm) {
 void PlacePageVideo() {
   const WindowRecord* view = gpCurClientView;
   if (!view) return;
-  if (view->dwTopID == 0xf110000 || view->dwTopID == 0xf110001)
+  if (view->dwTopID == kFilmsAndBroadcastsPage || view->dwTopID == kBroadcastPage)
     SetSlaveWindow(view->rcWindow.left + 519, view->rcWindow.top + 50, 720, 370, 1, 1);
-  if (view->dwModuleID == kConfessionPage) SetSlaveWindow(110, 344, 420, 236, 1, 0);
+  if (view->dwModuleID == MODULE_CLIENTVIEW_COURTSHIPCONFESS) SetSlaveWindow(110, 344, 420, 236, 1, 0);
 }
 
 int GetPreviewInfo(uint32_t* id, uint8_t* group) {
@@ -134,9 +133,9 @@ void PreviewSong(int mode) {
   uint32_t id = 0;
   uint8_t group = 0;
   char url[300];
-  if (view == kUserShow ? GetPreviewInfoUserSong(url, sizeof url) != 0 : false) {
+  if (view == kUserShowPage ? GetPreviewInfoUserSong(url, sizeof url) != 0 : false) {
     gHandle = OpenPreview(url, place);
-  } else if (view == kFilmPage ? GetPreviewInfoMovie(&id, &group) : GetPreviewInfo(&id, &group)) {
+  } else if (view == kOldFilmsPage ? GetPreviewInfoMovie(&id, &group) : GetPreviewInfo(&id, &group)) {
     gHandle = OpenPreview(group, int(id), place);
   } else {
     KRDebugFunction(kLog, __LINE__, "GetPreviewInfo  error !\n");
@@ -158,7 +157,8 @@ namespace {
 
 // Which buttons each mode offers.
 void UpdateButtons(WindowRecord& menu) {
-  const bool isTrailer = menu.dwModuleID == kTrailerPreview, hasLyrics = menu.dwModuleID == kLyricsPreview;
+  const bool isTrailer = menu.dwModuleID == MODULE_TOPMENU_MOVIEPREVIEW,
+             hasLyrics = menu.dwModuleID == kLyricsPreviewPopUp;
   const uint32_t view = ModuleOf(gpCurClientView);
   for (Hotspot& button : menu.Hotspots()) {
     bool isOn = true, isHeld = false;
@@ -168,22 +168,22 @@ void UpdateButtons(WindowRecord& menu) {
         isOn = !isTrailer;
         break;
       case kLyricsTab:
-        isOn = !isTrailer && view != kUserShow, isHeld = hasLyrics;
+        isOn = !isTrailer && view != kUserShowPage, isHeld = hasLyrics;
         break;
       case kVideoTabCommand:
         isOn = !isTrailer, isHeld = !hasLyrics;
         break;
       case kSongPicture:
-        isOn = !isTrailer && view != kUserShow;
+        isOn = !isTrailer && view != kUserShowPage;
         break;
       case kTrailerPicture:
         isOn = isTrailer;
         break;
       case kAddToLibrary:
-        isOn = !isTrailer && view != kMyLibrary;
+        isOn = !isTrailer && view != kLibrarySongsPage;
         break;
       case kRemoveFromLibrary:
-        isOn = !isTrailer && view == kMyLibrary;
+        isOn = !isTrailer && view == kLibrarySongsPage;
         break;
       default:
         continue;
@@ -217,10 +217,11 @@ int Draw(WindowRecord& menu, int target) {
   if (!to) return 1;
   ClearArea(to, {0, 0, 1280, 720});
   ShowTopModuleHotspot(to, menu);
-  if (menu.dwModuleID != kLyricsPreview) ClearArea(to, PlaceOf(menu, kVideoPlace));  // the video lies below
-  if (menu.dwModuleID == kSongPreview) DrawShadow(to, menu);
+  if (menu.dwModuleID != kLyricsPreviewPopUp)
+    ClearArea(to, PlaceOf(menu, kVideoPlace));  // the video lies below
+  if (menu.dwModuleID == kSongPreviewPopUp) DrawShadow(to, menu);
   Canvas canvas(to);
-  if (menu.dwModuleID == kTrailerPreview) {
+  if (menu.dwModuleID == MODULE_TOPMENU_MOVIEPREVIEW) {
     canvas.Write(menu.rcWindow.left + 132, menu.rcWindow.top + 109, gTrailer.name,
                  {.size = 20, .colour = 0xFFF66704, .laidOut = true}, menu.rcWindow.left + 532);
     return 1;
@@ -228,10 +229,10 @@ int Draw(WindowRecord& menu, int target) {
   const auto song = SongOfPage(gpCurClientView, menu.llUserData);
   if (!song) return 1;
   menu.SetText(song->name);
-  if (menu.dwModuleID == kSongPreview) {
+  if (menu.dwModuleID == kSongPreviewPopUp) {
     DrawTitle(canvas, menu, *song);
   } else {
-    LoadLyrics(menu, ModuleOf(gpCurClientView) == kUserShow ? 0 : song->id);
+    LoadLyrics(menu, ModuleOf(gpCurClientView) == kUserShowPage ? 0 : song->id);
     DrawLyrics(to, menu);
   }
   return 1;
@@ -270,17 +271,17 @@ void Show(WindowRecord& menu, Hotspot* button, int32_t code) {
     return;
   }
   ShowPopUp(menu, code);
-  if (menu.dwModuleID == kLyricsPreview) return;
+  if (menu.dwModuleID == kLyricsPreviewPopUp) return;
   CopyArea(ghDC, ghScrMemDC2, PlaceOf(menu, kVideoPlace));
-  if (menu.dwModuleID == kTrailerPreview && !gTrailerBar.Running())
+  if (menu.dwModuleID == MODULE_TOPMENU_MOVIEPREVIEW && !gTrailerBar.Running())
     gTrailerBar.Start("trailer bar", FollowTrailer);
 }
 
 // ---- The pen
 
 void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
-  if (menu.dwModuleID == kLyricsPreview) LyricsPenDown(menu, tick, x, y);
-  if (menu.dwModuleID == kTrailerPreview) {
+  if (menu.dwModuleID == kLyricsPreviewPopUp) LyricsPenDown(menu, tick, x, y);
+  if (menu.dwModuleID == MODULE_TOPMENU_MOVIEPREVIEW) {
     const KRRect video = PlaceOf(menu, kVideoPlace);
     ListPenPress(menu, {.grip = video, .band = video, .lowest = video.bottom}, tick, x, y);
   }
@@ -291,18 +292,18 @@ void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
 }
 
 void MouseMove(WindowRecord& menu, uint32_t tick, int x, int y) {
-  if (menu.dwModuleID == kLyricsPreview) LyricsPenMove(menu, tick, x, y);
-  if (menu.dwModuleID == kTrailerPreview) DragFilmKnob(x, gTrailerOffset);
+  if (menu.dwModuleID == kLyricsPreviewPopUp) LyricsPenMove(menu, tick, x, y);
+  if (menu.dwModuleID == MODULE_TOPMENU_MOVIEPREVIEW) DragFilmKnob(x, gTrailerOffset);
 }
 
 void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
-  if (menu.dwModuleID == kTrailerPreview && gnButtonState == kPenDragsPage) {
+  if (menu.dwModuleID == MODULE_TOPMENU_MOVIEPREVIEW && gnButtonState == kPenDragsPage) {
     KRKtv1Jump(FilmPosition(gTrailerOffset, gPreMovieLength));
     gnButtonState = kPenJumped;
     return;
   }
   ListPenReset();
-  if (menu.dwModuleID == kLyricsPreview) LyricsPenUp();
+  if (menu.dwModuleID == kLyricsPreviewPopUp) LyricsPenUp();
   ReleaseButtonAt(menu, x, y);
 }
 
@@ -315,9 +316,9 @@ void GiveToPage(WindowRecord& menu, uint32_t command) {
   if (view && command) view->HandleLBtnUp(command);
 }
 
-void ChangeMode(WindowRecord& menu, PreviewMode mode) {
+void ChangeMode(WindowRecord& menu, uint32_t mode) {
   const KMRect place = VideoWindow(false);
-  mode == kSongPreview ? ShowPreview(place) : HidePreview(place);
+  mode == kSongPreviewPopUp ? ShowPreview(place) : HidePreview(place);
   menu.dwModuleID = mode;
   PublishOpenWindows();
   menu.Draw();
@@ -340,13 +341,13 @@ void RemoveFromLibrary(WindowRecord& menu) {
   WindowRecord* view = gpCurClientView;
   if (!view || !song) return;
   const int user = CurrentKUser().id;
-  if (view->dwModuleID == kCommunitySongs && user > 0) {
+  if (view->dwModuleID == kCommunitySongsPage && user > 0) {
     const int removed =
         QueryStatus(Ask::kInternet, CommandText("Delete_MyLibMedia MasterID:%d szMediaSerialNo:%s \r\n\r\n",
                                                 user, song->serial.c_str()))
             .value;
     KRDebugFunction(kLog, __LINE__, removed > 0 ? "删除成功!" : "删除失败!");
-  } else if (view->dwModuleID == kMyLibrary && szMyLibNO[0]) {
+  } else if (view->dwModuleID == kLibrarySongsPage && szMyLibNO[0]) {
     QueryStatus(Ask::kVenue,
                 CommandText("Cancel_MyLibMedia Mobile_NO:%s Media_ID:%d\r\n\r\n", szMyLibNO, int(song->id)));
   }
@@ -368,10 +369,10 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
       GiveToPage(menu, kThirdOfPage);
       break;
     case kLyricsTab:
-      ChangeMode(menu, kLyricsPreview);
+      ChangeMode(menu, kLyricsPreviewPopUp);
       break;
     case kVideoTabCommand:
-      ChangeMode(menu, kSongPreview);
+      ChangeMode(menu, kSongPreviewPopUp);
       break;
     case kClose:
       CloseTopMenu();
@@ -396,7 +397,7 @@ void Destroy(WindowRecord& menu) {
   ListPenReset();
   ForgetLyrics();
   ClearArea(ghDC, PlaceOf(menu, kVideoPlace), 0xFF000000);
-  if (menu.dwModuleID == kTrailerPreview)
+  if (menu.dwModuleID == MODULE_TOPMENU_MOVIEPREVIEW)
     MoviePreview(0, "");
   else
     PreviewSong(0);
@@ -464,7 +465,7 @@ void OpenSongPreview(intptr_t index) {
   static int64_t chosen;
   chosen = index;
   WindowRecord* menu =
-      OpenTopMenu(kPreviewMenu, {.module = kSongPreview,
+      OpenTopMenu(kPreviewMenu, {.module = kSongPreviewPopUp,
                                  .text = song->name,
                                  .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole),
                                  .afterCreate = [](WindowRecord& opened) { opened.llUserData = chosen; }});
@@ -476,7 +477,7 @@ void OpenSongPreview(intptr_t index) {
 void OpenTrailer(const char* url, std::string_view name, int seconds) {
   if (gpCurTopMenu) return;
   gTrailer = {url, std::string(name), seconds};
-  if (!OpenTopMenu(kPreviewMenu, {.module = kTrailerPreview, .text = name})) return;
+  if (!OpenTopMenu(kPreviewMenu, {.module = MODULE_TOPMENU_MOVIEPREVIEW, .text = name})) return;
   gnIsMoviePreview = 1;
   MoviePreview(1, gTrailer.url.c_str());
 }

@@ -11,12 +11,6 @@
 
 namespace ktv {
 
-enum PreviewMode : uint32_t {
-  kSongPreview = 0x0F0A0000,
-  kLyricsPreview = 0x0F0B0000,
-  kTrailerPreview = 0x0F35000A
-};
-
 void TopMenuPreViewCreate(WindowRecord& menu);
 
 // What song pages call for the record with this index of their list; shows why when it can't be previewed.

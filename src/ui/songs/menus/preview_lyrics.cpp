@@ -9,16 +9,18 @@
 #include "device/clock.h"
 #include "device/command_line.h"
 #include "device/gbk.h"
+#include "ktv/draw_codes.h"
 #include "ktv/net/query.h"
+#include "ui/lists/list_pages.h"
+#include "ui/lists/text_sheet.h"
+#include "ui/songs/menus/preview.h"
 #include "ui/window/canvas.h"
 #include "ui/window/glide.h"
-#include "ui/lists/list_pages.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
-#include "ui/songs/menus/preview.h"
-#include "ui/lists/text_sheet.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -27,7 +29,6 @@ SharedInt gnPLScrollBarLength{0}, gnPLScrollBarIndex{0};
 namespace {
 
 constexpr int kLines = 14, kTrack = 405;
-constexpr int kFling = 25;  // draw message
 
 struct [[gnu::packed]] LyricRecord {
   char text[1020];
@@ -132,14 +133,15 @@ void LyricsPenMove(const WindowRecord& menu, uint32_t tick, int x, int y) {
 void LyricsPenUp() {
   if (gPen.direction != 0) {
     nPauseDrawThread = 1;
-    KM_SendDrawNotifyMessage(nullptr, kFling, gPen.direction, std::abs(gPen.step));
+    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_PREVIEWLYRICMOVE, gPen.direction, std::abs(gPen.step));
   }
   gPen = {};
 }
 
 void FlingLyrics(intptr_t direction, intptr_t speed) {
   const WindowRecord* menu = gpCurTopMenu;
-  if (menu && ModuleOf(menu) == kLyricsPreview && (direction == kTowardsStart || direction == kTowardsEnd)) {
+  if (menu && ModuleOf(menu) == kLyricsPreviewPopUp &&
+      (direction == kTowardsStart || direction == kTowardsEnd)) {
     RunFling(std::max(int(speed), 1), {.cap = 28}, [&](int step) {
       ScrollBy(direction == kTowardsEnd ? step : -step);
       ShowLyrics(*menu);

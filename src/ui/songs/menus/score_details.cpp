@@ -7,26 +7,27 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "ktv/net/query.h"
+#include "ui/lists/list_pages.h"
+#include "ui/songs/menus/song_menus.h"
+#include "ui/songs/page_song.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
-#include "ui/lists/list_pages.h"
 #include "ui/window/page_context.h"
 #include "ui/window/page_effects.h"
-#include "ui/songs/page_song.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
-#include "ui/songs/menus/song_menus.h"
 #include "widget/screens.h"
 #include "widget/text.h"
 #include "widget/texts.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
 namespace {
 
 constexpr char kLog[] = "ui/score_details";
-constexpr uint32_t kCloseButton = 0x11301000, kActivityPage = 0x76000001;
+constexpr uint32_t kCloseButton = 0x11301000;
 constexpr int kPerPage = 7, kThumbPicture = 7;
 constexpr KRRect kBand = {343, 180, 940, 509};  // the rows, on the screen
 constexpr uint32_t kGrey = 0xFFA6A3A1, kLime = 0xFF8AFF00;
@@ -55,7 +56,7 @@ static_assert(sizeof(ActivityResultTypeRecord) == 36);
 std::string gTitle, gResultType;
 int gTitleFont = 0;
 
-bool IsSongRanking(const WindowRecord& menu) { return menu.dwTopID == kSongRanking; }
+bool IsSongRanking(const WindowRecord& menu) { return menu.dwTopID == kSongRankingPopUp; }
 
 // ---- Data
 
@@ -69,7 +70,7 @@ int AskSongRanking(WindowRecord& menu, intptr_t index) {
   gTitle = gbk::Cut(song->name, 31);
   gTitleFont = SongFont(song->mediaType, 1);
   const std::string question =
-      ModuleOf(gpCurClientView) == kActivityPage
+      ModuleOf(gpCurClientView) == kScoreActivityPage
           ? CommandText("LooKUp_KTVNewActivityRank_New  Activityid:%d SerialNo:%s\r\n\r\n",
                         gnActivityID.load(), song->serial.c_str())
           : CommandText("GetActivitySongDetails_New SerialNo:%s\r\n\r\n", song->serial.c_str());

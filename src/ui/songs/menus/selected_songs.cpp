@@ -10,38 +10,39 @@
 #include "device/command_line.h"
 #include "device/log.h"
 #include "device/worker.h"
-#include "ktv/queue/downloads.h"
-#include "ktv/engine/engine.h"
 #include "ktv/cloud/film_service.h"
+#include "ktv/engine/engine.h"
 #include "ktv/message_codes.h"
-#include "ktv/room/notices.h"
-#include "ktv/play_state.h"
-#include "ktv/queue/playlist.h"
 #include "ktv/net/query.h"
 #include "ktv/net/servers.h"
 #include "ktv/net/stream.h"
+#include "ktv/play_state.h"
+#include "ktv/queue/downloads.h"
+#include "ktv/queue/playlist.h"
+#include "ktv/room/notices.h"
 #include "ktv/users.h"
 #include "osd/caption.h"
-#include "ui/window/background.h"
-#include "ui/songs/menus/film_bar.h"
-#include "ui/window/hotspots.h"
 #include "ui/lists/list_pages.h"
+#include "ui/songs/menus/film_bar.h"
+#include "ui/songs/menus/preview.h"
+#include "ui/songs/menus/selected_songs_parts.h"
+#include "ui/window/background.h"
+#include "ui/window/hotspots.h"
 #include "ui/window/message_box.h"
 #include "ui/window/page_context.h"
 #include "ui/window/page_effects.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
-#include "ui/songs/menus/preview.h"
 #include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
-#include "ui/songs/menus/selected_songs_parts.h"
 #include "ui/window/small_window.h"
 #include "widget/decoder_windows.h"
 #include "widget/fitting.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -53,7 +54,7 @@ namespace {
 constexpr char kLog[] = "ui/selected_songs";
 constexpr uint32_t kNotHere = 0xFFFFFFFF;  // id of a song that the venue doesn't have
 
-uint32_t gLastTab = kWaitingTab;  // the pop-up comes back there
+uint32_t gLastTab = MODULE_TOPMENU_SELECTED;  // the pop-up comes back there
 
 bool IsListed(const SongEntry& song) {
   return song.MvFlg != SONGPLAY_MOVIE && song.MvFlg != SONGPLAY_MEDLEY && song.MvFlg != SONGPLAY_GAME &&
@@ -126,32 +127,32 @@ void UpdateButton(const WindowRecord& menu, const std::vector<ListedSong>& rows,
   };
   switch (GroupOf(button)) {
     case kSungRow:
-      return SetButton(button, tab == kSungTab && isShown(low));
+      return SetButton(button, tab == kSungSongsPopUp && isShown(low));
     case kWaitingRow:
-      return SetButton(button, tab == kWaitingTab && isShown(low));
+      return SetButton(button, tab == MODULE_TOPMENU_SELECTED && isShown(low));
     case kRowAction: {
       const bool isFirst = menu.lCurData == 0 && middle == 1;
       const bool canMove = low != kToTop || (!isFirst && isShown(middle) && !rows[middle - 1].downloading);
-      return SetButton(button, tab == kWaitingTab && isShown(middle) && canMove);
+      return SetButton(button, tab == MODULE_TOPMENU_SELECTED && isShown(middle) && canMove);
     }
     case kShuffle:
-      return SetButton(button, isMain && tab == kWaitingTab && menu.lDBTotal >= 2);
+      return SetButton(button, isMain && tab == MODULE_TOPMENU_SELECTED && menu.lDBTotal >= 2);
     case kWaitingTabButton:
-      return SetButton(button, true, tab == kWaitingTab ? kHeld : kNormal);
+      return SetButton(button, true, tab == MODULE_TOPMENU_SELECTED ? kHeld : kNormal);
     case kSungTabButton:
-      return tabButton(kSungTab);
+      return tabButton(kSungSongsPopUp);
     case kVideoTabButton:
-      return tabButton(kVideoTab);
+      return tabButton(kSelectedVideoPopUp);
     case kWaitingDecoration:
-      return SetButton(button, tab == kWaitingTab);
+      return SetButton(button, tab == MODULE_TOPMENU_SELECTED);
     case kSungDecoration:
-      return decoration(kSungTab);
+      return decoration(kSungSongsPopUp);
     case kVideoDecoration:
-      return decoration(kVideoTab);
+      return decoration(kSelectedVideoPopUp);
     case kHeaderDecoration:
-      return SetButton(button, tab == kWaitingTab && GetSongListTotalCount(gbNeedPlayed) > 0);
+      return SetButton(button, tab == MODULE_TOPMENU_SELECTED && GetSongListTotalCount(gbNeedPlayed) > 0);
     case kFavourite:
-      return SetButton(button, tab == kSungTab && isShown(middle));
+      return SetButton(button, tab == kSungSongsPopUp && isShown(middle));
     default:
       button.wState = kNormal;
   }
@@ -161,11 +162,11 @@ void UpdateButton(const WindowRecord& menu, const std::vector<ListedSong>& rows,
 
 void UpdateSelectedSongs(WindowRecord& menu, std::vector<ListedSong>& rows) {
   rows.clear();
-  if (menu.dwTopID == kWaitingTab) {
+  if (menu.dwTopID == MODULE_TOPMENU_SELECTED) {
     menu.lDBTotal = GetSongListTotalCount(gbNeedPlayed) - 1;
     WrapPage(menu);
     if (menu.lDBTotal > 0) rows = WaitingPage(menu);
-  } else if (menu.dwTopID == kSungTab) {
+  } else if (menu.dwTopID == kSungSongsPopUp) {
     std::vector<SongEntry> songs = SungSongs();
     menu.lDBTotal = int32_t(songs.size());
     WrapPage(menu);
@@ -191,9 +192,9 @@ LiftedRow gLifted;
 
 bool IsOwnTab(const WindowRecord& menu, const Hotspot& button) {
   const uint32_t group = GroupOf(button);
-  return (group == kWaitingTabButton && menu.dwTopID == kWaitingTab) ||
-         (group == kSungTabButton && menu.dwTopID == kSungTab) ||
-         (group == kVideoTabButton && menu.dwTopID == kVideoTab);
+  return (group == kWaitingTabButton && menu.dwTopID == MODULE_TOPMENU_SELECTED) ||
+         (group == kSungTabButton && menu.dwTopID == kSungSongsPopUp) ||
+         (group == kVideoTabButton && menu.dwTopID == kSelectedVideoPopUp);
 }
 bool IsTab(const Hotspot& button) {
   return GroupOf(button) >= kWaitingTabButton && GroupOf(button) <= kVideoTabButton;
@@ -202,7 +203,7 @@ bool IsTab(const Hotspot& button) {
 // A finger that rests on a row lifts it.
 void HoldRow(WindowRecord& menu, uint32_t sinceDown, int x, int y) {
   constexpr uint32_t kLongPress = 500;
-  if (sinceDown <= kLongPress || menu.dwTopID != kWaitingTab) return;
+  if (sinceDown <= kLongPress || menu.dwTopID != MODULE_TOPMENU_SELECTED) return;
   Hotspot* button = ButtonAt(menu, x, y);
   if (!button || GroupOf(*button) != kWaitingRow) return;
   button->wState = kNormal;
@@ -236,13 +237,14 @@ ListPenRules PenRules(const WindowRecord& menu) {
                         .beforeDrag = LetGoOfRows,
                         .hold = HoldRow,
                         .dragRow = CarryRow};
-  if (menu.dwTopID == kVideoTab && PlaysFilm()) rules.grip = PlaceOf(menu, kVideoPlace);
+  if (menu.dwTopID == kSelectedVideoPopUp && PlaysFilm()) rules.grip = PlaceOf(menu, kVideoPlace);
   return rules;
 }
 
 bool InVideo(const WindowRecord& menu, int x, int y) {
   const KRRect video = PlaceOf(menu, kVideoPlace);
-  return menu.dwTopID == kVideoTab && x > video.left && x < video.right && y > video.top && y < video.bottom;
+  return menu.dwTopID == kSelectedVideoPopUp && x > video.left && x < video.right && y > video.top &&
+         y < video.bottom;
 }
 
 void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
@@ -261,7 +263,7 @@ int SecondOfFilm() {
 }
 
 void MouseMove(WindowRecord& menu, uint32_t tick, int x, int y) {
-  if (menu.dwTopID != kVideoTab)
+  if (menu.dwTopID != kSelectedVideoPopUp)
     ListPenMove(menu, PenRules(menu), tick, x, y);
   else if (PlaysFilm() && InVideo(menu, x, y)) {
     DragFilmKnob(x, gnMovieProgressBarOffset);
@@ -305,7 +307,7 @@ bool ReleaseButton(WindowRecord& menu, int x, int y) {
   nPauseDrawThread = 0;
   ListPenReset();
   if (isOwnTab) return true;
-  if (menu.dwTopID == kWaitingTab && state == kPenDown) {
+  if (menu.dwTopID == MODULE_TOPMENU_SELECTED && state == kPenDown) {
     menu.Show();  // a tap on a waiting song does nothing
     return true;
   }
@@ -384,7 +386,7 @@ void OpenTab(WindowRecord& menu, uint32_t tab) {
   }
   StopFilmProgress();
   SetTunePlaying(false);
-  if (tab != kVideoTab) SetMasterWindow(0, 0, 1280, 720, 0, 1);
+  if (tab != kSelectedVideoPopUp) SetMasterWindow(0, 0, 1280, 720, 0, 1);
   PlacePageVideo();
   CopyArea(ghScrMemDC4, ghScrMemDC2, menu.rcWindow);
   menu.dwTopID = gLastTab = tab;
@@ -399,7 +401,7 @@ bool ChooseSung(WindowRecord& menu, int row, SongEntry& song) {
   WrapPage(menu);
   DebugLog(kLog, __LINE__, "nPlayedSongCount==%d\n", menu.lDBTotal);
   const int at = menu.lCurData * menu.lPageSize + row - 1;
-  if (menu.dwTopID != kSungTab || row < 1 || at >= menu.lDBTotal) return false;
+  if (menu.dwTopID != kSungSongsPopUp || row < 1 || at >= menu.lDBTotal) return false;
   menu.llUserData = row - 1;
   song = std::move(songs[at]);
   return true;
@@ -425,7 +427,7 @@ void SingAgain(WindowRecord& menu, int row) {
 }
 
 void KeepAsFavourite(WindowRecord& menu, int row) {
-  if (menu.dwTopID != kSungTab) return;
+  if (menu.dwTopID != kSungSongsPopUp) return;
   if (!szMyLibNO[0])
     return KRSecondaryMessageBox("     点击屏幕上方[服务]\t选择收藏，登录后即可收藏", kSuccess);
   SongEntry song;
@@ -457,13 +459,13 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
       MoveRow(menu, middle, low);
       break;
     case kWaitingTabButton:
-      OpenTab(menu, kWaitingTab);
+      OpenTab(menu, MODULE_TOPMENU_SELECTED);
       break;
     case kSungTabButton:
-      OpenTab(menu, kSungTab);
+      OpenTab(menu, kSungSongsPopUp);
       break;
     case kVideoTabButton:
-      OpenTab(menu, kVideoTab);
+      OpenTab(menu, kSelectedVideoPopUp);
       break;
     case kFavourite:
       KeepAsFavourite(menu, middle);
@@ -477,7 +479,7 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
 // ---- Its life
 
 int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
-  if (menu.dwTopID != kVideoTab) menu.lPageSize = RowsOf(menu).perPage;
+  if (menu.dwTopID != kSelectedVideoPopUp) menu.lPageSize = RowsOf(menu).perPage;
   return 1;
 }
 
@@ -485,7 +487,8 @@ void ShowPageAgain() {
   WindowRecord* view = gpCurClientView;
   if (!view) return;
   const uint32_t id = view->dwModuleID;
-  const bool isPlain = id == kMainPage || id == 0x11000000 || id == 0x65000000 || id == 0x61000000;
+  const bool isPlain = id == kMainPage || id == MODULE_CLIENTVIEW_ACTORSELVIEW || id == kMastersPage ||
+                       id == MODULE_CLIENTVIEW_VIPROOMGIRLVIEW;
   PlacePageVideo();
   view->Show(nullptr, isPlain ? 0 : int32_t(SHOWNEXTANDPROCPAGE));
 }
@@ -514,11 +517,11 @@ void WatchDownloads(Worker& self) {
     if (!GetDownLoadingPrecent()) continue;
     CallOnMessageThread(
         [] {
-          if (TopOf(gpCurTopMenu) != kWaitingTab) return;
+          if (TopOf(gpCurTopMenu) != MODULE_TOPMENU_SELECTED) return;
           gpCurTopMenu->Draw();
           gpCurTopMenu->Show();
         },
-        kSelectedSongs);
+        MODULE_TOPMENU_SELECTED);
   }
 }
 
@@ -542,7 +545,7 @@ void SelectedTopmenuCreate(WindowRecord& menu) {
              .HandleLBtnUp = HandleLBtnUp,
              .Draw = SelectedTopmenuDrawWindow,
              .Show = SelectedTopmenuShowWindow};
-  if (menu.dwTopID < kWaitingTab || menu.dwTopID > kVideoTab) menu.dwTopID = gLastTab;
+  if (menu.dwTopID < MODULE_TOPMENU_SELECTED || menu.dwTopID > kSelectedVideoPopUp) menu.dwTopID = gLastTab;
   PauseThreadLock();
   BlurPage();
   if (!gPercent.Running()) gPercent.Start("downloads", WatchDownloads);
@@ -589,42 +592,40 @@ void ShowMessageOfSong() {
 }
 
 void ShowNextInList(WindowRecord& menu) {
-  if (menu.dwTopID == kVideoTab) {
+  if (menu.dwTopID == kSelectedVideoPopUp) {
     menu.Draw();
     if (gnDouble != 3) menu.Show(nullptr, kShowTopBand);
     return;
   }
   const int rows = menu.lDBTotal;
-  if (menu.dwTopID == kWaitingTab) {
+  if (menu.dwTopID == MODULE_TOPMENU_SELECTED) {
     if (gbNeedPlayed) menu.lCurData = GetPlayingPage(menu.lPageSize);
     CopyArea(ghScrMemDC3, ghScrMemDC2, menu.rcWindow);
   }
   menu.Draw();
   // The first row has become the header.
-  if (menu.dwTopID == kWaitingTab && menu.lCurData == 0 && rows > 0 &&
+  if (menu.dwTopID == MODULE_TOPMENU_SELECTED && menu.lCurData == 0 && rows > 0 &&
       gnCurrentVideoPlayType != SONGPLAY_MEDLEY)
     SongSelectedViewSinglePageDelShow(ghScrMemDC2, ghScrMemDC3, ghScrMemDC1, kWaitingRows.firstRow);
   menu.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
 }
 
 void ShowNextInPopUp() {
-  constexpr uint32_t kTuneBoardTop = 0xf0e0000, kCallStaffTop = 0xf0e0002;
   WindowRecord* menu = gpCurTopMenu;
   if (!menu) return;
   if (menu == &gTopMenu[kSelectedSongsMenu]) ShowNextInList(*menu);
-  if (menu->dwTopID == kTuneBoardTop || menu->dwTopID == kCallStaffTop) Redraw(*menu);
+  if (menu->dwTopID == kTunePopUp || menu->dwTopID == MODULE_TOPMENU_DRINK_CALLTYPE) Redraw(*menu);
 }
 
 }  // namespace
 
 int NextMedia(int ignored) {
-  constexpr uint32_t kFilmDetails = 0x98000000, kStarSlap = 0x9f100000;
   DebugLog(kLog, __LINE__, "NextMedia(%d)", ignored);
   ShowMessageOfSong();
   ShowNextInPopUp();
-  if (ModuleOf(gpCurClientView) == kFilmDetails && gIsMovieOpenErrorFlag.exchange(0))
+  if (ModuleOf(gpCurClientView) == kMovieDetailPage && gIsMovieOpenErrorFlag.exchange(0))
     KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, intptr_t(strdup("播放电影失败 !!")), 0);
-  if (ModuleOf(gpCurTopMenu) == kBillShare || ModuleOf(gpCurClientView) == kStarSlap) return 1;
+  if (ModuleOf(gpCurTopMenu) == kBillSharePopUp || ModuleOf(gpCurClientView) == kStarSlapPage) return 1;
   RefreshPlaybackBar();
   RefreshTopPanel();
   DebugLog(kLog, __LINE__, "NextMedia(%d)----end", ignored);

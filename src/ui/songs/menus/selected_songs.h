@@ -10,7 +10,6 @@
 
 namespace ktv {
 
-enum SelectedSongsTab : uint32_t { kWaitingTab = 0x0F010000, kSungTab = 0x0F010001, kVideoTab = 0x0F010002 };
 constexpr int32_t kShowTopBand = 70;     // while the video plays below it
 constexpr int32_t kShowFullScreen = 55;  // also what lay around the pop-up
 

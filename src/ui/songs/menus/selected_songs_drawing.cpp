@@ -3,20 +3,21 @@
 #include <string>
 
 #include "gfx3d/effects.h"
-#include "ktv/queue/downloads.h"
 #include "ktv/engine/engine.h"
 #include "ktv/play_state.h"
+#include "ktv/queue/downloads.h"
+#include "ui/bars/song_count.h"
+#include "ui/lists/list_pages.h"
+#include "ui/songs/menus/selected_songs_parts.h"
 #include "ui/window/canvas.h"
 #include "ui/window/glide.h"
 #include "ui/window/hotspots.h"
-#include "ui/lists/list_pages.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
-#include "ui/songs/menus/selected_songs_parts.h"
-#include "ui/bars/song_count.h"
 #include "widget/decoder_windows.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -154,7 +155,7 @@ int SelectedTopmenuDrawWindow(WindowRecord& menu, int target) {
 
   Painter painter{to, menu};
   for (size_t i = 0; i < rows.size(); ++i) {
-    if (menu.dwTopID == kSungTab) {
+    if (menu.dwTopID == kSungSongsPopUp) {
       painter.Sung(rows[i].song, int(i));
       continue;
     }
@@ -162,8 +163,8 @@ int SelectedTopmenuDrawWindow(WindowRecord& menu, int target) {
     painter.Waiting(rows[i], y, y + 37, 3, rows[i].downloading);
     if (i > 0 || menu.lCurData > 0) LayPicture(to, gSelectPng_st[kRowIcon], painter.x0 + 601, y + 7);
   }
-  if (menu.dwTopID == kVideoTab) return DrawVideoCaption(painter);
-  if (menu.dwTopID == kWaitingTab && !DrawHeader(painter)) return 0;
+  if (menu.dwTopID == kSelectedVideoPopUp) return DrawVideoCaption(painter);
+  if (menu.dwTopID == MODULE_TOPMENU_SELECTED && !DrawHeader(painter)) return 0;
   DrawScrollBar(to, menu);
   return 1;
 }
@@ -285,11 +286,11 @@ void SelectedTopmenuShowWindow(WindowRecord& menu, Hotspot* button, int32_t code
   }
   if (how == kShowWhole) OpenWithEffect(menu);
   if (how == kShowFullScreen) CopyArea(ghDC, ghScrMemDC, {0, 0, 1280, 720});
-  if (menu.dwTopID == kVideoTab)
+  if (menu.dwTopID == kSelectedVideoPopUp)
     ShowVideo(menu);
   else if (how != kShowWhole && gnDouble != 3)
     ShowContent(menu, ghScrMemDC2, menu.rcWindow);
-  if (WantsNeighbours(code) && menu.dwTopID != kVideoTab) PrepareNeighbours(menu);
+  if (WantsNeighbours(code) && menu.dwTopID != kSelectedVideoPopUp) PrepareNeighbours(menu);
 }
 
 }  // namespace ktv

@@ -2,17 +2,18 @@
 #include <algorithm>
 
 #include "device/worker.h"
-#include "ktv/player/partner_players.h"
 #include "ktv/play_state.h"
+#include "ktv/player/partner_players.h"
 #include "platform/board.h"
-#include "ui/window/canvas.h"
-#include "ui/songs/menus/film_bar.h"
 #include "ui/lists/list_pages.h"
+#include "ui/songs/menus/film_bar.h"
+#include "ui/songs/menus/selected_songs_parts.h"
+#include "ui/window/canvas.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/registry.h"
-#include "ui/songs/menus/selected_songs_parts.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -33,7 +34,7 @@ void DrawBars(const WindowRecord& menu, int phase) {
   constexpr int kHeights[] = {3, 4, 2, 1};  // quarters
   constexpr int kBar = 1;                   // in gSelectPng_st
   const PicDcInfo& bar = gSelectPng_st[kBar];
-  if (!bar.hDC || menu.dwTopID != kWaitingTab) return;
+  if (!bar.hDC || menu.dwTopID != MODULE_TOPMENU_SELECTED) return;
   const KRRect place = PlaceOf(menu, {551, 106, 551 + 7 * bar.nWidth, 106 + bar.nHeight});
   ClearArea(ghScrMemDC6, place);
   for (int i = 0; i < 4; ++i) {
@@ -87,7 +88,7 @@ void FollowFilm(Worker& self) {
       FollowFilmTime(gnMovieProgressBarOffset, gnMovieViewTime, gnMovieTotalTimeLength);
     }
     WhenFree([](const WindowRecord& menu) {
-      if (menu.dwTopID != kVideoTab) return;
+      if (menu.dwTopID != kSelectedVideoPopUp) return;
       const KRRect bar = FilmBarPlace(PlaceOf(menu, kVideoPlace));
       const KRRect times = {bar.left, bar.bottom, bar.right, BodyOf(menu).bottom - 10};
       ClearArea(ghScrMemDC6, bar);  // the film shines through

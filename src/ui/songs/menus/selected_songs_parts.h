@@ -6,6 +6,7 @@
 
 #include "ktv/queue/song_list.h"
 #include "ui/songs/menus/selected_songs.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -37,7 +38,7 @@ struct RowLayout {
 constexpr RowLayout kWaitingRows = {5, 190, 87, 173}, kSungRows = {7, 93, 78, 76};
 constexpr int kRowsEnd = 598;
 inline const RowLayout& RowsOf(const WindowRecord& menu) {
-  return menu.dwTopID == kWaitingTab ? kWaitingRows : kSungRows;
+  return menu.dwTopID == MODULE_TOPMENU_SELECTED ? kWaitingRows : kSungRows;
 }
 constexpr KRRect kVideoPlace = {93, 120, 673, 520};  // in the pop-up
 

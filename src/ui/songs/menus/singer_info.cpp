@@ -9,28 +9,29 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "ktv/net/query.h"
+#include "ui/keyboards/song_filter.h"
+#include "ui/lists/text_sheet.h"
+#include "ui/songs/menus/song_menus.h"
+#include "ui/songs/page_song.h"
 #include "ui/window/canvas.h"
 #include "ui/window/glide.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/page_context.h"
 #include "ui/window/page_effects.h"
-#include "ui/songs/page_song.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/registry.h"
-#include "ui/keyboards/song_filter.h"
-#include "ui/songs/menus/song_menus.h"
-#include "ui/lists/text_sheet.h"
 #include "widget/fitting.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
 namespace {
 
 constexpr char kLog[] = "ui/singer_info";
-constexpr uint32_t kSongsButton = 0, kCloseButton = 1, kSingerSongs = 0x11200000;
+constexpr uint32_t kSongsButton = 0, kCloseButton = 1;
 constexpr int kMostSongs = 180, kVisible = 7;
 constexpr KRRect kListPlace = {222, 190, 622, 374};  // in the pop-up
 constexpr KRRect kPen = {430, 260, 890, 450};        // where it scrolls the list
@@ -115,7 +116,7 @@ int Draw(WindowRecord& menu, int) {
   const SingerInfoRecord* singer = Singer(menu);
   const int x0 = menu.rcWindow.left, y0 = menu.rcWindow.top;
   if (Hotspot* button = menu.Find(kSongsButton)) {
-    const bool isOn = singer && ModuleOf(gpCurClientView) != kSingerSongs;
+    const bool isOn = singer && ModuleOf(gpCurClientView) != kSingerSongsPage;
     button->wFlags = isOn ? button->wFlags | kLive : button->wFlags & ~kLive;
     button->wState = isOn ? kNormal : kDisabled;
   }

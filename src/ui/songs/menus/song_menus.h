@@ -9,11 +9,6 @@
 namespace ktv {
 
 // ---- Favourites, and what the guest may like. dwTopID chooses the list.
-enum CloudSongList : uint32_t {
-  kGuessYouLike = 0x0F350001,
-  kFavourites = 0x0F350002,
-  kChooseSongs = 0x0F350003
-};
 void TopMenuMoreGuessILikeOrMyLoveSongCreate(WindowRecord& menu);
 void SettleCloudSongs(intptr_t direction, intptr_t distance);  // draw message DRAWMSG_GUESSILIKEMOVE
 
@@ -21,7 +16,6 @@ void SettleCloudSongs(intptr_t direction, intptr_t distance);  // draw message D
 void SingerInfoTopMenuCreate(WindowRecord& menu);
 
 // ---- Rankings. dwTopID chooses one; Initialize gets the song's index
-enum ScoreRanking : uint32_t { kSongRanking = 0x0F400004, kActivityResult = 0x0F400005 };
 void ScoreDetailsTopMenuCreate(WindowRecord& menu);
 
 // ---- A balloon with the whole name beside a song whose name was cut

@@ -2,11 +2,11 @@
 #include <string>
 
 #include "gfx3d/display.h"
-#include "ui/window/canvas.h"
+#include "ui/songs/menus/song_menus.h"
 #include "ui/songs/page_song.h"
+#include "ui/window/canvas.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
-#include "ui/songs/menus/song_menus.h"
 #include "widget/screens.h"
 
 namespace ktv {

@@ -5,14 +5,14 @@
 #include <utility>
 
 #include "gfx3d/object.h"
-#include "ui/songs/fly_to_list.h"
-#include "ui/window/frame.h"
-#include "ui/lists/list_frame.h"
-#include "ui/window/offsets.h"
 #include "ui/keyboards/page_keyboard.h"
-#include "ui/window/pictures.h"
+#include "ui/lists/list_frame.h"
+#include "ui/songs/fly_to_list.h"
 #include "ui/songs/pages/song_module.h"
 #include "ui/songs/pages/song_page.h"
+#include "ui/window/frame.h"
+#include "ui/window/offsets.h"
+#include "ui/window/pictures.h"
 
 namespace ktv {
 

@@ -1,5 +1,5 @@
-// The band of song columns on a song page (ui/lists/column_band.h), behind the module's recommendation if there is
-// one.
+// The band of song columns on a song page (ui/lists/column_band.h), behind the module's recommendation if
+// there is one.
 #pragma once
 
 #include "ui/lists/column_band.h"

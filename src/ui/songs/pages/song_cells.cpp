@@ -6,13 +6,14 @@
 #include "device/gbk.h"
 #include "ktv/queue/playlist.h"
 #include "ktv/score_state.h"
-#include "ui/window/canvas.h"
-#include "ui/window/pictures.h"
 #include "ui/lists/song_names.h"
 #include "ui/songs/pages/song_view.h"
+#include "ui/window/canvas.h"
+#include "ui/window/pictures.h"
 #include "widget/fitting.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -92,9 +93,9 @@ void PaintCell(const SongCell& song, int y, HDC to) {
 
 SongList::SongList(const WindowRecord& view)
     : module_(view.dwModuleID), size_(view.pData ? view.lDBTotal : 0) {
-  width_ = module_ == 0x7e000000   ? sizeof(ShowUserSongRecord)
-           : module_ == 0x7e000001 ? sizeof(PartnerSongRecord)
-                                   : sizeof(SongRecord);
+  width_ = module_ == kUserShowPage       ? sizeof(ShowUserSongRecord)
+           : module_ == kPartnerSongsPage ? sizeof(PartnerSongRecord)
+                                          : sizeof(SongRecord);
   const char* from = static_cast<const char*>(view.pData.get());
   size_ = std::max(size_, 0);
   bytes_.assign(from, from + size_t(size_) * width_);
@@ -123,8 +124,8 @@ static SongCell PlainCell(const Record& record) {
 }
 
 SongCell SongList::Cell(int i) const {
-  if (module_ == 0x7e000000) return PlainCell(At<ShowUserSongRecord>(i));
-  if (module_ == 0x7e000001) return PlainCell(At<PartnerSongRecord>(i));
+  if (module_ == kUserShowPage) return PlainCell(At<ShowUserSongRecord>(i));
+  if (module_ == kPartnerSongsPage) return PlainCell(At<PartnerSongRecord>(i));
   const SongRecord& song = *Song(i);
   SongCell cell;
   cell.name = gbk::Field(song.szSongName);
@@ -147,7 +148,7 @@ SongEntry SongList::Entry(int i) const {
     SongCell cell = Cell(i);
     entry.szSongName = cell.name;
     entry.ActorNm = cell.singers;
-    if (module_ == 0x7e000000) {
+    if (module_ == kUserShowPage) {
       auto record = At<ShowUserSongRecord>(i);
       entry.MvFlg = SONGPLAY_URLMOVIE;
       entry.MvUrl =

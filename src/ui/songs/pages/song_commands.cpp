@@ -9,21 +9,22 @@
 #include "ktv/player/other_videos.h"
 #include "ktv/queue/playlist.h"
 #include "ktv/score_state.h"
-#include "ui/services/games/game_message.h"
-#include "ui/keyboards/keyboard_menus.h"
 #include "ui/bars/left_top_panel.h"
-#include "ui/window/message_box.h"
-#include "ui/songs/order_song.h"
-#include "ui/window/page_context.h"
+#include "ui/keyboards/keyboard_menus.h"
 #include "ui/keyboards/page_keyboard.h"
-#include "ui/songs/menus/preview.h"
-#include "ui/window/registry.h"
-#include "ui/songs/singer_view.h"
-#include "ui/songs/pages/song_band.h"
-#include "ui/songs/menus/song_menus.h"
-#include "ui/songs/pages/song_module.h"
 #include "ui/lists/song_names.h"
+#include "ui/services/games/game_message.h"
+#include "ui/songs/menus/preview.h"
+#include "ui/songs/menus/song_menus.h"
+#include "ui/songs/order_song.h"
+#include "ui/songs/pages/song_band.h"
+#include "ui/songs/pages/song_module.h"
 #include "ui/songs/pages/song_page.h"
+#include "ui/songs/singer_view.h"
+#include "ui/window/message_box.h"
+#include "ui/window/page_context.h"
+#include "ui/window/registry.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -49,7 +50,7 @@ void Unfold(WindowRecord& view, bool unfold) {
   if (UnfoldSongModule(unfold)) view.Show(nullptr, 0);
 }
 
-void OpenSpelling() { OpenTopMenu(kDrinkSpellMenu, {.module = kSpellSongs}); }
+void OpenSpelling() { OpenTopMenu(kDrinkSpellMenu, {.module = kSpellSongsPopUp}); }
 
 // ---- The filter
 
@@ -60,20 +61,20 @@ void ClearFilter(WindowRecord& view) {
   filter = {};
   szHandWriteMsg[0] = 0;
   gnSongSource = 0;
-  if (view.dwModuleID == kSingerSongs || view.dwModuleID == kThemeSongs) filter.nSelectID = chosen;
-  filter.bKeep = view.dwModuleID == kSingerSongs;
+  if (view.dwModuleID == kSingerSongsPage || view.dwModuleID == kThemeSongsPage) filter.nSelectID = chosen;
+  filter.bKeep = view.dwModuleID == kSingerSongsPage;
 }
 
 void DropFilter(WindowRecord& view) {
   ClearFilter(view);
   if (PageHasKeyboard()) SetTypeBySearch();
-  Reload(view, 0, view.dwModuleID == kThemeSongs ? PageStack.nSelectID : 0);
+  Reload(view, 0, view.dwModuleID == kThemeSongsPage ? PageStack.nSelectID : 0);
 }
 
 // ---- A song
 
 void Preview(WindowRecord& view, int song) {
-  if (view.dwModuleID == kPartnerSongs || view.dwModuleID == kGameSongs) return;
+  if (view.dwModuleID == kPartnerSongsPage || view.dwModuleID == MODULE_GAME_SONGS) return;
   view.llUserData = song;
   OpenSongPreview(song);
 }
@@ -82,7 +83,7 @@ void ShowScores(int song) {
   const SongListPtr songs = SongsOfPage();
   const SongRecord* record = songs->Song(song);
   if (record && record->dwSongID && record->btFileKind == 1 && gIsScoreThread)
-    OpenTopMenu(kScoreDetailsMenu, {.top = kSongRanking, .mode = song, .show = kShowAndPrepare});
+    OpenTopMenu(kScoreDetailsMenu, {.top = kSongRankingPopUp, .mode = song, .show = kShowAndPrepare});
 }
 
 bool OnSinger() {
@@ -92,7 +93,7 @@ bool OnSinger() {
 
 void Tap(WindowRecord& view, CellPlace cell) {
   const SongListPtr songs = SongsOfPage();
-  if (view.dwModuleID == kGameSongs) {
+  if (view.dwModuleID == MODULE_GAME_SONGS) {
     OpenTopMenu(TOPMENUVIEW_GAMEMSG, {.top = kSingLevel, .mode = cell.song});
     return;
   }
@@ -160,18 +161,18 @@ void LeaveSinger(WindowRecord& view) {
     uint32_t module;
     int page;
   };
-  static constexpr Owner kOwners[] = {{kNewSongs, kNewSongView},
-                                      {kThemeSongs, kTypeSongView},
-                                      {kLibrarySongs, kMyLibSongView},
-                                      {kAllSongs, kAllSongsView},
-                                      {0x90000000, kCustomThemeView}};
+  static constexpr Owner kOwners[] = {{kNewSongsPage, kNewSongView},
+                                      {kThemeSongsPage, kTypeSongView},
+                                      {kLibrarySongsPage, kMyLibSongView},
+                                      {kAllSongsPage, kAllSongsView},
+                                      {kCustomThemePage, kCustomThemeView}};
   ActorPage = {};
   const uint32_t module = PageStack.dwOwnerModuleID;
   if (SearchResultPage.bKeep) {
     PageStack.bKeep = 1;
     return Open(CLIENTVIEW_SEARCHRESULT);
   }
-  if (module == 0x11000000) {
+  if (module == MODULE_CLIENTVIEW_ACTORSELVIEW) {
     PageStack.bKeep = 1;
     return ReturnToSingers(view);
   }
@@ -183,7 +184,7 @@ void LeaveSinger(WindowRecord& view) {
   }
   PageStack.bKeep = 1;
   view.Destroy();  // before the words that it clears are set for the page that opens
-  if (module == kAllSongs) {
+  if (module == kAllSongsPage) {
     gnModuleID = PageStack.nSaveModuleID;
     gnMasterType = PageStack.nSaveMasterType;
   }
@@ -193,13 +194,13 @@ void LeaveSinger(WindowRecord& view) {
 void LeaveGame() {
   KRMessageBox("正在加载资源，请稍候~", kNotice);
   UpdateLeftTopSurface("大冒险");
-  SwitchView(CLIENTVIEW_GAMEINFO, {.module = 0x7e000003, .mode = gnCurLable - 1});
+  SwitchView(CLIENTVIEW_GAMEINFO, {.module = MODULE_GAME_LEVEL, .mode = gnCurLable - 1});
 }
 
 }  // namespace
 
 int LeaveSongPage(WindowRecord& view) {
-  if (view.dwModuleID == kGameSongs) {
+  if (view.dwModuleID == MODULE_GAME_SONGS) {
     LeaveGame();
     return 1;
   }
@@ -208,15 +209,15 @@ int LeaveSongPage(WindowRecord& view) {
     DropFilter(view);
     return 1;
   }
-  if (view.dwModuleID == kSingerSongs) {
+  if (view.dwModuleID == kSingerSongsPage) {
     LeaveSinger(view);
     return 1;
   }
   PageStack = {};
   gnSongSource = 0;
-  if (view.dwModuleID == kThemeSongs)
+  if (view.dwModuleID == kThemeSongsPage)
     gnISCustomPageID ? Open(kCustomThemeView) : Open(CLIENTVIEW_Theme, kShowWhole);
-  else if (view.dwModuleID == kPartnerSongs)
+  else if (view.dwModuleID == kPartnerSongsPage)
     Open(kMainView);
   else
     OpenFirstPage();

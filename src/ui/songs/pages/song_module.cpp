@@ -13,19 +13,20 @@
 #include "device/log.h"
 #include "device/worker.h"
 #include "gfx3d/object.h"
-#include "ktv/net/http_services.h"
 #include "ktv/cloud/module_list.h"
-#include "ktv/play_state.h"
+#include "ktv/net/http_services.h"
 #include "ktv/net/query.h"
+#include "ktv/play_state.h"
+#include "ui/songs/online_module.h"
+#include "ui/songs/pages/song_band.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
-#include "ui/songs/online_module.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
-#include "ui/songs/pages/song_band.h"
 #include "widget/krdc.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -147,7 +148,7 @@ void LoadPictures(const char* folder, const std::vector<std::string>& names) {
 // ---- The next picture of the group, on a thread of its own
 
 bool IsLookedAt() {
-  return ModuleOf(gpCurClientView) == 0x19200000 && !gpCurTopMenu && gnDouble != 3 && !nInfoModuleState;
+  return ModuleOf(gpCurClientView) == kAllSongsPage && !gpCurTopMenu && gnDouble != 3 && !nInfoModuleState;
 }
 
 // False: the band was scrolled past the panel.

@@ -6,17 +6,6 @@
 
 namespace ktv {
 
-enum SongPage : uint32_t {
-  kNewSongs = 0x11800000,
-  kAllSongs = 0x19200000,
-  kThemeSongs = 0x11600000,
-  kSingerSongs = 0x11200000,
-  kLibrarySongs = 0x10200000,
-  kUserShow = 0x7e000000,
-  kPartnerSongs = 0x7e000001,
-  kGameSongs = 0x7e000002,
-};
-
 // A button's class is its command with kSongButtonClass; cells carry their number (from 1) in the bits 12
 // to 15.
 constexpr uint32_t kSongButtonClass = 0xff000;

@@ -2,11 +2,11 @@
 // it.
 
 #include "ui/lists/band_pen.h"
+#include "ui/songs/menus/song_menus.h"
+#include "ui/songs/pages/song_band.h"
+#include "ui/songs/pages/song_page.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/offsets.h"
-#include "ui/songs/pages/song_band.h"
-#include "ui/songs/menus/song_menus.h"
-#include "ui/songs/pages/song_page.h"
 
 namespace ktv {
 

@@ -5,20 +5,21 @@
 
 #include "gfx3d/object.h"
 #include "ktv/score_state.h"
-#include "ui/window/background.h"
+#include "ui/keyboards/page_keyboard.h"
 #include "ui/lists/band_pen.h"
-#include "ui/window/canvas.h"
-#include "ui/window/frame.h"
-#include "ui/window/hotspots.h"
 #include "ui/lists/list_frame.h"
 #include "ui/lists/navigation_bar.h"
-#include "ui/window/offsets.h"
-#include "ui/keyboards/page_keyboard.h"
-#include "ui/window/pop_up.h"
 #include "ui/songs/pages/song_band.h"
 #include "ui/songs/pages/song_module.h"
 #include "ui/songs/pages/song_page.h"
+#include "ui/window/background.h"
+#include "ui/window/canvas.h"
+#include "ui/window/frame.h"
+#include "ui/window/hotspots.h"
+#include "ui/window/offsets.h"
+#include "ui/window/pop_up.h"
 #include "widget/screens.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -27,8 +28,8 @@ namespace {
 constexpr uint16_t kLiveWithFrame = kLive | kStateFrame;
 
 bool CanDropFilter(const WindowRecord& view) {
-  if (view.dwModuleID == kLibrarySongs) return false;
-  if (view.dwModuleID != kSingerSongs) return view.czNavigation[0] != 0;
+  if (view.dwModuleID == kLibrarySongsPage) return false;
+  if (view.dwModuleID != kSingerSongsPage) return view.czNavigation[0] != 0;
   return szHandWriteMsg[0] || (ActorPage.bKeep && ActorPage.HasFilter());
 }
 
@@ -79,7 +80,7 @@ void UpdateSongButtons(WindowRecord& view) {
         usable = CanDropFilter(view);
         break;
       case kHome:
-        usable = view.dwModuleID != kGameSongs;
+        usable = view.dwModuleID != MODULE_GAME_SONGS;
         if (!usable) button.wFlags &= ~kLive;
         break;
       default:

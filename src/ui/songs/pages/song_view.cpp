@@ -9,18 +9,20 @@
 #include "device/lock.h"
 #include "gfx3d/image.h"
 #include "ktv/cloud/module_list.h"
-#include "ktv/play_state.h"
 #include "ktv/net/query.h"
-#include "ui/window/background.h"
-#include "ui/songs/online_module.h"
-#include "ui/window/page_context.h"
+#include "ktv/play_state.h"
 #include "ui/keyboards/page_keyboard.h"
+#include "ui/songs/online_module.h"
+#include "ui/songs/page_song.h"
 #include "ui/songs/pages/song_band.h"
 #include "ui/songs/pages/song_module.h"
 #include "ui/songs/pages/song_page.h"
+#include "ui/window/background.h"
+#include "ui/window/page_context.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -75,18 +77,18 @@ std::string GameSongs(const char* file) {
 std::string Question(const WindowRecord& view, const PageStackRecord& filter, intptr_t data) {
   const int module = gnCurSongModuleID;
   switch (view.dwModuleID) {
-    case kSingerSongs:
+    case kSingerSongsPage:
       return VenueSongs(filter, filter.nSelectID, false);
-    case kThemeSongs:
+    case kThemeSongsPage:
       return module < 1 ? ModuleSongs(filter, "GetFullNameNewMediaTypeMediaInfo", "MediaTypeID",
                                       filter.nSelectID, false)
                         : ModuleSongs(filter, "GetFullNameCustomSong", "ModuleID", module, false);
-    case kLibrarySongs:
+    case kLibrarySongsPage:
       return CommandText("New3D_Get_FullNameMyLibMedias Mobile_NO:%s\r\n\r\n", szMyLibNO);
-    case kGameSongs:
+    case MODULE_GAME_SONGS:
       return GameSongs(reinterpret_cast<const char*>(data));
   }
-  const bool isNew = view.dwModuleID == kNewSongs;
+  const bool isNew = view.dwModuleID == kNewSongsPage;
   if (module < 1) return VenueSongs(filter, 0, isNew);
   if (FromTemplate())
     return ModuleSongs(filter, "GetSelectedTemplateFullNameNewCustomSong", "ModuleID", module);
@@ -97,7 +99,7 @@ std::string Question(const WindowRecord& view, const PageStackRecord& filter, in
 // The user show and the partner's box have song servers of their own.
 void AskOwnServer(WindowRecord& view, const PageStackRecord& filter) {
   const std::string letters = TypedCodes(filter);
-  const bool users = view.dwModuleID == kUserShow;
+  const bool users = view.dwModuleID == kUserShowPage;
   void* records = nullptr;
   view.lDBTotal = GetMainDatabaseSql(CommandText("GetMediaInfo Search:%s \r\n\r\n", letters.c_str()),
                                      &records, users ? sizeof(ShowUserSongRecord) : sizeof(PartnerSongRecord),
@@ -108,10 +110,11 @@ void AskOwnServer(WindowRecord& view, const PageStackRecord& filter) {
 void Ask(WindowRecord& view, PageStackRecord& filter, intptr_t data) {
   view.pData.reset();
   view.lDBTotal = 0;
-  if (view.dwModuleID == kUserShow || view.dwModuleID == kPartnerSongs) {
+  if (view.dwModuleID == kUserShowPage || view.dwModuleID == kPartnerSongsPage) {
     AskOwnServer(view, filter);
   } else {
-    if (view.dwModuleID != kLibrarySongs) gnSearchID = SearchFlags(filter, view.dwModuleID == kSingerSongs);
+    if (view.dwModuleID != kLibrarySongsPage)
+      gnSearchID = SearchFlags(filter, view.dwModuleID == kSingerSongsPage);
     std::string question = Question(view, filter, data);
     if (!question.empty()) view.Take(Query<SongRecord>(Ask::kVenue, question));
   }
@@ -120,30 +123,30 @@ void Ask(WindowRecord& view, PageStackRecord& filter, intptr_t data) {
 
 // What the list was searched for by hand, on the page's keyboard or in the pop-up; empty: nothing.
 std::string Handwritten(const WindowRecord& view) {
-  const bool popUp = ModuleOf(gpCurTopMenu) == 0xf040000;
-  if (popUp && (view.dwModuleID == kThemeSongs || view.dwModuleID == kSingerSongs))
+  const bool popUp = ModuleOf(gpCurTopMenu) == kHandwritingPopUp;
+  if (popUp && (view.dwModuleID == kThemeSongsPage || view.dwModuleID == kSingerSongsPage))
     return gpCurTopMenu->czNavigation;
-  if (popUp || view.dwModuleID == kThemeSongs || view.dwModuleID == kLibrarySongs ||
-      view.dwModuleID >= kUserShow)
+  if (popUp || view.dwModuleID == kThemeSongsPage || view.dwModuleID == kLibrarySongsPage ||
+      view.dwModuleID >= kUserShowPage)
     return {};
   return GetCurrentShowType() == KEYBOARD_HANDWRITE ? gInputSpellView.czNavigation : "";
 }
 
 // The beginning of the line: from where the guest came.
 std::string WayHere(const WindowRecord& view) {
-  if (view.dwModuleID == kSingerSongs) return gszNavigation;
-  if (view.dwModuleID == kThemeSongs) return std::string(gszThemeNavigationName) + " ";
+  if (view.dwModuleID == kSingerSongsPage) return gszNavigation;
+  if (view.dwModuleID == kThemeSongsPage) return std::string(gszThemeNavigationName) + " ";
   return {};
 }
 
 void Navigate(WindowRecord& view, PageStackRecord& filter, bool handedOver) {
   std::string line = WayHere(view) + FilterSummary(view, filter);
-  if (handedOver && view.dwModuleID == kNewSongs) line = std::string(UserText(0)) + ">>" + UserText(109);
+  if (handedOver && view.dwModuleID == kNewSongsPage) line = std::string(UserText(0)) + ">>" + UserText(109);
   view.SetText(line);
   if (std::string text = Handwritten(view); !text.empty()) {
     gbk::Copy(szHandWriteMsg, text);
     line = WayHere(view) + FilterItem(144, text) + LengthItem(filter);
-    if (view.dwModuleID != kSingerSongs) view.SetText(line);
+    if (view.dwModuleID != kSingerSongsPage) view.SetText(line);
     filter.ullSpell1 = filter.ullSpell2 = filter.ullHeadStroke = 0;
     filter.nLanguageID = filter.nTypeID = filter.bKeep = 0;
   }
@@ -155,7 +158,7 @@ void Navigate(WindowRecord& view, PageStackRecord& filter, bool handedOver) {
 // Which filter applies: the one in force, or a new one for the singer or the theme that the opener names.
 PageStackRecord& PrepareFilter(const WindowRecord& view, intptr_t mode, intptr_t data) {
   PageStackRecord& filter = FilterOf(&view);
-  if (view.dwModuleID == kSingerSongs) {
+  if (view.dwModuleID == kSingerSongsPage) {
     const bool another = mode && mode != filter.nSelectID;
     if (filter.bKeep ? filter.HasFilter() || !another : !mode) return filter;
     filter = {};
@@ -163,10 +166,10 @@ PageStackRecord& PrepareFilter(const WindowRecord& view, intptr_t mode, intptr_t
     filter.bKeep = 1;
     return filter;
   }
-  if (filter.bKeep || view.dwModuleID == kLibrarySongs) return filter;
+  if (filter.bKeep || view.dwModuleID == kLibrarySongsPage) return filter;
   const PageStackRecord before = filter;
   filter = {};
-  if (view.dwModuleID == kAllSongs) {
+  if (view.dwModuleID == kAllSongsPage) {
     filter.nSaveModuleID = before.nSaveModuleID;
     filter.nSaveMasterType = before.nSaveMasterType;
   }
@@ -185,13 +188,13 @@ int MaxOffset(int songs) {
 }
 
 int Initialize(WindowRecord& view, intptr_t mode, intptr_t data, intptr_t) {
-  const bool ofSinger = view.dwModuleID == kSingerSongs, ofTheme = view.dwModuleID == kThemeSongs;
-  const bool ownList = view.dwModuleID == kLibrarySongs || view.dwModuleID >= kUserShow;
+  const bool ofSinger = view.dwModuleID == kSingerSongsPage, ofTheme = view.dwModuleID == kThemeSongsPage;
+  const bool ownList = view.dwModuleID == kLibrarySongsPage || view.dwModuleID >= kUserShowPage;
   // Singer 10 comes with his name, a handwriting search without.
   const bool handedOver = mode == kHandedOver && !ownList && !(ofSinger && data);
   const bool keep = handedOver || (data == kKeepList && !ownList && !ofTheme);
   if (ofSinger && data > kKeepList) gszNavigation = reinterpret_cast<const char*>(data);
-  if (view.dwModuleID == kGameSongs) view.llUserData = mode;
+  if (view.dwModuleID == MODULE_GAME_SONGS) view.llUserData = mode;
 
   PageStackRecord& filter = keep ? FilterOf(&view) : PrepareFilter(view, mode, data);
   if (ofTheme && !filter.nSelectID && !keep) filter.nSelectID = int(data);
@@ -202,12 +205,12 @@ int Initialize(WindowRecord& view, intptr_t mode, intptr_t data, intptr_t) {
     if (std::exchange(mayDropKeyboard, false) && view.lDBTotal < kSongsOnPage)
       SetKeyBoardShowType(KEYBOARD_NONE);
   }
-  if (!(data == kKeepList && view.dwModuleID == kNewSongs)) Navigate(view, filter, handedOver);
+  if (!(data == kKeepList && view.dwModuleID == kNewSongsPage)) Navigate(view, filter, handedOver);
 
   gnViewSongFirstPageCurDate = gnViewSongFirstPageModuleState ? -kSongRows : 0;
   gnSongMaxOffset = MaxOffset(view.lDBTotal);
   StartSongBand(view);
-  if (view.dwModuleID == kLibrarySongs) SongBand().Scroll(PageStack.lSaveCurData / kSongRows);
+  if (view.dwModuleID == kLibrarySongsPage) SongBand().Scroll(PageStack.lSaveCurData / kSongRows);
   return 1;
 }
 
@@ -238,19 +241,22 @@ void CreatePage(WindowRecord& view) {
   view.on.Draw = NewSongViewDraw;
   view.on.Show = NewSongViewShow;
   view.on.IdlePro = NewSongViewIdlePro;
+  view.on.SongAt = view.dwModuleID == kUserShowPage       ? SongAmongUserShows
+                   : view.dwModuleID == kPartnerSongsPage ? nullptr
+                                                          : SongAmongSongs;
   view.lPageSize = kSongsOnPage;
   view.lCurData = view.lCurObject = 0;
   view.pNavigation = &gNavigationView;
 
-  const bool online = view.dwModuleID == kAllSongs && IsOnlineModule();
+  const bool online = view.dwModuleID == kAllSongsPage && IsOnlineModule();
   online ? ShowOnlineBackground() : KR3D_UpdateBGSurface();
   nInfoModuleState = gnViewSongFirstPageModuleState = 0;
   online ? CreateOnlineSongFirstPageModule() : CreateViewSongFirstPageModule();
 
-  const bool without = online || gnViewSongFirstPageModuleState || view.dwModuleID == kLibrarySongs ||
-                       view.dwModuleID == kGameSongs;
+  const bool without = online || gnViewSongFirstPageModuleState || view.dwModuleID == kLibrarySongsPage ||
+                       view.dwModuleID == MODULE_GAME_SONGS;
   without ? SetKeyBoardShowType(KEYBOARD_NONE) : ShowPageKeyboard(kAllKeyboards);
-  mayDropKeyboard = view.dwModuleID == kAllSongs && !without && gnCurSongModuleID > 0;
+  mayDropKeyboard = view.dwModuleID == kAllSongsPage && !without && gnCurSongModuleID > 0;
 }
 
 }  // namespace
@@ -263,8 +269,8 @@ void MyLibSongViewCreate(WindowRecord& view) { CreatePage(view); }
 void NewShowUserSongViewCreate(WindowRecord& view) { CreatePage(view); }
 
 bool IsSongView(uint32_t module) {
-  constexpr uint32_t kPages[] = {kNewSongs,     kAllSongs, kThemeSongs,   kSingerSongs,
-                                 kLibrarySongs, kUserShow, kPartnerSongs, kGameSongs};
+  constexpr uint32_t kPages[] = {kNewSongsPage,     kAllSongsPage, kThemeSongsPage,   kSingerSongsPage,
+                                 kLibrarySongsPage, kUserShowPage, kPartnerSongsPage, MODULE_GAME_SONGS};
   return std::find(std::begin(kPages), std::end(kPages), module) != std::end(kPages);
 }
 

@@ -10,30 +10,30 @@
 #include "device/log.h"
 #include "device/worker.h"
 #include "ktv/play_state.h"
-#include "ui/window/background.h"
-#include "ui/window/canvas.h"
+#include "ui/bars/panels.h"
+#include "ui/bars/right_top_panel.h"
 #include "ui/keyboards/filter_keys.h"
 #include "ui/keyboards/handwriting.h"
+#include "ui/keyboards/pinyin_input.h"
+#include "ui/keyboards/search_pictures.h"
+#include "ui/songs/search/search_words.h"
+#include "ui/window/background.h"
+#include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/page_context.h"
 #include "ui/window/page_effects.h"
-#include "ui/bars/panels.h"
-#include "ui/keyboards/pinyin_input.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/pop_ups.h"
 #include "ui/window/registry.h"
-#include "ui/bars/right_top_panel.h"
-#include "ui/keyboards/search_pictures.h"
-#include "ui/songs/search/search_words.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
 namespace {
 
-constexpr uint32_t kSearchPopUp = 0x0f290001;
 constexpr size_t kMostBytes = 22, kMostCodes = 8, kMostPinyin = 31;
 constexpr KRRect kPad = {11, 178, 669, 386};
 constexpr int kRowTop = 50, kRowHeight = 61, kTextX = 18, kTextY = 15;
@@ -85,7 +85,7 @@ WordRow words;
 WritingDesk desk;
 Worker cursor;
 
-WindowRecord* Open() { return ModuleOf(gpCurTopMenu) == kSearchPopUp ? gpCurTopMenu : nullptr; }
+WindowRecord* Open() { return ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_SEARCH ? gpCurTopMenu : nullptr; }
 const Tab& TabOf(const WindowRecord& menu) {
   const size_t index = menu.dwTopID - SEARCHTAB_INITIALS;
   return kTabs[index < std::size(kTabs) ? index : 0];
@@ -315,7 +315,7 @@ void Blink() {
 void StartCursor() {
   constexpr int kHalfPeriod = 500;
   cursor.Start("search cursor", [](Worker& self) {
-    while (self.Wait(kHalfPeriod)) CallOnMessageThread(Blink, kSearchPopUp);
+    while (self.Wait(kHalfPeriod)) CallOnMessageThread(Blink, MODULE_TOPMENU_SEARCH);
   });
 }
 
@@ -446,7 +446,7 @@ void Search(WindowRecord& menu, std::string text, int kind) {
   gbk::Copy(strSaveTopNavigation, text);
   m_nSearchType = 0;
   gnSearchID = origin;
-  if (ModuleOf(gpCurClientView) != 0x10500000) {
+  if (ModuleOf(gpCurClientView) != kSearchResultPage) {
     if (!SwitchView(CLIENTVIEW_SEARCHRESULT,
                     {.mode = kind, .afterCreate = [](WindowRecord&) { gnSearchID = origin; }}))
       gpCurClientView ? gpCurClientView->Show() : void();

@@ -8,27 +8,28 @@
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "device/log.h"
+#include "ktv/cloud/statistics.h"
+#include "ktv/net/query.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/playlist.h"
-#include "ktv/net/query.h"
 #include "ktv/records.h"
-#include "ktv/cloud/statistics.h"
+#include "ui/bars/left_top_panel.h"
+#include "ui/keyboards/page_keyboard.h"
+#include "ui/keyboards/song_filter.h"
+#include "ui/lists/list_frame.h"
+#include "ui/lists/navigation_bar.h"
+#include "ui/songs/order_song.h"
+#include "ui/songs/page_song.h"
+#include "ui/songs/two_pages.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/hotspots.h"
-#include "ui/bars/left_top_panel.h"
-#include "ui/lists/list_frame.h"
-#include "ui/lists/navigation_bar.h"
-#include "ui/songs/order_song.h"
 #include "ui/window/page_context.h"
 #include "ui/window/page_effects.h"
-#include "ui/keyboards/page_keyboard.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/registry.h"
-#include "ui/keyboards/song_filter.h"
-#include "ui/songs/two_pages.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
@@ -314,6 +315,7 @@ void SearchResultViewCreate(WindowRecord& view) {
   view.on.Draw = Draw;
   view.on.Show = Show;
   view.on.IdlePro = IdlePro;
+  view.on.SongAt = SongAmongFound;
   view.lPageSize = kRows;
   view.lCurData = view.lDBTotal = 0;
   view.pNavigation = &gNavigationView;

@@ -5,9 +5,9 @@
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ui/services/devices/device_pages.h"
+#include "ui/services/devices/schemes.h"
 #include "ui/window/offsets.h"
 #include "ui/window/screen_state.h"
-#include "ui/services/devices/schemes.h"
 
 namespace ktv {
 namespace {

@@ -3,14 +3,14 @@
 #include "ktv/engine/record_play.h"
 #include "ktv/score_state.h"
 #include "ktv/users.h"
-#include "ui/window/message_box.h"
 #include "ui/bars/room_recordings.h"
 #include "ui/lists/navigation_bar.h"
-#include "ui/window/page_context.h"
 #include "ui/screen.h"
 #include "ui/services/recordings/contest_songs.h"
 #include "ui/services/recordings/masters.h"
 #include "ui/services/recordings/pages.h"
+#include "ui/window/message_box.h"
+#include "ui/window/page_context.h"
 
 namespace ktv::tests {
 

@@ -1,11 +1,11 @@
 #include "device/gbk.h"
 #include "device/json.h"
-#include "ktv/play_state.h"
 #include "ktv/engine/record_play.h"
+#include "ktv/play_state.h"
 #include "ktv/records.h"
 #include "ktv/score_state.h"
-#include "ui/bars/room_recordings.h"
 #include "ui/bars/right_top_panel.h"
+#include "ui/bars/room_recordings.h"
 #include "ui/screen.h"
 #include "ui/services/recordings/pages.h"
 

@@ -2,8 +2,8 @@
 #include "ui/services/staff_call/call_staff.h"
 
 #include "ktv/cloud/staff_call.h"
-#include "ui/window/message_box.h"
 #include "ui/screen.h"
+#include "ui/window/message_box.h"
 #include "ui/window/screen_state.h"
 #include "widget/open_windows.h"
 

@@ -10,6 +10,7 @@ namespace {
 using namespace tests;
 
 TEST_F(DevicePages, ASchemeIsTriedAndThenApplied) {
+  std::filesystem::current_path("/dev/shm");  // the scheme is kept in the working folder
   EffectsBoxPeer box;
   Worker port;
   port.Start("port", [&](Worker& self) { KRSonixControl(box.line.Descriptor(), box.line.Path(), self); });
