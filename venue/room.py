@@ -7,19 +7,43 @@ import pty
 import signal
 import struct
 import sys
+import threading
 import time
+import tty
 
 sys.path.insert(0, str(pathlib.Path(__file__).resolve().parent))
-from guest import Guest, Phone, ScriptFault  # noqa: E402
+from commands import START, ScriptFault  # noqa: E402
+from guest import Guest  # noqa: E402
+from phone import Phone  # noqa: E402
 from servers import HERE, Venue  # noqa: E402
 from tables import from_gbk  # noqa: E402
 
 ROOM = pathlib.Path("/opt/room")  # seen by the house and by the boxes, gone with their world
 CONTENT = HERE.parent / "build/venue-content"
 ADDRESSES = {"main": "10.10.1.20", "client": "10.10.1.21", "client2": "10.10.1.22", "client3": "10.10.1.23"}
-SETTINGS = {"NMASK": "255.255.255.0", "SERVER": "10.10.1.1", "HdmiModel": "720", "debugenable": "1"}
+SETTINGS = {"NMASK": "255.255.255.0", "SERVER": "10.10.1.1", "HdmiModel": "720", "debugenable": "1",
+            "RecordSvr": "10.10.1.1", "usecard": "Seaial_Port"}
+LINES = ("ttyAMA0", "ttyAMA3")  # button panel and lights; card reader, effect processor or light controller
+LOADED = "loading: statistics"
+WELCOME = """The box is up: touch the panel's window to choose a song.
+Here you are the phone and the venue: try `order 1001`, `venue CAPTION Text:你好`, `swipe 1234` or `help`. Ctrl-C ends it."""
+NOT_UP = "The box has not said that it is up; --log tells what it does."
 KEY, ABSOLUTE = 1, 3
 TOUCH, SLOT, SLOT_X, SLOT_Y, CONTACT = 0x14a, 0x2f, 0x35, 0x36, 0x39
+
+
+class Line:
+    """The house's end of one of a box's serial lines."""
+
+    def __init__(self):
+        self.end, theirs = pty.openpty()  # both ends stay open, or the line would hang up
+        tty.setraw(theirs)
+        self.device = os.ttyname(theirs)
+        self.came = bytearray()  # since the last match
+        asyncio.get_running_loop().add_reader(self.end, lambda: self.came.extend(os.read(self.end, 4096)))
+
+    def send(self, data):
+        os.write(self.end, data)
 
 
 class Box:
@@ -42,15 +66,15 @@ class Box:
             box, _, own_key = key.rpartition(":")
             if box in ("", self.name):
                 values[own_key] = value
-        return "".join(f"{key}={value}\n" for key, value in values.items())
+        return {key: value for key, value in values.items() if value or key not in SETTINGS}
 
     async def start(self):
         file = ROOM / f"{self.name}.settings"
-        file.write_bytes(self.settings().encode("gb18030"))
-        self.serial, line = pty.openpty()  # both ends stay open, or the line would hang up
+        file.write_bytes("".join(f"{key}={value}\n" for key, value in self.settings().items()).encode("gb18030"))
+        self.lines = {name: Line() for name in LINES}
         environment = {**os.environ, "WORLD": "box", "WORLD_ADDRESS": self.address, "WORLD_SETTINGS": str(file),
-                       "WORLD_SERIAL": os.ttyname(line), "KTV_REMOTE": str(self.picture_socket),
-                       "WORLD_FILES": str(CONTENT)}
+                       "WORLD_SERIAL": " ".join(f"{name}={line.device}" for name, line in self.lines.items()),
+                       "KTV_REMOTE": str(self.picture_socket), "WORLD_FILES": str(CONTENT)}
         if self.options.headless:
             environment.update(SDL_VIDEODRIVER="dummy", SDL_AUDIODRIVER="dummy")
         # "setarch -R" for programs built with sanitizers: newer kernels leave them no room otherwise.
@@ -87,12 +111,17 @@ class Box:
                                   for event in (*events, (0, 0, 0))))
 
     def pen(self, x, y, down=False, finger=0):
-        """A contact on the touch panel, in pixels of its screen; the panel's own steps are finer."""
-        place = [(ABSOLUTE, SLOT_X, int((x + 0.2) / 0.31 + 1) * 8), (ABSOLUTE, SLOT_Y, int((y + 0.1) / 0.18 + 1) * 8)]
-        begin = [(ABSOLUTE, CONTACT, 1 + finger)] if down else []
+        self.pens({finger: (x, y)}, down)
+
+    def pens(self, places, down=False):
+        """One report of contacts on the touch panel, in pixels of its screen; the panel's own steps are finer."""
+        events = []
+        for finger, (x, y) in places.items():
+            events += self.choose(finger) + ([(ABSOLUTE, CONTACT, 1 + finger)] if down else [])
+            events += [(ABSOLUTE, SLOT_X, int((x + 0.2) / 0.31 + 1) * 8), (ABSOLUTE, SLOT_Y, int((y + 0.1) / 0.18 + 1) * 8)]
         first = [(KEY, TOUCH, 1)] if down and not self.fingers else []
-        self.send(self.touch, *self.choose(finger), *begin, *place, *first)
-        self.fingers.add(finger)
+        self.send(self.touch, *events, *first)
+        self.fingers.update(places)
 
     def choose(self, finger):
         """What follows is about this finger; the panel says so only when it changes."""
@@ -131,17 +160,34 @@ class Log(asyncio.DatagramProtocol):
         self.keep("log", peer[0], from_gbk(data))
 
 
+async def take_typed_commands(guest):
+    """Somebody at the terminal is the venue and the phone. A fault ends only the command."""
+    loop, typed = asyncio.get_running_loop(), asyncio.Queue()
+
+    def read():
+        for line in sys.stdin:
+            loop.call_soon_threadsafe(typed.put_nowait, line)
+    threading.Thread(target=read, daemon=True).start()
+    welcoming = asyncio.create_task(guest.next_line("log", LOADED, None, 0, START))
+    welcoming.add_done_callback(lambda done: print(WELCOME if done.result() is not None else NOT_UP, flush=True))
+    while True:
+        try:
+            await guest.play_line("", await typed.get())
+        except ScriptFault as fault:
+            print(fault, flush=True)
+
+
 def read_options():
     options = argparse.ArgumentParser(prog="./run", description="Starts the program beside a stand-in venue.")
     options.add_argument("--headless", action="store_true", help="no windows, no sound device")
-    options.add_argument("--script", type=pathlib.Path, help="a scripted guest; venue/guest.py tells its commands")
+    options.add_argument("--script", type=pathlib.Path, help="a scripted guest; venue/README.md tells its commands")
     options.add_argument("--set", action="append", default=[], metavar="KEY=VALUE",
-                         help="a setting of the box; client:KEY=VALUE for one box")
+                         help="a setting of the box; client:KEY=VALUE for one box; KEY= takes one of the demo's away")
     options.add_argument("--boxes", type=int, default=1, choices=range(1, 5),
                          help="a main box and its client boxes: main, client, client2, client3")
     options.add_argument("--log", action="store_true", help="print the boxes' log and what the servers are asked")
     options.add_argument("--tables", type=pathlib.Path, action="append", default=[],
-                         help="a folder with tables/ and files of its own, which come before the venue's")
+                         help="a folder with tables/, video/, web/, disk/ and skin/ of its own, which come before the venue's")
     chosen = options.parse_args()
     if chosen.script and not chosen.script.is_file():
         options.error(f"there is no script {chosen.script}")
@@ -161,7 +207,7 @@ async def main():
 
     def keep(kind, peer, text):
         guest.keep(kind, peer, text)
-        if options.log or kind == "unknown":
+        if options.log or (kind == "unknown" and not options.script):
             print(f"{kind} {peer}: {text.strip()}", flush=True)
 
     venue.listeners.append(keep)
@@ -179,6 +225,8 @@ async def main():
     tasks[asyncio.create_task(ended.wait())] = None
     if options.script:
         tasks[asyncio.create_task(guest.play(options.script))] = "script"
+    else:
+        tasks[asyncio.create_task(take_typed_commands(guest))] = "script"
     done, _ = await asyncio.wait(tasks, return_when=asyncio.FIRST_COMPLETED)
     first = done.pop()
     if tasks[first] == "script":

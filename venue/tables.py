@@ -13,6 +13,7 @@ FIELD = re.compile(r"^(\d+)\s+(\w+)\s+(\S+)(?:\s*=\s*(.*))?$")
 KEY = r"(?:[A-Za-z_]\w*|\d\d?(?=:(?:NULL|\d+\\photo\\)))"  # questions for photos number their files
 ASKED = re.compile(rf"(?:^|\s)({KEY}):(.*?)(?=\s+{KEY}:|\s*$)", re.S)
 ANY = ("", "0", "NULL", "-1")
+STATE = re.compile(r"\$(?:([A-Za-z_]\w*)|\{([^{}]+)\})", re.A)  # $name or ${any name}
 SCRIPTS = {1: "shift_jis", 2: "euc_kr"}  # upper half of a song's kind
 
 
@@ -85,7 +86,8 @@ class Request:
         self.conditions = []
         self.skip = self.take = None
         self.count = None
-        self.file = self.json = self.function = None
+        self.file = self.json = None
+        self.overrules = False  # a reply in Python
         self.sized = False
         self.same = None
 
@@ -97,13 +99,27 @@ class Tables:
         self.requests = {}
         self.pages = {}
         self.texts = {}
-        for folder in folders:
+        self.at_port = {}
+        self.state = {}
+        self.absent = []
+        self.list_columns = {}
+        for number, folder in enumerate(folders):
             self.own = set()  # a later folder's requests take the place of earlier ones
+            self.more, self.blocks = [], []
             for path in sorted(pathlib.Path(folder).glob("*.txt")):
                 self.read(path)
-        for request in [request for request in self.requests.values() if request.same]:
-            self.requests[request.name.lower()] = copy.copy(self.requests[request.same.lower()])
-        for request in self.requests.values():
+            for name, columns, line in self.more:
+                try:
+                    self.add_row(name, line, columns)
+                except Fault as fault:
+                    raise SystemExit(f"{folder}: more {name}: {fault}") from None
+            for block in self.blocks:
+                block.overrules = number > 0 and bool(block.count or block.json or block.file or block.rows)
+        for (name, port), request in list(self.at_port.items()):
+            if request.same:
+                same = self.requests[name] = copy.copy(self.requests[request.same.lower()])
+                self.at_port.update({(name, each): same for each in (port, *same.ports)})
+        for request in self.at_port.values():
             if request.source is not None and request.source not in self.lists:
                 raise SystemExit(f"venue/tables: {request.name} takes its rows from {request.source}, which is no list")
 
@@ -131,17 +147,33 @@ class Tables:
         return getattr(self, "set_" + word)(rest)
 
     def row(self, text):
-        values = [value.strip() for value in text.split("|")]
-        if len(values) > len(self.columns):
-            raise Fault(f"{len(values)} values for {len(self.columns)} columns")
-        self.block.rows.append(dict(zip(self.columns, values)))
+        self.block.rows.append(read_row(self.columns, text))
+
+    def add_row(self, name, text, columns=None):
+        if name not in self.lists:
+            raise Fault(f"there is no list {name}")
+        self.lists[name].append(read_row(columns or self.list_columns[name], text))
 
     def start_list(self, rest):
         name, _, columns = rest.partition(":")
         self.block = Request(name.strip())
-        self.columns = [column.strip() for column in columns.split("|")]
+        self.columns = self.list_columns[name.strip()] = split(columns)
         self.lists[name.strip()] = self.block.rows
         self.into = self.row
+
+    def start_more(self, rest):
+        """Further rows for a list of any file."""
+        name, _, columns = rest.partition(":")
+        self.into = lambda line: self.more.append((name.strip(), columns and split(columns), line))
+
+    def start_state(self, rest):
+        def add(line):
+            name, value = line.split("=", 1)
+            self.state[name.strip()] = value.strip()
+        self.into = add
+
+    def start_absent(self, rest):
+        self.into = lambda line: self.absent.append(line.lower())
 
     def start_layout(self, rest):
         name, size = rest.split()
@@ -150,18 +182,22 @@ class Tables:
 
     def start_request(self, rest):
         name, *ports = rest.split()
-        if name.lower() in self.own:
-            raise Fault(f"{name} stands twice")
-        self.own.add(name.lower())
         self.block = Request(name)
+        self.blocks.append(self.block)
         if ports:
             self.block.ports = tuple(int(port) for port in ports)
+        for key in ((name.lower(), port) for port in self.block.ports):
+            if key in self.own:
+                raise Fault(f"{name} stands twice")
+            self.own.add(key)
+            self.at_port[key] = self.block
         self.requests[name.lower()] = self.block
         self.columns, self.into = None, None
 
     def start_page(self, rest):
         """What the web or the transfer server answers to a path."""
         self.block = Request(rest)
+        self.blocks.append(self.block)
         self.pages[rest.lower().strip("/")] = self.block
 
     def start_texts(self, rest):
@@ -181,8 +217,7 @@ class Tables:
             self.block.layout = self.layouts[rest]
 
     def set_rows(self, rest):
-        self.columns = ([column.strip() for column in rest.split("|")] if rest else
-                        [field[3] for field in self.block.layout.fields])
+        self.columns = split(rest) if rest else [field[3] for field in self.block.layout.fields]
         self.into = self.row
 
     def set_from(self, rest):
@@ -204,7 +239,7 @@ class Tables:
         self.block.take = rest.lower()
 
     def set_count(self, rest):
-        self.block.count = int(rest)
+        self.block.count = rest if "$" in rest else str(int(rest))
 
     def set_file(self, rest):
         self.block.file = rest
@@ -217,6 +252,17 @@ class Tables:
         self.block.sized = True
 
     # Answering -------------------------------------------------------------------------------------------------
+
+    def request(self, name, port):
+        return self.at_port.get((name.lower(), port))
+
+    def with_state(self, text):
+        """Puts the state's values in place of $name."""
+        return STATE.sub(lambda found: str(self.state.get(found[1] or found[2], found[0])), text)
+
+    def fill(self, text, asked):
+        """And what was asked for in place of {Key}."""
+        return re.sub(r"\{(\w+)\}", lambda found: asked.get(found[1].lower(), ""), self.with_state(text))
 
     def select(self, request, asked):
         """The rows that a request's conditions leave: "=" equal, "~" equal or any for 0, "^" begins with or any."""
@@ -234,6 +280,8 @@ class Tables:
     def pack(self, request, rows):
         """A query server's answer with these rows."""
         length = struct.pack("<i", request.layout.size) if request.sized and rows else b""
+        rows = [{column: self.with_state(value) if isinstance(value, str) and "$" in value else value
+                 for column, value in row.items()} for row in rows]
         return struct.pack("<i", len(rows)) + length + b"".join(map(request.layout.pack, rows))
 
 
@@ -243,9 +291,15 @@ def clip(song):
     return (song["id"] if song["seconds"] != "0" else "any") + ends[song["stream"]]
 
 
-def fill(text, asked):
-    """Puts what was asked for in place of {Key}."""
-    return re.sub(r"\{(\w+)\}", lambda found: asked.get(found[1].lower(), ""), text)
+def split(text):
+    return [part.strip() for part in text.split("|")]
+
+
+def read_row(columns, text):
+    values = split(text)
+    if len(values) > len(columns):
+        raise Fault(f"{len(values)} values for {len(columns)} columns")
+    return dict(zip(columns, values))
 
 
 def read_asked(text):

@@ -87,10 +87,10 @@ ln -s /proc/self/fd/0 "$W/dev/stdin"
 ln -s /proc/self/fd/1 "$W/dev/stdout"
 ln -s /proc/self/fd/2 "$W/dev/stderr"
 mkfifo "$W/dev/event0" "$W/dev/event2"  # the touch panel's and the keyboard's events
-if [ -n "$WORLD_SERIAL" ]; then  # the other end of the room's serial panel is the house's
-  touch "$W/dev/ttyAMA0"
-  mount --bind "$WORLD_SERIAL" "$W/dev/ttyAMA0"
-fi
+for line in $WORLD_SERIAL; do  # NAME=DEVICE: the other ends of the serial lines are the house's
+  touch "$W/dev/${line%=*}"
+  mount --bind "${line#*=}" "$W/dev/${line%=*}"
+done
 mount --rbind "$W/dev" /dev
 
 umount -l "$W"

@@ -10,6 +10,7 @@ import unittest
 
 sys.path.insert(0, str(pathlib.Path(__file__).resolve().parents[2] / "venue"))
 from servers import Venue  # noqa: E402
+from servers.base import Mishap  # noqa: E402
 from servers.videos import next_pack  # noqa: E402
 from tables import Tables, read_asked  # noqa: E402
 
@@ -24,8 +25,20 @@ record 16
   4  text5  name
   12 i32    price = -7
 from things where kind ~ Kind and name ^ Begin
+more things
+  3 | 酒 | 9
+state
+  bill = 5
+absent
+  web/optional/*
 request GetState
-count 5
+count $bill
+request GetState 8899
+count 6
+request OPENROOM
+count 7
+page cloud/admin.php?a=Two
+json {"two": $bill}
 request GetText 11210
 json {"ip": "{IP}"}
 request GetSized
@@ -52,7 +65,7 @@ class Servers(unittest.IsolatedAsyncioTestCase):
         write(self.folder.name, "web/a b/图.png", b"picture")
         write(self.folder.name, "disk/kavimor/Data.json", b"{}")
         folder = pathlib.Path(self.folder.name)
-        self.venue = Venue(HERE, folder, [folder])
+        self.venue = Venue(HERE, folder / "nothing made", [folder])
         self.heard = []
         self.venue.listeners.append(lambda server, peer, text: self.heard.append((server, text)))
         await self.venue.start()
@@ -64,20 +77,24 @@ class Servers(unittest.IsolatedAsyncioTestCase):
     async def ask(self, port, text):
         reader, writer = await asyncio.open_connection(HERE, port)
         writer.write(text if isinstance(text, bytes) else text.encode("gbk"))
-        answer = await asyncio.wait_for(reader.read(), 5)
-        writer.close()
-        return answer
+        try:
+            return await asyncio.wait_for(reader.read(), 5)
+        finally:
+            writer.close()
 
     async def test_records_follow_their_layout(self):
         tea = struct.pack("<I5s3xi", 1, "茶".encode("gbk"), -7)
         numbers = struct.pack("<I5s3xi", 2, "一二".encode("gbk"), -7)  # never half a character
-        for asked, records in (("Kind:0 Begin:NULL", [tea, numbers]), ("Kind:2 Begin:NULL", [numbers]),
+        wine = struct.pack("<I5s3xi", 3, "酒".encode("gbk"), -7)
+        for asked, records in (("Kind:0 Begin:NULL", [tea, numbers, wine]), ("Kind:2 Begin:NULL", [numbers]),
                                ("Kind:0 Begin:茶", [tea]), ("Kind:3 Begin:NULL", [])):
             answer = await self.ask(8899, f"GetThings {asked} STB_IP:10.10.1.20\r\n\r\n")
             self.assertEqual(answer, struct.pack("<i", len(records)) + b"".join(records), asked)
 
     async def test_other_forms_of_answers(self):
         for port, text, answer in ((3233, "GetState\r\n\r\n", struct.pack("<i", 5)),
+                                   (8899, "GetState\r\n\r\n", struct.pack("<i", 6)),
+                                   (3233, "OPENROOM\r\n\r\n", struct.pack("<i", 7)),  # over the demo's reply
                                    (11210, "GetText IP:1.2.3.4", struct.pack("<i", 17) + b'{"ip": "1.2.3.4"}'),
                                    (3233, "GetSized\r\n\r\n", struct.pack("<iii", 1, 4, 9)),
                                    (3233, "GetFileWithPath FilePath:D:\\kavimor\\data.JSON STBIP:1\r\n\r\n",
@@ -87,7 +104,7 @@ class Servers(unittest.IsolatedAsyncioTestCase):
     async def test_the_unknown_is_reported_by_name(self):
         for port, text in ((3233, "GetNothing A:1\r\n\r\n"), (3233, "GetThings Kind:0\r\n\r\n"),
                            (3233, "GetFileWithPath FilePath:C:/../tables/test.txt\r\n\r\n")):
-            self.assertEqual(await self.ask(port, text), bytes(4), text)
+            self.assertEqual(await self.ask(port, text), b"", text)
             self.assertTrue(any(server == "unknown" and text.split()[0] in line for server, line in self.heard), text)
 
     async def test_web_pages_and_the_relay_to_cloud_services(self):
@@ -98,6 +115,46 @@ class Servers(unittest.IsolatedAsyncioTestCase):
         body = json.dumps({"url": "http://cloud/unknown?x=1", "method": "get"})
         await self.ask(8008, f"POST /stb/tranproxy HTTP/1.1\r\nContent-Length: {len(body)}\r\n\r\n{body}")
         self.assertTrue(any(server == "unknown" and "tranproxy" in line for server, line in self.heard))
+
+    async def test_an_absent_file_is_no_complaint(self):
+        self.assertIn(b" 404 ", await self.ask(80, "GET /optional/a.png HTTP/1.1\r\n\r\n"))
+        self.assertEqual([server for server, _ in self.heard], ["web"])
+
+    async def test_answers_follow_the_state(self):
+        self.venue.state["bill"] = "120"
+        self.assertEqual(await self.ask(3233, "GetState\r\n\r\n"), struct.pack("<i", 120))
+        body = json.dumps({"url": "http://cloud/admin.php?m=1&a=Two"})
+        page = await self.ask(8008, f"POST /stb/tranproxy HTTP/1.1\r\nContent-Length: {len(body)}\r\n\r\n{body}")
+        self.assertTrue(page.endswith(b'{"two": 120}'), page)
+        for command, can_order in (("ClearRoomInfo 10.10.1.20", 0), ("OpenRoom 10.10.1.20", 1)):
+            self.venue.servers["link"].command(command)
+            self.assertEqual(await self.ask(8899, "RoomCanOrderSongs\r\n\r\n"), struct.pack("<i", can_order))
+
+    async def test_one_server_is_away(self):
+        await self.venue.stop(["business"])
+        with self.assertRaises(ConnectionRefusedError):
+            await self.ask(8899, "GetState\r\n\r\n")
+        self.assertEqual(await self.ask(3233, "GetState\r\n\r\n"), struct.pack("<i", 5))
+        await self.venue.start(["query"])
+        self.assertEqual(await self.ask(8899, "GetState\r\n\r\n"), struct.pack("<i", 6))
+
+    async def test_mishaps_of_one_request(self):
+        one = struct.pack("<i", 1)
+        for way, value, answer, carried_out in (
+                ("hangup", "", b"", False), ("count", "-3", struct.pack("<i", -3), False), ("nothing", "", None, False),
+                ("text", "no", struct.pack("<i", 2) + b"no", False), ("cut", "", one[:2], True), ("cut", "3", one[:3], True),
+                ("late", "0.01", one, True), ("lost", "", None, True)):
+            self.venue.mishaps.append(Mishap("Media_ID:1001", way, value, once=True))
+            before = (await self.ask(3233, "GetStandby_Medias\r\n\r\n"))[0]
+            asking = asyncio.create_task(self.ask(3233, "Append_Medias Media_ID:1001\r\n\r\n"))
+            await asyncio.wait([asking], timeout=0.5 if answer is None else 5)
+            self.assertEqual(asking.result() if asking.done() else None, answer, way)
+            asking.cancel()
+            self.assertEqual((await self.ask(3233, "GetStandby_Medias\r\n\r\n"))[0], before + carried_out, way)
+            self.assertEqual(await self.ask(3233, "Append_Medias Media_ID:1001\r\n\r\n"), one, way)
+        self.venue.mishaps.append(Mishap("/a b/", "status", "503", once=False))
+        for _ in range(2):
+            self.assertIn(b" 503 ", await self.ask(80, "GET /a+b/图.png HTTP/1.1\r\n\r\n".encode()))
 
     async def read_packets(self, reader, wanted):
         packets = []
@@ -160,7 +217,7 @@ class Reading(unittest.TestCase):
         for table, fault in (("request A\nrecord 4\n  2 u32 id\n", ":3: id ends behind"),
                              ("request A\nrows\n  1\n", ":2:"), ("nonsense 1\n", ":1:"),
                              ("request A\nrequest a\n", ":2: a stands twice"),
-                             ("request A\nfrom nowhere\n", "nowhere")):
+                             ("request A\nfrom nowhere\n", "nowhere"), ("more nothing\n  1\n", "no list nothing")):
             with tempfile.TemporaryDirectory() as folder:
                 write(folder, "bad.txt", table.encode())
                 with self.assertRaisesRegex(SystemExit, fault):

@@ -3,12 +3,14 @@
 Every module here that has a function servers(venue) gives some: {name: server}. Everything that reaches one of them is
 told to Venue.heard, so that a script can wait for it.
 """
+import fnmatch
 import importlib
 import pathlib
 import pkgutil
 import re
 
 import replies
+from servers.base import Unknown
 from tables import Tables
 
 HERE = pathlib.Path(__file__).resolve().parents[1]
@@ -21,6 +23,8 @@ class Venue:
             if not folder.is_dir():
                 raise SystemExit(f"{folder} is no folder")
         self.tables = Tables([HERE / "tables", *[folder / "tables" for folder in extra]])
+        self.state = self.tables.state
+        self.mishaps = []
         self.functions = replies.load()
         self.folders = [*extra, HERE / "files", content]
         self.content = content
@@ -46,6 +50,23 @@ class Venue:
         """Its bytes."""
         path = self.path(name)
         return path.read_bytes() if path else None
+
+    def served(self, name, asked):
+        """A file's bytes for the request `asked`; None for one that the tables call absent."""
+        content = self.file(name)
+        if content is None and not self.is_absent(name):
+            raise Unknown(f"no file {plain_path(name)} for {asked}")
+        return content
+
+    def is_absent(self, name):
+        return any(fnmatch.fnmatchcase(plain_path(name).lower(), pattern) for pattern in self.tables.absent)
+
+    def mishap(self, text):
+        """What a script has last said about such a request, if anything."""
+        found = next((mishap for mishap in reversed(self.mishaps) if mishap.text in text), None)
+        if found and found.once:
+            self.mishaps.remove(found)
+        return found
 
     async def start(self, names=()):
         for name in names or [name for name, server in self.servers.items() if getattr(server, "from_the_start", True)]:

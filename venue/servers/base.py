@@ -1,10 +1,21 @@
 """What the stand-in servers are made of."""
 import asyncio
+import collections
+import inspect
+
+# What a script has a server do with the requests that hold a text; README.md tells the ways.
+Mishap = collections.namedtuple("Mishap", "text way value once")
+WAYS = ("nothing", "hangup", "lost", "cut", "late", "count", "status", "text")
+
+
+class Unknown(Exception):
+    """A server is asked something that it does not know."""
 
 
 class Server:
-    """TCP servers on some ports; a subclass says how a connection is served."""
+    """TCP servers on some ports; a subclass says in serve() how a connection is served."""
     ports = ()
+    refusal = b""  # the answer to what it does not know
 
     def __init__(self, venue, *ports, host="0.0.0.0"):
         self.venue = venue
@@ -39,6 +50,63 @@ class Server:
         finally:
             self.connections.discard(writer)
             writer.close()
+
+    async def respond(self, reader, writer, name, text, answer):
+        """Tells that `text` was heard by `name` and sends the bytes of answer(), or what a script wants in their place."""
+        peer = writer.get_extra_info("peername")[0]
+        _, way, value, _ = self.venue.mishap(text) or Mishap(text, "", "", False)
+        self.venue.heard(name, peer, text)
+        if way == "late":
+            await asyncio.sleep(float(value))
+        try:
+            if way in ("count", "status", "text"):
+                data = self.given(way, value, text)
+            else:
+                data = b"" if way in ("nothing", "hangup") else await result(answer())
+        except Unknown as unknown:
+            self.venue.heard("unknown", peer, str(unknown))
+            data = self.refusal
+        except Exception as fault:  # a table's or a reply's; the others go on
+            self.venue.heard("unknown", peer, f"no answer to {text}: {fault!r}")
+            data = self.refusal
+        if way in ("nothing", "lost"):
+            await reader.read()  # until the box gives up
+            return
+        writer.write(data[:int(value or self.half(data))] if way == "cut" else data)
+        await writer.drain()
+
+    def given(self, way, value, text):
+        """The answer with a count, status or text that a script has given."""
+        raise Unknown(f"{type(self).__name__} cannot answer with a {way}: {text}")
+
+    def half(self, data):
+        """Where an answer is cut."""
+        return len(data) // 2
+
+
+async def result(value):
+    return await value if inspect.isawaitable(value) else value
+
+
+class Group:
+    """Several servers under one name."""
+
+    def __init__(self, *members):
+        self.members = members
+
+    async def start(self):
+        for member in self.members:
+            await member.start()
+
+    async def stop(self):
+        for member in self.members:
+            await member.stop()
+
+    def set_delay(self, seconds):
+        for member in self.members:
+            member.delay = seconds
+
+    delay = property(fset=set_delay)
 
 
 class Datagrams(asyncio.DatagramProtocol):

@@ -5,6 +5,8 @@ import urllib.parse
 from servers.base import Server
 from tables import from_gbk, to_gbk
 
+ROOM_AFTER = {"OpenRoom": "open", "ClearRoomInfo": "closed"}
+
 
 class Link(Server):
     ports = (99,)
@@ -32,6 +34,8 @@ class Link(Server):
         """"NAME" or "NAME parameter" to one box or to all; "EMERGENCY video:... videoformat:..." has headers."""
         name, _, rest = text.partition(" ")
         headers = re.findall(r"(\w+):(\S+)", rest) if name == "EMERGENCY" else [("Param", rest)]
+        if name in ROOM_AFTER:
+            self.venue.state["room"] = ROOM_AFTER[name]
         self.number += 1
         lines = [f"{name} * KTV/1.0", f"CSeq:{self.number}"]
         lines += [key + ":" + urllib.parse.quote(to_gbk(value), safe=" :,.=-_") for key, value in headers if value]

@@ -11,7 +11,10 @@ class Management(Server):
         length = int(await reader.readexactly(6))
         frame = await reader.readexactly(length - 6)
         operation, *fields = from_gbk(frame[2:-1]).split("\r\n")
-        self.venue.heard("management", peer, f"management {operation}: {' '.join(fields)}")
+        await self.respond(reader, writer, "management", f"management {operation}: {' '.join(fields)}",
+                           lambda: self.answer(operation))
+
+    def answer(self, operation):
         answer = ["0", ""]
         if operation == "116":
             answer += ["", "", str(len(self.services))]
@@ -20,8 +23,7 @@ class Management(Server):
         if operation == "117":
             answer[1] = "已通知服务员"
         body = to_gbk("\r\n" + "\r\n".join([operation, *answer]) + "\r\n")
-        writer.write(b"%06d" % (len(body) + 7) + body + b"\0")
-        await writer.drain()
+        return b"%06d" % (len(body) + 7) + body + b"\0"
 
 
 def servers(venue):

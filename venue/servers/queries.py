@@ -2,8 +2,16 @@
 import asyncio
 import struct
 
-from servers.base import Server
-from tables import fill, from_gbk, read_asked
+from replies import Raw, as_bytes
+from servers.base import Group, Server, Unknown, result
+from tables import from_gbk, read_asked
+
+PORTS = {"database": (3233,), "business": (8899,), "cloud": (11210,), "community": (11000, 3269), "service": (11208,),
+         "downloads": (21454,), "shows": (6100,)}
+
+
+def counted(data):
+    return struct.pack("<i", len(data)) + data
 
 
 class Queries(Server):
@@ -17,49 +25,38 @@ class Queries(Server):
             if not more:
                 break
             data += more
-        if not data:
-            return
-        text = from_gbk(data).rstrip("\r\n\0 ")
-        self.venue.heard(str(port), peer, text)
-        try:
-            answer = self.answer(text, port, peer)
-        except Exception as fault:  # a table's or a reply's; the others go on
-            self.venue.heard("unknown", peer, f"no answer to {text}: {fault!r}")
-            answer = struct.pack("<i", 0)
-        writer.write(answer)
-        await writer.drain()
+        if data:
+            text = from_gbk(data).rstrip("\r\n\0 ")
+            await self.respond(reader, writer, str(port), text, lambda: self.answer(text, data, port, peer))
 
-    def answer(self, text, port, peer):
+    def given(self, way, value, text):
+        return counted(value.encode()) if way == "text" else struct.pack("<i", int(value, 0))
+
+    async def answer(self, text, data, port, peer):
         name, asked = read_asked(text)
-        asked[""] = text.partition(" ")[2]  # for what is no list of keys
-        request = self.venue.tables.requests.get(name.lower())
-        _, own_port, function = self.venue.functions.get(name.lower(), (None, None, None))
-        if not request and not function:
-            self.venue.heard("unknown", peer, f"unknown request at {port}: {text}")
-            return struct.pack("<i", 0)
-        ports = (own_port or 3233,) if own_port or not request else request.ports
-        if isinstance(own_port, tuple):
-            ports = own_port
-        if port not in ports:
-            self.venue.heard("unknown", peer, f"{name} belongs to port {ports[0]}, asked at {port}: {text}")
-            return struct.pack("<i", 0)
-        if function:
-            return self.pack(request, function(self.venue, asked))
+        asked.update({"": text.partition(" ")[2], "@bytes": data, "@box": peer, "@port": port})
+        tables = self.venue.tables
+        request = tables.request(name, port)
+        functions = self.venue.functions.get(name.lower(), {})
+        function = functions.get(port) or (functions.get(None) if request or port == 3233 else None)
+        if function and not (request and request.overrules):
+            return self.pack(request or tables.requests.get(name.lower()), await result(function(self.venue, asked)))
+        if not request:
+            known = " (it is known at another port)" if functions or name.lower() in tables.requests else ""
+            raise Unknown(f"unknown request at {port}{known}: {text}")
         if request.file:
-            content = self.venue.file(fill(request.file, asked))
-            if content is None:
-                self.venue.heard("unknown", peer, f"no file for {text}")
-            return self.pack(request, content)
+            return self.pack(request, self.venue.served(tables.fill(request.file, asked), text))
         if request.json is not None:
-            data = fill(request.json, asked).encode()
-            return struct.pack("<i", len(data)) + data
+            return counted(tables.fill(request.json, asked).encode())
         if request.count is not None:
-            return struct.pack("<i", request.count)
-        return self.venue.tables.pack(request, self.venue.tables.select(request, asked))
+            return struct.pack("<i", int(tables.fill(request.count, asked)))
+        return tables.pack(request, tables.select(request, asked))
 
     def pack(self, request, answer):
-        if isinstance(answer, bytes):
-            return struct.pack("<i", len(answer)) + answer
+        if isinstance(answer, Raw):
+            return answer
+        if isinstance(answer, (bytes, str, dict)):
+            return counted(as_bytes(answer))
         if isinstance(answer, list):
             return self.venue.tables.pack(request, answer)
         if isinstance(answer, tuple):
@@ -68,4 +65,5 @@ class Queries(Server):
 
 
 def servers(venue):
-    return {"query": Queries(venue, 3233, 3269, 8899, 11000, 11208, 11210, 21454)}
+    each = {name: Queries(venue, *ports) for name, ports in PORTS.items()}
+    return {**each, "query": Group(*each.values())}

@@ -19,7 +19,8 @@ class Videos(Server):
         path = urllib.parse.unquote_to_bytes(text.split(" ")[1])
         media, headers = self.open(path)
         if not media:
-            self.venue.heard("unknown", peer, "no video: " + from_gbk(path))
+            if not self.venue.is_absent("video/" + headers.get("FileName", "")):
+                self.venue.heard("unknown", peer, "no video: " + from_gbk(path))
             writer.write(b"VSP/1.0 404 Not Found\r\n\r\n")
             return
         headers["Content-Length"] = media.stat().st_size

@@ -1,13 +1,26 @@
 """The venue's web server (80) and the transfer server (8008), which also relays requests to cloud services."""
+import fnmatch
+import http
 import json
 import re
 import urllib.parse
 
-from servers.base import Server
-from tables import fill
+from replies import Raw, as_bytes
+from servers.base import Server, Unknown, result
+
+
+def page(body, status=200):
+    phrase = next((known.phrase for known in http.HTTPStatus if known == status), "Status")
+    return f"HTTP/1.1 {status} {phrase}\r\nContent-Length: {len(body)}\r\nConnection: close\r\n\r\n".encode() + body
+
+
+def values(query):
+    return {key.lower(): value for key, value in urllib.parse.parse_qsl(query, keep_blank_values=True)}
 
 
 class Web(Server):
+    refusal = page(b"", 404)
+
     async def serve(self, reader, writer, peer, port):
         head = (await reader.readuntil(b"\r\n\r\n")).decode("utf-8", "replace")
         method, target, *_ = head.split(" ")
@@ -15,34 +28,45 @@ class Web(Server):
         body = await reader.readexactly(int(length[1])) if length else b""
         path, _, query = urllib.parse.unquote_plus(target).partition("?")
         path = re.sub(r"^https?://[^/]*", "", path)
-        text = body.decode("utf-8", "replace")
-        self.venue.heard("web" if port == 80 else "transfer", peer, f"{method} {path} {query} {text}".strip())
-        answer = self.answer(path, query, text)
-        if answer is None:
-            self.venue.heard("unknown", peer, f"no page at {port}: {path} {text}")
-            writer.write(b"HTTP/1.1 404 Not Found\r\nContent-Length: 0\r\nConnection: close\r\n\r\n")
-        else:
-            writer.write(b"HTTP/1.1 200 OK\r\nContent-Length: %d\r\nConnection: close\r\n\r\n" % len(answer) + answer)
-        await writer.drain()
+        about = {"body": body.decode("utf-8", "replace"), "@bytes": body, "@box": peer, "@port": port}
+        text = f"{method} {path} {query} {about['body']}".strip()
+        await self.respond(reader, writer, "web" if port == 80 else "transfer", text,
+                           lambda: self.answer(path.strip("/"), values(query), about, text))
 
-    def answer(self, path, query, body):
-        name = path.strip("/")
-        asked = dict(urllib.parse.parse_qsl(query, keep_blank_values=True))
+    def given(self, way, value, text):
+        return page(value.encode()) if way == "text" else page(b"", int(value))
+
+    def half(self, data):
+        return (data.find(b"\r\n\r\n") + 4 + len(data)) // 2
+
+    async def answer(self, name, asked, about, text):
         if name.lower() == "stb/tranproxy":  # the envelope names the cloud service's own page
+            address = urllib.parse.urlsplit(json.loads(about["body"]).get("url", ""))
+            path, _, more = address.path.partition("&")  # some services' addresses have no "?"
+            name, asked = "cloud" + path, values(more + "&" + address.query)
+        tables = self.venue.tables
+        known = self.known_as(name.lower(), asked)
+        asked.update(about, **{"@path": name})
+        table = tables.pages.get(known)
+        if known in self.venue.functions and not (table and table.overrules):
+            answer = await result(next(iter(self.venue.functions[known].values()))(self.venue, asked))
+        elif table and table.json is not None:
+            answer = tables.fill(table.json, asked)
+        else:
             try:
-                address = urllib.parse.urlsplit(json.loads(body).get("url", ""))
-            except (ValueError, AttributeError):
-                return None
-            name = "cloud" + address.path
-            asked = dict(urllib.parse.parse_qsl(address.query, keep_blank_values=True))
-        page = self.venue.tables.pages.get(name.lower())
-        asked = {key.lower(): value for key, value in asked.items()}
-        asked["body"] = body
-        if name.lower() in self.venue.functions:
-            return self.venue.functions[name.lower()][2](self.venue, asked)
-        if page and page.json is not None:
-            return fill(page.json, asked).encode()
-        return self.venue.file(fill(page.file, asked) if page and page.file else "web/" + name)
+                answer = self.venue.served(tables.fill(table.file, asked) if table else "web/" + name, text)
+            except Unknown:
+                raise Unknown(f"unknown page {name} at {about['@port']}: {text}") from None
+        if answer is None:
+            return self.refusal
+        return answer if isinstance(answer, Raw) else page(as_bytes(answer))
+
+    def known_as(self, name, asked):
+        """The page's name in tables and replies: with one of the request's values, as it is, or with a "*"."""
+        known = [*self.venue.functions, *self.venue.tables.pages]
+        own = [*(f"{name}?{key}={value.lower()}" for key, value in asked.items()), name]
+        return next((each for each in own if each in known), None) or next(
+            (each for each in known if "*" in each and fnmatch.fnmatchcase(name, each)), None)
 
 
 def servers(venue):

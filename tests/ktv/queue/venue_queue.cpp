@@ -50,7 +50,7 @@ TEST(QueueInVenue, AStartedBoxFindsTheSameSongs) {
   auto song = [](uint32_t id) {
     SongEntry chosen;
     chosen.dwSongID = id;
-    chosen.szMediaSerialNo = std::to_string(id - 1001 + 100001);
+    chosen.szMediaSerialNo = std::to_string(id - 1001 + 1000001);
     return chosen;
   };
   for (uint32_t id : {1001, 1002, 1003, 1004}) {
@@ -73,7 +73,7 @@ TEST(QueueInVenue, AStartedBoxFindsTheSameSongs) {
   EXPECT_EQ(next.id, 1003u);
   expect("1001 1002 1004 ", "the next one plays");
   EXPECT_EQ(GetMediaSerialNoBYMediaID(1002, name), 1);
-  EXPECT_EQ(name, "100002");
+  EXPECT_EQ(name, "1000002");
   SetQueue("");
 }
 

@@ -5,7 +5,11 @@ import pathlib
 import random
 import shutil
 
-BUILD = pathlib.Path(__file__).resolve().parent.parent / "build"
+from commands import PATIENCE, command
+from commands.eyes import keep_picture
+from commands.phones import order, send_nonsense
+
+BUILD = pathlib.Path(__file__).resolve().parents[2] / "build"
 BREATH = 0.016  # between two reports of the touch panel
 PROBE = "8:", "In WndProc msg = 54"  # a command that nobody acts on, and the message thread's word that it came
 HOME, ALL_SONGS = (60, 40), (583, 253)
@@ -42,12 +46,12 @@ class Monkey:
         await self.probe()
 
     async def probe(self):
-        command, answer = PROBE
+        question, answer = PROBE
         lines = self.guest.lines["log"]
         asked_at = len(lines)
         for _ in range(int(self.patience * 50)):
             if _ % 50 == 0:
-                self.guest.phone.send(self.box.address, command)
+                self.guest.phone.send(self.box.address, question)
             await asyncio.sleep(0.02)
             if any(answer in line for _, line in lines[asked_at:]):
                 return
@@ -132,14 +136,14 @@ class Monkey:
         while True:
             chance = self.phone.random()
             if chance < 0.4:
-                await self.guest.do_order(self.box, self.phone.choice(songs) + self.phone.choice(("", " next")))
+                await order(self.guest, self.box, self.phone.choice(songs) + self.phone.choice(("", " next")))
             elif chance < 0.8:
                 place, other = self.phone.randrange(-1, 12), self.phone.randrange(-1, 12)
                 self.guest.phone.send(self.box.address, self.phone.choice((
                     "5:", "6:", "7:", "7:", "9:", "11:", "1:", "50:", f"4:nIndex:{place}", f"3:nIndex:{place} nNewIndex:{other}",
                     "13:ModfiyType:1", "13:ModfiyType:0", "15:ToneType:1", "22:HunYinType:2", "23:XiaoGuoType:3")))
             else:
-                await self.guest.send_nonsense(self.box, self.phone)
+                await send_nonsense(self.guest.phone, self.box, self.phone)
             await asyncio.sleep(self.phone.choice((0, 0.05, 0.3, 1, 2)))
 
     async def pull_plugs(self):
@@ -165,9 +169,14 @@ class Monkey:
                 await asyncio.sleep(1)
             if any("New3DSearchFullNameSongs" in line for _, line in self.guest.lines["heard"][asked_at:]):
                 return
-        raise TimeoutError(f"a window can't be left; see {await self.picture()}")
+        raise TimeoutError(f"a window can't be left; see {await keep_picture(self.guest, self.box, 'panel')}")
 
-    async def picture(self):
-        file = BUILD / "monkey.png"
-        await self.guest.do_shot(self.box, f"panel {file}")
-        return file
+
+@command("monkey")
+async def let_loose(guest, box, rest):
+    """monkey SEED SECONDS [PATIENCE]: fingers all over the panel, phones at will, servers that come and go"""
+    guest.expected.append("")
+    seed, seconds, *patience = rest.split()
+    monkey = Monkey(guest, box, seed, float(*patience or (PATIENCE,)))
+    await monkey.play(float(seconds))
+    await monkey.go_home()

@@ -1,0 +1,118 @@
+"""The guest's hands: on the touch panel, on keys, with a card, and on the room's serial lines."""
+import asyncio
+import re
+
+from commands import ScriptFault, command, until
+from commands.eyes import steady_place
+
+BETWEEN_FINGERS = 70
+DIGIT_KEYS, ENTER = dict(zip("1234567890", range(2, 12))), 28
+
+
+async def place(guest, box, rest):
+    """Two numbers, or where a text stands."""
+    if re.fullmatch(r"\d+\s+\d+", rest):
+        return tuple(map(int, rest.split()))
+    return await steady_place(guest, box, rest)
+
+
+@command("tap")
+async def tap(guest, box, rest):
+    """tap TEXT | tap X Y"""
+    box.pen(*await place(guest, box, rest), down=True)
+    await asyncio.sleep(0.06)
+    box.lift()
+
+
+@command("press")
+async def press(guest, box, rest):
+    """press TEXT | press X Y [FINGER]: the finger stays down; fingers are numbered from 0"""
+    if re.fullmatch(r"\d+\s+\d+\s+\d", rest):
+        x, y, finger = map(int, rest.split())
+        box.pen(x, y, down=True, finger=finger)
+    else:
+        box.pen(*await place(guest, box, rest), down=True)
+
+
+@command("move")
+async def move(guest, box, rest):
+    """move X Y [FINGER]"""
+    x, y, *finger = map(int, rest.split())
+    box.pen(x, y, False, *finger)
+
+
+@command("release")
+async def release(guest, box, rest):
+    """release [X Y [FINGER]]: without a place all fingers, where they are"""
+    if not rest:
+        return box.lift_all()
+    await move(guest, box, rest)
+    box.lift(*map(int, rest.split()[2:]))
+
+
+@command("drag")
+async def drag(guest, box, rest):
+    """drag X1 Y1 X2 Y2 MILLISECONDS"""
+    await fingers(guest, box, "1 " + rest)
+
+
+@command("fingers")
+async def fingers(guest, box, rest):
+    """fingers N X1 Y1 X2 Y2 MILLISECONDS [DX DY]: N fingers side by side across their way, or DX DY apart"""
+    count, x1, y1, x2, y2, milliseconds, *apart = map(int, rest.split())
+    dx, dy = apart or ((0, BETWEEN_FINGERS) if abs(x2 - x1) > abs(y2 - y1) else (BETWEEN_FINGERS, 0))
+    steps = max(5, milliseconds // 16)
+    for step in range(steps + 1):
+        x, y = x1 + (x2 - x1) * step // steps, y1 + (y2 - y1) * step // steps
+        box.pens({finger: (x + finger * dx, y + finger * dy) for finger in range(count)}, down=step == 0)
+        if step < steps:
+            await asyncio.sleep(milliseconds / 1000 / steps)
+    box.lift_all()
+
+
+@command("key")
+async def key(guest, box, code):
+    """key CODE: an evdev key"""
+    box.key(int(code, 0))
+
+
+@command("swipe")
+async def swipe(guest, box, number):
+    """swipe NUMBER: a card, at the kind of reader that the box's settings name"""
+    settings = box.settings()
+    if settings.get("usecard") == "Key_Port":
+        for code in [*(DIGIT_KEYS[digit] for digit in number), ENTER]:
+            box.key(code)
+    elif settings.get("cardtype") == "ci_tiao":
+        box.lines["ttyAMA3"].send(b"\x02;%s?\r\x03" % number.zfill(8 if len(number) <= 8 else 10).encode())
+    else:
+        any_length = settings.get("CardNumFilter", "0") != "0"
+        box.lines["ttyAMA3"].send(number.zfill(0 if any_length else 10).encode() + b"\r")
+
+
+def line_and_bytes(box, rest):
+    name, _, digits = rest.partition(" ") if rest.startswith("tty") else ("ttyAMA0", "", rest)
+    if name not in box.lines:
+        raise ScriptFault("the lines are " + ", ".join(box.lines))
+    return box.lines[name], bytes.fromhex(digits)
+
+
+@command("serial")
+async def serial(guest, box, rest):
+    """serial [ttyAMA3] HEX: the room's button panel, or the other line's device, sends these bytes"""
+    line, data = line_and_bytes(box, rest)
+    line.send(data)
+
+
+@command("serialheard")
+async def serial_heard(guest, box, rest):
+    """serialheard [ttyAMA3] HEX: the box has sent these bytes to the room's panel and lights"""
+    line, data = line_and_bytes(box, rest)
+
+    async def came():
+        return data in line.came
+
+    async def complaint():
+        return "did not come; the last that came: " + (line.came[-40:].hex(" ") or "nothing")
+    await until(came, complaint, guest.patience)
+    del line.came[:line.came.index(data) + len(data)]

@@ -1,0 +1,105 @@
+"""What the venue does: its commands, its servers' faults and its state."""
+import re
+
+from commands import ScriptFault, command, until
+from servers.base import WAYS, Mishap
+
+
+def server(guest, name):
+    if name not in guest.venue.servers:
+        raise ScriptFault("the servers are " + ", ".join(sorted(guest.venue.servers)))
+    return guest.venue.servers[name]
+
+
+@command("venue")
+async def venue(guest, box, text):
+    """venue TEXT: a command of the venue server over its link ("CAPTION Text:...")"""
+    if not server(guest, "link").command(text, box.address):
+        raise ScriptFault("the box has no link to the venue server")
+
+
+@command("partner")
+async def partner(guest, box, text):
+    """partner TEXT: the partner's player reports something ("SongStop")"""
+    server(guest, "partner").report(text)
+
+
+@command("stop")
+async def stop(guest, box, name):
+    """stop SERVER"""
+    await server(guest, name).stop()
+
+
+@command("start")
+async def start(guest, box, name):
+    """start SERVER"""
+    await server(guest, name).start()
+
+
+@command("late")
+async def late(guest, box, rest):
+    """late SERVER SECONDS: it answers each new connection so much later; 0 ends that"""
+    name, seconds = rest.split()
+    server(guest, name).delay = float(seconds)
+
+
+@command("answer")
+async def answer(guest, box, rest):
+    """answer nothing|hangup|lost|cut [BYTES]|late SECONDS|count N|status N|text TEXT|normally [once] to TEXT"""
+    found = re.fullmatch(r"(\w+)(?: (.*?))??( once)? to ((?:(?! to ).)+)", rest)
+    if not found or found[1] not in (*WAYS, "normally"):
+        raise ScriptFault(answer.__doc__)
+    way, value, once, text = found.groups("")
+    mishaps = guest.venue.mishaps
+    if not once:
+        mishaps[:] = [mishap for mishap in mishaps if mishap.text != text]
+    if way != "normally":
+        mishaps.append(Mishap(text, way, value, bool(once)))
+
+
+@command("unknown")
+async def unknown(guest, box, text):
+    """unknown TEXT: from now on the venue may be asked this without knowing it"""
+    guest.expected.append(text)
+
+
+@command("set")
+async def set_state(guest, box, rest):
+    """set NAME VALUE: changes the venue's state"""
+    name, _, value = rest.partition(" ")
+    guest.venue.state[name] = value.strip()
+
+
+@command("state")
+async def state(guest, box, rest):
+    """state NAME VALUE: waits until the venue's state is so; without a value it is printed, without a name all of it"""
+    name, _, value = rest.partition(" ")
+    values = guest.venue.state
+    if not value:
+        print("\n".join(f"{each} = {values[each]}" for each in sorted(values) if each.startswith(name)), flush=True)
+        return
+
+    async def is_so():
+        return name in values and guest.matches(value.strip(), str(values[name]), whole=True)
+
+    async def complaint():
+        return f"it is {values.get(name, 'not set')}"
+    await until(is_so, complaint, guest.patience)
+
+
+@command("add")
+async def add(guest, box, rest):
+    """add LIST VALUE | VALUE ...: one more row in a list of the tables"""
+    guest.venue.tables.add_row(*rest.split(None, 1))
+
+
+@command("empty")
+async def empty(guest, box, name):
+    """empty LIST: a list of the tables loses its rows"""
+    guest.venue.tables.lists[name].clear()
+
+
+@command("help")
+async def tell_commands(guest, box, rest):
+    """help: this list"""
+    print("\n".join(sorted((function.__doc__ or name).splitlines()[0] for name, function in guest.commands.items())), flush=True)
