@@ -135,6 +135,12 @@ class Panel : public testing::Test {
     Press(x, y);
     Release(x, y);
   }
+  void TapButton(WindowRecord& window, uint32_t command) {  // where the skin has it
+    const Hotspot* button = window.Find(command);
+    ASSERT_TRUE(button) << std::hex << command;
+    const KRRect& at = button->rcHotspot;
+    Tap(window.rcWindow.left + (at.left + at.right) / 2, window.rcWindow.top + (at.top + at.bottom) / 2);
+  }
   void Drag(int x1, int y1, int x2, int y2, int steps = 10) {
     Press(x1, y1);
     for (int i = 1; i <= steps; ++i) Move(x1 + (x2 - x1) * i / steps, y1 + (y2 - y1) * i / steps);

@@ -7,7 +7,7 @@ from PIL import Image, ImageDraw
 from replies import reply
 
 NAMES = """小雨点 阿城 南风 一只橘猫 老周 夜归人 麦田 海边的石头 青柠 木子李 北斗 豆浆油条 半糖 晚风 糯米 银杏叶 长安 山月 蓝鲸 九月
-星河 漫步 胡同口 白桦林 听雨 可乐加冰 追光者 小满 西瓜 远山""".split()
+echo 漫步 胡同口 白桦林 听雨 可乐加冰 追光者 小满 西瓜 远山""".split()
 
 
 class Community:

@@ -4,13 +4,16 @@
 #include <cstring>
 #include <iterator>
 #include <string>
+#include <utility>
 
 #include "device/gbk.h"
+#include "device/log.h"
 #include "ktv/play_state.h"
 #include "ktv/room/notices.h"
 #include "osd/caption.h"
 #include "ui/keyboards/greeting_box.h"
 #include "ui/keyboards/pinyin_input.h"
+#include "ui/keyboards/spelling_keys.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
@@ -28,32 +31,13 @@ WritingDesk gSpellingDesk;
 
 namespace {
 
+using namespace spelling;
+
+constexpr char kSource[] = "ui/spelling_keyboard";
 constexpr int kWords = 5, kMostLetters = 32;
-constexpr int kWordLeft = 16;
-constexpr int kTextTop = 10, kWordTop = 37, kWordWidth = 100;
+constexpr KRRect kTextPlace = {16, 4, 400, 28};
 
-enum Key : uint32_t {
-  kDotCom = 0x602e0000,
-  kWriting = 0x61100000,
-  kSpelling = 0x61000000,
-  kOk = 0x61500000,
-  kSend = 0x62300000,
-  kSearch = 0x61200000,
-  kClear = 0x61300000,
-  kClearAll = 0x62700000,
-  kBackspace = 0x61400000,
-  kBackspace2 = 0x61f00000,
-  kLanguage = 0x61600000,
-  kLanguage2 = 0x61700000,
-  kLetters = 0x61a00000,
-  kNumbers = 0x61b00000,
-  kNextWords = 0x61c00000,
-  kPreviousWords = 0x61d00000,
-  kWord = 0x19202000,       // number from 1 in the lowest bits
-  kCandidate = 0xf0402000,  // likewise
-  kPad = 0xf0400001,
-};
-
+const SpellingField* opening = nullptr;  // while OpenSpellingKeyboard is at work
 SpellingField field;
 PinyinInput pinyin(kMostLetters);
 std::string typed;  // without the pinyin
@@ -174,28 +158,24 @@ void UpdateKeys(WindowRecord& menu) {
   }
 }
 
-TextStyle Style(int size, uint32_t colour = 0xffffffff) {
-  return {.font = LanguageFont(0), .size = size, .colour = colour};
+TextStyle Style(int size) { return {.font = LanguageFont(0), .size = size, .colour = kInk}; }
+
+void WriteInCell(WindowRecord& menu, Canvas& canvas, uint32_t key, std::string_view text, int size) {
+  const Hotspot* cell = menu.Find(key);
+  if (!cell) return;
+  const KRRect place = PlaceOf(menu, cell->rcHotspot);
+  canvas.WriteCentred((place.left + place.right) / 2, (place.top + place.bottom - size) / 2 - 1, text,
+                      Style(size));
 }
 
-void DrawWords(const WindowRecord& menu, Canvas& canvas) {
-  int x = menu.rcWindow.left + kWordLeft;
-  for (const std::string& word : pinyin.Words()) {
-    canvas.WriteCentred(x + kWordWidth / 2, menu.rcWindow.top + kWordTop, word, Style(18, 0xffffb040));
-    x += kWordWidth;
-  }
+void DrawWords(WindowRecord& menu, Canvas& canvas) {
+  for (uint32_t key = kWord; const std::string& word : pinyin.Words())
+    WriteInCell(menu, canvas, ++key, word, 18);
 }
 
 void DrawCandidates(WindowRecord& menu, Canvas& canvas) {
   std::string_view rest = gSpellingDesk.Candidates();
-  for (uint32_t i = 1; !rest.empty(); ++i) {
-    const std::string_view character = gbk::Next(rest);
-    const Hotspot* cell = menu.Find(kCandidate + i);
-    if (!cell) return;
-    const KRRect place = PlaceOf(menu, cell->rcHotspot);
-    canvas.WriteCentred((place.left + place.right) / 2, (place.top + place.bottom) / 2 - 13, character,
-                        Style(24));
-  }
+  for (uint32_t key = kCandidate; !rest.empty();) WriteInCell(menu, canvas, ++key, gbk::Next(rest), 24);
 }
 
 int Draw(WindowRecord& menu, int) {
@@ -203,16 +183,16 @@ int Draw(WindowRecord& menu, int) {
   ClearArea(Face(menu), menu.rcWindow);
   ShowTopModuleHotspot(Face(menu), menu);
   Canvas canvas(Face(menu));
-  constexpr int kRoom = 640;
+  const KRRect line = PlaceOf(menu, kTextPlace);
   TextStyle style = Style(20);
   style.laidOut = true;
   std::string_view text = menu.czNavigation;
-  while (!text.empty() && canvas.Width(text, style) > kRoom) gbk::Next(text);  // the end is what matters
-  const int x = menu.rcWindow.left + 24, y = menu.rcWindow.top + kTextTop;
-  const int end = canvas.Write(x, y, text, style, menu.rcWindow.right - 60);
-  if (!gpGreetingTopPanel) canvas.Write(text.empty() ? x : end, y, "|", Style(20, 0xffffb040));
+  while (!text.empty() && canvas.Width(text, style) > line.right - line.left)
+    gbk::Next(text);  // its end matters
+  const int end = canvas.Write(line.left, line.top, text, style, line.right + style.size);
+  if (!gpGreetingTopPanel) canvas.Write(text.empty() ? line.left : end, line.top, "|", Style(20));
   if (!field.onlyDigits)
-    canvas.Write(menu.rcWindow.right - 50, y, isEnglish ? "英" : "中", Style(18, 0xff8d93ab));
+    canvas.Write(menu.rcWindow.right - 50, line.top + 2, isEnglish ? "英" : "中", Style(18));
   IsWriting(menu) ? DrawCandidates(menu, canvas) : DrawWords(menu, canvas);
   return 1;
 }
@@ -228,9 +208,10 @@ void Show(WindowRecord& menu, Hotspot* key, int32_t code) {
 
 // ---- Keys
 
-void ConfirmGreeting(WindowRecord& menu) {
-  if (typed.empty()) return;
-  gbk::Copy(gszGreetingMsg, typed);
+void SendGreeting(const char* text) {
+  if (!*text || !gpGreetingTopPanel) return;
+  WindowRecord& menu = *Open();
+  gbk::Copy(gszGreetingMsg, text);
   STBSendInfo(47, 0);  // from a client box to its main box
   if (gBoxType == kMainBox) SetOsdShowWord(gszGreetingMsg, kCaptionMessage, 1, 0);
   typed.clear();
@@ -243,8 +224,7 @@ void ConfirmGreeting(WindowRecord& menu) {
   menu.Show();
 }
 
-void SearchSongs() {
-  const std::string text = typed;
+void SearchSongs(const char* text) {
   CloseSpellingKeyboard();
   gbk::Copy(strSaveTopNavigation, text);
   bIsSearch = 1;
@@ -258,9 +238,7 @@ void Confirm(WindowRecord& menu) {
     Insert(pinyin.Drop());
     return ShowText(menu);
   }
-  if (gpGreetingTopPanel) return ConfirmGreeting(menu);
-  if (field.confirmed) return field.confirmed(std::string(typed).c_str());
-  field.changed ? CloseSpellingKeyboard() : SearchSongs();
+  field.confirmed ? field.confirmed(std::string(typed).c_str()) : CloseSpellingKeyboard();
 }
 
 void OpenDesk(WindowRecord& menu) {
@@ -305,7 +283,7 @@ void PressSign(uint32_t key) {
   if (key == kDotCom)
     Insert(".com");
   else if (!field.onlyDigits || (sign >= '0' && sign <= '9'))
-    Insert(sign == '.' && !isEnglish && !showsNumbers ? std::string_view("。") : std::string_view(&sign, 1));
+    Insert(sign == '.' && !isEnglish ? std::string_view("。") : std::string_view(&sign, 1));
 }
 
 void PressBackspace(WindowRecord& menu) {
@@ -394,19 +372,23 @@ void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
 
 // ---- Its life
 
+void Leave(const WindowRecord& menu) {
+  (IsOver(menu) ? gpCurSecondaryTopMenu : gpCurTopMenu) = nullptr;
+  PublishOpenWindows();
+}
+
 void Destroy(WindowRecord& menu) {
   const bool isOver = IsOver(menu);
   StopDrawThread();
   pinyin.Drop();
   gSpellingDesk.Close();
   typed.clear();
-  field = {};
+  const auto closed = std::exchange(field, {}).closed;
   strSaveTopNavigation[0] = 0;
   if (gpGreetingTopPanel) gpGreetingTopPanel->Destroy();
   menu.SetText({});
-  menu.dwTopID = kSpellingPopUp;
-  (isOver ? gpCurSecondaryTopMenu : gpCurTopMenu) = nullptr;
-  PublishOpenWindows();
+  Leave(menu);
+  if (closed) closed();
   if (isOver && gpCurTopMenu) {
     gpCurTopMenu->Draw();
     gpCurTopMenu->Show();
@@ -417,13 +399,16 @@ void Destroy(WindowRecord& menu) {
 }
 
 void Create(WindowRecord& menu, KRPoint corner) {
-  constexpr int kWidth = 760, kHeight = 300;
+  if (!opening) {
+    DebugLog(kSource, __LINE__, "keyboard 0x%x has no field: it stays closed\n", menu.dwModuleID);
+    return Leave(menu);
+  }
   PauseThreadLock();
+  if (menu.Hotspots().empty()) MakePlainKeys(menu);
   menu.rcWindow = {corner.x, corner.y, corner.x + kWidth, corner.y + kHeight};
   menu.nLeftShadow = menu.nTopShadow = menu.nRightShadow = menu.nBottomShadow = 0;
   menu.bShow = 1;
   menu.lPageSize = kWords;
-  if (menu.dwTopID != kWritingPopUp) menu.dwTopID = kSpellingPopUp;
   WindowSlots slots = DefaultTopMenuSlots();
   slots.Create = menu.on.Create;
   slots.Destroy = Destroy;
@@ -461,9 +446,17 @@ void TypeInto(const SpellingField& other) {
 }
 
 WindowRecord* OpenSpellingKeyboard(int index, const SpellingField& wanted, bool over) {
-  const Opening how = {.top = kSpellingPopUp, .afterInitialize = [&](WindowRecord&) { TypeInto(wanted); }};
+  // The community's keyboard opens as it was left.
+  const bool writes = index == kMasterSpellMenu && IsWriting(gTopMenu[index]);
+  const Opening how = {
+      .top = writes ? kWritingPopUp : kSpellingPopUp,
+      .beforeCreate =
+          [&](WindowRecord&) { opening = wanted.changed || wanted.confirmed ? &wanted : nullptr; },
+      .afterInitialize = [](WindowRecord&) { TypeInto(*std::exchange(opening, nullptr)); }};
   return over ? OpenSecondaryTopMenu(index, how) : OpenTopMenu(index, how);
 }
+
+void OpenWordSearch() { OpenSpellingKeyboard(kInputSpellMenu, {.confirmed = SearchSongs}); }
 
 void CloseSpellingKeyboard() {
   WindowRecord* menu = Open();
@@ -474,7 +467,7 @@ void CloseSpellingKeyboard() {
 void OpenGreetings() {
   CloseTopMenu();
   if (gpGreetingTopPanel) gpGreetingTopPanel->Destroy();
-  if (!OpenSpellingKeyboard(kInputSpellMenu, {.most = kLongestGreeting})) return;
+  if (!OpenSpellingKeyboard(kInputSpellMenu, {.most = kLongestGreeting, .confirmed = SendGreeting})) return;
   gpGreetingTopPanel = &gGreetingTopPanel;
   MoveCaret(0);
   gpGreetingTopPanel->Initialize();

@@ -1,8 +1,7 @@
 // The text keyboard in a pop-up: pinyin with its candidates, letters, digits, signs, and a pad to write on.
-// Pages open it for a field of theirs and get the text after every key:
+// It opens only for a field, which gets the text after every key or with the OK key:
 //
-//   OpenSpellingKeyboard(kTaxiSpellMenu, {.text = phone, .most = 11, .onlyDigits = true, .changed =
-//   ShowPhone});
+//   OpenSpellingKeyboard(kTaxiSpellMenu, {.text = phone, .most = 11, .onlyDigits = true, .changed = Take});
 #pragma once
 
 #include <cstdint>
@@ -21,19 +20,21 @@ struct SpellingField {
   // After each key and each written character. The page shows itself with kKeepShowing: it lies below.
   void (*changed)(const char* text) = nullptr;
   void (*confirmed)(const char* text) = nullptr;  // the OK key; null: it closes the keyboard
+  void (*closed)() = nullptr;                     // in whatever way; the page below shows itself after it
 };
 
-// Pop-ups 14, 15, 28, 37 and 43. `over`: over the open pop-up, as the secondary one.
+// Pop-ups 14, 15, 28, 37 and 43. `over`: over the open pop-up, as the secondary one. Null: the
+// field has neither `changed` nor `confirmed`, so nobody would get the text.
 WindowRecord* OpenSpellingKeyboard(int menu, const SpellingField& field, bool over = false);
 void TypeInto(const SpellingField& field);  // the open keyboard goes on with another field
 void CloseSpellingKeyboard();
 
 // The greeting box above the keyboard; what is sent runs over the room's video.
 void OpenGreetings();
+void OpenWordSearch();             // songs by a word of their name, singer or lyrics
 extern WritingDesk gSpellingDesk;  // what is written on the keyboard
 
-// What the registry's rows name. Opened without a field the keyboard searches songs; with the greeting box
-// over it, it writes greetings.
+// What the registry's rows name. They refuse every opener but OpenSpellingKeyboard.
 void InputSpellTopMenuCreate(WindowRecord& menu);
 void CallTaxiInputSpellTopMenuCreate(WindowRecord& menu);
 void TopMenuMasterInputSpellCreate(WindowRecord& menu);

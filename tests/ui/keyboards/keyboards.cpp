@@ -66,11 +66,8 @@ struct Keyboards : Panel {
   }
   // The finger finds the key where the skin has it.
   void Key(uint32_t command) {
-    const Hotspot* key = gpCurTopMenu ? gpCurTopMenu->Find(command) : nullptr;
-    ASSERT_TRUE(key) << std::hex << command;
-    const KRRect& at = key->rcHotspot;
-    Tap(gpCurTopMenu->rcWindow.left + (at.left + at.right) / 2,
-        gpCurTopMenu->rcWindow.top + (at.top + at.bottom) / 2);
+    ASSERT_TRUE(gpCurTopMenu) << std::hex << command;
+    TapButton(*gpCurTopMenu, command);
   }
   static std::string Text() { return gpCurTopMenu ? gpCurTopMenu->czNavigation : "closed"; }
   static bool CanPress(uint32_t command) {
@@ -279,6 +276,40 @@ TEST_F(SpellingTest, APhoneNumberTakesElevenDigits) {
   See("spelling_digits");
   Key(0x61500000);
   EXPECT_EQ(gpCurTopMenu, nullptr);
+}
+
+TEST_F(SpellingTest, DoesNotOpenWithoutAField) {
+  for (int menu : {kInputSpellMenu, kTaxiSpellMenu, kMasterSpellMenu, kVipSpellMenu, kSurveySpellMenu}) {
+    EXPECT_FALSE(OpenTopMenu(menu)) << menu;
+    EXPECT_FALSE(OpenSecondaryTopMenu(menu)) << menu;
+    EXPECT_FALSE(OpenSpellingKeyboard(menu, {.most = 5})) << menu;
+    EXPECT_FALSE(gpCurTopMenu || gpCurSecondaryTopMenu) << menu;
+    EXPECT_TRUE(OpenSpellingKeyboard(menu, {.changed = Changed})) << menu;
+  }
+}
+
+TEST_F(SpellingTest, HasPlainKeysWhenItsSkinIsMissing) {
+  static std::string searched;
+  gClientView[CLIENTVIEW_SEARCHRESULT].on.Create = [](WindowRecord&) { searched = strSaveTopNavigation; };
+  OpenWordSearch();
+  See("spelling_plain");
+  for (uint32_t key :
+       {0x61b00000u, Digit(7), 0x6020002eu, 0x61600000u, 0x6020002eu, 0x61a00000u, Letter('m'), 0x61500000u})
+    Key(key);
+  EXPECT_EQ(searched, "7。.m");
+}
+
+TEST_F(SpellingTest, OnlyTheCommunitysOpensAsItWasLeft) {
+  static int closed;
+  closed = 0;
+  for (int menu : {kMasterSpellMenu, kTaxiSpellMenu}) {
+    OpenSpellingKeyboard(menu, {.changed = Changed, .closed = [] { ++closed; }});
+    Key(0x61100000);
+    Tap(20, 100);
+    OpenSpellingKeyboard(menu, {.changed = Changed});
+    EXPECT_EQ(CanPress(0xf0400001), menu == kMasterSpellMenu);
+  }
+  EXPECT_EQ(closed, 2);
 }
 
 TEST_F(SpellingTest, PinyinBecomesWords) {

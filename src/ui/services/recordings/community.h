@@ -169,7 +169,9 @@ bool IsChosenTab(uint32_t command);
 // The tabs, the lower edge and the line that tells where the guest is: all of it, and one button.
 void DrawAroundCommunity(WindowRecord& view);
 void DrawCommunityButton(const WindowRecord& view, const Hotspot& button, int state);
-void OpenTab(int tab);  // 1 to 4, another than the one that is open
+void OpenTab(int tab);               // 1 to 4, another than the one that is open
+void OpenCommunitySearch();          // among the masters on their page, else among the contest songs
+void ListAgain(WindowRecord& view);  // by tab and search word
 
 // The masters wait behind the other pages of the community, as they were left.
 struct StayInCommunity {  // while one of its pages makes room for another

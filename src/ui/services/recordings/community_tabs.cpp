@@ -3,7 +3,9 @@
 #include "device/gbk.h"
 #include "gfx3d/image.h"
 #include "gfx3d/object.h"
+#include "ui/keyboards/spelling_keyboard.h"
 #include "ui/lists/list_frame.h"
+#include "ui/lists/navigation_bar.h"
 #include "ui/services/recordings/community.h"
 #include "ui/services/recordings/contest_songs.h"
 #include "ui/services/recordings/masters.h"
@@ -14,7 +16,7 @@
 #include "ui/window/pop_up.h"
 #include "ui/window/registry.h"
 #include "widget/krdc.h"
-#include "widget/texts.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -51,7 +53,7 @@ Picture TabPicture(int tab, int width, int height) {
   if (!frames) return nullptr;
   const int left = tab == 0 ? WidthOf(kLeftPiece) : 0;
   const int right = WidthOf(tab == 3 ? kRightPiece : kLinePiece);
-  const int font = gi8LanguageID < 3 ? 1 : 3 * gi8LanguageID - 5;
+  const int font = LanguageFont(1);
   for (int n = 0; n < 3; ++n) {
     const auto& [colour, size, pieces] = kFrames[n];
     const int y = n * height;
@@ -108,6 +110,34 @@ void DrawCommunityButton(const WindowRecord& view, const Hotspot& button, int st
   DrawTabs();
 }
 
+// ---- The search
+
+void ListAgain(WindowRecord& view) {
+  view.Initialize();
+  view.Draw(1);
+  view.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
+}
+
+static void ShowSearchWord(const char* word) {
+  ClearArea(ghSquareSearchDC, {0, 0, gnSquareSearchW, gnSquareSearchH});
+  Canvas(ghSquareSearchDC).Write(0, 6, word, {LanguageFont(1), 20, 0xffd2d2d2}, gnSquareSearchW);
+  UpdateNavigationSquareSearchWord();
+  NavigationViewShowSquareSearchWord();
+}
+
+static void Search(const char* word) {
+  gbk::Copy(ModuleOf(gpCurClientView) == kMastersPage ? gszMasterSearchWord : gszSquareSongSearchWord, word);
+  CloseSpellingKeyboard();
+  ListAgain(*gpCurClientView);
+}
+
+void OpenCommunitySearch() {
+  // A word that was not confirmed leaves the page's line again.
+  OpenSpellingKeyboard(kMasterSpellMenu, {.changed = ShowSearchWord, .confirmed = Search, .closed = [] {
+                                            gpCurClientView->Draw();
+                                          }});
+}
+
 // ---- From page to page
 
 StayInCommunity::StayInCommunity() { ++staying; }
@@ -151,12 +181,7 @@ void OpenTab(int tab) {
     gszMasterSearchWord[0] = 0;
     if (gpCurClientView != &gClientView[page] && sameMasters && MastersAreKept()) return ReturnToMasters();
   }
-  if (gpCurClientView == &gClientView[page]) {
-    gpCurClientView->Initialize();
-    gpCurClientView->Draw(toSongs ? 0 : 1);
-    gpCurClientView->Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
-    return;
-  }
+  if (gpCurClientView == &gClientView[page]) return ListAgain(*gpCurClientView);
   SwitchView(page, {.draw = toSongs ? 0 : 1,
                     .show = int32_t(SHOWNEXTANDPROCPAGE),
                     .effect = 2,

@@ -197,16 +197,9 @@ constexpr RowPage kPage = {.band = Columns,
 
 // ---- Commands
 
-void Reload(WindowRecord& view) {
-  view.Initialize();
-  view.Draw(1);
-  view.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
-}
-
 void ShowWholeList(WindowRecord& view) {
-  if (gnMasterTotalType == 1 || gnMasterTotalType == 2) gnSquareSongType = int(gnMasterTotalType);
   gszSquareSongSearchWord[0] = 0;
-  Reload(view);
+  ListAgain(view);
 }
 
 void Listen(WindowRecord& view, int record) {
@@ -271,7 +264,7 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
       OpenTab(int(command & 15));
       break;
     case kSearch:
-      OpenTopMenu(kMasterSpellMenu);
+      OpenCommunitySearch();
       break;
     case kAllSongs:
       ShowWholeList(view);
@@ -283,7 +276,10 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
 // ---- The page's life
 
 int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
-  if (gszSquareSongSearchWord[0]) gnSquareSongType = 0;
+  if (gszSquareSongSearchWord[0])
+    gnSquareSongType = 0;
+  else if (gnSquareSongType == 0)
+    gnSquareSongType = gnMasterTotalType == 2 ? 2 : 1;
   const auto list = ListOfTab();
   view.lDBTotal = list->songs.Size();
   shown.Set(list);

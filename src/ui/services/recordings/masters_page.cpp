@@ -177,7 +177,10 @@ void Navigate(WindowRecord& view) {
 
 int Initialize(WindowRecord& view, intptr_t mode, intptr_t, intptr_t) {
   PageStack.dwOwnerModuleID = view.dwModuleID;
-  if (gszMasterSearchWord[0]) gnMasterType = kMastersFound;
+  if (gszMasterSearchWord[0])
+    gnMasterType = kMastersFound;
+  else if (gnMasterType == kMastersFound)
+    gnMasterType = gnMasterTotalType == 3 ? kMastersHere : kMastersEverywhere;
   auto list = mode == 1 || mode == 2 ? shown.Get() : nullptr;
   const bool isKept = list != nullptr;
   if (!list) list = ListOfTab();
@@ -289,12 +292,6 @@ void Show(WindowRecord& view, Hotspot* button, int32_t code) {
 
 // ---- Commands
 
-void Reload(WindowRecord& view) {
-  view.Initialize();
-  view.Draw(1);
-  view.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
-}
-
 void TurnPage(WindowRecord& view, int direction) {
   Wall().Scroll(direction * kColumns);
   // The last column stands half outside.
@@ -321,9 +318,8 @@ void GoBack(WindowRecord& view) {
     SwitchView(kMainView);
     return;
   }
-  gnMasterType = gnMasterTotalType == 3 ? kMastersHere : kMastersEverywhere;
   gszMasterSearchWord[0] = 0;
-  Reload(view);
+  ListAgain(view);
 }
 
 int HandleLBtnUp(WindowRecord& view, uint32_t command) {
@@ -346,7 +342,7 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
       OpenTab(int(command & 15));
       break;
     case kSearch:
-      OpenTopMenu(kMasterSpellMenu);
+      OpenCommunitySearch();
       break;
     default:
       if (const int master = MasterOf(view, command); master >= 0) OpenWorks(master);

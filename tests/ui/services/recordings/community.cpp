@@ -4,6 +4,7 @@
 #include "ktv/score_state.h"
 #include "ktv/users.h"
 #include "ui/bars/room_recordings.h"
+#include "ui/keyboards/spelling_keys.h"
 #include "ui/lists/navigation_bar.h"
 #include "ui/screen.h"
 #include "ui/services/recordings/contest_songs.h"
@@ -17,7 +18,8 @@ namespace ktv::tests {
 namespace {
 
 constexpr uint32_t kCard = 0x10251000, kForward = 0x65002000, kBack = 0x65003000, kTab = 0x10221000,
-                   kPlay = 0x6400a000, kStopWork = 0x6400b000, kListen = 0x6600c000;
+                   kPlay = 0x6400a000, kStopWork = 0x6400b000, kListen = 0x6600c000, kFindMaster = 0x65046000,
+                   kFindSong = 0x66045000, kDropSearch = 0x65008000;
 
 }  // namespace
 
@@ -98,6 +100,20 @@ class Community : public Panel {
   WindowRecord& Page() { return *gpCurClientView; }
   void Run(uint32_t command) { Page().HandleLBtnUp(command); }
   bool IsLive(uint32_t command) { return Page().Find(command)->wFlags & kLive; }
+
+  // On the keyboard that the button opens, as letters.
+  void Type(uint32_t button, std::string_view word) {
+    TapButton(Page(), button);
+    ASSERT_EQ(gpCurTopMenu, &gTopMenu[kMasterSpellMenu]);
+    TapButton(*gpCurTopMenu, spelling::kLanguage);
+    for (char letter : word) TapButton(*gpCurTopMenu, 0x60300061 + uint32_t(letter - 'a') * 0x10001);
+  }
+  void Search(uint32_t button, std::string_view word) {
+    Type(button, word);
+    See("community_search");
+    if (gpCurTopMenu) TapButton(*gpCurTopMenu, spelling::kOk);
+    EXPECT_FALSE(gpCurTopMenu);
+  }
 };
 
 TEST_F(Community, APhotoBelongsToItsMaster) {
@@ -151,15 +167,31 @@ TEST_F(Community, TabsLeadToSongsAndBack) {
   Run(kTab + 3);
   EXPECT_EQ(Page().lDBTotal, 10);
   EXPECT_EQ(gnMasterType, kMastersHere);
-  strcpy(gszMasterSearchWord, "山");
-  Page().Initialize();
-  Page().Draw(1);
-  Page().Show();
-  See("masters_found");
-  EXPECT_EQ(gnMasterType, kMastersFound);
-  EXPECT_EQ(Page().lDBTotal, 1);
-  Run(kBack);
-  EXPECT_EQ(Page().lDBTotal, 10);
+}
+
+TEST_F(Community, TheSearchFindsMastersAndContestSongs) {
+  const struct {
+    int tab, page;
+    uint32_t button;
+    int found, all;
+  } cases[] = {{4, kMastersView, kFindMaster, 1, 30}, {2, kContestSongsView, kFindSong, 7, 25}};
+  LoadHotspots("InputSpell.hst", gTopMenu[kMasterSpellMenu], 1);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.tab);
+    TapButton(Page(), kTab + uint32_t(c.tab));
+    Type(c.button, "echo");
+    Tap(100, 300);  // beside the keyboard
+    EXPECT_EQ(Page().lDBTotal, c.all);
+    Search(c.button, "echo");
+    ASSERT_EQ(gpCurClientView, &gClientView[c.page]);
+    EXPECT_EQ(Page().lDBTotal, c.found);
+    See("community_found");
+    TapButton(Page(), kDropSearch);
+    EXPECT_EQ(Page().lDBTotal, c.all);
+    Search(c.button, "echo");
+    Search(c.button, "");
+    EXPECT_EQ(Page().lDBTotal, c.all) << "no word: the tab's own list";
+  }
 }
 
 TEST_F(Community, ASongGetsFlowersFromOthersOnly) {
