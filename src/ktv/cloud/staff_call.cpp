@@ -4,7 +4,6 @@
 
 #include "device/command_line.h"
 #include "device/event.h"
-#include "device/gbk.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/net/query.h"
@@ -34,25 +33,19 @@ std::vector<CallType> StaffCallTypes() {
   return types;
 }
 
-CallResult SendStaffCall(int type, bool lightsOnAnyBox) {
-  struct Reason {
-    char text[64];
-  };
-  auto answer = Query<Reason>(
-      Ask::kBusiness,
-      CommandText("Call MachineIpAddress:%s RoomIpAddress:%s CallTypeID:%d", m_szMyIP, m_szMyIP, type));
-  if (!answer.answered) return {};
-  if (answer.total == 1) {
-    return {CallOutcome::kRefused, answer.empty() ? std::string() : std::string(gbk::Field(answer[0].text))};
-  }
-  if (answer.total != 0) return {CallOutcome::kOther, {}};
+ActResult SendStaffCall(int type, bool lightsOnAnyBox, const StaffId* by) {
+  std::string request =
+      CommandText("Call MachineIpAddress:%s RoomIpAddress:%s CallTypeID:%d", m_szMyIP, m_szMyIP, type);
+  if (by) request += CommandText(" StaffNo:%s Sign:%d", by->number.c_str(), by->isCard);
+  const ActResult result = Act(request);
+  if (!result.done()) return result;
 
   if (gBoxType == kMainBox || lightsOnAnyBox) set_leds(gnServiceLightControl[2] & 0xFF);
   STBSendInfo(18, 0);
   Tell(gSongEvents.caption, "您的呼叫成功，马上为您服务!", 1, 1, 0, static_cast<const char*>(nullptr), 0, 0);
   gnShowCallService = 1;
   SetEvent(info.OSDEvent);
-  return {CallOutcome::kTaken, {}};
+  return result;
 }
 
 bool CancelStaffCall() {

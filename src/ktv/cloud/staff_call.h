@@ -2,10 +2,10 @@
 #pragma once
 
 #include <cstdint>
-#include <string>
 #include <vector>
 
 #include "device/box.h"
+#include "ktv/cloud/business.h"
 
 namespace ktv {
 
@@ -21,13 +21,9 @@ extern SharedInt gnShowCallService;  // 1: the TV is to show that staff is comin
 
 std::vector<CallType> StaffCallTypes();  // empty: none, or no answer
 
-enum class CallOutcome { kTaken, kRefused, kNoAnswer, kOther };
-struct CallResult {
-  CallOutcome outcome = CallOutcome::kNoAnswer;
-  std::string reason;  // of a refusal; may be empty
-};
-// Sends the call. When it is taken, lights, phones, the room's boxes and the TV are told.
-CallResult SendStaffCall(int type, bool lightsOnAnyBox = false);
+// Sends the call, for the member of staff who has logged in where its kind needs one. When it is taken,
+// lights, phones, the room's boxes and the TV are told.
+ActResult SendStaffCall(int type, bool lightsOnAnyBox = false, const StaffId* by = nullptr);
 bool CancelStaffCall();  // false: nobody has answered
 
 }  // namespace ktv

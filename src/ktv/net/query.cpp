@@ -24,6 +24,7 @@ constexpr char kLog[] = "ktv/songlist";
 constexpr int kDatabasePort = 3233, kPicturePort = 3269, kUploadPort = 4000, kOldAdvertisementPort = 5555;
 constexpr int kBusinessPort = 8899, kInternetPort = 11000, kServicePort = 11208, kCloudSongPort = 11210;
 constexpr int kCloudDownloadPort = 21454;
+constexpr int kBusinessSeconds = 10, kPaySeconds = 15;
 
 void MarkCloudSong(const char* ip, int port, int valid) { UpdataQueryCloudKtvSongServer(ip, port, valid); }
 
@@ -67,6 +68,7 @@ struct Question {
   std::string_view text;
   int recordSize;
   int most = 0;
+  bool* reached = nullptr;
 };
 
 using Selector = int (*)(std::string& ip);
@@ -81,7 +83,7 @@ RawAnswer AskChosen(Selector select, const char* nobody, const QueryRules& rules
     return {};
   }
   if (remember) remember->Set(ip);
-  return AskServer(rules, ip, port, question.text, question.recordSize, question.most);
+  return AskServer(rules, ip, port, question.text, question.recordSize, question.most, question.reached);
 }
 
 RawAnswer AskVenue(const Question& question, int port) {
@@ -154,10 +156,8 @@ RawAnswer AskAllVenueServers(const Question& question) {
   return answer;
 }
 
-RawAnswer NotNegative(RawAnswer answer) {
-  answer.result = std::max(answer.result, 0);
-  return answer;
-}
+// A negative status is no answer: an answered 0 means "done" to many who ask.
+RawAnswer NotNegative(const RawAnswer& answer) { return answer.result < 0 ? RawAnswer() : answer; }
 
 int Give(const RawAnswer& answer, void** out) {
   if (out)
@@ -195,11 +195,12 @@ RawAnswer QueryRaw(Ask whom, std::string_view request, int recordSize, int most)
     case Ask::kAllVenueServers:
       return NotNegative(AskAllVenueServers(question));
     case Ask::kBusiness:
-      return NotNegative(Retry(GetQueryKavimorBusinessesServerNum(),
-                               [&] { return AskBusiness(question, kBusinessPort, 10, false); }));
+      return NotNegative(Retry(GetQueryKavimorBusinessesServerNum(), [&] {
+        return AskBusiness(question, kBusinessPort, kBusinessSeconds, false);
+      }));
     case Ask::kBusinessPay:
       return Retry(GetQueryKavimorBusinessesServerNum(),
-                   [&] { return AskBusiness(question, kBusinessPort, 15, false); });
+                   [&] { return AskBusiness(question, kBusinessPort, kPaySeconds, false); });
     case Ask::kRecordServer:
       if (!*gszRecordSvrIP) DebugLog(kLog, __LINE__, "gszRecordSvrIP is NULL ");
       return AskServer(kRecordServer, gszRecordSvrIP, kDatabasePort, request, recordSize);
@@ -221,6 +222,20 @@ RawAnswer QueryRaw(Ask whom, std::string_view request, int recordSize, int most)
       return AskServer(kVenue, gDBSvrip, kDatabasePort, request, recordSize);
   }
   return {};
+}
+
+RawAnswer AskOnce(Ask whom, std::string_view request, int recordSize, ReplyForm form) {
+  bool reached = false;
+  const Question question{request, recordSize, 0, &reached};
+  const int servers = whom == Ask::kVenue ? GetQueryServerNum() : GetQueryKavimorBusinessesServerNum();
+  const int seconds = whom == Ask::kBusinessPay ? kPaySeconds : kBusinessSeconds;
+  RawAnswer answer;
+  for (int i = 0; i < servers && !reached; ++i) {
+    answer = whom == Ask::kVenue
+                 ? AskVenue(question, kDatabasePort)
+                 : AskBusiness(question, kBusinessPort, seconds, form == ReplyForm::kSizedRecords);
+  }
+  return answer;
 }
 
 Status QueryStatus(Ask whom, std::string_view request) {
@@ -296,14 +311,15 @@ int GetADDatabase(std::string_view text, void** out, int recordSize) {
 }
 int GetDatabaseForDrink_New(std::string_view text, void** out, int recordSize) {
   Question question = Of(text, out, recordSize);
-  return Give(NotNegative(Retry(GetQueryKavimorBusinessesServerNum(),
-                                [&] { return AskBusiness(question, kBusinessPort, 10, true); })),
-              out);
+  return Give(
+      NotNegative(Retry(GetQueryKavimorBusinessesServerNum(),
+                        [&] { return AskBusiness(question, kBusinessPort, kBusinessSeconds, true); })),
+      out);
 }
 int GetDatabaseForDrinkPay_New(std::string_view text, void** out, int recordSize) {
   Question question = Of(text, out, recordSize);
   return Give(Retry(GetQueryKavimorBusinessesServerNum(),
-                    [&] { return AskBusiness(question, kBusinessPort, 15, true); }),
+                    [&] { return AskBusiness(question, kBusinessPort, kPaySeconds, true); }),
               out);
 }
 int GetDatabase_ByGroupID(std::string_view text, void** out, int recordSize, int group) {

@@ -1,13 +1,13 @@
 #include "ktv/net/query_core.h"
 
 #include <errno.h>
-#include <strings.h>
 
 #include <algorithm>
 #include <cstring>
 
 #include "device/box.h"
 #include "device/clock.h"
+#include "device/gbk.h"
 #include "device/log.h"
 #include "ktv/net/connection.h"
 
@@ -48,16 +48,25 @@ RawAnswer Failure(int result, bool& failed, bool marks) {
 
 }  // namespace
 
-void LogRequest(const char* log, std::string_view request) {
-  if (!gDebugEnable) return;
-  std::string shown(request);
-  for (const char* secret : {"password:", "pwd:"}) {
-    for (size_t at = 0; at + strlen(secret) <= shown.size(); ++at) {
-      if (strncasecmp(shown.c_str() + at, secret, strlen(secret)) == 0)
-        shown.replace(at + strlen(secret), std::string::npos, "***");
-    }
+std::string WithoutSecrets(std::string_view request) {
+  constexpr std::string_view kCardCommand = "33:";
+  constexpr const char* kNumberKeys[] = {
+      " sign:",   "staffno:", "staffserialno:", " serial_no:",     "membercard:",
+      "card_id:", "cardid:",  "cardserialno:",  "memberserianno:", "recipedetails:"};
+  constexpr std::string_view kPasswordKeys[] = {"password:", "pwd:"};
+  const std::string lower = gbk::Lower(request);
+  auto has = [&](const char* key) { return lower.find(key) != std::string::npos; };
+  if (request.starts_with(kCardCommand) || std::ranges::any_of(kNumberKeys, has))
+    return std::string(request.substr(0, request.find_first_of(" :"))) + " ***";
+  size_t shown = std::string::npos;
+  for (std::string_view key : kPasswordKeys) {
+    if (const size_t at = lower.find(key); at != std::string::npos) shown = std::min(shown, at + key.size());
   }
-  DebugLog(kLog, __LINE__, "%s%s", log, shown.c_str());
+  return std::string(request.substr(0, shown)) + (shown == std::string::npos ? "" : "***");
+}
+
+void LogRequest(const char* log, std::string_view request) {
+  if (gDebugEnable) DebugLog(kLog, __LINE__, "%s%s", log, WithoutSecrets(request).c_str());
 }
 
 RawAnswer ReadReply(const QueryRules& rules, int fd, int64_t deadline, int recordSize, int most,
@@ -114,7 +123,7 @@ RawAnswer ReadReply(const QueryRules& rules, int fd, int64_t deadline, int recor
 }
 
 RawAnswer AskServer(const QueryRules& rules, std::string_view address, int port, std::string_view request,
-                    int recordSize, int most) {
+                    int recordSize, int most, bool* reached) {
   RawAnswer answer;
   if (request.empty() || address.empty()) return answer;
   LogRequest(rules.log, request);
@@ -125,6 +134,7 @@ RawAnswer AskServer(const QueryRules& rules, std::string_view address, int port,
   bool failed = true, broken = false;
   answer.result = -2;
   Io io = Connect(connection, address, port, deadline);
+  if (reached) *reached = io == Io::kDone;
   if (io != Io::kDone) {
     DebugLog(kLog, __LINE__, "%s%s", rules.log, io == Io::kTimeOut ? "Connect TimeOut" : "connect error ");
   } else if (SendAll(connection.get(), request.data(), request.size(), deadline) != Io::kDone) {

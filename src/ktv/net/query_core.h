@@ -30,14 +30,22 @@ struct QueryRules {
   bool marksOnlyBroken = false;
 };
 
+// `reached` is set once the server has taken the connection: from then on it may have the request.
 RawAnswer AskServer(const QueryRules& rules, std::string_view address, int port, std::string_view request,
-                    int recordSize, int most = 0);
+                    int recordSize, int most = 0, bool* reached = nullptr);
+
+// For what must not be done twice: the next server is asked only when this one could not be reached, and a
+// status comes back as it is. Whom: kBusiness, kBusinessPay or kVenue.
+RawAnswer AskOnce(Ask whom, std::string_view request, int recordSize, ReplyForm form = ReplyForm::kRecords);
 
 // The reply's side of it, from a connected socket. `deadline` (MonotonicMs) is that of the first bytes;
 // `failed` is set when the server is to be taken out of use.
 RawAnswer ReadReply(const QueryRules& rules, int fd, int64_t deadline, int recordSize, int most,
                     bool& failed);
 
-void LogRequest(const char* log, std::string_view request);  // without the passwords in it
+// What the log may know of a request: no password, and only its name where it has a staff or card number,
+// which alone log in and pay.
+std::string WithoutSecrets(std::string_view request);
+void LogRequest(const char* log, std::string_view request);
 
 }  // namespace ktv

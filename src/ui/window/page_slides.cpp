@@ -211,6 +211,10 @@ void KM_MOVEPAGE_CLIENTVIEW(const TwoPages& p, int offset) {
   offset ? ShowMoved(pages, offset) : ShowFrame(pages);
 }
 
+void MoveFlatPageUpright(const TwoPages& p, int offset) {
+  ShowMoved(On(kPageBackground, kUpright, p), offset);
+}
+
 void KM_MOVEPAGE_TOPLIST(const TwoPages& p, int offset) {
   if (offset) ShowMoved(On(kPopUp, kUpright, p), offset);
 }

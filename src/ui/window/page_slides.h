@@ -44,7 +44,8 @@ extern SharedInt gnSaveFrame2, gnSaveFrame3, gnSavePauseDrawThread;
 // ---- Drags: one frame, the first page `offset` pixels to the right or down
 
 void KM_MOVEPAGE_CLIENTVIEW(const TwoPages& pages, int offset);  // flat pages, sideways
-void KM_MOVEPAGE_TOPLIST(const TwoPages& pages, int offset);     // the open pop-up, up and down
+void MoveFlatPageUpright(const TwoPages& pages, int offset);
+void KM_MOVEPAGE_TOPLIST(const TwoPages& pages, int offset);  // the open pop-up, up and down
 void KM_MOVEPAGE_LYRIC(const TwoPages& pages, int offset);
 void KM_MOVEPAGE_SONGER(const TwoPages& pages, int offset);  // sideways
 

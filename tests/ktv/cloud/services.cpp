@@ -153,10 +153,10 @@ TEST_F(Services, TheTalentShowHasItsCode) {
 TEST_F(Services, AStaffCallIsTakenOnlyWhenAServerAnswers) {
   auto types = StaffCallTypes();
   ASSERT_EQ(types.size(), 1u);
-  EXPECT_EQ(SendStaffCall(types[0].id).outcome, CallOutcome::kTaken);
+  EXPECT_EQ(SendStaffCall(types[0].id).outcome, ActOutcome::kDone);
   QueryServerInfo nobody = tests::QueryServer("240.0.0.1");
   SetQueryKavimorBusinessesServer(&nobody, 1);
-  EXPECT_EQ(SendStaffCall(3).outcome, CallOutcome::kNoAnswer);
+  EXPECT_EQ(SendStaffCall(3).outcome, ActOutcome::kUnanswered);
 }
 
 // ---- Requests as they go out

@@ -9,6 +9,7 @@
 
 #include "device/json.h"
 #include "ktv/cloud/advertisements.h"
+#include "ktv/cloud/business.h"
 #include "ktv/queue/song_lookup.h"
 #include "ktv/venue.h"
 
@@ -91,7 +92,7 @@ TEST_F(Query, BadRepliesNeverBecomeRecords) {
       {"closes at once", "", 0, false, true},
       {"half a count", "ab", -2, false, false},
       {"no song", Number(0), 0, true, true},
-      {"a status", Number(-5), -5, true, true},
+      {"a status", Number(-5), -5, false, true},
       {"fewer records", Number(3) + std::string(16, 'x'), -3, false, false},
       {"too many to hold", Number(0x7fffffff) + "x", 0, false, true},
   };
@@ -135,6 +136,64 @@ TEST_F(Query, AStatusIsAskedAgainAndOnlyPaymentsSeeIt) {
   QueryPeer drinks("127.0.0.4", Number(-1), 8899);
   EXPECT_EQ(GetDatabaseForNewDrink("A\r\n\r\n", nullptr, 0), 0);
   EXPECT_EQ(GetDatabaseForNewDrinkPay("A\r\n\r\n", nullptr, 0), -1);
+}
+
+TEST_F(Query, ANegativeStatusIsNeverAnAnsweredZero) {
+  QueryPeer venue("127.0.0.2", Number(-1));
+  EXPECT_FALSE(QueryStatus(Ask::kVenue, "A\r\n\r\n").answered);
+}
+
+void UseTwoBusinessServers() {
+  QueryServerInfo servers[] = {QueryServer("127.0.0.4"), QueryServer("127.0.0.5")};
+  SetQueryKavimorBusinessesServer(servers, 2);
+}
+
+TEST_F(Query, AnActHasThreeOutcomesAndReachesOneServerOnce) {
+  const std::string reason = std::string("库存不足").append(56, '\0');
+  const struct {
+    std::string reply;
+    ActOutcome outcome;
+    const char* text;
+  } kCases[] = {
+      {Number(0), ActOutcome::kDone, "-"},
+      {Number(1) + reason, ActOutcome::kRefused, "库存不足"},
+      {Number(2) + reason + reason, ActOutcome::kRefused, "库存不足"},
+      {Number(-1), ActOutcome::kRefused, "-"},
+      {"", ActOutcome::kUnanswered, "-"},
+      {Number(0).substr(0, 2), ActOutcome::kUnanswered, "-"},
+      {Number(1) + "库存", ActOutcome::kUnanswered, "-"},
+  };
+  for (const auto& one : kCases) {
+    SCOPED_TRACE(&one - kCases);
+    UseTwoBusinessServers();
+    QueryPeer first("127.0.0.4", one.reply, 8899), second("127.0.0.5", one.reply, 8899);
+    const ActResult result = Act("Order_Recipe\r\n\r\n");
+    EXPECT_EQ(result.outcome, one.outcome);
+    EXPECT_EQ(result.ReasonOr("-"), one.text);
+    EXPECT_EQ(first.Questions() + second.Questions(), 1);
+  }
+}
+
+TEST_F(Query, AnActGoesOnWhenAServerCannotBeReached) {
+  for (const char* only : {"127.0.0.4", "127.0.0.5"}) {
+    UseTwoBusinessServers();
+    QueryPeer server(only, Number(0), 8899);
+    EXPECT_TRUE(Act("Order_Recipe\r\n\r\n").done()) << only;
+  }
+}
+
+TEST(RequestLog, HasNoPasswordAndNoCardNumber) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"Checking_Staff SerialNo:7001 StaffPassword:1234 Sign:0 \r\n\r\n", "Checking_Staff ***"},
+      {"Check_VIP_Login STB_IP:10.10.1.20 Serial_NO:7001 Password:1234", "Check_VIP_Login ***"},
+      {"GetMemberCardInfo MemberCard:8001 pwd:\r\n\r\n", "GetMemberCardInfo ***"},
+      {"Get_CardType Card_ID:8001 \r\n\r\n", "Get_CardType ***"},
+      {"Query_MemberInfo CardSerialNo:8001 \r\n\r\n", "Query_MemberInfo ***"},
+      {"33:8001", "33 ***"},
+      {"Login Name:li PassWord:abc More:1", "Login Name:li PassWord:***"},
+      {"GetMediaDownLoadInfo SerialNo:1001", "GetMediaDownLoadInfo SerialNo:1001"},
+  };
+  for (const auto& [request, shown] : kCases) EXPECT_EQ(WithoutSecrets(request), shown);
 }
 
 TEST_F(Query, InternetListsAreCutToWhatThePageShows) {

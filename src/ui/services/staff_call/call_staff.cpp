@@ -25,18 +25,13 @@ namespace ktv {
 
 SharedInt dwallType{0}, gnUseTovelService{0};
 
-bool CallStaff(int type, bool lightsOnAnyBox) {
-  const CallResult result = SendStaffCall(type, lightsOnAnyBox);
-  switch (result.outcome) {
-    case CallOutcome::kTaken:
-      KRSecondaryMessageBox("呼叫成功!", kSuccess);
-      return true;
-    case CallOutcome::kOther:
-      return true;
-    default:
-      KRSecondaryMessageBox(result.reason.empty() ? "呼叫失败!" : result.reason, kFailure);
-      return false;
-  }
+bool CallStaff(int type, bool lightsOnAnyBox, const StaffId* by) {
+  const ActResult call = SendStaffCall(type, lightsOnAnyBox, by);
+  if (call.done())
+    KRSecondaryMessageBox("呼叫成功!", kSuccess);
+  else
+    KRSecondaryMessageBox(call.ReasonOr("呼叫失败!"), kFailure);
+  return call.done();
 }
 
 namespace {

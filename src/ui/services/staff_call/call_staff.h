@@ -7,13 +7,14 @@
 
 namespace ktv {
 
+struct StaffId;
 struct WindowRecord;
 
 // The call button: calls at once where the venue offers one kind of staff, else opens the choice, or closes
 // it. 0 failed, 1 called or opened, 2 a message was closed, 3 a pop-up was.
 int KRCallService();
-bool CallStaff(int type,
-               bool lightsOnAnyBox = false);  // tells how it went. False: refused, or nobody was there
+// Tells how it went. False: refused, or nobody was there.
+bool CallStaff(int type, bool lightsOnAnyBox = false, const StaffId* by = nullptr);
 
 void TopmenuJustCallCreate(WindowRecord& menu);
 extern SharedInt gnUseTovelService;  // 1: the partner's system takes the calls
