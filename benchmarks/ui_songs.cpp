@@ -1,27 +1,14 @@
 // A song page under the pen: a frame while it is dragged, and what painting the songs ahead of it takes.
 #include "device/gbk.h"
-#include "gfx3d/display.h"
 #include "measure.h"
-#include "platform/plat.h"
+#include "panel.h"
 #include "ui/songs/pages/song_band.h"
 #include "ui/window/window.h"
-#include "widget/font.h"
-#include "widget/image.h"
-#include "widget/screens.h"
 
 using namespace ktv;
 
 int main() {
-  char* font = nullptr;
-  int32_t size = 0;
-  if (!KRFileLoadSync(&font, "/usr/share/fonts/truetype/wqy/wqy-microhei.ttc", &size)) return 1;
-  SetTrueTypeFont(0, font, size);
-  InitNative();
-  ghDC = GetWindowDC(nullptr);
-  MakeMemoryContexts();
-  Plat_SetPacing(0);
-  ghDisplay = GFX3D_Display_Create(kPanelWidth, kPanelHeight, kPanelWidth, kPanelHeight, 8, kPanelPlane);
-  if (!ghDisplay) return 1;
+  if (!benchmarks::OpenPanel()) return 1;
 
   constexpr int kSongs = 400;
   WindowRecord page;

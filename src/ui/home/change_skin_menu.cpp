@@ -6,12 +6,11 @@
 #include "device/gbk.h"
 #include "gfx3d/object.h"
 #include "ui/home/change_skin.h"
-#include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/page_effects.h"
 #include "ui/window/pop_up.h"
-#include "ui/window/pop_ups.h"
+#include "ui/window/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
@@ -43,8 +42,7 @@ void UpdateButtons(WindowRecord& menu) {
 
 int Draw(WindowRecord& menu, int) {
   UpdateButtons(menu);
-  ClearArea(ghScrMemDC2, menu.rcWindow);
-  ShowTopModuleHotspot(ghScrMemDC2, menu);
+  BeginPopUp(menu);
   const TemplateRecord* record = Tapped();
   if (!record) return 1;
   constexpr int kX = 505, kY = 201;
@@ -65,11 +63,6 @@ int Draw(WindowRecord& menu, int) {
   return 1;
 }
 
-void Show(WindowRecord& menu, Hotspot* button, int32_t code) {
-  if (!button) return ShowPopUp(menu, code);
-  if ((code & 0xff00) == 0) ShowButtonFrame(menu, *button, code & 0xff);
-}
-
 int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
   if (command == kClose) CloseTopMenu();
   const TemplateRecord* record = command == kApply ? Tapped() : nullptr;
@@ -81,31 +74,11 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
   return 1;
 }
 
-void Destroy(WindowRecord& menu) {
-  StopDrawThread();
-  menu.SetText({});
-  menu.on.IdlePro = nullptr;
-  if (gpCurClientView && gnIsChangeSkin != 1) gpCurClientView->Show();
-  ResumeThreadLock();
-}
-
 }  // namespace
 
 void ChangeSkinTopMenuCreate(WindowRecord& menu) {
-  menu.rcWindow = {317, 80, 989, 652};
-  menu.nLeftShadow = 83;
-  menu.nTopShadow = 90;
-  menu.nRightShadow = 90;
-  menu.nBottomShadow = 87;
-  WindowSlots slots = DefaultTopMenuSlots();
-  slots.Create = ChangeSkinTopMenuCreate;
-  slots.Destroy = Destroy;
-  slots.HandleLBtnUp = HandleLBtnUp;
-  slots.Draw = Draw;
-  slots.Show = Show;
-  menu.on = slots;
-  PauseThreadLock();
-  BlurPage();
+  SetUpPopUp(menu, {.place = {317, 80, 989, 652}, .shadows = {83, 90, 90, 87}},
+             {.HandleLBtnUp = HandleLBtnUp, .Draw = Draw});
 }
 
 }  // namespace ktv

@@ -12,9 +12,8 @@
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/page_context.h"
-#include "ui/window/page_effects.h"
 #include "ui/window/pop_up.h"
-#include "ui/window/pop_ups.h"
+#include "ui/window/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "ui/window/service_slots.h"
 #include "widget/krdc.h"
@@ -61,7 +60,6 @@ bool IsAmong(uint32_t id, std::initializer_list<uint32_t> ids) {
 // letter replaces them.
 uint64_t rememberedSongs = 0, rememberedOfSinger = 0;
 bool choseLanguage = false;  // by opening the Korean or the Japanese keyboard
-bool isSwitching = false;    // from one keyboard to another: the page below is the same
 uint64_t usableLetters = 0;
 WritingDesk desk;
 
@@ -167,12 +165,8 @@ int Draw(WindowRecord& menu, int) {
 }
 
 void Show(WindowRecord& menu, Hotspot* key, int32_t code) {
-  if (key) {
-    if ((code & 0xff00) == 0) ShowButtonFrame(menu, *key, code & 0xff);
-    return;
-  }
-  ShowPopUp(menu, code);
-  if (KindOf(menu) == KEYBOARD_HANDWRITE) desk.DrawInk(ghDC);
+  ShowFramed(menu, key, code);
+  if (!key && KindOf(menu) == KEYBOARD_HANDWRITE) desk.DrawInk(ghDC);
 }
 
 void Redraw(WindowRecord& menu) {
@@ -207,15 +201,8 @@ void OpenDesk(WindowRecord& menu) {
 // ---- Its life
 
 void Destroy(WindowRecord& menu) {
-  StopDrawThread();
   if (KindOf(menu) == KEYBOARD_HANDWRITE) desk.Close();
-  menu.SetText({});
-  menu.pData.reset();
-  menu.lCurData = menu.lDBTotal = 0;
-  gpCurTopMenu = nullptr;
-  PublishOpenWindows();
   std::fill(std::begin(gczDrinkPinYin), std::end(gczDrinkPinYin), 0);
-  if (gpCurClientView) gpCurClientView->Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
 }
 
 void LButtonDown(WindowRecord& menu, uint32_t, int x, int y);
@@ -225,26 +212,19 @@ void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
 }
 
 void Create(WindowRecord& menu) {
-  menu.rcWindow = {568, 206, 1240, 530};
-  menu.nLeftShadow = menu.nTopShadow = menu.nRightShadow = menu.nBottomShadow = 0;
-  menu.bShow = 1;
-  WindowSlots slots = DefaultTopMenuSlots();
-  slots.Create = menu.on.Create;
-  slots.Destroy = Destroy;
-  slots.Initialize = Initialize;
-  slots.LBtnDown = LButtonDown;
-  slots.MouseMove = [](WindowRecord&, uint32_t, int x, int y) { desk.PenMove(x, y); };
-  slots.LBtnUp = LButtonUp;
-  slots.Draw = Draw;
-  slots.Show = Show;
-  menu.on = slots;
   menu.SetText({});
   const int kind = KindOf(menu);
   if (KeysOf(kind).AreLetters()) SetLettersAside();
   if (LanguageOfKeyboard(kind)) UseLanguage(LanguageOfKeyboard(kind));
   kind == KEYBOARD_HANDWRITE ? OpenDesk(menu) : desk.Close();
-  if (gpCurClientView && !isSwitching) gpCurClientView->IdlePro(1);
-  TopmenuBlur();
+  SetUpPopUp(menu, {.place = {568, 206, 1240, 530}, .pageAgain = PageAgain::kWithNeighbours},
+             {.Destroy = Destroy,
+              .Initialize = Initialize,
+              .LBtnUp = LButtonUp,
+              .LBtnDown = LButtonDown,
+              .MouseMove = [](WindowRecord&, uint32_t, int x, int y) { desk.PenMove(x, y); },
+              .Draw = Draw,
+              .Show = Show});
 }
 
 // The keyboard that is left keeps its state.
@@ -256,12 +236,11 @@ void SwitchTo(int kind) {
   if (!LanguageOfKeyboard(kind)) UseLanguage(0);
   const bool drinks =
       IsAmong(ModuleOf(gpCurClientView), {kDrinkChannelPage, kDrinkTypePage, kDrinkRecipePage});
+  if (gpCurTopMenu) gpCurTopMenu->pFrame.reset();
   gpCurTopMenu = &menu;
   menu.dwModuleID = kind == KEYBOARD_PINYIN && drinks ? uint32_t(kSpellDrinksPopUp) : to.id;
   PublishOpenWindows();
-  isSwitching = true;
   menu.Create();
-  isSwitching = false;
   Redraw(menu);
 }
 

@@ -14,13 +14,11 @@
 #include "ui/keyboards/greeting_box.h"
 #include "ui/keyboards/pinyin_input.h"
 #include "ui/keyboards/spelling_keys.h"
-#include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/page_context.h"
-#include "ui/window/page_effects.h"
 #include "ui/window/pop_up.h"
-#include "ui/window/pop_ups.h"
+#include "ui/window/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "widget/screens.h"
 #include "widget/window_ids.h"
@@ -51,8 +49,7 @@ WindowRecord* Open() {
          : isKeyboard(gpCurTopMenu)        ? gpCurTopMenu
                                            : nullptr;
 }
-bool IsOver(const WindowRecord& menu) { return &menu == gpCurSecondaryTopMenu; }
-HDC Face(const WindowRecord& menu) { return IsOver(menu) ? ghScrMemDC3 : ghScrMemDC2; }
+
 bool IsWriting(const WindowRecord& menu) { return menu.dwTopID == kWritingPopUp; }
 
 bool IsLetter(uint32_t key) {
@@ -180,9 +177,7 @@ void DrawCandidates(WindowRecord& menu, Canvas& canvas) {
 
 int Draw(WindowRecord& menu, int) {
   UpdateKeys(menu);
-  ClearArea(Face(menu), menu.rcWindow);
-  ShowTopModuleHotspot(Face(menu), menu);
-  Canvas canvas(Face(menu));
+  Canvas canvas(BeginPopUp(menu));
   const KRRect line = PlaceOf(menu, kTextPlace);
   TextStyle style = Style(20);
   style.laidOut = true;
@@ -195,15 +190,6 @@ int Draw(WindowRecord& menu, int) {
     canvas.Write(menu.rcWindow.right - 50, line.top + 2, isEnglish ? "英" : "中", Style(18));
   IsWriting(menu) ? DrawCandidates(menu, canvas) : DrawWords(menu, canvas);
   return 1;
-}
-
-void Show(WindowRecord& menu, Hotspot* key, int32_t code) {
-  if (key) {
-    if ((code & 0xff00) == 0) ShowButtonFrame(menu, *key, code & 0xff);
-    return;
-  }
-  if (!IsOver(menu)) return ShowPopUp(menu, code);
-  ShowContent(menu, Face(menu), menu.rcWindow);
 }
 
 // ---- Keys
@@ -372,59 +358,35 @@ void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
 
 // ---- Its life
 
-void Leave(const WindowRecord& menu) {
-  (IsOver(menu) ? gpCurSecondaryTopMenu : gpCurTopMenu) = nullptr;
-  PublishOpenWindows();
-}
-
 void Destroy(WindowRecord& menu) {
-  const bool isOver = IsOver(menu);
-  StopDrawThread();
   pinyin.Drop();
   gSpellingDesk.Close();
   typed.clear();
-  const auto closed = std::exchange(field, {}).closed;
+  menu.pFrame->look.closed = std::exchange(field, {}).closed;
   strSaveTopNavigation[0] = 0;
   if (gpGreetingTopPanel) gpGreetingTopPanel->Destroy();
-  menu.SetText({});
-  Leave(menu);
-  if (closed) closed();
-  if (isOver && gpCurTopMenu) {
-    gpCurTopMenu->Draw();
-    gpCurTopMenu->Show();
-  } else if (gpCurClientView) {
-    gpCurClientView->Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
-  }
-  ResumeThreadLock();
 }
 
 void Create(WindowRecord& menu, KRPoint corner) {
   if (!opening) {
     DebugLog(kSource, __LINE__, "keyboard 0x%x has no field: it stays closed\n", menu.dwModuleID);
-    return Leave(menu);
+    return ClosePopUp(menu);
   }
-  PauseThreadLock();
   if (menu.Hotspots().empty()) MakePlainKeys(menu);
-  menu.rcWindow = {corner.x, corner.y, corner.x + kWidth, corner.y + kHeight};
-  menu.nLeftShadow = menu.nTopShadow = menu.nRightShadow = menu.nBottomShadow = 0;
-  menu.bShow = 1;
   menu.lPageSize = kWords;
-  WindowSlots slots = DefaultTopMenuSlots();
-  slots.Create = menu.on.Create;
-  slots.Destroy = Destroy;
-  slots.LBtnDown = LButtonDown;
-  slots.MouseMove = MouseMove;
-  slots.LBtnUp = LButtonUp;
-  slots.HandleLBtnUp = HandleLBtnUp;
-  slots.Draw = Draw;
-  slots.Show = Show;
-  menu.on = slots;
   field = {};
   isEnglish = showsNumbers = false;
   typed.clear();
   menu.SetText({});
-  if (gpCurClientView && !IsOver(menu)) gpCurClientView->IdlePro(1);
-  TopmenuBlur();
+  SetUpPopUp(menu,
+             {.place = {corner.x, corner.y, corner.x + kWidth, corner.y + kHeight},
+              .pageAgain = PageAgain::kWithNeighbours},
+             {.Destroy = Destroy,
+              .LBtnUp = LButtonUp,
+              .LBtnDown = LButtonDown,
+              .MouseMove = MouseMove,
+              .HandleLBtnUp = HandleLBtnUp,
+              .Draw = Draw});
 }
 
 }  // namespace
@@ -459,9 +421,7 @@ WindowRecord* OpenSpellingKeyboard(int index, const SpellingField& wanted, bool 
 void OpenWordSearch() { OpenSpellingKeyboard(kInputSpellMenu, {.confirmed = SearchSongs}); }
 
 void CloseSpellingKeyboard() {
-  WindowRecord* menu = Open();
-  if (!menu) return;
-  IsOver(*menu) ? CloseSecondaryTopMenu() : CloseTopMenu();
+  if (WindowRecord* menu = Open()) ClosePopUp(*menu);
 }
 
 void OpenGreetings() {

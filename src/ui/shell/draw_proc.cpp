@@ -12,6 +12,7 @@
 #include "ktv/room/notices.h"
 #include "ui/home/change_skin.h"
 #include "ui/lists/list_pages.h"
+#include "ui/lists/pixel_list.h"
 #include "ui/lists/strip_flings.h"
 #include "ui/services/recordings/pages.h"
 #include "ui/songs/menus/preview.h"
@@ -97,7 +98,7 @@ constexpr DrawRow kDrawRows[] = {
     {DRAWMSG_LABELMOVE, FlingPage},
     {DRAWMSG_PREVIEWLYRICMOVE, FlingLyrics},
     {DRAWMSG_SCOREMOVE, FlingPage},
-    {DRAWMSG_RANKINGMOVE, FlingPage},
+    {DRAWMSG_RANKINGMOVE, GlidePixelList},
     {DRAWMSG_GUESSILIKEMOVE, SettleCloudSongs},
     {DRAWMSG_REFLUSH, RefreshLevelPage, kRedraw},
     {DRAWMSG_THEYFLASHEDYOUMOVE, nullptr},

@@ -1,6 +1,7 @@
 #include "ui/window/background.h"
 
 #include <algorithm>
+#include <map>
 
 #include "device/command_line.h"
 #include "device/gbk.h"
@@ -94,18 +95,33 @@ void LayModuleBackground() {
   DrawWhole(ghScrMemBackgroundDC, ModuleBackground(SetInUse()));
 }
 
-static MemoryDC savedBackground;  // message thread
+static std::map<const WindowRecord*, MemoryDC> savedBackgrounds;  // message thread
 
-void SaveBackground() {
-  if (!savedBackground) savedBackground.reset(CreateCompatibleDCEx(ghDC, kWidth, kHeight));
-  KRBitBlt(savedBackground.get(), 0, 0, kWidth, kHeight, ghScrMemBackgroundDC, 0, 0);
+void BackgroundChanged() { ShowBehindPages(ghScrMemBackgroundDC); }
+
+void LayBackground(HDC picture) {
+  if (!picture) return;
+  KRBitBlt(ghScrMemBackgroundDC, 0, 0, std::min(kWidth, picture->psd->xres),
+           std::min(kHeight, picture->psd->yres), picture, 0, 0);
+  BackgroundChanged();
 }
 
-void RestoreBackground() {
-  if (!savedBackground) return;
-  KRBitBlt(ghScrMemBackgroundDC, 0, 0, kWidth, kHeight, savedBackground.get(), 0, 0);
-  savedBackground.reset();
-  ShowBehindPages(ghScrMemBackgroundDC);
+void SaveBackground(const WindowRecord* page) {
+  MemoryDC& saved = savedBackgrounds[page ? page : gpCurClientView];
+  if (!saved) saved.reset(CreateCompatibleDCEx(ghDC, kWidth, kHeight));
+  if (saved) KRBitBlt(saved.get(), 0, 0, kWidth, kHeight, ghScrMemBackgroundDC, 0, 0);
+}
+
+void RestoreBackground(const WindowRecord* page) {
+  if (auto saved = savedBackgrounds.extract(page ? page : gpCurClientView))
+    LayBackground(saved.mapped().get());
+}
+
+void DropSavedBackground(const WindowRecord* page) { savedBackgrounds.erase(page ? page : gpCurClientView); }
+
+void LaySavedBackground() {
+  if (auto saved = savedBackgrounds.find(gpCurClientView); saved != savedBackgrounds.end())
+    LayBackground(saved->second.get());
 }
 
 void KR3D_UpdateBGSurface() {

@@ -11,6 +11,8 @@
 
 namespace ktv {
 
+struct WindowRecord;
+
 extern SharedInt gnBGIndex;            // background of the current page among the skin's module backgrounds
 extern SharedInt gnSecondViewBGIndex;  // that of the page which the first page opened, -1 none: pages further
                                        // in come back to it
@@ -29,9 +31,14 @@ extern int32_t gnBGMaxWidth;         // its width: that of the widest first page
 int GetBGFile();                     // loads the set of the look in use
 void MakeBackgroundContext();        // ghScrMemBackgroundTmpDC anew, black
 void LayModuleBackground();          // background gnBGIndex of the look in use into ghScrMemBackgroundDC
-// Windows with a background of their own save the shared one and bring it back.
-void SaveBackground();
-void RestoreBackground();
+// A page with a background of its own saves the shared one in its Create and brings it back in its Destroy.
+// Each page has its own copy, so one may open over another. Null: the current page.
+void SaveBackground(const WindowRecord* page = nullptr);
+void RestoreBackground(const WindowRecord* page = nullptr);  // does nothing without a copy
+void DropSavedBackground(const WindowRecord* page = nullptr);
+void LaySavedBackground();        // the current page's copy, which it keeps
+void LayBackground(HDC picture);  // in place of what is there; null: that stays
+void BackgroundChanged();         // after drawing into ghScrMemBackgroundDC: the 3-D frames follow
 
 void KR3D_UpdateBGSurface();         // lays the current page's background
 void KR3D_UpdateClientBgBlut();      // the screen, blurred and darkened: what a pop-up opens over

@@ -9,7 +9,6 @@
 namespace ktv {
 
 struct WindowRecord;
-struct Hotspot;
 
 enum MessageKind : int { kFailure = 0, kSuccess = 1, kNotice = 2, kPrompt = 3, kTitled = 4 };
 
@@ -29,8 +28,6 @@ extern SharedInt gnKUserCommandType;               // what goes on after the com
 
 void MsgBoxTopMenuCreate(WindowRecord& box);
 int MsgBoxTopMenuDrawWindow(WindowRecord& box, int kind);
-void MsgBoxTopMenuShowWindow(WindowRecord& box, Hotspot* button, int32_t code);
 int MsgBoxTopMenuHandleLBtnUp(WindowRecord& box, uint32_t command);
-void ShowPageAfterMessage();  // what lay below the box
 
 }  // namespace ktv

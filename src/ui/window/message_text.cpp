@@ -176,7 +176,7 @@ void ShowMarks(WindowRecord& box, int kind, bool withMark) {
 
 int MsgBoxTopMenuDrawWindow(WindowRecord& box, int kind) {
   const bool isSecondary = gpCurSecondaryTopMenu == &box;
-  HDC to = isSecondary ? ghScrMemDC6 : ghScrMemDC2;
+  HDC to = ContentOf(box);
   Canvas canvas(to);
   auto drawBox = [&](bool withMark = true) {
     ShowMarks(box, kind, withMark);

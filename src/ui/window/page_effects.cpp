@@ -184,11 +184,6 @@ void TopmenuBlur() {
   GFX3D_MakeCurrent_NO();
 }
 
-void BlurPage() {
-  if (gpCurClientView) gpCurClientView->IdlePro(1);
-  TopmenuBlur();
-}
-
 // ---- Buttons
 
 namespace {

@@ -22,7 +22,6 @@ void ClientViewInitEffects(ViewEffectFunc effect, ViewDefaultShowFunc defaultSho
 
 // The screen below the open pop-up's body, blurred and with its corners cut, in ghBlurDC.
 void TopmenuBlur();
-void BlurPage();  // the page, painted anew, and that: the last step of a pop-up's Create
 
 // Cuts the corners of an area: large ones of 12 pixels, else of 4.
 void PhoneAppendMediaQRCircle(HDC hdc, int x, int y, int width, int height, int large);

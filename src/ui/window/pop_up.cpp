@@ -1,9 +1,11 @@
 #include "ui/window/pop_up.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "gfx3d/display.h"
 #include "gfx3d/effects.h"
+#include "ui/window/pop_up_frame.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
 
@@ -21,6 +23,7 @@ constexpr KRRect kScreen = {0, 0, 1280, 720};
 
 void Over(HDC to, const KRRect& area, HDC upper, int upperX, int upperY, HDC lower) {
   const int w = area.right - area.left, h = area.bottom - area.top;
+  if (w <= 0 || h <= 0) return;
   KRBitBltEx(to, area.left, area.top, w, h, 49, upper, upperX, upperY, w, h, lower, area.left, area.top, w, h,
              0, 255);
 }
@@ -74,10 +77,48 @@ void LayOver(HDC to, HDC upper, HDC lower, const KRRect& area) {
   Over(to, area, upper, area.left, area.top, lower);
 }
 
+void LayScaled(HDC to, const KMRect& box, HDC picture) {
+  const auto [x, y, w, h] = box;
+  if (!picture || w <= 0 || h <= 0) return;
+  KRBitBltEx(to, x, y, w, h, 49, picture, 0, 0, picture->psd->xres, picture->psd->yres, to, x, y, w, h, 0,
+             255);
+}
+
+void LayAt(HDC to, int x, int y, HDC picture) {
+  if (!picture) return;
+  const KRRect seen =
+      Inside({x, y, x + picture->psd->xres, y + picture->psd->yres}, {0, 0, to->psd->xres, to->psd->yres});
+  Over(to, seen, picture, seen.left - x, seen.top - y, to);
+}
+
+HDC ContentOf(const WindowRecord& menu) { return &menu == gpCurSecondaryTopMenu ? ghScrMemDC6 : ghScrMemDC2; }
+
+static void DrawWhole(HDC to, const WindowRecord& menu, const KRRect& area) {
+  DrawBackdrop(to, menu, area);
+  LayOver(to, ContentOf(menu), to, Inside(area, menu.rcWindow));
+}
+
+static void DrawBelow(HDC to, const WindowRecord& menu, const KRRect& area) {
+  const OpenFrame* frame = menu.pFrame.get();
+  if (!frame) {
+    CopyArea(to, ghScrMemDC, area);
+    return LayOver(to, ghBlurDC, to, Inside(area, BodyOf(menu)));
+  }
+  if (&menu == gpCurSecondaryTopMenu && gpCurTopMenu)
+    DrawWhole(to, *gpCurTopMenu, area);
+  else
+    CopyArea(to, ghScrMemDC, area);
+  if (frame->cover) LayOver(to, frame->cover.get(), to, Inside(area, frame->covered));
+}
+
+void DrawPopUps(HDC to, const KRRect& area) {
+  const WindowRecord* top = gpCurSecondaryTopMenu ? gpCurSecondaryTopMenu : gpCurTopMenu;
+  top ? DrawWhole(to, *top, area) : CopyArea(to, ghScrMemDC, area);
+}
+
 void DrawBackdrop(HDC to, const WindowRecord& menu, const KRRect& area) {
   const KRRect seen = Inside(area, kScreen);
-  CopyArea(to, ghScrMemDC, seen);
-  LayOver(to, ghBlurDC, to, Inside(seen, BodyOf(menu)));
+  DrawBelow(to, menu, seen);
   const HDC background = menu.hBGBitmap.get();
   if (!background) return;
   const KRRect& window = menu.rcWindow;
@@ -92,38 +133,32 @@ void ShowContent(const WindowRecord& menu, HDC content, const KRRect& area) {
   LayOver(ghDC, content, ghBlurDC2, seen);
 }
 
-void ShowPopUp(const WindowRecord& menu, int32_t code) {
-  const bool isOpening = (code & 0xFFFF) == kShowWhole;
-  if (isOpening) CopyArea(ghDC, ghScrMemDC, kScreen);
-  ShowContent(menu, ghScrMemDC2, menu.rcWindow);
-  if (isOpening) Set2DIsDisplay();
-}
-
-void RaisePopUp(const WindowRecord& menu) {
-  constexpr int kSlot = 288;
+static void Raise(const WindowRecord& menu, Entrance from) {
+  constexpr int kBarSlot = 288, kCornerSlot = 287;
   ClearArea(ghScrMemDC1, menu.rcWindow);
   if (HDC background = menu.hBGBitmap.get()) {
     KRBitBlt(ghScrMemDC1, menu.rcWindow.left, menu.rcWindow.top, menu.Width(), menu.Height(), background, 0,
              0);
   }
   LayOver(ghScrMemDC1, ghScrMemDC2, ghScrMemDC1, menu.rcWindow);
-  GodLight_DOWNTOUP(menu.rcWindow, kSlot,
-                    {.fSrcX = 0,
-                     .fSrcY = 0,
-                     .fSrcZ = 0,
-                     .fSrcW = 4,
-                     .fSrcH = 4,
-                     .fDstX = 1,
-                     .fDstY = -1,
-                     .fDstZ = 0,
-                     .fDstW = 0.2f,
-                     .fDstH = 0.3f,
-                     .nSteps = 5,
-                     .nCols = 1,
-                     .nRows = 10,
-                     .nReserved = 10,
-                     .nTexWidth = 1024,
-                     .nTexHeight = 512});
+  if (from == Entrance::kFromBar)
+    GodLight_DOWNTOUP(menu.rcWindow, kBarSlot,
+                      {0, 0, 0, 4, 4, 1, -1, 0, 0.2f, 0.3f, 5, 1, 10, 10, 1024, 512});
+  else
+    GodLight_DOWNTOUP(menu.rcWindow, kCornerSlot,
+                      {0, 0, 0, 4, 4, -1.7f, 1, 0, 0.3f, 0.3f, 8, 5, 10, 10, 1024, 1024});
+}
+
+void ShowPopUp(const WindowRecord& menu, int32_t code) {
+  OpenFrame* frame = menu.pFrame.get();
+  const bool isFirst = frame && !std::exchange(frame->wasShown, true);
+  if (isFirst && frame->look.entrance != Entrance::kAtOnce) Raise(menu, frame->look.entrance);
+  const bool isWhole = isFirst || (code & 0xFFFF) == kShowWhole;
+  const KRRect area = Inside(isWhole ? kScreen : menu.rcWindow, kScreen);
+  const WindowRecord* over = gpCurSecondaryTopMenu;
+  DrawWhole(ghBlurDC2, &menu == gpCurTopMenu && over && over->pFrame ? *over : menu, area);
+  CopyArea(ghDC, ghBlurDC2, area);
+  if (isWhole) Set2DIsDisplay();
 }
 
 void ShowButtonFrame(const WindowRecord& menu, const Hotspot& button, int frame) {

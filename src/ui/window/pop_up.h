@@ -6,6 +6,7 @@
 
 #include <cstdint>
 
+#include "platform/board.h"
 #include "ui/window/window.h"
 
 namespace ktv {
@@ -29,15 +30,20 @@ void ClearArea(HDC to, const KRRect& area, uint32_t colour = 0);
 void CopyArea(HDC to, HDC from, const KRRect& area);
 void CopyRows(HDC to, int y, HDC from, const KRRect& rows);  // to another height
 void LayOver(HDC to, HDC upper, HDC lower, const KRRect& area);
+// A whole picture over what is there; null draws nothing. At its own size it is cut at the context's edges.
+void LayScaled(HDC to, const KMRect& box, HDC picture);
+void LayAt(HDC to, int x, int y, HDC picture);
 
-void DrawBackdrop(HDC to, const WindowRecord& menu, const KRRect& area);  // page, blur and background
+HDC ContentOf(const WindowRecord& menu);  // where it draws: ghScrMemDC2, as the secondary one ghScrMemDC6
+// The page, the pop-up below a secondary one, blur or veil, and the background.
+void DrawBackdrop(HDC to, const WindowRecord& menu, const KRRect& area);
+void DrawPopUps(HDC to, const KRRect& area);  // ghScrMemDC with those that are open over it
 void ShowContent(const WindowRecord& menu, HDC content,
                  const KRRect& area);  // over the backdrop, on the panel
 
 // The whole pop-up from its current page. Code kShowWhole restores the screen around it first and returns the
 // panel from 3-D.
 void ShowPopUp(const WindowRecord& menu, int32_t code);
-void RaisePopUp(const WindowRecord& menu);  // out of the playback bar, before it is shown; 1024 x 512 at most
 void ShowButtonFrame(const WindowRecord& menu, const Hotspot& button, int frame);
 
 inline bool WantsNeighbours(int32_t code) {

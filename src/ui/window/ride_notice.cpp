@@ -1,10 +1,9 @@
 #include "ui/window/ride_notice.h"
 
-#include "device/clock.h"
 #include "device/gbk.h"
 #include "ui/window/canvas.h"
 #include "ui/window/message_box.h"
-#include "ui/window/page_effects.h"
+#include "ui/window/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "widget/krdc.h"
 #include "widget/window_ids.h"
@@ -18,45 +17,24 @@ namespace {
 struct Service {
   uint32_t module;
   KRRect place;
-  int left, top, right, bottom;  // shadows
-  KRPoint text, code;            // from the window's corner
+  Shadows shadows;
+  KRPoint text, code;  // from the window's corner
   std::string_view brands[2];
   uint32_t brandColour;
 };
-constexpr Service kTaxi = {kTaxiMessagePopUp, {267, 197, 1002, 547},    73,        77, 77, 73, {297, 127},
+constexpr Service kTaxi = {kTaxiMessagePopUp, {267, 197, 1002, 547},    {73, 77, 77, 73}, {297, 127},
                            {152, 127},        {"嘀嘀打车", "快的打车"}, 0xFFFEB311};
 constexpr Service kDriver = {kDrivingMessagePopUp,
                              {339, 258, 970, 473},
-                             0,
-                             30,
-                             30,
-                             0,
+                             {0, 30, 30, 0},
                              {231, 58},
                              {87, 58},
                              {"e代驾", "e代驾"},
                              0xFF8CD9FF};
 
-void Destroy(WindowRecord& notice) {
-  StopDrawThread();
-  notice.on.IdlePro = nullptr;
-  notice.SetText({});
-  notice.pData.reset();
-  notice.llUserData = 0;
-  gpCurTopMenu = nullptr;
-  ShowPageAfterMessage();
-}
-
 void Create(WindowRecord& notice, const Service& service) {
-  notice.rcWindow = service.place;
-  notice.nLeftShadow = service.left;
-  notice.nTopShadow = service.top;
-  notice.nRightShadow = service.right;
-  notice.nBottomShadow = service.bottom;
-  notice.on.HandleLBtnUp = MsgBoxTopMenuHandleLBtnUp;
-  notice.on.Draw = MsgBoxTopMenuDrawWindow;
-  notice.on.Show = MsgBoxTopMenuShowWindow;
-  notice.on.Destroy = Destroy;
-  BlurPage();
+  SetUpPopUp(notice, {.place = service.place, .shadows = service.shadows, .pageAgain = PageAgain::kAsItNeeds},
+             {.HandleLBtnUp = MsgBoxTopMenuHandleLBtnUp, .Draw = MsgBoxTopMenuDrawWindow});
 }
 
 }  // namespace

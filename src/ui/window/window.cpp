@@ -54,11 +54,19 @@ void PublishOpenWindows() {
 
 namespace {
 
+// What a window opens while it goes stays open.
 void CloseWindow(WindowRecord*& open) {
-  if (!open) return;
-  open->Destroy();
-  open = nullptr;
+  WindowRecord* closing = open;
+  if (!closing) return;
+  const bool clearsItself = closing->pFrame != nullptr;
+  closing->Destroy();
+  if (!clearsItself && open == closing) open = nullptr;
   PublishOpenWindows();
+}
+
+void MakeRoom() {
+  CloseTopMenu();
+  CloseTopMenu();  // what the first one has left in its place
 }
 
 // A window may open another one, or close itself, while it is being made: then its own opening ends there.
@@ -89,12 +97,9 @@ bool CanOpen(const WindowRecord& window, const char* kind, int index) {
   return false;
 }
 
-}  // namespace
-
-WindowRecord* SwitchView(int index, const Opening& how) {
-  if (index < 0 || index >= kClientViews || !CanOpen(gClientView[index], "page", index)) return nullptr;
+WindowRecord* BringPage(WindowRecord& page, uint32_t module, const Opening& how) {
   EndMotions();
-  if (!how.keepPopUp) CloseTopMenu();
+  if (!how.keepPopUp) MakeRoom();
   if (WindowRecord* old = gpCurClientView) {
     if (how.blur) {
       old->IdlePro(1);
@@ -106,24 +111,51 @@ WindowRecord* SwitchView(int index, const Opening& how) {
     if (gnEffectState == 5) gnEffectState = 0;
     gpCurClientView = nullptr;
   }
-  return Bring(gpCurClientView, gClientView[index], ClientViewID(index), how);
+  return Bring(gpCurClientView, page, module, how);
+}
+
+WindowRecord* BringPopUp(WindowRecord& menu, uint32_t module, const Opening& how) {
+  EndMotions();
+  MakeRoom();
+  return Bring(gpCurTopMenu, menu, module, how);
+}
+
+WindowRecord* BringSecondary(WindowRecord& menu, uint32_t module, const Opening& how) {
+  StopDrawThread();
+  CloseSecondaryTopMenu();
+  if (gpCurTopMenu == &menu) return nullptr;  // it would lie over itself
+  Opening secondary = how;
+  if (secondary.show == kShowWhole) secondary.show = kShowAgain;
+  return Bring(gpCurSecondaryTopMenu, menu, module, secondary);
+}
+
+}  // namespace
+
+WindowRecord* SwitchView(int index, const Opening& how) {
+  if (index < 0 || index >= kClientViews || !CanOpen(gClientView[index], "page", index)) return nullptr;
+  return BringPage(gClientView[index], ClientViewID(index), how);
 }
 
 WindowRecord* OpenTopMenu(int index, const Opening& how) {
   if (index < 0 || index >= kTopMenus || !CanOpen(gTopMenu[index], "pop-up", index)) return nullptr;
-  EndMotions();
-  CloseTopMenu();
-  return Bring(gpCurTopMenu, gTopMenu[index], TopMenuID(index), how);
+  return BringPopUp(gTopMenu[index], TopMenuID(index), how);
 }
 
 WindowRecord* OpenSecondaryTopMenu(int index, const Opening& how) {
   if (index < 0 || index >= kTopMenus || !CanOpen(gTopMenu[index], "pop-up", index)) return nullptr;
-  StopDrawThread();
-  CloseSecondaryTopMenu();
-  if (gpCurTopMenu == &gTopMenu[index]) return nullptr;  // it would lie over itself
-  Opening secondary = how;
-  if (secondary.show == kShowWhole) secondary.show = kShowAgain;
-  return Bring(gpCurSecondaryTopMenu, gTopMenu[index], TopMenuID(index), secondary);
+  return BringSecondary(gTopMenu[index], TopMenuID(index), how);
+}
+
+WindowRecord* SwitchView(WindowRecord& page, const Opening& how) {
+  return BringPage(page, page.dwModuleID, how);
+}
+
+WindowRecord* OpenTopMenu(WindowRecord& menu, const Opening& how) {
+  return BringPopUp(menu, menu.dwModuleID, how);
+}
+
+WindowRecord* OpenSecondaryTopMenu(WindowRecord& menu, const Opening& how) {
+  return BringSecondary(menu, menu.dwModuleID, how);
 }
 
 void CloseSecondaryTopMenu() { CloseWindow(gpCurSecondaryTopMenu); }
@@ -145,7 +177,9 @@ bool Hits(const Hotspot& button, KRPoint point) {
 namespace {
 
 bool IsUsable(const Hotspot& button) { return button.wFlags & kLive && button.wState != kDisabled; }
-bool IsPopUp(const WindowRecord& window) { return &window >= gTopMenu && &window < gTopMenu + kTopMenus; }
+bool IsPopUp(const WindowRecord& window) {
+  return window.pFrame || (&window >= gTopMenu && &window < gTopMenu + kTopMenus);
+}
 KRPoint Inside(const WindowRecord& window, int x, int y) {
   return {x - window.rcWindow.left, y - window.rcWindow.top};
 }

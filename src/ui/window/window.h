@@ -56,6 +56,7 @@ using HotspotList = std::list<Hotspot>;  // nodes keep their places
 
 // ---- Windows
 
+struct OpenFrame;
 struct PageSong;
 struct WindowRecord;
 
@@ -120,6 +121,7 @@ struct WindowRecord {
   WindowRecord* pFirstChild = nullptr;
 
   WindowSlots on;
+  std::shared_ptr<OpenFrame> pFrame;  // of an open pop-up (ui/window/pop_up_frame.h)
 
   void Create() {
     if (on.Create) on.Create(*this);
@@ -219,6 +221,11 @@ WindowRecord* SwitchView(int index, const Opening& how = {});
 WindowRecord* OpenTopMenu(int index, const Opening& how = {});
 WindowRecord* OpenSecondaryTopMenu(int index,
                                    const Opening& how = {});  // over the open one; shown with code 0
+
+// The same for a window that no registry holds. It has its dwModuleID and its Create.
+WindowRecord* SwitchView(WindowRecord& page, const Opening& how = {});
+WindowRecord* OpenTopMenu(WindowRecord& menu, const Opening& how = {});
+WindowRecord* OpenSecondaryTopMenu(WindowRecord& menu, const Opening& how = {});
 
 void CloseTopMenu();           // the secondary one as well
 void CloseSecondaryTopMenu();  // does nothing when there is none

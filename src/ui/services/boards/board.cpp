@@ -3,12 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/message_box.h"
-#include "ui/window/page_effects.h"
 #include "ui/window/pop_up.h"
+#include "ui/window/pop_up_frame.h"
 #include "widget/screens.h"
 
 namespace ktv {
@@ -52,31 +50,23 @@ void WriteFrame(Canvas& canvas, const KRRect& frame, std::string_view caption, u
 }
 
 void Destroy(WindowRecord& menu) {
-  StopDrawThread();
   for (Hotspot& key : menu.Hotspots()) key.wState = kNormal;
   menu.dwTopID = 0;
-  gpCurTopMenu = nullptr;
-  ShowPageAfterMessage();
-  ResumeThreadLock();
 }
 
 void Show(WindowRecord& menu, Hotspot* key, int32_t code) {
-  if (key) return ShowButtonFrame(menu, *key, FrameOf(*key, key->wState));
-  if ((code & 0xFFFF) == kShowWhole) RaisePopUp(menu);
-  ShowPopUp(menu, code);
+  key ? ShowButtonFrame(menu, *key, FrameOf(*key, key->wState)) : ShowPopUp(menu, code);
 }
 
 }  // namespace
 
 void SetUpBoard(WindowRecord& menu, const KRRect& place, int shadow, int bottomShadow) {
-  menu.rcWindow = place;
-  menu.nLeftShadow = menu.nTopShadow = menu.nRightShadow = shadow;
-  menu.nBottomShadow = bottomShadow;
-  menu.on.Destroy = Destroy;
-  menu.on.Show = Show;
-  PauseThreadLock();
-  if (gpCurClientView) gpCurClientView->IdlePro(1);
-  TopmenuBlur();
+  SetUpPopUp(menu,
+             {.place = place,
+              .shadows = {shadow, shadow, shadow, bottomShadow},
+              .entrance = Entrance::kFromBar,
+              .pageAgain = PageAgain::kAsItNeeds},
+             {.Destroy = Destroy, .HandleLBtnUp = menu.on.HandleLBtnUp, .Draw = menu.on.Draw, .Show = Show});
 }
 
 bool IsOpenBoard(const WindowRecord& menu) { return gpCurTopMenu == &menu; }

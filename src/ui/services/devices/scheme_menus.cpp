@@ -17,11 +17,9 @@
 #include "ktv/devices/effects_box.h"
 #include "ui/services/boards/board.h"
 #include "ui/services/devices/schemes.h"
-#include "ui/window/background.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/page_effects.h"
 #include "ui/window/pop_up.h"
-#include "ui/window/pop_ups.h"
+#include "ui/window/pop_up_frame.h"
 #include "widget/krdc.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
@@ -64,11 +62,7 @@ struct {
   int visit = 0;
 } menu;
 
-void Refresh() {
-  if (gpCurTopMenu != &gMenu) return;
-  gMenu.Draw();
-  gMenu.Show();
-}
+void Refresh() { RefreshPopUp(gMenu); }
 
 // ---- Frames of the effects box
 
@@ -84,9 +78,7 @@ void RollBackScheme() {
 
 int Draw(WindowRecord& window, int) {
   constexpr int kTitle = 26, kLine = 22, kPitch = 40, kFirstLine = 84;
-  ClearArea(ghScrMemDC2, window.rcWindow);
-  ShowTopModuleHotspot(ghScrMemDC2, window);
-  Canvas canvas(ghScrMemDC2);
+  Canvas canvas(BeginPopUp(window));
   const int left = window.rcWindow.left + kMargin, right = window.rcWindow.right - kMargin;
   int y = window.rcWindow.top + 28;
   canvas.Write(left, y, menu.title, PageText(kTitle), right);
@@ -106,13 +98,7 @@ int Draw(WindowRecord& window, int) {
   return 1;
 }
 
-void Show(WindowRecord& window, Hotspot* key, int32_t code) {
-  if (key) return ShowButtonFrame(window, *key, FrameOf(*key, key->wState));
-  ShowPopUp(window, code);
-}
-
 void Destroy(WindowRecord& window) {
-  StopDrawThread();
   ++menu.visit;
   if (std::exchange(menu.isTried, false)) RollBackScheme();
   menu.lines.clear();
@@ -120,10 +106,6 @@ void Destroy(WindowRecord& window) {
   menu.percent = -1;
   menu.isBusy = false;
   window.pHotspot.reset();
-  gpCurTopMenu = nullptr;
-  PublishOpenWindows();
-  if (gpCurClientView) gpCurClientView->Show();
-  ResumeThreadLock();
 }
 
 int RunCommand(WindowRecord& window, uint32_t command);
@@ -137,35 +119,29 @@ void AddKeys(std::initializer_list<std::pair<uint32_t, const char*>> keys) {
   }
 }
 
+void Create(WindowRecord& window) {
+  window.hBGBitmap = MakeBody(kPlace.right - kPlace.left, kPlace.bottom - kPlace.top);
+  SetUpPopUp(window, {.place = kPlace}, {.Destroy = Destroy, .HandleLBtnUp = RunCommand, .Draw = Draw});
+}
+
 // The same window with other contents; opens it when it is not there.
 void Turn(uint32_t id, std::string title, std::vector<std::string> lines,
           std::initializer_list<std::pair<uint32_t, const char*>> keys) {
-  const bool isOpen = gpCurTopMenu == &gMenu;
-  if (!isOpen) {
-    StopDrawThread();
-    CloseTopMenu();
-    gMenu = {};
-    gMenu.on = DefaultTopMenuSlots();
-    gMenu.on.Destroy = Destroy;
-    gMenu.on.Draw = Draw;
-    gMenu.on.Show = Show;
-    gMenu.on.HandleLBtnUp = RunCommand;
-    gMenu.rcWindow = kPlace;
-    gMenu.hBGBitmap = MakeBody(kPlace.right - kPlace.left, kPlace.bottom - kPlace.top);
-    gpCurTopMenu = &gMenu;
-    PauseThreadLock();
-    if (gpCurClientView) gpCurClientView->IdlePro(1);
-    TopmenuBlur();
+  auto fill = [&](WindowRecord& window) {
+    window.dwModuleID = window.dwTopID = id;
+    PublishOpenWindows();
+    menu.title = std::move(title);
+    menu.lines = std::move(lines);
+    window.pHotspot.reset();
+    AddKeys(keys);
+  };
+  if (IsOpenPopUp(gMenu)) {
+    fill(gMenu);
+    return Refresh();
   }
-  gMenu.dwModuleID = gMenu.dwTopID = id;
-  PublishOpenWindows();
-  menu.title = std::move(title);
-  menu.lines = std::move(lines);
-  gMenu.pHotspot.reset();
-  AddKeys(keys);
-  gMenu.Draw();
-  gMenu.Show(nullptr, isOpen ? kShowAgain : kShowWhole);
-  if (!isOpen) MultiPointPicShow(1);
+  gMenu.on.Create = Create;
+  OpenTopMenu(gMenu, {.module = id, .afterCreate = fill});
+  MultiPointPicShow(1);
 }
 
 // `work` on a thread of its own, then `done` with its result here. A pop-up that was closed meanwhile stays

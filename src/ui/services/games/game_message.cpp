@@ -10,12 +10,10 @@
 #include "osd/singing/game_tools.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/songs/page_song.h"
-#include "ui/window/background.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/page_effects.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
-#include "ui/window/pop_ups.h"
+#include "ui/window/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "ui/window/service_slots.h"
 #include "widget/screens.h"
@@ -25,7 +23,6 @@ namespace ktv {
 
 namespace {
 
-constexpr char kSource[] = "ui/game_message";
 enum Command : uint32_t { kCancel = 0x11301002, kSing = 0x11301003, kLeave = 0x11303002, kGoOn = 0x11303003 };
 enum Click {
   kSongClick = 3,
@@ -56,14 +53,8 @@ int Initialize(WindowRecord& box, intptr_t index, intptr_t, intptr_t) {
 
 int Draw(WindowRecord& box, int) {
   ChooseButtons(box);
-  ClearArea(ghScrMemDC2, box.rcWindow);
-  ShowTopModuleHotspot(ghScrMemDC2, box);
+  BeginPopUp(box);
   return 1;
-}
-
-void Show(WindowRecord& box, Hotspot* button, int32_t code) {
-  if (!button) return ShowPopUp(box, code);
-  if ((code & 0xff00) == 0) ShowButtonFrame(box, *button, code & 0xff);
 }
 
 void EndGameSong() {
@@ -134,37 +125,15 @@ int HandleLBtnUp(WindowRecord& box, uint32_t command) {
   return 1;
 }
 
-void Destroy(WindowRecord& box) {
-  StopDrawThread();
-  box.pHotspot.reset();
-  box.hBGBitmap.reset();
-  if (gpCurClientView) gpCurClientView->Show();
-  ResumeThreadLock();
-}
-
 }  // namespace
 
 void TopMenuGameMsgCreate(WindowRecord& box) {
-  constexpr int kShadow = 83;
-  box.rcWindow = {367, 190, 912, 529};
-  box.nLeftShadow = box.nTopShadow = box.nRightShadow = box.nBottomShadow = kShadow;
-  box.llUserData = box.lCurData = box.lDBTotal = box.lPageSize = 0;
   box.pDownChild = nullptr;
-  box.SetText({});
-  WindowSlots slots = DefaultTopMenuSlots();
-  slots.Create = TopMenuGameMsgCreate;
-  slots.Destroy = Destroy;
-  slots.Initialize = Initialize;
-  slots.HandleLBtnUp = HandleLBtnUp;
-  slots.Draw = Draw;
-  slots.Show = Show;
-  box.on = slots;
-  const SkinFile& skin = gPbtTempForTopMenu[TOPMENUVIEW_GAMEMSG];
-  if (!skin.bytes || !ParsePngHotspotFromHst(skin.bytes.get(), skin.size, box, 1))
-    KRDebugFunction(kSource, __LINE__, "TOPMENUVIEW_GAMEMSG Menu parse FAILED ......");
-  PauseThreadLock();
-  if (gpCurClientView) gpCurClientView->IdlePro(1);
-  TopmenuBlur();
+  SetUpPopUp(box,
+             {.place = {367, 190, 912, 529},
+              .shadows = {83, 83, 83, 83},
+              .badSkin = "TOPMENUVIEW_GAMEMSG Menu parse FAILED ......"},
+             {.Initialize = Initialize, .HandleLBtnUp = HandleLBtnUp, .Draw = Draw});
 }
 
 }  // namespace ktv

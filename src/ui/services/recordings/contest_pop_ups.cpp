@@ -5,14 +5,12 @@
 #include "device/log.h"
 #include "ktv/users.h"
 #include "ui/services/recordings/contest_songs.h"
-#include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/message_box.h"
 #include "ui/window/page_context.h"
-#include "ui/window/page_effects.h"
 #include "ui/window/pop_up.h"
-#include "ui/window/pop_ups.h"
+#include "ui/window/pop_up_frame.h"
 #include "widget/krdc.h"
 
 namespace ktv {
@@ -20,31 +18,6 @@ namespace ktv {
 namespace {
 
 constexpr char kSource[] = "test/TopMenu";
-
-void Destroy(WindowRecord& menu) {
-  StopDrawThread();
-  menu.llUserData = 0;
-  gpCurTopMenu = nullptr;
-  PublishOpenWindows();
-  if (gpCurClientView) gpCurClientView->Show();
-}
-
-void Show(WindowRecord& menu, Hotspot* button, int32_t code) {
-  button ? ShowButtonFrame(menu, *button, code & 0xff) : ShowPopUp(menu, code);
-}
-
-void Open(WindowRecord& menu, const KRRect& place, const char* skin) {
-  const auto create = menu.on.Create;
-  menu.on = DefaultTopMenuSlots();
-  menu.on.Create = create;
-  menu.on.Destroy = Destroy;
-  menu.on.Show = Show;
-  menu.rcWindow = place;
-  if (!LoadHotspots(skin, menu, 1)) DebugLog(kSource, __LINE__, "%s parse FAILED ......", skin);
-  PauseThreadLock();
-  if (gpCurClientView) gpCurClientView->IdlePro(1);
-  TopmenuBlur();
-}
 
 // ---- Which list
 
@@ -87,8 +60,7 @@ int DrawSong(WindowRecord& menu, int) {
   constexpr uint32_t kWhite = 0xffffffff;
   const int x = menu.rcWindow.left, y = menu.rcWindow.top, right = menu.rcWindow.right;
   const SquareSongRecord song = ContestSong(SongOfPage());
-  ClearArea(ghScrMemDC2, menu.rcWindow);
-  ShowTopModuleHotspot(ghScrMemDC2, menu);
+  BeginPopUp(menu);
   {
     Canvas canvas(ghScrMemDC2);
     const std::string_view singer = gbk::Field(song.szUserName);
@@ -119,14 +91,19 @@ int RunSongCommand(WindowRecord&, uint32_t command) {
 }  // namespace
 
 void TopMenuSquareSongTypeCreate(WindowRecord& menu) {
-  Open(menu, {36, 509, 294, 576}, "SquareSongType.hst");
-  menu.on.HandleLBtnUp = ChooseList;
+  SetUpPopUp(menu,
+             {.place = {36, 509, 294, 576},
+              .skin = "SquareSongType.hst",
+              .badSkin = "SquareSongType.hst parse FAILED ......"},
+             {.HandleLBtnUp = ChooseList});
 }
 
 void TopMenuSquareSongCreate(WindowRecord& menu) {
-  Open(menu, {272, 113, 964, 527}, "SquareSong.hst");
-  menu.on.HandleLBtnUp = RunSongCommand;
-  menu.on.Draw = DrawSong;
+  SetUpPopUp(menu,
+             {.place = {272, 113, 964, 527},
+              .skin = "SquareSong.hst",
+              .badSkin = "SquareSong.hst parse FAILED ......"},
+             {.HandleLBtnUp = RunSongCommand, .Draw = DrawSong});
 }
 
 }  // namespace ktv

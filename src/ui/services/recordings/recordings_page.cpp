@@ -371,14 +371,14 @@ void Destroy(WindowRecord& view) {
   RestoreBackground();
 }
 
-void LayBackground() {
+void LayOwnBackground() {
   SaveBackground();
   if (showBackground && GetMusicRecordFlag() == 0)
     KRFillBoxWithPng(ghScrMemBackgroundDC, 0, 0, showBackground->mWidth, showBackground->mHeight,
                      showBackground.get());
   else
     KRBitBlt(ghScrMemBackgroundDC, 0, 0, kPanelWidth, kPanelHeight, ghClientBlurDC, 0, 0);
-  GFX3D_Image_Update(gh3DImage[75], ghScrMemBackgroundDC, 0, 0, kPanelWidth, kPanelHeight);
+  BackgroundChanged();
 }
 
 // ---- The look
@@ -432,7 +432,7 @@ void MyKSongViewCreate(WindowRecord& view) {
   view.pNavigation = &gNavigationView;
   gCurOperateKMasterID = 0;
   MakePictureSlot(kHintSlot, kHintPlace.right - kHintPlace.left, kHintPlace.bottom - kHintPlace.top);
-  LayBackground();
+  LayOwnBackground();
 }
 
 // ---- Draw messages

@@ -9,12 +9,11 @@
 #include "device/log.h"
 #include "ktv/cloud/partner_link.h"
 #include "ktv/cloud/staff_call.h"
-#include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/glide.h"
 #include "ui/window/message_box.h"
-#include "ui/window/page_effects.h"
 #include "ui/window/pop_up.h"
+#include "ui/window/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
 #include "widget/krdc.h"
@@ -151,9 +150,7 @@ int Draw(WindowRecord& menu, int) {
 }
 
 void Show(WindowRecord& menu, Hotspot* button, int32_t code) {
-  if (button) return;
-  if ((code & 0xFFFF) == kShowWhole) RaisePopUp(menu);
-  ShowPopUp(menu, code);
+  if (!button) ShowPopUp(menu, code);
 }
 
 // ---- The pen
@@ -296,37 +293,25 @@ int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
   return 1;
 }
 
-void Destroy(WindowRecord& menu) {
-  StopDrawThread();
-  menu.SetText({});
-  menu.pData.reset();
-  menu.lDBTotal = 0;
-  strip = {};
-  gpCurTopMenu = nullptr;
-  ShowPageAfterMessage();
-  ResumeThreadLock();
-}
+void Destroy(WindowRecord&) { strip = {}; }
 
 }  // namespace
 
 void TopmenuJustCallCreate(WindowRecord& menu) {
-  menu.rcWindow = {521, 248, 1185, 693};
-  menu.nLeftShadow = menu.nTopShadow = menu.nRightShadow = 82;
-  menu.nBottomShadow = 75;
-  menu.lCurData = menu.lDBTotal = 0;
   menu.lPageSize = 3;
-  menu.on.Destroy = Destroy;
-  menu.on.Initialize = Initialize;
-  menu.on.LBtnDown = Press;
-  menu.on.MouseMove = Drag;
-  menu.on.LBtnUp = Release;
-  menu.on.HandleLBtnUp = RunCommand;
-  menu.on.Draw = Draw;
-  menu.on.Show = Show;
-  menu.on.IdlePro = nullptr;
-  strip = {};
-  PauseThreadLock();
-  BlurPage();
+  SetUpPopUp(menu,
+             {.place = {521, 248, 1185, 693},
+              .shadows = {82, 82, 82, 75},
+              .entrance = Entrance::kFromBar,
+              .pageAgain = PageAgain::kAsItNeeds},
+             {.Destroy = Destroy,
+              .Initialize = Initialize,
+              .LBtnUp = Release,
+              .LBtnDown = Press,
+              .MouseMove = Drag,
+              .HandleLBtnUp = RunCommand,
+              .Draw = Draw,
+              .Show = Show});
 }
 
 int KRCallService() {

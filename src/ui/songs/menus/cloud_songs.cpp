@@ -19,6 +19,7 @@
 #include "ui/window/hotspots.h"
 #include "ui/window/page_effects.h"
 #include "ui/window/pop_up.h"
+#include "ui/window/pop_up_frame.h"
 #include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 #include "ui/window/service_slots.h"
@@ -329,18 +330,9 @@ void AddCells(WindowRecord& menu) {
 }
 
 void Destroy(WindowRecord& menu) {
-  StopDrawThread();
-  const int list = int(menu.dwTopID);
   gPen = {};
-  menu.pData.reset();
-  menu.pHotspot.reset();
-  menu.hBGBitmap.reset();
-  menu.lCurData = menu.lDBTotal = 0;
-  gpCurTopMenu = nullptr;
-  PublishOpenWindows();
   ResumeADBarThreads();
-  gServiceSlots.showSongsOfUser(list);
-  if (gpCurClientView) gpCurClientView->Show();
+  gServiceSlots.showSongsOfUser(int(menu.dwTopID));
 }
 
 }  // namespace
@@ -351,30 +343,21 @@ void SettleCloudSongs(intptr_t direction, intptr_t distance) {
 }
 
 void TopMenuMoreGuessILikeOrMyLoveSongCreate(WindowRecord& menu) {
-  menu.rcWindow = {180, 125, 1044, 598};
-  menu.nLeftShadow = menu.nBottomShadow = 68;
-  menu.nTopShadow = menu.nRightShadow = 70;
-  ForgetList(menu);
   menu.lPageSize = kPerPage;
-  menu.on = {.Create = TopMenuMoreGuessILikeOrMyLoveSongCreate,
-             .Destroy = Destroy,
-             .Initialize = Initialize,
-             .Press = menu.on.Press,
-             .LBtnUp = LButtonUp,
-             .LBtnDown = LButtonDown,
-             .MouseMove = MouseMove,
-             .HandleLBtnUp = HandleLBtnUp,
-             .Draw = Draw,
-             .Show = Show};
   PauseADBarThreads();
-  const SkinFile& skin = gPbtTempForTopMenu[kGuessYouLikeMenu];
-  if (!skin.bytes || !ParsePngHotspotFromHst(skin.bytes.get(), skin.size, menu, 1)) {
-    KRDebugFunction(kLog, __LINE__,
-                    "TopMenuMoreGuessILikeOrMyLoveSongCreate  parse png hotspotFAILED ......");
-    return;
-  }
-  AddCells(menu);
-  BlurPage();
+  if (SetUpPopUp(menu,
+                 {.place = {180, 125, 1044, 598},
+                  .shadows = {68, 70, 70, 68},
+                  .badSkin = "TopMenuMoreGuessILikeOrMyLoveSongCreate  parse png hotspotFAILED ......"},
+                 {.Destroy = Destroy,
+                  .Initialize = Initialize,
+                  .LBtnUp = LButtonUp,
+                  .LBtnDown = LButtonDown,
+                  .MouseMove = MouseMove,
+                  .HandleLBtnUp = HandleLBtnUp,
+                  .Draw = Draw,
+                  .Show = Show}))
+    AddCells(menu);
 }
 
 }  // namespace ktv

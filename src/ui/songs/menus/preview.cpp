@@ -33,6 +33,7 @@
 #include "ui/window/page_effects.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
+#include "ui/window/pop_up_frame.h"
 #include "ui/window/pop_ups.h"
 #include "ui/window/registry.h"
 #include "widget/decoder_windows.h"
@@ -392,7 +393,6 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
 // ---- Its life
 
 void Destroy(WindowRecord& menu) {
-  StopDrawThread();
   gTrailerBar.Stop();
   ListPenReset();
   ForgetLyrics();
@@ -402,42 +402,23 @@ void Destroy(WindowRecord& menu) {
   else
     PreviewSong(0);
   gnIsMoviePreview = 0;
-  menu.pData.reset();
-  menu.pHotspot.reset();
-  menu.hBGBitmap.reset();
-  menu.llUserData = 0;
-  menu.SetText({});
   CopyArea(ghDC, ghScrMemDC, menu.rcWindow);
-  gpCurTopMenu = nullptr;
-  PublishOpenWindows();
   ResumeADBarThreads();
-  if (gpCurClientView) gpCurClientView->Show();
 }
 
 }  // namespace
 
 void TopMenuPreViewCreate(WindowRecord& menu) {
-  menu.rcWindow = {248, 13, 1020, 672};
-  menu.nLeftShadow = menu.nBottomShadow = 82;
-  menu.nTopShadow = menu.nRightShadow = 90;
-  ForgetList(menu);
   menu.lPageSize = 14;
-  menu.llUserData = 0;
-  menu.on = {.Create = TopMenuPreViewCreate,
-             .Destroy = Destroy,
-             .Initialize = [](WindowRecord&, intptr_t, intptr_t, intptr_t) { return 1; },
-             .Press = menu.on.Press,
-             .LBtnUp = LButtonUp,
-             .LBtnDown = LButtonDown,
-             .MouseMove = MouseMove,
-             .HandleLBtnUp = HandleLBtnUp,
-             .Draw = Draw,
-             .Show = Show};
   PauseADBarThreads();
-  const SkinFile& skin = gPbtTempForTopMenu[kPreviewMenu];
-  if (!skin.bytes || !ParsePngHotspotFromHst(skin.bytes.get(), skin.size, menu, 1))
-    KRDebugFunction(kLog, __LINE__, "Right Menu parse FAILED ......");
-  BlurPage();
+  SetUpPopUp(menu, {.place = {248, 13, 1020, 672}, .shadows = {82, 90, 90, 82}},
+             {.Destroy = Destroy,
+              .LBtnUp = LButtonUp,
+              .LBtnDown = LButtonDown,
+              .MouseMove = MouseMove,
+              .HandleLBtnUp = HandleLBtnUp,
+              .Draw = Draw,
+              .Show = Show});
 }
 
 // ---- Opening

@@ -10,13 +10,12 @@
 #include "ui/lists/list_pages.h"
 #include "ui/songs/menus/song_menus.h"
 #include "ui/songs/page_song.h"
-#include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/page_context.h"
-#include "ui/window/page_effects.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
+#include "ui/window/pop_up_frame.h"
 #include "widget/screens.h"
 #include "widget/text.h"
 #include "widget/texts.h"
@@ -222,37 +221,21 @@ int HandleLBtnUp(WindowRecord&, uint32_t command) {
   return 1;
 }
 
-void Destroy(WindowRecord& menu) {
-  StopDrawThread();
-  ListPenReset();
-  ForgetList(menu);
-  gpCurTopMenu = nullptr;
-  PublishOpenWindows();
-  ResumeThreadLock();
-  if (gpCurClientView) gpCurClientView->Show();
-}
+void Destroy(WindowRecord&) { ListPenReset(); }
 
 }  // namespace
 
 void ScoreDetailsTopMenuCreate(WindowRecord& menu) {
-  menu.rcWindow = {223, 21, 1063, 611};
-  menu.nLeftShadow = menu.nBottomShadow = 82;
-  menu.nTopShadow = menu.nRightShadow = 90;
-  ForgetList(menu);
   menu.lPageSize = kPerPage;
-  menu.llUserData = 0;
-  menu.on = {.Create = ScoreDetailsTopMenuCreate,
-             .Destroy = Destroy,
-             .Initialize = Initialize,
-             .Press = menu.on.Press,
-             .LBtnUp = LButtonUp,
-             .LBtnDown = LButtonDown,
-             .MouseMove = MouseMove,
-             .HandleLBtnUp = HandleLBtnUp,
-             .Draw = Draw,
-             .Show = Show};
-  PauseThreadLock();
-  BlurPage();
+  SetUpPopUp(menu, {.place = {223, 21, 1063, 611}, .shadows = {82, 90, 90, 82}},
+             {.Destroy = Destroy,
+              .Initialize = Initialize,
+              .LBtnUp = LButtonUp,
+              .LBtnDown = LButtonDown,
+              .MouseMove = MouseMove,
+              .HandleLBtnUp = HandleLBtnUp,
+              .Draw = Draw,
+              .Show = Show});
 }
 
 }  // namespace ktv

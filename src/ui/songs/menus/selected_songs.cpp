@@ -26,13 +26,13 @@
 #include "ui/songs/menus/film_bar.h"
 #include "ui/songs/menus/preview.h"
 #include "ui/songs/menus/selected_songs_parts.h"
-#include "ui/window/background.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/message_box.h"
 #include "ui/window/page_context.h"
 #include "ui/window/page_effects.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
+#include "ui/window/pop_up_frame.h"
 #include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
@@ -483,29 +483,12 @@ int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
   return 1;
 }
 
-void ShowPageAgain() {
-  WindowRecord* view = gpCurClientView;
-  if (!view) return;
-  const uint32_t id = view->dwModuleID;
-  const bool isPlain = id == kMainPage || id == MODULE_CLIENTVIEW_ACTORSELVIEW || id == kMastersPage ||
-                       id == MODULE_CLIENTVIEW_VIPROOMGIRLVIEW;
-  PlacePageVideo();
-  view->Show(nullptr, isPlain ? 0 : int32_t(SHOWNEXTANDPROCPAGE));
-}
-
-void Destroy(WindowRecord& menu) {
-  StopDrawThread();
+void Destroy(WindowRecord&) {
   StopFilmProgress();
   StopTune();
   ListPenReset();
   SetMasterWindow(0, 0, 1280, 720, 0, 1);
-  menu.on.IdlePro = nullptr;
-  ForgetList(menu);
-  menu.llUserData = 0;
-  gpCurTopMenu = nullptr;
-  PublishOpenWindows();
-  ResumeThreadLock();
-  ShowPageAgain();
+  PlacePageVideo();
 }
 
 // Downloads go on while nobody looks; the list shows how far they are.
@@ -528,26 +511,17 @@ void WatchDownloads(Worker& self) {
 }  // namespace
 
 void SelectedTopmenuCreate(WindowRecord& menu) {
-  menu.rcWindow = {578, 0, 1280, 693};
-  menu.nLeftShadow = 82;
-  menu.nTopShadow = 10;
-  menu.nRightShadow = 20;
-  menu.nBottomShadow = 75;
-  ForgetList(menu);
-  menu.llUserData = 0;
-  menu.on = {.Create = SelectedTopmenuCreate,
-             .Destroy = Destroy,
-             .Initialize = Initialize,
-             .Press = menu.on.Press,
-             .LBtnUp = LButtonUp,
-             .LBtnDown = LButtonDown,
-             .MouseMove = MouseMove,
-             .HandleLBtnUp = HandleLBtnUp,
-             .Draw = SelectedTopmenuDrawWindow,
-             .Show = SelectedTopmenuShowWindow};
   if (menu.dwTopID < MODULE_TOPMENU_SELECTED || menu.dwTopID > kSelectedVideoPopUp) menu.dwTopID = gLastTab;
-  PauseThreadLock();
-  BlurPage();
+  SetUpPopUp(menu,
+             {.place = {578, 0, 1280, 693}, .shadows = {82, 10, 20, 75}, .pageAgain = PageAgain::kAsItNeeds},
+             {.Destroy = Destroy,
+              .Initialize = Initialize,
+              .LBtnUp = LButtonUp,
+              .LBtnDown = LButtonDown,
+              .MouseMove = MouseMove,
+              .HandleLBtnUp = HandleLBtnUp,
+              .Draw = SelectedTopmenuDrawWindow,
+              .Show = SelectedTopmenuShowWindow});
   if (!gPercent.Running()) gPercent.Start("downloads", WatchDownloads);
   DebugLog(kLog, __LINE__, "SelectedTopmenuCreate end");
 }

@@ -20,6 +20,7 @@
 #include "ui/window/page_effects.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
+#include "ui/window/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "widget/fitting.h"
 #include "widget/screens.h"
@@ -138,14 +139,6 @@ int Draw(WindowRecord& menu, int) {
   return 1;
 }
 
-void Show(WindowRecord& menu, Hotspot* button, int32_t code) {
-  const int kind = code >> 8 & 0xFF;
-  if (!button)
-    ShowPopUp(menu, code);
-  else if (kind != 1 && kind != 2)
-    ShowButtonFrame(menu, *button, code & 0xFF);
-}
-
 // ---- The pen
 
 void ScrollList(WindowRecord& menu, int distance) {
@@ -209,39 +202,24 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
   return 1;
 }
 
-void Destroy(WindowRecord& menu) {
-  StopDrawThread();
-  ForgetList(menu);
-  menu.llUserData = 0;
+void Destroy(WindowRecord&) {
   gSongs.Clear();
   gPhoto.reset();
-  gpCurTopMenu = nullptr;
-  PublishOpenWindows();
-  if (!gpCurClientView) return;
-  gpCurClientView->Draw();
-  gpCurClientView->Show();
 }
 
 }  // namespace
 
 void SingerInfoTopMenuCreate(WindowRecord& menu) {
-  menu.rcWindow = {308, 70, 980, 642};
-  menu.nLeftShadow = menu.nBottomShadow = 82;
-  menu.nTopShadow = menu.nRightShadow = 90;
-  ForgetList(menu);
   menu.lPageSize = 12;
-  menu.llUserData = 0;
-  menu.on = {.Create = SingerInfoTopMenuCreate,
-             .Destroy = Destroy,
-             .Initialize = Initialize,
-             .Press = menu.on.Press,
-             .LBtnUp = LButtonUp,
-             .LBtnDown = LButtonDown,
-             .MouseMove = MouseMove,
-             .HandleLBtnUp = HandleLBtnUp,
-             .Draw = Draw,
-             .Show = Show};
-  BlurPage();
+  SetUpPopUp(menu,
+             {.place = {308, 70, 980, 642}, .shadows = {82, 90, 90, 82}, .pageAgain = PageAgain::kRedrawn},
+             {.Destroy = Destroy,
+              .Initialize = Initialize,
+              .LBtnUp = LButtonUp,
+              .LBtnDown = LButtonDown,
+              .MouseMove = MouseMove,
+              .HandleLBtnUp = HandleLBtnUp,
+              .Draw = Draw});
 }
 
 }  // namespace ktv

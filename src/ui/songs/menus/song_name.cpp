@@ -1,12 +1,12 @@
 // A balloon with the whole name of a song whose name was cut in its list.
 #include <string>
 
-#include "gfx3d/display.h"
 #include "ui/songs/menus/song_menus.h"
 #include "ui/songs/page_song.h"
 #include "ui/window/canvas.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
+#include "ui/window/pop_up_frame.h"
 #include "widget/screens.h"
 
 namespace ktv {
@@ -48,31 +48,14 @@ int Draw(WindowRecord& menu, int) {
   return 1;
 }
 
-void Show(WindowRecord& menu, Hotspot*, int32_t) {
-  CopyArea(ghDC, ghScrMemDC, {0, 0, 1280, 720});
-  LayOver(ghDC, ghScrMemDC2, ghScrMemDC, menu.rcWindow);
-  Set2DIsDisplay();
-}
-
-void Destroy(WindowRecord&) {
-  StopDrawThread();
-  gpCurTopMenu = nullptr;
-  PublishOpenWindows();
-  if (gpCurClientView) gpCurClientView->Show();
-}
-
 }  // namespace
 
 void SongNameTopMenuCreate(WindowRecord& menu) {
   const SongNamePlace& place = gSongNameTopMenuInfo;
-  menu.rcWindow = {place.left, place.top, place.left + kWidth, place.top + kHeight};
-  menu.on = {.Create = SongNameTopMenuCreate,
-             .Destroy = Destroy,
-             .Initialize = Initialize,
-             .HandleLBtnUp = [](WindowRecord&, uint32_t) { return 1; },
-             .Draw = Draw,
-             .Show = Show};
-  if (gpCurClientView) gpCurClientView->IdlePro(1);
+  SetUpPopUp(menu,
+             {.place = {place.left, place.top, place.left + kWidth, place.top + kHeight},
+              .backdrop = Backdrop::kPlain},
+             {.Initialize = Initialize, .Draw = Draw});
 }
 
 }  // namespace ktv

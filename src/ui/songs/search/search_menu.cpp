@@ -21,8 +21,8 @@
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/page_context.h"
-#include "ui/window/page_effects.h"
 #include "ui/window/pop_up.h"
+#include "ui/window/pop_up_frame.h"
 #include "ui/window/pop_ups.h"
 #include "ui/window/registry.h"
 #include "widget/messages.h"
@@ -536,20 +536,18 @@ int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
 
 void Destroy(WindowRecord& menu) {
   constexpr int kUsualWords = 5;
-  StopDrawThread();
   cursor.Stop();
   pinyin.Drop();
   SetMaxCandWord(kUsualWords);
   desk.Close();
   words.Set({});
   typed.clear();
-  menu.SetText({});
-  gpCurTopMenu = nullptr;
   gnIsSearchTop = 0;
-  PublishOpenWindows();
+}
+
+void ShowWhatLayBelow() {
   gRightTopPanel.Draw();
   if (gpCurClientView && !isStarting) gpCurClientView->Show();
-  ResumeThreadLock();
 }
 
 void AddButton(WindowRecord& menu, uint32_t command, KRRect place, Picture picture = {}) {
@@ -607,28 +605,21 @@ void TopMeuSearchInitHotspot(WindowRecord& menu) {
 
 void SearchTopMenuCreate(WindowRecord& menu) {
   constexpr int kWordsAtOnce = 7;
-  PauseThreadLock();
-  menu.rcWindow = {260, 110, 1016, 568};
-  menu.nLeftShadow = menu.nTopShadow = menu.nRightShadow = menu.nBottomShadow = 0;
-  menu.bShow = 1;
   menu.dwTopID = SEARCHTAB_INITIALS;
-  WindowSlots slots = DefaultTopMenuSlots();
-  slots.Create = SearchTopMenuCreate;
-  slots.Destroy = Destroy;
-  slots.Initialize = Initialize;
-  slots.LBtnDown = LButtonDown;
-  slots.MouseMove = MouseMove;
-  slots.LBtnUp = LButtonUp;
-  slots.HandleLBtnUp = HandleLBtnUp;
-  slots.Draw = Draw;
-  slots.Show = Show;
-  menu.on = slots;
   typed.clear();
   menu.SetText({});
   isFresh = true;
   showsNumbers = isStarting = false;
   SetMaxCandWord(kWordsAtOnce);
-  BlurPage();
+  SetUpPopUp(menu, {.place = {260, 110, 1016, 568}, .pageAgain = PageAgain::kNot, .closed = ShowWhatLayBelow},
+             {.Destroy = Destroy,
+              .Initialize = Initialize,
+              .LBtnUp = LButtonUp,
+              .LBtnDown = LButtonDown,
+              .MouseMove = MouseMove,
+              .HandleLBtnUp = HandleLBtnUp,
+              .Draw = Draw,
+              .Show = Show});
   StartCursor();
 }
 

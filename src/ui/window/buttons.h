@@ -1,0 +1,26 @@
+// Which of a window's buttons are there, and in which state: the first step of a Draw.
+#pragma once
+
+#include <cstdint>
+#include <initializer_list>
+
+#include "ui/window/window.h"
+
+namespace ktv {
+
+constexpr uint32_t kBackCommand = 0x11303000, kHomeCommand = 0x11309000;  // in the skins of most pages
+
+// A button that the pen holds down stays pressed, so that a redraw loses no tap.
+void SetLive(Hotspot& button, HotspotState state = kNormal);
+void SetHidden(Hotspot& button);
+inline void SetLiveIf(Hotspot& button, bool isThere, HotspotState state = kNormal) {
+  isThere ? SetLive(button, state) : SetHidden(button);
+}
+
+void ShowAllButtons(WindowRecord& window);
+void ShowOnly(WindowRecord& window, std::initializer_list<uint32_t> commands);
+
+// For a page without a skin of its own: back and home of the song pages, in front of its other buttons.
+void AddBackAndHome(WindowRecord& page);
+
+}  // namespace ktv
