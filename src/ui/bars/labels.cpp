@@ -124,6 +124,8 @@ void LoadLabels() {
   auto labels = std::make_shared<std::vector<Label>>();
   auto answer = AskLabels();
   if (answer.empty()) KRDebugFunction(kSource, __LINE__, "load moduletype error\n");
+  LabelList& inUse = UsesTemplate() ? templateLabels : defaultLabels;
+  if (!answer.answered && inUse) return;
   for (const MainPageLabelRecord& record : answer) {
     if (record.type == kLiveLabel && gnInputType == kNoVideoInput) continue;
     labels->push_back({record, {}});
@@ -133,7 +135,7 @@ void LoadLabels() {
   for (Label& label : *labels) {
     if (label.record.type == kModuleLabel) label.modules = LoadModules(label.record.id);
   }
-  (UsesTemplate() ? templateLabels : defaultLabels) = labels;
+  inUse = labels;
 }
 
 }  // namespace ktv

@@ -240,6 +240,7 @@ void InitLeftLableHotSpot(WindowRecord& panel) {
 
 void ShowSectionsWithVideoInput() {
   if (gnLeftTopPaneUpdateFlag == 0) return;
+  EndMotions();  // they read the bar and its sections; no other begins while this thread is here
   InitLeftLableHotSpot(gLeftTopPanel);
   gLeftTopPanel.Show();
 }

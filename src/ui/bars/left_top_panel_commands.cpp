@@ -84,9 +84,9 @@ Visit OpenFilms(const Section& section) {
       section, {.view = kMovieHomeView, .top = kMovieFirstPage, .caption = "电影首页", .blursAgain = true});
 }
 
-Visit OpenModules(const Section& section) {
-  if (section.label.IsFilms()) return OpenFilms(section);
-  if (ModuleOf(gpCurClientView) != kLabelPage) return OpenSection(section, {.view = kLabelView});
+// The page stays, and shows what it has for this section.
+Visit StayOnPage(const Section& section) {
+  if (!gpCurClientView) return Visit::kRefused;
   WindowRecord& page = *gpCurClientView;
   AddModuleDataToChain();
   gLeftTopPanel.Draw();
@@ -94,6 +94,12 @@ Visit OpenModules(const Section& section) {
   page.Draw();
   page.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
   return Visit::kOpened;
+}
+
+Visit OpenModules(const Section& section) {
+  if (section.label.Name() == "电影") return OpenFilms(section);
+  if (ModuleOf(gpCurClientView) == kLabelPage) return StayOnPage(section);
+  return OpenSection(section, {.view = kLabelView});
 }
 
 Visit OpenActivities(const Section& section) {
@@ -215,6 +221,7 @@ constexpr SectionRow kSections[] = {
     {OpenPartnerSongs, ""},          // kPartnerSongLabel
     {OpenDrinks, "A100000034"},      // kDrinkLabel
 };
+constexpr SectionRow kUnknownSection = {StayOnPage, ""};
 
 void CountVisit(const Label& label, const SectionRow& row) {
   if (label.record.type == kModuleLabel && !label.IsFilms()) return;
@@ -229,9 +236,9 @@ void OpenTab(int number, uint32_t command) {
   ResumeThreadLock();
 
   const Label& label = (*labels)[size_t(number) - 1];
-  if (label.record.type >= std::size(kSections)) return;
   const Section section = {label, number, gnCurLable};
-  const SectionRow& row = kSections[label.record.type];
+  const SectionRow& row =
+      label.record.type < std::size(kSections) ? kSections[label.record.type] : kUnknownSection;
   gnCurLable = number;
   gnIsMovieLabelFlag = 0;
   switch (row.open(section)) {

@@ -12,10 +12,12 @@
 #include "ktv/net/servers.h"
 #include "ktv/template.h"
 #include "ui/window/background.h"
+#include "ui/window/draw_proc.h"
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pop_up.h"
 #include "widget/krdc.h"
+#include "widget/messages.h"
 #include "widget/screens.h"
 #include "widget/window_ids.h"
 
@@ -46,11 +48,12 @@ bool LoadFromTemplate(const char* file, const std::string& folder, WindowRecord&
 }  // namespace
 
 bool LoadPanelSkin(const char* file, WindowRecord& panel) {
-  panel.pHotspot.reset();
+  WindowRecord fresh;  // the panel keeps its buttons unless there are new ones
+  fresh.rcWindow = panel.rcWindow;
   const std::string folder = TemplateFolder();
-  const bool loaded = folder.empty() && gnThemeSelectID > 0
-                          ? true
-                          : LoadFromTemplate(file, folder, panel) || LoadHotspots(file, panel, 0);
+  const bool loaded = (folder.empty() && gnThemeSelectID > 0) || LoadFromTemplate(file, folder, fresh) ||
+                      LoadHotspots(file, fresh, 0);
+  if (loaded || !panel.pHotspot) panel.pHotspot = fresh.pHotspot;
   panel.hBGBitmap = BorrowedPicture(ghScrMemBackgroundDC);
   return loaded;
 }
@@ -92,8 +95,11 @@ void ShowPageAgain() {
     Set2DIsDisplay();  // the pop-up lies over the flat picture of the page
     return;
   }
-  if (!gpCurClientView || nPauseDrawThread == 1) return;
-  if (TryLockGuard drawing(gDrawDCMutex); drawing) gpCurClientView->Show();
+  if (!gpCurClientView || SomethingMoves()) return;  // its next frame shows the panels
+  if (TryLockGuard drawing(gDrawDCMutex); drawing)
+    gpCurClientView->Show();
+  else
+    CallOnMessageThread(ShowPageAgain);  // whoever has the lock may not draw a frame at all
 }
 
 void RefreshPanel(WindowRecord& panel) {

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "device/gbk.h"
 #include "device/lock.h"
 #include "gfx3d/display.h"
 #include "ktv/cloud/film_service.h"
@@ -20,12 +21,15 @@
 #include "ui/songs/menus/selected_songs.h"
 #include "ui/songs/pages/song_view.h"
 #include "ui/window/background.h"
+#include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/screen_state.h"
 #include "ui/window/service_slots.h"
+#include "widget/krdc.h"
 #include "widget/screens.h"
+#include "widget/texts.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
@@ -252,6 +256,40 @@ int BottomPanelKeyPress(WindowRecord& bar, int key) {
 }
 
 }  // namespace
+
+void BottomPanelInitHotspotWord() {
+  constexpr int BottomPanelWordPosition[] = {237, 78, 77,  106, 238, 76,  60,  74,
+                                             73,  79, 236, 280, 290, 327, 322, 323};
+  constexpr uint32_t gBGFontColor[] = {0xFFFFFFFF, 0xFF1E1E1E};
+  constexpr int kTop = 96, kWidth = 40, kHeight = 20, kBytes = 4, kFrames = 3;
+  const TextStyle style = {LanguageFont(1), kHeight, gBGFontColor[gnBGColorIndex != 0]};
+  for (const Hotspot& button : gBottomPanel.Hotspots()) {
+    const size_t word = size_t(button.dwID & 0xff) - 1;
+    if (word >= std::size(BottomPanelWordPosition) || !button.hBitmap) continue;
+    const KRRect& place = button.rcHotspot;
+    const int x = (place.right - place.left - kWidth) / 2 + (button.dwID == BOTTOMPANEL_NEXT ? 5 : 0);
+    ClearArea(ghScrMemDC1, {x, kTop, x + kWidth, kTop + kHeight});
+    Canvas(ghScrMemDC1)
+        .Write(x, kTop, gbk::Cut(UserText(BottomPanelWordPosition[word]), kBytes), style, x + kWidth);
+    for (int frame = 0; frame < kFrames; ++frame)
+      KRBitBlt(button.hBitmap.get(), x, frame * (place.bottom - place.top) + kTop, kWidth, kHeight,
+               ghScrMemDC1, x, kTop);
+  }
+}
+
+void BottomPanelUpdateHotSpotPositon() {
+  constexpr std::pair<uint32_t, int> kLeftEdges[] = {{BOTTOMPANEL_TIAOYIN, 462},   {BOTTOMPANEL_VOCAL, 156},
+                                                     {BOTTOMPANEL_ACCOMPANY, 156}, {BOTTOMPANEL_GUIDE, 156},
+                                                     {BOTTOMPANEL_MUTED, 892},     {BOTTOMPANEL_SOUND, 892},
+                                                     {BOTTOMPANEL_PAUSE, 710},     {BOTTOMPANEL_PLAY, 710},
+                                                     {BOTTOMPANEL_REPLAY, 280},    {BOTTOMPANEL_LIGHT, 586}};
+  for (const auto& [command, left] : kLeftEdges) {
+    Hotspot* button = gBottomPanel.Find(command);
+    if (!button) continue;
+    button->rcHotspot.right += left - button->rcHotspot.left;
+    button->rcHotspot.left = left;
+  }
+}
 
 void BottomPanelCreate() {
   WindowRecord& bar = gBottomPanel;

@@ -32,6 +32,9 @@ enum BottomPanelButton : uint32_t {
 
 void BottomPanelCreate();  // also loads the skin anew
 
+// For skins without captions, or with other places: the numbered texts onto the buttons; the fixed places.
+void BottomPanelInitHotspotWord();
+void BottomPanelUpdateHotSpotPositon();
 // Runs a button's command, pressed or not. 0: no button of the bar.
 int BottomPanelHandleLBtnUp(WindowRecord& bar, uint32_t command);
 

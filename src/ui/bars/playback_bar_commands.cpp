@@ -330,7 +330,7 @@ constexpr BarCommand kCommands[] = {
 }  // namespace
 
 int BottomPanelHandleLBtnUp(WindowRecord& bar, uint32_t id) {
-  if (DeviceHasScreen() || (!gnVerIsTamsel && gnIsLockScreen)) return 1;
+  if (gpReverbMainView || (!gnVerIsTamsel && gnIsLockScreen)) return 1;
   const BarCommand* command = std::find_if(std::begin(kCommands), std::end(kCommands),
                                            [id](const BarCommand& c) { return c.id == id; });
   if (command == std::end(kCommands)) return 0;

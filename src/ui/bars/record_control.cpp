@@ -50,6 +50,13 @@ bool Runs(std::initializer_list<int> commands) {
   return std::find(commands.begin(), commands.end(), running) != commands.end();
 }
 
+// Its button starts or stops a recording, whichever is due.
+void ShowRecordingsPageAgain() {
+  if (ModuleOf(gpCurClientView) != kRecordingsPage) return;
+  gpCurClientView->Draw();
+  if (!gpCurTopMenu && !IsFullScreenVideo() && !gnIsLockScreen) gpCurClientView->Show();
+}
+
 }  // namespace
 
 RecordOperation::RecordOperation(int command) { iRecordOperateCMD = command; }
@@ -122,7 +129,10 @@ bool StartSongRecording() {
   giSongIsRecording = 1;
   RefreshPanel(gBottomPanel);
   SetOsdShowWord("test", kCaptionEnd, 1, gi8LanguageID > 2 ? gi8LanguageID - 2 : 0, nullptr, 0, 200);
-  if (KRDoRecord() == 0) return true;
+  if (KRDoRecord() == 0) {
+    ShowRecordingsPageAgain();
+    return true;
+  }
   giSongIsRecording = 0;
   KRMessageBox("录音操作失败", kFailure);
   return false;
@@ -132,10 +142,7 @@ int StopSongRecording() {
   if (iRecordOperateCMD) return iRecordOperateCMD;
   RecordOperation operation(2);
   giSongIsRecording = 0;
-  if (ModuleOf(gpCurClientView) == kRecordingsPage && !gpCurTopMenu) {
-    gpCurClientView->Draw();
-    if (!IsFullScreenVideo() && !gnIsLockScreen) gpCurClientView->Show();
-  }
+  ShowRecordingsPageAgain();
   if (KRGetRecordCommandType() != kRecordSong) return 0;
   KRStopDoRecord_AND_Play();
   KRKtvNext();

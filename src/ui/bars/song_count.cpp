@@ -25,7 +25,9 @@ void KRSelectedSongCountDraw(HDC to, int place) {
   const int x = gpCurTopMenu->rcWindow.left + 280, y = gpCurTopMenu->rcWindow.top + 26;
   const int w = badge.nWidth, h = badge.nHeight;
   if (badge.hDC) KRBitBltEx(to, x, y, w, h, 49, badge.hDC, 0, 0, w, h, to, x, y, w, h, 0, 255);
-  canvas.WriteCentred(x + w / 2, y + (h - 17) / 2, count, {.size = 14, .laidOut = true});
+  constexpr int kSize = 10;
+  const int digits = int(count.size()), inset = digits == 3 ? 2 : 10 - 5 * digits / 2;
+  canvas.Write(x + inset, y + (h - kSize) / 2, count, {.font = LanguageFont(1), .size = kSize}, x + w);
 }
 
 }  // namespace ktv

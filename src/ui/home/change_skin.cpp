@@ -6,8 +6,9 @@
 #include "ui/bars/left_top_panel.h"
 #include "ui/bars/playback_bar.h"
 #include "ui/bars/right_top_panel.h"
-#include "ui/home/first_page.h"
+#include "ui/home/first_page_tiles.h"
 #include "ui/window/background.h"
+#include "ui/window/message_box.h"
 #include "ui/window/registry.h"
 #include "widget/screens.h"
 #include "widget/window_ids.h"
@@ -18,8 +19,23 @@ namespace {
 
 enum Change : int { kNoChange = 0, kToTemplate = 1, kToDefault = 2 };  // gnIsChangeSkin
 
+// Which look the loaders fetch. A change that fails gives the old choice back.
+struct Choice {
+  int id = gnThemeSelectID, moveState = gnMainPageMoveStat, moveStep = gnMainPageMoveStep;
+  std::string folder = gpSelectedTemplateVersionPath.Get();
+
+  void Make() const {
+    gnThemeSelectID = id;
+    gnMainPageMoveStat = moveState;
+    gnMainPageMoveStep = moveStep;
+    gpSelectedTemplateVersionPath.Set(folder);
+  }
+};
+
+// Should a server go even now, each bar keeps the buttons that it has.
 void ReloadPanels() {
-  InitMainView(1);
+  LoadUniqueNumbers();
+  BuildFirstPage(false);
   InitLeftLableHotSpot(gLeftTopPanel);
   BottomPanelCreate();
   gBottomPanel.Draw();
@@ -36,49 +52,68 @@ void GoToFirstPage() {
              }});
 }
 
-}  // namespace
-
-void OneKeyChangeSkinLoadData() {
-  gnBGIndex = 0;
-  GetBGFile();
-  ReloadPanels();
+// Nothing of the old look goes before `load` has all of the new one.
+bool ChangeLook(Change change, const Choice& wanted, bool (*load)()) {
+  StopDrawThread();
+  FirstPageHold hold;
+  const Choice before;
+  gnIsChangeSkin = change;
+  wanted.Make();
+  const bool isThere = load();
+  isThere ? GoToFirstPage() : before.Make();
+  gnIsChangeSkin = kNoChange;
+  return isThere;
 }
 
-void ChangeSkinRecoveryTemplate() {
-  gnIsChangeSkin = kToDefault;
-  gnThemeSelectID = 0;
+// Its tiles, sections and backgrounds are still there.
+bool LoadDefaultLook() {
+  if (!GetMainPageMoveInfo() || !FetchTilePictures(gDefaultTiles)) return false;
   gnBGIndex = 0;
   MakeBackgroundContext();
   LayModuleBackground();
   ReloadPanels();
-  GoToFirstPage();
+  return true;
+}
+
+}  // namespace
+
+bool OneKeyChangeSkinLoadData() {
+  StopDrawThread();
+  FirstPageHold hold;
+  BackgroundSet backgrounds = FetchBackgrounds();
+  TileLayout tiles = FetchTiles();
+  if (!tiles.isWhole || !FetchTilePictures(tiles)) return false;
+  gnBGIndex = 0;
+  UseBackgrounds(std::move(backgrounds));
+  TilesInUse() = std::move(tiles);
+  ReloadPanels();
+  return true;
+}
+
+bool ChangeSkinRecoveryTemplate() {
+  if (!ChangeLook(kToDefault, {.id = 0}, LoadDefaultLook)) return false;
   FreeTemplateData();
-  gnIsChangeSkin = kNoChange;
+  return true;
 }
 
-void UseTemplate(const TemplateRecord& record) {
-  gnThemeSelectID = int(record.id);
-  gnMainPageMoveStat = int(record.mainPageMoveState);
-  gnMainPageMoveStep = int(record.mainPageMoveStep);
-  gpSelectedTemplateVersionPath.Set(gbk::Field(record.folder));
-  OneKeyChangeSkinLoadData();
-  GoToFirstPage();
-  gnIsChangeSkin = kNoChange;
+bool UseTemplate(const TemplateRecord& record) {
+  const Choice wanted = {int(record.id), int(record.mainPageMoveState), int(record.mainPageMoveStep),
+                         std::string(gbk::Field(record.folder))};
+  return ChangeLook(kToTemplate, wanted, OneKeyChangeSkinLoadData);
 }
 
-void ChangeSkinRecoverySpecialTemplate() {
-  if (gnThemeSelectID <= 0) return;
-  gnIsChangeSkin = kToTemplate;
-  UseTemplate(gpCurSpecialModuleInfo);
+bool ChangeSkinRecoverySpecialTemplate() {
+  return gnThemeSelectID <= 0 || UseTemplate(gpCurSpecialModuleInfo);
 }
 
-void RecoverTemplate() {
-  if (gnThemeSelectID <= 0) return;
-  if (gIsSetTempletModule <= 0) {
-    ChangeSkinRecoveryTemplate();
-  } else if (gnThemeSelectID != gIsSetTempletModule) {
-    ChangeSkinRecoverySpecialTemplate();
-  }
+bool RecoverTemplate() {
+  if (gnThemeSelectID <= 0 || gnThemeSelectID == gIsSetTempletModule) return true;
+  return gIsSetTempletModule > 0 ? ChangeSkinRecoverySpecialTemplate() : ChangeSkinRecoveryTemplate();
+}
+
+void TellLookStays() {
+  CloseTopMenu();
+  KRMessageBox("更换模版失败，请稍后再试!", kFailure);
 }
 
 }  // namespace ktv

@@ -7,12 +7,14 @@
 namespace ktv {
 
 // ---- The change; message thread, or gDCMutex and gDrawDCMutex held
+// False: the venue's servers have not given the new look, and the old one stays.
 
-void OneKeyChangeSkinLoadData();                 // reloads what the template in use changes
-void UseTemplate(const TemplateRecord& record);  // and shows the first page; gnIsChangeSkin is 0 at its end
-void ChangeSkinRecoveryTemplate();               // back to the default look, and to the first page
-void ChangeSkinRecoverySpecialTemplate();        // to the look that the venue chose for this room
-void RecoverTemplate();  // whichever of the two is due; the room closes, or a guest asks for it
+bool OneKeyChangeSkinLoadData();                 // reloads what the template in use changes
+bool UseTemplate(const TemplateRecord& record);  // and shows the first page; gnIsChangeSkin is 0 at its end
+bool ChangeSkinRecoveryTemplate();               // back to the default look, and to the first page
+bool ChangeSkinRecoverySpecialTemplate();        // to the look that the venue chose for this room
+bool RecoverTemplate();  // whichever of the two is due; the room closes, or a guest asks for it
+void TellLookStays();    // to the guest who asked for the change
 
 // ---- The page
 

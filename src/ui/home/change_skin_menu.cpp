@@ -70,7 +70,7 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
   gnIsChangeSkin = 1;
   menu.Draw();
   menu.Show();
-  UseTemplate(TemplateRecord(*record));  // its page closes on the way
+  if (!UseTemplate(TemplateRecord(*record))) TellLookStays();  // its page closes on the way
   return 1;
 }
 

@@ -23,6 +23,7 @@
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/draw_proc.h"
+#include "ui/window/frame.h"
 #include "ui/window/glide.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/message_box.h"
@@ -202,6 +203,7 @@ void DrawAt(int slot, int x, int y) {
 }
 
 void DrawFrame(WindowRecord& view, int repaint) {
+  FrameLock frame;
   GFX3D_Display_Clear3D(ghDisplay);
   for (int n = -2; n <= kOnPage + 1; ++n) {
     const int index = view.lCurData + n, x = kLeft + n * kPitch - gnUpdateIndexOffset;
@@ -214,6 +216,7 @@ void DrawFrame(WindowRecord& view, int repaint) {
 }
 
 void Present(WindowRecord& view) {
+  FrameLock frame;
   view.IdlePro();
   GFX3D_Display_Show(ghDisplay);
 }
@@ -372,7 +375,7 @@ void Restore() {
   if (gnThemeSelectID <= 0 || gnThemeSelectID == gIsSetTempletModule)
     return KRMessageBox("已经是默认模版!", kSuccess);
   KRMessageBox("正在恢复，请稍等...", kSuccess);
-  RecoverTemplate();
+  if (!RecoverTemplate()) TellLookStays();
 }
 
 void GoBack() {
@@ -486,7 +489,8 @@ void CreateChangeSkinHotSpot(WindowRecord& view) {
 }
 
 void GlideChangeSkinPage(intptr_t direction, intptr_t speed) {
-  if (ModuleOf(gpCurClientView) == kChangeSkinPage) FlingRingStrip(kStrip, int(direction), int(speed), 39);
+  if (ModuleOf(gpCurClientView) == kChangeSkinPage)
+    FlingRingStrip(kStrip, int(direction), int(speed), {.cap = 39});
 }
 
 }  // namespace ktv

@@ -22,6 +22,7 @@
 #include "ui/songs/theme_view.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
+#include "ui/window/draw_proc.h"
 #include "ui/window/glide.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/offsets.h"
@@ -49,6 +50,12 @@ bool HasPersonalSpace() { return gIsShowKuhome && gKUserHomeView.on.Create; }
 void FreeContext(PicDcInfo& picture) {
   DeleteCompatibleDC(picture.hDC);
   picture.hDC = nullptr;
+}
+
+int ClientViewInitializeShell(WindowRecord&, intptr_t, intptr_t, intptr_t) {
+  gNavigationView.Initialize();
+  if (HasPersonalSpace()) gKUserHomeView.Initialize();
+  return 1;
 }
 
 void MainViewDestroy(WindowRecord& view) {
@@ -135,7 +142,7 @@ Hotspot* FindPressed(WindowRecord& view) {
 void MainViewLBtnDown(WindowRecord& view, uint32_t tick, int x, int y) {
   // The finger catches a strip that is flying by; it doesn't mean the tile below it.
   constexpr int kFlingMode = 1;
-  const bool catchesStrip = nPauseDrawThread == 1 && gnMainPageMoveStat == kFlingMode;
+  const bool catchesStrip = GlideMayGoOn() && SomethingMoves() && gnMainPageMoveStat == kFlingMode;
   StopDrawThread();
   PauseThreadLock();
   pen = {};
@@ -196,7 +203,7 @@ void SlideToPersonalSpace(WindowRecord& view) {
 void LetStripGo() {
   constexpr int kPageMode = 0;
   if (pen.dragged) pen.direction = pen.dragged > 0 ? kTowardsEnd : kTowardsStart;
-  const int page = std::max<int>(gnMainPageMoveStep, 1);
+  const int page = gnMainPageMoveStep > 0 ? int(gnMainPageMoveStep) : kPageWidth;
   const int way =
       gnMainPageMoveStat == kPageMode ? page - std::abs(pen.dragged) % page : std::abs(pen.lastStep);
   nPauseDrawThread = 1;
@@ -233,7 +240,7 @@ void MainViewLBtnUp(WindowRecord& view, uint32_t, int x, int y) {
 void MainViewCreate(WindowRecord& view) {
   KRDebugFunction(kSource, __LINE__, "MainViewCreate\n");
   view.on.Destroy = MainViewDestroy;
-  view.on.Initialize = ViewInitializeNormal;
+  view.on.Initialize = ClientViewInitializeShell;
   view.on.Press = ClientViewPressShell;
   view.on.LBtnUp = MainViewLBtnUp;
   view.on.LBtnDown = MainViewLBtnDown;
@@ -253,7 +260,8 @@ void MainViewCreate(WindowRecord& view) {
   gnLabelViewFlag = gnCurModuleID = gnBGIndex = gnCurSongModuleID = gnCurLable = gnNewModuleType =
       gnISCustomPageID = 0;
   gnSecondViewBGIndex = -1;
-  gnSearchID = gnCurrentModuleID = 0;
+  gnSearchID = gnCurrentModuleID = gnClickModuleType = 0;
+  gszModuleName[0] = 0;
   PageStack.dwOwnerModuleID = view.dwModuleID;
   ActorPage = {};
   UpdateLeftTopSurface("");
@@ -268,9 +276,15 @@ void MainViewCreate(WindowRecord& view) {
 void InitMainView(int rebuild) {
   StopDrawThread();
   FirstPageHold hold;
-  LoadTilesInUse();
+  LoadUniqueNumbers();
+  TilesInUse() = FetchTiles();
   if (gnIsAddMemForMajor.exchange(0)) return;
-  BuildStrip(!rebuild);
+  FetchTilePictures(TilesInUse());
+  BuildFirstPage(!rebuild);
+}
+
+void BuildFirstPage(bool isFirst) {
+  BuildStrip(isFirst);
   InitThemeHotSpot(gClientView[CLIENTVIEW_Theme]);
   gUserLoginNavigationView.Initialize();
 }

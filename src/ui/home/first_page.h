@@ -38,10 +38,10 @@ static_assert(sizeof(SubModule) == 140);
 
 // ---- Loading the tiles
 
-void InitMainView(int rebuild);     // 0 at the start, 1 after the layout or the template changed
-void KRSetMainModuleInfo();         // the default template's tiles, when another one is shown
-void UpdateOnlineModuleListInfo();  // takes over the newer list of on-line modules (ktv/cloud/module_list.h)
-void FreeTemplateData();            // of the chosen template
+void InitMainView(int rebuild);       // 0 at the start, 1 after the layout or the template changed
+void KRSetMainModuleInfo();           // the default template's tiles, when another one is shown
+void UpdateOnlineModuleListInfo();    // takes over the newer list of on-line modules; takes their lock itself
+void FreeTemplateData();              // of the chosen template
 extern SharedInt gnIsAddMemForMajor;  // the next InitMainView loads the default tiles without showing them
 
 // ---- The strip

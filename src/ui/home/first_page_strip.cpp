@@ -91,20 +91,39 @@ void ShowPicture(int slot, const KRImage& picture, int pictures = 1, int current
   GFX3D_Image_Update(gh3DImage[slot], hdc.get(), 0, 0, w, h);
 }
 
-PicturePtr FetchTilePicture(const std::string& folder, std::string_view file) {
+PicturePtr FetchTilePicture(const std::string& url) {
   PicturePtr picture(KRImageCreate());
-  const std::string url = "http://" + gKtvsvrip.Get() + "/" + folder + "/" + std::string(file);
-  if (!file.empty() && GetPicFromApache(picture.get(), url.c_str()) && picture->mBitmap) return picture;
+  if (GetPicFromApache(picture.get(), url.c_str()) && picture->mBitmap) return picture;
   DebugLog(kSource, __LINE__, "Get_gpModuleImage KRImageLoadSync == NULL: %s\n", url.c_str());
   return nullptr;
 }
 
-void LoadPicturesOf(PictureSet& set) {
+// Tells pictures that the venue doesn't have from those that were lost with its web server.
+class PictureFetcher {
+ public:
+  PicturePtr Fetch(const std::string& folder, std::string_view file) {
+    if (file.empty()) return nullptr;
+    const std::string url = "http://" + gKtvsvrip.Get() + "/" + folder + "/" + std::string(file);
+    PicturePtr picture = FetchTilePicture(url);
+    if (picture) lastThatCame_ = url;
+    someAreMissing_ |= !picture;
+    return picture;
+  }
+  bool GotAllThereIs() const {
+    return !someAreMissing_ || (!lastThatCame_.empty() && FetchTilePicture(lastThatCame_));
+  }
+
+ private:
+  std::string lastThatCame_;
+  bool someAreMissing_ = false;
+};
+
+void LoadPicturesOf(PictureSet& set, PictureFetcher& web) {
   for (TilePicture& picture : set.pictures) {
     if (picture.picture || picture.source == kOnlinePicture) continue;
     const SharedAddress& folder =
         picture.source == kFromTemplate ? gpSelectedTemplateVersionPath : gpVersionPath;
-    picture.picture = FetchTilePicture(folder.Get(), gbk::Field(picture.record.szSubModulePic));
+    picture.picture = web.Fetch(folder.Get(), gbk::Field(picture.record.szSubModulePic));
   }
 }
 
@@ -157,11 +176,9 @@ void BuildTile(TileLayout& layout, Tile& tile, int slot) {
   if (set) {
     set->slot = slot;
     set->current = 0;
-    LoadPicturesOf(*set);
     ShowCurrentPicture(*set);
-  } else if (!tile.nHasSubModule) {
-    if (PicturePtr picture = FetchTilePicture(TemplateFolder(), gbk::Field(tile.szModulePic)))
-      ShowPicture(slot, *picture);
+  } else if (PicturePtr picture = std::move(tile.picture)) {
+    ShowPicture(slot, *picture);
   }
 }
 
@@ -213,6 +230,7 @@ void AddButton(HotspotList& list, uint32_t id, const KRRect& onScreen) {
 }
 
 void InitMainPageHotspotList(WindowRecord& view) {
+  if (GetTovelServer() == 1) gIsShowKuhome = 0;  // the room's state takes its place
   auto list = std::make_shared<HotspotList>();
   const auto pieces = HeadPieces();
   for (int n = int(pieces.size()) - 1; n >= 0; --n) AddButton(*list, kUserHomeButton + n, pieces[n].touch);
@@ -284,6 +302,17 @@ void DrawUserHome() {
 void ShowCurrentPicture(PictureSet& set) {
   const TilePicture* shown = set.Current();
   if (shown && shown->picture) ShowPicture(set.slot, *shown->picture, int(set.pictures.size()), set.current);
+}
+
+bool FetchTilePictures(TileLayout& layout) {
+  PictureFetcher web;
+  for (PictureSet& set : layout.sets) LoadPicturesOf(set, web);
+  for (int n = 0; n < int(layout.tiles.size()); ++n) {
+    Tile& tile = layout.tiles[n];
+    if (!tile.nHasSubModule && CanBeShown(tile, n))
+      tile.picture = web.Fetch(TemplateFolder(), gbk::Field(tile.szModulePic));
+  }
+  return web.GotAllThereIs();
 }
 
 void BuildStrip(bool isFirst) {

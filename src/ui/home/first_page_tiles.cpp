@@ -3,6 +3,7 @@
 #include "ui/home/first_page_tiles.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "device/command_line.h"
 #include "device/gbk.h"
@@ -93,15 +94,21 @@ TilePicture FromOnline(int index, int module, const PictureSet::Place& place) {
   return made;
 }
 
+bool VenuePublishes() {
+  LockGuard held(gOnLineSubModuleMutex);
+  return !gOnlineModules.list.empty();
+}
+
 // What the venue publishes for this place leads the set.
 void AddOnlinePictures(PictureSet& set) {
-  if (gOnlineModules.list.empty()) return;
+  if (!VenuePublishes()) return;
   const int position =
       QueryStatus(Ask::kVenue,
                   CommandText("GetNewADPositionIDFromModuleID TemplateID:%d ModuleID:%d Ver:%d\r\n\r\n", 0,
                               set.moduleId, 1))
           .value;
   if (position <= 0) return;
+  LockGuard held(gOnLineSubModuleMutex);
   std::vector<TilePicture> online;
   for (int n = 0; n < int(gOnlineModules.list.size()); ++n) {
     if (gOnlineModules.list[n].nADPositionID == position && n < int(gOnlineModules.pictures.size()) &&
@@ -123,7 +130,7 @@ void AddDefaultPictures(PictureSet& set) {
   }
 }
 
-// Brings the pictures that are not the template's own up to date. gOnLineSubModuleMutex is held.
+// Brings the pictures that are not the template's own up to date.
 void MergePictures(PictureSet& set, bool isDefault) {
   std::erase_if(set.pictures, [&](const TilePicture& picture) {
     return picture.source == kOnlinePicture || (!isDefault && picture.source == kFromDefaultTemplate);
@@ -133,7 +140,8 @@ void MergePictures(PictureSet& set, bool isDefault) {
 }
 
 // -1: the module has no pictures.
-int LoadPictures(std::vector<PictureSet>& sets, const Tile& tile, const Questions& ask, int most) {
+int LoadPictures(TileLayout& layout, const Tile& tile, const Questions& ask, int most) {
+  std::vector<PictureSet>& sets = layout.sets;
   const PictureSet::Place place = {tile.nX, tile.nY, tile.nWidth, tile.nHeight};
   for (PictureSet& set : sets) {
     if (set.moduleId != tile.nModuleID) continue;
@@ -142,6 +150,7 @@ int LoadPictures(std::vector<PictureSet>& sets, const Tile& tile, const Question
   }
   if (int(sets.size()) >= most) return -1;
   auto records = Query<SubModule>(Ask::kVenue, ask.Pictures(tile.nModuleID));
+  layout.isWhole &= records.answered;
   if (records.empty()) return -1;
   PictureSet set;
   set.moduleId = tile.nModuleID;
@@ -162,10 +171,11 @@ TileLayout LoadTiles(const Questions& ask) {
   for (const MainPageModule& record : Query<MainPageModule>(Ask::kVenue, ask.Tiles()))
     layout.tiles.push_back({record});
   if (layout.tiles.empty()) return layout;
-  const int most = QueryStatus(Ask::kVenue, ask.PictureSets()).value;
-  LockGuard online(gOnLineSubModuleMutex);
+  const Status sets = QueryStatus(Ask::kVenue, ask.PictureSets());
+  const int most = sets.value;
+  layout.isWhole = sets.answered;
   for (Tile& tile : layout.tiles) {
-    if (tile.nHasSubModule && most > 0) tile.set = LoadPictures(layout.sets, tile, ask, most);
+    if (tile.nHasSubModule && most > 0) tile.set = LoadPictures(layout, tile, ask, most);
   }
   if (int(layout.sets.size()) < most)
     DebugLog(kSource, __LINE__,
@@ -174,47 +184,48 @@ TileLayout LoadTiles(const Questions& ask) {
   return layout;
 }
 
-void LoadUniqueNumbers(const Questions& ask) {
-  SetModuleUniqueNumbers(Query<ModuleUniqueNo>(Ask::kVenue, ask.UniqueNumbers()).records());
+void AskUniqueNumbers(const Questions& ask) {
+  const auto numbers = Query<ModuleUniqueNo>(Ask::kVenue, ask.UniqueNumbers());
+  if (numbers.answered) SetModuleUniqueNumbers(numbers.records());
 }
 
-// How the default template's strip moves; another template says it in its own record.
-void GetMainPageMoveInfo() {
+Questions AboutChosenTemplate() { return {std::max<int>(gnThemeSelectID, 0)}; }
+
+}  // namespace
+
+// Another template says it in its own record.
+bool GetMainPageMoveInfo() {
   constexpr int kOnePage = 1280;
-  const int state = QueryStatus(Ask::kVenue, "GetMainPageMoveState\r\n\r\n").value;
-  gnMainPageMoveStat = std::max(state, 0);
-  if (state <= 0) {
+  const Status state = QueryStatus(Ask::kVenue, "GetMainPageMoveState\r\n\r\n");
+  gnMainPageMoveStat = std::max(state.value, 0);
+  if (state.value <= 0) {
     const int step = QueryStatus(Ask::kVenue, "GetMainPageMoveStep\r\n\r\n").value;
     gnMainPageMoveStep = step > 0 ? step : kOnePage;
   }
   DebugLog(kSource, __LINE__, "MoveStat: %d, MoveStep: %d\r\n", int(gnMainPageMoveStat),
            int(gnMainPageMoveStep));
+  return state.answered;
 }
 
-}  // namespace
+void LoadUniqueNumbers() { AskUniqueNumbers(AboutChosenTemplate()); }
 
 void KRSetMainModuleInfo() {
   const Questions ask{0};
-  LoadUniqueNumbers(ask);
+  AskUniqueNumbers(ask);
   gDefaultTiles = LoadTiles(ask);
 }
 
-void LoadTilesInUse() {
-  const Questions ask{std::max<int>(gnThemeSelectID, 0)};
+TileLayout FetchTiles() {
+  const Questions ask = AboutChosenTemplate();
   if (!ask.templateId) GetMainPageMoveInfo();
-  LoadUniqueNumbers(ask);
-  constexpr int kBackToDefault = 2;  // whose tiles are still there
-  TileLayout& layout = TilesInUse();
-  if (gnIsChangeSkin == kBackToDefault) {
-    for (PictureSet& set : layout.sets) set.slot = 0;
-  } else {
-    layout = LoadTiles(ask);
-  }
+  return LoadTiles(ask);
 }
 
 void UpdateOnlineModuleListInfo() {
-  gOnlineModules = std::move(gOnlineModulesUpdate);
-  gOnlineModulesUpdate = {};
+  {
+    LockGuard held(gOnLineSubModuleMutex);
+    gOnlineModules = std::exchange(gOnlineModulesUpdate, {});
+  }
   for (PictureSet& set : gDefaultTiles.sets) MergePictures(set, true);
   if (gnThemeSelectID < 1) return;
   for (PictureSet& set : gTemplateTiles.sets) MergePictures(set, false);

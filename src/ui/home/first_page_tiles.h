@@ -43,23 +43,31 @@ struct PictureSet {
 };
 
 struct Tile : MainPageModule {
-  int set = -1;  // index of its pictures, -1 none
-  int slot = 0;  // 3-D object, 0: it can't be shown
+  int set = -1;             // index of its pictures, -1 none
+  int slot = 0;             // 3-D object, 0: it can't be shown
+  PicturePtr picture = {};  // of a plain tile, from its fetch until the strip is built
 };
 
 struct TileLayout {
   std::vector<Tile> tiles;
   std::vector<PictureSet> sets;
+  bool isWhole = false;  // there are tiles, and the venue has answered every question about them
 
   PictureSet* SetOf(const Tile& tile) { return tile.set < 0 ? nullptr : &sets[tile.set]; }
 };
 extern TileLayout gDefaultTiles, gTemplateTiles;
 TileLayout& TilesInUse();
-void LoadTilesInUse();  // asks the venue
+
+// These ask the venue about the template that is chosen; what is shown stays.
+TileLayout FetchTiles();
+bool FetchTilePictures(TileLayout& layout);  // false: the web server gives none, or has gone meanwhile
+bool GetMainPageMoveInfo();                  // how the default template's strip moves. False: no answer
+void LoadUniqueNumbers();
 
 // ---- The strip
 
 void BuildStrip(bool isFirst);  // objects, pictures and buttons of the tiles in use; back to the first page
+void BuildFirstPage(bool isFirst);         // that, and the pages that follow its template
 void ShowCurrentPicture(PictureSet& set);  // on its tiles; draws no frame
 void MainViewIdlePro(WindowRecord& view, int what);
 void MainViewInitEffects();

@@ -1,6 +1,8 @@
 #include "ui/home/status_icons.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <cstring>
 #include <string>
 
 #include "device/box.h"
@@ -131,22 +133,31 @@ struct [[gnu::packed]] TipRecord {
 };
 static_assert(sizeof(TipRecord) == 264);
 
+// By the head of a BMP file, before any room is made for its pixels.
+bool HasSizeOfTip(const char* file, int32_t length) {
+  constexpr int kLargestWidth = 512, kLargestHeight = 128, kSizeAt = 18;
+  PictureSize size;
+  if (length < kSizeAt + int(sizeof size) || std::memcmp(file, "BM", 2) != 0) return false;
+  std::memcpy(&size, file + kSizeAt, sizeof size);
+  return size.width >= 0 && size.width <= kLargestWidth && std::abs(int64_t(size.height)) <= kLargestHeight;
+}
+
 PicturePtr LoadTip(const std::string& path) {
-  constexpr int kLargestWidth = 512, kLargestHeight = 128;
   if (!path.ends_with(".bmp")) {
     DebugLog(kSource, __LINE__, "Error:%s not a bmp pic", path.c_str());
     return nullptr;
   }
   PicturePtr picture(KRImageCreate());
-  const char* why = nullptr;
-  if (!KRImageLoadSync(picture.get(), path.c_str()) || !picture->mBitmap) {
-    why = "GetTipsImage Failed";
-  } else if (picture->mWidth < 0 || picture->mWidth > kLargestWidth || picture->mHeight < 0 ||
-             picture->mHeight > kLargestHeight) {
-    why = "GetTipsImage width or height error";
+  char* bytes = nullptr;
+  int32_t length = 0;
+  KRFileLoadSync(&bytes, path.c_str(), &length);
+  HeapBlock<char> file(bytes);
+  if (file && !HasSizeOfTip(bytes, length)) {
+    KRDebugFunction(kSource, __LINE__, "GetTipsImage width or height error");
+    return nullptr;
   }
-  if (!why) return picture;
-  KRDebugFunction(kSource, __LINE__, why);
+  if (file && KRImageLoadPicFromBuff(picture.get(), file.release(), length)) return picture;
+  KRDebugFunction(kSource, __LINE__, "GetTipsImage Failed");
   return nullptr;
 }
 

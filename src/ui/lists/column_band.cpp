@@ -193,6 +193,17 @@ void ColumnBand::Scroll(int columns) {
   PaintAhead(kTowardsEnd);
 }
 
+// A short last page overlaps the one before it: the way back from there is as short.
+void ColumnBand::TurnPage(int direction) {
+  int columns = OnScreen();
+  if (direction < 0 && OnLastPage()) {
+    std::lock_guard ring(ring_);
+    const int overlap = content_ ? (first_ - content_->first) % columns : 0;
+    if (overlap) columns = overlap;
+  }
+  Scroll(direction * columns);
+}
+
 void ColumnBand::SpringBack() {
   WindowRecord* page = gpCurClientView;
   if (!IsOn(page)) return;
@@ -207,7 +218,7 @@ void ColumnBand::SpringBack() {
 }
 
 void ColumnBand::Fling(int direction, int speed) {
-  if (!shape_.isPages) return FlingRingStrip(Strip(), direction, speed);
+  if (!shape_.isPages) return FlingRingStrip(Strip(), direction, speed, shape_.fling);
   // Beyond the next page there may be none.
   const int left = direction == kTowardsStart ? int(offset_) : maxOffset_ - offset_;
   FlingToPage(Strip(), direction, left <= shape_.pitch ? 0 : speed);

@@ -33,6 +33,7 @@ struct BandShape {
   // A page of its own each: the band always comes to rest on one, and lCurData is the first one's number.
   // Else lCurData is the number of its first item.
   bool isPages = false;
+  FlingRules fling = kColumnsFling;  // of a band that may rest anywhere
 };
 
 class ColumnBand {
@@ -74,6 +75,7 @@ class ColumnBand {
   void Turn(int direction);              // by a column, without a look at the offset
   bool Drag(int distance);               // positive: towards the end. False: it can't go that far
   void Scroll(int columns);              // by whole columns, at rest
+  void TurnPage(int direction);          // by a screenful; -1 back, 1 on
   void SpringBack();                     // from beyond an end, showing it
   void Fling(int direction, int speed);  // on the draw thread
 

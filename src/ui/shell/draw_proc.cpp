@@ -18,6 +18,7 @@
 #include "ui/songs/menus/preview.h"
 #include "ui/songs/menus/song_menus.h"
 #include "ui/window/hotspots.h"
+#include "ui/window/screen_state.h"
 #include "ui/window/window.h"
 #include "widget/input.h"
 #include "widget/messages.h"
@@ -136,7 +137,10 @@ bool MayRun(int code) {
 int WndDrawProc(void*, int code, intptr_t wParam, intptr_t lParam) {
   const DrawRow* row = FindRow(code);
   if (!row) return 0;
-  if (!MayRun(code)) return 0;
+  if (!MayRun(code)) {
+    if (!row->isRedraw) gnISSelectViewEffect = 0;  // a throw that never runs is over
+    return 0;
+  }
   if (row->handle) {
     motionRuns = !row->isRedraw;
     row->handle(wParam, lParam);

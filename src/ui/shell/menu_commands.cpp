@@ -12,6 +12,7 @@
 #include "ui/keyboards/keyboard_menus.h"
 #include "ui/services/staff_call/call_staff.h"
 #include "ui/services/vip/technicians.h"
+#include "ui/songs/menus/preview.h"
 #include "ui/window/background.h"
 #include "ui/window/message_box.h"
 #include "ui/window/pop_ups.h"
@@ -103,7 +104,7 @@ int TopMenuHandleLBtnUp(WindowRecord& menu, uint32_t command) {
     row.run(menu, command);
     return 1;
   }
-  if (!KeyboardMenuHandleKey(menu, command))
+  if (!SongMenuHandleKey(menu, command) && !KeyboardMenuHandleKey(menu, command))
     DebugLog("ui/menu_commands", __LINE__, "pop-up 0x%x has no command 0x%x\n", menu.dwModuleID, command);
   return 1;
 }

@@ -26,6 +26,7 @@
 #include "ui/services/staff_call/call_staff.h"
 #include "ui/services/vip/vip_buttons.h"
 #include "ui/songs/chart_view.h"
+#include "ui/songs/custom_view.h"
 #include "ui/songs/menus/preview.h"
 #include "ui/songs/menus/selected_songs.h"
 #include "ui/songs/menus/song_menus.h"
@@ -137,8 +138,9 @@ constexpr ClientViewRow kClientViewRows[] = {
     {MODULE_CLIENTVIEW_COURTSHIPCONFESS, nullptr},  // kConfessionView
     {kDeviceCheckPage, nullptr},  // kDeviceCheckView
     {kWaiterPage, nullptr},  // kWaiterView
+    {kCustomThemePage, CustomViewCreate},  // kCustomThemeView
 };
-static_assert(std::size(kClientViewRows) == kClientViews - 1);
+static_assert(std::size(kClientViewRows) == kClientViews);
 
 constexpr TopMenuRow kTopMenuRows[] = {
     {kTunePopUp, TopmenuTuneCreate, "TuneBoard.hst", kParse, TopMenuInitHotspotWord},  // kTuneBoard
@@ -392,9 +394,7 @@ bool LoadTopMenuSkin(int index) {
 
 }  // namespace
 
-uint32_t ClientViewID(int index) {
-  return size_t(index) < std::size(kClientViewRows) ? kClientViewRows[index].id : kCustomThemePage;
-}
+uint32_t ClientViewID(int index) { return kClientViewRows[index].id; }
 uint32_t TopMenuID(int index) { return kTopMenuRows[index].id; }
 
 namespace {

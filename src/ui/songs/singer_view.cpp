@@ -91,7 +91,8 @@ ColumnBand& Wall() {
                           .slot = 0,
                           .places = 3 * kColumns,
                           .before = kColumns,
-                          .right = kRight},
+                          .right = kRight,
+                          .fling = kCardsFling},
                          gnActorOffset, gnActorMaxOffset, gnActorMoveOffset);
   return band;
 }
@@ -357,7 +358,7 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
   switch (code) {
     case kPageBack:
     case kPageForward:
-      Wall().Scroll(code == kPageBack ? -kColumns : kColumns);
+      Wall().TurnPage(code == kPageBack ? -1 : 1);
       view.Show();
       break;
     case kBack:

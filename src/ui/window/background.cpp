@@ -247,9 +247,8 @@ PicturePtr FetchBackground(const std::string& folder, std::string_view name) {
 
 }  // namespace
 
-int GetBGFile() {
+BackgroundSet FetchBackgrounds() {
   const bool isTemplate = gnThemeSelectID > 0;
-  BackgroundSet& set = isTemplate ? gTemplateBackgrounds : gDefaultBackgrounds;
   const std::string folder = TemplateFolder();
   struct File {
     char name[40];
@@ -259,20 +258,26 @@ int GetBGFile() {
                                             int(gnThemeSelectID), 1)
                               : std::string("GetNewModuleBGInfo\r\n\r\n"));
   KRDebugFunction(kSource, __LINE__, "Load BG picture before");
-  if (!files.empty()) {
-    std::vector<PicturePtr> modules;
-    for (const File& file : files) modules.push_back(FetchBackground(folder, gbk::Field(file.name)));
-    set.modules = std::move(modules);
-  }
-  if (PicturePtr mainPage = FetchBackground(folder, "DefaultMainPageBG.png")) {
-    gnBGMaxWidth = std::max({gnBGMaxWidth, kWidth, mainPage->mWidth});
-    set.mainPage = std::move(mainPage);
-  }
+  BackgroundSet set;
+  for (const File& file : files) set.modules.push_back(FetchBackground(folder, gbk::Field(file.name)));
+  set.mainPage = FetchBackground(folder, "DefaultMainPageBG.png");
   KRDebugFunction(kSource, __LINE__, "Load BG picture after");
+  return set;
+}
+
+int UseBackgrounds(BackgroundSet fetched) {
+  BackgroundSet& set = gnThemeSelectID > 0 ? gTemplateBackgrounds : gDefaultBackgrounds;
+  if (!fetched.modules.empty()) set.modules = std::move(fetched.modules);
+  if (fetched.mainPage) {
+    gnBGMaxWidth = std::max({gnBGMaxWidth, kWidth, fetched.mainPage->mWidth});
+    set.mainPage = std::move(fetched.mainPage);
+  }
   GetPushTipsImage_Movie();
   MakeBackgroundContext();
   LayModuleBackground();
   return MyKSongViewBGLoad();
 }
+
+int GetBGFile() { return UseBackgrounds(FetchBackgrounds()); }
 
 }  // namespace ktv

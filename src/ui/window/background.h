@@ -26,11 +26,13 @@ struct BackgroundSet {
   PicturePtr mainPage;
 };
 extern BackgroundSet gDefaultBackgrounds, gTemplateBackgrounds;
-extern HDC ghScrMemBackgroundTmpDC;  // where a background is composed
-extern int32_t gnBGMaxWidth;         // its width: that of the widest first page
-int GetBGFile();                     // loads the set of the look in use
-void MakeBackgroundContext();        // ghScrMemBackgroundTmpDC anew, black
-void LayModuleBackground();          // background gnBGIndex of the look in use into ghScrMemBackgroundDC
+extern HDC ghScrMemBackgroundTmpDC;         // where a background is composed
+extern int32_t gnBGMaxWidth;                // its width: that of the widest first page
+BackgroundSet FetchBackgrounds();           // of the look in use; nothing changes yet
+int UseBackgrounds(BackgroundSet fetched);  // what it lacks stays as it was
+int GetBGFile();                            // both
+void MakeBackgroundContext();               // ghScrMemBackgroundTmpDC anew, black
+void LayModuleBackground();  // background gnBGIndex of the look in use into ghScrMemBackgroundDC
 // A page with a background of its own saves the shared one in its Create and brings it back in its Destroy.
 // Each page has its own copy, so one may open over another. Null: the current page.
 void SaveBackground(const WindowRecord* page = nullptr);

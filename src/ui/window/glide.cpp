@@ -54,9 +54,9 @@ bool MoveRingStrip(const RingStrip& strip, int direction, int step) {
   return true;
 }
 
-void FlingRingStrip(const RingStrip& strip, int direction, int speed, int cap) {
+void FlingRingStrip(const RingStrip& strip, int direction, int speed, const FlingRules& rules) {
   if (!gpCurClientView || (direction != kTowardsStart && direction != kTowardsEnd)) return;
-  FlingEnd end = RunFling(speed, {.cap = cap}, [&](int step) {
+  FlingEnd end = RunFling(speed, rules, [&](int step) {
     bool goesOn = MoveRingStrip(strip, direction, step);
     if (goesOn) gpCurClientView->Show(nullptr, 0);
     return goesOn;

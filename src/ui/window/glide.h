@@ -103,7 +103,10 @@ bool MoveRingStrip(const RingStrip& strip, int direction, int step);
 
 // Flings the current page's strip. Its Show gets 0 for each frame, 18 or 19 to spring back. The gate is
 // closed at the end.
-void FlingRingStrip(const RingStrip& strip, int direction, int speed, int cap = 38);
+constexpr FlingRules kColumnsFling = {.cap = 38};
+constexpr FlingRules kCardsFling = {.cap = 38, .framesPerStep = 2, .longTail = true};  // twice as far
+void FlingRingStrip(const RingStrip& strip, int direction, int speed,
+                    const FlingRules& rules = kColumnsFling);
 
 // A fling that comes to rest on a page: a page or two further, or back on the one from which the strip was
 // pulled the other way. The pages are as wide as the strip's objects.

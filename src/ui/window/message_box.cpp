@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "device/log.h"
+#include "ktv/cloud/partner_link.h"
 #include "ktv/message_codes.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/pop_up.h"
@@ -98,6 +99,7 @@ void RestoreLabel() {
 }
 
 void Destroy(WindowRecord& box) {
+  gnTovelLastButtonID = gnTovelDrinkEnterLeft = 0;  // a card that comes now carries out no command
   RestoreLabel();
   if (box.dwModuleID == kUploadQuestionPopUp) gnKUserCommandType = 0;
   WindowRecord* below = IsSecondary(box) ? gpCurTopMenu : nullptr;

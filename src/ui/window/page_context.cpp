@@ -13,5 +13,7 @@ SharedInt m_nSearchType{0}, bIsSearch{0};
 SharedInt gnMasterTotalType{0}, gnBarleyTypeIndex{0}, gnHomeDrinkFlag{0}, gnMovieNaviSelected{0};
 SharedInt gnWayToMovieCommTypeList_New{0}, gnWayToMovieSpecTypeList_New{0}, gnWayToMovieDetail_New{0};
 char gszSquareSongSearchWord[128], gszMasterSearchWord[128], gszMovieTopicBackground[256];
+SharedInt gnClickModuleType{0};
+char gszModuleName[24] = {};
 
 }  // namespace ktv

@@ -17,6 +17,10 @@ extern SharedInt gnCurThemeSongType;  // theme whose songs are shown
 extern char gszThemeNavigationName[256];  // of the theme whose songs are shown
 extern char szMyLibNO[32];                // phone number of the guest's own library, empty: not logged in
 
+// The module that the guest visits, for the statistics
+extern SharedInt gnClickModuleType;
+extern char gszModuleName[24];
+
 // Search: what the guest looks for, and how the result page asks for it
 extern char strSaveTopNavigation[256];
 extern SharedInt m_nSearchType;  // 0 for all that keyboards start

@@ -46,7 +46,7 @@ void DispatcherDown(WindowRecord&, uint32_t tick, int x, int y) {
   WindowRecord* top = OnTop();
   if (!top) return;
   KRRect body = BodyOf(*top);
-  captured = KRPtInRect(&body, {x, y}) || ButtonAt(*top, x, y) ? top : nullptr;
+  captured = KRPtInRect(&body, {x, y}) ? top : nullptr;
   if (captured) captured->LBtnDown(tick, x, y);
 }
 

@@ -24,7 +24,7 @@ enum ClientViewIndex : int {
   kMedleyView = 68, kStarSlapView = 69, kUserShowSongView3 = 70, CLIENTVIEW_GAMEINFO = 71, kRedPacketView = 72,
   kConfessionView = 73, kDeviceCheckView = 74, kWaiterView = 75, kCustomThemeView = 76
 };
-constexpr int kClientViews = 77;  // the last one has no row in the table: the custom theme page sets it up
+constexpr int kClientViews = 77;
 
 enum TopMenuIndex : int {
   kTuneBoard = 0, kLightBoard = 1, kSelectedSongsMenu = 2, kDrinkSpellMenu = 3, TOPMENUVIEW_HANDWRITE = 4, kStrokeMenu = 5,

@@ -58,7 +58,7 @@ void DrawRideNotice(HDC to, Canvas& canvas, const WindowRecord& notice) {
   const size_t brandEnd = brand == text.npos ? 0 : brand + service.brands[0].size(),
                warning = text.find(kWarning);
 
-  TextStyle style = {.font = 2, .size = 20, .colour = kColour, .laidOut = true};
+  TextStyle style = {.font = LanguageFont(2), .size = 20, .colour = kColour, .laidOut = true};
   const int left = notice.rcWindow.left + service.text.x, top = notice.rcWindow.top + service.text.y;
   int x = 0, y = 0;
   for (std::string_view rest = text; !rest.empty();) {

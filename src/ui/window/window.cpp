@@ -9,6 +9,7 @@
 #include "ui/window/draw_proc.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/registry.h"
+#include "ui/window/screen_state.h"
 #include "ui/window/surroundings.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
@@ -275,6 +276,7 @@ void EndMotions() {
   CloseGate();
   LockGuard lastFrame(gDrawDCMutex);
   KM_DropDrawMessages(IsMotion);
+  gnISSelectViewEffect = 0;
 }
 
 void LockBothFromDrawThread() {

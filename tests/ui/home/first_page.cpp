@@ -109,7 +109,7 @@ TEST_F(Tiles, OfOneModuleShareTheirPictures) {
   replies["GetNewSubModuleCnt"] = Number(3);
   replies["GetNewSubModuleInfoFromModuleID ModuleID:7"] =
       Reply<SubModule>({PictureOf(7, 71), PictureOf(7, 72)});
-  LoadTilesInUse();
+  TilesInUse() = FetchTiles();
   ASSERT_EQ(gDefaultTiles.tiles.size(), 4u);
   ASSERT_EQ(gDefaultTiles.sets.size(), 1u) << "module 8 has no pictures after all";
   EXPECT_EQ(asked["GetNewSubModuleInfoFromModuleID ModuleID:7"], 1);
@@ -124,7 +124,7 @@ TEST_F(Tiles, TakeInWhatIsPublishedOnLineOnceOnly) {
   replies["GetNewSubModuleInfo"] = Reply<SubModule>({PictureOf(7, 71)});
   replies["GetNewADPositionIDFromModuleID"] = Number(5);
   Publish(gOnlineModules, {901, 902}, 5);
-  LoadTilesInUse();
+  TilesInUse() = FetchTiles();
   PictureSet& set = gDefaultTiles.sets.at(0);
   EXPECT_EQ(PicturesOf(set), (Ids{901, 902, 71}));
   EXPECT_EQ(set.pictures[1].onlineIndex, 2);
@@ -155,7 +155,7 @@ TEST_F(Tiles, OfATemplateTakeInTheDefaultOnesFromTheSamePlace) {
   replies["GetSelectedTemplateNewSubModuleInfoFromModuleID ModuleID:18"] =
       Reply<SubModule>({PictureOf(18, 181)});
   gnThemeSelectID = 3;
-  LoadTilesInUse();
+  TilesInUse() = FetchTiles();
   ASSERT_EQ(gTemplateTiles.sets.size(), 2u);
   EXPECT_EQ(PicturesOf(gTemplateTiles.sets[0]), (Ids{171, 71}));
   EXPECT_EQ(PicturesOf(gTemplateTiles.sets[1]), (Ids{181})) << "one pixel beside it";

@@ -78,7 +78,7 @@ void SingLevel(const WindowRecord& box) {
   song.btMediaGroup = chosen->group;
   song.MvFlg = SONGPLAY_GAME;
   gnGameCurLevel = level;
-  if (score > 0) gnGameCurScore = score;
+  gnGameCurScore = score;
   InsertSendSong(song);
   if (SelectedIsHaveSong() || CurrentSongIsChuanShao()) {
     if (gnCurrentVideoPlayType == SONGPLAY_GAME) gnCurrentVideoPlayType = 0;

@@ -87,7 +87,8 @@ ColumnBand& Wall() {
                           .pitch = kPitchX,
                           .slot = 16,
                           .places = 3 * kColumns,
-                          .before = kColumns},
+                          .before = kColumns,
+                          .fling = kCardsFling},
                          gnActorOffset, gnActorMaxOffset, gnSquareOffset);
   return band;
 }

@@ -42,6 +42,7 @@
 #include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 #include "widget/krdc.h"
+#include "widget/open_windows.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
@@ -439,7 +440,7 @@ void MyKSongViewCreate(WindowRecord& view) {
 
 namespace {
 
-bool IsOpen() { return ModuleOf(gpCurClientView) == kRecordingsPage; }
+bool IsOpen() { return gCurrentViewID == kRecordingsPage; }
 
 void ShowOverPopUp(WindowRecord& view) {
   if (IsFullScreenVideo()) return;
@@ -458,6 +459,7 @@ void ShowUploadProgress(intptr_t, intptr_t) {
 }
 
 void ShowUploadEnd(intptr_t, intptr_t result) {
+  if (!IsOpen()) return;  // every song that begins sends this: nobody waits for the windows then
   BothLocks locks;
   if (!IsOpen()) return;
   gpCurClientView->Draw();
@@ -466,6 +468,7 @@ void ShowUploadEnd(intptr_t, intptr_t result) {
 }
 
 void ReloadRecordings(intptr_t, intptr_t) {
+  if (!IsOpen()) return;
   BothLocks locks;
   if (!IsOpen()) return;
   gpCurClientView->Initialize(0, 0, 1);

@@ -53,7 +53,6 @@ enum PreviewCommand : uint32_t {
   kThirdAction = 0xF0703000,
   kLyricsTab = 0xF0704000,
   kVideoTabCommand = 0xF0705000,
-  kClose = 0xF0706000,
   kSongPicture = 0xF0708000,
   kTrailerPicture = 0xF0709000,
   kAddToLibrary = 0xF070A000,
@@ -357,39 +356,6 @@ void RemoveFromLibrary(WindowRecord& menu) {
   view->Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
 }
 
-int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
-  constexpr uint32_t kThirdOfPage = 0xfc000;
-  switch (command) {
-    case kQueue:
-      GiveToPage(menu, kQueueChosenSong);
-      break;
-    case kSingNext:
-      GiveToPage(menu, kSingChosenSongNext);
-      break;
-    case kThirdAction:
-      GiveToPage(menu, kThirdOfPage);
-      break;
-    case kLyricsTab:
-      ChangeMode(menu, kLyricsPreviewPopUp);
-      break;
-    case kVideoTabCommand:
-      ChangeMode(menu, kSongPreviewPopUp);
-      break;
-    case kClose:
-      CloseTopMenu();
-      break;
-    case kAddToLibrary:
-      AddToLibrary(menu);
-      break;
-    case kRemoveFromLibrary:
-      RemoveFromLibrary(menu);
-      break;
-    default:
-      return TopMenuHandleLBtnUp(menu, command);
-  }
-  return 1;
-}
-
 // ---- Its life
 
 void Destroy(WindowRecord& menu) {
@@ -408,6 +374,40 @@ void Destroy(WindowRecord& menu) {
 
 }  // namespace
 
+bool SongMenuHandleKey(WindowRecord& menu, uint32_t command) {
+  constexpr uint32_t kThirdOfPage = 0xfc000, kLyricsBack = 0xf1707000, kLyricsOn = 0xf1708000;
+  switch (command) {
+    case kQueue:
+      GiveToPage(menu, kQueueChosenSong);
+      break;
+    case kSingNext:
+      GiveToPage(menu, kSingChosenSongNext);
+      break;
+    case kThirdAction:
+      GiveToPage(menu, kThirdOfPage);
+      break;
+    case kLyricsTab:
+      ChangeMode(menu, kLyricsPreviewPopUp);
+      break;
+    case kVideoTabCommand:
+      ChangeMode(menu, kSongPreviewPopUp);
+      break;
+    case kAddToLibrary:
+      AddToLibrary(menu);
+      break;
+    case kRemoveFromLibrary:
+      RemoveFromLibrary(menu);
+      break;
+    case kLyricsBack:
+    case kLyricsOn:
+      TurnLyricsPage(menu, command == kLyricsOn);
+      break;
+    default:
+      return false;
+  }
+  return true;
+}
+
 void TopMenuPreViewCreate(WindowRecord& menu) {
   menu.lPageSize = 14;
   PauseADBarThreads();
@@ -416,7 +416,7 @@ void TopMenuPreViewCreate(WindowRecord& menu) {
               .LBtnUp = LButtonUp,
               .LBtnDown = LButtonDown,
               .MouseMove = MouseMove,
-              .HandleLBtnUp = HandleLBtnUp,
+              .HandleLBtnUp = TopMenuHandleLBtnUp,
               .Draw = Draw,
               .Show = Show});
 }
@@ -431,7 +431,6 @@ const char* ReasonAgainstPreview() {
   if (gnCameraStatus == 1 || gnCameraStatus == 4 || net == kPhoneLive || net == kSmallVideo)
     return "正在使用直播功能，不可预览";
   if (net == kRedPacketVideo) return "正在播放视频【红包】，不可预览";
-  if (gIsScoreSecondFlag) return "正在播放飙歌功能视频,请稍后重试!";
   return nullptr;
 }
 
@@ -439,6 +438,7 @@ const char* ReasonAgainstPreview() {
 
 void OpenSongPreview(intptr_t index) {
   if (const char* reason = ReasonAgainstPreview()) return KRMessageBox(reason, kFailure);
+  if (gIsScoreSecondFlag) return KRMessageBox("正在播放飙歌功能视频,请稍后重试!", kSuccess);
   const auto song = SongOfPage(gpCurClientView, index);
   if (!song) return;
   if (song->fileKind >= 2 && song->fileKind <= 4)

@@ -12,6 +12,8 @@
 namespace ktv {
 
 void TopMenuPreViewCreate(WindowRecord& menu);
+// What any pop-up can do with the page's song llUserData: queue it, keep it in the library, read its lyrics.
+bool SongMenuHandleKey(WindowRecord& menu, uint32_t command);  // false: not one of these commands
 
 // What song pages call for the record with this index of their list; shows why when it can't be previewed.
 void OpenSongPreview(intptr_t index);

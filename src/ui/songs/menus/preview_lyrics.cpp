@@ -107,6 +107,26 @@ void DrawLyrics(HDC to, const WindowRecord& menu) {
   if (gLyrics.CanScroll()) DrawThumb(to, pane.left + 560, pane.top);
 }
 
+void TurnLyricsPage(const WindowRecord& menu, bool forward) {
+  if (menu.dwModuleID != kLyricsPreviewPopUp || !gLyrics.CanScroll()) return;
+  StopDrawThread();
+  const KRRect pane = PlaceOf(menu, kLyricsPlace);
+  auto drawInto = [&](HDC to) {
+    ClearArea(to, pane);
+    DrawLyrics(to, menu);
+  };
+  HDC shown = PageContext(kCurrentPage), coming = PageContext(forward ? kNextPage : kPreviousPage);
+  drawInto(shown);
+  const int before = gLyrics.Scrolled();
+  ScrollBy((forward ? kLines : -kLines) * TextSheet::kPitch);
+  if (gLyrics.Scrolled() == before) return;
+  drawInto(coming);
+  const int x = pane.left, y = pane.top, w = 560, h = pane.bottom - pane.top;
+  forward ? KM_RIGHTTOLEFT_LYRIC({ghScrMemDC1, shown, x, y, w, h, coming, x, y, w, h})
+          : KM_LEFTTORIGHT_LYRIC({ghScrMemDC1, coming, x, y, w, h, shown, x, y, w, h});
+  ShowLyrics(menu);
+}
+
 // ---- The pen
 
 void LyricsPenDown(const WindowRecord& menu, uint32_t tick, int x, int y) {

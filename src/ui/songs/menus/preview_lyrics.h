@@ -12,6 +12,7 @@ constexpr KRRect kLyricsPlace = {102, 172, 702, 557};  // in the pop-up
 void LoadLyrics(WindowRecord& menu, uint32_t mediaId);  // 0: there are none; scrolls to their beginning
 void DrawLyrics(HDC to, const WindowRecord& menu);
 void ForgetLyrics();
+void TurnLyricsPage(const WindowRecord& menu, bool forward);
 
 void LyricsPenDown(const WindowRecord& menu, uint32_t tick, int x, int y);
 void LyricsPenMove(const WindowRecord& menu, uint32_t tick, int x, int y);

@@ -200,6 +200,10 @@ bool IsTab(const Hotspot& button) {
   return GroupOf(button) >= kWaitingTabButton && GroupOf(button) <= kVideoTabButton;
 }
 
+bool IsDecoration(const Hotspot& button) {
+  return GroupOf(button) >= kWaitingDecoration && GroupOf(button) <= kHeaderDecoration;
+}
+
 // A finger that rests on a row lifts it.
 void HoldRow(WindowRecord& menu, uint32_t sinceDown, int x, int y) {
   constexpr uint32_t kLongPress = 500;
@@ -251,7 +255,7 @@ void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
   DebugLog(kLog, __LINE__, "SelectedTopmenuLButtonDown (%d,%d)\n", x, y);
   if (!ListPenPress(menu, PenRules(menu), tick, x, y)) return;
   Hotspot* button = ButtonAt(menu, x, y);
-  if (!button) return;
+  if (!button || IsDecoration(*button)) return;
   const bool isOwnTab = IsOwnTab(menu, *button);
   button->wState = kPressed;
   if (!isOwnTab && (GroupOf(*button) == kSungRow || button->wFlags & kStateFrame >> kPressed))
@@ -489,6 +493,7 @@ void Destroy(WindowRecord&) {
   ListPenReset();
   SetMasterWindow(0, 0, 1280, 720, 0, 1);
   PlacePageVideo();
+  if (gpCurClientView && gpCurClientView->on.SongAt) gpCurClientView->Draw();  // its marks follow the queue
 }
 
 // Downloads go on while nobody looks; the list shows how far they are.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "device/log.h"
 #include "ktv/engine/engine.h"
@@ -41,8 +42,7 @@ void Reload(WindowRecord& view, intptr_t mode = 0, intptr_t data = 0) {
 
 void TurnPage(WindowRecord& view, int direction) {
   if (view.lDBTotal <= SongsOnScreen()) return;
-  const int columns = SongsOnScreen() / kSongRows;
-  SongBand().Scroll(direction * columns);
+  SongBand().TurnPage(direction);
   view.Show(nullptr, 0);
 }
 
@@ -75,7 +75,6 @@ void DropFilter(WindowRecord& view) {
 
 void Preview(WindowRecord& view, int song) {
   if (view.dwModuleID == kPartnerSongsPage || view.dwModuleID == MODULE_GAME_SONGS) return;
-  view.llUserData = song;
   OpenSongPreview(song);
 }
 
@@ -166,6 +165,7 @@ void LeaveSinger(WindowRecord& view) {
                                       {kLibrarySongsPage, kMyLibSongView},
                                       {kAllSongsPage, kAllSongsView},
                                       {kCustomThemePage, kCustomThemeView}};
+  const bool knowsWayBack = ActorPage.bKeep;
   ActorPage = {};
   const uint32_t module = PageStack.dwOwnerModuleID;
   if (SearchResultPage.bKeep) {
@@ -178,7 +178,7 @@ void LeaveSinger(WindowRecord& view) {
   }
   auto owner =
       std::find_if(std::begin(kOwners), std::end(kOwners), [&](auto& o) { return o.module == module; });
-  if (owner == std::end(kOwners)) {
+  if (!knowsWayBack || owner == std::end(kOwners)) {
     PageStack = {};
     return Open(kMainView);
   }
@@ -205,8 +205,15 @@ int LeaveSongPage(WindowRecord& view) {
     return 1;
   }
   const PageStackRecord& filter = FilterOf(&view);
-  if (szHandWriteMsg[0] || (filter.bKeep && filter.HasFilter())) {
+  szHandWriteMsg[0] = 0;
+  const bool hasChosen = std::exchange(view.llUserData, 0) != 0;
+  if (filter.bKeep && filter.HasFilter()) {
     DropFilter(view);
+    return 1;
+  }
+  if (filter.bKeep && hasChosen && view.dwModuleID == kAllSongsPage) {
+    constexpr intptr_t kAskAgain = 21;
+    Reload(view, kAskAgain);
     return 1;
   }
   if (view.dwModuleID == kSingerSongsPage) {

@@ -153,7 +153,7 @@ bool IsLookedAt() {
 
 // False: the band was scrolled past the panel.
 bool ShowNextPicture(int64_t& since) {
-  if (gnKaraokThread) return true;
+  if (gnKaraokThread || gnTouchState || KM_HasDrawMessage()) return true;
   LockGuard firstPage(gKaraokThreadMutex);
   TryLockGuard drawing(gDrawDCMutex);
   if (!drawing) return true;
@@ -181,6 +181,9 @@ void RotateSongModulePictures() {
     int64_t since = MonotonicMs();
     while (self.Wait(100) && !nFireAlarm && ShowNextPicture(since)) {
     }
+    if (!nFireAlarm) return;
+    KRDebugFunction(kSource, __LINE__, "show fire error");
+    gFireStatus = 1;  // the alarm's own message brings its picture
   });
 }
 
@@ -209,7 +212,7 @@ void CreateViewSongFirstPageModule() {
     for (const PicGroupRecord& picture : pictures) names.emplace_back(gbk::Field(picture.szPicName));
     names.resize(std::min<size_t>(names.size(), kMostPictures));
   }
-  LoadPictures(TemplateFolder().c_str(), names);
+  LoadPictures((chosen ? gpSelectedTemplateVersionPath : gpVersionPath).Get().c_str(), names);
 }
 
 void CreateOnlineSongFirstPageModule() {

@@ -205,7 +205,10 @@ int Initialize(WindowRecord& view, intptr_t mode, intptr_t data, intptr_t) {
     if (std::exchange(mayDropKeyboard, false) && view.lDBTotal < kSongsOnPage)
       SetKeyBoardShowType(KEYBOARD_NONE);
   }
-  if (!(data == kKeepList && view.dwModuleID == kNewSongsPage)) Navigate(view, filter, handedOver);
+  if (view.dwModuleID == kLibrarySongsPage)
+    gNavigationView.Initialize(intptr_t(view.czNavigation), 1);  // its opener's text
+  else if (!(data == kKeepList && view.dwModuleID == kNewSongsPage))
+    Navigate(view, filter, handedOver);
 
   gnViewSongFirstPageCurDate = gnViewSongFirstPageModuleState ? -kSongRows : 0;
   gnSongMaxOffset = MaxOffset(view.lDBTotal);
