@@ -20,6 +20,8 @@
 #include "ui/screen.h"
 #include "ui/window/pictures.h"
 #include "ui/window/refresh.h"
+#include "widget/krdc.h"
+#include "widget/texts.h"
 
 namespace ktv {
 namespace {
@@ -159,6 +161,27 @@ TEST_F(Bars, KeysReachTheButtonThatIsThere) {
   gBoxType = kClientBox;
   EXPECT_EQ(gBottomPanel.Press(kPauseKey), 0);
   EXPECT_EQ(commands, std::vector<uint32_t>{BOTTOMPANEL_PLAY});
+}
+
+TEST_F(Bars, TheBarKeepsItsButtonsWhenNoNewOnesCome) {
+  BottomPanelCreate();
+  gpVersionPath.Set("nowhere");
+  UseQueryServers({"127.0.0.77"});
+  BottomPanelCreate();
+  EXPECT_TRUE(gBottomPanel.Find(BOTTOMPANEL_NEXT));
+}
+
+TEST_F(Bars, ButtonsTakeFixedPlacesAndCaptions) {
+  const Hotspot& again = AddButton(gBottomPanel, BOTTOMPANEL_REPLAY, {0, 0, 60, 120});
+  free(std::exchange(gczInfo[79], strdup("重唱一遍")));
+  BottomPanelInitHotspotWord();
+  int white = 0;
+  for (int x = 10; x < 50; ++x)
+    for (int y = 96; y < 116; ++y)
+      white += (GetPixel(again.hBitmap.get(), x, 120 + y) & 0xffffff) == 0xffffff;
+  EXPECT_GT(white, 20) << "in the pressed frame too";
+  BottomPanelUpdateHotSpotPositon();
+  EXPECT_EQ(again.rcHotspot.right, 280 + 60);
 }
 
 // ---- Sections

@@ -42,6 +42,14 @@ class SingerPage : public Panel {
   }
 };
 
+TEST_F(SingerPage, TheWallGlidesOutSlowly) {
+  Open(400);
+  Drag(700, 300, 400, 300, 3);
+  const int letGo = gnActorOffset;
+  DrawAll();
+  EXPECT_EQ(gnActorOffset - letGo, 948);
+}
+
 // How far the wall can be pulled, and the first singer of its last page.
 TEST_F(SingerPage, TheLastColumnCanBeReached) {
   struct {

@@ -69,6 +69,16 @@ TEST_F(SongMenus, PreviewGivesTheSongToItsPage) {
   EXPECT_FALSE(gpCurTopMenu);
 }
 
+TEST_F(SongMenus, LyricsAreTurnedByPagesAsFarAsTheyGo) {
+  UseSkin(kPreviewMenu, "preview");
+  OpenSongPreview(0);
+  Tap(248 + 222, 13 + 131);  // lyrics
+  gpCurTopMenu->HandleLBtnUp(0xf1708000);
+  EXPECT_GT(gnPLScrollBarIndex, 0);
+  for (int i = 0; i < 2; ++i) gpCurTopMenu->HandleLBtnUp(0xf1707000);
+  EXPECT_EQ(gnPLScrollBarIndex, 0);
+}
+
 TEST_F(SongMenus, RankingsSingersAndWholeNames) {
   QueryServerInfo community = QueryServer("10.10.1.1");
   SetQueryKTVServiceServer(&community, 1);

@@ -6,6 +6,7 @@
 #include "ui/keyboards/page_keyboard.h"
 #include "ui/keyboards/song_filter.h"
 #include "ui/screen.h"
+#include "ui/songs/menus/selected_songs.h"
 #include "ui/songs/pages/song_band.h"
 #include "ui/songs/pages/song_module.h"
 #include "ui/window/glide.h"
@@ -70,8 +71,10 @@ TEST_F(SongPageTest, PagesAreTurnedToTheEndAndBack) {
     page.HandleLBtnUp(0x11302000);
     EXPECT_EQ(FirstSongOnScreen(), first);
   }
-  for (int i = 0; i < 6; ++i) page.HandleLBtnUp(0x11301000);
-  EXPECT_EQ(FirstSongOnScreen(), 0);
+  for (int first : {32, 24, 16, 8, 0, 0}) {  // the short last page skips none
+    page.HandleLBtnUp(0x11301000);
+    EXPECT_EQ(FirstSongOnScreen(), first);
+  }
   EXPECT_EQ(gnSongOffset, 0);
 }
 
@@ -138,6 +141,63 @@ TEST_F(SongPageTest, LettersNarrowTheListAndBackWidensIt) {
   gpCurClientView->HandleLBtnUp(0x11303000);  // back
   EXPECT_EQ(gpCurClientView, &gClientView[kAllSongsView]);
   EXPECT_EQ(gpCurClientView->lDBTotal, all);
+}
+
+TEST_F(SongPageTest, BackLeavesAListThatWasFoundByHand) {
+  SwitchView(kAllSongsView);
+  SetCurrentShowType(KEYBOARD_HANDWRITE);
+  gInputSpellView.SetText("夜");
+  gpCurClientView->Initialize(10, 0);
+  ASSERT_STREQ(szHandWriteMsg, "夜");
+  gpCurClientView->HandleLBtnUp(0x11303000);
+  EXPECT_EQ(gpCurClientView, &gClientView[kMainView]);
+  gInputSpellView.SetText("");
+}
+
+TEST_F(SongPageTest, TheLibraryKeepsItsOwnersNumberInItsLine) {
+  PageStack.bKeep = PageStack.nLanguageID = 2;
+  EXPECT_STREQ(SwitchView(kMyLibSongView, {.text = "收藏>>138"})->czNavigation, "收藏>>138");
+}
+
+TEST_F(SongPageTest, ASongThatIsDeletedLosesItsMark) {
+  LoadPictures();
+  DestroySongList();
+  SkinFile skin = MadeSkin("Selected");
+  ParsePngHotspotFromHst(skin.bytes.get(), skin.size, gTopMenu[kSelectedSongsMenu], 1);
+  Open(8);
+  auto secondRow = [&] {
+    const Seen seen = See();
+    return std::vector(&seen.pixels[225 * Seen::kWidth], &seen.pixels[310 * Seen::kWidth]);
+  };
+  Tap(300, 150);
+  NextSong playing;
+  NextMediaEx(playing);
+  const auto unmarked = secondRow();
+  Tap(300, 245);
+  ASSERT_FALSE(secondRow() == unmarked);
+  ToggleSelectedSongs();
+  Tap(1218, 205);
+  ASSERT_EQ(GetSongListTotalCount(1), 1);
+  Tap(100, 300);  // beside the pop-up
+  EXPECT_TRUE(secondRow() == unmarked);
+  DestroySongList();
+}
+
+TEST_F(SongPageTest, ALevelOfTheGameStartsWithTheTappedSong) {
+  LoadPictures();
+  DestroySongList();
+  gPbtTempForTopMenu[TOPMENUVIEW_GAMEMSG] = MadeSkin("gameMsg");
+  gClientView[kUserShowSongView3].pHotspot = gClientView[kAllSongsView].pHotspot;
+  WindowRecord& page = *SwitchView(kUserShowSongView3, {.mode = 3, .data = intptr_t("3.txt")});
+  ASSERT_GT(page.lDBTotal, 1);
+  const uint32_t second = page.Records<SongRecord>()[1].dwSongID;
+  Tap(300, 245);
+  Tap(367 + 360, 190 + 206);  // sing
+  SongEntry song;
+  ASSERT_TRUE(GetSongListAndMessage(0, 1, song));
+  EXPECT_EQ(song.dwSongID, second);
+  EXPECT_EQ(song.szSongName, "极限大冒险深海篇(第3关)");
+  DestroySongList();
 }
 
 TEST_F(SongPageTest, EachFilterReachesTheVenue) {

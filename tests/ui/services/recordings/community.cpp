@@ -145,6 +145,13 @@ TEST_F(Community, MastersAreAsTheyWereAfterALookAtTheirWorks) {
   EXPECT_FALSE(MastersAreKept()) << "nobody waits for the next guests";
 }
 
+TEST_F(Community, TheMastersWallFliesOnAfterAFlick) {
+  Drag(700, 300, 600, 300, 2);
+  EXPECT_EQ(Page().lCurData, 0);
+  DrawAll();
+  EXPECT_EQ(Page().lCurData, 12) << "100 pixels dragged and 948 flown: six columns of two";
+}
+
 TEST_F(Community, AllWorksOfAMasterCanBeReached) {
   Run(kCard);  // the first has 37
   ASSERT_EQ(Page().lDBTotal, 37);

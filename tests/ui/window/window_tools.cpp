@@ -1,0 +1,62 @@
+#include "ui/window/window_tools.h"
+
+#include "ui/screen.h"
+#include "ui/window/pop_up.h"
+#include "widget/krdc.h"
+#include "widget/texts.h"
+
+namespace ktv::tests {
+namespace {
+
+using WindowTools = Panel;
+
+// The smallest rectangle around what was drawn.
+KRRect Drawn(HDC in) {
+  KRRect found = {kPanelWidth, kPanelHeight, 0, 0};
+  for (int y = 0; y < 300; ++y)
+    for (int x = 0; x < 400; ++x)
+      if (GetPixel(in, x, y))
+        found = {std::min(found.left, x), std::min(found.top, y), std::max(found.right, x + 1), y + 1};
+  return found;
+}
+
+TEST_F(WindowTools, AShortScrollBarKeepsRoomForItsCaps) {
+  LoadPictures();
+  gpCurTopMenu = &gTopMenu[kWordCountMenu];
+  gpCurTopMenu->rcWindow = {100, 20, 400, 300};
+  ClearArea(ghScrMemDC2, {0, 0, 400, 300});
+  ScrollBarOnTopMenuDraw(ghScrMemDC2, 10, 0, 8, 200, 30, 5, 0);
+  const KRRect bar = Drawn(ghScrMemDC2);
+  EXPECT_EQ(bar.top, 50);
+  EXPECT_EQ(bar.bottom, 50 + gScrollBarDcInfo_st[0].nHeight + 18 + gScrollBarDcInfo_st[2].nHeight);
+  EXPECT_TRUE(bar.left >= 110 && bar.right <= 118);
+
+  gpCurTopMenu->pData.reset(malloc(4));
+  TopMenuTextureInit(kWordCountMenu);
+  EXPECT_TRUE(gh3DImage[304] && !gTopMenu[kWordCountMenu].pData && !gpCurTopMenu);
+  DropPictureSlot(304);
+}
+
+TEST_F(WindowTools, ThePageCountStandsInTheMiddle) {
+  ClearArea(ghScrMemDC2, {0, 0, 400, 300});
+  KRDrawPageCount(ghScrMemDC2, 0, 7, {100, 50, 300, 80});
+  const KRRect text = Drawn(ghScrMemDC2);
+  EXPECT_NEAR((text.left + text.right) / 2, 200, 15);
+}
+
+TEST_F(WindowTools, OnlyTheFirstOfTwoLikeButtonsIsRemoved) {
+  WindowRecord window;
+  for (int x : {10, 20}) AddButton(window, 7, {x, 0, x + 5, 5});
+  RemoveFromChain(window, 8);
+  RemoveFromChain(window, 7);
+  ASSERT_EQ(window.Hotspots().size(), 1u);
+  EXPECT_EQ(window.Find(7)->rcHotspot.left, 20);
+}
+
+TEST_F(WindowTools, TheMastersTabsGetTheirCaptionsBack) {
+  for (int times = 0; times < 2; ++times) ResetKMasterTypeName();
+  EXPECT_STREQ(UserText(329), "全国达人");
+}
+
+}  // namespace
+}  // namespace ktv::tests
