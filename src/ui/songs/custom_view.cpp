@@ -11,7 +11,7 @@
 #include "gfx3d/object.h"
 #include "ktv/net/http_services.h"
 #include "ktv/net/query.h"
-#include "ktv/net/servers.h"
+#include "ktv/play_state.h"
 #include "ui/keyboards/page_keyboard.h"
 #include "ui/keyboards/song_filter.h"
 #include "ui/lists/band_pen.h"
