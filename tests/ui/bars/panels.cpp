@@ -178,7 +178,7 @@ TEST_F(Bars, ButtonsTakeFixedPlacesAndCaptions) {
   int white = 0;
   for (int x = 10; x < 50; ++x)
     for (int y = 96; y < 116; ++y)
-      white += (GetPixel(again.hBitmap.get(), x, 120 + y) & 0xffffff) == 0xffffff;
+      white += (*PixelsOf(again.hBitmap.get(), x, 120 + y) & 0xffffff) == 0xffffff;
   EXPECT_GT(white, 20) << "in the pressed frame too";
   BottomPanelUpdateHotSpotPositon();
   EXPECT_EQ(again.rcHotspot.right, 280 + 60);

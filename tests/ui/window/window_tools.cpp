@@ -15,7 +15,7 @@ KRRect Drawn(HDC in) {
   KRRect found = {kPanelWidth, kPanelHeight, 0, 0};
   for (int y = 0; y < 300; ++y)
     for (int x = 0; x < 400; ++x)
-      if (GetPixel(in, x, y))
+      if (*PixelsOf(in, x, y))
         found = {std::min(found.left, x), std::min(found.top, y), std::max(found.right, x + 1), y + 1};
   return found;
 }
