@@ -132,6 +132,7 @@ void TopMenuGameMsgCreate(WindowRecord& box) {
   SetUpPopUp(box,
              {.place = {367, 190, 912, 529},
               .shadows = {83, 83, 83, 83},
+              .pageAgain = PageAgain::kRedrawn,
               .badSkin = "TOPMENUVIEW_GAMEMSG Menu parse FAILED ......"},
              {.Initialize = Initialize, .HandleLBtnUp = HandleLBtnUp, .Draw = Draw});
 }
