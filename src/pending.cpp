@@ -40,10 +40,11 @@ namespace ktv {
 
 // ktv
 std::unique_ptr<TovelStaffInfo> GetTovelStaff(int, const std::string&, const std::string&) { return nullptr; }
+void SetTovelCardIdNo(const std::string&, int) {}
 std::string GetTovelCardIdNo() { return {}; }
 int GetTovelCheckType() { return 0; }
 int GetTovelPointCheckType() { return 1; }
-int isSurportDrink() { return 0; }
+int isSurportDrink() { return 1; }
 void ClearTovelRecipeTypeNo() {}
 SharedInt gnTovelLastButtonID{0}, gnTovelDrinkEnterLeft{0};
 std::string GetTovelRoomNo() { return {}; }

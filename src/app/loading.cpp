@@ -29,6 +29,7 @@
 #include "device/settings.h"
 #include "device/worker.h"
 #include "ktv/cloud/advertisements.h"
+#include "ktv/cloud/business_settings.h"
 #include "ktv/cloud/module_list.h"
 #include "ktv/cloud/qr_codes.h"
 #include "ktv/cloud/service_info.h"
@@ -72,7 +73,6 @@ namespace ktv {
 
 char MACAddr[13] = {};
 SharedInt bShowCursor{0};
-SharedInt gnVIPMode{0}, gnVIPPassword{0};
 SharedInt gnIsShiShiCaiHaveRight{0}, gUseADEnable{0};
 std::vector<int32_t> pMikeChannelInfo;
 
@@ -99,6 +99,11 @@ int VenueCount(const char* format) { return QueryStatus(Ask::kVenue, AboutRoom(f
 int ClearScreen() {
   SetBrushColor(ghDC, 0);
   FillBox(ghDC, 0, 0, 1280, 720);
+  return 0;
+}
+
+int AskBusinessSettings() {
+  StartJob("business settings", [](Worker&) { GetNewDrinkSettingInfo(); });
   return 0;
 }
 
@@ -423,7 +428,7 @@ constexpr LoadingStep kSteps[] = {
     {"venue record", Do<GetKtvMsgInfo>},
     {"talent show", PrepareTalentShow},
     {"red packets", Do<UpdateRedpackDataThread>},
-    {"drinks settings", nullptr},
+    {"drinks settings", AskBusinessSettings},
     {"TV advertisements", StartTvAdvertisements, kOnMainBox},
     {"screen", ClearScreen},
     {"query servers", Do<IsAllServerValid>},

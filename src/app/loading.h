@@ -10,7 +10,6 @@ namespace ktv {
 
 extern char MACAddr[13];  // 12 hexadecimal digits, empty without eth0
 extern SharedInt bShowCursor;
-extern SharedInt gnVIPMode, gnVIPPassword;
 extern SharedInt gnIsShiShiCaiHaveRight, gUseADEnable;
 extern std::vector<int32_t> pMikeChannelInfo;
 

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "app/server_commands.h"
 #include "device/box.h"
 #include "device/command_line.h"
 #include "device/log.h"
 #include "ktv/cloud/qr_codes.h"
 #include "ktv/net/query.h"
+#include "ktv/room/room_state.h"
 #include "ui/window/small_window.h"
 #include "ui/window/window.h"
 #include "widget/input.h"

@@ -26,6 +26,7 @@
 #include "ktv/play_state.h"
 #include "ktv/queue/selected_singers.h"
 #include "ktv/queue/song_list.h"
+#include "ktv/room/room_state.h"
 #include "ktv/score_state.h"
 #include "ktv/song_events.h"
 #include "osd/info_bar.h"
@@ -37,7 +38,7 @@
 
 namespace ktv {
 
-SharedInt gnProcessRoom{0}, gnIsInCleanRoom{0};
+SharedInt gnProcessRoom{0};
 SharedInt GnmyDrawFlag{0}, StyleNum{0}, NewColorSize{0};
 SharedInt gnFirstVolume{1}, gnSecondVolume{1}, gnModuleTest{0};
 std::string gpAlipayOrderMsgEx;

@@ -6,7 +6,7 @@
 
 namespace ktv {
 
-extern SharedInt gnProcessRoom, gnIsInCleanRoom;  // 1: a member of staff cleans the room
+extern SharedInt gnProcessRoom;  // a request waits: 1 to clean the room, 2 to change it
 
 void KRKTVCommandCallback(void* userData, const char* name, const char* text);
 void KRKTVCallback(void* userData);  // after each song change

@@ -12,6 +12,7 @@
 #include "device/krstring.h"
 #include "device/log.h"
 #include "device/settings.h"
+#include "ktv/cloud/business_settings.h"
 #include "ktv/cloud/partner_link.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/engine/engine.h"
@@ -211,6 +212,10 @@ constexpr Setting kCardSettings[] = {
                                                 : value == "Seaial_Port" ? 2
                                                                          : 0; }},
     {"cardtype", [](const std::string& value) { gnCardType = value == "ci_tiao"; }},
+    {"StaffCardPassword",
+     [](const std::string& value) {
+       if (!value.empty()) gszStaffCardPassword = value;
+     }},
     {"DanRuAudio", IsOne<bDanRuAudio>},
     {"veluno", Int<gnVLN>},
     {"SoundChannel", [](const std::string& value) { gnAudioChannel = Number(value) == 1; }},

@@ -13,6 +13,7 @@
 #include "app/pen_input.h"
 #include "app/phone_messages.h"
 #include "app/phone_videos.h"
+#include "app/room/cards.h"
 #include "app/song_commands.h"
 #include "device/box.h"
 #include "device/lock.h"
@@ -128,7 +129,7 @@ constexpr MessageRow kMessages[] = {
     {WM_UDP_RECORD, kRoomText, ControlRecording},
     {WM_UDP_MEMBERSERIAL, kRoomText, StillToCome{"WM_UDP_MEMBERSERIAL"}},
     {WM_UDP_CLOSEROOMCMD, kRoomText, StillToCome{"WM_UDP_CLOSEROOMCMD"}},
-    {WM_CARDID, kRoomText, StillToCome{"WM_CARDID"}},
+    {WM_CARDID, kRoomText, TakeCard},
     {WM_UDP_FIREALARM, kRoomText, StillToCome{"WM_UDP_FIREALARM"}},
     {WM_UDP_RESERVED37, kRoomText, Ignore},
     {WM_UDP_RESERVED38, kRoomText, Ignore},

@@ -54,6 +54,7 @@ extern std::unique_ptr<TovelStaffInfo> gpTovelStaff;  // who is at work on this 
 // Kind 0: by number and password; 1: by card, without a password. Null: not found.
 std::unique_ptr<TovelStaffInfo> GetTovelStaff(int kind, const std::string& number,
                                               const std::string& password);
+void SetTovelCardIdNo(const std::string& card, int notify);  // 1: WM_TOVELCARDID tells the windows
 std::string GetTovelCardIdNo();          // the card swiped last, empty: none within 20 seconds
 int GetTovelCheckType();                 // 1: staff swipe a card, else they log in
 int GetTovelPointCheckType();            // 0: guests order without staff

@@ -4,6 +4,7 @@
 
 #include "device/command_line.h"
 #include "device/event.h"
+#include "ktv/cloud/business_settings.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/net/query.h"
@@ -13,7 +14,7 @@
 
 namespace ktv {
 
-SharedInt gnIsNewCall{0}, gnShowCallService{0};
+SharedInt gnShowCallService{0};
 
 std::vector<CallType> StaffCallTypes() {
   if (gnIsNewCall) {

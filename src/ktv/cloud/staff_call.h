@@ -16,7 +16,6 @@ struct [[gnu::packed]] CallType {
 };
 static_assert(sizeof(CallType) == 72);
 
-extern SharedInt gnIsNewCall;        // the business server offers staff by type
 extern SharedInt gnShowCallService;  // 1: the TV is to show that staff is coming
 
 std::vector<CallType> StaffCallTypes();  // empty: none, or no answer

@@ -25,6 +25,7 @@
 #include "ktv/net/connection.h"
 #include "ktv/net/media_paths.h"
 #include "ktv/net/query.h"
+#include "ktv/net/query_core.h"
 #include "ktv/net/servers.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
@@ -214,7 +215,7 @@ int STBSendUDPListMsg(std::string_view text) {
   const std::string plain(text);
   for (const NoticeReceiver& receiver : NoticeReceivers()) {
     std::string sent = receiver.relayed ? plain + " TargetIp:" + receiver.device : plain;
-    DebugLog(kLog, __LINE__, "%s", sent.c_str());
+    LogRequest("", sent);
     SendDatagram(receiver.sender, receiver.port, sent.c_str(), sent.size() + 1);
   }
   return 1;

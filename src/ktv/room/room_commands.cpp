@@ -25,7 +25,7 @@ namespace {
 
 constexpr char kLog[] = "ktv/udpcmd";
 constexpr std::string_view kNotice = "STBCMD:";  // begins every text of a main box
-constexpr int kRegistration = 41;
+constexpr int kCard = 33, kRegistration = 41;
 
 constexpr int kSilenceMs = 5000, kHangUpMs = 1000;
 constexpr size_t kMostText = 16 << 20;
@@ -34,8 +34,9 @@ constexpr size_t kMostConnections = 128;
 
 // Hands a command to the application, or drops what this box takes from nobody or not from this sender.
 void TakeCommand(const char* name, std::string text, const std::string& sender) {
-  LogRequest("", text);
   bool notice = text.starts_with(kNotice);
+  const bool isCard = atoi(text.c_str() + (notice ? kNotice.size() : 0)) == kCard;
+  LogRequest("", isCard ? std::string_view("33:***") : text);
   if (gBoxType == kMainBox) {
     if (notice) return;  // its own, come back over the group
     if (atoi(text.c_str()) == kRegistration) {

@@ -26,6 +26,8 @@ void UpdateLeftTopPanelLogo();
 void ShowSectionsWithVideoInput();  // the input was found after the bar had been built without them
 
 int LeftTopPanelHandleLBtnUp(WindowRecord& panel, uint32_t command);
+void GoHome();         // to the beginning of the first page, without filters
+void ForgetFilters();  // of songs, singers and search results
 
 // True on pages that show the logo in place of the way back.
 bool IsTopLevelPage(const WindowRecord& view);

@@ -253,6 +253,8 @@ void OpenTab(int number, uint32_t command) {
   }
 }
 
+}  // namespace
+
 // ---- Home
 
 void ForgetFilters() {
@@ -278,8 +280,6 @@ void GoHome() {
   else if (gpCurClientView)
     SwitchView(kMainView);
 }
-
-}  // namespace
 
 int LeftTopPanelHandleLBtnUp(WindowRecord& panel, uint32_t id) {
   constexpr int kHomeHint = 3;

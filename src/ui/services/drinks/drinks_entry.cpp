@@ -5,7 +5,7 @@
 
 namespace ktv {
 
-SharedInt gnDrinkUiType{0}, gnDrinkAccessType{0};
+SharedInt gnDrinkAccessType{0};
 char gszUserName[22] = {}, gszUserSerialNO[16] = {};
 SharedInt gnStaffPermissions{0}, giShowPassWord{0}, gLoginFlag{0};
 DrinkBackEntry gDrinkToBackInfo[76] = {};

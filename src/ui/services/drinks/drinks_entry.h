@@ -4,11 +4,11 @@
 #include <cstdint>
 
 #include "device/box.h"
+#include "ktv/cloud/business_settings.h"
 
 namespace ktv {
 
-extern SharedInt gnDrinkUiType;      // 0: no drinks, 1 and 2: with a section of their own
-extern SharedInt gnDrinkAccessType;  // 1: entered by that section
+extern SharedInt gnDrinkAccessType;  // 1: entered by the drinks section
 
 extern char gszUserName[22], gszUserSerialNO[16];  // who is logged in, empty: nobody
 extern SharedInt gnStaffPermissions;               // bit 0: may order

@@ -1,0 +1,74 @@
+#include "app/room/cards.h"
+
+#include <algorithm>
+#include <iterator>
+#include <string>
+
+#include "app/song_commands.h"
+#include "device/command_line.h"
+#include "device/log.h"
+#include "ktv/cloud/partner_link.h"
+#include "ktv/net/query.h"
+#include "ui/window/draw_proc.h"
+#include "ui/window/message_box.h"
+#include "ui/window/small_window.h"
+#include "widget/screens.h"
+#include "widget/texts.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr size_t kLongestStaffCard = 15, kLongestCard = 63;
+
+void TellSwipedAlready(const std::string&) {
+  constexpr int kSwipedAlready = 161;
+  KRSecondaryMessageBox(UserText(kSwipedAlready), kSuccess);
+}
+
+struct CardKind {
+  int kind;                                 // as the business server numbers them
+  size_t longest;                           // a number that is cut would be somebody else's
+  void (*take)(const std::string& number);  // null: the service is still to come
+};
+constexpr CardKind kCardKinds[] = {
+    {1, kLongestStaffCard, nullptr},  // staff
+    {2, kLongestCard, nullptr},       // member
+    {3, kLongestCard, nullptr},       // hostess
+    {5, kLongestCard, TellSwipedAlready},
+};
+
+// Null: nobody knows the card.
+const CardKind* AskKindOf(const std::string& number) {
+  if (number.size() > kLongestCard) return nullptr;
+  const int kind =
+      QueryStatus(Ask::kBusiness, CommandText("Get_CardType Card_ID:%s \r\n\r\n", number.c_str())).value;
+  const CardKind* row = std::ranges::find(kCardKinds, kind, &CardKind::kind);
+  return row != std::end(kCardKinds) && number.size() <= row->longest ? row : nullptr;
+}
+
+}  // namespace
+
+void TransactCardID(std::string_view swiped) {
+  if (gnIsLockScreen) return;
+  std::string number = CleanValue(swiped);
+  std::erase(number, ' ');
+  if (GetTovelServer() == 1) return SetTovelCardIdNo(number, 1);
+  const CardKind* card = AskKindOf(number);
+  if (!card) return KRSecondaryMessageBox("卡号无效，请确认", kFailure);
+  if (card->take) return card->take(number);
+  DebugLog("app/cards", __LINE__, "cards of kind %d are still to come", card->kind);
+}
+
+void TakeCard(intptr_t text, intptr_t) {
+  if (!text || SomethingMoves() || gnTouchState == 1) return;
+  // A reader sends the number alone, a room command has its head before it.
+  std::string_view number = reinterpret_cast<const char*>(text);
+  if (const size_t head = number.rfind(':'); head != number.npos) number.remove_prefix(head + 1);
+  LockGuard views(gsViewIdleMutex);
+  SwitchVideo();
+  EndsOpeningVideos();
+  TransactCardID(number);
+}
+
+}  // namespace ktv

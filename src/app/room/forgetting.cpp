@@ -1,0 +1,41 @@
+#include "app/room/forgetting.h"
+
+#include "ktv/queue/medley.h"
+#include "ktv/queue/phone_messages.h"
+#include "ktv/users.h"
+#include "osd/info_bar.h"
+#include "ui/bars/left_top_panel.h"
+#include "ui/services/drinks/drinks_entry.h"
+#include "ui/window/page_context.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr unsigned kPartyGoes = kRoomCloses | kSongsDeleted;
+
+struct Forgetting {
+  unsigned when;  // RoomEvent bits
+  void (*forget)();
+};
+
+// In this order.
+constexpr Forgetting kForgettings[] = {
+    {kPartyGoes | kRoomIsCleared, ForgetFilters},
+    {kPartyGoes | kRoomIsCleared, [] { szMyLibNO[0] = 0; }},
+    {kPartyGoes | kRoomIsCleared, ClearInfoBar},
+    {kPartyGoes | kRoomOpens, ClearIPhoneVoiceMsg},
+    {kPartyGoes | kRoomOpens, [] { DestroyChuanShaoManageList(); }},
+    {kRoomCloses | kRoomOpens, [] { SetCurrentKUser({}); }},
+    {kRoomCloses, ForgetDrinksVisit},
+};
+
+}  // namespace
+
+void ForgetAt(RoomEvent event) {
+  for (const Forgetting& row : kForgettings) {
+    if (row.when & event) row.forget();
+  }
+}
+
+}  // namespace ktv
