@@ -203,6 +203,7 @@ async def main():
     boxes = {name: Box(name, options) for name in list(ADDRESSES)[:options.boxes]}
     venue = Venue("10.10.1.1", CONTENT, options.tables)
     phone = Phone([box.address for box in boxes.values()][:1])
+    venue.servers["effects"].box = boxes["main"]
     guest = Guest(venue, boxes, phone)
 
     def keep(kind, peer, text):

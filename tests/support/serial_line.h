@@ -75,6 +75,7 @@ class EffectsBoxPeer {
     std::lock_guard held(lock_);
     return std::exchange(received_, "");
   }
+  int Reads() const { return reads_; }  // parameters that it was asked for
   SerialLine line{[this](std::string& text) { return Answer(text); }};
 
  private:
@@ -96,10 +97,12 @@ class EffectsBoxPeer {
         answer += frame.substr(3);
       std::lock_guard held(lock_);
       if (size != 6) received_ += frame;
+      reads_ += size == 6;
     }
   }
   std::mutex lock_;
   std::string received_;
+  std::atomic<int> reads_ = 0;
 };
 
 }  // namespace ktv::tests

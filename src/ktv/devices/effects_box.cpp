@@ -7,6 +7,8 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
+#include <condition_variable>
 #include <cstdio>
 #include <cstring>
 #include <mutex>
@@ -40,7 +42,16 @@ struct {
   int dev_fd = 0;  // 0: no box
   std::string path;
   int64_t readyAt = 0;  // the box takes its next frame
+  std::atomic<int> modesWaiting{0};
+  std::condition_variable modeSent;
 } line;
+
+// The line for one frame of a dump or a scheme, which take seconds: a song's or film's mode goes first.
+std::unique_lock<std::mutex> TakeTurn() {
+  std::unique_lock held(line.lock);
+  line.modeSent.wait(held, [] { return line.modesWaiting == 0; });
+  return held;
+}
 
 // With the lock held. A port without its device file is nobody's: its descriptor may soon be another file.
 bool IsThere() {
@@ -62,14 +73,14 @@ bool Write(std::span<const uint8_t> frame, int pause) {
 }
 
 bool Send(std::span<const uint8_t> frame, int pause) {
-  std::lock_guard held(line.lock);
+  const auto held = TakeTurn();
   return IsThere() && Write(frame, pause);
 }
 
 // What the box says; zeros where it stays silent. A slow one gets some more time, `patience` in all.
 template <size_t size>
 bool Ask(std::span<const uint8_t> question, int pause, std::array<uint8_t, size>& answer, int& patience) {
-  std::lock_guard held(line.lock);
+  const auto held = TakeTurn();
   answer = {};
   if (!IsThere()) return false;
   tcflush(line.dev_fd, TCIFLUSH);
@@ -181,7 +192,10 @@ int SetSoNixMode(std::span<const uint8_t> frame) {
   char digits[4];
   for (uint8_t byte : frame) shown.append(digits, size_t(snprintf(digits, sizeof digits, "%02X ", byte)));
   DebugLog(kLog, __LINE__, "SetSoNixMode %s", shown.c_str());
+  ++line.modesWaiting;
   std::lock_guard held(line.lock);
+  --line.modesWaiting;
+  line.modeSent.notify_all();
   const bool wasThere = line.dev_fd > 0;
   if (IsThere()) {
     Write(frame, kAfterMode);

@@ -14,6 +14,7 @@
 #include "device/gbk.h"
 #include "device/krstring.h"
 #include "device/log.h"
+#include "device/md5.h"
 #include "ktv/devices/effects_box.h"
 #include "ktv/net/connection.h"
 #include "ktv/net/query.h"
@@ -203,6 +204,52 @@ bool SmartDeviceUploadConfig(int scheme, std::string_view name, std::span<const 
   UploadScheme(scheme, kEffectsBox, kEffectsBoxModel,
                CommandText("SmartDeviceConfig/%s/%s", m_szMyIP, Text(name).c_str()));
   return true;
+}
+
+// ---- The effects box's own parameters
+
+namespace {
+
+std::string DigestOf(std::span<const uint8_t> file) {
+  char digest[33] = {};
+  const auto parameters = file.subspan(kParameterFileHeader);
+  MD5FileData(parameters.data(), int32_t(parameters.size()), digest);
+  return digest;
+}
+
+bool MustUpload(const std::vector<LocalSchemeInfo>& schemes, std::span<const uint8_t> own) {
+  if (schemes.empty()) {
+    KRDebugFunction(kLog, __LINE__, "Case: No config in server, upload one\n");
+    return true;
+  }
+  const auto latest = SmartDeviceDownloadConfig(schemes[0].id, SchemeKind::kRoom);
+  if (!latest || latest->size() <= size_t(kParameterFileHeader)) {
+    KRDebugFunction(kLog, __LINE__, "Failed to download SmartDevice configuration file\n");
+    return false;
+  }
+  const std::string digest = DigestOf(*latest);
+  DebugLog(kLog, __LINE__, "Latest config file md5:%s, size:%d", digest.c_str(), int(latest->size()));
+  const bool isNew = latest->size() != own.size() || digest != DigestOf(own);
+  KRDebugFunction(
+      kLog, __LINE__,
+      isNew ? "Local config is new, prepare to upload" : "Local config is synchronized with server");
+  return isNew;
+}
+
+}  // namespace
+
+bool SynchroniseParameters(const SmartDeviceInfo& device) {
+  static std::mutex one;  // at a time, or a page that is opened twice would upload twice
+  std::lock_guard held(one);
+  char* bytes = nullptr;
+  int32_t size = 0;
+  if (!KRFileLoadSync(&bytes, kEffectsBoxFile, &size)) return false;
+  const HeapBlock<char> owner(bytes);
+  if (size <= kParameterFileHeader) return false;
+  const std::span<const uint8_t> own(reinterpret_cast<uint8_t*>(bytes), size_t(size));
+  const std::string name = DigestOf(own) + ".conf";
+  DebugLog(kLog, __LINE__, "filename == %s,localLen == %d\n", name.c_str(), size);
+  return MustUpload(GetLocalSchemeInfo(device), own) && SmartDeviceUploadConfig(0, name, own);
 }
 
 }  // namespace ktv

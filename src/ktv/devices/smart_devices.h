@@ -86,4 +86,8 @@ std::optional<SchemeFile> SmartDeviceDownloadConfig(int scheme, SchemeKind kind)
 // Registers the file as a new scheme once the venue's database server has it. False: it has not.
 bool SmartDeviceUploadConfig(int scheme, std::string_view name, std::span<const uint8_t> file);
 
+// Has the service keep the effects box's parameters as the room's newest scheme, unless they are that
+// already. True: they were uploaded.
+bool SynchroniseParameters(const SmartDeviceInfo& device);
+
 }  // namespace ktv

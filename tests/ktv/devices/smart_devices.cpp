@@ -195,5 +195,62 @@ TEST_F(SmartDevices, AFileIsRegisteredOnceTheServerHasItWhole) {
   EXPECT_EQ(Asked(), "");
 }
 
+TEST_F(SmartDevices, AModeDoesNotWaitForTheEndOfADump) {
+  EffectsBoxPeer box;
+  Worker port;
+  port.Start("port", [&](Worker& self) { KRSonixControl(box.line.Descriptor(), box.line.Path(), self); });
+  ASSERT_TRUE(Eventually([&] { return !box.Received().empty(); }));
+  for (int n = 0; n < 5; ++n) {
+    const int before = box.Reads();
+    EXPECT_EQ(SetSoNixMode(Bytes("\xD5\x07\x01\0\0\0\xDD"s)), 0);
+    EXPECT_LT(box.Reads() - before, 10);
+    Eventually([&] { return box.Reads() > before + 3; });
+  }
+  box.line.Unplug();
+  port.Stop();
+}
+
+TEST(SchemeOfTheRoom, IsUploadedUnlessTheServiceHasIt) {
+  const std::string own = std::string(96, 'h') + "parameters";
+  struct Case {
+    const char* name;
+    bool hasScheme;
+    std::string latest;  // empty: can't be had
+    bool uploads;
+  };
+  const Case cases[] = {{"no scheme", false, "", true},
+                        {"the same but for its head", true, std::string(96, 'x') + "parameters", false},
+                        {"changed", true, std::string(96, 'h') + "parameterz", true},
+                        {"failed download", true, "", false}};
+  gTransfersvrip.Set("127.0.0.6");
+  strcpy(gDBSvrip, "127.0.0.6");
+  std::ofstream(kEffectsBoxFile, std::ios::binary) << own;
+  for (const Case& c : cases) {
+    std::atomic<bool> hasFile = false, isRegistered = false;
+    HttpPeer web(
+        [&](const HttpRequest&) { return c.latest.empty() ? HttpNotFound() : HttpReplyText(c.latest); });
+    TcpPeer receiver(
+        [&](Connection& client) { hasFile = client.Read(1 << 20).find(own) != std::string::npos; }, 33370,
+        "127.0.0.6");
+    TcpPeer service(
+        [&](Connection& client) {
+          const std::string request = client.ReadUntil("\r\n\r\n"), url = web.Url("/latest.conf");
+          if (request.starts_with("INTEL_SAVEROOMPLANINFO")) isRegistered = true;
+          if (request.starts_with("INTEL_GETFILEURL"))
+            client.Write(Number(int(url.size())) + url);
+          else if (request.starts_with("INTEL_GETROOMPLANLIST") && c.hasScheme)
+            client.Write(Number(1) + Raw(LocalSchemeInfo{}));
+          else
+            client.Write(Number(0));
+        },
+        11208, "127.0.0.6");
+    EXPECT_EQ(SynchroniseParameters(Device(kEffectsBox, kEffectsBoxModel)), c.uploads) << c.name;
+    EXPECT_EQ(isRegistered, c.uploads) << c.name;
+    EXPECT_TRUE(c.uploads ? Eventually([&] { return hasFile.load(); }) : receiver.Connections() == 0)
+        << c.name;
+  }
+  std::filesystem::remove(kEffectsBoxFile);
+}
+
 }  // namespace
 }  // namespace ktv

@@ -4,14 +4,11 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
-#include <mutex>
 #include <string>
 
 #include "device/command_line.h"
 #include "device/gbk.h"
-#include "device/krstring.h"
 #include "device/log.h"
-#include "device/md5.h"
 #include "device/worker.h"
 #include "gfx3d/display.h"
 #include "gfx3d/object.h"
@@ -207,44 +204,8 @@ void OpenStrip() {
 
 // ---- The box's own parameters: the service keeps them as the room's newest scheme
 
-std::string DigestOf(std::span<const uint8_t> file) {
-  char digest[33] = {};
-  const auto parameters = file.subspan(kParameterFileHeader);
-  MD5FileData(parameters.data(), int32_t(parameters.size()), digest);
-  return digest;
-}
-
-bool MustUpload(const std::vector<LocalSchemeInfo>& schemes, std::span<const uint8_t> own) {
-  if (schemes.empty()) {
-    KRDebugFunction(kLog, __LINE__, "Case: No config in server, upload one\n");
-    return true;
-  }
-  const auto latest = SmartDeviceDownloadConfig(schemes[0].id, SchemeKind::kRoom);
-  if (!latest || latest->size() <= size_t(kParameterFileHeader)) {
-    KRDebugFunction(kLog, __LINE__, "Failed to download SmartDevice configuration file\n");
-    return false;
-  }
-  const std::string digest = DigestOf(*latest);
-  DebugLog(kLog, __LINE__, "Latest config file md5:%s, size:%d", digest.c_str(), int(latest->size()));
-  const bool isNew = latest->size() != own.size() || digest != DigestOf(own);
-  KRDebugFunction(
-      kLog, __LINE__,
-      isNew ? "Local config is new, prepare to upload" : "Local config is synchronized with server");
-  return isNew;
-}
-
-void SynchroniseParameters(const SmartDeviceInfo& device) {
-  static std::mutex one;  // at a time, or a page that is opened twice would upload twice
-  std::lock_guard held(one);
-  char* bytes = nullptr;
-  int32_t size = 0;
-  if (!KRFileLoadSync(&bytes, kEffectsBoxFile, &size)) return;
-  const HeapBlock<char> owner(bytes);
-  if (size <= kParameterFileHeader) return;
-  const std::span<const uint8_t> own(reinterpret_cast<uint8_t*>(bytes), size_t(size));
-  const std::string name = DigestOf(own) + ".conf";
-  DebugLog(kLog, __LINE__, "filename == %s,localLen == %d\n", name.c_str(), size);
-  if (!MustUpload(GetLocalSchemeInfo(device), own) || !SmartDeviceUploadConfig(0, name, own)) return;
+void KeepParameters(const SmartDeviceInfo& device) {
+  if (!SynchroniseParameters(device)) return;
   CallOnMessageThread(
       [schemes = GetLocalSchemeInfo(device)] {
         if (ModuleOf(gpCurClientView) != kSmartDeviceConfigPage) return;
@@ -264,7 +225,7 @@ void FinishPage(const SmartDeviceInfo& device, const KtvRoomInfo& room, const Pa
           if (!gpCurTopMenu) gpCurClientView->Show();
         },
         kSmartDeviceConfigPage);
-    SynchroniseParameters(device);
+    KeepParameters(device);
   });
 }
 
@@ -404,7 +365,7 @@ int RunCommand(WindowRecord& view, uint32_t command) {
   } else if (command == kRoomModel) {
     OpenRoomModelMenu();
   } else if (command == kReturn) {
-    SwitchView(kSmartDevicesView, {.show = kShowAgain});
+    OpenSmartDevices();
   }
   return 1;
 }

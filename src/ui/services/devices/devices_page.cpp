@@ -167,6 +167,11 @@ void ShowKey(WindowRecord& view, uint32_t command, bool isPressed) {
 const StripPage kStripPage = {strip, CommandAt, ShowKey,
                               [](const WindowRecord& view) { return view.lDBTotal > 0; }};
 
+void GoToFirstPage() {
+  gnCurLable = 0;
+  SwitchView(kMainView);
+}
+
 void EnterDevice(int place) {
   DebugLog(kLog, __LINE__, "Enter into device No.%d\n", place);
   if (place >= int(devices->local.size())) return;  // not in this room
@@ -174,8 +179,7 @@ void EnterDevice(int place) {
   const WindowRecord* page =
       SwitchView(kSmartDeviceConfigView, {.mode = place, .show = kShowAgain, .keepPopUp = true});
   if (page && page->on.Initialize) return;
-  CloseTopMenu();
-  SwitchView(kSmartDevicesView, {.show = kShowAgain});
+  OpenSmartDevices();
 }
 
 int RunCommand(WindowRecord& view, uint32_t command) {
@@ -184,8 +188,7 @@ int RunCommand(WindowRecord& view, uint32_t command) {
       EnterDevice(view.lCurData + int(command & 0xf));
       break;
     case 0x4000:
-      gnCurLable = 0;
-      SwitchView(kMainView);
+      GoToFirstPage();
       break;
     case 0x9000:
       gLeftTopPanel.HandleLBtnUp(kBackButton);
@@ -243,6 +246,11 @@ void ViewSmartDevicesCreate(WindowRecord& view) {
              .Proc = ViewWindowProcNormal};
   gLeftTopPanel.Draw();
   KR3D_UpdateBGSurface();
+}
+
+void OpenSmartDevices() {
+  const WindowRecord* page = SwitchView(kSmartDevicesView, {.show = kShowAgain, .caption = "智能KTV设备"});
+  if (!page || !page->on.Initialize) GoToFirstPage();
 }
 
 void ConnectDevicePages() { gRoomSlots.effectsBoxGone = LeaveDevicePages; }

@@ -27,7 +27,8 @@ ColumnStrip::ColumnStrip(const StripPlace& place, SharedInt& offset, SharedInt& 
       moveOffset_(moveOffset),
       end_(end),
       page_(page),
-      loader_(name, loading_, [this] { LoadAhead(); }) {}
+      painter_(name, painting_, [this] { PaintAhead(false); }),
+      loader_(name, loading_, [this] { PaintAhead(true); }) {}
 
 void ColumnStrip::Open(int columns, int end, Paint paint) {
   std::lock_guard held(lock_);
@@ -80,27 +81,26 @@ void ColumnStrip::Draw() const {
 
 // ---- Painting: first everything in reach as it is, then once more what waits for a server
 
-bool ColumnStrip::FindNext(int* column, bool* whole) {
+// With the lock held. The visible columns first; the rest of the ring lies half ahead of them, half behind.
+int ColumnStrip::FindNext(bool whole) const {
+  if (painted_.empty()) return -1;
   const int first = FirstVisible();
   const int visible = (kScreen - 1) / place_.pitch + 2;  // two of them in part
-  for (bool wanted : {false, true}) {
-    for (int n = 0; n < place_.ring; ++n) {
-      const int at = n < visible ? first + n : first - 1 - (n - visible);
-      if (at < 0 || at >= columns_) continue;
-      const Painted& painted = painted_[size_t(at % place_.ring)];
-      if (painted.column == at && painted.whole >= wanted) continue;
-      *column = at;
-      *whole = wanted;
-      return true;
-    }
+  const int ahead = visible + (place_.ring - visible) / 2;
+  for (int n = 0; n < place_.ring; ++n) {
+    const int at = n < ahead ? first + n : first - 1 - (n - ahead);
+    if (at < 0 || at >= columns_) continue;
+    const Painted& painted = painted_[size_t(at % place_.ring)];
+    if (whole ? painted.column == at && !painted.whole : painted.column != at) return at;
   }
-  return false;
+  return -1;
 }
 
 void ColumnStrip::Update(int visit, int column, bool whole, const MemoryDC& picture) {
   std::lock_guard held(lock_);
   if (visit != visit_) return;
   const int slot = column % place_.ring;
+  if (whole && painted_[size_t(slot)].column != column) return;  // it has left meanwhile
   painted_[size_t(slot)] = {column, whole};
   const MemoryDC empty(picture ? nullptr : CreateCompatibleDCEx(ghDC, place_.width, place_.height));
   GFX3D_Image_Update(gh3DImage[place_.firstSlot + slot], picture ? picture.get() : empty.get(), 0, 0,
@@ -110,31 +110,26 @@ void ColumnStrip::Update(int visit, int column, bool whole, const MemoryDC& pict
 void ColumnStrip::PaintVisible() {
   for (int n = FirstVisible(); n < columns_ && place_.left + n * place_.pitch - offset_ < kScreen; ++n)
     Update(visit_, n, false, paint_(n, false));
+  painter_.Request();
   loader_.Request();
 }
 
-void ColumnStrip::LoadAhead() {
-  for (bool isNew = false;; isNew = true) {
-    Paint paint;
-    int visit, column;
-    bool whole;
-    {
-      std::lock_guard held(lock_);
-      if (painted_.empty() || !FindNext(&column, &whole)) {
-        if (!isNew) return;
-        break;
-      }
-      visit = visit_;
-      paint = paint_;
-    }
+void ColumnStrip::PaintAhead(bool whole) {
+  for (;;) {
+    std::unique_lock held(lock_);
+    const int column = FindNext(whole), visit = visit_;
+    if (column < 0) return;
+    const Paint paint = paint_;
+    held.unlock();
     Update(visit, column, whole, paint(column, whole));
+    GFX3D_MakeCurrent_NO();
+    if (!whole) loader_.Request();
+    CallOnMessageThread(
+        [page = page_] {
+          if (ModuleOf(gpCurClientView) == page && !gpCurTopMenu) gpCurClientView->Show();
+        },
+        page_);
   }
-  GFX3D_MakeCurrent_NO();
-  CallOnMessageThread(
-      [page = page_] {
-        if (ModuleOf(gpCurClientView) == page && !gpCurTopMenu) gpCurClientView->Show();
-      },
-      page_);
 }
 
 // ---- Moving
@@ -146,12 +141,11 @@ void ColumnStrip::MoveBy(int step) {
 }
 
 void ColumnStrip::Turn() {
-  int column;
-  bool whole;
   std::unique_lock held(lock_);
-  const bool isMissing = !painted_.empty() && FindNext(&column, &whole);
+  const bool lacksColumn = FindNext(false) >= 0, lacksPictures = FindNext(true) >= 0;
   held.unlock();
-  if (isMissing) loader_.Request();
+  if (lacksColumn) painter_.Request();
+  if (lacksPictures) loader_.Request();
 }
 
 bool ColumnStrip::SpringBack(const std::function<void()>& show) {

@@ -41,16 +41,19 @@ class ColumnStrip {
   void Turn();            // after a fling's step: loads ahead
   bool IsBeyondEnds() const { return offset_ < 0 || offset_ > end_; }
   bool SpringBack(const std::function<void()>& show);  // false: it stands within its ends
-  void StopLoading() { loader_.Stop(); }
+  void StopLoading() {
+    painter_.Stop();
+    loader_.Stop();
+  }
 
  private:
   struct Painted {
     int column = -1;
     bool whole = false;
   };
-  bool FindNext(int* column, bool* whole);
+  int FindNext(bool whole) const;  // -1: none
   void Update(int visit, int column, bool whole, const MemoryDC& picture);
-  void LoadAhead();
+  void PaintAhead(bool whole);
 
   const StripPlace place_;
   SharedInt &offset_, &moveOffset_, &end_;
@@ -62,8 +65,9 @@ class ColumnStrip {
   Paint paint_;
   int visit_ = 0;
 
-  SharedInt loading_{0};
-  PageLoader loader_;
+  // Two threads, so that a silent server holds up no column that comes into view.
+  SharedInt painting_{0}, loading_{0};
+  PageLoader painter_, loader_;
 };
 
 // ---- The pen on a page with a strip

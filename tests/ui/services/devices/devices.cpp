@@ -2,10 +2,12 @@
 #include <fstream>
 
 #include "device/worker.h"
+#include "gfx3d/display.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ui/services/devices/device_pages.h"
 #include "ui/services/devices/schemes.h"
+#include "ui/services/devices/strip.h"
 #include "ui/window/offsets.h"
 #include "ui/window/screen_state.h"
 
@@ -73,10 +75,37 @@ TEST_F(DevicePages, StaffLookThroughTheSchemes) {
   EXPECT_EQ(gpCurClientView, &gClientView[kSmartDevicesView]);
 }
 
-TEST_F(DevicePages, WithoutPicturesTheGuestStaysWhereHeWas) {
-  strcpy(gDBSvrip, "127.0.0.9:1");  // nobody is there
-  SwitchView(kSmartDevicesView);
-  EXPECT_FALSE(gClientView[kSmartDevicesView].on.Initialize);
+TEST_F(DevicePages, WithoutPicturesTheFirstPageIsShown) {
+  ASSERT_EQ(AddSmartDevice(kEffectsBox, kEffectsBoxModel), 0);
+  const std::string server = gDBSvrip;
+  for (bool isReturning : {false, true}) {
+    strcpy(gDBSvrip, server.c_str());
+    OpenSmartDevices();
+    ASSERT_EQ(gpCurClientView, &gClientView[kSmartDevicesView]);
+    if (isReturning) Tap(200, 240);
+    strcpy(gDBSvrip, "127.0.0.9:1");  // nobody is there
+    isReturning ? Tap(1200, 560) : Tap(200, 240);
+    EXPECT_EQ(gpCurClientView, &gClientView[kMainView]) << isReturning;
+    EXPECT_EQ(gpCurTopMenu, nullptr);
+  }
+}
+
+TEST_F(DevicePages, ASilentServerHoldsUpNoColumn) {
+  SharedInt offset{0}, moveOffset{0}, end{0}, furthest{0}, isWaiting{0}, mayAnswer{0};
+  ColumnStrip strip({360, 9, 40, 162, 350, 330, 100}, offset, moveOffset, end, "strip", kSmartDevicesPage);
+  strip.Open(30, 9000, [&](int column, bool whole) {
+    if (!whole) furthest = std::max<int>(furthest, column);
+    for (isWaiting |= whole; whole && !mayAnswer;) SleepMs(5);
+    return MemoryDC();
+  });
+  strip.PaintVisible();
+  GFX3D_MakeCurrent_NO();
+  EXPECT_TRUE(Handled([&] { return isWaiting && furthest > 4; })) << "also beyond the screen's edge";
+  strip.MoveBy(15 * 350);
+  EXPECT_TRUE(Handled([&] { return furthest > 18; }));
+  mayAnswer = 1;
+  strip.StopLoading();
+  strip.Close();
 }
 
 TEST_F(DevicePages, TheEffectProcessorsLevelsAreKept) {
