@@ -8,6 +8,7 @@
 #include "device/clock.h"
 #include "device/command_line.h"
 #include "device/log.h"
+#include "ktv/cloud/staff_call.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/engine.h"
@@ -133,11 +134,9 @@ void CallWaiter() {
 }
 
 void CancelCall() {
-  // Nobody tells the box which member of the staff took the call.
-  QueryStatus(Ask::kBusiness,
-              CommandText("CancelCall StaffNo:%s CallType:%d IP:%s\r\n\r\n", "", 0, m_szMyIP));
+  const bool isCancelled = CancelStaffCall();
   ClosePopUps();
-  KRMessageBox("取消呼叫成功", kSuccess);
+  isCancelled ? KRMessageBox("取消呼叫成功", kSuccess) : KRMessageBox("通讯失败", kFailure);
 }
 
 void ReportBatteries(intptr_t levels) {

@@ -2,6 +2,7 @@
 
 #include "ktv/cloud/partner_link.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "device/gbk.h"
@@ -57,6 +58,22 @@ std::vector<std::string> FieldsOf(std::string_view reply, int operation) {
   return lines;
 }
 
+constexpr int kTastes = 106, kAlipayState = 203, kWeChatState = 205;
+
+// Only a written 0 is "paid": neither an empty status nor a word may read as one.
+int StateOfOrder(const TovelAnswer& answer) {
+  if (answer.text(0) == "0") return 1;
+  return answer.number(0) == 1 ? -1 : answer.number(0);
+}
+
+int ResultOf(int operation, const TovelAnswer& answer) {
+  const int fields = int(answer.fields.size());
+  if (fields < 2) return 0;
+  if (operation == kAlipayState || operation == kWeChatState) return StateOfOrder(answer);
+  if (operation == kTastes) return std::min(answer.number(0), fields - 2);  // the last field closes the reply
+  return answer.number(0) == 0 ? 1 : -1;
+}
+
 }  // namespace
 
 void SetTovelServer(std::string_view setting) {
@@ -74,7 +91,7 @@ int GetTovelServer(std::string* address, int* port) {
   return !server.address.empty();
 }
 
-std::string TovelFrame(int operation, std::initializer_list<std::string_view> fields) {
+std::string TovelFrame(int operation, const std::vector<std::string>& fields) {
   std::string body(kLineEnd);
   body += std::to_string(operation);
   body += kLineEnd;
@@ -91,7 +108,7 @@ std::string TovelFrame(int operation, std::initializer_list<std::string_view> fi
   return frame;
 }
 
-TovelAnswer GetDataBaseForTovel(int operation, std::initializer_list<std::string_view> fields) {
+TovelAnswer GetDataBaseForTovel(int operation, const std::vector<std::string>& fields) {
   TovelAnswer answer;
   if (!GetTovelServer()) return answer;
   DebugLog(kSource, __LINE__, "Tovel Cmd: %d\n", operation);
@@ -99,7 +116,7 @@ TovelAnswer GetDataBaseForTovel(int operation, std::initializer_list<std::string
   const int size = GetTovelDataFromServer(TovelFrame(operation, fields), &block, server.address, server.port);
   std::unique_ptr<char, FreeBlock> owned(block);
   if (size > 0 && block) answer.fields = FieldsOf(block, operation);
-  if (answer.fields.size() >= 2) answer.result = answer.number(0) == 0 ? 1 : -1;
+  answer.result = ResultOf(operation, answer);
   DebugLog(kSource, __LINE__, "Tovel Cmd: %d return === %d\n", operation, answer.result);
   return answer;
 }
@@ -107,6 +124,10 @@ TovelAnswer GetDataBaseForTovel(int operation, std::initializer_list<std::string
 const std::string& TovelAnswer::text(size_t field) const {
   static const std::string none;
   return field < fields.size() ? fields[field] : none;
+}
+
+std::string TovelAnswer::text(size_t field, size_t width) const {
+  return std::string(gbk::Cut(text(field), width - 1));
 }
 
 int TovelAnswer::number(size_t field) const { return atoi(text(field).c_str()); }
@@ -123,7 +144,7 @@ std::vector<TovelService> TovelServices() {
   for (size_t at = kFirst; at + kLastOfEntry + 1 < answer.fields.size(); at += kStride) {
     if (int(services.size()) >= answer.number(kCount)) break;
     services.push_back(
-        {answer.text(at), answer.text(at + 1), answer.text(at + 4), answer.number(at + 3) != 0});
+        {answer.text(at, 16), answer.text(at + 1, 32), answer.text(at + 4, 32), answer.number(at + 3) != 0});
   }
   return services;
 }

@@ -3,7 +3,6 @@
 
 #include <array>
 #include <cstdint>
-#include <initializer_list>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -19,14 +18,17 @@ int GetTovelServer(std::string* address = nullptr, int* port = nullptr);  // 1 w
 // ---- Questions to the partner's server. Each takes a connection of its own and at most ten seconds.
 
 struct TovelAnswer {
-  int result = 0;                   // 1 done; 0 no answer; -1 refused
+  // 1 done; 0 no answer; -1 refused. Tastes (106): how many. An order's state (203, 205): 1 paid, -1 not yet,
+  // else the server's own number.
+  int result = 0;
   std::vector<std::string> fields;  // GBK: the status, the server's message, the data
 
-  const std::string& text(size_t field) const;  // a missing field is empty
+  const std::string& text(size_t field) const;         // a missing field is empty
+  std::string text(size_t field, size_t width) const;  // what a record's field of that size holds of it
   int number(size_t field) const;
 };
-TovelAnswer GetDataBaseForTovel(int operation, std::initializer_list<std::string_view> fields);
-std::string TovelFrame(int operation, std::initializer_list<std::string_view> fields);  // as it is sent
+TovelAnswer GetDataBaseForTovel(int operation, const std::vector<std::string>& fields);
+std::string TovelFrame(int operation, const std::vector<std::string>& fields);  // as it is sent
 
 struct TovelService {
   std::string code, name, secondLine;

@@ -16,11 +16,7 @@ namespace ktv {
 
 SharedInt gnShowCallService{0};
 
-std::vector<CallType> StaffCallTypes() {
-  if (gnIsNewCall) {
-    auto types = Query<CallType>(Ask::kBusiness, "GetStaffByCallType");
-    return {types.begin(), types.end()};
-  }
+std::vector<CallType> PlainCallTypes() {
   struct [[gnu::packed]] OldType {
     int32_t id;
     char name[64];
@@ -32,6 +28,12 @@ std::vector<CallType> StaffCallTypes() {
     memcpy(type.name, old.name, sizeof old.name);
   }
   return types;
+}
+
+std::vector<CallType> StaffCallTypes() {
+  if (!gnIsNewCall) return PlainCallTypes();
+  auto types = Query<CallType>(Ask::kBusiness, "GetStaffByCallType");
+  return {types.begin(), types.end()};
 }
 
 ActResult SendStaffCall(int type, bool lightsOnAnyBox, const StaffId* by) {

@@ -19,6 +19,7 @@ static_assert(sizeof(CallType) == 72);
 extern SharedInt gnShowCallService;  // 1: the TV is to show that staff is coming
 
 std::vector<CallType> StaffCallTypes();  // empty: none, or no answer
+std::vector<CallType> PlainCallTypes();  // as older servers have them: none needs staff
 
 // Sends the call, for the member of staff who has logged in where its kind needs one. When it is taken,
 // lights, phones, the room's boxes and the TV are told.

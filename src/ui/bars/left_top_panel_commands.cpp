@@ -147,11 +147,12 @@ Visit AskStaffToLogIn(const Section& section, void (*nameLogin)(WindowRecord&)) 
 }
 
 Visit WaitForCard(const Section& section) {
-  gnTovelLastButtonID = int(kFirstTab) + section.number - 1;
-  gnTovelDrinkEnterLeft = 1;
   gnCurLable = section.before;
   gnSaveOldLabel = section.before;
   KRMessageBox("请刷员工卡...", kPrompt);
+  gnTovelLastButtonID =
+      int(kFirstTab) + section.number - 1;  // a message that the prompt replaces would clear it
+  gnTovelDrinkEnterLeft = 1;
   return Visit::kComplete;
 }
 

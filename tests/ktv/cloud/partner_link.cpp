@@ -59,5 +59,28 @@ TEST(PartnerLink, RefusalsAndForeignRepliesAreNoSuccess) {
   EXPECT_EQ(GetDataBaseForTovel(61, {"122"}).result, 0);  // none configured
 }
 
+TEST(PartnerLink, SomeRepliesHaveNoOrdinaryStatus) {
+  struct {
+    const char* lines;
+    int result;
+  } cases[] = {{"106\r\n3\r\nhot\r\nmild\r\ncold\r\nx", 3},
+               {"106\r\n9\r\nhot\r\nx", 1},
+               {"203\r\n0\r\nx", 1},
+               {"205\r\n1\r\nx", -1},
+               {"203\r\n7\r\nx", 7},
+               {"203\r\n\r\nx", 0},
+               {"205\r\nerror\r\nx", 0}};
+  for (const auto& c : cases) {
+    Management server(c.lines);
+    EXPECT_EQ(GetDataBaseForTovel(atoi(c.lines), {"1"}).result, c.result) << c.lines;
+  }
+}
+
+TEST(PartnerLink, ACodeIsCutToItsField) {
+  Management server("116\r\n0\r\n\r\n\r\n\r\n1\r\n" + std::string(40, '7') +
+                    "\r\nice\r\n\r\n1\r\n\r\n\r\n\r\n\r\nx");
+  EXPECT_EQ(TovelServices().at(0).code, std::string(15, '7'));
+}
+
 }  // namespace
 }  // namespace ktv::tests

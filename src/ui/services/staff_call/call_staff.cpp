@@ -9,6 +9,7 @@
 #include "device/log.h"
 #include "ktv/cloud/partner_link.h"
 #include "ktv/cloud/staff_call.h"
+#include "osd/shared_pictures.h"
 #include "ui/window/canvas.h"
 #include "ui/window/glide.h"
 #include "ui/window/message_box.h"
@@ -22,7 +23,8 @@
 
 namespace ktv {
 
-SharedInt dwallType{0}, gnUseTovelService{0};
+SharedInt dwallType{0}, gnUseTovelService{0}, gnTovelServiceNum{1};
+std::string gTovelCallID;
 
 bool CallStaff(int type, bool lightsOnAnyBox, const StaffId* by) {
   const ActResult call = SendStaffCall(type, lightsOnAnyBox, by);
@@ -59,11 +61,11 @@ struct Strip {
   int pressed = -1;
   bool dragged = false;
   int downX = 0, lastX = 0, lastStep = 0;
-  MemoryDC picture;
+  int pressedButton = -1;  // of the selected tile, among kQuantityPlaces
+  MemoryDC tile;           // each is drawn here, and then cut to the strip
 
   std::vector<TovelService> services;  // of the partner's system; empty: the venue's own kinds of calls
   int selected = -1;                   // a service that asks how many
-  int quantity = 1;
 
   bool CanMove() const { return tiles > kTilesAtRest; }
   void Move(int step) {
@@ -86,12 +88,24 @@ bool IsCancelTile(int tile) { return gnShowCancelCall && strip.services.empty() 
 enum QuantityButton : uint32_t { kFewer = 0x11301001, kMore, kCallService };
 struct QuantityPlace {
   QuantityButton command;
-  KRRect place;
-  std::string_view caption;
+  KRRect place;  // for the pen
 };
-constexpr QuantityPlace kQuantityPlaces[] = {{kFewer, {0, 100, 28, 128}, "-"},
-                                             {kMore, {52, 100, 80, 128}, "+"},
-                                             {kCallService, {3, 130, 77, 156}, "呼叫"}};
+constexpr QuantityPlace kQuantityPlaces[] = {
+    {kFewer, {0, 100, 40, 130}}, {kMore, {40, 100, 80, 130}}, {kCallService, {3, 130, 77, 160}}};
+
+int QuantityButtonAt(const WindowRecord& menu, int x, int y) {
+  if (strip.selected < 0 || TileAt(menu, x, y) != strip.selected) return -1;
+  const KRRect place = PlaceOf(menu, kStrip);
+  const KRPoint inside = {x - place.left - strip.offset - kPitch * strip.selected, y - place.top};
+  for (int n = 0; n < int(std::size(kQuantityPlaces)); ++n) {
+    if (KRPtInRect(&kQuantityPlaces[n].place, inside)) return n;
+  }
+  return -1;
+}
+
+bool IsPressed(QuantityButton button) {
+  return strip.pressedButton >= 0 && kQuantityPlaces[strip.pressedButton].command == button;
+}
 
 void Redraw(WindowRecord& menu) {
   menu.Draw();
@@ -100,52 +114,59 @@ void Redraw(WindowRecord& menu) {
 
 // ---- Drawing
 
-void DrawQuantity(Canvas& canvas, int x) {
-  const TextStyle style = {.size = 16, .colour = 0xFFFFFFFF, .laidOut = true};
-  for (const QuantityPlace& button : kQuantityPlaces) {
-    const KRRect place = {x + button.place.left, button.place.top, x + button.place.right,
-                          button.place.bottom};
-    if (place.left < 0 || place.right > kStripWidth) continue;
-    ClearArea(strip.picture.get(), place, 0x55FFFFFF);
-    canvas.WriteCentred((place.left + place.right) / 2, place.top + 5, button.caption, style);
-  }
-  if (x >= 0 && x + kTile <= kStripWidth)
-    canvas.WriteCentred(x + kTile / 2, 105, std::to_string(strip.quantity), style);
+enum SkinPicture { kFewerPicture = 194, kMorePicture, kQuantityPicture };
+constexpr uint32_t kWhite = 0xFFFFFFFF, kPressedInk = 0xFF303030;
+
+// Frame `frame` of `frames` below one another.
+void LayFrame(SkinPicture number, int x, int frame, int frames) {
+  constexpr int kTop = 107, kOver = 49;
+  const KRImage* image = gpPngPic[number];
+  const MemoryDC picture(image ? CreateCompatibleDCExFromImage(ghDC, image) : nullptr);
+  if (!picture) return;
+  const int width = std::min(image->mWidth, kTile - x), pitch = image->mHeight / frames;
+  const int height = std::min(pitch, kStripHeight - kTop);
+  const HDC to = strip.tile.get();
+  KRBitBltEx(to, x, kTop, width, height, kOver, picture.get(), 0, frame * pitch, width, height, to, x, kTop,
+             width, height, 0, 255);
 }
 
-void DrawTile(Canvas& canvas, int x, std::string_view name, bool pressed) {
-  const int kTextTop = strip.services.empty() ? 70 : 45;
-  constexpr int kLargest = 20, kSmallest = 14;
-  const HDC to = strip.picture.get();
-  const KRRect seen = {std::max(x, 0), 0, std::min(x + kTile, kStripWidth), kStripHeight};
-  if (seen.right <= seen.left) return;
-  ClearArea(to, seen, pressed ? 0xFFFFFFFF : 0x33FFFFFF);
-  TextStyle style = {.size = kLargest, .colour = pressed ? 0xFF303030 : 0xFFFFFFFF, .laidOut = true};
-  while (style.size > kSmallest && canvas.Width(name, style) > kTile - style.size / 2) style.size -= 2;
-  const std::string_view text = canvas.Fit(name, style, kTile - style.size / 2);
-  const int left = x + (kTile - canvas.Width(text, style)) / 2;
-  if (left >= 0) canvas.Write(left, kTextTop, text, style, kStripWidth);
+void WriteLine(Canvas& canvas, int y, std::string_view text, int size, bool isPressed = false) {
+  const TextStyle style = {.size = size, .colour = isPressed ? kPressedInk : kWhite, .laidOut = true};
+  canvas.WriteCentred(kTile / 2, y, canvas.Fit(text, style, kTile - size / 2), style);
+}
+
+void DrawQuantity(Canvas& canvas) {
+  const KRImage* more = gpPngPic[kMorePicture];
+  LayFrame(kQuantityPicture, 20, 0, 1);
+  LayFrame(kFewerPicture, 0, IsPressed(kFewer), 2);
+  if (more) LayFrame(kMorePicture, std::max(kTile - more->mWidth, 0), IsPressed(kMore), 2);
+  WriteLine(canvas, 108, std::to_string(gnTovelServiceNum), 16);
+  ClearArea(strip.tile.get(), {3, 130, 77, 154}, IsPressed(kCallService) ? kWhite : 0x55FFFFFF);
+  WriteLine(canvas, 135, "呼叫", 16, IsPressed(kCallService));
+}
+
+void DrawTile(Canvas& canvas, int tile, std::string_view name) {
+  const bool isPressed = tile == strip.pressed;
+  ClearArea(strip.tile.get(), {0, 0, kTile, kStripHeight}, isPressed ? kWhite : 0x33FFFFFF);
+  WriteLine(canvas, strip.services.empty() ? 70 : 55, name, 20, isPressed);
+  if (!strip.services.empty()) WriteLine(canvas, 80, strip.services[tile].secondLine, 16, isPressed);
+  if (tile == strip.selected) DrawQuantity(canvas);
 }
 
 int Draw(WindowRecord& menu, int) {
   ClearArea(ghScrMemDC2, menu.rcWindow);
-  if (!strip.picture) return 1;
-  ClearArea(strip.picture.get(), {0, 0, kStripWidth, kStripHeight});
-  {
-    Canvas canvas(strip.picture.get());
-    int x = strip.offset, tile = 0;
-    for (const CallType& type : menu.Records<CallType>()) {
-      DrawTile(canvas, x, gbk::Field(type.name), tile == strip.pressed);
-      if (!strip.services.empty() && x >= 0 && x + kTile <= kStripWidth)
-        canvas.WriteCentred(x + kTile / 2, 75, strip.services[tile].secondLine,
-                            {.size = 14, .laidOut = true});
-      if (tile == strip.selected) DrawQuantity(canvas, x);
-      ++tile;
-      x += kPitch;
-    }
-  }
+  if (!strip.tile) return 1;
+  Canvas canvas(strip.tile.get());
   const KRRect place = PlaceOf(menu, kStrip);
-  KRBitBlt(ghScrMemDC2, place.left, place.top, kStripWidth, kStripHeight, strip.picture.get(), 0, 0);
+  const auto types = menu.Records<CallType>();
+  for (int tile = 0; tile < int(types.size()); ++tile) {
+    const int x = strip.offset + kPitch * tile;
+    const int left = std::max(x, 0), right = std::min(x + kTile, kStripWidth);
+    if (right <= left) continue;
+    DrawTile(canvas, tile, gbk::Field(types[tile].name));
+    KRBitBlt(ghScrMemDC2, place.left + left, place.top, right - left, kStripHeight, strip.tile.get(),
+             left - x, 0);
+  }
   return 1;
 }
 
@@ -156,18 +177,20 @@ void Show(WindowRecord& menu, Hotspot* button, int32_t code) {
 // ---- The pen
 
 void Press(WindowRecord& menu, uint32_t, int x, int y) {
-  strip.pressed = TileAt(menu, x, y);
+  const int tile = TileAt(menu, x, y);
+  strip.pressed = tile == strip.selected ? -1 : tile;
+  strip.pressedButton = QuantityButtonAt(menu, x, y);
   strip.dragged = false;
   strip.downX = strip.lastX = x;
   strip.lastStep = 0;
-  if (strip.pressed >= 0 && !strip.CanMove()) Redraw(menu);
+  if (tile >= 0 && !strip.CanMove()) Redraw(menu);
 }
 
 void Drag(WindowRecord& menu, uint32_t, int x, int) {
   if (!strip.CanMove()) return;
   if (std::abs(x - strip.downX) > kTapRange) {
     strip.dragged = true;
-    strip.pressed = -1;
+    strip.pressed = strip.pressedButton = -1;
   }
   if (strip.dragged) {
     strip.lastStep = x - strip.lastX;
@@ -190,22 +213,19 @@ void Fling(WindowRecord& menu) {
 void Release(WindowRecord& menu, uint32_t, int x, int y) {
   constexpr int kSlowest = 5, kPressedMs = 100;
   if (strip.dragged && std::abs(strip.lastStep) > kSlowest) return Fling(menu);
-  const int tile = strip.pressed;
-  if (tile < 0) return;
+  const int tile = strip.pressed, button = strip.pressedButton;
+  if (tile < 0 && button < 0) return;
   if (strip.CanMove()) {  // there the press may have been the start of a drag, so it shows only now
     Redraw(menu);
     SleepMs(kPressedMs);
   }
-  strip.pressed = -1;
+  strip.pressed = strip.pressedButton = -1;
   Redraw(menu);
-  if (TileAt(menu, x, y) != tile) return;
-  const KRRect place = PlaceOf(menu, kStrip);
-  const KRPoint inside = {x - place.left - strip.offset - kPitch * tile, y - place.top};
-  for (const QuantityPlace& button : kQuantityPlaces) {
-    if (tile == strip.selected && KRPtInRect(&button.place, inside))
-      return void(menu.HandleLBtnUp(button.command));
+  if (button >= 0 && QuantityButtonAt(menu, x, y) == button) {
+    menu.HandleLBtnUp(kQuantityPlaces[button].command);
+  } else if (tile >= 0 && TileAt(menu, x, y) == tile) {
+    menu.HandleLBtnUp(uint32_t(tile));
   }
-  menu.HandleLBtnUp(uint32_t(tile));
 }
 
 void CallWithStaffLogin(const CallType& type) {
@@ -218,16 +238,12 @@ void CallWithStaffLogin(const CallType& type) {
 
 // ---- Services of the partner's system
 
-void CallService(const std::string& code, int count) {
-  const std::string reply = SelectTovelService(code, count);
-  if (!reply.empty()) KRSecondaryMessageBox(reply, kPrompt);
-}
-
 // Only staff may call for a number of things: by card, or by a login.
 void CallSelectedService() {
   constexpr int kByCard = 1;
   if (strip.selected < 0) return;
   if (GetTovelCheckType() != kByCard) {
+    gTovelCallID = strip.services[strip.selected].code;
     OpenTopMenu(kStaffLoginMenu, {.afterInitialize = [](WindowRecord& login) {
                   login.dwModuleID = kLoginForPartnerCallPopUp;
                 }});
@@ -235,27 +251,28 @@ void CallSelectedService() {
   }
   const std::string card = GetTovelCardIdNo();
   if (card.empty()) {
-    gnTovelLastButtonID = kCallService;
-    return KRSecondaryMessageBox("请刷卡...", kPrompt);
+    KRSecondaryMessageBox("请刷卡...", kPrompt);
+    gnTovelLastButtonID = kCallService;  // a message that the prompt replaces would clear it
+    return;
   }
   gpTovelStaff = GetTovelStaff(kByCard, card, "");
   if (!gpTovelStaff) return KRSecondaryMessageBox("未获取到员工信息", kPrompt);
-  CallService(strip.services[strip.selected].code, strip.quantity);
+  CallTovelService(strip.services[strip.selected].code, gnTovelServiceNum);
 }
 
 void RunServiceCommand(WindowRecord& menu, uint32_t command) {
   constexpr int kMostThings = 99;
   if (command == kCallService) return CallSelectedService();
   if (command == kFewer || command == kMore) {
-    strip.quantity = std::clamp(strip.quantity + (command == kMore ? 1 : -1), 1, kMostThings);
+    gnTovelServiceNum = std::clamp(gnTovelServiceNum + (command == kMore ? 1 : -1), 1, kMostThings);
     return Redraw(menu);
   }
   if (command >= strip.services.size() || int(command) == strip.selected) return;
   const TovelService service = strip.services[command];
   strip.selected = service.asksQuantity ? int(command) : -1;
-  strip.quantity = 1;
+  gnTovelServiceNum = 1;
   Redraw(menu);
-  if (!service.asksQuantity) CallService(service.code, 0);
+  if (!service.asksQuantity) CallTovelService(service.code, 0);
 }
 
 int RunCommand(WindowRecord& menu, uint32_t tile) {
@@ -289,13 +306,18 @@ int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
   menu.lDBTotal = strip.tiles = int(types.size());
   menu.pData.reset(malloc(types.size() * sizeof(CallType) + 1));
   std::copy(types.begin(), types.end(), static_cast<CallType*>(menu.pData.get()));
-  strip.picture.reset(CreateCompatibleDCEx(ghDC, kStripWidth, kStripHeight));
+  strip.tile.reset(CreateCompatibleDCEx(ghDC, kTile, kStripHeight));
   return 1;
 }
 
 void Destroy(WindowRecord&) { strip = {}; }
 
 }  // namespace
+
+void CallTovelService(const std::string& code, int count) {
+  const std::string reply = SelectTovelService(code, count);
+  if (!reply.empty()) KRSecondaryMessageBox(reply, kPrompt);
+}
 
 void TopmenuJustCallCreate(WindowRecord& menu) {
   menu.lPageSize = 3;
@@ -314,10 +336,8 @@ void TopmenuJustCallCreate(WindowRecord& menu) {
               .Show = Show});
 }
 
-int KRCallService() {
-  gnUseTovelService = GetTovelServer() > 0 && !TovelServices().empty();
-  const std::vector<CallType> types = gnUseTovelService ? std::vector<CallType>() : StaffCallTypes();
-  const bool choose = gnUseTovelService || gnShowCancelCall;
+// `choose`: the choice opens even for one kind, or none.
+static int CallOrChoose(const std::vector<CallType>& types, bool choose) {
   if (!choose && (types.size() == 1 || (ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKE && !types.empty()))) {
     if (ModuleOf(gpCurSecondaryTopMenu) == kMessageBoxPopUp) return CloseSecondaryTopMenu(), 2;
     if (gpCurTopMenu) return CloseTopMenu(), 3;
@@ -332,5 +352,13 @@ int KRCallService() {
   OpenTopMenu(kCallStaffMenu);
   return 1;
 }
+
+int KRCallService() {
+  gnUseTovelService = GetTovelServer() > 0 && !TovelServices().empty();
+  if (gnUseTovelService) return CallOrChoose({}, true);
+  return CallOrChoose(StaffCallTypes(), gnShowCancelCall);
+}
+
+int KRCallService1() { return CallOrChoose(PlainCallTypes(), false); }
 
 }  // namespace ktv

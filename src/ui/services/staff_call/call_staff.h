@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "device/box.h"
 
@@ -16,8 +17,13 @@ int KRCallService();
 // Tells how it went. False: refused, or nobody was there.
 bool CallStaff(int type, bool lightsOnAnyBox = false, const StaffId* by = nullptr);
 
+int KRCallService1();  // the call button for venues with plain kinds of calls only: no partner, no cancelling
+void CallTovelService(const std::string& code, int count);  // of the partner's system; shows what it says
+
 void TopmenuJustCallCreate(WindowRecord& menu);
 extern SharedInt gnUseTovelService;  // 1: the partner's system takes the calls
 extern SharedInt dwallType;          // kind that waits for a member of staff to log in
+extern std::string gTovelCallID;     // the partner's service that waits for that,
+extern SharedInt gnTovelServiceNum;  // and how many of it
 
 }  // namespace ktv

@@ -1,11 +1,15 @@
 // Guests call the staff: at once, or the kind that they choose.
 #include "ui/services/staff_call/call_staff.h"
 
+#include "device/command_line.h"
+#include "ktv/cloud/partner_link.h"
 #include "ktv/cloud/staff_call.h"
 #include "ui/screen.h"
 #include "ui/window/message_box.h"
 #include "ui/window/screen_state.h"
+#include "ui/window/service_slots.h"
 #include "widget/open_windows.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 namespace {
@@ -84,6 +88,12 @@ TEST_F(CallingStaff, OneKindIsCalledAtOnce) {
   EXPECT_EQ(KRCallService(), 0);
   EXPECT_STREQ(gpCurTopMenu->czNavigation, "服务员正忙");
   CloseTopMenu();
+  refusal_.clear();
+  gnShowCancelCall = 1;
+  EXPECT_EQ(KRCallService1(), 1);
+  EXPECT_STREQ(gpCurTopMenu->czNavigation, "呼叫成功!") << "it knows no cancelling";
+  gnShowCancelCall = 0;
+  CloseTopMenu();
   Offer({});
   EXPECT_EQ(KRCallService(), 0);
   EXPECT_STREQ(gpCurTopMenu->czNavigation, "获取呼叫类型失败!");
@@ -119,6 +129,42 @@ TEST_F(CallingStaff, ManyKindsAreDragged) {
   Tap(1040, 480);  // the last one: cancel
   EXPECT_NE(Called().find("CancelCall StaffNo:"), std::string::npos);
   EXPECT_STREQ(gpCurTopMenu->czNavigation, "取消呼叫成功");
+}
+
+TEST_F(CallingStaff, ANumberOfThingsWaitsForTheStaffsLogin) {
+  TcpPeer partner([](Connection& client) {
+    client.Read(22);
+    const std::string body = "\r\n116\r\n0\r\n\r\n\r\n\r\n1\r\n12\r\n纸巾\r\n\r\n1\r\n按包\r\n\r\n\r\n\r\n*";
+    client.Write(CommandText("%06d", int(body.size()) + 6) + body);
+    client.WaitForEnd();
+  });
+  SetTovelServer("127.0.0.1:" + std::to_string(partner.Port()));
+  ASSERT_EQ(KRCallService(), 1);
+  constexpr int kLeft = 653, kTop = 411;
+  TapTile(0);
+  for (int x : {42, 78, 60}) Tap(kLeft + x, kTop + 115);
+  Tap(kLeft + 38, kTop + 115);
+  EXPECT_EQ(gnTovelServiceNum, 3);
+  Press(kLeft + 40, kTop + 115);
+  EXPECT_EQ(*PixelsOf(ghScrMemDC2, kLeft + 40, kTop + 10), 0x33FFFFFFu) << "the tile is not lit";
+  Release(kLeft + 40, kTop + 140);  // on another button
+  EXPECT_EQ(gTovelCallID, "");
+  Tap(kLeft + 40, kTop + 140);
+  EXPECT_EQ(gTovelCallID, "12");
+  EXPECT_EQ(gnTovelServiceNum, 3);
+  SetTovelServer("");
+}
+
+TEST_F(CallingStaff, AGameGoesOnWhenThePopUpCloses) {
+  static int resumed;
+  resumed = 0;
+  gServiceSlots.resumeStarSlap = [] { ++resumed; };
+  gpCurClientView->dwTopID = kStarSlapInPlayPage;
+  Offer({"服务员", "DJ"});
+  ASSERT_EQ(KRCallService(), 1);
+  EXPECT_EQ(KRCallService(), 3);
+  EXPECT_EQ(resumed, 1);
+  gServiceSlots.resumeStarSlap = nullptr;
 }
 
 }  // namespace
