@@ -39,8 +39,8 @@ void ShowLines(const AdCaptionInfo& caption) {
 }
 
 bool IsNearEnd() {
-  const int64_t length = gnVideoFileLength;
-  return length > 0 && gnVideoCurrentLength > length / 10 * 9;
+  const int lengthKb = gnVideoFileLength / 1024, playedKb = gnVideoCurrentLength;
+  return lengthKb > 0 && playedKb > lengthKb / 10 * 9;
 }
 
 void RunCaptions(Worker& self) {

@@ -7,6 +7,7 @@
 #include "device/gbk.h"
 #include "device/krstring.h"
 #include "device/worker.h"
+#include "osd/large_pictures.h"
 #include "osd/nodes.h"
 #include "widget/fitting.h"
 #include "widget/gif.h"
@@ -151,12 +152,13 @@ MemoryDC NewOsdPicture(int width, int height) {
 }
 
 MemoryDC LoadOsdPicture(const std::string& pathOrUrl) {
-  HDC picture = nullptr;
-  KRInitDcWithPngPic(pathOrUrl.c_str(), &picture, nullptr, nullptr);
-  return MemoryDC(picture);
+  const PicturePtr image(KRImageCreate());
+  if (pathOrUrl.empty() || !KRImageLoadSync(image.get(), pathOrUrl.c_str())) return nullptr;
+  return OsdPictureOf(*image);
 }
 
 MemoryDC OsdPictureOf(const KRImage& image) {
+  if (IsTooLargeToDraw(image)) return ScaledDown(image);
   HDC picture = nullptr;
   if (image.mBitmap) ReplaceWithPicture(&picture, image, nullptr, nullptr);
   return MemoryDC(picture);

@@ -46,12 +46,10 @@ struct Badge {
   } end = kPasses;  // a step's bit is cleared at once, so that the next one is seen
 };
 
-int ShownMicrophoneVolume() { return gnCurrentMicVolume; }
-
 // Passing badges first: what stays shows again behind them.
 constexpr Badge kBadges[] = {
     {OSDTYPE_SHOWVOL, "vol", "音量 %d", KR_VideoGetVolume, Badge::kStep},
-    {OSDTYPE_SHOWMIC1, "mic", "麦克风 %d", ShownMicrophoneVolume, Badge::kStep},
+    {OSDTYPE_SHOWMIC1, "mic", "麦克风 %d", KR_GetMicVolume, Badge::kStep},
     {OSDTYPE_SHOWYINDIAO, "yindiao", "升降调 %+d", KR_GetYinDiaoVolume, Badge::kStep},
     {OSDTYPE_SHOWYINXIAOKSONG, "yinxiao_1", "音效 1"},
     {OSDTYPE_SHOWYINXIAOTONGSU, "yinxiao_2", "音效 2"},
@@ -147,8 +145,9 @@ MemoryDC DrawnBadge(const Badge& badge) {
   const int x = hasDigits ? VOLOSDPOS : OSDPOS, y = hasDigits ? VOLOSDPOSY : OSDPOSY;
   if (!plane || ShowBMPFile(plane.get(), x, y, path.c_str()) != 0) return nullptr;
   if (hasDigits) {
-    const int value = std::clamp(std::abs(badge.value()), 0, 99);
-    const char digits[] = {char('0' + value / 10), char('0' + value % 10)};
+    const int level = badge.value(), value = std::min(std::abs(level), 99);
+    char digits[] = {char('0' + value / 10), char('0' + value % 10)};
+    if (badge.bit == OSDTYPE_SHOWYINDIAO && level != 0 && value < 10) digits[0] = level < 0 ? '-' : '+';
     const OsdTextStyle style = {ByPlane(40, 24)};
     DrawOsdText(plane.get(), VOLOSDPOSDIG, VOLOSDPOSDIGY, {digits, 1}, style);
     DrawOsdText(plane.get(), VOLOSDPOSDIG1, VOLOSDPOSDIG1Y, {digits + 1, 1}, style);

@@ -3,14 +3,17 @@
 #include <cstdio>
 #include <cstring>
 #include <memory>
+#include <vector>
 
 #include "device/box.h"
 #include "device/log.h"
 #include "ktv/devices/RoomSerialTable.h"
+#include "ktv/engine/engine.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
 #include "osd/drawing.h"
 #include "widget/krdc.h"
+#include "widget/osd_plane.h"
 #include "widget/screens.h"
 
 namespace ktv {
@@ -87,7 +90,62 @@ MemoryDC AtSizeOfMode(MemoryDC picture) {
   return scaled;
 }
 
+// ---- Bitmaps in memory
+
+struct BitmapHead {
+  int32_t width = 0, height = 0, bits = 0;  // 0: not a bitmap that can be read
+  size_t pixelsAt = 0, paletteAt = 0, colourBytes = 0;
+};
+
+BitmapHead HeadOf(std::span<const uint8_t> file) {
+  constexpr size_t kFileHead = 14, kCoreHead = 12;
+  auto number = [&](size_t at, size_t size) {
+    uint32_t value = 0;
+    if (at + size <= file.size()) memcpy(&value, &file[at], size);
+    return value;
+  };
+  const size_t pixelsAt = number(10, 4), headSize = number(14, 4);
+  if (headSize == kCoreHead)
+    return {int32_t(number(18, 2)), int32_t(number(20, 2)),
+            int32_t(number(24, 2)), pixelsAt,
+            kFileHead + headSize,   3};
+  if (const uint32_t packing = number(30, 4)) {
+    KRDebugFunction(kSource, __LINE__, packing == 1 ? "Error with BI_RLE8 \n" : "Error with BI_RLE4 \n");
+    return {};
+  }
+  return {int32_t(number(18, 4)), int32_t(number(22, 4)),
+          int32_t(number(28, 2)), pixelsAt,
+          kFileHead + headSize,   4};
+}
+
+// The caller has limited its size.
+int ShowFromMemory(int x, int y, std::span<const uint8_t> file, const BitmapHead& head) {
+  if (gKtv.mEmergency || head.width <= 0 || head.height <= 0 || (head.bits != 8 && head.bits != 24)) return 0;
+  const size_t pixelBytes = size_t(head.bits) / 8, rowBytes = (head.width * pixelBytes + 3) / 4 * 4;
+  std::vector<uint32_t> pixels;
+  for (int row = 0; row < head.height; ++row) {
+    for (int column = 0; column < head.width; ++column) {
+      size_t at = head.pixelsAt + row * rowBytes + column * pixelBytes;
+      if (head.bits == 8 && at < file.size()) at = head.paletteAt + file[at] * head.colourBytes;
+      if (at + 3 > file.size()) return 0;
+      pixels.push_back(0xFF000000 | file[at + 2] << 16 | file[at + 1] << 8 | file[at]);
+    }
+  }
+  return KM_OSD_ShowBMP2(pixels.data(), x, y, head.width, head.height);
+}
+
 }  // namespace
+
+int ShowMemBMP1(HDC, int x, int y, std::span<const uint8_t> bitmap) {
+  const BitmapHead head = HeadOf(bitmap);
+  const bool fits = (head.width == 720 && head.height == 480) || (head.width == 92 && head.height == 80);
+  return fits ? ShowFromMemory(x, y, bitmap, head) : 0;
+}
+
+int ShowMemBMP2(HDC, int x, int y, std::span<const uint8_t> bitmap, int) {
+  const BitmapHead head = HeadOf(bitmap);
+  return head.bits == 24 && head.width <= 640 && head.height <= 360 ? ShowFromMemory(x, y, bitmap, head) : 0;
+}
 
 bool SaveOsdBitmap(const std::string& path, const uint32_t* pixels, int width, int height) {
   uint8_t header[kHeaderSize] = {};

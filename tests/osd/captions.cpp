@@ -1,10 +1,13 @@
 // The caption bar and the information bar.
 #include <gtest/gtest.h>
 
+#include "ktv/cloud/advertisements.h"
+#include "ktv/net/stream.h"
 #include "ktv/play_state.h"
 #include "osd/caption.h"
 #include "osd/drawing.h"
 #include "osd/info_bar.h"
+#include "osd/osd.h"
 #include "osd/plane.h"
 #include "widget/texts.h"
 
@@ -52,6 +55,21 @@ TEST_F(CaptionBarTest, ALineOfTheSongGoesWithIt) {
   gStartPts = 2;
   EXPECT_TRUE(plane.Until([] { return !IsShown(OSDNODE_CAPTION); }, nullptr, 500));
   gStartPts = 0;
+}
+
+TEST_F(CaptionBarTest, TheVenuesLastLinesComeNearASongsEnd) {
+  char* captions =
+      strdup(R"({"code":200,"caption":[{"ad_pos":"start","list":[]},{"ad_pos":"end","list":["bye"]}]})");
+  ParseOnlineAdCaptionListJsonString(&captions, 0);
+  gnVideoFileLength = 50 << 20;
+  gnVideoCurrentLength = 40 << 10;  // as the server's packets count: in kilobytes
+  nPlayingVideoType = PLAYING_SONG;
+  gStartPts = 1;
+  KRShowTVADWordInfoThread();
+  EXPECT_FALSE(plane.Until([&] { return ShowsInk(0xFFFFFFFF); }, nullptr, 1500));
+  gnVideoCurrentLength = 46 << 10;
+  EXPECT_TRUE(plane.Until([&] { return ShowsInk(0xFFFFFFFF); }));
+  nPlayingVideoType = gStartPts = 0;
 }
 
 TEST_F(CaptionBarTest, MovesOneStepWithEachPass) {

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <filesystem>
 #include <fstream>
 
 #include "device/event.h"
@@ -16,6 +17,15 @@
 
 namespace ktv {
 namespace {
+
+std::vector<uint32_t> BadgePixels(Plane& plane) {
+  ComposeOsd();
+  std::vector<uint32_t> pixels;
+  for (int y = 0; y < FILLRECT2BOTTOM; ++y) {
+    for (int x = 0; x < FILLRECT2RIGHT; ++x) pixels.push_back(plane.At(FILLRECT2LEFT + x, FILLRECT2TOP + y));
+  }
+  return pixels;
+}
 
 TEST(Badges, ShowWhatWasDoneLastAndThenWhatStays) {
   for (int lines : {720, 480}) {
@@ -38,8 +48,12 @@ TEST(Badges, ShowWhatWasDoneLastAndThenWhatStays) {
     ASSERT_TRUE(shows("volume", PovVideoShowVol));
     EXPECT_TRUE(plane.Until([] { return !(info.OSDType & OSDTYPE_SHOWVOL); })) << "free for the next step";
     EXPECT_TRUE(info.OSDType & OSDTYPE_SHOWMUTE);
-    gnCurrentMicVolume = 7;
-    ASSERT_TRUE(shows("microphone", [] { ChangeBadges(OSDTYPE_SHOWMIC1, 0); }));
+    gnMaxMic = 20;
+    info.MicVolume = 6;
+    ASSERT_TRUE(shows("microphone", [] { KR_InCreaseMicVolume(0); }));
+    const auto seven = BadgePixels(plane);
+    ASSERT_TRUE(shows("microphone", [] { KR_InCreaseMicVolume(0); }));
+    EXPECT_FALSE(BadgePixels(plane) == seven);
     info.YinDiao = -2;
     ASSERT_TRUE(shows("key", [] { ChangeBadges(OSDTYPE_SHOWYINDIAO, 0); }));
     if (lines != 720) continue;
@@ -50,6 +64,28 @@ TEST(Badges, ShowWhatWasDoneLastAndThenWhatStays) {
     PovVideoShowMute(0);
     EXPECT_TRUE(plane.Until([] { return info.OSDType == 0 && !IsShown(OSDNODE_STATUS); }, nullptr, 5000));
   }
+}
+
+TEST(Badges, AKeyShiftHasItsSignOnTheBoxsOwnPicture) {
+  Plane plane;
+  VOLOSDPOSDIG = 1197, VOLOSDPOSDIG1 = 1222, VOLOSDPOSDIGY = VOLOSDPOSDIG1Y = 45;
+  const std::string path = std::string(kOsdFolder) + "yindiao.bmp";
+  std::filesystem::create_directories(kOsdFolder);
+  ASSERT_TRUE(SaveOsdBitmap(path, std::vector<uint32_t>(100, 0xFFFF0000).data(), 10, 10));
+  if (!info.OSDEvent) info.OSDEvent = CreateEvent();
+  info.OSDType = 0;
+  StartStatusThreads();
+  auto badgeOf = [&](int shift) {
+    const int drawn = gOsdNode[OSDNODE_STATUS].drawings;
+    info.YinDiao = shift;
+    ChangeBadges(OSDTYPE_SHOWYINDIAO, 0);
+    EXPECT_TRUE(plane.Until([&] {
+      return IsShown(OSDNODE_STATUS) && gOsdNode[OSDNODE_STATUS].drawings != drawn && !info.OSDType;
+    }));
+    return BadgePixels(plane);
+  };
+  EXPECT_FALSE(badgeOf(-2) == badgeOf(2));
+  std::filesystem::remove(path);
 }
 
 TEST(Badges, TellOfTheNextSongBeforeItsTrack) {
@@ -123,6 +159,33 @@ TEST(StatusPictures, RefuseFilesThatHoldLessThanTheySay) {
     EXPECT_EQ(ShowBMPFile(paper.dc.get(), 50, 0, file.Path()), c.result);
   }
   EXPECT_EQ(ShowBMPFile(paper.dc.get(), 0, 0, "/nowhere"), -1);
+}
+
+TEST(StatusPictures, ComeFromMemoryInTheirSizesOnly) {
+  auto bytes = [](const std::string& file) {
+    return std::span(reinterpret_cast<const uint8_t*>(file.data()), file.size());
+  };
+  const int32_t tv = std::exchange(ghTVWindowSurface, KM_CreateSurface(200, 100));
+  KMSurfaceMemory seen = {};
+  KM_GetSurfaceMemory(ghTVWindowSurface, &seen);
+  const uint32_t* corner = static_cast<uint32_t*>(seen.address);
+  const std::string red = Bitmap(92, 80, "\0\0\xFF"), blue = Bitmap(100, 80, "\xFF\0\0");
+  EXPECT_EQ(ShowMemBMP1(nullptr, 0, 0, bytes(red)), 1);
+  EXPECT_EQ(ShowMemBMP1(nullptr, 0, 0, bytes(blue)), 0);
+  EXPECT_EQ(*corner, 0xFFFF0000);
+  EXPECT_EQ(ShowMemBMP2(nullptr, 0, 0, bytes(blue), 0), 1);
+  EXPECT_EQ(ShowMemBMP2(nullptr, 0, 0, bytes(red).first(500), 0), 0);
+  EXPECT_EQ(*corner, 0xFF0000FF);
+
+  // The old head, with a palette of two colours
+  const char head[] = "BM\0\0\0\0\0\0\0\0\x20\0\0\0\x0C\0\0\0\x5C\0\x50\0\1\0\x08\0\0\0\0\0\xFF\0";
+  const std::string green = std::string(head, sizeof head - 1) + std::string(92 * 80, 1);
+  EXPECT_EQ(ShowMemBMP1(nullptr, 0, 0, bytes(green)), 1);
+  gKtv.mEmergency = 1;
+  EXPECT_EQ(ShowMemBMP1(nullptr, 0, 0, bytes(red)), 0);
+  gKtv.mEmergency = 0;
+  EXPECT_EQ(*corner, 0xFF00FF00);
+  KM_DestorySurface(std::exchange(ghTVWindowSurface, tv));
 }
 
 }  // namespace

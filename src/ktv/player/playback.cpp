@@ -85,7 +85,6 @@ void KRVideoInitConfig() {
   info.MicVolume = gnVerIsTamsel ? kTamselMic : gnInitMic.load();
   if (!gnVerIsTamsel) info.Mp3Volume = gInitVol.load();
   info.StaticShowVolume = info.CurrentBroadcastVolume = info.CurrentVolume = FirstVolume();
-  gnCurrentMicVolume = info.MicVolume.load();
   info.AppRunMode = KRGetProxyInfoInt("appmode");
   info.ScreenMode = KRGetProxyInfoInt("screenmode");
   GradeInfo.state = kIdleGrade;

@@ -106,8 +106,7 @@ int KR_VideoSetDanRuVolume2(int level);
 extern SharedInt gnDanRuFlag2;
 
 // ---- Microphones, key, mute and pause
-extern SharedInt gnCurrentMicVolume;  // what the display shows
-extern SharedInt gnCurrentMicState;   // its last change: 2 louder, 0 softer
+extern SharedInt gnCurrentMicState;  // the last change: 2 louder, 0 softer
 int KR_InCreaseMicVolume(int announce);
 int KR_DeCreaseMicVolume(int announce);
 int KR_GetMicVolume();

@@ -15,7 +15,7 @@
 
 namespace ktv {
 
-SharedInt gnCurrentMicVolume{0}, gnCurrentMicState{0};
+SharedInt gnCurrentMicState{0};
 
 namespace {
 

@@ -11,6 +11,7 @@
 #include "ktv/queue/medley.h"
 #include "ktv/queue/phone_messages.h"
 #include "ktv/score_state.h"
+#include "osd/drawing.h"
 #include "osd/phones/barrage.h"
 #include "osd/phones/gifts.h"
 #include "osd/phones/greeting.h"
@@ -20,6 +21,7 @@
 #include "osd/phones/phone_texts.h"
 #include "osd/plane.h"
 #include "widget/messages.h"
+#include "widget/picture_files.h"
 
 namespace ktv {
 namespace {
@@ -259,6 +261,23 @@ TEST_F(PhoneOverlays, PicturesComeOneAfterAnotherUntilOthersCome) {
   EXPECT_TRUE(plane.Until([&] { return plane.At(640, 360) == kBlue; }, nullptr, 4000)) << "at once";
   EXPECT_TRUE(Goes(OSDNODE_MOBILEPIC));
   EXPECT_EQ(gIsScoreThread.exchange(0), 1);
+}
+
+TEST_F(PhoneOverlays, APhotoOfTwelveMillionPixelsFillsTheTv) {
+  auto halves = [](int x, int) { return x < 2000 ? kRed : kBlue; };
+  const std::string jpeg = JpegOf(Pixels(4000, 3000, halves)), png = PngOf(Pixels(4000, 400, halves));
+  tests::HttpPeer camera([&](const tests::HttpRequest& request) {
+    return tests::HttpReplyText(request.path == "/a.jpg" ? jpeg : png);
+  });
+  const MemoryDC panorama = LoadOsdPicture(camera.Url("/a.png"));
+  ASSERT_TRUE(panorama);
+  EXPECT_EQ(*PixelsOf(panorama.get(), 1900, 190), kBlue);
+  StartPhonePictures();
+  MobilePicMsg pictures;
+  pictures.files = camera.Url("/a.jpg");
+  ShowPhonePictures(pictures);
+  EXPECT_TRUE(plane.Until(
+      [&] { return (plane.At(170, 5) & 0xF0F0F0) == 0xF00000 && (plane.At(1110, 715) & 0xF0F0F0) == 0xF0; }));
 }
 
 PhoneVoiceMsg Message(int type, const std::string& address, const std::string& text = "") {

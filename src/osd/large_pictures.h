@@ -1,0 +1,12 @@
+// Photos as phones take them: larger than anything that a context draws.
+#pragma once
+
+#include "widget/dc.h"
+#include "widget/image.h"
+
+namespace ktv {
+
+bool IsTooLargeToDraw(const KRImage& image);  // said of PNG and JPEG files only
+MemoryDC ScaledDown(const KRImage& image);    // to about a TV's size; null: it can't be decoded
+
+}  // namespace ktv
