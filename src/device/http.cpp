@@ -76,11 +76,7 @@ HttpReply Ask(KRSocket* socket, const std::string& request, const KRURL& url) {
   return reply;
 }
 
-}  // namespace
-
-KRFile* KRHttpFileOpen(KRString* address) {
-  if (!address) return nullptr;
-  std::string text(View(address));
+KRFile* Open(std::string text, bool& reached) {
   for (int hops = 0; hops <= kMostRedirections; ++hops) {
     UrlPtr url(KRParseURL(text.c_str()));
     if (!url) {
@@ -94,6 +90,7 @@ KRFile* KRHttpFileOpen(KRString* address) {
       DebugLog(kLogName, __LINE__, "FileName = %s socket open error", text.c_str());
       return nullptr;
     }
+    reached = true;
     HttpReply reply = Ask(socket.get(), Request(*url), *url);
     if (!reply.usable) return nullptr;
     if (!reply.redirection.empty()) {
@@ -109,6 +106,19 @@ KRFile* KRHttpFileOpen(KRString* address) {
     return new KRFile(kHttpFile, text.c_str(), reply.length, std::move(state));
   }
   return nullptr;
+}
+
+}  // namespace
+
+KRFile* KRHttpFileOpen(KRString* address) {
+  bool reached = false;
+  return address ? Open(std::string(View(address)), reached) : nullptr;
+}
+
+bool HttpDeliver(const char* url) {
+  bool reached = false;
+  const FileHandle reply(Open(url, reached));
+  return reached;
 }
 
 int KRHttpFileRead(KRFile* file, void* buffer, uint32_t size, uint32_t* got) {

@@ -17,6 +17,9 @@ void KRHttpFileClose(KRFile* file);
 bool HttpFileFound(const KRFile* file);  // the server answered with the file, be it empty
 bool HttpFileIsHtml(const KRFile* file);
 
+// Makes the request and drops the reply. False: nobody took the connection, so nothing was sent.
+bool HttpDeliver(const char* url);
+
 // Posts the bytes, reads the reply and drops it: always null. Without a body it opens the URL.
 KRFile* KRHttpPostStream(const char* url, const void* body, int size);
 

@@ -76,6 +76,11 @@ CodePicture FetchCode(int size, const std::string& request) {
   return picture;
 }
 
+CodePicture FetchWeChatCode(const char* tag) {
+  return FetchCode(120,
+                   CommandText("GetRoomCodeImageString Width:120 Height:120 IP:%s AppId:%s", m_szMyIP, tag));
+}
+
 // A code that brings its own size; a white card when the server has none.
 CodePicture FetchWatchCode(int size, const std::string& request) {
   CodePicture picture = WhitePicture(size, size);
@@ -175,8 +180,7 @@ void KRInitRoombindQRCodeImageToDC() {
   alipay.pictures[0] = FetchCode(
       150,
       CommandText("GetAliSongRoomCodeString Width:%d Height:%d IP:%s AppId:%s", 150, 150, ip, kAlipayTag));
-  weChat.pictures[0] = FetchCode(
-      120, CommandText("GetRoomCodeImageString Width:120 Height:120 IP:%s AppId:%s", ip, kWeChatTag));
+  weChat.pictures[0] = FetchWeChatCode(kWeChatTag);
   weChat.pictures[1] = FetchWatchCode(150, CommandText("GetAppWatchUrl IP:%s AppId:%s", ip, kWeChatTag));
   {
     LockGuard hold(gLoadQRCodeLock);
@@ -186,6 +190,13 @@ void KRInitRoombindQRCodeImageToDC() {
   }
   std::string code;
   if (KRGetRoomCodeNum(code)) gcWxCode_a.Set(code);
+}
+
+void KRUpdateWxRoomQRCodeImagToDC(const char* tag, int entry) {
+  if (!tag || size_t(entry) >= gQRBindDcInfo_st.size()) return;
+  CodePicture picture = FetchWeChatCode(tag);
+  LockGuard hold(gLoadQRCodeLock);
+  std::swap(gQRBindDcInfo_st[entry].pictures[0], picture);
 }
 
 MemoryDC RoomCodePicture(int width, int height) {

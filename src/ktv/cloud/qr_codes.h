@@ -43,9 +43,10 @@ extern SharedAddress gcWxCode_a;  // names the room to the cloud services; empty
 extern SharedInt gnSoftwareCount, gnWxSoftwareID, gnVudiroZuvLocalID;
 extern SharedInt gnNeedReloadSoftwareLogo;  // 1: the views copy the pictures again
 
-void KRInitRoombindQRCodeImageToDC();             // the room's codes and gcWxCode_a
-MemoryDC RoomCodePicture(int width, int height);  // asks for it; null: none
-int KRGetRoomCodeNum(std::string& code);          // asks for the room's code; 0: no answer
+void KRInitRoombindQRCodeImageToDC();                           // the room's codes and gcWxCode_a
+void KRUpdateWxRoomQRCodeImagToDC(const char* tag, int entry);  // only that entry's WeChat room code
+MemoryDC RoomCodePicture(int width, int height);                // asks for it; null: none
+int KRGetRoomCodeNum(std::string& code);                        // asks for the room's code; 0: no answer
 int KRInitSoftwareQRCodeImageToDC(
     const char* name);  // null: loads the list, its length; else the entry's number or -1
 int KRGetSoftWareLocalIDbyName(const char* name);  // or -1

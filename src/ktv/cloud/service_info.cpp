@@ -71,10 +71,11 @@ int Reload(std::vector<Record>& list, const std::string& request) {
   return int(list.size());
 }
 
+constexpr const char* kGameCodes[] = {"208", "302", "301"};
+
 int GameNumber(std::string_view code) {
-  static constexpr std::string_view kCodes[] = {"208", "302", "301"};
-  auto found = std::find(std::begin(kCodes), std::end(kCodes), code);
-  return found == std::end(kCodes) ? 0 : int(found - std::begin(kCodes)) + 1;
+  auto found = std::find(std::begin(kGameCodes), std::end(kGameCodes), code);
+  return found == std::end(kGameCodes) ? 0 : int(found - std::begin(kGameCodes)) + 1;
 }
 
 }  // namespace
@@ -158,6 +159,18 @@ int KRGetLotteryNewTypes() {
     gLotterySwitch.games[gLotterySwitch.gamesOn++] = number;
   }
   return answer.total;
+}
+
+int KRGetLotteryTypes() {
+  constexpr int kOn = 2;
+  gLotterySwitch = {};
+  for (const char* code : kGameCodes) {
+    const std::string request =
+        CommandText("GetStbLotteryCanUseService GameCode:%s Ip:%s\r\n\r\n", code, m_szMyIP);
+    if (QueryStatus(Ask::kCloudSongs, request).value == kOn)
+      gLotterySwitch.games[gLotterySwitch.gamesOn++] = GameNumber(code);
+  }
+  return gLotterySwitch.gamesOn;
 }
 
 void KRGetLotteryTimeOffset() {

@@ -62,7 +62,8 @@ struct LotterySwitch {
 };
 extern LotterySwitch gLotterySwitch;
 int KRGetLotteryNewTypes();
-void KRGetLotteryTimeOffset();                                           // learns the lottery service's clock
+int KRGetLotteryTypes();        // for older servers, which are asked for each game; how many are on
+void KRGetLotteryTimeOffset();  // learns the lottery service's clock
 extern SharedInt gIsGetLotterySystemTimeFlag, gLotterySystemTimeOffset;  // known; seconds that it is ahead
 
 // ---- The venue

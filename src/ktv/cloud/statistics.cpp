@@ -12,7 +12,6 @@
 #include "device/gbk.h"
 #include "device/json.h"
 #include "device/log.h"
-#include "device/socket.h"
 #include "device/worker.h"
 #include "ktv/cloud/module_list.h"
 #include "ktv/net/http_services.h"
@@ -52,6 +51,10 @@ class EventQueue {
     std::optional<Event> first = std::move(events_.front());
     events_.pop_front();
     return first;
+  }
+  void PutBack(Event event) {
+    std::lock_guard hold(lock_);
+    events_.push_front(std::move(event));
   }
 
  private:
@@ -166,22 +169,22 @@ std::vector<ModuleUniqueNo> uniqueNumbers;
 
 // ---- Sending
 
-// Whether somebody listens there. An event that was sent to a server that then breaks off counts as told:
-// nothing is counted twice.
-bool IsThere(const std::string& host, int port) {
-  KRSocket* connection = host.empty() ? nullptr : KRSocketOpen(host.c_str(), 0, port, kTcp);
-  if (!connection) return false;
-  KRSocketClose(connection);
-  return true;
-}
+struct Round {
+  bool hasSent = false, isServerAway = false;
 
-template <typename Event>
-bool SendNext(EventQueue<Event>& queue) {
-  auto event = queue.Pop();
-  if (!event) return false;
-  if (Json upload = event->Upload()) SendStatistics(upload);
-  return true;
-}
+  // An event that was sent to a server that then breaks off counts as told: nothing is counted twice.
+  template <typename Event>
+  void SendNext(EventQueue<Event>& queue) {
+    std::optional<Event> event = isServerAway ? std::nullopt : queue.Pop();
+    if (!event) return;
+    const Json upload = event->Upload();
+    isServerAway = upload && !SendStatistics(upload);
+    if (isServerAway)
+      queue.PutBack(std::move(*event));
+    else
+      hasSent = true;
+  }
+};
 
 bool SendNextPicture() {
   auto event = pictures.Pop();
@@ -194,18 +197,15 @@ bool SendNextPicture() {
 
 void Upload(Worker& self) {
   while (!self.Stopping()) {
-    if (!IsThere(gTransfersvrip.Get(), 8765)) {
-      self.Wait(kRetryMs);
-      continue;
-    }
-    bool sent = SendNext(songs);
-    sent |= SendNext(modules);
-    sent |= SendNext(moduleLoops);
-    sent |= SendNext(films);
-    sent |= SendNextPicture();
-    sent |= SendNext(playTimes);
-    sent |= SendNext(medleys);
-    if (!sent && !self.Wait(-1)) return;
+    Round round;
+    round.SendNext(songs);
+    round.SendNext(modules);
+    round.SendNext(moduleLoops);
+    round.SendNext(films);
+    round.hasSent |= SendNextPicture();  // to another server
+    round.SendNext(playTimes);
+    round.SendNext(medleys);
+    if (!round.hasSent && !self.Wait(round.isServerAway ? kRetryMs : -1)) return;
   }
 }
 

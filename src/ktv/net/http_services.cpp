@@ -7,6 +7,7 @@
 #include "device/clock.h"
 #include "device/command_line.h"
 #include "device/gbk.h"
+#include "device/http.h"
 #include "device/krstring.h"
 #include "device/log.h"
 #include "ktv/net/query.h"
@@ -20,14 +21,19 @@ constexpr char kSource[] = "ktv/http_services";
 constexpr char kServicePort[] = "8008", kStatisticsPort[] = "8765";
 constexpr char kPostHead[] = "??Content-Type:application/x-www-form-urlencoded;charset=utf-8??";
 
-// Sends a request whose texts are UTF-8. The HTTP client takes header line and body as parts of the URL.
-WebReply Send(std::string_view host, std::string_view port, std::string_view path, std::string_view query,
-              const std::string* body) {
+// A request whose texts are UTF-8. The HTTP client takes header line and body as parts of the URL.
+std::string UrlOf(std::string_view host, std::string_view port, std::string_view path, std::string_view query,
+                  const std::string* body) {
   std::string url = "http://";
   url.append(host).append(":").append(port).append("/").append(path);
   if (!query.empty()) url.append("?").append(query);
   if (body) url.append(kPostHead).append(*body);
+  return url;
+}
 
+WebReply Send(std::string_view host, std::string_view port, std::string_view path, std::string_view query,
+              const std::string* body) {
+  const std::string url = UrlOf(host, port, path, query, body);
   WebReply reply;
   char* bytes = nullptr;
   int32_t length = 0;
@@ -89,9 +95,9 @@ WebReply TellTransferServer(std::string_view path, const Json& body) {
   return Send(gTransfersvrip.Get(), kServicePort, path, {}, &text);
 }
 
-WebReply SendStatistics(const Json& event) {
+bool SendStatistics(const Json& event) {
   std::string text = event.Print();
-  return Send(gTransfersvrip.Get(), kStatisticsPort, "vod_data_report.do", {}, &text);
+  return HttpDeliver(UrlOf(gTransfersvrip.Get(), kStatisticsPort, "vod_data_report.do", {}, &text).c_str());
 }
 
 std::string CloudAddress(Cloud service, std::string_view path, const HttpQuery& query) {

@@ -33,7 +33,7 @@ struct WebReply {
 
 WebReply AskTransferServer(std::string_view path, const HttpQuery& query = {});
 WebReply TellTransferServer(std::string_view path, const Json& body);
-WebReply SendStatistics(const Json& event);
+bool SendStatistics(const Json& event);  // false: no connection, it has not left the box
 
 // The cloud services behind the transfer server; it knows their real addresses by these names.
 enum class Cloud { kUsers, kData, kStatistics, kPayments, kCoupons };

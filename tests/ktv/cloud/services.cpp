@@ -85,6 +85,9 @@ TEST_F(Services, TheRoomsCodesCanBeRead) {
   EXPECT_EQ(ReadCode(gQRBindDcInfo_st[0].pictures[0]), "http://wechat.test/R100520");
   EXPECT_EQ(ReadCode(gQRBindDcInfo_st[1].pictures[0]), "http://alipay.test/R100520");
   EXPECT_FALSE(IsCodeMissing());
+  gQRBindDcInfo_st[0].pictures[0] = {};
+  KRUpdateWxRoomQRCodeImagToDC(kWeChatTag, 0);
+  EXPECT_EQ(ReadCode(gQRBindDcInfo_st[0].pictures[0]), "http://wechat.test/R100520");
 
   const char text[] = "a\"b\\c 100% #1??唱歌?x=1&y=2";
   CodePicture any{MemoryDC(GetQRCodeDCByStr(text, 200, 200)), 200, 200};
@@ -208,6 +211,7 @@ TEST(Statistics, EventsWaitForTheServerAndArriveOnce) {
   SaveChuanShaoMediaData(6, 5, 3, "10.0.0.5");
   EXPECT_TRUE(Eventually([&] { return !told.With("cut_position").empty(); }, kLongest));
   StopStatistics();
+  EXPECT_EQ(size_t(server.Connections()), told.With("datatype").size()) << "no empty ones";
   EXPECT_TRUE(told.With("not told").empty());
   ASSERT_EQ(told.With("song_name").size(), 1u);
   Json song = Json::Parse(told.With("song_name")[0]);
@@ -220,6 +224,19 @@ TEST(Statistics, EventsWaitForTheServerAndArriveOnce) {
       (std::vector<std::string>{R"({"datatype":"8","song_id":"0001234","play_time":"61","skin_type":"0"})"}));
   EXPECT_EQ(told.With("M7\",\"total").size(), 1u);
   EXPECT_TRUE(told.With("elsewhere").empty());
+}
+
+TEST(Lottery, AnOlderServerIsAskedForEachGame) {
+  tests::TcpPeer cloud(
+      [](tests::Connection& client) {
+        const std::string request = client.ReadUntil("\r\n\r\n");
+        client.Write(tests::Number(request.starts_with("GetStbLotteryCanUseService GameCode:302 ") ? 1 : 2));
+      },
+      11210, "127.0.0.3");
+  const QueryServerInfo server = tests::QueryServer("127.0.0.3");
+  SetQueryCloudKtvSongServer(&server, 1);
+  EXPECT_EQ(KRGetLotteryTypes(), 2);
+  EXPECT_EQ(gLotterySwitch.games[1], 3);
 }
 
 TEST(HttpServices, RequestsKeepTheirForm) {
