@@ -11,6 +11,6 @@ void OrderFilm(intptr_t text, intptr_t);        // 90: by its number
 void TakeFilmRequest(intptr_t text, intptr_t);  // 1001: as the phone's or client box's page knows it
 void TakeMedley(intptr_t text, intptr_t);       // 1002: put together on a phone or client box
 
-void MakeRoomForSecondVideo(intptr_t netVideoType, intptr_t video);  // one has opened beside the song
+void MakeRoomForSecondVideo(intptr_t netVideoType, intptr_t video);  // a phone's has opened
 
 }  // namespace ktv

@@ -68,14 +68,24 @@ void AskPaidTime(const Film& film) {
   }
 }
 
+// 0: something else plays by now.
+VideoId PresentHandleOf(VideoId film) {
+  LockGuard engine(gKtv.mKtvLock);
+  const VideoPtr video = hKtvVideo.Get();
+  return video && video->mFirstId == film ? video->id : 0;
+}
+
 // The engine waits for this thread when the film changes, so another one changes it.
 void EndUnpaidFilm(const Film& film) {
   gnMovieLeftTimeAfterPayment = 0;
   char* text = strdup("超过电影重复观看时间 !!");
   if (KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, reinterpret_cast<intptr_t>(text), 0) != 0) free(text);
   StartJob("film is over", [video = film.video](Worker&) {
-    if (hKtvVideo.Id() == video) DeleteMovieNodeFromSelectedList(1);
-    KRKtvVideoOver(video, VideoEnd::kFilm);
+    // A replay may give the film another handle at any moment.
+    for (VideoId tried = 0, now; (now = PresentHandleOf(video)) && now != tried; tried = now) {
+      DeleteMovieNodeFromSelectedList(1);
+      KRKtvVideoOver(now, VideoEnd::kFilm);
+    }
   });
 }
 

@@ -30,7 +30,7 @@ void BeginVideo(VideoPtr video, int playing, int playType) {
 
 bool PlayUrl(const std::string& url, int playing, int playType) {
   gbk::Copy(gszVideoUrl, url);
-  VideoPtr video = KRKtvVideoCreate(url.c_str(), 0, 0, nullptr, nullptr, 0);
+  VideoPtr video = KRKtvVideoCreate(url.c_str(), 0, 0, nullptr, nullptr, 0, playType);
   if (!video) {
     DebugLog(kLog, __LINE__, "%s does not play", url.c_str());
     return false;
@@ -60,7 +60,7 @@ bool PlayConfessionSecondVideo() {
     KRDebugFunction(kLog, __LINE__, "Confess sec video play error !!　path error !! ....\n");
     return false;
   }
-  gnCurrentVideoPlayType = SONGPLAY_CONFESS2;  // the video loops by that
+  gnCurrentVideoPlayType = SONGPLAY_CONFESS2;
   gRoomSlots.confessionNames(false);
   if (PlayUrl(ServerAddress(kDiskPath, record->secondVideoPath), PLAYING_CONFESSION, SONGPLAY_CONFESS2)) {
     gRoomSlots.confessionNames(true);

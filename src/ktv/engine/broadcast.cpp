@@ -33,16 +33,17 @@ bool CanPlay(int channel) {
 void CloseMain() {
   if (hKtvVideo && !gKtv.mKtvPlaying) KRKtvVideoPlay();
   KRKtvVideoDestroy(hKtvVideo.Take());
+  gnCurrentVideoPlayType = VIDEO_NONE;
   VideoPtr phones = gKtvNetVideo.video.Get();
   if (!phones || phones->mVideoIndex != kMainDecoder) return;
   gKtvNetVideo.nType = kNoNetVideo;
   KRKtvNetVideoDestroy(gKtvNetVideo.video.Take(phones->id));
 }
 
-int Begin(VideoPlace& place, VideoPtr video, SharedInt& playing, int kind) {
-  playing = video ? kind : int(PLAYING_NONE);
+int Begin(VideoPtr video, int kind) {
+  nPlayingVideoType = video ? kind : int(PLAYING_NONE);
   if (!video) return 0;
-  place.Put(std::move(video));
+  hKtvVideo.Put(std::move(video));
   gKtv.mKtvPlaying = 1;
   return 1;
 }
@@ -50,7 +51,7 @@ int Begin(VideoPlace& place, VideoPtr video, SharedInt& playing, int kind) {
 // A channel that did not open must not stay chosen: every later video would try it again.
 int BeginOnMain(VideoPtr video) {
   if (!video) ForgetBroadcast(kMainDecoder);
-  return Begin(hKtvVideo, std::move(video), nPlayingVideoType, PLAYING_SONG);
+  return Begin(std::move(video), PLAYING_SONG);
 }
 
 VideoPtr OpenOnMain(int channel) {
@@ -61,6 +62,21 @@ VideoPtr OpenOnMain(int channel) {
 VideoPtr OpenOnSecond(int channel) {
   return gIsRtspBroadcast ? KRKtvRtspVideoCreate(kSecondDecoder, Configured(channel)->url)
                           : KRKtvVideoCreate1(nullptr, 0, 0, nullptr, 0);
+}
+
+bool BeginOnSecond(int channel) {
+  LockGuard engine(gKtv.mKtvLock);
+  if (!CanPlay(channel) || nPlayingVideoType1 == PLAYING_NONE || PhoneVideoIsBesideSong()) return false;
+  EndPreview();
+  KRSetCurrentPingDao2(channel);
+  VideoPtr video = OpenOnSecond(channel);
+  nPlayingVideoType1 = video ? PLAYING_SONG : PLAYING_NONE;
+  if (!video) {
+    ForgetBroadcast(kSecondDecoder);
+    return false;
+  }
+  hKtvVideo1.Put(std::move(video));
+  return true;
 }
 
 // With the engine lock held.
@@ -83,13 +99,10 @@ int KRKTVBroadcastTV(int channel) {
 }
 
 int KRKTVBroadcastMTV(int channel) {
-  LockGuard engine(gKtv.mKtvLock);
-  if (!CanPlay(channel) || nPlayingVideoType1 == PLAYING_NONE || PhoneVideoIsBesideSong()) return 0;
-  EndPreview();
-  KRSetCurrentPingDao2(channel);
-  VideoPtr video = OpenOnSecond(channel);
-  if (!video) ForgetBroadcast(kSecondDecoder);
-  return Begin(hKtvVideo1, std::move(video), nPlayingVideoType1, PLAYING_SONG);
+  if (!BeginOnSecond(channel)) return 0;
+  // As the pause key does it, so that scorer, lights and phones go on with the song.
+  if (hKtvVideo && !gKtv.mKtvPlaying) KRKtvPause();
+  return 1;
 }
 
 int KRKTVBroadcast() {
@@ -127,8 +140,7 @@ int KRKTVNetSportEventLiveTV(const char* address) {
     return 0;
   }
   CloseMain();
-  const int playing =
-      Begin(hKtvVideo, KRKtvNetSportLiveVideoCreate(address), nPlayingVideoType, PLAYING_SPORT);
+  const int playing = Begin(KRKtvNetSportLiveVideoCreate(address), PLAYING_SPORT);
   KRKtvRunCallback();
   return playing;
 }

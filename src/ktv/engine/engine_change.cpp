@@ -78,7 +78,11 @@ void CloseMainVideo(ClosingFor what) {
     CloseSportRelay(what);
   }
   if (hKtvVideo) {
-    if (!gKtv.mKtvPlaying) what == ClosingFor::kSong ? UnpauseSilently() : void(KRKtvVideoPlay());
+    if (!gKtv.mKtvPlaying && what == ClosingFor::kSong) {
+      UnpauseSilently();
+    } else if (!gKtv.mKtvPlaying) {
+      KRKtvVideoPlay();
+    }
     KRKtvVideoDestroy(hKtvVideo.Take());
   }
   nPlayingVideoType = PLAYING_NONE;
@@ -108,6 +112,7 @@ bool StopSideActivities() {
 
 void PlayEmergencyVideo() {
   KRDebugFunction(kLog, __LINE__, "EMERGENCY VIDEO");
+  gnCurrentVideoPlayType = VIDEO_NONE;
   std::string url = KRKtvEmergencyVideo().video;
   if (VideoPtr video = KRKtvVideoCreate(url.c_str(), 0, 0, nullptr, nullptr, 0)) {
     hKtvVideo.Put(std::move(video));

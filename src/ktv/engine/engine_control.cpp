@@ -149,13 +149,14 @@ namespace {
 
 // What must be known of a video to open it once more.
 struct Source {
+  VideoId firstId;
   int playing, playType;
   int group = 0, mediaId = 0;
   std::string url = {};
 };
 
 Source SourceOf(const KtvVideo& video, int playType) {
-  Source source{nPlayingVideoType, playType};
+  Source source{video.mFirstId, nPlayingVideoType, playType};
   if (!video.mVideoStream) return source;
   source.group = video.mVideoStream->mStreamGroup;
   source.mediaId = video.mVideoStream->mStreamMediaID;
@@ -167,17 +168,19 @@ VideoPtr OpenAgain(const Source& source, int offset) {
   switch (source.playType) {
     case SONGPLAY_MOVIE:
     case SONGPLAY_URLMOVIE:
-      return KRKtvVideoCreate(source.url.c_str(), 0, 0, "", nullptr, 0);
+      return KRKtvVideoCreate(source.url.c_str(), 0, 0, "", nullptr, 0, source.playType);
     case SONGPLAY_SMMOVIE:
       return gnHwMoviePlayer ? KRThirdVideoCreate(gzMovieFileID, source.playType, offset)
                              : KRHwVideoCreate(gzMovieFileID, source.playType, offset);
   }
   if (!source.url.empty())
-    return KRKtvVideoCreate(source.url.c_str(), source.group, source.mediaId, nullptr, nullptr, 0);
+    return KRKtvVideoCreate(source.url.c_str(), source.group, source.mediaId, nullptr, nullptr, 0,
+                            source.playType);
   std::string serial;
   GetMediaSerialNoBYMediaID(static_cast<uint32_t>(source.mediaId), serial);
   PrepareRecordOf(source.group, static_cast<uint32_t>(source.mediaId), serial);
-  return KRKtvVideoCreate(nullptr, source.group, source.mediaId, serial.c_str(), nullptr, offset);
+  return KRKtvVideoCreate(nullptr, source.group, source.mediaId, serial.c_str(), nullptr, offset,
+                          source.playType);
 }
 
 // As for a new song, but a package, or a queue entry without its texts, takes them from the database.
@@ -215,6 +218,7 @@ void PlayAgain(VideoPtr playing, int playType, int offset) {
   if (source.playing == PLAYING_SONG && video->mVideoStream) {
     gnCurrentVideoPlayType = PlayTypeOfFile(video->mVideoStream->mStreamFileName, playType == SONGPLAY_GAME);
   }
+  video->mFirstId = source.firstId;
   hKtvVideo.Put(std::move(video));
   nPlayingVideoType = source.playing;
   gKtv.mKtvPlaying = 1;

@@ -225,7 +225,7 @@ int GetTVVideoSurface(int surface) { return surface; }
 int ParseBillShareJsonString(char** text) {
   KRDebugFunction(kLog, __LINE__, "ParseBillShareJsonString START");
   if (!text || !*text) return 0;
-  const Json reply = Json::Parse(*text);
+  const Json reply = Json::ParseGbk(*text);
   free(*text);
   *text = nullptr;
   if (!reply) {

@@ -113,6 +113,7 @@ int KRGetRecordHaveUndoCommand() { return gRecordInfo.nUndoCommand; }
 int KRSetRecordDevType(int type) { return gRecordInfo.nRecordDevType = type; }
 int KRGetRecordDevType() { return gRecordInfo.nRecordDevType; }
 int KRSetRecordSamplesPerSec(int rate) { return gRecordInfo.nSamplesPerSec = rate; }
+int KRGetRecordSamplesPerSec() { return gRecordInfo.nSamplesPerSec; }
 int KRSetRecordDevCannotOpen(int flag) { return gRecordInfo.nRecordDevCannotOpen = flag; }
 int KRGetShouldCloseDev() { return gRecordInfo.nShouldCloseDev; }
 int KRGetRecordDevStatus() { return gRecordInfo.nRecording | gRecordInfo.nRecordDevCannotOpen; }

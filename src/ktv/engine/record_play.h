@@ -56,6 +56,7 @@ int KRGetRecordHaveUndoCommand();
 int KRSetRecordDevType(int type);
 int KRGetRecordDevType();
 int KRSetRecordSamplesPerSec(int rate);
+int KRGetRecordSamplesPerSec();
 int KRSetRecordDevCannotOpen(int flag);
 int KRGetShouldCloseDev();
 int KRGetRecordDevStatus();

@@ -108,7 +108,8 @@ bool Round::PlayFilm(const NextFilm& film) {
     done_ = 0;  // the partner's player says itself when a song does not play
   } else {
     const bool isPartners = film.playType == SONGPLAY_SMMOVIE;
-    video = !isPartners       ? KRKtvVideoCreate(url.c_str(), 0, static_cast<int>(film.id), "", nullptr, 0)
+    video = !isPartners
+                ? KRKtvVideoCreate(url.c_str(), 0, static_cast<int>(film.id), "", nullptr, 0, film.playType)
             : gnHwMoviePlayer ? KRThirdVideoCreate(url.c_str(), film.playType, 0)
                               : KRHwVideoCreate(url.c_str(), film.playType, 0);
     if (video) {
@@ -167,14 +168,19 @@ bool Holds(const std::string& name, const char* upper, const char* lower) {
   return name.find(upper) != std::string::npos || name.find(lower) != std::string::npos;
 }
 
+// Of what the queue has just given out; it sets the room's play type for a medley's part.
+int PlayTypeOfEntry(bool isGame) {
+  if (gnCurrentVideoPlayType == SONGPLAY_MEDLEY) return SONGPLAY_MEDLEY;
+  return isGame ? int(SONGPLAY_GAME) : int(VIDEO_SONG);
+}
+
 }  // namespace
 
 int PlayTypeOfFile(const std::string& name, bool isGame) {
   if (Holds(name, "QY", "qy")) return VIDEO_SONGIMAGE;
   if (Holds(name, "WAV", "wav")) return VIDEO_WAV;
   if (Holds(name, "MP3", "mp3")) return VIDEO_MP3;
-  if (gnCurrentVideoPlayType == SONGPLAY_MEDLEY) return SONGPLAY_MEDLEY;
-  return isGame ? int(SONGPLAY_GAME) : int(VIDEO_SONG);
+  return PlayTypeOfEntry(isGame);
 }
 
 void AnnounceSong() {
@@ -207,8 +213,8 @@ bool Round::PlaySong(NextSong& song, bool isGame) {
   mediaId_ = song.id;
   if (isGame) gnCurrentVideoPlayType = SONGPLAY_GAME;
   NoteQueuesSong(song);
-  VideoPtr video =
-      KRKtvVideoCreate(nullptr, song.group, static_cast<int>(song.id), song.serial.c_str(), &done_, 0);
+  VideoPtr video = KRKtvVideoCreate(nullptr, song.group, static_cast<int>(song.id), song.serial.c_str(),
+                                    &done_, 0, PlayTypeOfEntry(isGame));
   if (!video) {
     DebugLog(kLog, __LINE__, "no server plays song %u %s, the next one follows", song.id,
              song.serial.c_str());

@@ -236,11 +236,16 @@ StreamPtr OpenGroup(int group, int mediaId, std::string_view serial, int* noServ
   return stream;
 }
 
+// The stream keeps its address as it was given: a replay opens that once more.
+auto RequestOfUrl(const VideoStream& stream, int offset) {
+  const std::string& url = stream.mStreamUrl;
+  return MakeUrlRequest(CheckIsLinuxServer() ? gbk::ToUtf8(url).value_or(url) : url, offset);
+}
+
 StreamPtr OpenUrl(const char* url, int offset, const char* what, VspReply& reply) {
   StreamPtr stream(new VideoStream);
   stream->mStreamUrl = url ? url : "";
-  if (CheckIsLinuxServer()) stream->mStreamUrl = gbk::ToUtf8(stream->mStreamUrl).value_or(stream->mStreamUrl);
-  auto request = MakeUrlRequest(stream->mStreamUrl, offset);
+  auto request = RequestOfUrl(*stream, offset);
   if (!request || !ConnectToUrl(*stream, *request, what, reply)) return nullptr;
   UseReply(*stream, reply);
   return stream;
@@ -345,7 +350,7 @@ int KRVideoStreamChangeServer(VideoStream* stream, int markCurrent) {
 
 int KRVideoStreamChangeServer1(VideoStream* stream, int markCurrent) {
   MarkOwnServer(*stream, markCurrent);
-  auto request = MakeUrlRequest(stream->mStreamUrl, stream->mStreamOffset);
+  auto request = RequestOfUrl(*stream, stream->mStreamOffset);
   VspReply reply;
   return request &&
          Reconnected(*stream, ConnectToGroup(*stream, stream->mStreamGroup, request->text, reply, nullptr),
@@ -358,7 +363,7 @@ int KRVideoStreamReconnect(VideoStream* stream, int markCurrent) {
 }
 
 int KRVideoStreamChangeServer_LocalVideo(VideoStream* stream, int) {
-  auto request = MakeUrlRequest(stream->mStreamUrl, stream->mStreamOffset);
+  auto request = RequestOfUrl(*stream, stream->mStreamOffset);
   if (!request) return 0;
   VspReply reply;
   Result result = Result::kNoConnection;

@@ -104,7 +104,9 @@ Next NextPacket(VideoStream& stream) {
       if (header.position != 0 || stream.resumeAt >= 0) stream.delivered = header.position * kUnit;
       return SkipKnownPart(stream) ? Next::kPacket : Next::kNothing;
     }
-    if (!Drop(stream, header.payload)) return Next::kNothing;
+    if (Drop(stream, header.payload)) continue;
+    stream.mStreamEnd = true;  // what follows would be taken for a header
+    return Next::kNothing;
   }
 }
 

@@ -262,7 +262,7 @@ VideoPtr KRKtvNetVideoCreate() {
   (isOnMain ? info : info1).VideoStatus = kPlays;
   KRDebugFunction(kLog, __LINE__, "ktvnetvideo open");
   if (!StartJob("phone video", [=](Worker&) { PhoneVideo(video, type, size).Run(); })) return nullptr;
-  if (!isOnMain) KM_SendNotifyMessage(nullptr, kMsgSecondVideoOpened, type, static_cast<intptr_t>(video->id));
+  KM_SendNotifyMessage(nullptr, kMsgSecondVideoOpened, type, static_cast<intptr_t>(video->id));
   return video;
 }
 

@@ -168,8 +168,8 @@ int KRKTVPlayConfessVideo(const char* url, const char* name, int playType) {
   if (gKtvNetVideo.video) KRKtvNetVideoDestroy(gKtvNetVideo.video.Take());
   gRoomSlots.closeCamera();
 
-  gnCurrentVideoPlayType = playType;  // the second kind loops by that
-  VideoPtr video = KRKtvVideoCreate(url, 0, 0, "", nullptr, 0);
+  gnCurrentVideoPlayType = playType;
+  VideoPtr video = KRKtvVideoCreate(url, 0, 0, "", nullptr, 0, playType);
   ReplaceCurrentPlaySong(gbNeedPlayed, name, nullptr, 0, 0, 0, "", playType);
   const int plays = video != nullptr;
   if (plays) {

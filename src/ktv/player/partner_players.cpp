@@ -82,8 +82,8 @@ class Placeholder {
   int reconnects_ = kReconnects;
 };
 
-VideoPtr CreateWithPicture(const std::string& url, const char* name, VideoPump pump) {
-  auto video = std::make_shared<KtvVideo>(kMainDecoder);
+VideoPtr CreateWithPicture(const std::string& url, int playType, const char* name, VideoPump pump) {
+  auto video = std::make_shared<KtvVideo>(kMainDecoder, playType);
   video->mVideoStream = KRVideoStreamOpen(url.c_str(), 32780, 0, 0);
   if (!video->mVideoStream) {
     KRDebugFunction(kLog, __LINE__, "open video stream error");
@@ -155,7 +155,8 @@ VideoPtr KRDamVideoCreate(const char* song) {
   if (KRGetCurrentPingDao()) return KRKtvVideoCreate(nullptr, 0, 0, nullptr, nullptr, 0);
   SetDamModle(DAM_STATE_STARTPLAY);  // first: a quick player answers before the picture is there
   SendDamCmd(kPartnerPlay, song);
-  VideoPtr video = CreateWithPicture(ServerAddress(kSongPath, kPicture), "partner song", DamVideoThread);
+  VideoPtr video =
+      CreateWithPicture(ServerAddress(kSongPath, kPicture), SONGPLAY_DAMSONG, "partner song", DamVideoThread);
   if (!video) {
     SendDamCmd(kPartnerNext, nullptr);
     SetDamModle(kPartnerIdle);
@@ -236,10 +237,10 @@ void ThirdKtvVideoThread(VideoPtr video) {
 
 }  // namespace
 
-VideoPtr KRThirdVideoCreate(const char* fileId, int, int startSeconds) {
+VideoPtr KRThirdVideoCreate(const char* fileId, int playType, int startSeconds) {
   if (KRGetCurrentPingDao()) return KRKtvVideoCreate(nullptr, 0, 0, nullptr, nullptr, 0);
   if (!AskToPlay(fileId, startSeconds)) return nullptr;
-  return CreateWithPicture(std::string("vsp://0/c:\\kavimor\\video\\") + kPicture, "projector",
+  return CreateWithPicture(std::string("vsp://0/c:\\kavimor\\video\\") + kPicture, playType, "projector",
                            ThirdKtvVideoThread);
 }
 
@@ -361,14 +362,14 @@ void HwKtvVideoThread(VideoPtr video) {
 
 }  // namespace
 
-VideoPtr KRHwVideoCreate(const char* fileId, int, int startSeconds) {
+VideoPtr KRHwVideoCreate(const char* fileId, int playType, int startSeconds) {
   const std::string film = fileId;
   AskToPlay(film, startSeconds);
   DebugLog(kLog, __LINE__,
            "KRHwVideoCreate jump time ========= %d s/ %d 分钟 pVideoUrl== %s gzMovieFileID == %s\n",
            startSeconds, startSeconds / 60, film.c_str(), gzMovieFileID);
   KM_SetGraphicsFramebuffer(1, 0, ghTVWindowSurface);
-  auto video = std::make_shared<KtvVideo>(kMainDecoder);
+  auto video = std::make_shared<KtvVideo>(kMainDecoder, playType);
   return StartPump(video, "partner film", HwKtvVideoThread) ? video : nullptr;
 }
 

@@ -122,7 +122,7 @@ void SongWork::CheckRecording() {
 void SongWork::BeforePass(int pass, bool isBroadcast) {
   CheckRecording();
   if (isBroadcast) return;
-  if (gnCurrentVideoPlayType == SONGPLAY_MEDLEY) {
+  if (video_.mPlayType == SONGPLAY_MEDLEY) {
     StartMedley(pass);
   } else if (pass < 2) {
     StartSong(pass);
@@ -273,7 +273,7 @@ void SongWork::End() {
 
 void SongWork::EndStopped() {
   const std::string& serial = video_.mVideoStream->mStreamSerialNo;
-  if (gnCurrentVideoPlayType == SONGPLAY_MEDLEY) ChuanShaoPushSongNum();
+  if (video_.mPlayType == SONGPLAY_MEDLEY) ChuanShaoPushSongNum();
   if (gnCurrentVideoPlayType == VIDEO_SONG && serial.size() > 6) SaveSongPlayTime(serial.c_str(), Played());
   gnVLNIsShow = gnISAutoNextSong = 0;
 }

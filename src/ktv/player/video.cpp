@@ -40,7 +40,7 @@ std::atomic<VideoId> gLastId{0};
 
 // ---- The handle
 
-KtvVideo::KtvVideo(int decoder) : id(++gLastId), mVideoIndex(decoder) {}
+KtvVideo::KtvVideo(int decoder, int playType) : id(++gLastId), mVideoIndex(decoder), mPlayType(playType) {}
 
 void KtvVideo::AskToStop() {
   {
@@ -146,6 +146,7 @@ struct Source {
   int* noServer;
   int offset;
   int playKind;
+  int playType = VIDEO_NONE;
 };
 
 bool PlaysMp3Recording() { return gRecordInfo.nPlayMP3 == 1 && KRGetRecordCommandType() == kRecordPlayback; }
@@ -169,7 +170,7 @@ StreamPtr OpenSource(const Source& source) {
 
 bool Loops(const Source& source) {
   bool isOwnFile = source.url && gzWavMp3FilePath[0] && strstr(source.url, gzWavMp3FilePath);
-  return gnCurrentVideoPlayType == SONGPLAY_CONFESS2 || isOwnFile || gnMusicShadowCreateVideoFlag;
+  return source.playType == SONGPLAY_CONFESS2 || isOwnFile || gnMusicShadowCreateVideoFlag;
 }
 
 // Opens the decoder for the stream. False: it cannot be played.
@@ -239,7 +240,7 @@ enum class Create { kNormal, kByType, kCircle };
 
 VideoPtr CreateVideo(const Source& source, Create how) {
   static std::atomic<bool> volumeSet[3];
-  auto video = std::make_shared<KtvVideo>(kMainDecoder);
+  auto video = std::make_shared<KtvVideo>(kMainDecoder, source.playType);
   const bool isBroadcast = KRGetCurrentPingDao() != 0;
   if (isBroadcast) {
     video->mVideoStream = KRBroadcastVideoStreamOpen(8192, 500);
@@ -272,8 +273,8 @@ VideoPtr CreateVideo(const Source& source, Create how) {
 }  // namespace
 
 VideoPtr KRKtvVideoCreate(const char* url, int group, int mediaId, const char* serial, int* noServer,
-                          int offset) {
-  return CreateVideo({url, group, mediaId, serial, noServer, offset, kPlayNormal}, Create::kNormal);
+                          int offset, int playType) {
+  return CreateVideo({url, group, mediaId, serial, noServer, offset, kPlayNormal, playType}, Create::kNormal);
 }
 VideoPtr KRKtvVideoCreateByType(const char* url, int group, int mediaId, const char* serial, int* noServer,
                                 int offset, int playKind) {
@@ -291,8 +292,7 @@ void KRKtvVideoDestroy(VideoPtr video) {
   if (!video) return;
   video->AskToStop();
   if (!video->WaitForEnd(kMostWait)) KRDebugFunction(kLog, __LINE__, "the pump does not end");
-  bool playsElsewhere =
-      gnCurrentVideoPlayType == SONGPLAY_DAMSONG || gnCurrentVideoPlayType == SONGPLAY_SMMOVIE;
+  const bool playsElsewhere = video->mPlayType == SONGPLAY_DAMSONG || video->mPlayType == SONGPLAY_SMMOVIE;
   if (!video->mVideoStream && !playsElsewhere && gSongEvents.startPlayback) {
     for (int64_t end = MonotonicMs() + kMostWait; !gnIsMp3End && MonotonicMs() < end;) SleepMs(10);
   }

@@ -36,12 +36,16 @@ struct VideoOrder {
 
 class KtvVideo {
  public:
-  explicit KtvVideo(int decoder);
+  explicit KtvVideo(int decoder, int playType = 0);
   KtvVideo(const KtvVideo&) = delete;
   KtvVideo& operator=(const KtvVideo&) = delete;
 
   const VideoId id;
-  const int mVideoIndex;      // the decoder
+  const int mVideoIndex;  // the decoder
+  // What it was opened as, where that changes how it is played or ended: a medley's part, a confession, a
+  // partner's film. gnCurrentVideoPlayType is the room's word, and may still be that of the video before.
+  const int mPlayType;
+  VideoId mFirstId = id;      // of the handle that it is a replay of, else its own; with the engine lock held
   StreamPtr mVideoStream;     // set before the pump starts; null for players that read elsewhere
   std::string mVideoAddress;  // of a video that the board reads itself
   SharedInt mVideoCycle{0};   // 1: at its end it starts again, on either decoder
@@ -102,7 +106,7 @@ extern VideoPlace hKtvVideo1;  // second decoder
 // Open a stream and the main decoder and start the pump that fits the file. Null: could not be played.
 // `noServer` is the stream client's word for that, see stream.h; it may be null. The offset counts kilobytes.
 VideoPtr KRKtvVideoCreate(const char* url, int group, int mediaId, const char* serial, int* noServer,
-                          int offset);
+                          int offset, int playType = 0);
 VideoPtr KRKtvVideoCreateByType(const char* url, int group, int mediaId, const char* serial, int* noServer,
                                 int offset, int playKind);
 VideoPtr KRKtvVideoCreateCircle(const char* url, int group, int mediaId, const char* serial, int* noServer,

@@ -56,7 +56,7 @@ class Pump : StreamFeeder {
  private:
   // A part of a medley begins at its first climax, wherever the guest wants to go.
   int MedleyJump() {
-    if (gnCurrentVideoPlayType != SONGPLAY_MEDLEY) return 0;
+    if (video_->mPlayType != SONGPLAY_MEDLEY) return 0;
     if (!video_->HasOrder() && (pass_ != kMedleyJumpPass || medleyBegun_)) return 0;
     medleyBegun_ = true;
     return static_cast<int>(stream_->mStreamLength * (gnClimaxPointTime[0] / 10000.0)) / 1024;
@@ -102,7 +102,7 @@ class Pump : StreamFeeder {
     gnCurrentMovieLength += count;
     work_.AfterPush();
     if (pass_ == 0) info.IsVideoOpen = 1;
-    bool partEnded = gnCurrentVideoPlayType == SONGPLAY_MEDLEY && pass_ >= kMedleyJumpPass &&
+    bool partEnded = video_->mPlayType == SONGPLAY_MEDLEY && pass_ >= kMedleyJumpPass &&
                      KtvVideoThreadChuanShaoBreak(*video_, static_cast<float>(stream_->mStreamLength), count);
     return partEnded ? Step::kEnd : Step::kPushed;
   }

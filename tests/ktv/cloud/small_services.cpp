@@ -37,7 +37,7 @@ TEST(SharedBill, IsReadFromTheServersText) {
     const char *text, *money, *city;
   };
   const Case cases[] = {
-      {R"({"code":"200","money":"12.345","city":"X"})", "12.34", "X"},
+      {R"({"code":"200","money":"12.345","city":"成都"})", "12.34", "成都"},
       {R"({"code":"200","money":"7"})", "7", ""},
       {R"({"code":"500","money":"7"})", nullptr, nullptr},
       {"{", nullptr, nullptr},

@@ -221,6 +221,24 @@ TEST_F(Stream, ASpeedChangeDropsWhatWasUnderWay) {
   }
 }
 
+TEST_F(Stream, EndsWhereAForeignPacketIsCutOff) {
+  TcpPeer server(
+      [](Connection& client) {
+        client.ReadUntil("\r\n\r\n");
+        client.Write("VSP/1.0 200 OK\r\nContent-Length:4\r\n\r\n" + Packet(0, 0, "mine") +
+                     Packet(0xA2, 1, std::string(100, 'f')).substr(0, 50));
+      },
+      98, "127.0.0.14");
+  UseVideoServers({MediaServer("127.0.0.14", 4)});
+  StreamPtr stream = KRVideoStreamOpenWithGroup(1, 7, "", 0, 0, nullptr, 0, kPlayNormal);
+  ASSERT_TRUE(stream);
+  char text[20];
+  int got = 0;
+  EXPECT_EQ(KRVideoStreamRead1(stream.get(), text, sizeof text, &got), 1);
+  EXPECT_EQ(got, 4);
+  EXPECT_TRUE(stream->mStreamEnd);
+}
+
 TEST(StreamThreads, AnInterruptedReadReturnsAtOnce) {
   TcpPeer silent(
       [](Connection& client) {

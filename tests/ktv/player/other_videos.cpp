@@ -20,6 +20,7 @@
 #include "ktv/queue/phone_messages.h"
 #include "ktv/room_slots.h"
 #include "ktv/song_room.h"
+#include "widget/messages.h"
 
 namespace ktv::tests {
 namespace {
@@ -463,6 +464,67 @@ TEST_F(OtherVideosThreads, GiveTheQueueBackAfterAnyMixture) {
   SleepMs(600);  // a "next" right after a video's own end means that video
   KRKtvNext();
   EXPECT_TRUE(Soon([] { return Playing() != 0 && VideoTime() != 0; }));
+}
+
+TEST_F(OtherVideos, WhatInterruptsAMedleyIsNotCutLikeOneOfItsParts) {
+  SongEntry part;
+  part.dwSongID = 1;
+  part.btMediaGroup = 1;
+  part.ClimaxPt = {5000, 5500, 5600, 9000, 9500};
+  first_.files["/alarm.mpg"] = LongSong();
+  KRKtvSetEmergencyVideo({"vsp://0/alarm.mpg", "", ""});
+  auto playMedley = [&] {
+    DestroySongList();
+    KRKtvNextToNULL();
+    return QueueMedley({part, part}, "medley", "user") == 1 && Soon([] { return VideoTime() > 15000; });
+  };
+  auto playsOn = [](uint32_t milliseconds) {
+    const VideoId video = hKtvVideo.Id();
+    uint32_t first = 0, now = 0;
+    Soon([&] {
+      now = VideoTime();
+      if (first == 0) first = now;
+      return now > first + milliseconds;
+    });
+    return hKtvVideo.Id() == video && now > first + milliseconds && now < first + 3 * milliseconds;
+  };
+
+  ASSERT_TRUE(playMedley());
+  gKtv.mEmergency = 1;
+  KRKtvNext();
+  EXPECT_TRUE(playsOn(3000)) << "the alarm's video";
+  EXPECT_LT(VideoTime(), 15000u) << "from its beginning";
+  gKtv.mEmergency = 0;
+
+  ASSERT_TRUE(playMedley());
+  HallChannel channel("234.6.7.8", 1001);
+  ASSERT_EQ(KRKTVBroadcastTV(0), 1);
+  EXPECT_TRUE(playsOn(4000)) << "the hall's stage";
+  EXPECT_NE(gnCurrentVideoPlayType, SONGPLAY_MEDLEY);
+}
+
+TEST_F(OtherVideos, AChannelsPreviewLetsAPausedSongGoOn) {
+  HallChannel channel("234.6.7.8", 1001);
+  ASSERT_TRUE(Plays(1));
+  KRKtvPause();
+  nPlayingVideoType1 = PLAYING_SONG;
+  ASSERT_EQ(KRKTVBroadcastMTV(1), 1);
+  const uint32_t before = VideoTime();
+  EXPECT_TRUE(Soon([&] { return VideoTime() > before + 500; }));
+  KRKtvPause();
+  EXPECT_EQ(info.VideoStatus, 2) << "one press pauses again";
+}
+
+TEST_F(OtherVideos, APhonesVideoInPlaceOfTheSongAsksThePanelForRoom) {
+  Download("clip.mp4", Clip(5));
+  ASSERT_TRUE(Plays(1));
+  KMMsg message;
+  while (KM_PeekMessage(&message, nullptr)) {
+  }
+  ShowNetVideo(kPhoneVideos, Files("clip.mp4"));
+  bool isAsked = false;
+  while (KM_PeekMessage(&message, nullptr)) isAsked |= message.code == kMsgSecondVideoOpened;
+  EXPECT_TRUE(isAsked);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "device/gbk.h"
 #include "ktv/cloud/film_service.h"
 #include "ktv/cloud/statistics.h"
 #include "ktv/engine/record_play.h"
@@ -11,7 +12,9 @@
 #include "ktv/player/partner_players.h"
 #include "ktv/player/phone_microphones.h"
 #include "ktv/queue.h"
+#include "ktv/song_events.h"
 #include "ktv/song_room.h"
+#include "widget/image.h"
 #include "widget/messages.h"
 
 namespace ktv::tests {
@@ -218,6 +221,53 @@ TEST_F(FilmRoom, WhatTheLibraryCannotBringEndsTheFilm) {
     Start();
     EXPECT_TRUE(Soon([] { return !hKtvVideo; }));
   }
+}
+
+SongEntry FilmEntry(int playType, const std::string& url, int repeatLength = 0) {
+  SongEntry film;
+  film.dwSongID = 77;
+  film.szSongName = "a film";
+  film.MvFlg = playType;
+  film.MvUrl = url;
+  film.MvReTm = repeatLength;
+  return film;
+}
+
+TEST_F(FilmRoom, AReplayOfTheLibrarysFilmWaitsForNoRecording) {
+  gSongEvents.startPlayback = [](const char*) {};
+  gnIsMp3End = 0;
+  Start();
+  ASSERT_TRUE(Soon([] { return VideoTime() != 0; }));
+  const VideoId first = hKtvVideo.Id();
+  const int64_t begin = MonotonicMs();
+  KRKtvReplay(0);
+  EXPECT_LT(MonotonicMs() - begin, 60'000);
+  EXPECT_NE(hKtvVideo.Id(), first);
+  KRKtvNextToNULL();
+  gSongEvents.startPlayback = nullptr;
+}
+
+TEST_F(FilmRoom, AFilmWithAChinesePathIsPlayedAgain) {
+  SetIsLinuxServerFlag(1);
+  first_.files[gbk::ToUtf8("/电影.mpg").value()] = LongSong();
+  KRAppendMedia(-1, FilmEntry(SONGPLAY_URLMOVIE, "vsp://0/电影.mpg"));
+  EXPECT_TRUE(Soon([] { return VideoTime() != 0; }));
+  const VideoId first = hKtvVideo.Id();
+  KRKtvReplay(0);
+  EXPECT_GT(hKtvVideo.Id(), first);
+  SetIsLinuxServerFlag(0);
+}
+
+TEST_F(FilmRoom, AReplayDoesNotOutlastThePaidTime) {
+  Plat_SetSpeed(1);
+  first_.files["/film.mpg"] = LongSong();
+  gnMovieLeftTimeAfterPayment = 1000;
+  KRAppendMedia(-1, FilmEntry(SONGPLAY_MOVIE, "vsp://0/film.mpg", 1000));
+  ASSERT_TRUE(Soon([] { return VideoTime() != 0; }));
+  KRKtvReplay(0);
+  ASSERT_TRUE(hKtvVideo);
+  gnMovieLeftTimeAfterPayment = 1;
+  EXPECT_TRUE(WaitFor(20, [] { return !hKtvVideo; })) << "long before its end";
 }
 
 using FilmRoomClock = FilmRoom;

@@ -143,6 +143,8 @@ TEST_F(Controls, ADecoderIsClosedByItsOwnVideoOnly) {
 }
 
 TEST_F(Controls, RecordingMovesThroughItsStates) {
+  KRSetRecordSamplesPerSec(48000);
+  EXPECT_EQ(KRGetRecordSamplesPerSec(), 48000);
   KRSetRecordCommandType(kRecordSong);
   KRPrepareRecordPlay();  // it had not begun: cancelled, and nothing is played
   EXPECT_EQ(KRGetRecordCommandType(), kRecordNothing);
