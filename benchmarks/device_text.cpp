@@ -28,13 +28,13 @@ static void Search() {
 int main() {
   bool good = true;
   // Eight times the length takes about eight times as long; copying at each append would take 64 times.
-  good &= benchmarks::Compare(
+  good &= benchmarks::CompareWork(
       "append: 8 M bytes against 8 x 1 M bytes", 2, [] { AppendBytes(8 << 20); },
       [] {
         for (int i = 0; i < 8; ++i) AppendBytes(1 << 20);
       },
       7);
-  good &=
-      benchmarks::Compare("search with log lines while the log is off", 1.15, Search<true>, Search<false>);
+  good &= benchmarks::CompareWork("search with log lines while the log is off", 1.15, Search<true>,
+                                  Search<false>);
   return good ? 0 : 1;
 }

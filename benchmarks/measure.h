@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <ctime>
 #include <vector>
 
 namespace ktv::benchmarks {
@@ -13,6 +14,25 @@ double SecondsOf(F&& function) {
   auto start = std::chrono::steady_clock::now();
   function();
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+// For work that waits for nothing: the processor time of the best of some rounds. Other programs can only add
+// to it, by emptying the caches or sharing the core.
+template <typename F>
+double LeastProcessorSecondsOf(F&& function, int rounds) {
+  auto now = [] {
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+  };
+  double least = 0;
+  for (int i = 0; i < rounds; ++i) {
+    const double start = now();
+    function();
+    const double seconds = now() - start;
+    least = i == 0 ? seconds : std::min(least, seconds);
+  }
+  return least;
 }
 
 inline double Median(std::vector<double> values) {
@@ -43,6 +63,17 @@ bool Compare(const char* name, double most, Ours&& ours, Reference&& reference, 
     theirs.push_back(SecondsOf(reference));
   }
   return Report(name, most, Median(mine), Median(theirs));
+}
+
+// The same for work on this thread that waits for nothing.
+template <typename Ours, typename Reference>
+bool CompareWork(const char* name, double most, Ours&& ours, Reference&& reference, int rounds = 31) {
+  double mine = LeastProcessorSecondsOf(ours, 1), theirs = LeastProcessorSecondsOf(reference, 1);
+  for (int i = 0; i < rounds; ++i) {
+    mine = std::min(mine, LeastProcessorSecondsOf(ours, 1));
+    theirs = std::min(theirs, LeastProcessorSecondsOf(reference, 1));
+  }
+  return Report(name, most, mine, theirs);
 }
 
 }  // namespace ktv::benchmarks

@@ -121,10 +121,18 @@ class TcpPeer {
     int fd;
     std::thread thread;
   };
+  // With the lock held. A thread that nobody has joined keeps its stack.
+  void ForgetEndedClients() {
+    for (Client& client : clients_) {
+      if (client.fd < 0) client.thread.join();
+    }
+    clients_.remove_if([](const Client& client) { return client.fd < 0; });
+  }
   void Accept() {
     for (int fd; (fd = accept4(listener_, nullptr, nullptr, SOCK_CLOEXEC)) >= 0;) {
       ++connections_;
       std::lock_guard guard(lock_);
+      ForgetEndedClients();
       Client& client = clients_.emplace_back();
       client.fd = fd;
       client.thread = std::thread([this, &client, fd] {

@@ -105,7 +105,7 @@ bool ReadOutline(Reader& file, std::vector<KRPoint>* outline) {
   uint32_t count = 0;
   if (!file.Take(&count) || !file.Skip(4) || count > (file.size - file.at) / sizeof(KRPoint)) return false;
   outline->resize(count);
-  memcpy(outline->data(), file.bytes + file.at, count * sizeof(KRPoint));
+  if (count > 0) memcpy(outline->data(), file.bytes + file.at, count * sizeof(KRPoint));
   return file.Skip(count * sizeof(KRPoint));
 }
 

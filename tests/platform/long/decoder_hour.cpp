@@ -6,10 +6,14 @@
 
 #include "platform/room.h"
 
+extern "C" [[gnu::weak]] size_t __sanitizer_get_current_allocated_bytes();
+
 namespace ktv::tests {
 namespace {
 
 size_t MemoryInUse() {
+  // A sanitizer keeps freed blocks resident for long, and knows what is really in use.
+  if (__sanitizer_get_current_allocated_bytes) return __sanitizer_get_current_allocated_bytes();
   size_t whole, resident;
   std::ifstream("/proc/self/statm") >> whole >> resident;
   return resident * size_t(sysconf(_SC_PAGESIZE));
