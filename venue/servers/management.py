@@ -23,7 +23,7 @@ class Management(Server):
         if operation == "117":
             answer[1] = "已通知服务员"
         body = to_gbk("\r\n" + "\r\n".join([operation, *answer]) + "\r\n")
-        return b"%06d" % (len(body) + 7) + body + b"\0"
+        return b"%06d" % (len(body) + 7) + body + b"*"  # in the check byte's place: the closing field
 
 
 def servers(venue):
