@@ -15,6 +15,7 @@ namespace {
 constexpr int kDrawnWidth = 3840, kDrawnHeight = 2160;  // the most that KRFillBoxWithPng takes
 constexpr int kTvWidth = 1920, kTvHeight = 1080;
 constexpr int kLongestSide = 8192;
+constexpr int kScaledCopy = 1;
 
 // The decoder leaves out detail by itself, in eighths: the whole photo never stands in memory.
 MemoryDC DecodeSmallJpeg(const KRImage& image) {
@@ -45,7 +46,7 @@ MemoryDC DecodeAndShrink(const KRImage& image) {
   const double scale = std::min({1.0, double(kTvWidth) / from.w, double(kTvHeight) / from.h});
   const KMRect to = {0, 0, std::max(int(from.w * scale), 1), std::max(int(from.h * scale), 1)};
   MemoryDC picture = NewOsdPicture(to.w, to.h);
-  if (picture) KM_SurfaceCopy(SurfaceOf(picture.get()), &to, whole, &from);
+  if (picture) KM_SurfaceBlit(SurfaceOf(picture.get()), &to, kScaledCopy, whole, &from, whole, &from, 0, 255);
   KM_DestorySurface(whole);
   return picture;
 }

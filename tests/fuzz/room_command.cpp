@@ -1,10 +1,11 @@
 // sources: src/ktv/room/receivers.cpp src/ktv/devices/microphone_receivers.cpp src/ktv/net/announcements.cpp
-// src/ktv/net/servers.cpp src/ktv/net/connection.cpp src/widget/messages.cpp src/widget/screens.cpp
+// src/ktv/net/servers.cpp src/ktv/net/connection.cpp src/widget/messages.cpp
 // src/device/*.cpp
 #include <cstdlib>
 #include <span>
 #include <string>
 
+#include "ktv/devices/effects_box.h"
 #include "ktv/devices/microphone_receivers.h"
 #include "ktv/net/servers.h"
 #include "ktv/room/notices.h"
@@ -12,6 +13,7 @@
 #include "widget/input.h"
 
 ktv::InputSlots ktv::gInputSlots;
+int ktv::KRSonixControl(int, const char*, Worker&) { abort(); }  // no line is served here
 
 // What strangers send in one datagram or on one line: registrations, announcements, frames of a receiver.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {

@@ -66,9 +66,9 @@ TEST_F(CaptionBarTest, TheVenuesLastLinesComeNearASongsEnd) {
   nPlayingVideoType = PLAYING_SONG;
   gStartPts = 1;
   KRShowTVADWordInfoThread();
-  EXPECT_FALSE(plane.Until([&] { return ShowsInk(0xFFFFFFFF); }, nullptr, 1500));
+  EXPECT_FALSE(plane.Until([&] { return IsShown(OSDNODE_CAPTION); }, nullptr, 1500));
   gnVideoCurrentLength = 46 << 10;
-  EXPECT_TRUE(plane.Until([&] { return ShowsInk(0xFFFFFFFF); }));
+  EXPECT_TRUE(plane.Until([&] { return IsShown(OSDNODE_CAPTION); }));
   nPlayingVideoType = gStartPts = 0;
 }
 

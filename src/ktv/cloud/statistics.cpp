@@ -311,7 +311,7 @@ const char* StaticUnique(int n) {
     std::array<char[16], kButtonCodes> codes;
     // The numbers go from 1 to 73; there is no 31.
     for (int i = 0; i < kButtonCodes; ++i)
-      snprintf(codes[i], sizeof codes[i], "A1000000%02d", i < 30 ? i + 1 : i + 2);
+      snprintf(codes[i], sizeof codes[i], "A1000000%02d", uint8_t(i < 30 ? i + 1 : i + 2));
     return codes;
   }();
   return n >= 0 && n < kButtonCodes ? kCodes[n] : "";

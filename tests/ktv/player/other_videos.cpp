@@ -518,13 +518,13 @@ TEST_F(OtherVideos, AChannelsPreviewLetsAPausedSongGoOn) {
 TEST_F(OtherVideos, APhonesVideoInPlaceOfTheSongAsksThePanelForRoom) {
   Download("clip.mp4", Clip(5));
   ASSERT_TRUE(Plays(1));
-  KMMsg message;
-  while (KM_PeekMessage(&message, nullptr)) {
-  }
+  KM_InitMsgQueue(&km_mg_msgs, 160);
   ShowNetVideo(kPhoneVideos, Files("clip.mp4"));
   bool isAsked = false;
-  while (KM_PeekMessage(&message, nullptr)) isAsked |= message.code == kMsgSecondVideoOpened;
+  for (KMMsg message; KM_PeekMessage(&message, nullptr);) isAsked |= message.code == kMsgSecondVideoOpened;
   EXPECT_TRUE(isAsked);
+  KRKtvNextToNULL();
+  KM_DestroyMsgQueue(&km_mg_msgs);
 }
 
 }  // namespace

@@ -223,14 +223,14 @@ TEST_F(FilmRoom, WhatTheLibraryCannotBringEndsTheFilm) {
   }
 }
 
-SongEntry FilmEntry(int playType, const std::string& url, int repeatLength = 0) {
+void QueueFilm(int playType, const std::string& url, int repeatLength = 0) {
   SongEntry film;
   film.dwSongID = 77;
   film.szSongName = "a film";
   film.MvFlg = playType;
   film.MvUrl = url;
   film.MvReTm = repeatLength;
-  return film;
+  KRAppendMedia(-1, film);
 }
 
 TEST_F(FilmRoom, AReplayOfTheLibrarysFilmWaitsForNoRecording) {
@@ -250,7 +250,7 @@ TEST_F(FilmRoom, AReplayOfTheLibrarysFilmWaitsForNoRecording) {
 TEST_F(FilmRoom, AFilmWithAChinesePathIsPlayedAgain) {
   SetIsLinuxServerFlag(1);
   first_.files[gbk::ToUtf8("/电影.mpg").value()] = LongSong();
-  KRAppendMedia(-1, FilmEntry(SONGPLAY_URLMOVIE, "vsp://0/电影.mpg"));
+  QueueFilm(SONGPLAY_URLMOVIE, "vsp://0/电影.mpg");
   EXPECT_TRUE(Soon([] { return VideoTime() != 0; }));
   const VideoId first = hKtvVideo.Id();
   KRKtvReplay(0);
@@ -262,7 +262,7 @@ TEST_F(FilmRoom, AReplayDoesNotOutlastThePaidTime) {
   Plat_SetSpeed(1);
   first_.files["/film.mpg"] = LongSong();
   gnMovieLeftTimeAfterPayment = 1000;
-  KRAppendMedia(-1, FilmEntry(SONGPLAY_MOVIE, "vsp://0/film.mpg", 1000));
+  QueueFilm(SONGPLAY_MOVIE, "vsp://0/film.mpg", 1000);
   ASSERT_TRUE(Soon([] { return VideoTime() != 0; }));
   KRKtvReplay(0);
   ASSERT_TRUE(hKtvVideo);

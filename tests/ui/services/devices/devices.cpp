@@ -10,6 +10,7 @@
 #include "ui/services/devices/strip.h"
 #include "ui/window/offsets.h"
 #include "ui/window/screen_state.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 namespace {
