@@ -1,5 +1,6 @@
 #include "ui/lists/band_pen.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "device/box.h"
@@ -25,12 +26,16 @@ struct {
 } pen;
 
 bool InDragArea(const BandPen& rules, const WindowRecord& page, int x, int y) {
-  return x > page.rcWindow.left && x < page.rcWindow.right && y > rules.top && y < rules.bottom;
+  return x > std::max(page.rcWindow.left, rules.left) && x < page.rcWindow.right && y > rules.top &&
+         y < rules.bottom;
+}
+
+bool OnItems(const BandPen& rules, int x, int y) {
+  return x >= rules.left && y > rules.itemsTop && y < rules.itemsBottom;
 }
 
 bool HitsButton(const BandPen& rules, const WindowRecord& page, const Hotspot& button, int x, int y) {
-  const bool onItems = y > rules.itemsTop && y < rules.itemsBottom;
-  const int scrolled = onItems ? rules.band().InColumn() : 0;
+  const int scrolled = OnItems(rules, x, y) ? rules.band().InColumn() : 0;
   return Hits(button, {x - page.rcWindow.left + scrolled, y - page.rcWindow.top});
 }
 
@@ -126,7 +131,7 @@ void BandLBtnDown(const BandPen& rules, WindowRecord& page, uint32_t tick, int x
   if (rules.beforePress) rules.beforePress(page);
   ColumnBand& band = rules.band();
   if (band.Shape().isPages && band.InColumn()) {
-    if (y > rules.itemsTop && y < rules.itemsBottom) return;  // between two pages nobody means a song
+    if (OnItems(rules, x, y)) return;  // between two pages nobody means a song
     band.Scroll(0);
   }
   PressButton(rules, page, x, y);

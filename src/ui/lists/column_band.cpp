@@ -167,14 +167,17 @@ RingStrip ColumnBand::Strip() {
           .onFirstPage = [this] { return OnFirstPage(); },
           .onLastPage = [this] { return OnLastPage(); },
           .turn = [this](int direction) { Turn(direction); },
-          .load = [this](int direction) { PaintAhead(direction); }};
+          .load = [this](int direction) { PaintAhead(direction); },
+          .overscroll = shape_.stretch};
 }
 
 bool ColumnBand::Drag(int distance) {
-  const int target = offset_ + distance;
-  if (distance < 0 && target < -kOverscroll && OnFirstPage()) return false;
-  if (distance > 0 && target > maxOffset_ + kOverscroll) return false;
-  return MoveRingStrip(Strip(), distance < 0 ? kTowardsStart : kTowardsEnd, std::abs(distance));
+  const int from = offset_, direction = distance < 0 ? kTowardsStart : kTowardsEnd;
+  const RingStrip strip = Strip();
+  // The ring turns by one column a step.
+  int left = distance < 0 ? -distance : std::min(distance, maxOffset_ + shape_.stretch - from);
+  while (left > 0 && MoveRingStrip(strip, direction, std::min(left, shape_.pitch))) left -= shape_.pitch;
+  return offset_ != from;
 }
 
 void ColumnBand::Scroll(int columns) {
@@ -218,10 +221,12 @@ void ColumnBand::SpringBack() {
 }
 
 void ColumnBand::Fling(int direction, int speed) {
-  if (!shape_.isPages) return FlingRingStrip(Strip(), direction, speed, shape_.fling);
+  RingStrip strip = Strip();
+  if (shape_.flingStopsAtEnd) strip.overscroll = 0;
+  if (!shape_.isPages) return FlingRingStrip(strip, direction, speed, shape_.fling);
   // Beyond the next page there may be none.
   const int left = direction == kTowardsStart ? int(offset_) : maxOffset_ - offset_;
-  FlingToPage(Strip(), direction, left <= shape_.pitch ? 0 : speed);
+  FlingToPage(strip, direction, left <= shape_.pitch ? 0 : speed);
   PaintAhead(direction);
 }
 
@@ -296,6 +301,17 @@ void ColumnBand::PaintAndShow(int from, int to) {
   if (window && !gpCurTopMenu && IsOn(gpCurClientView)) gpCurClientView->Show(nullptr, 0);
 }
 
+void ColumnBand::PutColumn(int slot, float x, float opacity, float depth) const {
+  if (shape_.clipLeft) {
+    const int cut = std::max(0, shape_.clipLeft - int(x));
+    if (cut >= shape_.width) return;
+    KMRect seen = {cut, 0, shape_.width - cut, shape_.height};
+    GFX3D_Object_Update_Vertices(ghDisplay, gh3DObject[slot], &seen);
+    x += float(cut);
+  }
+  PutObject(slot, x, float(shape_.top), opacity, depth);
+}
+
 void ColumnBand::Draw(float shift, float opacity, float depth) {
   std::lock_guard ring(ring_);
   if (!content_) return;
@@ -303,7 +319,7 @@ void ColumnBand::Draw(float shift, float opacity, float depth) {
     const int x = shape_.left + column * shape_.pitch - inColumn_, due = Due(column);
     const bool isSeen = x > -shape_.width && x < shape_.right;
     if (isSeen && due != kNothing && places_[size_t(PlaceOf(column))].holds == due)
-      PutObject(shape_.slot + PlaceOf(column), float(x) + shift, float(shape_.top), opacity, depth);
+      PutColumn(shape_.slot + PlaceOf(column), float(x) + shift, opacity, depth);
   }
 }
 

@@ -34,6 +34,9 @@ struct BandShape {
   // Else lCurData is the number of its first item.
   bool isPages = false;
   FlingRules fling = kColumnsFling;  // of a band that may rest anywhere
+  int clipLeft = 0;                  // not 0: columns are cut off there, as if they slid under something
+  int stretch = kOverscroll;         // how far the pen can pull it beyond its ends
+  bool flingStopsAtEnd = false;      // else it flies beyond and springs back
 };
 
 class ColumnBand {
@@ -73,7 +76,7 @@ class ColumnBand {
   int SlotOf(int column) const;  // of gh3DImage
 
   void Turn(int direction);              // by a column, without a look at the offset
-  bool Drag(int distance);               // positive: towards the end. False: it can't go that far
+  bool Drag(int distance);               // positive: towards the end, as far as it goes. False: it stands
   void Scroll(int columns);              // by whole columns, at rest
   void TurnPage(int direction);          // by a screenful; -1 back, 1 on
   void SpringBack();                     // from beyond an end, showing it
@@ -96,6 +99,7 @@ class ColumnBand {
   bool IsMissing(int from, int to) const;
   bool PaintColumn(int column, bool again);
   void PaintAndShow(int from, int to);
+  void PutColumn(int slot, float x, float opacity, float depth) const;
   void Publish();
   RingStrip Strip();
 

@@ -23,9 +23,10 @@ int FlingSteps::Next() {
   return n_ == speed_ && halve_ ? step / 2 : step;
 }
 
-// The part of `word` that lies inside one object or span; true when a border was passed.
-static bool Fold(SharedInt& word, int width) {
-  if (std::abs(word) < width) return false;
+// The part of `word` that lies inside one object or span; true when a border was passed. A strip that
+// comes back from further beyond its end than an object is wide passes none.
+static bool Fold(SharedInt& word, int width, int direction) {
+  if ((direction == kTowardsStart ? -word : +word) < width) return false;
   word += word < 0 ? width : -width;
   return true;
 }
@@ -37,20 +38,20 @@ static void MoveWords(const RingStrip& strip, int by) {
 }
 
 bool MoveRingStrip(const RingStrip& strip, int direction, int step) {
-  if (direction == kTowardsStart && strip.offset - step < -kOverscroll && strip.onFirstPage()) {
-    strip.offset = strip.inObject = strip.inSpan = -kOverscroll;
-    if (strip.background) *strip.background = -kOverscroll;
+  if (direction == kTowardsStart && strip.offset - step < -strip.overscroll && strip.onFirstPage()) {
+    strip.offset = strip.inObject = strip.inSpan = -strip.overscroll;
+    if (strip.background) *strip.background = -strip.overscroll;
     return false;
   }
   if (direction == kTowardsEnd && strip.offset + step > strip.maxOffset && strip.onLastPage()) {
-    int room = strip.maxOffset + kOverscroll - strip.offset;
+    int room = strip.maxOffset + strip.overscroll - strip.offset;
     if (step >= room && strip.background) *strip.background += room;
     MoveWords(strip, std::min(step, room));
     return step < room;
   }
   MoveWords(strip, direction == kTowardsStart ? -step : step);
-  if (Fold(strip.inObject, strip.objectWidth)) strip.turn(direction);
-  if (Fold(strip.inSpan, strip.spanWidth)) strip.load(direction);
+  if (Fold(strip.inObject, strip.objectWidth, direction)) strip.turn(direction);
+  if (Fold(strip.inSpan, strip.spanWidth, direction)) strip.load(direction);
   return true;
 }
 

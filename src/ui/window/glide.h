@@ -95,6 +95,7 @@ struct RingStrip {
   std::function<void(int direction)> turn;
   std::function<void(int direction)> load;  // the objects that come into reach
   SharedInt* background = nullptr;          // goes beyond the ends with the strip
+  int overscroll = kOverscroll;
 };
 
 // Moves the strip by `step` pixels without showing it. False: it has met the end of its overscroll, where it

@@ -1,0 +1,123 @@
+#include "ui/keyboards/page_keyboard.h"
+#include "ui/lists/band_pen.h"
+#include "ui/lists/list_frame.h"
+#include "ui/screen.h"
+#include "ui/window/frame.h"
+#include "ui/window/pop_up.h"
+
+namespace ktv::tests {
+
+namespace {
+
+constexpr uint32_t kRed = 0xFFFF0000, kBlue = 0xFF0000FF;
+constexpr int kLeft = 400, kPitch = 200, kColumns = 20, kOnScreen = 5,
+              kEnd = (kColumns - kOnScreen) * kPitch + 120;
+SharedInt offset, maxOffset{kEnd}, inColumn;
+uint32_t tapped;
+
+ColumnBand& Band() {
+  static ColumnBand band("test",
+                         {.rows = 1,
+                          .left = kLeft,
+                          .top = 200,
+                          .width = 180,
+                          .height = 100,
+                          .pitch = kPitch,
+                          .slot = 180,
+                          .places = 12,
+                          .before = 4,
+                          .clipLeft = kLeft,
+                          .stretch = 240,
+                          .flingCap = 60,
+                          .flingStopsAtEnd = true},
+                         offset, maxOffset, inColumn);
+  return band;
+}
+constexpr BandPen kPen = {.band = Band,
+                          .top = 150,
+                          .bottom = 350,
+                          .itemsTop = 150,
+                          .itemsBottom = 350,
+                          .flingMessage = DRAWMSG_LABELMOVE,
+                          .left = kLeft};
+
+void Show(WindowRecord&, Hotspot*, int32_t code) {
+  if (code == kShowSpringEnd || code == kShowSpringStart) return Band().SpringBack();
+  FrameLock frame;
+  BeginListFrame();
+  Band().Draw();
+  ShowListFrame();
+}
+
+void Create(WindowRecord& page) {
+  UseBandPen<kPen>(page.on);
+  page.on.Show = Show;
+  page.on.Destroy = [](WindowRecord&) { Band().End(); };
+  page.on.HandleLBtnUp = [](WindowRecord&, uint32_t command) { return int(tapped = command); };
+  page.lDBTotal = kColumns;
+  SetKeyBoardShowType(KEYBOARD_NONE);
+  Band().Start(page, {.columns = kColumns, .onScreen = kOnScreen, .paint = [](HDC to, int) {
+                        ClearArea(to, {0, 0, 90, 100}, kRed);
+                        ClearArea(to, {90, 0, 180, 100}, kBlue);
+                      }});
+  Band().Paint(0, kOnScreen);
+}
+
+class BandOptions : public Panel {
+ protected:
+  BandOptions() {
+    gClientView[kTaxiView].on.Create = Create;
+    SwitchView(kTaxiView);
+  }
+};
+
+TEST_F(BandOptions, ColumnsAreCutAtTheLeftBorder) {
+  Band().Drag(100);
+  gpCurClientView->Show();
+  EXPECT_NE(See().At(kLeft - 5, 250), kBlue);
+  EXPECT_EQ(See().At(kLeft + 5, 250), kBlue);
+  EXPECT_NE(See().At(kLeft + 85, 250), kBlue);
+  Band().Drag(-100);
+  gpCurClientView->Show();
+  EXPECT_EQ(See().At(kLeft + 5, 250), kRed);
+}
+
+TEST_F(BandOptions, LeftOfTheBorderButtonsStandStillAndNoDragBegins) {
+  AddButton(*gpCurClientView, 7, {100, 120, 160, 200});
+  Band().Drag(100);
+  Tap(130, 240);
+  EXPECT_EQ(tapped, 7u);
+  Drag(390, 300, 200, 300);
+  EXPECT_EQ(offset, 100);
+}
+
+TEST_F(BandOptions, AStretchOfMoreThanAColumnDoesNotTurnTheRing) {
+  EXPECT_TRUE(Band().Drag(100000));
+  EXPECT_EQ(offset, kEnd + 240);
+  EXPECT_FALSE(Band().Drag(1));
+  Band().Drag(-10);
+  Band().SpringBack();
+  EXPECT_EQ(offset, kEnd);
+  EXPECT_EQ(Band().First(), kColumns - kOnScreen);
+  EXPECT_EQ(inColumn, 120);
+  Band().Drag(-100000);
+  EXPECT_EQ(offset, -240);
+  EXPECT_EQ(Band().First(), 0);
+}
+
+TEST_F(BandOptions, AFlingIsCappedAndStopsAtTheEnd) {
+  int way = 0;
+  for (FlingSteps steps(60); const int step = steps.Next();) way += step;
+  nPauseDrawThread = 1;
+  Band().Fling(kTowardsEnd, 500);
+  EXPECT_EQ(offset, way);
+  Band().Drag(kEnd - 50 - way);
+  gpCurClientView->on.Show = [](WindowRecord&, Hotspot*, int32_t) { EXPECT_LE(offset, kEnd); };
+  nPauseDrawThread = 1;
+  Band().Fling(kTowardsEnd, 60);
+  EXPECT_EQ(offset, kEnd);
+}
+
+}  // namespace
+
+}  // namespace ktv::tests
