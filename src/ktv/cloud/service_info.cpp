@@ -80,10 +80,13 @@ int GameNumber(std::string_view code) {
 
 }  // namespace
 
-bool CanUseService(int service) {
+ServiceRight AskServiceRight(int service) {
   int count = 0;
-  return AskService(service, count);
+  if (AskService(service, count)) return ServiceRight::kGranted;
+  return count < 1 ? ServiceRight::kUnanswered : ServiceRight::kDenied;
 }
+
+bool CanUseService(int service) { return AskServiceRight(service) == ServiceRight::kGranted; }
 
 int GetWeatherInfo() {
   int count = 0;

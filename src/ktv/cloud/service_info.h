@@ -13,7 +13,17 @@
 
 namespace ktv {
 
-enum ServiceId : int { kWeatherService = 16, kLotteryTicketService = 23, kTicketService = 24 };
+enum ServiceId : int {
+  kWeatherService = 16,
+  kHotelService = 17,
+  kTaxiService = 18,
+  kDrivingService = 19,
+  kScoreService = 22,
+  kLotteryTicketService = 23,
+  kTicketService = 24
+};
+enum class ServiceRight { kGranted, kDenied, kUnanswered };
+ServiceRight AskServiceRight(int service);
 bool CanUseService(int service);
 
 // ---- Weather

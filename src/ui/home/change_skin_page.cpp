@@ -30,6 +30,7 @@
 #include "ui/window/offsets.h"
 #include "ui/window/pictures.h"
 #include "ui/window/registry.h"
+#include "ui/window/way_back.h"
 #include "widget/krdc.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
@@ -378,10 +379,6 @@ void Restore() {
   if (!RecoverTemplate()) TellLookStays();
 }
 
-void GoBack() {
-  if (gnCurLable == 0 || !SwitchView(kLabelView, {.mode = gnCurLable - 1})) SwitchView(kMainView);
-}
-
 int HandleLBtnUp(WindowRecord& view, uint32_t id) {
   switch (id & kCommandMask) {
     case kCard:
@@ -394,7 +391,7 @@ int HandleLBtnUp(WindowRecord& view, uint32_t id) {
       Restore();
       break;
     case kBack:
-      GoBack();
+      LeavePage();
       break;
     case kHome:
       SwitchView(kMainView);

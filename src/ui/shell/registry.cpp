@@ -14,6 +14,7 @@
 #include "ktv/net/servers.h"
 #include "ui/home/change_skin.h"
 #include "ui/home/first_page.h"
+#include "ui/home/label_page.h"
 #include "ui/keyboards/keyboard_menus.h"
 #include "ui/keyboards/page_keyboard.h"
 #include "ui/keyboards/search_pictures.h"
@@ -72,7 +73,7 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kSingerSongsPage, ActorSongViewCreate},  // kSingerSongView
     {kSearchResultPage, SearchResultViewCreate},  // CLIENTVIEW_SEARCHRESULT
     {kRecordingsPage, MyKSongViewCreate},  // CLIENTVIEW_MYKSONG
-    {kLabelPage, nullptr},  // kLabelView
+    {kLabelPage, LabelViewCreate},  // kLabelView
     {kActivityPage, nullptr},  // kActivityView
     {kScorePage, nullptr},  // kScoreView
     {kActivitySongsPage, nullptr},  // CLIENTVIEW_ACTIVITYSONG
@@ -254,6 +255,7 @@ constexpr PageSkin kPageSkins[] = {
     {"ViewSong.hst", kAllSongsView, false, "Download ClientView Skin Error", "NewSong parse Error ......",
      {kNewSongView, kSingerSongView, kTypeSongView, kUserShowSongView, kUserShowSongView2, kUserShowSongView3,
       kMyLibSongView}, InitViewSongHotspot},
+    {nullptr, kLabelView, false, "", "", {}, InitViewLabelHotspot},
     {"ViewSong.hst", kSingerView, false, "Download ClientView Skin Error", "ActorView.hst parse Error ......", {},
      InitActorHotSpot},
     {"SquareView.hst", kMastersView, false, "Download Skin Error", "SquareMaster parse Error ......",

@@ -131,7 +131,7 @@ const Use kUses[] = {
     {68, 71, gSongNameDcInfo_st, kContext},
     {72, 73, gVipNewPngDcInfo_st, kContext},
     {80, 83, gLabelMovie_MTV_st, kSize},
-    {84, 90, gLabelMovie_Detail_st, kSize},
+    {84, 90, gLabelMovie_Detail_st, kContext},
     {91, 91, &gLabelMovie_BG, kSize},
     {94, 95, gLightScrollBarDCInfo, kContext},
     {96, 96, &gMessageCenterShadow, kContext},

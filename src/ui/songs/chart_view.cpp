@@ -33,6 +33,7 @@
 #include "ui/window/pop_up.h"
 #include "ui/window/refresh.h"
 #include "ui/window/registry.h"
+#include "ui/window/way_back.h"
 #include "widget/fitting.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
@@ -407,8 +408,8 @@ void GoBack(WindowRecord& view) {
     }
     return;
   }
-  const bool toLabel = HasFilter(view) && !isKept && gnCurLable;
-  if (!toLabel || !SwitchView(kLabelView, {.mode = gnCurLable - 1})) SwitchView(kMainView, {.data = 1});
+  if (HasFilter(view) && !isKept) return LeavePage({.data = 1});
+  SwitchView(kMainView, {.data = 1});
 }
 
 int HandleLBtnUp(WindowRecord& view, uint32_t command) {

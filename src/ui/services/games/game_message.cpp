@@ -16,6 +16,7 @@
 #include "ui/window/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "ui/window/service_slots.h"
+#include "ui/window/way_back.h"
 #include "widget/screens.h"
 #include "widget/window_ids.h"
 
@@ -97,8 +98,7 @@ void LeaveGame(WindowRecord& box) {
   if (gpCurClientView) Count(kLevelClick, gpCurClientView->lCurData - 1);
   CloseTopMenu();
   Count(!panel ? kBackClick : panel == &gBottomPanel ? kBarClick : kPanelClick);
-  const int section = gnCurLable;
-  section >= 1 ? SwitchView(kLabelView, {.mode = section - 1}) : SwitchView(kMainView);
+  LeavePage();
   if (panel)
     panel->HandleLBtnUp(command);
   else

@@ -25,6 +25,7 @@
 #include "ui/window/message_box.h"
 #include "ui/window/page_context.h"
 #include "ui/window/registry.h"
+#include "ui/window/way_back.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
@@ -134,12 +135,8 @@ void QueuePreviewed(WindowRecord& view, bool singNext) {
 
 // ---- The way back
 
-void Open(int page, int32_t show = kShowAndPrepare, intptr_t mode = 0) {
-  if (!SwitchView(page, {.mode = mode, .show = show})) SwitchView(kMainView, {.show = kShowWhole});
-}
-
-void OpenFirstPage() {
-  Open(gnCurLable ? kLabelView : kMainView, kShowAndPrepare, gnCurLable ? gnCurLable - 1 : 0);
+void Open(int page, int32_t show = kShowAndPrepare) {
+  if (!SwitchView(page, {.show = show})) SwitchView(kMainView, {.show = kShowWhole});
 }
 
 // The singer page stayed as it was when it opened a singer's songs.
@@ -227,7 +224,7 @@ int LeaveSongPage(WindowRecord& view) {
   else if (view.dwModuleID == kPartnerSongsPage)
     Open(kMainView);
   else
-    OpenFirstPage();
+    LeavePage({.show = kShowAndPrepare});
   return 1;
 }
 
