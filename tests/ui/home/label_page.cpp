@@ -26,7 +26,9 @@ class LabelPage : public Panel {
  protected:
   LabelPage() {
     LoadPictures();
-    if (!DefaultLabels()) LoadLabels();
+    gpVersionPath.Set("modules");
+    gnThemeSelectID = 0;
+    LoadLabels();
     initializeResult = 1;
     for (WindowRecord& page : gClientView) {
       if (&page == &gClientView[kLabelView]) continue;
