@@ -12,12 +12,12 @@ namespace ktv {
 
 // ---- The tiles of a template
 
-enum PictureSource : int32_t { kFromTemplate = 0, kFromDefaultTemplate = 1, kOnlinePicture = 2 };
+enum TileSource : int32_t { kFromTemplate = 0, kFromDefaultTemplate = 1, kOnlinePicture = 2 };
 
 // One of the pictures that a tile turns over, with its own command.
 struct TilePicture {
   SubModule record;
-  PictureSource source = kFromTemplate;
+  TileSource source = kFromTemplate;
   PicturePtr picture;  // null: not loaded yet, or not to be had
   // Of an on-line module
   int onlineIndex = 0;  // from 1

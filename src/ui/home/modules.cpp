@@ -331,7 +331,7 @@ enum Sets : uint32_t {
   kMainBoxOnly = 4,   // refused on a client box
   kBlurs = 8,         // the old page becomes the blurred background
   kOverOldPage = 16,  // which stays as it is
-  kLabelFlag = 32,    // gnLabelViewFlag
+  kAsSection = 32,    // gnLabelViewFlag
   kLabelEffect = 64,  // no fade
 };
 
@@ -402,7 +402,7 @@ const Command kCommands[] = {
     {16, kSection, kBackground, nullptr, kWeatherView, {.service = kWeatherService}},
     {16, kPosterOfSection, kBackground | kOverOldPage, nullptr, kWeatherView,
      {.mode = intptr_t(&gClientView[kUserInfoView]), .show = kShowWhole}},
-    {17, kPicture, kLabelFlag | kBlurs, nullptr, kOffersView, {.module = kHotelOffersPage}},
+    {17, kPicture, kAsSection | kBlurs, nullptr, kOffersView, {.module = kHotelOffersPage}},
     {17, kSection, 0, nullptr, kOffersView, {.service = kHotelService, .module = kHotelOffersPage}},
     {17, kPosterOfSection, 0, nullptr, kOffersView, {.module = kHotelOffersPage}},
     {18, kPicture, 0, nullptr, kTaxiView, {.show = kShowAgain, .prepare = UseSectionBackground}},
@@ -416,7 +416,7 @@ const Command kCommands[] = {
     {22, kPosterOfSection, 0, nullptr, kScoreView},
     {23, kTile | kSection, kMainBoxOnly, OpenLottery},
     {23, kPicture | kPosterOfSection, 0, nullptr, kOffersView, {.module = kLotteryOffersPage}},
-    {24, kPicture, kLabelFlag | kBlurs, nullptr, kOffersView, {.module = kShowOffersPage, .prepare = FirstShows}},
+    {24, kPicture, kAsSection | kBlurs, nullptr, kOffersView, {.module = kShowOffersPage, .prepare = FirstShows}},
     {24, kSectionOrPoster, 0, nullptr, kOffersView, {.module = kShowOffersPage, .prepare = FirstShows}},
     {26, kTile | kPosterOfFirstPage | kSectionOrPoster, kSongs, nullptr, kUserShowSongView, {.data = 1}},
     {26, kPicture, kSongs, nullptr, kUserShowSongView},
