@@ -165,7 +165,10 @@ int KM_InitMsgQueue(KMMsgQueue* queue, int slots) {
 
 void KM_DestroyMsgQueue(KMMsgQueue* queue) {
   if (!queue->ring) return;
-  while (queue->head) delete std::exchange(queue->head, queue->head->next);
+  while (queue->head) {
+    const std::unique_ptr<KMNotifyNode> node(std::exchange(queue->head, queue->head->next));
+    if (node->msg.code == kMsgCall) delete reinterpret_cast<MessageCall*>(node->msg.wParam);
+  }
   queue->tail = nullptr;
   sem_destroy(&queue->wake);
   queue->ring.reset();

@@ -240,19 +240,18 @@ class Store {
       std::lock_guard held(lock_);
       std::erase_if(due_, IsGone);
       isDue = !due_.empty();
-      if (moves || isPosted_ || std::none_of(due_.begin(), due_.end(), IsOnTop)) continue;
-      isPosted_ = true;
-      CallOnMessageThread([this] { Tell(); });
+      if (moves || !posted_.expired() || std::none_of(due_.begin(), due_.end(), IsOnTop)) continue;
+      const auto call = std::make_shared<Store*>(this);
+      posted_ = call;
+      CallOnMessageThread([call] { (*call)->Tell(); });
     }
   }
 
   void Tell() {
-    const bool isAtRest = !SomethingMoves() && !GetCurLButtonDownView();
+    if (SomethingMoves() || GetCurLButtonDownView()) return;
     std::vector<PictureWatcher> ready;
     {
       std::lock_guard held(lock_);
-      isPosted_ = false;
-      if (!isAtRest) return;
       std::copy_if(due_.begin(), due_.end(), std::back_inserter(ready), IsOnTop);
       std::erase_if(due_, IsOnTop);
     }
@@ -265,7 +264,7 @@ class Store {
   std::vector<PictureWatcher> due_;
   size_t bytes_ = 0;
   uint64_t uses_ = 0;
-  bool isPosted_ = false;
+  std::weak_ptr<Store*> posted_;  // lives until the message has run, or was dropped
   Worker herald_;
   std::array<Worker, kFetchers> fetchers_;  // last: they end first
 };
