@@ -26,6 +26,8 @@ class LabelPage : public Panel {
  protected:
   LabelPage() {
     LoadPictures();
+    const QueryServerInfo cloud = QueryServer("10.10.1.1");
+    SetQueryCloudKtvSongServer(&cloud, 1);
     gpVersionPath.Set("modules");
     gnThemeSelectID = 0;
     LoadLabels();
