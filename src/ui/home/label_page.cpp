@@ -73,8 +73,8 @@ ColumnBand& Row() {
                           .slot = 180,
                           .places = 3 * kWholeTiles,
                           .before = kWholeTiles,
+                          .fling = {.cap = 60},
                           .stretch = 240,
-                          .flingCap = 60,
                           .flingStopsAtEnd = true},
                          scrolled, mostScrolled, gnLabelOffset);
   return band;

@@ -295,10 +295,11 @@ void ColumnBand::PaintAhead(int direction) {
 void ColumnBand::PaintAndShow(int from, int to) {
   if (!Paint(from, to)) return;
   GFX3D_MakeCurrent_NO();
-  TryLockGuard drawing(gDrawDCMutex);
-  if (!drawing) return;
+  // This one first: a handler that finds the drawing lock taken drops its message to the guest.
   TryLockGuard window(gDCMutex);
-  if (window && !gpCurTopMenu && IsOn(gpCurClientView)) gpCurClientView->Show(nullptr, 0);
+  if (!window) return;
+  TryLockGuard drawing(gDrawDCMutex);
+  if (drawing && !gpCurTopMenu && IsOn(gpCurClientView)) gpCurClientView->Show(nullptr, 0);
 }
 
 void ColumnBand::PutColumn(int slot, float x, float opacity, float depth) const {

@@ -21,7 +21,7 @@ namespace {
 constexpr int kServices = 2, kFilms = 3;  // tabs of the demo
 int initializeResult;
 
-// Every other window only stands there.
+// Every other window only stands there. The test is the message thread.
 class LabelPage : public Panel {
  protected:
   LabelPage() {
@@ -46,6 +46,8 @@ class LabelPage : public Panel {
     gnCurLable = gnIsMovieLabelFlag = gnVIPMode = gnVIPPassword = gnIsNewSurvey = gnCurSongModuleID = 0;
     gBoxType = kMainBox;
   }
+
+  LockGuard handling{gDCMutex};
 
   void Open(int section) {
     gnCurLable = section;

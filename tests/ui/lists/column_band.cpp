@@ -26,9 +26,9 @@ ColumnBand& Band() {
                           .slot = 180,
                           .places = 12,
                           .before = 4,
+                          .fling = {.cap = 60},
                           .clipLeft = kLeft,
                           .stretch = 240,
-                          .flingCap = 60,
                           .flingStopsAtEnd = true},
                          offset, maxOffset, inColumn);
   return band;
