@@ -21,6 +21,7 @@ class Guest:
         self.commands = commands.load()
         self.lines = {"log": [], "heard": [], "notice": []}
         self.seen = {}  # (kind, a box's name): the line after the last match
+        self.started = False  # something has been read
         self.came = asyncio.Event()
         self.expected = []  # parts of what the venue need not know
         self.unknown = asyncio.get_running_loop().create_future()
@@ -73,7 +74,7 @@ class Guest:
 
     @property
     def patience(self):
-        return PATIENCE if self.seen else START
+        return PATIENCE if self.seen or self.started else START
 
     def matches(self, text, line, whole=False):
         """Whether the line holds the text. {name} in the text stands for a word, which becomes that state."""

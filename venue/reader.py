@@ -26,6 +26,7 @@ ALIKE = 0.8  # correlation
 FLAW = 0.3  # the largest spot that may differ, as a share of the contrast
 SHARP = 0.07  # what the whole may differ in a character that was neither scaled nor packed
 PROBES = 24
+MARKS = ".,:;!'"  # too small to be told from the neighbours that touch them
 FURTHER_RIGHT = "..."
 RIVALS = (string.digits, string.ascii_uppercase, string.ascii_lowercase, "已己巳", "未末", "日曰", "土士", "人入", "天夭", "千干于")
 
@@ -105,7 +106,8 @@ class Glyph:
         basis = numpy.stack([numpy.ones(len(ys)), ys - ys.mean(), xs - xs.mean(), *(shape[near] for shape in shapes)], 1)
         plain = (ink + soft(ink))[near] / 2
         plain -= plain.mean()
-        return (near, self.cell & ~grown(near, 1), numpy.linalg.qr(basis)[0].astype(numpy.float32),
+        far = self.cell & ~grown(near, 1) & self.ink.any(axis=0)
+        return (near, far, numpy.linalg.qr(basis)[0].astype(numpy.float32),
                 plain / numpy.linalg.norm(plain), float(numpy.linalg.norm(plain)))
 
 
@@ -171,7 +173,7 @@ class Picture:
         seen -= seen.mean(axis=1, keepdims=True)
         alike = sign * (seen @ plain) / (numpy.sqrt(numpy.einsum("ij,ij->i", seen, seen)) + 1)
         tried = []
-        for n in sorted(numpy.flatnonzero(alike >= (ALIKE - 0.2 if around else ALIKE)), key=lambda n: -alike[n]):
+        for n in sorted(numpy.flatnonzero(alike >= ALIKE - 0.2 * (around or character in MARKS)), key=lambda n: -alike[n]):
             plane, y, x = map(int, numpy.unravel_index(pens[n], self.planes.shape))
             if any(abs(x - other[0]) <= 2 and abs(y - other[1]) <= 2 for other in tried):
                 continue
@@ -274,11 +276,11 @@ class Picture:
 
     def is_word(self, hits):
         """Blurred characters count only in numbers and all alike: one alone may be a part of another, or of a picture."""
-        spreads = sorted(self.flaw(hit)[1] for hit in hits)
+        spreads = sorted(self.flaw(hit)[1] for hit in hits if hit.character not in MARKS or len(hits) == 1) or [0]
         strokes = sum(glyph(hit.character, 24).weight for hit in hits) / glyph("口", 24).weight
         if strokes < 2 and hits[0].size < 12:
             return False
-        allowed = SHARP if strokes < 2 and hits[0].size < 64 else max(SHARP, 2 * spreads[(len(hits) - 1) // 2])
+        allowed = SHARP if strokes < 2 and hits[0].size < 64 else max(SHARP, 2 * spreads[(len(spreads) - 1) // 2])
         return spreads[-1] <= allowed and not self.number_goes_on(hits[0], -1) and not self.number_goes_on(hits[-1], 1)
 
     def next_line(self, hit):

@@ -20,9 +20,11 @@ from tables import from_gbk  # noqa: E402
 
 ROOM = pathlib.Path("/opt/room")  # seen by the house and by the boxes, gone with their world
 CONTENT = HERE.parent / "build/venue-content"
+# A world has no sound card for ALSA to look for, and perhaps no home in which shaders can be kept.
+QUIET = {"SDL_AUDIODRIVER": "pulseaudio,pipewire,dummy", "MESA_SHADER_CACHE_DIR": str(HERE.parent / "build/shader-cache")}
 ADDRESSES = {"main": "10.10.1.20", "client": "10.10.1.21", "client2": "10.10.1.22", "client3": "10.10.1.23"}
 SETTINGS = {"NMASK": "255.255.255.0", "SERVER": "10.10.1.1", "HdmiModel": "720", "debugenable": "1",
-            "RecordSvr": "10.10.1.1", "usecard": "Seaial_Port"}
+            "RecordSvr": "10.10.1.1", "usecard": "Seaial_Port", "ShowUserSongIp": "10.10.1.1", "AdIntervalSongs": "5"}
 LINES = ("ttyAMA0", "ttyAMA3")  # button panel and lights; card reader, effect processor or light controller
 LOADED = "loading: statistics"
 WELCOME = """The box is up: touch the panel's window to choose a song.
@@ -72,7 +74,7 @@ class Box:
         file = ROOM / f"{self.name}.settings"
         file.write_bytes("".join(f"{key}={value}\n" for key, value in self.settings().items()).encode("gb18030"))
         self.lines = {name: Line() for name in LINES}
-        environment = {**os.environ, "WORLD": "box", "WORLD_ADDRESS": self.address, "WORLD_SETTINGS": str(file),
+        environment = {**QUIET, **os.environ, "WORLD": "box", "WORLD_ADDRESS": self.address, "WORLD_SETTINGS": str(file),
                        "WORLD_SERIAL": " ".join(f"{name}={line.device}" for name, line in self.lines.items()),
                        "KTV_REMOTE": str(self.picture_socket), "WORLD_FILES": str(CONTENT)}
         if self.options.headless:
@@ -80,7 +82,7 @@ class Box:
         # "setarch -R" for programs built with sanitizers: newer kernels leave them no room otherwise.
         self.process = await asyncio.create_subprocess_exec(
             "unshare", "-m", "-n", "-p", "--mount-proc", "--fork", "--kill-child", "sh", str(HERE / "world.sh"),
-            "setarch", "-R", os.environ["KTV_PROGRAM"], env=environment, stdin=asyncio.subprocess.DEVNULL)
+            "setarch", "-R", os.path.abspath(os.environ["KTV_PROGRAM"]), env=environment, stdin=asyncio.subprocess.DEVNULL)
         await self.plug_in()
 
     async def plug_in(self):

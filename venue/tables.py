@@ -25,6 +25,11 @@ def from_gbk(data):
     return data.decode("gb18030", "replace")
 
 
+def script_of(row):
+    """The code page of a song's name."""
+    return SCRIPTS.get(int(row.get("kind") or 0) >> 4, "gb18030")
+
+
 class Fault(Exception):
     pass
 
@@ -56,7 +61,7 @@ class Layout:
                 number = float(value) if kind[0] == "f" else int(str(value) or "0", 0)
                 record[offset:offset + size] = struct.pack(NUMBERS[kind], number)
             else:
-                script = SCRIPTS.get(int(row.get("kind") or 0) >> 4) if kind.startswith("name") else None
+                script = script_of(row) if kind.startswith("name") else None
                 record[offset:offset + size] = self.text(kind, size, value, script).ljust(size, b"\0")
         return bytes(record)
 

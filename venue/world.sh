@@ -94,5 +94,5 @@ done
 mount --rbind "$W/dev" /dev
 
 umount -l "$W"
-cd "$PWD"
+if [ "$WORLD" = box ]; then cd /usr/local/kavimor; else cd "$PWD"; fi  # a box writes into its working folder
 exec "$@"

@@ -1,5 +1,6 @@
 """What the guest sees on the touch panel and on the TV."""
 import asyncio
+import os
 import pathlib
 import re
 import tempfile
@@ -9,7 +10,8 @@ from commands import ScriptFault, command, until
 SCREEN = (1280, 720)
 OUTPUTS = ("panel", "tv")
 FAILURES = pathlib.Path(__file__).resolve().parents[2] / "build/failed"
-STILL = 0.08  # seconds between the two looks that tell whether a text moves
+STILL = 0.15  # seconds between the two looks that tell whether a text moves, on a machine with time to spare
+SLIDE = 10  # so many looks a page may take to slide in
 
 
 async def pixels(box, output, size=SCREEN):
@@ -19,6 +21,11 @@ async def pixels(box, output, size=SCREEN):
         return await box.ask("picture %d %d %d" % (OUTPUTS.index(output), *size), size[0] * size[1] * 4)
     except (FileNotFoundError, ConnectionError, asyncio.IncompleteReadError):  # the box has no screens yet
         return bytes(size[0] * size[1] * 4)
+
+
+async def moment():
+    """On a crowded machine a sliding page stands still between two frames, too."""
+    await asyncio.sleep(STILL * min(max(1, 1.5 * os.getloadavg()[0] / os.cpu_count()), 6))
 
 
 def as_image(data):
@@ -58,7 +65,9 @@ class Watch:
 
         async def with_picture():
             return f"{complaint} after {patience} s; see {await keep_picture(self.guest, self.box, self.output)}"
-        return await until(condition, with_picture, patience)
+        answer = await until(condition, with_picture, patience)
+        self.guest.started = self.guest.started or bool(self.found)
+        return answer
 
 
 async def steady_place(guest, box, rest):
@@ -69,7 +78,7 @@ async def steady_place(guest, box, rest):
         before = await watch.look(best=True)
         if not before:
             return None
-        await asyncio.sleep(STILL)
+        await moment()
         return before if await watch.look(best=True) == before else None
     return await watch.until(stands, "it does not stand on the panel")
 
@@ -78,7 +87,13 @@ async def steady_place(guest, box, rest):
 async def see(guest, box, rest):
     """see panel|tv TEXT [within X1 Y1 X2 Y2]: the text stands on the picture"""
     watch = Watch(guest, box, *rest.split(None, 1))
-    return await watch.until(watch.look, "it is not there")
+    place = await watch.until(watch.look, "it is not there")
+    for _ in range(SLIDE if watch.output == "panel" else 0):  # the next line may tap at numbers
+        await moment()
+        if await watch.look() in (place, None):
+            break
+        place = watch.found
+    return place
 
 
 @command("gone")
@@ -89,7 +104,7 @@ async def gone(guest, box, rest):
     async def is_gone():  # twice: a window may be blank for a moment while it is drawn again
         if await watch.look():
             return False
-        await asyncio.sleep(STILL)
+        await moment()
         return not await watch.look()
     await watch.until(is_gone, "it is still there")
 

@@ -11,18 +11,19 @@ CODES = {(720, 1): (87, 136, 162, 211), (720, 2): (85, 165, 162, 242), (480, 1):
 
 
 def invitation(path, lines, kind):
-    """A card that leaves the caption bar free."""
+    """A card that leaves the caption bar free, and the middle of the screen for a score."""
     width, height = SIZES[lines]
     picture = Image.new("RGBA", (width, height), (0, 0, 0, 0))
     pen = ImageDraw.Draw(picture)
     code = CODES.get((lines, kind), (60, 90, 150, 180))
+    width = width * 5 // 7
     pen.rounded_rectangle((20, code[1] - 18, width - 20, code[3] + 52), 20, fill="#2a7a4ee0")
     title = ImageFont.truetype(FONT, min(34, (width - 60) // len(INVITATIONS[kind])))
     pen.text((width / 2, code[3] + 29), INVITATIONS[kind], font=title, fill="white", anchor="mm")
     if kind in (1, 2):
         pen.rounded_rectangle((code[0] - 8, code[1] - 8, code[2] + 8, code[3] + 8), 6, fill="white")
-    text, size = ("微信扫一扫", 28) if kind in (1, 2) else ("♪", 80)
-    pen.text((code[2] + 28, (code[1] + code[3]) / 2), text, font=ImageFont.truetype(FONT, size), fill="white", anchor="lm")
+    text, size = ("微信扫一扫", width // 15) if kind in (1, 2) else ("♪", 80)
+    pen.text((code[2] + 18, (code[1] + code[3]) / 2), text, font=ImageFont.truetype(FONT, size), fill="white", anchor="lm")
     picture.save(path)
 
 

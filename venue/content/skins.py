@@ -76,7 +76,7 @@ def gradient(size, top, bottom, sideways=False):
 
 
 @functools.lru_cache(None)
-def glow(size, top="#131a31", bottom="#2a1640", lights=("#3b2b78", "#7a2f5e", "#24507c")):
+def glow(size, top="#131a31", bottom="#2a1640", lights=("#2c205c", "#4a1a3a", "#173452")):
     """Dark, with soft lights behind: the background of pages."""
     small = Image.new("RGB", (160, 90))
     small.paste(gradient(small.size, top, bottom).convert("RGB"))
@@ -270,7 +270,7 @@ def hint(look, size):
 
 
 def backdrop(look, size):
-    lights = look.colour("lights", "#3b2b78,#7a2f5e,#24507c").split(",")
+    lights = look.colour("lights", "#2c205c,#4a1a3a,#173452").split(",")
     return glow(size, look.colour("colour", "#131a31"), look.colour("to", "#2a1640"), tuple(lights))
 
 

@@ -20,6 +20,7 @@ class Community:
                 song = songs[(n * 13 + k * 3) % len(songs)]
                 self.works.append({"user": member["id"], "name": member["name"], "song": 9001 + len(self.works),
                                    "file": f"501-2000{k:03}_{song['name']}.mp3", "serial": song["serial"],
+                                   "kind": song.get("kind"), "language": int(song.get("kind") or 0) >> 4,
                                    "listens": (n * 31 + k * 17) % 400, "flowers": (n * 7 + k * 5) % 60,
                                    "source": k % 2 + 1, "cover": "" if k % 4 == 2 else f"{song['id']}.jpg"})
 

@@ -1,5 +1,8 @@
 """What typed words may mean, and the songs that they lead to by their name, their singers or their lyrics."""
+import re
+
 from replies import reply
+from tables import script_of
 
 
 @reply("GetHintFromJava")
@@ -18,13 +21,14 @@ def scored(venue, asked):
 @reply("SearchRecordForJava")
 def search(venue, asked):
     word = asked.get("searchword", "").strip()
+    sent = re.search(rb"SearchWord:(.*)", asked["@bytes"])[1].strip()  # a suggestion comes in its name's own code page
     lines = {line["song"]: line["line"] for line in venue.tables.lists["lyrics"]}
     found = []
     for song in venue.tables.lists["songs"] if word else ():
         line = lines.get(song["id"], "")
-        in_name = word.lower() in song["name"].lower()
+        in_name = word.lower() in song["name"].lower() or sent.decode(script_of(song), "replace") in song["name"]
         in_singers = word.lower() in (song["singer"] + " " + song["singer2"]).lower()
         if in_name or in_singers or word in line:
-            found.append({**song, "in_name": word if in_name else "", "in_singers": word if in_singers else "",
+            found.append({**song, "in_name": sent if in_name else "", "in_singers": word if in_singers else "",
                           "lyric": line.replace(word, f"<{word}>") if word in line else ""})
     return found
