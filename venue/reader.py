@@ -17,7 +17,7 @@ from PIL import Image, ImageDraw, ImageFont  # noqa: E402
 sys.path.append(str(pathlib.Path(__file__).resolve().parent / "content"))
 from drawing import FONT  # noqa: E402
 
-SIZES = [24, 20, 18, 16, 22, 30, *range(10, 65), *range(66, 101, 2), *range(104, 141, 4)]  # the last one found comes first
+SIZES = [24, 20, 18, 16, 22, 30, *range(10, 65), *range(66, 101, 2), *range(104, 161, 4)]  # the last one found comes first
 SIZES = list(dict.fromkeys(SIZES))
 MARGIN = 200  # around the picture, so that no look leaves it
 EDGE = 14  # the least step in brightness that is taken for a stroke's edge

@@ -15,8 +15,8 @@ def make(folder):
         if not missing(path, __file__):
             continue
         pen = f"drawtext=fontfile={FONT}:fontcolor=black:x=(w-tw)/2"
-        picture = (f"testsrc2=s=640x360:r=25:d={seconds},{pen}:fontsize=90:y=110:box=1:text={title},"
-                   f"{pen}:fontsize=50:y=240:box=1:text={below}")
+        picture = (f"testsrc2=s=640x360:r=25:d={seconds},{pen}:fontsize=90:y=110:box=1:boxborderw=10:text={title},"
+                   f"{pen}:fontsize=50:y=240:box=1:boxborderw=10:text={below}")
         half = path.with_name("half-" + path.name)
         subprocess.run(["ffmpeg", "-v", "error", "-y", "-f", "lavfi", "-i", picture, "-f", "lavfi", "-i",
                         f"sine=440:r=48000:d={seconds},volume=6", "-pix_fmt", "yuv420p", "-ac", "2", *form, str(half)],

@@ -14,7 +14,7 @@ PICTURES = {
     "modules/software/alipay2.png": ((150, 150), "扫码", "#2060c0"),
     "modules/online_h/birthday.png": ((300, 200), "生日派对", "#c05080"),
     "weather/cloudy.png": ((64, 64), "云", "#6080a0"),
-    "huojing.gif": ((640, 480), "火警！", "#c02020"),
+    "huojing.gif": ((1280, 720), "火警！请立即从安全出口离开", "#c02020"),
     "modules/logo/TV-logo.png": ((160, 60), "演示店", "#a03050"),
     "songeffect/max.bmp": ((120, 60), "最大", "#a05020"),
     "songeffect/yinxiao_1.bmp": ((120, 60), "", "#206080"),
