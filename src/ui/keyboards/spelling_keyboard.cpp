@@ -362,7 +362,7 @@ void Destroy(WindowRecord& menu) {
   pinyin.Drop();
   gSpellingDesk.Close();
   typed.clear();
-  menu.pFrame->look.closed = std::exchange(field, {}).closed;
+  if (const auto closed = std::exchange(field, {}).closed) closed();
   strSaveTopNavigation[0] = 0;
   if (gpGreetingTopPanel) gpGreetingTopPanel->Destroy();
 }

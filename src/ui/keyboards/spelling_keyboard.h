@@ -20,7 +20,7 @@ struct SpellingField {
   // After each key and each written character. The page shows itself with kKeepShowing: it lies below.
   void (*changed)(const char* text) = nullptr;
   void (*confirmed)(const char* text) = nullptr;  // the OK key; null: it closes the keyboard
-  void (*closed)() = nullptr;                     // in whatever way, once the page below is seen again
+  void (*closed)() = nullptr;                     // in whatever way; the page below shows itself after it
 };
 
 // Pop-ups 14, 15, 28, 37 and 43. `over`: over the open pop-up, as the secondary one. Null: the

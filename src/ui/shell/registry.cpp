@@ -25,7 +25,9 @@
 #include "ui/services/games/game_message.h"
 #include "ui/services/recordings/pages.h"
 #include "ui/services/staff_call/call_staff.h"
+#include "ui/services/vip/report_options.h"
 #include "ui/services/vip/vip_buttons.h"
+#include "ui/services/weather/weather.h"
 #include "ui/songs/chart_view.h"
 #include "ui/songs/custom_view.h"
 #include "ui/songs/menus/preview.h"
@@ -36,6 +38,7 @@
 #include "ui/songs/search/search_view.h"
 #include "ui/songs/singer_view.h"
 #include "ui/songs/theme_view.h"
+#include "ui/window/buttons.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/message_box.h"
 #include "ui/window/pop_ups.h"
@@ -85,7 +88,7 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kDrivingPage, nullptr},  // kDrivingView
     {kFilmsAndBroadcastsPage, nullptr},  // CLIENTVIEW_MOVIEANDBROADCAST
     {kTimeLotteryPage, nullptr},  // CLIENTVIEW_VIEWSHISHICAI
-    {kWeatherPage, nullptr},  // kWeatherView
+    {kWeatherPage, WeatherViewCreate},  // kWeatherView
     {kDrinkMainPage, nullptr},  // kDrinkMainView
     {kDrinkStaffPage, nullptr},  // kDrinkStaffView
     {kDrinkChannelPage, nullptr},  // CLIENTVIEW_NEWDRINKCHANNEL
@@ -173,7 +176,7 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {kPayPerformancePopUp, nullptr, "PayPerformance.hst", kParse},  // kPayPerformanceMenu
     {kDrinkChangeDiscountPopUp, nullptr, "24", kKeep},  // kDrinkChangeDiscountMenu
     {kMasterSpellPopUp, TopMenuMasterInputSpellCreate, "15", kParse},  // kMasterSpellMenu
-    {kVipPopUp, nullptr, "VipNewInfo.hst", kParse},  // kVipMenu
+    {kVipPopUp, ReportOptionsCreate, "VipNewInfo.hst", kParse},  // kVipMenu
     {kCloudSongsPopUp, TopMenuMoreGuessILikeOrMyLoveSongCreate, "MoreGuessILOrMyLS.hst", kKeep},  // kGuessYouLikeMenu
     {kFlashPopUp, nullptr, "lightit.hst", kParse},  // kFlashMenu
     {kFlashedYouPopUp, nullptr, "lightyou.hst", kParse},  // kFlashedYouMenu
@@ -255,6 +258,7 @@ constexpr PageSkin kPageSkins[] = {
     {"ViewSong.hst", kAllSongsView, false, "Download ClientView Skin Error", "NewSong parse Error ......",
      {kNewSongView, kSingerSongView, kTypeSongView, kUserShowSongView, kUserShowSongView2, kUserShowSongView3,
       kMyLibSongView}, InitViewSongHotspot},
+    {nullptr, kWeatherView, false, "", "", {}, AddBackAndHome},
     {nullptr, kLabelView, false, "", "", {}, InitViewLabelHotspot},
     {"ViewSong.hst", kSingerView, false, "Download ClientView Skin Error", "ActorView.hst parse Error ......", {},
      InitActorHotSpot},
