@@ -14,7 +14,6 @@ PICTURES = {
     "modules/software/alipay2.png": ((150, 150), "扫码", "#2060c0"),
     "modules/online_h/birthday.png": ((300, 200), "生日派对", "#c05080"),
     "weather/cloudy.png": ((64, 64), "云", "#6080a0"),
-    "huojing.gif": ((1280, 720), "火警！请立即从安全出口离开", "#c02020"),
     "modules/logo/TV-logo.png": ((160, 60), "演示店", "#a03050"),
     "songeffect/max.bmp": ((120, 60), "最大", "#a05020"),
     "songeffect/yinxiao_1.bmp": ((120, 60), "", "#206080"),
@@ -35,7 +34,15 @@ def progress_bar(path):
     picture.save(path)
 
 
+def fire_alarm(path):
+    """The box stretches 640 x 480 pixels over its whole screen."""
+    card(path, (1280, 720), "火警！请立即从安全出口离开", "#c02020")
+    Image.open(path).convert("RGB").resize((640, 480), Image.LANCZOS).save(path)
+
+
 def make(folder):
+    if missing(folder / "web/huojing.gif", __file__):
+        fire_alarm(folder / "web/huojing.gif")
     if missing(folder / "skin/Progressbar.png", __file__):
         progress_bar(folder / "skin/Progressbar.png")
     for name, (size, text, colour) in PICTURES.items():
