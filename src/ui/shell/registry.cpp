@@ -64,6 +64,19 @@ enum Loading : int {
   kTalentShow,  // kParse; while a talent show is on it brings the skin
 };
 
+// A page with nothing of its own.
+void NewDrinkMainStaffViewCreate(WindowRecord& view) {
+  view.on = {.Create = NewDrinkMainStaffViewCreate,
+             .Destroy = ViewDestroyNormal,
+             .Initialize = ViewInitializeNormal,
+             .Press = ClientViewPressShell,
+             .LBtnUp = ViewLBtnUpNormal,
+             .LBtnDown = ViewLBtnDownNormal,
+             .HandleLBtnUp = ViewHandleLBtnUpShell,
+             .Draw = ViewDrawNormal,
+             .Proc = ViewWindowProcNormal};
+}
+
 // clang-format off
 constexpr ClientViewRow kClientViewRows[] = {
     {kMainPage, MainViewCreate},  // kMainView
@@ -90,7 +103,7 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kTimeLotteryPage, nullptr},  // CLIENTVIEW_VIEWSHISHICAI
     {kWeatherPage, WeatherViewCreate},  // kWeatherView
     {kDrinkMainPage, nullptr},  // kDrinkMainView
-    {kDrinkStaffPage, nullptr},  // kDrinkStaffView
+    {kDrinkStaffPage, NewDrinkMainStaffViewCreate},  // kDrinkStaffView
     {kDrinkChannelPage, nullptr},  // CLIENTVIEW_NEWDRINKCHANNEL
     {kDrinkTypePage, nullptr},  // kDrinkTypeView
     {kDrinkRecipePage, nullptr},  // kDrinkRecipeView
