@@ -36,7 +36,10 @@ std::string_view JsonIn(intptr_t text) {
 
 }  // namespace
 
-void ShowGreeting(intptr_t text, intptr_t) { KROsdDispGreetingMsg(Greeting(text).c_str()); }
+void ShowGreeting(intptr_t text, intptr_t) {
+  KRClearGreetingMsgOnOSD();
+  KROsdDispGreetingMsg(Greeting(text).c_str());
+}
 
 void ShowGreetingAsCaption(intptr_t text, intptr_t) {
   SetOsdShowWord(Greeting(text).c_str(), kCaptionMessage, 1, kOwnLanguage);

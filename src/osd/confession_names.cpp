@@ -71,7 +71,8 @@ void KRUpDateConfessOSDNode() {
     if (name.playType != gnCurrentVideoPlayType || !names) continue;
     const char* text = (*confession).*name.name;
     const NamePlace& place = name.places[screen.place];
-    const OsdTextStyle style = {.size = place.size, .colour = name.colour, .plain = true};
+    const OsdTextStyle style = {
+        .size = place.size, .colour = name.colour, .language = OsdLanguage(-1), .plain = true};
     const int x = place.left + std::max((place.width - OsdTextWidth(text, style)) / 2, 0);
     DrawOsdText(names.get(), x, place.top, text, style);
   }

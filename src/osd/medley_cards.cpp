@@ -14,7 +14,6 @@
 #include "osd/phones/phone_cards.h"
 #include "osd/phones/phone_overlays.h"
 #include "osd/shared_pictures.h"
-#include "osd/wx_code.h"
 
 namespace ktv {
 
@@ -105,7 +104,7 @@ MemoryDC Card(const Layout& layout, const char* background) {
 }
 
 void DrawLine(HDC card, const Line& line, std::string text) {
-  const OsdTextStyle style = {.size = line.size, .plain = true};
+  const OsdTextStyle style = {.size = line.size, .language = OsdLanguage(-1), .plain = true};
   const std::string_view fitting = FitOsdText(text, style, line.width);
   if (fitting.size() < text.size()) text = std::string(fitting) + "..";
   const int x = (WholeOf(card).w - OsdTextWidth(text, style)) / 2;
@@ -161,7 +160,6 @@ void KRChuanShaoThread() {
   StartJob("medley cards", [](Worker& self) {
     int64_t end = 0;  // 0: no card is up
     auto show = [&](MemoryDC card) {
-      KRStopWxcodeShow();  // it would lie over the card
       KROsd_ShowPicture(OSDNODE_CHUANSHAO, std::move(card), {0, 0, KROSDWIDTH, KROSDHEIGHT});
       iChuanShaoOSDisReady = 1;
       end = MonotonicMs() + kShowMs;

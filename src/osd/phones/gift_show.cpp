@@ -13,7 +13,6 @@
 #include "osd/drawing.h"
 #include "osd/nodes.h"
 #include "osd/phones/gifts.h"
-#include "osd/wx_code.h"
 
 namespace ktv {
 
@@ -138,6 +137,7 @@ class Animation {
     if (gift_.type == kLoginEffect) CutToBounds(place, part, kScreen);
     if (place.w <= 0 || place.h <= 0) {
       gOsdNode[OSDNODE_GIFT].shown = 0;
+      ShowBanner(frame);
       return true;
     }
     KROsdShowChangeRect(&place);
@@ -150,11 +150,15 @@ class Animation {
       node.source = part;
     }
     node.shown = 1;
-    gOsdNode[OSDNODE_GIFT2].shown = gift_.type == kUserGift || (gift_.type == kTextGift && frame.showsBanner);
+    ShowBanner(frame);
     return true;
   }
 
  private:
+  void ShowBanner(const GiftFrame& frame) const {
+    gOsdNode[OSDNODE_GIFT2].shown = gift_.type == kUserGift || (gift_.type == kTextGift && frame.showsBanner);
+  }
+
   void Draw(HDC to, const GiftFrame& frame) {
     if (!sender_) return LayPicture(to, 0, 0, frame.picture.get());
     LayPicture(to, 0, 0, gift_.banner.get());
@@ -169,9 +173,9 @@ class Animation {
 }  // namespace
 
 void ShowGiftNode(Worker& self, const GiftRecord& gift) {
-  KRStopWxcodeShow();  // it would lie over the gift
   if (gift.type != kLoginEffect) PrepareBanner(gift);
-  if (gift.type == kLoginEffect && !gift.videoPath.empty()) KRLoginVideo(gift.videoPath.c_str());
+  if (gift.type == kLoginEffect && gift.banner && !gift.videoPath.empty())
+    KRLoginVideo(gift.videoPath.c_str());
   Animation animation(gift);
   const int64_t period = int64_t{gift.seconds} * 1000 / int64_t(gift.frames.size());
   int64_t end = MonotonicMs();

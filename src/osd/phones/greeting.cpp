@@ -13,7 +13,6 @@
 #include "osd/nodes.h"
 #include "osd/phones/phone_overlays.h"
 #include "osd/shared_pictures.h"
-#include "osd/wx_code.h"
 
 namespace ktv {
 
@@ -111,7 +110,6 @@ int KROsdDispGreetingMsg(const char* greeting) {
   MemoryDC picture = DrawGreeting(greeting);
   KMRect place = kPlace;
   KROsdShowChangeRect(&place);
-  KRStopWxcodeShow();  // it would lie over the greeting
   LockGuard held(gGreetingMsgDCMutex);
   KROsd_ShowPicture(OSDNODE_GREETING, std::move(picture), place);
   gGreetingEnd = MonotonicMs() + kShowMs;

@@ -28,7 +28,6 @@
 #include "osd/phones/phone_message_card.h"
 #include "osd/phones/phone_overlays.h"
 #include "osd/singing/recorder.h"
-#include "osd/wx_code.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
 
@@ -92,7 +91,7 @@ int KROsdDrawPhoneVoiceMsg(Worker& self, const PhoneVoiceMsg& message) {
   }
   ShowPhoneCard(DrawPhoneCard(message, nullptr));
   KRSetCurrentAudioPlayType(kVoiceChat);
-  PlayIphoneVoicChat(message.Addr);
+  PlayIphoneVoicChat(message.Addr, HasVoiceExtension(message) ? message.Addr1 : "");
   PlayWhile(self, VoicePlays);
   return kPlayed;
 }
@@ -119,13 +118,18 @@ bool HasFirstPicture(const KtvVideo& video) {
   return time != 0;
 }
 
+void PauseOrResumeSong() {
+  KRKtvPause();
+  KM_SendNotifyMessage(nullptr, WM_REDRAWSELECTVIEW, 0, 0);  // the playback bar shows it
+}
+
 void PauseSong() {
   const int recording = KRGetRecordCommandType();
   if (KRGetBroadcastStatus() || recording == kRecordSong || recording == kRecordPlayback) {
     KRDebugFunction(kLog, __LINE__, "正在录音或者回放或者转播切掉当前歌曲并暂停");
     KRKtvNext();
   }
-  if (GetVideoStatus() != kPaused) KRKtvPause();
+  if (GetVideoStatus() != kPaused) PauseOrResumeSong();
 }
 
 int KROsdDrawPhoneVideoMsg(Worker& self, const PhoneVoiceMsg& message) {
@@ -145,16 +149,17 @@ int KROsdDrawPhoneVideoMsg(Worker& self, const PhoneVoiceMsg& message) {
   const VideoPtr video = gKtvNetVideo.video.Get();
   if (video) {
     MemoryDC card = DrawPhoneCard(message, nullptr);
+    PlayExtension(message);
     PlayWhile(self, [&] {
       if (card && HasFirstPicture(*video)) ShowPhoneCard(std::move(card));
-      return (gnPhoneMsgPlayStatus & kPhoneMsgVideo) != 0;
+      return (gnPhoneMsgPlayStatus & (kPhoneMsgVideo | kPhoneMsgVoice)) != 0;
     });
   } else {
     KRDebugFunction(kLog, __LINE__, "gKtvNetVideo.hKtvVideo is null");
   }
   if (isAlone && GetVideoStatus() == kPaused) {
     KRDebugFunction(kLog, __LINE__, "公播小视频播放结束，重新播放歌曲视频");
-    KRKtvPause();
+    PauseOrResumeSong();
   }
   return video ? kPlayed : kNoFile;
 }
@@ -171,7 +176,6 @@ int KROsdDrawPhoneMsg(Worker& self, const PhoneVoiceMsg& message) {
   if (message.nMsgType == kVideoMsg && !MayShowVideo()) return kNotNow;
   const auto& kind = kKinds[message.nMsgType - 1];
   gnPhoneMsgPlayStatus = kind.status;
-  KRStopWxcodeShow();  // it would lie over the card
   const int result = kind.play(self, message);
   KROsd_ReleaseOsdNode(OSDNODE_PHONEMSG);
   return result;

@@ -190,7 +190,6 @@ void ShowGiftOrUser(Worker& self, std::string_view text) {
 }
 
 void Show(Worker& self, const CaiCaiMsg& message) {
-  KRStopWxcodeShow();  // it would lie over what is shown now
   switch (message.type) {
     case kComment:
       return ShowComment(self, message.text);

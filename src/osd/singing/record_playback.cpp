@@ -105,8 +105,6 @@ Reader OpenRecording(const char* name, Worker& self) {
   };
 }
 
-bool IsPath(const char* name) { return name[0] == '/' || name[1] == ':'; }
-
 }  // namespace
 
 void KRRecvFromServerThrd(Worker& self) {
@@ -118,7 +116,8 @@ void KRRecvFromServerThrd(Worker& self) {
     KR_AudioMute(1);
     KM_MpegDecoderSetMute(0, 1);  // the recording holds the music too
   }
-  const Reader read = IsPath(name.c_str()) ? OpenOnVideoServer(name) : OpenRecording(name.c_str(), self);
+  // Phones name recordings: whatever such a name looks like, it is no path on the video server.
+  const Reader read = isSceneSound ? OpenOnVideoServer(name) : OpenRecording(name.c_str(), self);
   if (!read || !Play(read, gRecordPlayVol, goesOn))
     DebugLog(kSource, __LINE__, "%s can't be played", name.c_str());
   KM_SendNotifyMessage(nullptr, WM_REDRAWCURRENTVIEW, 1, kPlayed);
@@ -164,12 +163,15 @@ Worker gVoiceMessage;
 
 }  // namespace
 
-void PlayIphoneVoicChat(const std::string& address) {
+void PlayIphoneVoicChat(const std::string& address, const std::string& second) {
   gnPhoneMsgPlayStatus |= kVoice;
-  const bool started = gVoiceMessage.Start("voice message", [address](Worker& self) {
-    const Reader read = OpenFile(address);
-    if (!read || !Play(read, gRecordPlayVol, [&self] { return !self.Stopping(); }))
-      DebugLog(kSource, __LINE__, "%s can't be played", address.c_str());
+  const bool started = gVoiceMessage.Start("voice message", [address, second](Worker& self) {
+    for (const std::string& sound : {address, second}) {
+      if (sound.empty() || self.Stopping()) continue;
+      const Reader read = OpenFile(sound);
+      if (!read || !Play(read, gRecordPlayVol, [&self] { return !self.Stopping(); }))
+        DebugLog(kSource, __LINE__, "%s can't be played", sound.c_str());
+    }
     gnPhoneMsgPlayStatus &= ~kVoice;
     KRSetCurrentAudioPlayType(0);
   });

@@ -1,5 +1,7 @@
 #include "osd/singing/record_upload.h"
 
+#include <algorithm>
+
 #include "device/event.h"
 #include "device/worker.h"
 #include "ktv/draw_codes.h"
@@ -37,6 +39,13 @@ bool SomethingWaits() {
 }
 
 }  // namespace
+
+bool WaitsForUpload(std::string_view file) {
+  LockGuard held(gOperate_UpLoadSongList_Mutex);
+  return std::ranges::any_of(gUpLoadSongList, [file](const UploadRecord& waiting) {
+    return !waiting.fileName.empty() && file.find(waiting.fileName) != file.npos;
+  });
+}
 
 void UpLoadRecordSongThread() {
   StartJob("recordings' upload", [](Worker& self) {

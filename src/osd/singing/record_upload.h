@@ -2,6 +2,7 @@
 #pragma once
 
 #include <list>
+#include <string_view>
 
 #include "device/box.h"
 #include "device/lock.h"
@@ -16,6 +17,7 @@ extern CriticalSection gOperate_UpLoadSongList_Mutex;
 extern EventObject* UpLoadRecordSongEvent;  // the list has been filled
 extern SharedInt giUpLoadingInternet;       // 1 while one is uploaded
 
+bool WaitsForUpload(std::string_view file);
 void UpLoadRecordSongThread();  // started once, on the main box
 
 }  // namespace ktv

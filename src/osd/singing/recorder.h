@@ -21,7 +21,7 @@ void KRRecvFromInternetServerThrd(Worker& self);  // a work from the internet
 
 // ---- Voice messages from phones
 
-void PlayIphoneVoicChat(const std::string& address);  // returns at once
+void PlayIphoneVoicChat(const std::string& address, const std::string& second = {});  // returns at once
 void KRSetPlayIphoneVoicChatThrdStop(int ignored);
 void KRWaitForPlayIphoneVoicChatThrdExit();
 

@@ -316,6 +316,22 @@ TEST_F(PhoneOverlays, MessagesPlayInTheirOrderAndAReplaySaysWhatFails) {
   ClearIPhoneVoiceMsg();
 }
 
+TEST_F(PhoneOverlays, AVoiceMessageIsFollowedByItsExtension) {
+  std::atomic<bool> isFetched = false;
+  decltype(phone) second{[&](const auto&) {
+    isFetched = true;
+    return tests::HttpNotFound();
+  }};
+  PhoneVoiceMsg message = Message(kVoiceMsg, red);  // no sound: it is over at once
+  message.nOriginType = 1;
+  message.nMsgType1 = kVoiceMsg;
+  message.Addr1 = second.Url("/more.wav");
+  ClearIPhoneVoiceMsg();
+  KRPhoneMsgPlayThread();
+  KRPhoneMsgReplay(message);
+  EXPECT_TRUE(plane.Until([&] { return isFetched && gnPhoneMsgPlayStatus == 0; }));
+}
+
 // ---- Red packets, medleys, confessions, the star-slap game
 
 TEST_F(PhoneOverlays, ARedPacketStaysItsTimeWhileThereAreAny) {
