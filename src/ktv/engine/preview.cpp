@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <mutex>
 #include <string>
 
 #include "device/clock.h"
@@ -62,6 +63,24 @@ uint32_t WhenBegun(VideoId video, int milliseconds, Show show) {
   return static_cast<uint32_t>(video);
 }
 
+std::mutex placing;
+int placings = 0;  // how often the window has been shown or hidden
+
+void Place(const KMRect& place, bool isShown) {
+  std::lock_guard held(placing);
+  ++placings;
+  SetSlaveWindow(place.x, place.y, place.w, place.h, isShown, 0);
+}
+
+// What the guest chooses meanwhile holds.
+uint32_t ShowWhenBegun(VideoId video, const KMRect& place) {
+  std::lock_guard held(placing);
+  return WhenBegun(video, kUntilShown, [place, before = placings] {
+    std::lock_guard later(placing);
+    if (placings == before) SetSlaveWindow(place.x, place.y, place.w, place.h, 1, 0);
+  });
+}
+
 template <typename Open>
 uint32_t Preview(const KMRect& place, Open open) {
   LockGuard engine(gKtv.mKtvLock);
@@ -70,7 +89,7 @@ uint32_t Preview(const KMRect& place, Open open) {
   HidePreview(place);
   if (VideoPtr playing = hKtvVideo1.Get()) {
     KRDebugFunction(kLog, __LINE__, "has playing\n");
-    return WhenBegun(playing->id, kUntilShown, [=] { ShowPreview(place); });
+    return ShowWhenBegun(playing->id, place);
   }
   if (SecondDecoderIsBusy()) return 0;
   VideoPtr video = open();
@@ -79,7 +98,7 @@ uint32_t Preview(const KMRect& place, Open open) {
     return 0;
   }
   hKtvVideo1.Put(video);
-  return WhenBegun(video->id, kUntilShown, [=] { ShowPreview(place); });
+  return ShowWhenBegun(video->id, place);
 }
 
 }  // namespace
@@ -97,8 +116,8 @@ void ClosePreview(uint32_t handle) {
   if (handle == 0 || static_cast<uint32_t>(hKtvVideo1.Id()) == handle) EndPreview();
 }
 
-void ShowPreview(const KMRect& place) { SetSlaveWindow(place.x, place.y, place.w, place.h, 1, 0); }
-void HidePreview(const KMRect& place) { SetSlaveWindow(place.x, place.y, place.w, place.h, 0, 0); }
+void ShowPreview(const KMRect& place) { Place(place, true); }
+void HidePreview(const KMRect& place) { Place(place, false); }
 
 int KRLoginVideo(const char* name) {
   LockGuard engine(gKtv.mKtvLock);

@@ -34,7 +34,7 @@ void WritingDesk::Open(Setup setup) {
 
 void WritingDesk::Close() {
   ++visit_;
-  isOpen_ = isWriting_ = isDown_ = isAsking_ = false;
+  isOpen_ = isWriting_ = isDown_ = isAsking_ = searchesAgain_ = false;
   points_.clear();
   waiting_.clear();
   characters_.clear();
@@ -232,8 +232,9 @@ void WritingDesk::TakeText(const TabletQuestion& question, const TabletAnswer& a
 
 void WritingDesk::Take(const TabletQuestion& question, const TabletAnswer* answer) {
   isAsking_ = false;
-  if (answer) TakeText(question, *answer);
-  if (answer && setup_.searches && ListTabletRecords(question, *answer)) {
+  const bool isOutdated = std::exchange(searchesAgain_, false);
+  if (answer && (!isOutdated || question.task == TabletTask::kNewCharacter)) TakeText(question, *answer);
+  if (answer && !isOutdated && setup_.searches && ListTabletRecords(question, *answer)) {
     constexpr int kHandedOver = 10, kSingers = 3;
     const int visit = visit_;
     gpCurClientView->Initialize(kHandedOver);
@@ -241,7 +242,7 @@ void WritingDesk::Take(const TabletQuestion& question, const TabletAnswer* answe
     if (visit != visit_) return;
   }
   if (setup_.changed) setup_.changed();
-  AskNext();
+  isOpen_&& isOutdated&& waiting_.empty() ? SearchAgain() : AskNext();
 }
 
 // ---- Candidates
@@ -263,7 +264,7 @@ void WritingDesk::Select(int character) {
   correcting_ = character < count ? character : -1;
   // Text keyboards know the candidates of what was written on them.
   if (correcting_ < 0 || isAsking_ || !setup_.searches || (!wasCorrecting && count == 1)) return;
-  Ask({.task = TabletTask::kCandidates, .corrects = character});
+  Ask({.task = TabletTask::kCandidates, .corrects = character, .search = true});
 }
 
 bool WritingDesk::Choose(int candidate) {
@@ -296,6 +297,7 @@ void WritingDesk::Clear() {
 }
 
 void WritingDesk::SearchAgain() {
+  searchesAgain_ = isAsking_;
   if (!isAsking_) Ask({.task = TabletTask::kSearchAgain, .search = true});
 }
 

@@ -85,6 +85,7 @@ class WritingDesk {
 
   std::deque<Character> waiting_;
   bool isAsking_ = false;
+  bool searchesAgain_ = false;           // the guest has changed the text since that question
   std::vector<StandbyWord> characters_;  // of the text
   int correcting_ = -1;
 };

@@ -16,6 +16,7 @@
 #include "ui/window/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "ui/window/service_slots.h"
+#include "widget/font.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
 #include "widget/window_ids.h"
@@ -27,6 +28,8 @@ char gczDrinkPinYin[10] = {};
 namespace {
 
 constexpr int kTextX = 40, kTextY = 78;
+constexpr uint32_t kTyped = 0xff3c3c3c;
+constexpr uint32_t kNotForSingers[] = {0x64a00000, 0x64b00000}, kNeverUsable = 0x19202400;
 constexpr uint32_t kSpellingKey = 0x61000000, kHandwritingKey = 0x61100000;  // lead to these keyboards
 const std::vector<KRRect> kPads = {{3, 113, 265, 321}, {300, 113, 590, 321}};
 
@@ -72,11 +75,12 @@ void UseLanguage(int language) {
   choseLanguage = language != 0;
 }
 
-void SetLettersAside() {
+void SetLettersAside(int kind) {
   for (PageStackRecord* filter : {&PageStack, &ActorPage}) {
     if (!filter->bKeep) continue;
     Remembered(*filter) = filter->ullSpell1;
     filter->ullSpell1 = filter->ullSpell2 = 0;
+    if (kind == KEYBOARD_JAPANESE) filter->wNameLength = 0;
   }
 }
 
@@ -89,6 +93,12 @@ bool IsTabUsable(int kind) {
                      kMedleyPage, kScoredSongsPage, kUserShowPage}))
     return false;
   return gnCurSongModuleID == 0 && (kind == KEYBOARD_HANDWRITE || page != MODULE_CLIENTVIEW_ACTORSELVIEW);
+}
+
+bool ListsSingers() { return ModuleOf(gpCurClientView) == MODULE_CLIENTVIEW_ACTORSELVIEW; }
+
+bool IsHidden(const WindowRecord& menu, uint32_t key) {
+  return KeysOf(KindOf(menu)).AreLetters() && ListsSingers() && std::ranges::count(kNotForSingers, key);
 }
 
 HotspotState StateOf(const WindowRecord& menu, uint32_t key) {
@@ -108,7 +118,8 @@ HotspotState StateOf(const WindowRecord& menu, uint32_t key) {
     }
     return kNormal;
   }
-  if (menu.dwModuleID == kSpellDrinksPopUp) return kNormal;
+  if (menu.dwModuleID == kSpellDrinksPopUp) return when((key & 0xfff00000) != kHandwritingKey);
+  if (IsHidden(menu, key) || (key == kNeverUsable && !ListsSingers())) return kDisabled;
   const PageStackRecord& filter = FilterOf(gpCurClientView);
   if (key == kClearKey) return when(filter.ullSpell1 || filter.ullSpell2);
   const int number = KeysOf(kind).AreLetters() ? KeyNumber(KeysOf(kind), key) : -1;
@@ -135,31 +146,32 @@ std::string ShownText(const WindowRecord& menu) {
 }
 
 void DrawCharacters(WindowRecord& menu, Canvas& canvas, uint32_t firstKey, std::string_view text,
-                    int marked) {
+                    uint32_t colour, int marked = -1) {
+  constexpr int kMarkColour = 3;
   for (int i = 0; !text.empty(); ++i) {
     const std::string_view character = gbk::Next(text);
     const Hotspot* key = menu.Find(firstKey + 1 + uint32_t(i));
     if (!key) return;
     const KRRect place = PlaceOf(menu, key->rcHotspot);
     canvas.WriteCentred((place.left + place.right) / 2, (place.top + place.bottom) / 2 - 12, character,
-                        Style(22, i == marked ? 0xffffb040 : 0xffffffff));
+                        {LanguageFont(0), 22, i == marked ? ColorID2RGB(kMarkColour) : colour});
   }
 }
 
 int Draw(WindowRecord& menu, int) {
   for (Hotspot& key : menu.Hotspots()) {
-    key.wFlags |= kLive;
+    key.wFlags = uint16_t(IsHidden(menu, key.dwID) ? key.wFlags & ~kLive : key.wFlags | kLive);
     key.wState = StateOf(menu, key.dwID);
   }
   ClearArea(ghScrMemDC2, menu.rcWindow);
   ShowTopModuleHotspot(ghScrMemDC2, menu);
   Canvas canvas(ghScrMemDC2);
-  canvas.Write(menu.rcWindow.left + kTextX, menu.rcWindow.top + kTextY, ShownText(menu),
-               Style(22, 0xffffffff), menu.rcWindow.left + 640);
+  canvas.Write(menu.rcWindow.left + kTextX, menu.rcWindow.top + kTextY, ShownText(menu), Style(22, kTyped),
+               menu.rcWindow.left + 640);
   if (KindOf(menu) == KEYBOARD_HANDWRITE) {
-    DrawCharacters(menu, canvas, kWrittenCharacter, menu.czNavigation,
+    DrawCharacters(menu, canvas, kWrittenCharacter, menu.czNavigation, kTyped,
                    desk.IsCorrecting() ? desk.Offered() : -1);
-    DrawCharacters(menu, canvas, kCandidateKey, desk.Candidates(), -1);
+    DrawCharacters(menu, canvas, kCandidateKey, desk.Candidates(), 0xffffffff);
   }
   return 1;
 }
@@ -214,7 +226,7 @@ void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
 void Create(WindowRecord& menu) {
   menu.SetText({});
   const int kind = KindOf(menu);
-  if (KeysOf(kind).AreLetters()) SetLettersAside();
+  if (KeysOf(kind).AreLetters()) SetLettersAside(kind);
   if (LanguageOfKeyboard(kind)) UseLanguage(LanguageOfKeyboard(kind));
   kind == KEYBOARD_HANDWRITE ? OpenDesk(menu) : desk.Close();
   SetUpPopUp(menu, {.place = {568, 206, 1240, 530}, .pageAgain = PageAgain::kWithNeighbours},
@@ -333,8 +345,6 @@ void TopMenuInitKeyBoardHotSpotWord(WindowRecord& menu) {
                           Style(20, isOwn       ? 0xffffffff
                                     : frame < 2 ? 0xffcfd3d7
                                                 : 0xff606a84));
-    if (isOwn)
-      ClearArea(button.hBitmap.get(), {width / 4, height - 5, width - width / 4, height - 2}, 0xffffb040);
   }
 }
 

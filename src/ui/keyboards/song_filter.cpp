@@ -89,7 +89,7 @@ static std::string LetterQuestion(const WindowRecord& view, bool otherScript) {
     return CommandText(
         "NewCanSelectLetter_NewMediaType Length:%d Sound_Sequence:%s LanguageID:%d TypeID:%d "
         "HeadStroke_Sequence:%s STB_IP:%s MediaSubTypeID:%d\r\n\r\n",
-        length, letters.c_str(), language, filter.nSelectID, strokes.c_str(), m_szMyIP, 0);
+        length, letters.c_str(), language, filter.nSelectID, strokes.c_str(), m_szMyIP, filter.nSubTypeID);
   if (page == kAllSongsPage && gnCurSongModuleID > 0) {
     if (gnThemeSelectID > 0 && !gnNewModuleType)
       return CommandText(

@@ -19,8 +19,9 @@ struct PageStackRecord {
   uint64_t ullSpell1 = 0, ullSpell2 = 0;
   uint64_t ullHeadStroke = 0;
   uint8_t btStrokeNum = 0;
-  uint8_t bKeep = 0;      // a filter is in force: the page that opens keeps the record
-  int32_t nSelectID = 0;  // singer (ActorPage), theme (PageStack)
+  uint8_t bKeep = 0;       // a filter is in force: the page that opens keeps the record
+  int32_t nSelectID = 0;   // singer (ActorPage), theme (PageStack)
+  int32_t nSubTypeID = 0;  // the theme's tab
   int32_t nTypeID = 0, nLanguageID = 0;
   int32_t nSaveOffset = 0;  // of the singer page
   int32_t nSaveModuleID = 0, nSaveMasterType = 0;

@@ -207,6 +207,13 @@ void ColumnBand::TurnPage(int direction) {
   Scroll(direction * columns);
 }
 
+void ColumnBand::TurnScreen(int direction) {
+  const int screen = OnScreen(), inside = std::max(First(), 0) % screen;
+  // A short last screenful shows the end of the one before it, which is then the previous one.
+  const int back = inside && OnLastPage() ? inside : inside + screen;
+  Scroll(direction > 0 ? screen - inside : -back);
+}
+
 void ColumnBand::SpringBack() {
   WindowRecord* page = gpCurClientView;
   if (!IsOn(page)) return;

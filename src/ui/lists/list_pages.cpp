@@ -290,6 +290,10 @@ void ListPenMove(WindowRecord& menu, const ListPenRules& rules, uint32_t tick, i
     if (gnButtonState == kPenDragsPage && rules.beforeDrag) rules.beforeDrag(menu);
   }
   if (gnButtonState == kPenDragsPage) DragPage(rules, y);
+  if (state == kPenDownWhileBusy && Speed() >= 1) {  // thrown again while it still turns
+    nPauseDrawThread = 1;
+    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_SELECTMOVE, 1, gPen.length < 0 ? -1 : 1);
+  }
   if (gnButtonState == kPenDragsRow && rules.dragRow) rules.dragRow(menu, x, y);
 }
 

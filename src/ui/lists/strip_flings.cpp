@@ -51,8 +51,7 @@ void FlingFirstPage(const Strip& strip, int direction, int speed) {
 }
 
 void FlingThemes(const Strip& strip, int direction, int speed) {
-  const FlingRules rules = {
-      .cap = direction == kTowardsStart ? 60 : INT_MAX, .untilTouch = false, .pause = 100};
+  const FlingRules rules = {.cap = direction == kTowardsStart ? 60 : INT_MAX, .pause = 100};
   RunFling(speed, rules, [&](int step) {
     strip.offset += Signed(direction, step);
     const bool isAtEnd = StopAtEnds(strip);

@@ -9,6 +9,7 @@
 #include "ui/songs/chart_view.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
+#include "ui/window/cut_text.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
 #include "widget/krdc.h"
@@ -20,7 +21,7 @@ namespace ktv {
 
 namespace {
 
-constexpr size_t kMostTabs = 15, kLongestName = 24;
+constexpr size_t kMostTabs = 15, kMostSounds = 48, kLongestName = 24, kLongestSound = 10;
 constexpr int kRight = 1240, kLeft = 118, kTop = 30, kHeight = 40, kMargin = 44;
 
 struct [[gnu::packed]] RankTypeRecord {
@@ -104,20 +105,23 @@ std::vector<ChartTab> AskChartTabs(uint32_t page) {
 
 int AddChartTabs(WindowRecord& view, const std::vector<ChartTab>& tabs) {
   std::vector<ChartTab> shown;
+  const bool areSounds = view.dwModuleID == kSoundChartPage;
   for (int left = kRight; const ChartTab& tab : tabs) {
     ChartTab fitting = tab;
-    if (tab.name.size() > kLongestName) fitting.name = Shorten(tab.name, kLongestName - 2);
+    if (areSounds) fitting.name = CutBehind(tab.name, kLongestSound);
+    if (fitting.name.size() > kLongestName) fitting.name = Shorten(tab.name, kLongestName - 2);
     left -= WidthOf(fitting);
-    if (left < kLeft || shown.size() == kMostTabs) break;
+    if (left < kLeft || shown.size() == (areSounds ? kMostSounds : kMostTabs)) break;
     shown.push_back(std::move(fitting));
   }
   const int count = int(shown.size());
   int right = kRight;
   for (int n = 0; n < count; ++n) {
     const ChartTab& tab = shown[size_t(count - 1 - n)];
-    const int width = WidthOf(tab);
+    const int width =
+        areSounds ? Canvas(ghScrMemDC1).Width(tab.name, {LanguageFont(1), 20}) + kMargin : WidthOf(tab);
     Hotspot button;
-    button.dwID = kChartTab + uint32_t(n);
+    button.dwID = areSounds ? kSoundTab + uint32_t(count - 1 - n) : kChartTab + uint32_t(n);
     button.byAttribute = 1;
     button.wFlags = kLive | kStateFrame | kPressedFrame | kStateFrame >> kHeld;
     button.rcHotspot = {right - width, kTop, right, kTop + kHeight};
@@ -128,8 +132,15 @@ int AddChartTabs(WindowRecord& view, const std::vector<ChartTab>& tabs) {
   return count;
 }
 
+int ChartTabOf(uint32_t command, int shown) {
+  if (command - kSoundTab < uint32_t(shown)) return int(command - kSoundTab);
+  return command - kChartTab < uint32_t(shown) ? shown - 1 - int(command - kChartTab) : -1;
+}
+
 void RemoveChartTabs(WindowRecord& view) {
-  view.Hotspots().remove_if([](const Hotspot& button) { return button.dwID - kChartTab < kMostTabs; });
+  view.Hotspots().remove_if([](const Hotspot& button) {
+    return button.dwID - kChartTab < kMostTabs || button.dwID - kSoundTab < kMostSounds;
+  });
 }
 
 }  // namespace ktv

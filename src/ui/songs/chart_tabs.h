@@ -16,8 +16,10 @@ struct ChartTab {
 std::vector<ChartTab> AskChartTabs(uint32_t page);  // empty: the list stands alone
 
 constexpr uint32_t kChartTab = 0xf1620031;  // the command of the rightmost one; others count on
+constexpr uint32_t kSoundTab = 0xf1921400;  // kinds of sound count from the left
 // Buttons for as many as there is room for, the first one leftmost. Returns how many.
 int AddChartTabs(WindowRecord& view, const std::vector<ChartTab>& tabs);
+int ChartTabOf(uint32_t command, int shown);  // its place among the tabs; -1: another button
 void RemoveChartTabs(WindowRecord& view);
 
 }  // namespace ktv

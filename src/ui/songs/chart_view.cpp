@@ -29,6 +29,7 @@
 #include "ui/window/draw_proc.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/page_context.h"
+#include "ui/window/page_effects.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/refresh.h"
@@ -55,7 +56,6 @@ constexpr KRRect kTabsPlace = {118, 110, 1280, 166};
 enum ChartButton : uint32_t {
   kSingNext = 0x0010,
   kQueueSong = 0x0020,
-  kTab = 0x0030,
   kScores = 0x0040,
   kPageBack = 0x1000,
   kPageForward = 0x2000,
@@ -67,12 +67,9 @@ enum ChartButton : uint32_t {
 uint32_t KindOf(uint32_t command) { return command & 0xfff0; }
 
 std::vector<ChartTab> tabs;
-int shownTabs, chosenTab;  // buttons, and the one that is held, from 1 at the right
+int shownTabs, chosenTab;  // buttons, and the one that is held, from 0 at the left
 
-const ChartTab* ChosenTab() {
-  if (tabs.empty()) return nullptr;
-  return &tabs[shownTabs ? size_t(std::clamp(shownTabs - chosenTab, 0, shownTabs - 1)) : 0];
-}
+const ChartTab* ChosenTab() { return tabs.empty() ? nullptr : &tabs[size_t(chosenTab)]; }
 bool HasSongRecords(uint32_t page) { return page != kChartsPage; }
 bool HasFilter(const WindowRecord& view) { return HasSongRecords(view.dwModuleID); }
 
@@ -269,7 +266,9 @@ struct Painter {
     for (const Hotspot& button : buttons) {
       const int song = page * kRows + int(button.dwID & 15) - 1;
       const bool isScore = KindOf(button.dwID) == kScores;
-      if (song >= int(rows.size()) || (isScore && !(rows[size_t(song)].canScore && gIsScoreThread))) continue;
+      if (song >= int(rows.size()) ||
+          (isScore && !(rows[size_t(song)].canScore && (isRanking || gIsScoreThread))))
+        continue;
       const KRRect& at = button.rcHotspot;
       const int x = at.left - kLeft, y = at.top + 80 - kTop, w = at.right - at.left, h = at.bottom - at.top;
       KRBitBltEx(to, x, y, w, h, 49, button.hBitmap.get(), 0, 0, w, h, to, x, y, w, h, 0, 0);
@@ -292,7 +291,11 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t which, intptr_t) {
   view.lDBTotal = 0;
   const std::string question = Question(view, which);
   if (HasFilter(view)) {
-    if (view.dwModuleID == kThemeSongsPage) PageStack.nSelectID = int(gnCurThemeSongType);
+    if (view.dwModuleID == kThemeSongsPage) {
+      const ChartTab* tab = ChosenTab();
+      PageStack.nSelectID = tab ? tab->type : int(gnCurThemeSongType);
+      PageStack.nSubTypeID = tab ? tab->subtype : 0;
+    }
     gnSearchID = SearchFlags(PageStack);
     if (!question.empty()) view.Take(Query<SongRecord>(Ask::kVenue, question));
     PageStack.dwOwnerModuleID = view.dwModuleID;
@@ -312,14 +315,16 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t which, intptr_t) {
 // ---- Drawing
 
 bool CanShowScores(const WindowRecord& view, int song) {
-  if (song < 0 || !gIsScoreThread) return false;
+  if (song < 0) return false;
   if (view.dwModuleID == kChartsPage) return view.Records<MediaRecord92>()[size_t(song)].btCanScore == 1;
-  return view.dwModuleID == kScoredSongsPage && view.Records<SongRecord>()[size_t(song)].btFileKind == 1;
+  return view.dwModuleID == kScoredSongsPage && gIsScoreThread &&
+         view.Records<SongRecord>()[size_t(song)].btFileKind == 1;
 }
 
 void UpdateButtons(WindowRecord& view) {
   for (Hotspot& button : view.Hotspots()) {
-    bool usable = true, isHeld = false;
+    const int tab = ChartTabOf(button.dwID, shownTabs);
+    bool usable = true;
     switch (KindOf(button.dwID)) {
       case kSingNext:
       case kQueueSong:
@@ -327,9 +332,6 @@ void UpdateButtons(WindowRecord& view) {
         break;
       case kScores:
         usable = CanShowScores(view, SongOf(kList, view, button.dwID));
-        break;
-      case kTab:
-        isHeld = int(button.dwID & 15) == chosenTab;
         break;
       case kPageBack:
       case kPageForward:
@@ -347,10 +349,10 @@ void UpdateButtons(WindowRecord& view) {
         button.rcHotspot.right = gnViewNavigationLength + 156;
         break;
       default:
-        usable = false;
+        usable = tab >= 0;
     }
     button.wFlags = usable ? button.wFlags | kLive : button.wFlags & ~kLive;
-    button.wState = isHeld ? kHeld : usable ? kNormal : kDisabled;
+    button.wState = tab == chosenTab ? kHeld : usable ? kNormal : kDisabled;
   }
 }
 
@@ -373,10 +375,17 @@ void IdlePro(WindowRecord&, int copy) { DrawTwoPagesAgain(kList, copy); }
 
 // ---- Commands
 
-void Reload(WindowRecord& view, intptr_t which = 0) {
-  view.Initialize(0, which);
+void Reload(WindowRecord& view) {
+  view.Initialize();
   view.Draw(0);
   view.Show(nullptr, 0);
+}
+
+void ChooseTab(WindowRecord& view, uint32_t command) {
+  const int tab = ChartTabOf(command, shownTabs);
+  if (tab < 0) return;
+  chosenTab = tab;
+  Reload(view);
 }
 
 void Order(WindowRecord& view, uint32_t command) {
@@ -425,10 +434,6 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
             kScoreDetailsMenu,
             {.top = kSongRankingPopUp, .mode = song, .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole)});
       break;
-    case kTab:
-      chosenTab = int(command & 15);
-      Reload(view, chosenTab);
-      break;
     case kPageBack:
       TurnTwoPages(kList, view, -1);
       break;
@@ -447,6 +452,8 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
     case kBack:
       GoBack(view);
       break;
+    default:
+      ChooseTab(view, command);
   }
   return 1;
 }
@@ -489,6 +496,14 @@ void SetTopLibDrawType() {
   if (Pages().IsOn(gpCurClientView)) Pages().RepaintAll();
 }
 
+void TopLibInitEffects() {
+  if (!Pages().IsOn(gpCurClientView) || gpCurTopMenu) return;
+  const ViewDefaultShowFunc atRest = [] { DrawTwoPages(kList); };
+  if (gnEffectState == 0 && gpCurClientView->lDBTotal == 0) return atRest();
+  ClientViewInitEffects(
+      [](float shift, float opacity, float depth) { DrawTwoPages(kList, shift, opacity, depth); }, atRest);
+}
+
 void SubTypeSongViewInitHst(WindowRecord& view) {
   constexpr uint32_t kButton = 0x11308000;
   for (const Hotspot& button : gClientView[kNewSongView].Hotspots()) {
@@ -524,7 +539,8 @@ void TopLibViewCreate(WindowRecord& view) {
   tabs = isOnline ? std::vector<ChartTab>() : AskChartTabs(view.dwModuleID);
   // A single ranking needs no tab.
   const bool isShown = tabs.size() > 1 || view.dwModuleID != kChartsPage;
-  chosenTab = shownTabs = isShown ? AddChartTabs(view, tabs) : 0;
+  chosenTab = 0;
+  shownTabs = isShown ? AddChartTabs(view, tabs) : 0;
   PlaceButtons(view);
 }
 

@@ -46,7 +46,9 @@ Json ReadVenueFile(const std::string& path) {
 std::string OnlineSongsFile(const Json& module) {
   const std::string data = module["data"].Text();
   if (data.empty() || data.find("..") != data.npos) return {};
-  return "C:/kavimor/Apache/htdocs/modules/online_h/" + data;
+  constexpr size_t kField = 256;  // with its end
+  const std::string path = "C:/kavimor/Apache/htdocs/modules/online_h/" + data;
+  return path.size() < kField ? path : std::string();
 }
 
 }  // namespace ktv

@@ -232,9 +232,7 @@ void UpdateButtons(WindowRecord& view) {
       case kBack:
       case kHome:
       case kHandwriting:
-        break;
       case kSpelling:
-        if (PageStack.ullSpell1) state = kHeld;
         break;
       case kByKind:
         if (searchKind == 8 && !PageStack.ullSpell1) state = kHeld;
@@ -256,8 +254,19 @@ void UpdateButtons(WindowRecord& view) {
   }
 }
 
+constexpr int kWithKeyboard = 4;  // mode of Draw
+
+void HoldKeyboardsButton(WindowRecord& view) {
+  const int held = ModuleOf(gpCurTopMenu) == kHandwritingPopUp ? kHandwriting : kSpelling;
+  for (Hotspot& button : view.Hotspots()) {
+    if (CodeOf(button.dwID) == held) button.wState = kHeld;
+    if (CodeOf(button.dwID) == kByKind) button.wState = kNormal;
+  }
+}
+
 int Draw(WindowRecord& view, int mode) {
   UpdateButtons(view);
+  if (mode == kWithKeyboard) HoldKeyboardsButton(view);
   ClearArea(ghScrWithOutBGMemDC, view.rcWindow);
   ShowNoBGModuleHotspot(ghScrWithOutBGMemDC, view);
   if (view.czNavigation[0]) Canvas(ghScrWithOutBGMemDC).Write(50, 551, "筛选条件", {1, 20, 0xffd2d2d2}, 134);
@@ -344,6 +353,13 @@ void GoBack(WindowRecord& view) {
   SwitchView(kMainView);
 }
 
+void OpenKeyboard(WindowRecord& view, int menu, uint32_t variant = 0) {
+  OpenTopMenu(menu, {.module = variant, .beforeCreate = [&view](WindowRecord&) {
+                       view.Draw(kWithKeyboard);
+                       view.Show();
+                     }});
+}
+
 int HandleLBtnUp(WindowRecord& view, uint32_t command) {
   DebugLog(kSource, __LINE__, "dwID = 0x%x\n", command);
   const int code = CodeOf(command);
@@ -358,7 +374,7 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
   switch (code) {
     case kPageBack:
     case kPageForward:
-      Wall().TurnPage(code == kPageBack ? -1 : 1);
+      Wall().TurnScreen(code == kPageBack ? -1 : 1);
       view.Show();
       break;
     case kBack:
@@ -372,10 +388,10 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
       break;
     case kSpellingMenu:
     case kSpelling:
-      OpenTopMenu(kDrinkSpellMenu, {.module = kSpellSongsPopUp});
+      OpenKeyboard(view, kDrinkSpellMenu, kSpellSongsPopUp);
       break;
     case kHandwriting:
-      OpenTopMenu(TOPMENUVIEW_HANDWRITE);
+      OpenKeyboard(view, TOPMENUVIEW_HANDWRITE);
       break;
   }
   return 1;

@@ -288,10 +288,14 @@ void InitThemeHotSpot(WindowRecord& view) {
   view.Hotspots().clear();
   if (!LoadHotspots("Public.hst", view, 0))
     KRDebugFunction(kSource, __LINE__, "Public.hst parse FAILED...CLIENTVIEW_Theme");
-  if (!gnThemeSelectID && gnIsChangeSkin != 2) {
+  // A box that starts with a template of its own has never asked.
+  constexpr int kAsked = 2;
+  const bool startsWithTemplate = gIsStartSpecialModule != 0 && gIsStartSpecialModule != kAsked;
+  if (startsWithTemplate || (!gnThemeSelectID && gnIsChangeSkin != 2)) {
     view.pData.reset();
     view.Take(Query<MediaTypeRecord>(Ask::kVenue, "GetNewMediaTypeInfo\r\n\r\n"));
     view.lDBTotal = std::clamp(view.lDBTotal, 0, kMostThemes);
+    if (startsWithTemplate && view.lDBTotal > 0) gIsStartSpecialModule = kAsked;
   }
   const auto themes = view.Records<MediaTypeRecord>();
   for (int n = 0; n < int(themes.size()); ++n) {

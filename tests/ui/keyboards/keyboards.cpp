@@ -145,7 +145,10 @@ TEST_F(ListKeyboards, ATabLeadsToAnotherKeyboardAndTheLanguageFollows) {
   EXPECT_EQ(gpCurTopMenu, &gTopMenu[kKoreanMenu]);
   EXPECT_EQ(PageStack.nLanguageID, 7);
   See("keyboard_korean");
+  PageStack.bKeep = 1;
+  PageStack.wNameLength = 3;
   Key(0x71100007);
+  EXPECT_EQ(PageStack.wNameLength, 0);
   EXPECT_EQ(PageStack.nLanguageID, 6);
   See("keyboard_japanese");
   Key(0x71100003);
@@ -168,7 +171,9 @@ TEST_F(ListKeyboards, DrinksAreSpelledForTheirOwnPages) {
   told = 0;
   gServiceSlots.drinksSpelled = [] { ++told; };
   LoadSkin(kDrinkSpellMenu, "Spell");
+  AddButton(gTopMenu[kDrinkSpellMenu], 0x61100000, {0, 250, 60, 300});
   OpenTopMenu(kDrinkSpellMenu, {.module = kSpellDrinksPopUp});
+  EXPECT_FALSE(CanPress(0x61100000)) << "drinks are not written by hand";
   for (int i = 0; i < 11; ++i) Key(0x66100000);
   EXPECT_STREQ(gczDrinkPinYin, "AAAAAAAAA");
   Key(kBackspaceKey);
@@ -194,6 +199,22 @@ TEST_F(ListKeyboards, TwoPadsTakeTurnsAndTheSongsFollowTheText) {
   const auto songs = gpCurClientView->Records<SongRecord>();
   ASSERT_FALSE(songs.empty());
   EXPECT_TRUE(std::string_view(songs[0].szSongName).starts_with("山"));
+}
+
+TEST_F(ListKeyboards, ACandidateThatIsPickedAtOnceStays) {
+  LoadSkin(TOPMENUVIEW_HANDWRITE, "handwrite", TopMenuInitKeyBoardHotSpotWord);
+  OpenTopMenu(TOPMENUVIEW_HANDWRITE);
+  WriteMountain(590, 335);
+  Drag(900, 410, 1100, 410);
+  ASSERT_TRUE(Until([] { return Text() == "山一"; }));
+  Key(kWrittenCharacter + 1);  // its answer has not come when the guest picks
+  Key(kCandidateKey + 2);
+  const std::string picked = Text();
+  ASSERT_NE(picked, "山一");
+  gpCurClientView->on.Show = [](WindowRecord&, Hotspot*, int32_t) { ++asked; };  // with every answer
+  asked = 0;
+  ASSERT_TRUE(Until([] { return asked >= 2; })) << "the picked text is searched for";
+  EXPECT_EQ(Text(), picked);
 }
 
 // ---- The recogniser's wire

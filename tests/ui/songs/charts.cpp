@@ -1,10 +1,13 @@
 #include "device/gbk.h"
 #include "ktv/queue/song_list.h"
 #include "ktv/records.h"
+#include "ktv/score_state.h"
+#include "ktv/template.h"
 #include "ui/keyboards/song_filter.h"
 #include "ui/screen.h"
 #include "ui/songs/chart_tabs.h"
 #include "ui/songs/chart_view.h"
+#include "ui/songs/online_module.h"
 #include "ui/songs/search/search_view.h"
 #include "ui/songs/theme_view.h"
 #include "ui/window/offsets.h"
@@ -94,6 +97,57 @@ TEST_F(Charts, OnlySongsThatCanBeScoredAreInTheirList) {
   WindowRecord& page = Open(kScoredSongsPage);
   ASSERT_GT(page.lDBTotal, 0);
   for (const SongRecord& song : page.Records<SongRecord>()) EXPECT_EQ(song.btFileKind, 1);
+}
+
+TEST_F(Charts, ARankingOffersScoresWhileScoringIsOff) {
+  gIsScoreThread = 0;
+  WindowRecord& page = Open(kChartsPage);
+  const auto songs = page.Records<MediaRecord92>();
+  const auto scored =
+      uint32_t(std::ranges::find_if(songs, [](auto& song) { return song.btCanScore == 1; }) - songs.begin());
+  ASSERT_LT(scored, songs.size());
+  for (uint32_t screen = 0; screen < scored / 10; ++screen) TapButton(page, 0x11302000);
+  TapButton(page, 0x50020041 + scored - uint32_t(page.lCurData) * 5);
+  EXPECT_EQ(gpCurTopMenu, &gTopMenu[kScoreDetailsMenu]);
+}
+
+TEST_F(Charts, KindsOfSoundHaveTabsOfTheirOwn) {
+  WindowRecord& page = Open(kSoundChartPage);
+  ASSERT_GT(page.lDBTotal, 0);
+  const uint32_t first = page.Records<SongRecord>()[0].dwSongID;
+  TapButton(page, kSoundTab + 1);
+  EXPECT_EQ(page.Find(kSoundTab + 1)->wState, kHeld);
+  EXPECT_NE(page.Records<SongRecord>()[0].dwSongID, first);
+  gnEffectState = 5;
+  TopLibInitEffects();
+  EXPECT_EQ(gnEffectState, 0) << "it has faded";
+}
+
+TEST_F(Charts, TheKeyboardOffersTheLettersOfTheChosenSort) {
+  gnCurThemeSongType = 1;
+  WindowRecord& page = Open(kThemeSongsPage);
+  TapButton(page, kChartTab);
+  uint64_t letters = 0;
+  for (const SongRecord& song : page.Records<SongRecord>())
+    letters |= 1ull << (song.szSongName[0] - 'A');  // the names of this sort are English
+  EXPECT_EQ(SelectableLetters(page, false), letters);
+}
+
+TEST_F(Charts, APathTooLongForItsFieldIsNone) {
+  EXPECT_NE(OnlineSongsFile(Json::Object().Set("data", "a.json")), "");
+  EXPECT_EQ(OnlineSongsFile(Json::Object().Set("data", std::string(250, 'a'))), "");
+}
+
+TEST_F(Charts, ABoxThatStartsWithATemplateHasThemes) {
+  gnThemeSelectID = 5;
+  gIsStartSpecialModule = 1;
+  InitThemeHotSpot(gClientView[CLIENTVIEW_Theme]);
+  gnThemeOffset = 0;
+  SwitchView(CLIENTVIEW_Theme);
+  Tap(200, 200);
+  EXPECT_EQ(gpCurClientView->dwModuleID, kThemeSongsPage);
+  EXPECT_EQ(gIsStartSpecialModule.exchange(0), 2);
+  gnThemeSelectID = 0;
 }
 
 TEST_F(Charts, AnEmptyChartOffersNothing) {

@@ -94,6 +94,42 @@ TEST_F(SingerPage, ASingerLeadsToHisSongsAndBackToTheWallAsItWas) {
   See("singers_again");
 }
 
+TEST_F(SingerPage, ThePageButtonsLeadToAPagesStart) {
+  WindowRecord& page = Open(60);
+  Press(600, 300);
+  for (int x = 590; x >= 250; x -= 10) Move(x, 300);
+  for (int x : {244, 244, 244, 244}) Move(x, 300);  // it does not fly on
+  Release(244, 300);
+  ASSERT_EQ(page.lCurData, 10);
+  const struct {
+    uint32_t button;
+    int first;
+  } taps[] = {{0x11302000, 25}, {0x11302000, 35}, {0x11301000, 25}, {0x11301000, 0}};
+  for (const auto& tap : taps) {
+    TapButton(page, tap.button);
+    EXPECT_EQ(page.lCurData, tap.first);
+  }
+}
+
+TEST_F(SingerPage, TheWallGoesWhenTheGuestLeavesASingersSongsForAnotherPage) {
+  gClientView[kMainView].on.Create = [](WindowRecord&) {};
+  Open(60);
+  Tap(120, 280);
+  ASSERT_TRUE(SingersAreKept());
+  SwitchView(kMainView);
+  EXPECT_FALSE(SingersAreKept());
+}
+
+TEST_F(SingerPage, TheSpellingButtonWorksAfterALetterToo) {
+  constexpr uint32_t kButton = 0x11343000;
+  WindowRecord& page = *SwitchView(kSingerView, {.draw = 1});
+  const Hotspot& button = AddButton(page, kButton, {10, 470, 60, 510});
+  KeyBoardHandleLBtnUp(0x66100000 + ('L' - 'A') * 0x100000);
+  TapButton(page, kButton);
+  EXPECT_EQ(gpCurTopMenu, &gTopMenu[kDrinkSpellMenu]);
+  EXPECT_EQ(button.wState, kHeld);
+}
+
 TEST_F(SingerPage, KindsAndLettersNarrowTheWall) {
   SwitchView(kSingerView, {.draw = 1});
   const int all = gpCurClientView->lDBTotal;

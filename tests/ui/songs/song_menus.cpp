@@ -164,6 +164,16 @@ class CloudSongs : public SongMenus {
   }
 };
 
+TEST_F(CloudSongs, AreOnlyMarkedInTheThirdMode) {
+  WindowRecord& menu = *OpenTopMenu(kGuessYouLikeMenu, {.top = kChooseSongsPopUp});
+  Tap(350, 340);  // the second song
+  EXPECT_EQ(menu.Find(0xb0000021)->wState, kHeld);
+  See("chosen");
+  TapButton(menu, 0xb0000021);
+  EXPECT_EQ(menu.Find(0xb0000021)->wState, kNormal);
+  EXPECT_EQ(GetSongListTotalCount(1), 0);
+}
+
 TEST_F(CloudSongs, AreQueuedByATapAndSlideByColumns) {
   WindowRecord& menu =
       *OpenTopMenu(kGuessYouLikeMenu,

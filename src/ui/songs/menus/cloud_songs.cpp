@@ -1,6 +1,8 @@
-// A community user's favourite songs, or those that he may like: eight a page. A tap queues one.
+// A community user's favourite songs, or those that he may like: eight a page. A tap queues one, or in
+// the third mode only marks it.
 #include <algorithm>
 #include <cstdlib>
+#include <set>
 #include <string>
 
 #include "device/clock.h"
@@ -41,7 +43,8 @@ constexpr uint32_t kKindMask = 0xFFFF00F0;
 enum Kind : uint32_t {
   kSong = 0xC0000030,
   kSingNext = 0xA0000010,
-  kChoose = 0xB0000020,  // belongs to a mode that nothing opens
+  kSongToChoose = 0xD0000030,
+  kChoose = 0xB0000020,
   kQueueAll = 0xF0000010,
   kChosenAll = 0xF0000020,
   kPageBack = 0xF0000030,
@@ -62,6 +65,10 @@ struct Pen {
 Pen gPen;
 int gPressed = -1;  // record under the finger
 bool gReleased = false;
+std::set<int> gChosen;  // records
+
+bool Chooses(const WindowRecord& menu) { return menu.dwTopID == kChooseSongsPopUp; }
+bool IsCell(const Hotspot& button) { return KindOf(button) == kSong || KindOf(button) == kSongToChoose; }
 
 std::span<const CloudSongRecord> Songs(const WindowRecord& menu) { return menu.Records<CloudSongRecord>(); }
 int FirstShown() { return gnGuessILikeOrMyLoveSongMoveLength / kColumn * kRows; }
@@ -70,17 +77,23 @@ int FirstShown() { return gnGuessILikeOrMyLoveSongMoveLength / kColumn * kRows; 
 
 void UpdateButtonsFrom(WindowRecord& menu, int first) {
   for (Hotspot& button : menu.Hotspots()) {
-    bool isOn = true;
+    if (IsCell(button)) continue;
+    const int song = first + int(button.dwID & 0xF);
+    bool isOn = true, isHeld = false;
     switch (KindOf(button)) {
-      case kSong:
-        continue;
       case kSingNext:
-        isOn = first + int(button.dwID & 0xF) < menu.lDBTotal;
+        isOn = !Chooses(menu) && song < menu.lDBTotal;
         break;
       case kChoose:
+        isOn = Chooses(menu) && song < menu.lDBTotal;
+        isHeld = gChosen.contains(song);
+        break;
+      case kQueueAll:
+        isOn = !Chooses(menu);
+        break;
       case kChosenAll:
       case kChooseTitle:
-        isOn = false;
+        isOn = Chooses(menu);
         break;
       case kFavouritesTitle:
         isOn = menu.dwTopID == kFavouritesPopUp;
@@ -92,11 +105,12 @@ void UpdateButtonsFrom(WindowRecord& menu, int first) {
         break;
     }
     button.wFlags = isOn ? button.wFlags | kLive : button.wFlags & ~kLive;
-    button.wState = isOn ? kNormal : kDisabled;
+    button.wState = !isOn ? kDisabled : isHeld ? kHeld : kNormal;
   }
 }
 
-uint32_t ColourOf(const CloudSongRecord& song, int index) {
+uint32_t ColourOf(const WindowRecord& menu, const CloudSongRecord& song, int index) {
+  if (Chooses(menu)) return index == gPressed || gChosen.contains(index) ? kQueued : kWhite;
   if (index == gPressed) return gReleased ? kQueued : kHeldDown;
   const int state = GetMediaProperty(song.dwMediaID);
   return state == 1 || state == 2 ? kQueued : kWhite;
@@ -111,7 +125,7 @@ void DrawSongs(WindowRecord& menu, HDC to, int first) {
   for (int slot = 0; slot < kPerPage && first + slot < menu.lDBTotal; ++slot) {
     const CloudSongRecord& song = songs[size_t(first + slot)];
     const int font = SongFont(uint8_t(song.mediaType), 2);
-    const TextStyle style = {font, font >= 3 && font <= 5 ? 23 : 20, ColourOf(song, first + slot)};
+    const TextStyle style = {font, font >= 3 && font <= 5 ? 23 : 20, ColourOf(menu, song, first + slot)};
     const int x = menu.rcWindow.left + 133 + kColumn * (slot / kRows),
               y = menu.rcWindow.top + 159 + kRowHeight * (slot % kRows);
     const std::string_view name = gbk::Field(song.szSongName), fitting = canvas.Fit(name, style, 185);
@@ -208,13 +222,16 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
     CloseTopMenu();
     return 1;
   }
-  if ((kind == kSong || kind == kSingNext) && index >= menu.lDBTotal) return 1;
+  const bool chooses = kind == kSongToChoose || kind == kChoose,
+             isOfSong = chooses || kind == kSong || kind == kSingNext;
+  if (isOfSong && index >= menu.lDBTotal) return 1;
+  if (chooses && !gChosen.erase(index)) gChosen.insert(index);
   if (kind == kSong) QueueSong(songs[size_t(index)]);
   if (kind == kSingNext && !InsertSendSong(EntryOf(songs[size_t(index)])))
     KRDebugFunction(kLog, __LINE__, "TOPINSERTMEDIATYPE  error\n");
   if (kind == kQueueAll)
     for (const CloudSongRecord& song : songs) QueueSong(song);
-  if (kind == kSong || kind == kSingNext || kind == kQueueAll) {
+  if (isOfSong || kind == kQueueAll) {
     DrawPagesAgain(menu);
     ShowPressed(menu);
   }
@@ -238,7 +255,7 @@ void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
   Hotspot* button = ButtonAt(menu, x, y);
   if (!button) return;
   button->wState = kPressed;
-  if (KindOf(*button) != kSong) {
+  if (!IsCell(*button)) {
     menu.Show(button, kShowPressed | FrameOf(*button, kPressed));
     return;
   }
@@ -292,7 +309,7 @@ void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
   }
   pressed->wState = kNormal;
   const bool isIn = Hits(*pressed, {x - menu.rcWindow.left, y - menu.rcWindow.top});
-  if (KindOf(*pressed) == kSong) {
+  if (IsCell(*pressed)) {
     gReleased = isIn;
     if (!isIn) gPressed = -1;
     ShowPressed(menu);
@@ -309,6 +326,7 @@ int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
   const auto songs = gServiceSlots.songsOfUser(int(menu.dwTopID));
   menu.pData.reset();
   menu.lDBTotal = 0;
+  gChosen.clear();
   if (songs.empty()) return 1;
   void* copy = malloc(songs.size_bytes());
   if (!copy) return 0;
@@ -322,7 +340,7 @@ void AddCells(WindowRecord& menu) {
   for (int slot = 0; slot < kPerPage; ++slot) {
     const int x = kColumn * (slot / kRows), y = kRowHeight * (slot % kRows);
     Hotspot& cell = menu.Hotspots().emplace_front();
-    cell.dwID = kSong + uint32_t(slot);
+    cell.dwID = (Chooses(menu) ? kSongToChoose : kSong) + uint32_t(slot);
     cell.byAttribute = 1;
     cell.wFlags = kLive | kStateFrame | kStateFrame >> kPressed;
     cell.rcHotspot = {133 + x, 144 + y, 366 + x, 190 + y};

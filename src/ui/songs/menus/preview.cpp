@@ -83,12 +83,15 @@ KMRect VideoWindow(bool isFilm) {
 
 // ---- The video
 
-void PlacePageVideo() {
+void PlaceBroadcastVideo(bool isShown) {
   const WindowRecord* view = gpCurClientView;
-  if (!view) return;
-  if (view->dwTopID == kFilmsAndBroadcastsPage || view->dwTopID == kBroadcastPage)
-    SetSlaveWindow(view->rcWindow.left + 519, view->rcWindow.top + 50, 720, 370, 1, 1);
-  if (view->dwModuleID == MODULE_CLIENTVIEW_COURTSHIPCONFESS) SetSlaveWindow(110, 344, 420, 236, 1, 0);
+  if (TopOf(view) == kFilmsAndBroadcastsPage || TopOf(view) == kBroadcastPage)
+    SetSlaveWindow(view->rcWindow.left + 519, view->rcWindow.top + 50, 720, 370, isShown, 1);
+}
+
+void PlaceConfessionVideo() {
+  if (ModuleOf(gpCurClientView) == MODULE_CLIENTVIEW_COURTSHIPCONFESS)
+    SetSlaveWindow(110, 344, 420, 236, 1, 0);
 }
 
 int GetPreviewInfo(uint32_t* id, uint8_t* group) {

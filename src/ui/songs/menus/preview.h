@@ -20,8 +20,9 @@ void OpenSongPreview(intptr_t index);
 // What film pages call. The name and the trailer's seconds stand beside its progress bar.
 void OpenTrailer(const char* url, std::string_view name, int seconds);
 
-// Gives the second decoder's window back to the page that shows a video of its own.
-void PlacePageVideo();
+// Pages that show the second video themselves; nothing on others.
+void PlaceBroadcastVideo(bool isShown);
+void PlaceConfessionVideo();
 
 // ---- The video: 1 opens, 0 closes the one that was opened here
 void PreviewSong(int mode);  // of the record that the current page or pop-up has chosen

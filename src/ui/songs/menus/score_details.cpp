@@ -79,7 +79,7 @@ int AskSongRanking(WindowRecord& menu, intptr_t index) {
 
 int AskActivityResult(WindowRecord& menu) {
   gTitle = "排名";
-  gTitleFont = 1;
+  gTitleFont = LanguageFont(1);
   gResultType.clear();
   const int activity = gnActivityID;
   menu.Take(Query<ActivityResultRecord>(
@@ -127,10 +127,10 @@ std::string Cut(Canvas& canvas, std::string_view text, const TextStyle& style, i
 void DrawRow(Canvas& canvas, const WindowRecord& menu, int index, int y) {
   const int x0 = menu.rcWindow.left;
   const RankRow row = RowAt(menu, index);
-  const TextStyle style = {.font = 1};
+  const TextStyle style = {.font = LanguageFont(1)};
   const int end = canvas.Write(x0 + 120, y, std::to_string(row.rank) + ".", style, x0 + 330);
-  canvas.Write(end, y, Cut(canvas, row.name, style, 143 - (end - x0 - 120)), {.font = 1, .colour = kLime},
-               x0 + 330);
+  canvas.Write(end, y, Cut(canvas, row.name, style, 143 - (end - x0 - 120)),
+               {.font = LanguageFont(1), .colour = kLime}, x0 + 330);
   if (IsSongRanking(menu)) {
     canvas.Write(x0 + 306, y, ScoreOf(row), style);
     canvas.Write(x0 + 412, y, row.third, style, x0 + 612);
@@ -163,7 +163,7 @@ int Draw(WindowRecord& menu, int target) {
   const int x0 = menu.rcWindow.left, y0 = menu.rcWindow.top;
   const TextStyle title = {.font = gTitleFont, .size = IsSongRanking(menu) ? 23 : 20, .laidOut = true};
   canvas.Write(x0 + 119, y0 + 110, Cut(canvas, gTitle, title, 300), title, x0 + 519);
-  const TextStyle grey = {.font = 1, .colour = kGrey};
+  const TextStyle grey = {.font = LanguageFont(1), .colour = kGrey};
   canvas.WriteRight(x0 + 710, y0 + 110, Cut(canvas, Heading(menu), grey, 300), grey);
   for (int i = 0; i < kPerPage && page * kPerPage + i < menu.lDBTotal; ++i)
     DrawRow(canvas, menu, page * kPerPage + i, y0 + 180 + 47 * i);

@@ -391,7 +391,7 @@ void OpenTab(WindowRecord& menu, uint32_t tab) {
   StopFilmProgress();
   SetTunePlaying(false);
   if (tab != kSelectedVideoPopUp) SetMasterWindow(0, 0, 1280, 720, 0, 1);
-  PlacePageVideo();
+  PlaceConfessionVideo();
   CopyArea(ghScrMemDC4, ghScrMemDC2, menu.rcWindow);
   menu.dwTopID = gLastTab = tab;
   menu.lCurData = 0;
@@ -492,7 +492,8 @@ void Destroy(WindowRecord&) {
   StopTune();
   ListPenReset();
   SetMasterWindow(0, 0, 1280, 720, 0, 1);
-  PlacePageVideo();
+  PlaceBroadcastVideo(true);
+  PlaceConfessionVideo();
   if (gpCurClientView && gpCurClientView->on.SongAt) gpCurClientView->Draw();  // its marks follow the queue
 }
 
@@ -527,6 +528,7 @@ void SelectedTopmenuCreate(WindowRecord& menu) {
               .HandleLBtnUp = HandleLBtnUp,
               .Draw = SelectedTopmenuDrawWindow,
               .Show = SelectedTopmenuShowWindow});
+  PlaceBroadcastVideo(false);
   if (!gPercent.Running()) gPercent.Start("downloads", WatchDownloads);
   DebugLog(kLog, __LINE__, "SelectedTopmenuCreate end");
 }
@@ -605,6 +607,7 @@ int NextMedia(int ignored) {
   if (ModuleOf(gpCurClientView) == kMovieDetailPage && gIsMovieOpenErrorFlag.exchange(0))
     KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, intptr_t(strdup("播放电影失败 !!")), 0);
   if (ModuleOf(gpCurTopMenu) == kBillSharePopUp || ModuleOf(gpCurClientView) == kStarSlapPage) return 1;
+  gBottomPanel.Initialize();
   RefreshPlaybackBar();
   RefreshTopPanel();
   DebugLog(kLog, __LINE__, "NextMedia(%d)----end", ignored);

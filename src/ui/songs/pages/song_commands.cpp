@@ -143,8 +143,8 @@ void Open(int page, int32_t show = kShowAndPrepare) {
 void ReturnToSingers(WindowRecord& view) {
   WindowRecord& singers = gClientView[kSingerView];
   if (!SingersAreKept()) return Open(kSingerView);
+  gpCurClientView = &singers;  // first, so that the wall does not go with the songs
   view.Destroy();
-  gpCurClientView = &singers;
   PublishOpenWindows();
   ShowPageKeyboard(KEYBOARD_PINYIN | KEYBOARD_HANDWRITE);
   PageStack.dwOwnerModuleID = singers.dwModuleID;

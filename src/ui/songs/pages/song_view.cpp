@@ -17,8 +17,10 @@
 #include "ui/songs/pages/song_band.h"
 #include "ui/songs/pages/song_module.h"
 #include "ui/songs/pages/song_page.h"
+#include "ui/songs/singer_view.h"
 #include "ui/window/background.h"
 #include "ui/window/page_context.h"
+#include "ui/window/registry.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
@@ -231,6 +233,8 @@ void Destroy(WindowRecord& view) {
   view.bShow = 1;
   view.llUserData = 0;
   view.SetText("");
+  WindowRecord& singers = gClientView[kSingerView];
+  if (SingersAreKept() && gpCurClientView != &singers) singers.Destroy();
 }
 
 void CreatePage(WindowRecord& view) {

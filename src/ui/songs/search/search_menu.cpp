@@ -36,7 +36,7 @@ namespace {
 
 constexpr size_t kMostBytes = 22, kMostCodes = 8, kMostPinyin = 31;
 constexpr KRRect kPad = {11, 178, 669, 386};
-constexpr int kRowTop = 50, kRowHeight = 61, kTextX = 18, kTextY = 15;
+constexpr int kRowTop = 50, kRowHeight = 61, kTextX = 10, kTextY = 15;
 constexpr int kMovedLetters = 36;  // the lowest row of letters makes room for the numbers key
 constexpr int kPlaceholder = 222;
 
@@ -219,12 +219,12 @@ std::string ShownText(const WindowRecord& menu) {
 void DrawBar(WindowRecord& menu, Canvas& canvas) {
   const KRRect& at = menu.rcWindow;
   const std::string text = ShownText(menu);
-  TextStyle style = Style(22, isFresh ? 0xff8d93ab : 0xffffffff);
+  TextStyle style = Style(22, 0xff818181);
   style.laidOut = !TabOf(menu).keyboard;
   const int end = canvas.Write(at.left + kTextX, at.top + kTextY, text, style, at.left + 622);
   cursorX = text.empty() ? kTextX : end - at.left;
   if (menu.czNavigation[0] && !isFresh)
-    ClearArea(ghScrMemDC2, {at.left + 688, at.top + kTextY, at.left + 690, at.top + kTextY + 20}, 0xff4a5478);
+    ClearArea(ghScrMemDC2, {at.left + 688, at.top + kTextY, at.left + 690, at.top + kTextY + 20}, 0xffdbdbdb);
 }
 
 void DrawWordRow(WindowRecord& menu, Canvas& canvas) {
@@ -265,7 +265,6 @@ int Draw(WindowRecord& menu, int) {
   ClearArea(ghScrMemDC2, menu.rcWindow);
   ShowTopModuleHotspot(ghScrMemDC2, menu);
   const KRRect& at = menu.rcWindow;
-  ClearArea(ghScrMemDC2, {at.left + 8, at.top + 8, at.left + 684, at.top + 46}, 0xff161c33);
   DrawRowBackground(at);
   Canvas canvas(ghScrMemDC2);
   DrawBar(menu, canvas);
@@ -309,7 +308,7 @@ void Blink() {
   isShown = !isShown;
   const int x = menu->rcWindow.left + cursorX, y = menu->rcWindow.top + kTextY;
   ShowContent(*menu, ghScrMemDC2, {x, y, x + 22, y + 24});
-  if (isShown) ClearArea(ghDC, {x + 3, y + 1, x + 5, y + 23}, 0xffffb040);
+  if (isShown) ClearArea(ghDC, {x + 3, y + 1, x + 5, y + 23}, 0xff0570ce);
 }
 
 void StartCursor() {
@@ -565,10 +564,9 @@ Picture Caption(const char* text, int width, int height) {
   Picture strip = OwnPicture(CreateCompatibleDCEx(nullptr, width, 2 * height));
   if (!strip) return strip;
   Canvas canvas(strip.get());
-  constexpr uint32_t kColours[] = {0xffffffff, 0xffffb040};
+  constexpr uint32_t kColours[] = {0xffffffff, 0xff00e4ff};
   for (int frame = 0; frame < 2; ++frame)
     canvas.WriteCentred(width / 2, frame * height + 10, text, Style(18, kColours[frame]));
-  ClearArea(strip.get(), {width / 4, 2 * height - 4, width - width / 4, 2 * height - 1}, kColours[1]);
   return strip;
 }
 

@@ -156,13 +156,19 @@ struct Painter {
   }
 
   void WriteSingers(Canvas& canvas, const SearchRecord& found, int y, const TextStyle& style) const {
-    constexpr size_t kLongest = 28;
+    constexpr size_t kLongest = 14;
     const std::string first = SingerName(gbk::Field(found.song.szSongerName1)),
                       second = SingerName(gbk::Field(found.song.szSongerName2));
-    const std::string text = first.empty() ? "佚名" : std::string(gbk::Cut(first + " " + second, kLongest));
     const std::string_view match = gbk::Field(found.matchedSingers);
-    Span marked = Find(text, match);
-    if (!match.empty() && !marked) marked = {0, std::min(first.size(), text.size())};
+    const std::string both = first + " " + second;
+    std::string text = first.empty() ? "佚名" : std::string(gbk::Cut(both, kLongest));
+    Span marked = Find(both, match);
+    if (!match.empty() && !marked) {  // the server joins two names in its own way
+      text = first + "&" + second;
+      if (!(marked = Find(text, match))) marked = {0, first.size()};
+    }
+    if (marked && marked.at >= text.size()) marked = {};
+    marked.length = std::min(marked.length, text.size() - marked.at);
     canvas.Write(0, y, "歌星: ", style);
     WriteMarked(canvas, 48, y, text, marked, style, 490);
   }
@@ -183,7 +189,7 @@ struct Painter {
   }
 
   void operator()(HDC to, int page) const {
-    const TextStyle line{LanguageFont(1), 16, 0xffd2d2d2};
+    const TextStyle line{LanguageFont(1), 16};
     Canvas canvas(to);
     for (int n = 0; n < kRows && page * kRows + n < int(songs.size()); ++n) {
       const SearchRecord& found = songs[size_t(page * kRows + n)];
