@@ -42,6 +42,7 @@ constexpr int kPlaying = 1;                                      // of the video
 void NameSceneSound(int type) {
   constexpr const char* kNames[] = {"mj", "ml", "cs", "cz"};
   constexpr int kFirst = 3;
+  RecordSongName[0] = 0;  // a name that a phone gave must not be taken for a path
   if (type < kFirst || type >= kFirst + 4) return;
   gbk::Copy(RecordSongName, ServerAddress(kVideoFolder, std::string(kNames[type - kFirst]) +
                                                             std::to_string(GetMyTickCount() % 2) + ".wav"));

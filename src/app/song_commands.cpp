@@ -231,13 +231,7 @@ void ShowSongChange(intptr_t, intptr_t) {
 }
 
 void ShowCurrentViewAgain(intptr_t, intptr_t) {
-  // While a page is being dragged nothing is drawn here.
-  if (!TryLockGuard(gDrawDCMutex)) return;
-  if (gBoxType == kMainBox) {
-    RefreshCurrentView();
-  } else {
-    SetInfoBarClientHint();
-  }
+  gBoxType == kMainBox ? RefreshCurrentView() : SetInfoBarClientHint();
 }
 
 void ShowBroadcastViewAgain(intptr_t, intptr_t) { RefreshBroadcastView(); }

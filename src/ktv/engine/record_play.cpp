@@ -7,6 +7,7 @@
 #include "device/log.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/engine_parts.h"
+#include "ktv/message_codes.h"
 #include "ktv/play_state.h"
 #include "ktv/player/network_video.h"
 #include "ktv/player/other_videos.h"
@@ -17,6 +18,7 @@
 #include "ktv/room/client_boxes.h"
 #include "ktv/score_state.h"
 #include "widget/input.h"
+#include "widget/messages.h"
 
 namespace ktv {
 
@@ -32,6 +34,7 @@ void EndAnnouncedPlayback(const char* text) {
   if (!gnIsRecordPlay.exchange(0)) return;
   KRDebugFunction(kLog, __LINE__, text);
   SendLight(kPlaybackEndsCode);
+  KM_SendNotifyMessage(nullptr, WM_REDRAWCURRENTVIEW, 0, 0);  // its marks go
 }
 
 void ClearRecord() {

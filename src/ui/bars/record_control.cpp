@@ -14,6 +14,7 @@
 #include "ktv/net/query.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
+#include "ktv/player/video.h"
 #include "ktv/queue/song_list.h"
 #include "ktv/score_state.h"
 #include "osd/caption.h"
@@ -57,6 +58,13 @@ void ShowRecordingsPageAgain() {
   if (!gpCurTopMenu && !IsFullScreenVideo() && !gnIsLockScreen) gpCurClientView->Show();
 }
 
+// The song's video could not be opened anew. Where it took the place of another, the queue goes on.
+int GiveUp(int line, bool videoPlayed) {
+  KRSetRecordIsInNextMedia(0);
+  if (videoPlayed && !hKtvVideo.Id()) KRKtvNext();
+  return Refuse(line, "the song's video can't be opened");
+}
+
 }  // namespace
 
 RecordOperation::RecordOperation(int command) { iRecordOperateCMD = command; }
@@ -89,22 +97,36 @@ int KRDoRecord() {
     return 1;
   }
   KRPrepareRecord(serial.c_str(), gszCurrentSongName);
-  KRKTVRecord();
+  const bool videoPlayed = hKtvVideo.Id() != 0;
+  if (!KRKTVRecord()) {
+    KRAutoStopRecord();
+    StopRecordingMedia();
+    return GiveUp(__LINE__, videoPlayed);
+  }
   RecordingMedia();
   ClientGetRecordStatus();
   return 0;
 }
 
+bool MayPlayRecording() {
+  if (!gRecordDevInited) return !Refuse(__LINE__, "the recording device is not ready");
+  if (Runs({kRecordPlayback, kRecordEffectSound})) return !Refuse(__LINE__, "a recording plays already");
+  if (!gszRecordSvrIP[0]) return !Refuse(__LINE__, "no RecordSvrIP info");
+  if (KRGetRecordIsInNextMedia()) return !Refuse(__LINE__, "IsInNextMedia");
+  return true;
+}
+
 int KRDoRecordPlay(uint8_t group, int mediaId, const char* serial) {
-  if (!gRecordDevInited) return Refuse(__LINE__, "the recording device is not ready");
-  if (Runs({kRecordPlayback, kRecordEffectSound})) return Refuse(__LINE__, "a recording plays already");
-  if (!gszRecordSvrIP[0]) return Refuse(__LINE__, "no RecordSvrIP info");
+  if (!MayPlayRecording()) return 1;
   if (!gszCurrentSongName[0]) return Refuse(__LINE__, "no song name");
-  if (KRGetRecordIsInNextMedia()) return Refuse(__LINE__, "IsInNextMedia");
   KRSetRecordIsInNextMedia(1);
   if (KRGetRecordCommandType() == kRecordSong) StopRecordingMedia();
   LetSongSound();
-  KRKTVRecordPlay(group, mediaId, serial);
+  const bool videoPlayed = hKtvVideo.Id() != 0;
+  if (!KRKTVRecordPlay(group, mediaId, serial)) {
+    StopRecordingMedia();
+    return GiveUp(__LINE__, videoPlayed);
+  }
   RecordPlayingMedia();
   ClientGetRecordStatus();
   if (GetSongListTotalCount(0) == 1) KM_SendNotifyMessage(nullptr, WM_REDRAWSELECTVIEW, 0, 0);
@@ -134,6 +156,7 @@ bool StartSongRecording() {
     return true;
   }
   giSongIsRecording = 0;
+  RefreshPanel(gBottomPanel);
   KRMessageBox("录音操作失败", kFailure);
   return false;
 }

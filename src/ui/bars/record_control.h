@@ -10,11 +10,12 @@ namespace ktv {
 // 0 started, 1 refused. The song begins again and is recorded whole.
 int KRDoRecord();
 int KRDoRecordPlay(uint8_t group, int mediaId, const char* serial);
+bool MayPlayRecording();        // false: KRDoRecordPlay would refuse whatever it is given
 int KRStopDoRecord_AND_Play();  // always 1
 int DeleteRecordFile();         // the room's recordings on the record server
 
-// The guest's command: the song that plays begins again and is recorded. False: it is not, and the guest
-// knows.
+// The guest's command: the song that plays begins again and is recorded. False: it is not, and a box
+// tells the guest: nothing is to be shown over it.
 bool StartSongRecording();
 
 // The panels' command: the recording ends and the next song begins. Above 0: another command is still at

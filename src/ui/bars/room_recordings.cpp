@@ -30,15 +30,14 @@
 
 namespace ktv {
 
-SharedInt iRecordIsPlaying{-1}, iRecordSongIsPlaying{-1}, iSquareSongIsPlaying{-1},
-    gnSquareSongIsPlayingID{0};
+SharedInt iRecordIsPlaying{-1}, gnSquareSongIsPlayingID{0};
 SharedInt gCurListenOrPlayMasterID{-2}, gCurOperateKMasterID{0};
 char gMyKsongMusicShareName[128];
 SharedInt gMyKsongMusicNameFontID{0};
 
 namespace {
 
-constexpr char kSource[] = "ui/my_songs";
+constexpr char kSource[] = "ui/room_recordings";
 constexpr uint32_t kPatience = 5000;  // milliseconds for the main box's answer
 
 SharedInt iSelItemTemp{-1};        // named by the last request for a playback, or its answer
@@ -112,12 +111,27 @@ struct Wanted {
   std::string_view file, url;
   int volume, vocalTrack, accompanyTrack, audioChannel;
   uint8_t language;
+  std::string_view videoFormat = {}, audioFormat = {};
 };
+
+Wanted WantedOf(const RecordingRecord& recording) {
+  return {gbk::Field(recording.szFileName),
+          gbk::Field(recording.szVideoURL),
+          recording.DBVolume,
+          recording.OChannel,
+          recording.AChannel,
+          recording.AudioChannelStatus,
+          recording.btLanguage,
+          gbk::Field(recording.szVideoFormat),
+          gbk::Field(recording.szAudioFormat)};
+}
 
 void Take(const Wanted& wanted) {
   gbk::Copy(RecordSongName, wanted.file);
   gbk::Copy(gszCurrentSongName, SongOf(wanted.file));
   gbk::Copy(gRecordInfo.szVideoURL, wanted.url);
+  gbk::Copy(gRecordInfo.szVideoFormat, wanted.videoFormat);
+  gbk::Copy(gRecordInfo.szAudioFormat, wanted.audioFormat);
   gRecordInfo.nDataBaseVolume = wanted.volume;
   gRecordInfo.nVocalTrack = wanted.vocalTrack;
   gRecordInfo.nAccompanyTrack = wanted.accompanyTrack;
@@ -132,6 +146,23 @@ void MarkRecording(int index) {
   gCurListenOrPlayMasterID = 0;
 }
 
+bool Play(const Wanted& wanted, int index) {
+  if (SongOf(wanted.file).empty() || !MayPlayRecording()) return false;
+  // A recording is saved under the name that stands there when it ends.
+  if (KRGetRecordCommandType() == kRecordSong && !EndPlayback()) return false;
+  Take(wanted);
+  const unsigned long video = strtoul(gRecordInfo.szVideoURL, nullptr, 10);
+  const int mediaId = int(video / 10), group = int(video % 10);
+  const Status serial = QueryStatus(Ask::kVenue, CommandText("GetSerialNoByID Media_ID:%d\r\n\r\n", mediaId));
+  if (KRDoRecordPlay(uint8_t(group), mediaId, std::to_string(serial.value).c_str())) {
+    RecordSongName[0] = 0;
+    KRDebugFunction(kSource, __LINE__, "KRDoRecordPlay  exec   error !!");
+    return false;
+  }
+  MarkRecording(index);
+  return true;
+}
+
 // The JSON that follows "Json:" in a room command.
 Json JsonOf(const char* text) {
   const char* json = text ? strstr(text, "Json:") : nullptr;
@@ -141,7 +172,7 @@ Json JsonOf(const char* text) {
 }  // namespace
 
 void ClearPlayingMarks() {
-  iRecordIsPlaying = iRecordSongIsPlaying = iSquareSongIsPlaying = -1;
+  iRecordIsPlaying = -1;
   gnSquareSongIsPlayingID = 0;
 }
 
@@ -178,25 +209,8 @@ int MyKSongStop() {
 
 // ---- Playing back
 
-void TakeRecording(const RecordingRecord& recording) {
-  Take({gbk::Field(recording.szFileName), gbk::Field(recording.szVideoURL), recording.DBVolume,
-        recording.OChannel, recording.AChannel, recording.AudioChannelStatus, recording.btLanguage});
-  gbk::Copy(gRecordInfo.szVideoFormat, gbk::Field(recording.szVideoFormat));
-  gbk::Copy(gRecordInfo.szAudioFormat, gbk::Field(recording.szAudioFormat));
-}
-
-bool PlayTakenRecording(int index) {
-  const unsigned long video = strtoul(gRecordInfo.szVideoURL, nullptr, 10);
-  const int mediaId = int(video / 10), group = int(video % 10);
-  const Status serial = QueryStatus(Ask::kVenue, CommandText("GetSerialNoByID Media_ID:%d\r\n\r\n", mediaId));
-  if (KRDoRecordPlay(uint8_t(group), mediaId, std::to_string(serial.value).c_str())) {
-    ClearPlayingMarks();
-    KRDebugFunction(kSource, __LINE__, "KRDoRecordPlay  exec   error !!");
-    return false;
-  }
-  MarkRecording(index);
-  return true;
-}
+void TakeRecording(const RecordingRecord& recording) { Take(WantedOf(recording)); }
+bool PlayRecording(const RecordingRecord& recording, int index) { return Play(WantedOf(recording), index); }
 
 bool EndPlayback() {
   if (KRGetRecordIsInNextMedia()) return false;
@@ -213,10 +227,10 @@ int MyKSongPlayBackPlay(const char* text) {
   if (index < 0) return 0;
   iSelItemTemp = index;
   if (iRecordIsPlaying == index) return 1;
-  if (OnlineAdPlays() || file.empty()) return 0;
-  Take({file, url, wanted["DBVolume"].Int(), wanted["OChannel"].Int(), wanted["AChannel"].Int(),
-        wanted["AudioChannelStatus"].Int(), uint8_t(wanted["gRecordSongLangID"].Int())});
-  return PlayTakenRecording(index);
+  return !OnlineAdPlays() &&
+         Play({file, url, wanted["DBVolume"].Int(), wanted["OChannel"].Int(), wanted["AChannel"].Int(),
+               wanted["AudioChannelStatus"].Int(), uint8_t(wanted["gRecordSongLangID"].Int())},
+              index);
 }
 
 int MyKSongPlayBackStop(int next) {

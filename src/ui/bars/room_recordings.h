@@ -44,19 +44,17 @@ char* RecordingJson(int code);                     // what goes with a code: hea
 // The first reason why nothing can be recorded now. False: it can. Some reasons have no text for the guest.
 bool MayNotRecord(const char*& text, bool onPage);
 
-void TakeRecording(
-    const RecordingRecord& recording);  // it is what PlayTakenRecording or the next request plays
-bool PlayTakenRecording(int index);     // main box; index in the room's list
-void AskForPlayback(int index);         // client box; nothing while an answer is due
+// Main box. False: refused, and what plays or is recorded goes on as it was.
+bool PlayRecording(const RecordingRecord& recording, int index);  // index in the room's list
+void TakeRecording(const RecordingRecord& recording);  // client box: it is what the next request asks for
+void AskForPlayback(int index);                        // client box; nothing while an answer is due
 
 // Ends what plays from the record server or the community, and waits for it. False: the video is being
 // changed, nothing was touched.
 bool EndPlayback();
 
-// ---- What guests listen to: one thing at a time. -1: none of that list, else its place there.
-extern SharedInt iRecordIsPlaying;          // the room's recordings
-extern SharedInt iRecordSongIsPlaying;      // works of a community user
-extern SharedInt iSquareSongIsPlaying;      // contest songs, and those of activities
+// ---- What guests listen to: one thing at a time.
+extern SharedInt iRecordIsPlaying;          // place among the room's recordings, -1 none
 extern SharedInt gnSquareSongIsPlayingID;   // number of the work or contest song, 0 none
 extern SharedInt gCurListenOrPlayMasterID;  // whose list it was started from, 0 the room's
 extern SharedInt gCurOperateKMasterID;      // whose list is shown, 0 the room's

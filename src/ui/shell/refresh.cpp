@@ -19,6 +19,7 @@
 #include "ui/window/hotspots.h"
 #include "ui/window/message_box.h"
 #include "ui/window/pop_up.h"
+#include "ui/window/pop_ups.h"
 #include "ui/window/screen_state.h"
 #include "widget/decoder_windows.h"
 #include "widget/krdc.h"
@@ -64,7 +65,7 @@ void PressPlaybackBar(uint32_t command) { gBottomPanel.HandleLBtnUp(command); }
 
 void RefreshTopPanel() {
   gRightTopPanel.Draw();
-  if (!IsFullScreenVideo()) gRightTopPanel.Show();
+  if (!IsFullScreenVideo() && ModuleOf(gpCurClientView) != kSurveyPage) gRightTopPanel.Show();
 }
 
 void RefreshAfterReplay() { RefreshTopPanel(); }
@@ -171,7 +172,8 @@ void RefreshCurrentView() {
   }
   if (!IsAmong(page, {kRoomRecordings, kWorksPage, kContestSongsPage, kActivitySongsPage})) return;
   gpCurClientView->Draw();
-  if (!IsFullScreenVideo()) {
+  const bool glides = !TryLockGuard(gDrawDCMutex);  // then its next frame shows it
+  if (!glides && !IsFullScreenVideo()) {
     gpCurClientView->Show(nullptr, gpCurTopMenu ? int32_t(kKeepShowing) : int32_t(kShowAgain));
     ShowVideoThroughPopUp();
   }
@@ -182,14 +184,14 @@ void RefreshRecordings(bool listChanged) {
   if (ModuleOf(gpCurClientView) != kRoomRecordings) return;
   WindowRecord& view = *gpCurClientView;
   CloseSecondaryTopMenu();
-  const bool keepsMessage = ModuleOf(gpCurTopMenu) == kMessageBoxPopUp;
-  if (!keepsMessage) {
+  const bool keepsPopUp = ModuleOf(gpCurTopMenu) == kMessageBoxPopUp || StaysOpen(gpCurTopMenu, kMessage);
+  if (!keepsPopUp) {
     gdwTCount = int(GetMyTickCount());
     CloseTopMenu();
   }
-  if (listChanged) view.Initialize(0, 0, keepsMessage ? kMessageBoxPopUp : 0);
+  if (listChanged) view.Initialize();
   view.Draw();
-  if (!keepsMessage) view.Show();
+  if (!keepsPopUp) view.Show();
 }
 
 // ---- Phone messages

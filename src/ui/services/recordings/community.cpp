@@ -15,6 +15,7 @@
 #include "ui/bars/panels.h"
 #include "ui/bars/record_control.h"
 #include "ui/bars/room_recordings.h"
+#include "ui/services/recordings/row_pages.h"
 #include "ui/window/canvas.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/message_box.h"
@@ -23,8 +24,6 @@
 #include "widget/texts.h"
 
 namespace ktv {
-
-SharedInt gnCurListenningSongID{0};
 
 namespace {
 
@@ -74,16 +73,17 @@ Picture ReadPhoto(char* bytes, int size) {
 
 }  // namespace
 
-bool PhotoAlbum::FetchWanted() {
+std::optional<int> PhotoAlbum::NextWanted() {
+  std::lock_guard held(lock_);
+  std::erase_if(wanted_, [this](int page) { return pages_.contains(page); });
+  if (wanted_.empty()) return {};
+  const int page = wanted_.back();  // the guest looks at it now
+  wanted_.pop_back();
+  return page;
+}
+
+std::vector<Picture> PhotoAlbum::Fetch(int page) const {
   constexpr int kHead = 4;
-  constexpr size_t kKept = 8;
-  int page;
-  {
-    std::lock_guard held(lock_);
-    if (wanted_.empty()) return false;
-    page = wanted_.back();  // the guest looks at it now
-    wanted_.pop_back();
-  }
   std::vector<Picture> photos(size_t(kind_.places));
   CommandLine question(kind_.command);
   int asked = 0;
@@ -98,19 +98,28 @@ bool PhotoAlbum::FetchWanted() {
   }
   const int size = 54 + kind_.side * kind_.side * 4;
   auto answer = Query<char>(Ask::kPictures, question.End());
-  if (int(answer.size()) >= kHead + asked * size) {
-    HeapBlock<char> bytes(answer.release());
-    for (int n = 0, place = 0; n < kind_.places; ++n)
-      if (!fileOf(n).empty()) photos[size_t(n)] = ReadPhoto(bytes.get() + kHead + size * place++, size);
+  if (int(answer.size()) < kHead + asked * size) return {};
+  HeapBlock<char> bytes(answer.release());
+  for (int n = 0, place = 0; n < kind_.places; ++n)
+    if (!fileOf(n).empty()) photos[size_t(n)] = ReadPhoto(bytes.get() + kHead + size * place++, size);
+  return photos;
+}
+
+bool PhotoAlbum::FetchWanted() {
+  constexpr size_t kKept = 8;
+  while (const auto page = NextWanted()) {
+    std::vector<Picture> photos = Fetch(*page);
+    if (photos.empty()) continue;
+    std::lock_guard held(lock_);
+    pages_[*page] = std::move(photos);
+    order_.push_back(*page);
+    if (order_.size() > kKept) {
+      pages_.erase(order_.front());
+      order_.erase(order_.begin());
+    }
+    return true;
   }
-  std::lock_guard held(lock_);
-  pages_[page] = std::move(photos);
-  order_.push_back(page);
-  if (order_.size() > kKept) {
-    pages_.erase(order_.front());
-    order_.erase(order_.begin());
-  }
-  return true;
+  return false;
 }
 
 void PutPlayingMark(HDC to, int x, int y) {
@@ -145,11 +154,6 @@ struct [[gnu::packed]] SongUrlRecord {
 };
 static_assert(sizeof(SongUrlRecord) == 260);
 
-void Redraw(WindowRecord& view) {
-  view.Draw();
-  view.Show();
-}
-
 bool PlaysAnything() {
   const int command = KRGetRecordCommandType();
   return command == kRecordPlayback || command == kRecordEffectSound || command == kRecordSceneSound ||
@@ -158,6 +162,7 @@ bool PlaysAnything() {
 
 // False: the player refused.
 bool Start(const Work& work, const std::string& path) {
+  if (!MayPlayRecording()) return false;
   int mediaId = -1, group = 0;
   GetMediaInfoBySerialNO(work.serial.c_str(), nullptr, nullptr, &mediaId, &group);
   gbk::Copy(RecordSongName, path);
@@ -192,39 +197,37 @@ void StopWork(WindowRecord& view) {
   KRStopDoRecord_AND_Play();
   RecordSongName[0] = 0;
   RefreshPanel(gBottomPanel);
-  Redraw(view);
+  ShowRowsAgain(view);
   KRKtvNext();
 }
 
-void PlayWork(WindowRecord& view, const Work& work, const std::function<void()>& mark,
-              const std::function<void()>& counted) {
+void PlayWork(WindowRecord& view, const Work& work, const std::function<void()>& counted) {
   if (OnlineAdPlays()) return;
   if (gnSquareSongIsPlayingID && gnSquareSongIsPlayingID == work.song) return StopWork(view);
   if (!gszRecordSvrIP[0]) {
     ClearPlayingMarks();
     return KRMessageBox("没有配置录音服务器!!", kFailure);
   }
-  if (KRGetRecordCommandType() == kRecordSong) return KRSecondaryMessageBox("正在录音，不能试听!", kFailure);
+  if (KRGetRecordCommandType() == kRecordSong)
+    return work.isInContest ? KRSecondaryMessageBox("有歌曲正在录音，请先切歌!", kSuccess)
+                            : KRSecondaryMessageBox("正在录音，不能试听!", kFailure);
   if (PlaysAnything() && !EndPlayback()) return;
 
   ClearPlayingMarks();
+  ShowRowsAgain(view);  // now: later it would cover the box
   KRMessageBox("正在下载歌曲，请稍后", kSuccess);
   DebugLog(kSource, __LINE__, "将要播放录音编号：%s", work.serial.c_str());
   const std::string path = PathOfWork(work.user, work.song);
-  if (path.empty()) {
-    Redraw(view);
-    return KRMessageBox("由于网络原因，获取歌曲路径失败！", kFailure);
-  }
+  if (path.empty()) return KRMessageBox("由于网络原因，获取歌曲路径失败！", kFailure);
   if (Start(work, path)) {
-    mark();
-    gnSquareSongIsPlayingID = gnCurListenningSongID = work.song;
+    gnSquareSongIsPlayingID = work.song;
     gCurListenOrPlayMasterID = int(gCurOperateKMasterID);
     if (CountListen(work)) counted();
   }
   CloseTopMenu();
   gBottomPanel.Initialize();
   RefreshPanel(gBottomPanel);
-  Redraw(view);
+  ShowRowsAgain(view);
 }
 
 }  // namespace ktv

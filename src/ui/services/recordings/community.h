@@ -9,6 +9,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -30,7 +31,7 @@ struct [[gnu::packed]] MasterRecord {
 static_assert(sizeof(MasterRecord) == 64);
 
 struct [[gnu::packed]] KWorkRecord {
-  int32_t nUserID;  // 0: still to come
+  int32_t nUserID;
   char unused1[20];
   int32_t nSongID;
   char szSongFileName[64];
@@ -69,12 +70,17 @@ class GrowingList {
   // `count` records from place `start` (from 1) on; backwards: those before it, 1 being the end of the list.
   using Source = std::function<Answer<Record>(int start, int count, bool backwards)>;
 
-  GrowingList(int total, Source ask) : records_(size_t(std::clamp(total, 0, kMost))), ask_(std::move(ask)) {}
+  GrowingList(int total, Source ask)
+      : records_(size_t(std::clamp(total, 0, kMost))), isThere_(records_.size()), ask_(std::move(ask)) {}
 
   int Size() const { return int(records_.size()); }
   Record At(int index) const {
     std::lock_guard held(lock_);
     return index >= 0 && index < Size() ? records_[size_t(index)] : Record{};
+  }
+  bool Lacks(int index) const {
+    std::lock_guard held(lock_);
+    return index >= 0 && index < Size() && !isThere_[size_t(index)];
   }
   template <typename Change>
   void Update(int index, Change change) {
@@ -83,12 +89,15 @@ class GrowingList {
   }
   void Put(int index, std::span<const Record> some) {
     std::lock_guard held(lock_);
-    for (const Record& record : some)
-      if (index < Size()) records_[size_t(index++)] = record;
+    for (const Record& record : some) {
+      if (index >= Size()) return;
+      isThere_[size_t(index)] = true;
+      records_[size_t(index++)] = record;
+    }
   }
 
   // The next piece that is missing, from both ends in turn. False: all are there, or can't be had now.
-  bool LoadNext(int piece) {
+  bool LoadNext(int piece, void (*came)() = nullptr) {
     const int from = Missing(piece, fromEnd_ = !fromEnd_);
     if (from < 0) return false;
     const int count = std::min(piece, Size() - from);
@@ -98,6 +107,7 @@ class GrowingList {
       const Answer<Record> some = ask_(start, count, fromEnd_);
       if (int(some.size()) != count) continue;
       Put(from, some.records());
+      if (came) came();
       return true;
     }
     std::lock_guard held(lock_);
@@ -117,8 +127,7 @@ class GrowingList {
     const int pieces = (Size() + piece - 1) / piece;
     for (int n = 0; n < pieces; ++n) {
       const int from = (fromEnd ? pieces - 1 - n : n) * piece, to = std::min(from + piece, Size());
-      const bool isThere = std::all_of(records_.begin() + from, records_.begin() + to,
-                                       [](const Record& record) { return record.nUserID != 0; });
+      const bool isThere = std::all_of(isThere_.begin() + from, isThere_.begin() + to, std::identity());
       if (!isThere && !failed_.count(from)) return from;
     }
     return -1;
@@ -126,6 +135,7 @@ class GrowingList {
 
   mutable std::mutex lock_;
   std::vector<Record> records_;
+  std::vector<bool> isThere_;
   std::set<int> failed_;
   const Source ask_;
   bool fromEnd_ = true;  // of the loading thread
@@ -143,9 +153,12 @@ class PhotoAlbum {
   PhotoAlbum(const Kind& kind, std::vector<std::string> files) : kind_(kind), files_(std::move(files)) {}
 
   Picture Get(int index);  // null: none, or still to come: then FetchWanted brings it
-  bool FetchWanted();      // one answer's worth; false: nothing is wanted
+  bool FetchWanted();      // one answer's worth; false: none came. What failed is wanted with the next Get
 
  private:
+  std::optional<int> NextWanted();
+  std::vector<Picture> Fetch(int page) const;  // none: the service has failed
+
   const Kind kind_;
   const std::vector<std::string> files_;  // empty: none
   std::mutex lock_;
@@ -163,15 +176,17 @@ void ShowLatecomers(ColumnBand& band);
 
 constexpr uint32_t kTabKind = 0x21000;
 void AddTabs(HotspotList& buttons);
-void DrawTabs();  // from ghScrWithOutBGMemDC, for the frame
+void InitSquareSongHotSpot(WindowRecord& view);  // tabs side by side, with those of an activity
+void DrawTabs();                                 // from ghScrWithOutBGMemDC, for the frame
 void PutTabs(float shift, float opacity, float depth);
 bool IsChosenTab(uint32_t command);
 // The tabs, the lower edge and the line that tells where the guest is: all of it, and one button.
 void DrawAroundCommunity(WindowRecord& view);
 void DrawCommunityButton(const WindowRecord& view, const Hotspot& button, int state);
-void OpenTab(int tab);               // 1 to 4, another than the one that is open
-void OpenCommunitySearch();          // among the masters on their page, else among the contest songs
-void ListAgain(WindowRecord& view);  // by tab and search word
+void OpenTab(int tab);                      // 1 to 4, another than the one that is open
+void OpenCommunitySearch();                 // among the masters on their page, else among the contest songs
+void PlaceSearchCross(WindowRecord& view);  // behind the word
+void ListAgain(WindowRecord& view);         // by tab and search word
 
 // The masters wait behind the other pages of the community, as they were left.
 struct StayInCommunity {  // while one of its pages makes room for another
@@ -191,16 +206,14 @@ struct Work {
   int32_t user, song;
   std::string serial, file;
   int32_t language;
-  bool isFromPhone;
+  bool isFromPhone = false;
+  bool isInContest = false;  // on the page of a contest, not on that of its singer
 };
 std::string PathOfWork(int user, int song);  // address of its sound; empty: not to be had
 
-// Plays it in place of the song; a second time ends it. `mark` notes it in the page's own words, `counted`
-// adds the listen that the server has counted.
-void PlayWork(WindowRecord& view, const Work& work, const std::function<void()>& mark,
-              const std::function<void()>& counted);
+// Plays it in place of the song; a second time ends it. `counted` adds the listen that the server has
+// counted.
+void PlayWork(WindowRecord& view, const Work& work, const std::function<void()>& counted);
 void StopWork(WindowRecord& view);
-
-extern SharedInt gnCurListenningSongID;  // the work last started
 
 }  // namespace ktv

@@ -65,20 +65,48 @@ Picture TabPicture(int tab, int width, int height) {
   return OwnPicture(frames);
 }
 
+constexpr uint32_t kFirstTab = 0x10221001, kFirstActivityTab = 0x10231001;
+
+int TabWidth(int tab) { return int(strlen(kTabs[tab])) * 8 + (tab == 3 ? 58 : 56 + WidthOf(kLinePiece)); }
+
+Hotspot Tab(uint32_t command, const KRRect& place, Picture picture) {
+  Hotspot button;
+  button.dwID = command;
+  button.byAttribute = 1;
+  button.wFlags = kLive | kStateFrame;
+  button.rcHotspot = place;
+  button.hBitmap = std::move(picture);
+  return button;
+}
+
 }  // namespace
+
+void InitSquareSongHotSpot(WindowRecord& view) {
+  constexpr int kLeft = 637, kActivityLeft = 947, kGap = 30, kY = 20, kActivityHeight = 42;
+  view.hBGBitmap = BorrowedPicture(ghScrMemBackgroundDC);
+  for (int tab = 0; tab < 4; ++tab) {
+    const int width = TabWidth(tab), x = kLeft + tab * width;
+    view.Hotspots().push_front(Tab(kFirstTab + uint32_t(tab), {x, kY, x + width, kY + TabHeight()},
+                                   TabPicture(tab, width, TabHeight())));
+  }
+  uint32_t command = kFirstActivityTab;
+  for (int x = kActivityLeft; std::string_view name : {"TOP榜", "最新参赛"}) {
+    const int width = int(name.size()) * 17 + 15;
+    view.Hotspots().push_front(Tab(command++, {x, kY, x + width, kY + kActivityHeight},
+                                   OwnPicture(CreateCompatibleDCEx(ghDC, width, kActivityHeight))));
+    x += width + kGap;
+  }
+}
 
 void AddTabs(HotspotList& buttons) {
   const int height = TabHeight();
   tabsLeft = kRight;
   for (int tab = 3; tab >= 0; --tab) {
-    const int text = int(strlen(kTabs[tab])) * 8, width = text + (tab == 3 ? 58 : 56 + WidthOf(kLinePiece));
-    Hotspot button;
-    button.dwID = 0x10221001 + uint32_t(tab);
-    button.byAttribute = 1;
-    button.wFlags = kLive | kStateFrame | kPressedFrame | kStateFrame >> kHeld;
-    button.rcHotspot = {tabsLeft - width, kTop - 80, tabsLeft, kTop - 80 + height};
-    button.hBitmap = TabPicture(tab, width, height);
-    buttons.push_back(std::move(button));
+    const int width = TabWidth(tab);
+    buttons.push_back(Tab(kFirstTab + uint32_t(tab),
+                          {tabsLeft - width, kTop - 80, tabsLeft, kTop - 80 + height},
+                          TabPicture(tab, width, height)));
+    buttons.back().wFlags |= kPressedFrame | kStateFrame >> kHeld;
     tabsLeft -= width;
   }
 }
@@ -116,6 +144,15 @@ void ListAgain(WindowRecord& view) {
   view.Initialize();
   view.Draw(1);
   view.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
+}
+
+void PlaceSearchCross(WindowRecord& view) {
+  constexpr uint32_t kCross = 0x08000;
+  for (Hotspot& button : view.Hotspots()) {
+    if (KindOf(button.dwID) != kCross) continue;
+    button.rcHotspot.left = gnViewNavigationLength + 160;
+    button.rcHotspot.right = gnViewNavigationLength + 202;
+  }
 }
 
 static void ShowSearchWord(const char* word) {

@@ -24,6 +24,7 @@
 #include "ui/services/users/community_login.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
+#include "ui/window/cut_text.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/message_box.h"
 #include "ui/window/page_context.h"
@@ -60,9 +61,9 @@ SharedInt offset{0}, maxOffset{0}, inColumn{0}, busy{0};
 struct Contest {
   GrowingList<SquareSongRecord> songs;
   PhotoAlbum covers;
-  Contest(std::span<const SquareSongRecord> records, GrowingList<SquareSongRecord>::Source ask)
-      : songs(int(records.size()), std::move(ask)), covers(kCovers, FilesOf(records)) {
-    songs.Put(0, records);
+  Contest(const Answer<SquareSongRecord>& first, GrowingList<SquareSongRecord>::Source ask)
+      : songs(first.empty() ? 0 : first.total, std::move(ask)), covers(kCovers, FilesOf(first.records())) {
+    songs.Put(0, first.records());
   }
   static std::vector<std::string> FilesOf(std::span<const SquareSongRecord> records) {
     std::vector<std::string> files;
@@ -117,7 +118,7 @@ std::shared_ptr<Contest> ListOfTab() {
   std::shared_ptr<Contest>& list = lists[std::clamp<int>(gnSquareSongType, 0, 2)];
   if (list && gnSquareSongType != 0) return list;
   const auto answer = AskFor(1, 0, false);
-  auto asked = std::make_shared<Contest>(answer.records(), AskFor);
+  auto asked = std::make_shared<Contest>(answer, AskFor);
   list = answer.empty() ? nullptr : asked;  // next time it is asked again
   return asked;
 }
@@ -169,8 +170,9 @@ void PaintCard(Contest& list, int record, HDC to, int row) {
   const std::string title = file.empty() ? "数据错误" : TitleOfWork(file);
   PaintCover(to, y, list.covers.Get(record));
   Canvas canvas(to);
-  canvas.Write(90, y, Shorten(title, 14), {FontOfLanguage(language, 2), language * 3 + 20, kLight}, 360);
-  canvas.Write(90, y + 32, Shorten(gbk::Field(song.szUserName), 10), {2, 16, kGrey}, 230);
+  canvas.Write(90, y, ShortenBehind(title, 14), {FontOfLanguage(language, 2), language * 3 + 20, kLight},
+               360);
+  canvas.Write(90, y + 32, ShortenBehind(gbk::Field(song.szUserName), 10), {2, 16, kGrey}, 230);
   PutIcon(to, 90, y + 65, gActivityInfoPic_st[0]);
   canvas.Write(110, y + 65, std::to_string(song.nFlowerNum), {1, 16, kGrey}, 177);
   PutIcon(to, 170, y + 65, gActivityInfoPic_st[1]);
@@ -206,12 +208,10 @@ void Listen(WindowRecord& view, int record) {
   const auto list = shown.Get();
   if (!list || record < 0 || record >= list->songs.Size()) return;
   const SquareSongRecord song = list->songs.At(record);
-  PlayWork(
-      view,
-      {song.nUserID, song.nSongID, std::string(gbk::Field(song.szSerialNo)),
-       std::string(gbk::Field(song.szSongFileName)), song.nLanguageID, false},
-      [&] { iSquareSongIsPlaying = record; },
-      [&] { list->songs.Update(record, [](SquareSongRecord& counted) { ++counted.nListenNum; }); });
+  PlayWork(view,
+           {song.nUserID, song.nSongID, std::string(gbk::Field(song.szSerialNo)),
+            std::string(gbk::Field(song.szSongFileName)), song.nLanguageID, false, true},
+           [&] { list->songs.Update(record, [](SquareSongRecord& counted) { ++counted.nListenNum; }); });
 }
 
 void AskWhoGivesFlower(WindowRecord& view, int record) {
@@ -288,10 +288,7 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
                    [list](HDC to, int row, int record) { PaintCard(*list, record, to, row); });
   view.SetText(gszSquareSongSearchWord);
   gNavigationView.Initialize(intptr_t(view.czNavigation), 1);
-  if (Hotspot* drop = view.Find(0x65008000)) {
-    drop->rcHotspot.left = gnViewNavigationLength + 160;
-    drop->rcHotspot.right = gnViewNavigationLength + 202;
-  }
+  PlaceSearchCross(view);
   return 1;
 }
 

@@ -34,6 +34,7 @@
 #include "ui/window/registry.h"
 #include "widget/krdc.h"
 #include "widget/texts.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -137,7 +138,9 @@ std::shared_ptr<Masters> ListOfTab() {
 }
 
 void PaintCards(Masters& list, int column, HDC to) {
-  constexpr int kPhoto = 154;
+  constexpr int kPhoto = 154, kEdgePicture = 27;
+  const MemoryDC edge(gpPngPic[kEdgePicture] ? CreateCompatibleDCExFromImage(ghDC, gpPngPic[kEdgePicture])
+                                             : nullptr);
   for (int row = 0; row < kRows; ++row) {
     const int master = column * kRows + row, y = row * kPitchY;
     if (size_t(master) >= list.records.size()) break;
@@ -146,7 +149,10 @@ void PaintCards(Masters& list, int column, HDC to) {
     if (source) {
       KRBitBltEx(to, 0, y, kPhoto, kPhoto, 17, source, 0, 0, source->psd->xres, source->psd->yres, to, 0, y,
                  kPhoto, kPhoto, 0, 255);
-      PhoneAppendMediaQRCircle(to, 0, y, kPhoto, kPhoto, 1);
+      if (photo && edge)  // a mask
+        KRBitBltEx(to, 0, y, kPhoto, kPhoto, 33, to, 0, y, kPhoto, kPhoto, edge.get(), 0, 0, edge->psd->xres,
+                   edge->psd->yres, 0, 0);
+      PhoneAppendMediaQRCircle(to, 0, y, kPhoto, kPhoto, 0);
     }
     const std::string name(gbk::Cut(gbk::Field(list.records[size_t(master)].szMasterName), 11));
     Canvas(to).WriteCentred(kWidth / 2, y + kPhoto + 6, name, {.size = 20, .colour = 0xffd2d2d2});
@@ -171,9 +177,27 @@ void StartWall(WindowRecord& view, std::shared_ptr<Masters> list) {
                DrawCounter);
 }
 
-void Navigate(WindowRecord& view) {
-  view.SetText(gszMasterSearchWord);
+void Navigate(WindowRecord& view, const std::string& way) {
+  view.SetText(way);
   gNavigationView.Initialize(intptr_t(view.czNavigation), 1);
+}
+
+std::string NameOfList() {
+  constexpr int kListNames = 328, kSearchedFor = 331;
+  return gszMasterSearchWord[0] ? CommandText("%s %s", UserText(kSearchedFor), gszMasterSearchWord)
+                                : UserText(kListNames + gnMasterType);
+}
+
+// The wall from its beginning, for what has been written by hand.
+void StartOver(WindowRecord& view) {
+  const auto list = shown.Get();
+  if (!list || (gpCurTopMenu && gpCurTopMenu->dwModuleID != kHandwritingPopUp)) return;
+  StartWall(view, list);
+  const char* written = gpCurTopMenu ? gpCurTopMenu->czNavigation : "";
+  if (!*written) return;
+  view.SetText(list->records.empty()
+                   ? written
+                   : CommandText("%s>>%s>>%s:%s", UserText(0), UserText(4), UserText(144), written));
 }
 
 int Initialize(WindowRecord& view, intptr_t mode, intptr_t, intptr_t) {
@@ -182,12 +206,13 @@ int Initialize(WindowRecord& view, intptr_t mode, intptr_t, intptr_t) {
     gnMasterType = kMastersFound;
   else if (gnMasterType == kMastersFound)
     gnMasterType = gnMasterTotalType == 3 ? kMastersHere : kMastersEverywhere;
-  auto list = mode == 1 || mode == 2 ? shown.Get() : nullptr;
+  const bool comesBack = mode == 1 || mode == 2;
+  auto list = comesBack ? shown.Get() : nullptr;
   const bool isKept = list != nullptr;
   if (!list) list = ListOfTab();
   view.lDBTotal = int(list->records.size());
   if (mode != 2 || !isKept) StartWall(view, list);
-  Navigate(view);
+  Navigate(view, comesBack ? NameOfList() : gszMasterSearchWord);
   return 1;
 }
 
@@ -230,11 +255,8 @@ ButtonLook LookOf(const WindowRecord& view, uint32_t command) {
 }
 
 void UpdateButtons(WindowRecord& view) {
+  PlaceSearchCross(view);
   for (Hotspot& button : view.Hotspots()) {
-    if (KindOf(button.dwID) == kDropSearch) {
-      button.rcHotspot.left = gnViewNavigationLength + 160;
-      button.rcHotspot.right = gnViewNavigationLength + 202;
-    }
     const ButtonLook look = LookOf(view, button.dwID);
     button.wFlags = look.live ? button.wFlags | kLive : button.wFlags & ~kLive;
     button.wState = look.state;
@@ -242,8 +264,9 @@ void UpdateButtons(WindowRecord& view) {
 }
 
 int Draw(WindowRecord& view, int mode) {
-  constexpr int kAsItWas = 4;
-  if (mode == kAsItWas) Navigate(view);
+  constexpr int kWritten = 3, kAsItWas = 4;
+  if (mode == kWritten) StartOver(view);
+  if (mode == kWritten || mode == kAsItWas) Navigate(view, view.czNavigation);
   UpdateButtons(view);
   ClearArea(ghScrWithOutBGMemDC, view.rcWindow);
   ShowNoBGModuleHotspot(ghScrWithOutBGMemDC, view);
@@ -284,7 +307,7 @@ void Show(WindowRecord& view, Hotspot* button, int32_t code) {
     case kShowSpringStart:
       return Wall().SpringBack();
     case kKeepShowing:
-      return KeepPopUp(view);
+      return ShowUnderPopUp(view);
     case kShowWhole:
       return ClientViewInitEffects(ShowMoved, ShowFrame);
   }
@@ -294,7 +317,7 @@ void Show(WindowRecord& view, Hotspot* button, int32_t code) {
 // ---- Commands
 
 void TurnPage(WindowRecord& view, int direction) {
-  Wall().Scroll(direction * kColumns);
+  Wall().TurnScreen(direction);
   // The last column stands half outside.
   if (direction > 0 && Wall().OnLastPage()) Wall().Drag(gnActorMaxOffset - gnActorOffset);
   view.Show();
@@ -369,11 +392,7 @@ void Destroy(WindowRecord& view) {
   DropPictureSlot(kZoomSlot);
   for (auto& list : lists) list.reset();
   ForgetContestSongs();
-  view.lCurData = view.lDBTotal = 0;
-  view.bShow = 1;
-  view.dwState = 0;
-  view.llUserData = 0;
-  view.SetText("");
+  ForgetPage(view);
 }
 
 void AddCards(HotspotList& buttons, uint32_t firstKind, int column, int columns) {

@@ -24,6 +24,7 @@
 #include "ktv/room_slots.h"
 #include "ktv/score_state.h"
 #include "ktv/song_events.h"
+#include "osd/singing/record_upload.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/bars/panels.h"
 #include "ui/bars/record_control.h"
@@ -35,6 +36,7 @@
 #include "ui/services/recordings/row_pages.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
+#include "ui/window/cut_text.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/message_box.h"
@@ -113,8 +115,9 @@ ButtonLook LookOf(uint32_t command, int record, int records) {
       return ShownIf(IsPlaying(record));
     case kUploaded: {
       const auto list = shown.Get();
-      return ShownIf(giUseInternetVersion && list && size_t(record) < list->size() &&
-                     (*list)[size_t(record)].uploaded == 1);
+      if (!giUseInternetVersion || !list || size_t(record) >= list->size()) return kHidden;
+      const RecordingRecord& recording = (*list)[size_t(record)];
+      return ShownIf(recording.uploaded == 1 || WaitsForUpload(gbk::Field(recording.szFileName)));
     }
     case kPageBack:
     case kPageForward:
@@ -138,7 +141,7 @@ void PaintRow(const RecordingRecord& recording, int record, HDC to, int row) {
   std::string_view file = gbk::Field(recording.szFileName), name;
   if (file.size() > kHead + kExtension) name = file.substr(kHead, file.size() - kHead - kExtension);
   const std::string title =
-      int(name.size()) > kLongest ? std::string(gbk::Cut(name, kKept)) + ".." : std::string(name);
+      int(name.size()) > kLongest ? std::string(CutBehind(name, kKept)) + ".." : std::string(name);
   const std::string number = std::to_string(record + 1) + ".";
   const std::string padded = std::string(number.size() < 4 ? 4 - number.size() : 0, ' ') + number;
   const int y = 150 - kTop + row * kRowHeight, x = int(padded.size()) * size / 2;
@@ -177,11 +180,6 @@ constexpr RowPage kPage = {.band = Columns,
                            .pressedPlace = {0, 120, 640, 190},
                            .flingMessage = DRAWMSG_MyKSongMOVE};
 
-void Redraw(WindowRecord& view) {
-  view.Draw();
-  view.Show();
-}
-
 void RefreshPanels() {
   gBottomPanel.Initialize();
   RefreshPanel(gBottomPanel);
@@ -218,7 +216,7 @@ void Delete(WindowRecord& view, int record) {
     --iRecordIsPlaying;
   }
   view.Initialize();
-  Redraw(view);
+  ShowRowsAgain(view);
   TellRoom(RECORD_LIST_CHANGED);
 }
 
@@ -251,16 +249,16 @@ int Listen(WindowRecord& view, int record) {
   }
   if (!MakeSilence()) return 1;
   ClearPlayingMarks();
-  TakeRecording(*recording);
   if (!IsMainBox()) {
+    TakeRecording(*recording);
     AskForPlayback(record);
     return 1;
   }
-  if (!PlayTakenRecording(record)) {
-    Redraw(view);
+  if (!PlayRecording(*recording, record)) {
+    ShowRowsAgain(view);
     return 0;
   }
-  Redraw(view);
+  ShowRowsAgain(view);
   TellRoom(RECORD_PLAY_STARTED);
   RefreshPanels();
   return 1;
@@ -273,7 +271,7 @@ void StopListening(WindowRecord& view) {
   iRecordIsPlaying = -1;
   KRStopDoRecord_AND_Play();
   RecordSongName[0] = 0;
-  Redraw(view);
+  ShowRowsAgain(view);
   KRKtvNext();
   RefreshPanels();
   TellRoom(RECORD_PLAY_STOPPED);
@@ -283,7 +281,7 @@ void Share(const WindowRecord& view, int record) {
   const RecordingRecord* recording = Recording(view, record);
   if (!recording) return;
   gbk::Copy(gMyKsongMusicShareName, gbk::Field(recording->szFileName));
-  gMyKsongMusicNameFontID = (recording->btLanguage >> 4) * 3 + 2;
+  gMyKsongMusicNameFontID = SongFont(recording->btLanguage, 2);
   OpenTopMenu(kMusicShareMenu);
 }
 
@@ -295,10 +293,10 @@ void SwitchOn(WindowRecord& view) {
     if (why) KRMessageBox(why, kFailure);
     return;
   }
-  const bool started = StartSongRecording();
+  if (!StartSongRecording()) return;
   RefreshPanels();
-  Redraw(view);
-  if (started) TellRoom(RECORD_STARTED);
+  ShowRowsAgain(view);
+  TellRoom(RECORD_STARTED);
 }
 
 void SwitchOff(WindowRecord& view) {
@@ -306,7 +304,7 @@ void SwitchOff(WindowRecord& view) {
   if (!IsMainBox()) return TellRoom(RECORD_STOP_REQ);
   if (StopSongRecording()) return;
   RefreshPanel(gBottomPanel);
-  Redraw(view);
+  ShowRowsAgain(view);
   TellRoom(RECORD_STOPPED);
 }
 

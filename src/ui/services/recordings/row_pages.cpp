@@ -78,14 +78,9 @@ void PutPressedRow(const RowPage& page) {
 
 }  // namespace
 
-void KeepPopUp(WindowRecord& page) {
-  page.IdlePro(1);
-  if (gpCurTopMenu) {
-    DrawBackdrop(ghScrMemDC1, *gpCurTopMenu, gpCurTopMenu->rcWindow);
-    LayOver(ghScrMemDC1, ghScrMemDC2, ghScrMemDC1, gpCurTopMenu->rcWindow);
-    CopyArea(ghScrMemDC, ghScrMemDC1, gpCurTopMenu->rcWindow);
-  }
-  CopyArea(ghDC, ghScrMemDC, page.rcWindow);
+void ShowRowsAgain(WindowRecord& view) {
+  view.Draw();
+  view.Show();
 }
 
 int RecordOf(const RowPage& page, uint32_t command) {
@@ -172,7 +167,7 @@ void ShowRowPage(const RowPage& page, WindowRecord& view, Hotspot* button, int32
     case kShowSpringStart:
       return page.band().SpringBack();
     case kKeepShowing:
-      return KeepPopUp(view);
+      return ShowUnderPopUp(view);
     case kShowWhole:
       ClientViewInitEffects(effect, atRest);
       break;

@@ -76,7 +76,7 @@ void ShowRowPage(const RowPage& page, WindowRecord& view, Hotspot* button, int32
                  ViewEffectFunc effect, ViewDefaultShowFunc atRest);
 void DrawRowCounter(const RowPage& page);
 
-void KeepPopUp(WindowRecord& page);  // the page has changed under an open pop-up, which stays
+void ShowRowsAgain(WindowRecord& view);  // they look otherwise now
 
 // A part of ghScrWithOutBGMemDC as a 3-D picture of its own.
 void UploadPart(int slot, const KRRect& place);
@@ -132,12 +132,7 @@ void EndRows(WindowRecord& view) {
   StopDrawThread();
   if (gnEffectState == 5) ClientViewInitEffects(ShowRowsMoved<page>, ShowRowsAtRest<page>);
   page.band().End();
-  view.pData.reset();
-  view.lCurData = view.lDBTotal = 0;
-  view.bShow = 1;
-  view.dwState = 0;
-  view.llUserData = 0;
-  view.SetText("");
+  ForgetPage(view);
 }
 
 }  // namespace ktv

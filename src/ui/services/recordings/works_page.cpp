@@ -77,7 +77,9 @@ PageLoader& Librarian() {
   static PageLoader loader("works", busy, [] {
     auto works = shown.Get();
     if (works) works->TryAgain();
-    while (works && works == shown.Get() && works->LoadNext(kPiece)) ShowLatecomers(Columns());
+    // Only what has come is painted: a row that is painted empty asks for itself again.
+    while (works && works == shown.Get() && works->LoadNext(kPiece, [] { ShowLatecomers(Columns()); })) {
+    }
   });
   return loader;
 }
@@ -117,6 +119,7 @@ int PutCount(HDC to, int x, int bottom, const PicDcInfo& icon, int count) {
 }
 
 void PaintWork(const Works& works, int record, HDC to, int row) {
+  if (works.Lacks(record)) Librarian().Request();
   const KWorkRecord work = works.At(record);
   const int y = row * kRowHeight + kTextY, language = std::clamp(work.nLanguageID, 0, 2);
   const std::string title = Shorten(TitleOfWork(gbk::Field(work.szSongFileName)), 44);
@@ -156,14 +159,13 @@ bool RoomMayListen() {
 void Play(WindowRecord& view, int record) {
   const auto works = shown.Get();
   if (!works || record < 0 || record >= works->Size()) return;
+  if (works->Lacks(record)) return Librarian().Request();
   const KWorkRecord work = works->At(record);
   if (work.nUserID == 0 || !RoomMayListen()) return;
-  PlayWork(
-      view,
-      {work.nUserID, work.nSongID, std::string(gbk::Field(work.szSerialNo)),
-       std::string(gbk::Field(work.szSongFileName)), work.nLanguageID, work.SongUploadSource != 1},
-      [&] { iRecordSongIsPlaying = record; },
-      [&] { works->Update(record, [](KWorkRecord& counted) { ++counted.nListenNum; }); });
+  PlayWork(view,
+           {work.nUserID, work.nSongID, std::string(gbk::Field(work.szSerialNo)),
+            std::string(gbk::Field(work.szSongFileName)), work.nLanguageID, work.SongUploadSource != 1},
+           [&] { works->Update(record, [](KWorkRecord& counted) { ++counted.nListenNum; }); });
 }
 
 int HandleLBtnUp(WindowRecord& view, uint32_t command) {
@@ -206,8 +208,6 @@ int Initialize(WindowRecord& view, intptr_t user, intptr_t text, intptr_t) {
   works->Put(0, first.records());
   view.lDBTotal = works->Size();
   shown.Set(works);
-  for (int n = 0; n < std::min(works->Size(), kPiece); ++n)
-    if (IsPlaying(n)) iRecordSongIsPlaying = n;
   StartRows<kPage>(view, maxOffset,
                    [works](HDC to, int row, int record) { PaintWork(*works, record, to, row); });
   view.SetText(text ? reinterpret_cast<const char*>(text) : "");

@@ -10,8 +10,10 @@
 #include "ui/services/recordings/contest_songs.h"
 #include "ui/services/recordings/masters.h"
 #include "ui/services/recordings/pages.h"
+#include "ui/window/cut_text.h"
 #include "ui/window/message_box.h"
 #include "ui/window/page_context.h"
+#include "widget/texts.h"
 
 namespace ktv::tests {
 
@@ -71,6 +73,25 @@ TEST(Works, ComeFromBothEndsOfALongList) {
   EXPECT_EQ(GrowingList<KWorkRecord>(-2, server).Size(), 0);
 }
 
+TEST(Works, APieceThatHasComeIsNotAskedAgain) {
+  int asked = 0;
+  GrowingList<KWorkRecord> works(16, [&](int, int count, bool) {  // of nobody: all zero
+    ++asked;
+    Answer<KWorkRecord> answer;
+    answer.Take(calloc(size_t(count), sizeof(KWorkRecord)), size_t(count));
+    return answer;
+  });
+  for (int pass = 0; pass < 10 && works.LoadNext(8); ++pass) {
+  }
+  EXPECT_EQ(asked, 2);
+}
+
+TEST(Works, KeepACharacterThatBeginsBeforeTheCut) {
+  EXPECT_EQ(ShortenBehind("a一二三", 4), "a一二..");
+  EXPECT_EQ(ShortenBehind("一二三", 4), "一二..");
+  EXPECT_EQ(ShortenBehind("一二", 4), "一二");
+}
+
 class Community : public Panel {
  protected:
   Community() {
@@ -128,6 +149,41 @@ TEST_F(Community, APhotoBelongsToItsMaster) {
   second.FetchWanted();
   EXPECT_EQ(*PixelsOf(album.Get(2).get(), 5, 5), *PixelsOf(second.Get(0).get(), 5, 5));
   EXPECT_NE(*PixelsOf(album.Get(2).get(), 5, 5), *PixelsOf(album.Get(0).get(), 5, 5));
+}
+
+TEST_F(Community, PhotosThatFailedAreAskedForAgain) {
+  PhotoAlbum album({"GetMasterPhoto_V2", 16, 150}, {"501\\photo\\501.jpg"});
+  gStandInVenue.reset();
+  album.Get(0);
+  EXPECT_FALSE(album.FetchWanted());
+  UseVenue();
+  album.Get(0);
+  EXPECT_TRUE(album.FetchWanted());
+  EXPECT_TRUE(album.Get(0));
+}
+
+TEST_F(Community, TheWallFliesOnAndItsButtonsLeadToAPagesStart) {
+  Drag(900, 300, 700, 300, 5);
+  const int released = Page().lCurData;
+  DrawAll();
+  EXPECT_GT(Page().lCurData, released);
+  TapButton(Page(), 0x65001000);
+  EXPECT_EQ(Page().lCurData, 0);
+}
+
+TEST_F(Community, TheKeptWallTellsWhichListItIs) {
+  Page().Initialize(2);
+  EXPECT_STREQ(Page().czNavigation, UserText(329));
+  TapButton(Page(), kForward);
+  Page().Draw(3);
+  EXPECT_EQ(Page().lCurData, 0);
+}
+
+TEST_F(Community, TabsOfAnActivityStandSideBySide) {
+  WindowRecord view;
+  InitSquareSongHotSpot(view);
+  EXPECT_EQ(view.Hotspots().size(), 6u);
+  EXPECT_EQ(view.Find(0x10231002)->rcHotspot.left, 977 + 100);
 }
 
 TEST_F(Community, MastersAreAsTheyWereAfterALookAtTheirWorks) {
@@ -231,16 +287,18 @@ TEST_F(Community, AWorkThatCantBePlayedIsNotMarked) {
   strcpy(gszRecordSvrIP, "");
   Run(kListen + 1);
   EXPECT_EQ(gnSquareSongIsPlayingID, 0);
+  CloseTopMenu();
   strcpy(gszRecordSvrIP, "10.10.1.1");
   KRSetRecordCommandType(kRecordSong);
-  Run(kListen + 1);
+  TapButton(Page(), kListen + 1);
+  EXPECT_STREQ(gTopMenu[kMessageBoxMenu].czNavigation, "有歌曲正在录音，请先切歌!");
   KRSetRecordCommandType(kRecordNothing);
   EXPECT_EQ(gnSquareSongIsPlayingID, 0);
   gRecordDevInited = 0;
+  strcpy(RecordSongName, "before");
   Run(kListen + 1);
   EXPECT_EQ(gnSquareSongIsPlayingID, 0);
-  EXPECT_EQ(iSquareSongIsPlaying, -1);
-  EXPECT_STREQ(RecordSongName, "http://10.10.1.1/works/song.mp3");
+  EXPECT_STREQ(RecordSongName, "before");
   gszRecordSvrIP[0] = 0;
 }
 

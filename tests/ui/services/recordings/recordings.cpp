@@ -4,10 +4,13 @@
 #include "ktv/play_state.h"
 #include "ktv/records.h"
 #include "ktv/score_state.h"
+#include "osd/singing/record_upload.h"
 #include "ui/bars/right_top_panel.h"
 #include "ui/bars/room_recordings.h"
 #include "ui/screen.h"
 #include "ui/services/recordings/pages.h"
+#include "ui/window/refresh.h"
+#include "widget/window_ids.h"
 
 namespace ktv::tests {
 
@@ -93,6 +96,29 @@ TEST_F(RecordingsPage, ThePlayingMarkStaysWithItsRecording) {
   gStandInVenue.reset();  // the next test finds all recordings
 }
 
+TEST_F(RecordingsPage, APaymentStaysOpenAtARecordingCommand) {
+  gTopMenu[kDrinkQrPayMenu].on.Create = [](WindowRecord&) {};
+  for (uint32_t popUp : {kDrinkQrPayPopUp, kSongNamePopUp}) {
+    OpenTopMenu(kDrinkQrPayMenu, {.module = popUp});
+    RefreshRecordings(true);
+    EXPECT_EQ(gpCurTopMenu != nullptr, popUp == kDrinkQrPayPopUp);
+  }
+}
+
+TEST_F(RecordingsPage, ARecordingOnItsWayCountsAsUploaded) {
+  constexpr uint32_t kMark = 0x63009001;
+  const int before = giUseInternetVersion.exchange(1);
+  if (!Page().Find(kMark)) AddButton(Page(), kMark, {560, 54, 580, 74});
+  ASSERT_NE(Page().Records<RecordingRecord>()[0].uploaded, 1);
+  gUpLoadSongList.emplace_back().fileName = FileOf(0);
+  Page().Draw();
+  EXPECT_TRUE(IsLive(kMark));
+  gUpLoadSongList.clear();
+  Page().Draw();
+  EXPECT_FALSE(IsLive(kMark));
+  giUseInternetVersion = before;
+}
+
 TEST_F(RecordingsPage, TheSwitchFollowsTheRecording) {
   struct {
     const char* server;
@@ -156,6 +182,10 @@ TEST(Recordings, BadRequestsPlayNothing) {
   EXPECT_EQ(MyKSongPlayBackPlay(nullptr), 0);
   iRecordIsPlaying = 3;
   EXPECT_EQ(MyKSongPlayBackPlay("Json:{\"iSelItemTemp\":3}"), 1) << "it plays already";
+  strcpy(RecordSongName, "what plays");
+  EXPECT_EQ(MyKSongPlayBackPlay(R"(Json:{"iSelItemTemp":4,"RecordSongName":"1226another.wav"})"), 0);
+  EXPECT_EQ(iRecordIsPlaying, 3) << "a refusal changes nothing";
+  EXPECT_STREQ(RecordSongName, "what plays");
   ClearPlayingMarks();
   EXPECT_EQ(MyKSongPlayBackStop(1), 1) << "nothing plays";
 }
