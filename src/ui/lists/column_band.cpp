@@ -207,7 +207,7 @@ void ColumnBand::TurnPage(int direction) {
   Scroll(direction * columns);
 }
 
-void ColumnBand::TurnScreen(int direction) {
+void ColumnBand::TurnToPageStart(int direction) {
   const int screen = OnScreen(), inside = std::max(First(), 0) % screen;
   // A short last screenful shows the end of the one before it, which is then the previous one.
   const int back = inside && OnLastPage() ? inside : inside + screen;

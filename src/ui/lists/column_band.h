@@ -79,7 +79,7 @@ class ColumnBand {
   bool Drag(int distance);               // positive: towards the end, as far as it goes. False: it stands
   void Scroll(int columns);              // by whole columns, at rest
   void TurnPage(int direction);          // by a screenful; -1 back, 1 on
-  void TurnScreen(int direction);        // 1 or -1: to where the list's next or previous screenful begins
+  void TurnToPageStart(int direction);   // likewise, but after a drag to where a page begins
   void SpringBack();                     // from beyond an end, showing it
   void Fling(int direction, int speed);  // on the draw thread
 

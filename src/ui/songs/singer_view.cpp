@@ -374,7 +374,7 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
   switch (code) {
     case kPageBack:
     case kPageForward:
-      Wall().TurnScreen(code == kPageBack ? -1 : 1);
+      Wall().TurnToPageStart(code == kPageBack ? -1 : 1);
       view.Show();
       break;
     case kBack:

@@ -211,6 +211,10 @@ void ShowPerCent(const KRRect& place, const Hotspot& button, int frame, int perc
 
 }  // namespace
 
+void ShowButtonSized(const WindowRecord& window, const Hotspot& button, int frame, int percent) {
+  ShowPerCent(PlaceOnScreen(window, button), button, frame, percent, 0);
+}
+
 void KRShowButtonDown(const WindowRecord& window, const Hotspot& button, int frame) {
   const KRRect place = PlaceOnScreen(window, button);
   for (int percent = 94; percent >= 76; percent -= 3) ShowPerCent(place, button, frame, percent, 0);

@@ -30,6 +30,7 @@ void PhoneAppendMediaQRCircle(HDC hdc, int x, int y, int width, int height, int 
 
 void KRShowButtonDown(const WindowRecord& window, const Hotspot& button, int frame);  // shrinks
 void KRShowButtonUp(const WindowRecord& window, const Hotspot& button, int frame);    // springs back
+void ShowButtonSized(const WindowRecord& window, const Hotspot& button, int frame, int percent);
 // Buttons that are only a word: from x1 to x2 in the current page, a row further down by dy.
 void KRShowWordDown(int x1, int y, int x2, int dy);
 void KRShowWordUp(int x1, int y, int x2, int dy);

@@ -165,6 +165,14 @@ HDC BeginPopUp(WindowRecord& menu) {
   return content;
 }
 
+void PaintGreyFrame(WindowRecord& menu) {
+  constexpr int kLine = 3;
+  menu.hBGBitmap = OwnPicture(CreateCompatibleDCEx(ghDC, menu.Width(), menu.Height()));
+  if (!menu.hBGBitmap) return;
+  ClearArea(menu.hBGBitmap.get(), {0, 0, menu.Width(), menu.Height()}, 0xff808080);
+  ClearArea(menu.hBGBitmap.get(), {kLine, kLine, menu.Width() - kLine, menu.Height() - kLine}, 0xff000000);
+}
+
 void ShowFramed(WindowRecord& menu, Hotspot* button, int32_t code) {
   if (!button) return ShowPopUp(menu, code);
   if (button->wFlags & kPressedFrame) ShowButtonFrame(menu, *button, FrameOf(*button, button->wState));

@@ -59,6 +59,7 @@ struct PopUpFrame {
 bool SetUpPopUp(WindowRecord& menu, const PopUpFrame& look, const WindowSlots& own = {});
 
 HDC BeginPopUp(WindowRecord& menu);  // its content: cleared, with the live buttons; places are the screen's
+void PaintGreyFrame(WindowRecord& menu);  // in place of its background: black, with a grey line around
 void ShowFramed(WindowRecord& menu, Hotspot* button, int32_t code);
 void RefreshPopUp(WindowRecord& menu);  // Draw and Show, if it is open
 void ClosePopUp(WindowRecord& menu);    // if it is open, wherever it lies

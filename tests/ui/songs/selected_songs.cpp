@@ -5,6 +5,9 @@
 #include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
 #include "ui/screen.h"
+#include "ui/songs/menus/selected_songs_parts.h"
+#include "ui/window/draw_proc.h"
+#include "ui/window/pop_up.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
@@ -165,6 +168,33 @@ TEST_F(SelectedSongs, PagesFormARing) {
   KM_SendDrawNotifyMessage(nullptr, DRAWMSG_SELECTMOVE, 1, -100);
   DrawAll();
   EXPECT_EQ((menu.lCurData % 3 + 3) % 3, 0);
+}
+
+TEST_F(SelectedSongs, AListThatStillTurnsIsThrownOnByAQuickMove) {
+  Fill(40);
+  WindowRecord& menu = Open();
+  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_SELECTMOVE, 0, -1);  // the draw thread has work
+  Press(kRowX, 500);
+  Move(kRowX + 100, 300);
+  DrawAll();
+  EXPECT_EQ(menu.lCurData, 3);
+  Release(kRowX, 500);
+}
+
+TEST_F(SelectedSongs, ATabSlidesInWithItsSingersBehindIt) {
+  Fill(4);
+  WindowRecord& menu = Open();
+  DrawSongAndActorNameForChangingHeadTags(menu);
+  auto row = [](const Seen& seen, int y) {
+    return std::vector(&seen.pixels[size_t(y) * 1280 + 600], &seen.pixels[size_t(y) * 1280 + 900]);
+  };
+  ShowContent(menu, ghScrMemDC5, menu.rcWindow);
+  const Seen names = See();
+  menu.Show();
+  KM_SELECTEDSINGEDMTVFORCHANGINGPAGE(ghScrMemDC1, ghScrMemDC2, ghScrMemDC5, menu.rcWindow, -1);
+  const Seen slid = See("slid");
+  EXPECT_EQ(row(slid, 204 + 87), row(names, 204 + 87));
+  EXPECT_NE(row(slid, 182 + 87), row(names, 182 + 87)) << "the second song's singer";
 }
 
 TEST_F(SelectedSongs, SungSongsAreListedOnce) {

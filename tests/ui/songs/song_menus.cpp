@@ -9,7 +9,10 @@
 #include "ui/screen.h"
 #include "ui/services/games/game_message.h"
 #include "ui/songs/menus/preview.h"
+#include "ui/songs/menus/side_menus.h"
 #include "ui/songs/page_song.h"
+#include "ui/window/canvas.h"
+#include "ui/window/pop_up.h"
 #include "ui/window/service_slots.h"
 #include "widget/window_ids.h"
 
@@ -133,6 +136,39 @@ TEST_F(SongMenus, TheSingingGameAsksBeforeALevelAndBeforeItEnds) {
   gServiceSlots.gameClick = nullptr;
   gnGameCurScore = 30;
   DestroySongList();
+}
+
+TEST_F(SongMenus, AShutterShowsTheLettersThatLeadToAlbums) {
+  constexpr uint32_t kPage = 0xff102030;
+  ClearArea(ghScrMemDC, {0, 0, 1280, 720}, kPage);
+  WindowRecord menu;
+  menu.on.Create = TopMenuAlbumAtoZCreate;
+  gdwi64AlbumCanSelectLetter = 0b101;
+  OpenTopMenu(menu);
+  const Seen open = See("albums");
+  EXPECT_NE(open.At(946, 134), open.At(946 + 68, 134)) << "A is there, B is not";
+  EXPECT_EQ(open.At(946, 134), open.At(946 + 2 * 68, 134));
+  for (int y = 130; y < 560; ++y) ASSERT_NE(open.At(932, y), kPage) << "a gap between slats at " << y;
+  Tap(100, 300);
+  EXPECT_FALSE(gpCurTopMenu);
+  EXPECT_EQ(See().At(946, 134), kPage);
+}
+
+TEST_F(SongMenus, TheColourInUseIsNamedInThatColour) {
+  WindowRecord menu;
+  menu.on.Create = TopMenuSettingCreate;
+  gnDefineColorIndex = 2;
+  OpenTopMenu(menu);
+  const Seen seen = See("colours");
+  for (int colour : {1, 2}) {
+    bool isMarked = false;
+    for (int n = 0; n < 80 * 24; ++n)
+      isMarked |= seen.At(252 + 87 * colour + n % 80, 428 + n / 80) == HighlightColour();
+    EXPECT_EQ(isMarked, colour == 2);
+  }
+  EXPECT_EQ(seen.At(209, 300), 0xff808080);
+  CloseTopMenu();
+  gnDefineColorIndex = 0;
 }
 
 // ---- A user's songs

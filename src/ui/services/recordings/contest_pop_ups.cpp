@@ -5,6 +5,7 @@
 #include "device/log.h"
 #include "ktv/users.h"
 #include "ui/services/recordings/contest_songs.h"
+#include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/message_box.h"
@@ -55,11 +56,22 @@ void DrawCode(const WindowRecord& menu, const SquareSongRecord& song) {
   KRFillBoxWithBitmap(ghScrMemDC2, menu.rcWindow.left + 26, menu.rcWindow.top + 113, kSide, kSide, &code);
 }
 
+// The skin may be that of other pop-ups too.
+void UpdateButtons(WindowRecord& menu) {
+  for (Hotspot& button : menu.Hotspots()) {
+    const uint32_t group = button.dwID & 0xf00, number = button.dwID & 15;
+    if (group == 0x100 && number != 1 && number != 2) continue;
+    SetLiveIf(button, group == 0x400 || (group == 0x100 && number == 1) ||
+                          (group == 0x300 && (number == 7 || number == 8)));
+  }
+}
+
 int DrawSong(WindowRecord& menu, int) {
   constexpr size_t kLongest = 54;
   constexpr uint32_t kWhite = 0xffffffff;
   const int x = menu.rcWindow.left, y = menu.rcWindow.top, right = menu.rcWindow.right;
   const SquareSongRecord song = ContestSong(SongOfPage());
+  UpdateButtons(menu);
   BeginPopUp(menu);
   {
     Canvas canvas(ghScrMemDC2);
@@ -68,7 +80,7 @@ int DrawSong(WindowRecord& menu, int) {
     canvas.Write(x + 70 + int(singer.size()) * 13, y + 17,
                  gbk::Cut(TitleOfWork(gbk::Field(song.szSongFileName)), kLongest),
                  {FontOfLanguage(song.nLanguageID, 1), 26, kWhite}, right);
-    canvas.WriteCentred(x + 68, y + 55, "下载", {1, 30, kWhite});
+    canvas.WriteCentred(x + 68, y + 55, "下载", {LanguageFont(1), 30, HighlightColour()});
     canvas.Write(x + 190, y + 110, "操作说明", {1, 36, kWhite}, right);
     canvas.Write(x + 190, y + 180, "打开手机软件上的（歌曲领取）,对准二维码进行拍摄", {1, 18, kWhite}, right);
   }
@@ -104,6 +116,7 @@ void TopMenuSquareSongCreate(WindowRecord& menu) {
               .skin = "SquareSong.hst",
               .badSkin = "SquareSong.hst parse FAILED ......"},
              {.HandleLBtnUp = RunSongCommand, .Draw = DrawSong});
+  PaintGreyFrame(menu);
 }
 
 }  // namespace ktv

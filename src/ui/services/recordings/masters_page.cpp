@@ -317,7 +317,7 @@ void Show(WindowRecord& view, Hotspot* button, int32_t code) {
 // ---- Commands
 
 void TurnPage(WindowRecord& view, int direction) {
-  Wall().TurnScreen(direction);
+  Wall().TurnToPageStart(direction);
   // The last column stands half outside.
   if (direction > 0 && Wall().OnLastPage()) Wall().Drag(gnActorMaxOffset - gnActorOffset);
   view.Show();

@@ -285,7 +285,7 @@ void Share(const WindowRecord& view, int record) {
   OpenTopMenu(kMusicShareMenu);
 }
 
-void SwitchOn(WindowRecord& view) {
+void SwitchOn() {
   Count("A100000013");
   if (!IsMainBox()) return TellRoom(RECORD_START_REQ);
   const char* why = nullptr;
@@ -295,7 +295,6 @@ void SwitchOn(WindowRecord& view) {
   }
   if (!StartSongRecording()) return;
   RefreshPanels();
-  ShowRowsAgain(view);
   TellRoom(RECORD_STARTED);
 }
 
@@ -340,7 +339,7 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
       SwitchOff(view);
       break;
     case kRecordingOn:
-      SwitchOn(view);
+      SwitchOn();
       break;
   }
   return 1;

@@ -59,6 +59,13 @@ void UpdateSelectedSongs(WindowRecord& menu, std::vector<ListedSong>& rows);
 
 constexpr int32_t kShowFlyingRow = 51;  // the row llUserData flies to the counter
 
+// ---- From tab to tab with a slide; the pop-up's own tabs change at once
+void DrawSongAndActorNameForChangingHeadTags(
+    WindowRecord& menu);  // names into ghScrMemDC5, singers into ghScrMemDC6
+// Above 0 the new page comes from the left, below 0 from the right; then the singers follow.
+void KM_SELECTEDSINGEDMTVFORCHANGINGPAGE(HDC work, HDC oldPage, HDC newPage, const KRRect& area,
+                                         int direction);
+
 // ---- The moving parts
 void StartTune();  // bars beside the playing song
 void StopTune();

@@ -542,11 +542,14 @@ void Destroy(WindowRecord& menu) {
   words.Set({});
   typed.clear();
   gnIsSearchTop = 0;
+  RestoreBackground(&menu);
 }
 
 void ShowWhatLayBelow() {
   gRightTopPanel.Draw();
-  if (gpCurClientView && !isStarting) gpCurClientView->Show();
+  if (!gpCurClientView) return;
+  gpCurClientView->Draw();  // a flat page holds the blurred background in its own picture
+  if (!isStarting) gpCurClientView->Show();
 }
 
 void AddButton(WindowRecord& menu, uint32_t command, KRRect place, Picture picture = {}) {
@@ -609,7 +612,11 @@ void SearchTopMenuCreate(WindowRecord& menu) {
   isFresh = true;
   showsNumbers = isStarting = false;
   SetMaxCandWord(kWordsAtOnce);
-  SetUpPopUp(menu, {.place = {260, 110, 1016, 568}, .pageAgain = PageAgain::kNot, .closed = ShowWhatLayBelow},
+  SetUpPopUp(menu,
+             {.place = {260, 110, 1016, 568},
+              .backdrop = Backdrop::kPlain,
+              .pageAgain = PageAgain::kNot,
+              .closed = ShowWhatLayBelow},
              {.Destroy = Destroy,
               .Initialize = Initialize,
               .LBtnUp = LButtonUp,
@@ -618,6 +625,8 @@ void SearchTopMenuCreate(WindowRecord& menu) {
               .HandleLBtnUp = HandleLBtnUp,
               .Draw = Draw,
               .Show = Show});
+  SaveBackground(&menu);
+  KR3D_UpdateClientBgBlut();
   StartCursor();
 }
 
