@@ -14,6 +14,7 @@
 #include "ui/window/canvas.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/service_slots.h"
+#include "widget/texts.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
@@ -158,6 +159,7 @@ TEST_F(SongMenus, TheColourInUseIsNamedInThatColour) {
   WindowRecord menu;
   menu.on.Create = TopMenuSettingCreate;
   gnDefineColorIndex = 2;
+  for (int name : {261, 262}) free(std::exchange(gczInfo[name], strdup("颜色")));
   OpenTopMenu(menu);
   const Seen seen = See("colours");
   for (int colour : {1, 2}) {

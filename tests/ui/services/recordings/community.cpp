@@ -172,8 +172,9 @@ TEST_F(Community, TheWallFliesOnAndItsButtonsLeadToAPagesStart) {
 }
 
 TEST_F(Community, TheKeptWallTellsWhichListItIs) {
+  free(std::exchange(gczInfo[329], strdup("全国达人")));
   Page().Initialize(2);
-  EXPECT_STREQ(Page().czNavigation, UserText(329));
+  EXPECT_STREQ(Page().czNavigation, "全国达人");
   TapButton(Page(), kForward);
   Page().Draw(3);
   EXPECT_EQ(Page().lCurData, 0);
