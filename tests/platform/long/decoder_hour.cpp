@@ -19,9 +19,9 @@ size_t MemoryInUse() {
   return resident * size_t(sysconf(_SC_PAGESIZE));
 }
 
-class DecoderHour : public Room {};
+class DecoderHourClock : public Room {};
 
-TEST_F(DecoderHour, AnHourBringsNeitherGrowthNorDrift) {
+TEST_F(DecoderHourClock, AnHourBringsNeitherGrowthNorDrift) {
   constexpr double kSpeed = 20, kHour = 3600;
   SongMaker maker;
   maker.seconds = kHour;
