@@ -1,6 +1,7 @@
 // A section's page with the demo's tiles: what painting it takes, and a frame while it is dragged.
 #include "gfx3d/display.h"
 #include "ktv/net/servers.h"
+#include "ktv/play_state.h"
 #include "ktv/venue.h"
 #include "measure.h"
 #include "platform/plat.h"
