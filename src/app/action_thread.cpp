@@ -12,6 +12,7 @@
 #include "ktv/message_codes.h"
 #include "ktv/net/query.h"
 #include "osd/wx_code.h"
+#include "ui/window/surroundings.h"
 #include "widget/messages.h"
 
 namespace ktv {
@@ -60,6 +61,9 @@ void Act(int action, Worker& self) {
       break;
     case kWeatherIsDrawn:
       GetWeatherInfo();
+      break;
+    case kFilmTips:
+      GetPushTipsImage_Movie();
       break;
     case kRoomCodes:
       RefetchCodes();

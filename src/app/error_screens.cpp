@@ -15,6 +15,7 @@
 #include "ktv/room_slots.h"
 #include "osd/info_bar.h"
 #include "osd/nodes.h"
+#include "ui/window/small_window.h"
 #include "ui/window/window.h"
 #include "widget/image.h"
 #include "widget/krdc.h"
@@ -78,6 +79,7 @@ void ShowError(int code) {
 }
 
 void FireAlarm(int on) {
+  CloseTopMenu();
   if (!on) return;
   KRDebugFunction(kSource, __LINE__, "FIRE ! Fire Alarm !!!");
   std::string server = gKtvsvrip.Get();
@@ -100,7 +102,8 @@ void KM_CleanOSDStart() {
 
 void HandleFireAlarm(intptr_t, intptr_t) {
   gRoomSlots.closeCamera();
-  gFireStatus = 1;
+  SwitchVideo();
+  gFireStatus = gnDoublePause = 1;
   ClearInfoBar();
   PauseADBarThreads();
   gbKTVError = 1;

@@ -16,6 +16,7 @@
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/net/query.h"
 #include "ktv/net/servers.h"
+#include "ktv/room/room_state.h"
 #include "osd/info_bar.h"
 #include "ui/bars/record_control.h"
 #include "ui/skin/lock_screen.h"
@@ -49,6 +50,7 @@ constexpr int kRedPacket = -1;  // comes before picture 0, when the venue has on
 int nextPicture = kRedPacket;
 int pictureSeconds = 4;
 PicturePtr picture;
+bool isRedPacket = false;
 
 std::string PictureAddress(int n) {
   const std::string server = gKtvsvrip.Get();
@@ -57,6 +59,7 @@ std::string PictureAddress(int n) {
                      server.c_str(), n);
 }
 
+// Never with gDCMutex held: the web server may be slow.
 bool LoadFirstPic() {
   picture.reset();
   if (!gbUsePic && gnIsDrawPic < 1) return false;
@@ -66,10 +69,16 @@ bool LoadFirstPic() {
     const bool found =
         KRImageLoadSyncCreateMD5(loaded.get(), PictureAddress(n).c_str(), gnIsDrawPic) && loaded->mBitmap;
     if (found) picture = std::move(loaded);
+    isRedPacket = n == kRedPacket;
     nextPicture =
         found || n == kRedPacket ? n + 1 : kRedPacket;  // after the last one the series begins again
   }
   return picture != nullptr;
+}
+
+void LayRedPacketCircle() {
+  constexpr int kX = 803, kY = 299;
+  if (const HDC circle = gRedPacketCircle[0].hDC) LayAt(ghScrMemDC1, kX, kY, circle);
 }
 
 void ShowPic() {
@@ -81,6 +90,7 @@ void ShowPic() {
   ClearArea(ghScrMemDC1, {0, 0, kPanelWidth, kPanelHeight}, 0xFF000000);
   KRFillBoxWithPng(ghScrMemDC1, (kPanelWidth - width) / 2, (kPanelHeight - height) / 2, width, height,
                    picture.get());
+  if (isRedPacket) LayRedPacketCircle();
   CopyArea(ghDC, ghScrMemDC1, {0, 0, kPanelWidth, kPanelHeight});
   SleepMs(kPresentMs);
   Set2DIsDisplay();
@@ -101,12 +111,12 @@ Room AskRoom() {
   return open == 1 ? Room::kOpen : open == 0 ? Room::kClosed : Room::kUnknown;
 }
 
-void LockRoom() {
+void LockRoom(const PicturePtr& lock) {
   KRDebugFunction(kSource, __LINE__, "get room states CLOSE");
   gnRoomStates = 1;
   CloseTopMenu();
   FirstPageHold hold;
-  ShowLockPicture();
+  if (lock) ShowLockPicture(*lock);
 }
 
 // ---- The steps of a pass
@@ -118,7 +128,7 @@ bool IsAlarm() { return gFireStatus || gbKTVError; }
 Next StandStill() { return IsAlarm() ? Next::kRest : Next::kGoOn; }
 
 Next KeepPaused() {
-  if (!gnDoublePause) return Next::kGoOn;
+  if (!gnDoublePause || gBoxType != kMainBox) return Next::kGoOn;
   NoteActivity();
   return Next::kRest;
 }
@@ -129,17 +139,20 @@ Next TurnLockPicture() {
   if (IdleSeconds() <= gnLockPicShowTime || gLockXRect.left != gLockXRect.right) return Next::kRest;
   const bool asks = gnVerIsTamsel || gnRoomStates == 1;
   const Room room = asks ? AskRoom() : Room::kUnknown;
-  LockGuard windows(gDCMutex);
-  if (IsAlarm()) return Next::kRest;
-  NoteActivity();
-  if (!gnIsLockScreen) return Next::kRest;  // a room command was quicker
-  if (room == Room::kOpen) {
+  const PicturePtr next = room == Room::kOpen ? nullptr : GetLockScreenBmp();
+  {
+    LockGuard windows(gDCMutex);
+    if (IsAlarm()) return Next::kRest;
+    NoteActivity();
+    if (!gnIsLockScreen || gnIsInCleanRoom) return Next::kRest;  // a room command was quicker
+    if (room != Room::kOpen) {
+      if (next) ShowLockPicture(*next);
+      return Next::kRest;
+    }
     CloseTopMenu();
     UnlockRoom(gnServiceLightControl[0]);
-    if (gBoxType == kMainBox) DeleteRecordFile();
-  } else {
-    ShowLockPicture();
   }
+  if (gBoxType == kMainBox) DeleteRecordFile();
   return Next::kRest;
 }
 
@@ -148,13 +161,15 @@ Next WatchRoom() {
   const bool isClient = gBoxType == kClientBox;
   if (IdleSeconds() <= (isClient ? int(gnLockPicShowTime) : kIdleSeconds))
     return isClient ? Next::kRest : Next::kGoOn;
+  const int stateBefore = gnRoomStates;
   const Room room = gnVerIsTamsel                             ? AskRoom()
                     : gnRoomStates == 1 && !gnRoomAllwaysOpen ? Room::kClosed
                                                               : Room::kUnknown;
+  const PicturePtr lock = room == Room::kClosed ? GetLockScreenBmp() : nullptr;
   LockGuard windows(gDCMutex);
-  if (IsAlarm()) return Next::kRest;
+  if (IsAlarm() || gnRoomStates != stateBefore) return Next::kRest;
   if (room == Room::kOpen) gnRoomStates = 0;
-  if (room == Room::kClosed) LockRoom();
+  if (room == Room::kClosed) LockRoom(lock);
   if (!isClient && room != Room::kClosed) return Next::kGoOn;
   NoteActivity();
   return Next::kRest;
@@ -164,6 +179,7 @@ void StartVideo() {
   SleepMs(kPresentMs);
   Set2DIsDisplay();
   PauseThreadLock();
+  PlacePageVideo(false);
   SetSmallWindowToFullScreen(1);
 }
 
@@ -174,7 +190,11 @@ void StartPictures() {
   gnDouble = kAttract;
   gdwTCount = Now();
   ShowPic();
-  LoadFirstPic();
+}
+
+// A series that has no picture now is tried again when the attract screen comes next.
+void FetchPicture() {
+  if (!picture && !LoadFirstPic()) gnIsDrawPic = 0;
 }
 
 Next TurnAttractPicture() {
@@ -184,17 +204,13 @@ Next TurnAttractPicture() {
     return Next::kRest;
   }
   if (IdleSeconds() <= pictureSeconds) return Next::kRest;
+  FetchPicture();
   LockGuard windows(gDCMutex);
   if (IsAlarm()) return Next::kRest;
   if (gnDouble != kAttract) return Next::kRest;  // touched just now
   NoteActivity();
-  if (picture) {
-    ShowPic();
-    LoadFirstPic();
-  } else {
-    gnIsDrawPic = gbUsePic = 0;
-    StartVideo();
-  }
+  CloseTopMenu();
+  picture ? ShowPic() : StartVideo();
   return Next::kRest;
 }
 
@@ -209,9 +225,10 @@ bool IsScreenInUse() {
 
 Next StartAttractScreen() {
   if (IdleSeconds() <= kIdleSeconds || !gnScreenTouchEnable) return Next::kGoOn;
+  FetchPicture();
   LockGuard windows(gDCMutex);
   if (IsAlarm()) return Next::kRest;
-  if (IdleSeconds() <= kIdleSeconds) return Next::kRest;
+  if (IdleSeconds() <= kIdleSeconds || gnIsLockScreen) return Next::kRest;
   if (!gnStaffTime) gnStaffTime = Now();
   if (IsScreenInUse()) {
     NoteActivity();
@@ -219,10 +236,7 @@ Next StartAttractScreen() {
   }
   CloseTopMenu();
   if (gpGreetingTopPanel) gpGreetingTopPanel->Destroy();
-  if ((gbUsePic || gnIsDrawPic > 0) && (picture || LoadFirstPic()))
-    StartPictures();
-  else
-    StartVideo();
+  picture ? StartPictures() : StartVideo();
   return Next::kRest;
 }
 
@@ -232,7 +246,7 @@ Next OfferRedPackets() {
     return Next::kGoOn;
   LockGuard windows(gDCMutex);
   if (IsAlarm()) return Next::kRest;
-  if (gpCurTopMenu || ModuleOf(gpCurClientView) == kSurveyPage) return Next::kRest;
+  if (gpCurTopMenu || gnIsLockScreen || IsScreenInUse()) return Next::kRest;
   if (gpPngPic[kPromptPicture] && !gnSoundEffect) {
     OpenTopMenu(kPhoneAppendMenu,
                 {.top = kRedPacketPromptPopUp, .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole)});

@@ -34,23 +34,6 @@ namespace {
 
 constexpr char kSource[] = "app/keys";
 
-enum KeyCode : int {
-  kLouder = 8,
-  kEnter = 13,
-  kWelcome = 19,
-  kSofter = 32,
-  kMicrophoneLouder = 38,
-  kMicrophoneSofter = 40,
-  kLove = 106,
-  kLaugh = 107,
-  kWaiter = 112,
-  kSoundKey = 186,
-  kPauseKey = 187,
-  kVoiceKey = 189,
-  kNextKey = 220,
-  kAgainKey = 222,
-};
-
 // ---- From each source's numbers to the common ones
 
 struct KeyRow {
@@ -109,36 +92,6 @@ void Cheer(void (*show)()) {
   show();
 }
 
-void EndRecording(bool playbackToo) {
-  const int command = KRGetRecordCommandType();
-  if (command != kRecordSong && !(playbackToo && command == kRecordPlayback)) return;
-  KRSetRecordStop();
-  StopRecordingMedia();
-}
-
-void CallWaiter() {
-  constexpr int kTaken = 90, kFailed = 89;
-  if (gBoxType != kMainBox) KRKtvCallWaiter();
-  if (gnNotUseSoftCallWaiter) return;
-  SwitchVideo();
-  struct Reason {
-    char text[64];
-  };
-  auto answer = Query<Reason>(
-      Ask::kBusiness,
-      CommandText("Call MachineIpAddress:%s RoomIpAddress:%s CallTypeID:0 ", m_szMyIP, m_szMyIP));
-  const bool taken = answer.answered && answer.total == 0;
-  KRDebugFunction(kSource, __LINE__, taken ? "call waite ok" : "call waite error");
-  if (taken) set_leds(gnServiceLightControl[2]);
-  ShowInfoText(taken ? kTaken : kFailed);
-}
-
-void CancelCall() {
-  const bool isCancelled = CancelStaffCall();
-  ClosePopUps();
-  isCancelled ? KRMessageBox("取消呼叫成功", kSuccess) : KRMessageBox("通讯失败", kFailure);
-}
-
 void ReportBatteries(intptr_t levels) {
   const int count =
       QueryStatus(Ask::kBusiness,
@@ -151,11 +104,42 @@ void ReportBatteries(intptr_t levels) {
 
 }  // namespace
 
+void EndRecordingByKey(bool playbackToo) {
+  const int command = KRGetRecordCommandType();
+  if (command != kRecordSong && !(playbackToo && command == kRecordPlayback)) return;
+  KRSetRecordStop();
+  StopRecordingMedia();
+}
+
+bool CallAnyStaff() {
+  constexpr int kTaken = 90, kFailed = 89;
+  const bool isTaken =
+      Act(CommandText("Call MachineIpAddress:%s RoomIpAddress:%s CallTypeID:0 ", m_szMyIP, m_szMyIP)).done();
+  KRDebugFunction(kSource, __LINE__, isTaken ? "call waite ok" : "call waite error");
+  ShowInfoText(isTaken ? kTaken : kFailed);
+  return isTaken;
+}
+
+bool CallWaiterByKey() {
+  if (gBoxType != kMainBox) KRKtvCallWaiter();
+  if (gnNotUseSoftCallWaiter) return false;
+  SwitchVideo();
+  if (!CallAnyStaff()) return false;
+  set_leds(gnServiceLightControl[2]);
+  return true;
+}
+
+void CancelCallByKey() {
+  const bool isCancelled = CancelStaffCall();
+  ClosePopUps();
+  isCancelled ? KRMessageBox("取消呼叫成功", kSuccess) : KRMessageBox("通讯失败", kFailure);
+}
+
 void RunKey(int code, bool songOnly) {
   switch (code) {
-    case kLouder:
-    case kSofter:
-      return ChangeVolume(code == kLouder, songOnly);
+    case kVolumeUp:
+    case kVolumeDown:
+      return ChangeVolume(code == kVolumeUp, songOnly);
     case kMicrophoneLouder:
       if (gBoxType == kMainBox) KR_InCreaseMicVolume(0);
       return;
@@ -169,10 +153,10 @@ void RunKey(int code, bool songOnly) {
     case kLaugh:
       return Cheer(PovShowLaugh);
     case kWaiter:
-      return CallWaiter();
+      return void(CallWaiterByKey());
     case kNextKey:
     case kAgainKey:
-      EndRecording(code == kNextKey);
+      EndRecordingByKey(code == kNextKey);
       [[fallthrough]];
     case kSoundKey:
     case kPauseKey:
@@ -195,7 +179,7 @@ void HandleMicrophoneKey(intptr_t key, intptr_t data) {
     case kLoveButton:
       return RunKey(kLove);
     case kCancelButton:
-      return CancelCall();
+      return CancelCallByKey();
   }
   RunKey(CodeWithBadge(kMicrophone, key));
 }
@@ -210,7 +194,7 @@ const char* TypedCard::Type(char character, int64_t second) {
   }
   const int at = count_++;
   text_[at] = character;
-  if (character != kEnter && at != kLast) return "";
+  if (character != kEnterKey && at != kLast) return "";
   count_ = 0;
   if (at == kEighth)
     text_[at] = 0;
@@ -230,14 +214,14 @@ void HandleKeyUp(intptr_t key, intptr_t source) {
   if (source != kRemote) {
     const KeyRow* row = Find(kKeyboard, key);
     if (row) code = row->code;
-    if (gnUseCard == 1 && ((code >= '0' && code <= '9') || code == kEnter)) {
+    if (gnUseCard == 1 && ((code >= '0' && code <= '9') || code == kEnterKey)) {
       const char* number = card.Type(char(code), GetMyTickCount());
       if (*number) KM_SendNotifyMessage(nullptr, WM_CARDID, reinterpret_cast<intptr_t>(strdup(number)), 0);
       return;
     }
   }
   // A recording that is being played back keeps its volume.
-  const bool isVolume = code == kLouder || code == kSofter;
+  const bool isVolume = code == kVolumeUp || code == kVolumeDown;
   if (!isVolume || KRGetRecordCommandType() != kRecordPlayback) RunKey(code, true);
 }
 

@@ -13,6 +13,7 @@
 
 #include "PY_Input/engine.h"
 #include "app/action_thread.h"
+#include "app/data_update.h"
 #include "app/error_screens.h"
 #include "app/first_screen.h"
 #include "app/service_config.h"
@@ -30,6 +31,7 @@
 #include "device/worker.h"
 #include "ktv/cloud/advertisements.h"
 #include "ktv/cloud/business_settings.h"
+#include "ktv/cloud/close_room_hint.h"
 #include "ktv/cloud/module_list.h"
 #include "ktv/cloud/qr_codes.h"
 #include "ktv/cloud/service_info.h"
@@ -488,6 +490,7 @@ constexpr LoadingStep kSteps[] = {
     {"action thread", Do<KRActionThread>},
     {"software codes", LoadSoftwareCodes, kAnyBox, 90},
     {"room code", Do<KRInitRoombindQRCodeImageToDC>},
+    {"films' hint", Load<KRNewMovieGetCloseRoomHintInfo>},
     {"backgrounds", Load<GetBGFile>},
     {"default pictures", LoadDefaultPictures, kAnyBox, 100},
     {"on-line modules", Do<GetNewModuleListInfo>},
@@ -503,6 +506,7 @@ constexpr LoadingStep kSteps[] = {
     {"external player", LinkExternalPlayer, kOnMainBox},
     {"room state thread", Do<CheckRoomStatThead>},
     {"advertisements within songs", Do<GetOnlieMidAdVideoThead>, kOnMainBox},
+    {"data update", Do<KRCheckUpdateThread>},
     {"statistics", StartStatistics},
     {"room code on the TV", InviteWithRoomCode},
 };

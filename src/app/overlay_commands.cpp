@@ -1,10 +1,14 @@
 #include "app/overlay_commands.h"
 
+#include <algorithm>
+#include <cstdlib>
 #include <cstring>
+#include <optional>
 #include <string>
 #include <string_view>
 
 #include "device/gbk.h"
+#include "device/log.h"
 #include "osd/caption.h"
 #include "osd/phones/phone_overlays.h"
 
@@ -34,7 +38,42 @@ std::string_view JsonIn(intptr_t text) {
   return begin == all.npos ? std::string_view() : all.substr(begin);
 }
 
+// From behind a key to the two blanks before the next one.
+std::optional<std::string_view> Between(std::string_view text, std::string_view key, std::string_view next) {
+  constexpr size_t kGap = 2;
+  const size_t at = text.find(key);
+  if (at == text.npos) return {};
+  text.remove_prefix(at + key.size());
+  const size_t end = text.find(next);
+  if (end == text.npos) return {};
+  return text.substr(0, end - std::min(end, kGap));
+}
+
+bool ReadUserGrade(std::string_view text) {
+  constexpr std::string_view kHeader = "Header:";
+  constexpr size_t kLongestGrade = 10;
+  gOsdWxUserInfo = {};
+  const auto name = Between(text, "Text:", "TPoint:"), grade = Between(text, "Grade:", kHeader);
+  if (!name || !grade) return false;
+  gbk::Copy(gOsdWxUserInfo.szText, *name);
+  gOsdWxUserInfo.nGrade = atoi(std::string(grade->substr(0, kLongestGrade)).c_str());
+  gbk::Copy(gOsdWxUserInfo.szHeader, text.substr(text.find(kHeader) + kHeader.size()));
+  return true;
+}
+
 }  // namespace
+
+OsdWxUserInfo gOsdWxUserInfo;
+
+void TakeUserInfo(intptr_t command, intptr_t) {
+  constexpr int kUserText = 1;
+  const std::string_view text = TextOf(command);
+  if (text.find("Grade:") == text.npos) {
+    EnCaiCaiMsg({kUserText, std::string(text)});
+  } else if (!ReadUserGrade(text)) {
+    KRDebugFunction("app/overlay_commands", __LINE__, "the user's grade lacks a field");
+  }
+}
 
 void ShowGreeting(intptr_t text, intptr_t) {
   KRClearGreetingMsgOnOSD();

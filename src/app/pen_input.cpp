@@ -70,7 +70,9 @@ void EndAttractScreen() {
   gnMultiPointPicShowFlag = 0;
 }
 
-void CloseHint() {
+}  // namespace
+
+void CloseGestureHint() {
   constexpr int32_t kShowFromBelowHint = 0x37;
   if (gpCurTopMenu) {
     gpCurTopMenu->Draw();
@@ -80,8 +82,6 @@ void CloseHint() {
   }
   gnMultiPointPicShowFlag = 0;
 }
-
-}  // namespace
 
 void PenDown(intptr_t tick, intptr_t position) {
   const int x = PenX(position), y = PenY(position);
@@ -104,7 +104,7 @@ void PenUp(intptr_t tick, intptr_t position) {
   if (IsLocked()) return KnockAtLock();
   if (gnDouble == kAttractScreen) return EndAttractScreen();
   if (!gnScreenTouchEnable) return;
-  if (gnMultiPointPicShowFlag) return CloseHint();
+  if (gnMultiPointPicShowFlag) return CloseGestureHint();
   Target().LBtnUp(uint32_t(tick), PenX(position), PenY(position));
   gnTouchState = 0;
 }

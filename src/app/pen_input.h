@@ -13,4 +13,6 @@ void PenUp(intptr_t tick, intptr_t position);
 
 extern SharedInt nPaPaPaStartTime;  // as gdwTCount, for the star-slap game
 
+void CloseGestureHint();  // shows what lay below it
+
 }  // namespace ktv

@@ -19,6 +19,7 @@
 #include "ktv/room/notices.h"
 #include "ktv/score_state.h"
 #include "osd/info_bar.h"
+#include "ui/bars/panels.h"
 #include "ui/bars/right_top_panel.h"
 #include "ui/bars/room_recordings.h"
 #include "ui/window/message_box.h"
@@ -199,6 +200,7 @@ void StopBroadcast(int channel) {
   }
   KRSetInBroadcast(0);
   KRSetBroadcastStatus(0);
+  if (TopOf(gpCurTopMenu) != kBroadcastPage) return;
   if (!gSelItemForMoviePre || gSelItemForBrodcastPre != channel || RecordsOrPlaysBack()) return;
   KRSetInBroadcast1(1);
   KRKTVBroadcastMTV(channel);
@@ -217,7 +219,10 @@ void SwitchBroadcast(intptr_t text, intptr_t) {
         if (ReadField(fields, "VOL:", command.volume)) info.CurrentBroadcastVolume = command.volume;
         if (ReadField(fields, "BroadCastStatus:", command.status)) KRSetBroadcastStatus(command.status);
       }
-      break;
+      RestartPlaybackBar();
+      if (gpCurClientView && !gpCurTopMenu && !gnIsLockScreen && !IsFullScreenVideo())
+        gpCurClientView->Show();
+      return;
     case 1:
       StartBroadcast(command.channel);
       break;
@@ -321,21 +326,24 @@ void AnswerClimaxRequest() {
   if (answer != CLIMAX_UNUSABLE) STBSendInfo(kClimaxNotice, answer);  // it must not be lost
 }
 
+void FollowClimaxAnswer(int code) {
+  if (code == CLIMAX_USABLE) SONGCLIMAXBT_Status = 0;
+  if (code == CLIMAX_UNUSABLE) SONGCLIMAXBT_Status = 3;
+  if (code != CLIMAX_REFUSED) return;
+  ClosePopUps();
+  KRMessageBox("正在播放的歌曲 \t暂不支持跳转高潮演唱 !!", kFailure);
+}
+
 }  // namespace
 
 void JumpToClimax(intptr_t text, intptr_t) {
   int code = 0;
   if (!ReadField(reinterpret_cast<const char*>(text), "SongClimax:", code)) return;
-  if (IsMainBox()) {
-    if (code == CLIMAX_REQ) AnswerClimaxRequest();
-    return;
-  }
-  if (code == CLIMAX_USABLE) SONGCLIMAXBT_Status = 0;
-  if (code == CLIMAX_UNUSABLE) SONGCLIMAXBT_Status = 3;
-  if (code == CLIMAX_REFUSED) {
-    ClosePopUps();
-    KRMessageBox("正在播放的歌曲 \t暂不支持跳转高潮演唱 !!", kFailure);
-  }
+  if (!IsMainBox())
+    FollowClimaxAnswer(code);
+  else if (code == CLIMAX_REQ)
+    AnswerClimaxRequest();
+  RefreshTopPanel();
 }
 
 void TakeScoreMessage(intptr_t text, intptr_t) {

@@ -8,6 +8,7 @@
 #include "ktv/cloud/qr_codes.h"
 #include "ktv/net/query.h"
 #include "ktv/room/room_state.h"
+#include "ui/window/refresh.h"
 #include "ui/window/small_window.h"
 #include "ui/window/window.h"
 #include "widget/input.h"
@@ -29,7 +30,9 @@ void UnlockRoom(int light) {
   if (light) SendLight(light);
   gBottomPanel.Initialize();
   gBottomPanel.Draw();
-  if (gpCurClientView) gpCurClientView->Show();
+  if (gpCurTopMenu || !gpCurClientView) return RefreshPlaybackBar();
+  gpCurClientView->Draw();
+  gpCurClientView->Show();
 }
 
 }  // namespace ktv

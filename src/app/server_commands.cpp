@@ -3,16 +3,19 @@
 #include <cctype>
 #include <cstdlib>
 #include <cstring>
+#include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
+#include "app/room/time_prompts.h"
 #include "app/startup.h"
 #include "app/window_proc.h"
 #include "device/box.h"
-#include "device/clock.h"
 #include "device/gbk.h"
 #include "device/json.h"
 #include "device/log.h"
+#include "device/worker.h"
 #include "ktv/cloud/qr_codes.h"
 #include "ktv/cloud/recordings.h"
 #include "ktv/devices/RoomSerial.h"
@@ -26,6 +29,8 @@
 #include "ktv/play_state.h"
 #include "ktv/queue/selected_singers.h"
 #include "ktv/queue/song_list.h"
+#include "ktv/room/notices.h"
+#include "ktv/room/room_commands.h"
 #include "ktv/room/room_state.h"
 #include "ktv/score_state.h"
 #include "ktv/song_events.h"
@@ -73,13 +78,22 @@ std::string OrderNumber(std::string_view text) {
   return std::string(text.substr(0, end));
 }
 
-constexpr int kPaySuccess = 54;
+constexpr int kRegistration = 41, kPaySuccess = 54;
+
+// Only the message thread touches the order's number and text; they arrive just before their message.
+void PostPayment(const std::string& order, const std::optional<std::string>& text) {
+  CallOnMessageThread([order, text] {
+    gbk::Copy(gpAlipayOrderCurNo, order);
+    if (text) gpAlipayOrderMsgEx = *text;
+  });
+  Post(WM_PAYSUCCESS, 1);
+}
 
 // Phones reach the main box: "nn:fields". Takes the text over.
 void MainBoxCommand(char* text, int digits) {
   int number = atoi(std::string(text, strnlen(text, digits)).c_str());
   // While time is up only calls, registrations and closing a payment pass.
-  bool passes = number == 18 || number == 41 || number == 42 || number == 55;
+  bool passes = number == 18 || number == kRegistration || number == 42 || number == 55;
   int code = RoomCommandMessage(number);
   // Nobody but the venue's server says that something is paid.
   if ((gTopMenuID == MODULE_TOPMENU_AWOKETIMEOUT && !passes) || code == 0 || number == kPaySuccess) {
@@ -102,9 +116,8 @@ void ClientBoxCommand(char* text, int digits) {
       isNotice ? atoi(std::string(text + kPrefixLength, strnlen(text + kPrefixLength, digits)).c_str()) : -1;
   if (isNotice && number == kPaySuccess && digits == 2) {
     const char* order = After(text, "No:");
-    gbk::Copy(gpAlipayOrderCurNo, order ? OrderNumber(order) : "");
+    PostPayment(order ? OrderNumber(order) : "", {});
     free(text);
-    Post(WM_PAYSUCCESS, 1);
     return;
   }
   if (int code = RoomCommandMessage(number)) {
@@ -191,23 +204,18 @@ void Caption(const char* command, bool isNew) {
 
 void TimePromptCommand(const char* text) {
   if (gnIsInCleanRoom != 0) return;
-  long value = atol(text);
-  if (value >> 16 == 5) {
-    gnDoublePause = 1;
-    SleepMs(2);
-  }
+  const long value = atol(text);
+  // Behind the lock picture no handler would take the pause back.
+  if (value >> 16 == kTimeIsUp && !gnIsLockScreen) gnDoublePause = 1;
   Post(WM_TIMEPROMPT, value);
 }
 
 void PaySuccess(const char* text) {
-  gpAlipayOrderCurNo[0] = 0;
-  if (*text && strcmp(text, m_szMyIP) != 0) {
-    Json payment = Json::ParseGbk(text);
-    gbk::Copy(gpAlipayOrderCurNo, OrderNumber(payment["OrderNo"].Text()));
-    DebugLog(kSource, __LINE__, "PAYSUCCESS %s", gpAlipayOrderCurNo);
-    if (payment["MsgEx"]) gpAlipayOrderMsgEx = payment["MsgEx"].Text();
-  }
-  Post(WM_PAYSUCCESS, 1);
+  if (!*text || strcmp(text, m_szMyIP) == 0) return PostPayment("", {});
+  const Json payment = Json::ParseGbk(text);
+  const std::string order = OrderNumber(payment["OrderNo"].Text());
+  DebugLog(kSource, __LINE__, "PAYSUCCESS %s", order.c_str());
+  PostPayment(order, payment["MsgEx"] ? std::optional(payment["MsgEx"].Text()) : std::nullopt);
 }
 
 void UnifiedVideo(const char* text) {
@@ -240,19 +248,23 @@ void SaveRecording(const char*) {
   char score[32], calorie[32];
   snprintf(score, sizeof score, "%0.2lf", ScoreInfo.current.load());
   snprintf(calorie, sizeof calorie, "%d.%d", rand() % 18 + 18, rand() % 1000);
-  Json about = Json::Object();
-  about.Set("appid", ScoreInfo.appId).Set("userid", ScoreInfo.userId).Set("recordname", RecordSongName);
-  about.Set("roomip", m_szMyIP).Set("score", score).Set("calorie", calorie);
-  about.Set("medieno", record.szMediaSerialNo).Set("fileserverip", gszRecordSvrIP);
-  TellTransferServer("stb/saverecordmeta", about);
+  auto about = std::make_shared<Json>(Json::Object());
+  about->Set("appid", ScoreInfo.appId).Set("userid", ScoreInfo.userId).Set("recordname", RecordSongName);
+  about->Set("roomip", m_szMyIP).Set("score", score).Set("calorie", calorie);
+  about->Set("medieno", record.szMediaSerialNo).Set("fileserverip", gszRecordSvrIP);
 
-  auto song = GetPlayingMediaNode();
-  if (!song) return;
-  HttpQuery query;
-  query.Add("mediano", song->szMediaSerialNo).Add("uid", song->UrNmID).Add("score", song->SScore);
-  query.Add("calorie", calorie).Add("roomcode", gcWxCode_a.Get()).Add("roomip", m_szMyIP);
-  query.Add("recordname", RecordSongName).Add("songname", song->szSongName).Add("singer", song->ActorNm);
-  AskCloud(CloudAddress(Cloud::kData, "/index/singscore/update", query));
+  std::optional<HttpQuery> query;
+  if (const auto song = GetPlayingMediaNode()) {
+    query.emplace();
+    query->Add("mediano", song->szMediaSerialNo).Add("uid", song->UrNmID).Add("score", song->SScore);
+    query->Add("calorie", calorie).Add("roomcode", gcWxCode_a.Get()).Add("roomip", m_szMyIP);
+    query->Add("recordname", RecordSongName).Add("songname", song->szSongName).Add("singer", song->ActorNm);
+  }
+  // The next song waits for the recording thread, which must not wait for the transfer server.
+  StartJob("recording's report", [about, query](Worker&) {
+    TellTransferServer("stb/saverecordmeta", *about);
+    if (query) AskCloud(CloudAddress(Cloud::kData, "/index/singscore/update", *query));
+  });
 }
 
 void EnergySaving(const char* text) {
@@ -269,12 +281,12 @@ void AppendActor(const char* text) {
     InsertActors2Chain(singer.c_str());
 }
 
-void CleanRoom(const char*) {
+void CleanRoomCommand(const char*) {
   gnProcessRoom = 1;
   Post(WM_CLEANROOM);
 }
 
-void ChangeRoom(const char*) {
+void ChangeRoomCommand(const char*) {
   gnProcessRoom = 2;
   Post(WM_CHANGEROOM);
 }
@@ -317,8 +329,8 @@ constexpr Command kCommands[] = {
     {"caption", kAlways, [](const char* text) { Caption(text, false); }},
     {"newcaption", kAlways, [](const char* text) { Caption(text, true); }},
     {"TimePrompt", kAlways, TimePromptCommand},
-    {"CLEANROOM", kMine | kMainOnly, CleanRoom},
-    {"ChangeRoomInfo", kMainOnly, ChangeRoom},
+    {"CLEANROOM", kMine | kMainOnly, CleanRoomCommand},
+    {"ChangeRoomInfo", kMainOnly, ChangeRoomCommand},
     {"REDRAWBROADCASTVIEW", kAlways, PostMessage<WM_REDRAWBROADCASTVIEW>},
     {"REDRAWNETSPORTLIVEVIEW", kAlways,
      [](const char* text) { Post(WM_REDRAWNETSPORTLIVEVIEW, reinterpret_cast<intptr_t>(text)); }},
@@ -334,15 +346,33 @@ constexpr Command kCommands[] = {
 // The texts of numbered commands belong to the callback, all others to the engine.
 bool OwnsText(const char* name) { return strcmp(name, "UDP_CMD") == 0 || strcmp(name, "TCP_CMD") == 0; }
 
+// ---- The fire alarm waits for nobody
+
+// The start looks at nFireAlarm when it is done; it may have been done just now.
+void NoteEarlyAlarm(const char* name, std::string_view text) {
+  const bool isOfMainBox = OwnsText(name) && gBoxType == kClientBox && text.starts_with("STBCMD:34");
+  if (strcmp(name, "FireAlarm") != 0 && !isOfMainBox)
+    return KRDebugFunction(kSource, __LINE__, "gbIsRevCallBackMsg == FALSE");
+  nFireAlarm = gDelayFire = 1;
+  if (gbIsRevCallBackMsg) Post(WM_FIREALARM);
+}
+
+// Boxes and phones register again and again: so those hear of the alarm that were not known when it came.
+void PassAlarmOn(const char* name, const char* text) {
+  constexpr int kAlarmNotice = 34;
+  const char* fields = strchr(text, ':');
+  if (!OwnsText(name) || gBoxType != kMainBox || atoi(text) != kRegistration || !fields) return;
+  AddNoticeReceiver(fields);
+  STBSendInfo(kAlarmNotice, 0);
+}
+
 }  // namespace
 
 void KRKTVCommandCallback(void*, const char* name, const char* text) {
   if (!name || !text) return;
+  if (gFireStatus) PassAlarmOn(name, text);
   if (gbIsRevCallBackMsg == 0) {
-    if (strcmp(name, "FireAlarm") == 0)
-      nFireAlarm = gDelayFire = 1;
-    else
-      KRDebugFunction(kSource, __LINE__, "gbIsRevCallBackMsg == FALSE");
+    NoteEarlyAlarm(name, text);
     if (OwnsText(name)) free(const_cast<char*>(text));
     return;
   }

@@ -6,6 +6,7 @@
 
 namespace ktv {
 
+extern SharedInt gnModuleTest;   // staff have asked for a trial of new data
 extern SharedInt gnProcessRoom;  // a request waits: 1 to clean the room, 2 to change it
 
 void KRKTVCommandCallback(void* userData, const char* name, const char* text);

@@ -79,7 +79,7 @@ void CheckHDMIIN() {
     while (gnInputType != 1) {
       if (SP_HDMIRX_GetStatus() == 1)
         gnInputType = 1;
-      else if (!self.Wait(1000))
+      else if (gnLeftTopPaneUpdateFlag || !self.Wait(1000))  // the bar has been built without the input
         break;
     }
     SP_HDMIRX_Stop();
@@ -179,6 +179,7 @@ void ConnectThread() {
   GetPicData();
   ShowVGAPic();
   gbIsRevCallBackMsg = 1;
+  if (nFireAlarm) KM_SendNotifyMessage(nullptr, WM_FIREALARM, 0, 0);  // it came while the skins were loaded
   if (bShowCursor == 1) ShowCursor(1);
   if (gBoxType == kMainBox) CreateMainBoxListenThread();
 }

@@ -21,7 +21,8 @@ extern SharedInt gDelayFire;          // the fire alarm came during the start
 extern SharedAddress gInternetsvrip;  // the community's database server
 int ConnectServerS();                 // 0 ready, else why the venue could not be reached
 int LoadingConfig();                  // 1 ready, 0 stopped
-void AskForRoomState();               // client box: the main box tells its queue, volumes and what plays
+void AskServerStates();  // whether songs come from the cloud, and pictures from the service server
+void AskForRoomState();  // client box: the main box tells its queue, volumes and what plays
 
 int64_t Update_gdwTCount();  // the guest is there
 

@@ -157,8 +157,7 @@ void FindServiceServers() {
   SetQueryCloudKtvSongServer(&service, 1);
   SetQueryKavimorServiceServer(&service, 1);
 
-  gnIsCloudDownLoad = QueryStatus(Ask::kCloudDownload, "GetCloudServerState State:1 \r\n\r\n").value;
-  gnIsDrawPic = QueryStatus(Ask::kService, "GetKavimorServiceServerState State:1 Ver:0 \r\n\r\n").value;
+  AskServerStates();
 }
 
 // ---- A client box tells its main box every ten seconds that it is there
@@ -242,6 +241,11 @@ int ConnectServerS() {
   KR_RecvUDPCmdThread();
   KR_RecvTCPCmdThread();
   return result;
+}
+
+void AskServerStates() {
+  gnIsCloudDownLoad = QueryStatus(Ask::kCloudDownload, "GetCloudServerState State:1 \r\n\r\n").value;
+  gnIsDrawPic = QueryStatus(Ask::kService, "GetKavimorServiceServerState State:1 Ver:0 \r\n\r\n").value;
 }
 
 }  // namespace ktv

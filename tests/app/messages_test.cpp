@@ -25,6 +25,10 @@ namespace {
 std::vector<std::string> Posted() {
   std::vector<std::string> all;
   for (KMMsg m; KM_PeekMessage(&m, nullptr);) {
+    if (m.code == kMsgCall) {
+      WndProc(nullptr, m.code, m.wParam, m.lParam);
+      continue;
+    }
     bool isText = m.wParam > 0x100000 && m.code != WM_REDRAWNETSPORTLIVEVIEW;
     std::string value =
         isText ? "'" + std::string(reinterpret_cast<char*>(m.wParam)) + "'" : std::to_string(m.wParam);

@@ -35,8 +35,9 @@ def remove(venue, asked):
 
 @reply("GetStandby_Medias")
 def waiting(venue, asked):
-    # A script's own tables may let songs wait when the box starts.
-    WAITING.extend(song(venue, row["id"]) for row in venue.tables.lists.pop("waiting", []))
+    # A script may let songs wait when the box starts or a party moves in.
+    WAITING.extend(song(venue, row["id"]) for row in venue.tables.lists["waiting"])
+    venue.tables.lists["waiting"].clear()
     return WAITING
 
 

@@ -59,6 +59,11 @@ AdCaptionInfo gAdCaptionStartInfo, gAdCaptionEndInfo;
 AdCaptionInfo AdCaptionAtStart() { return Copy(gAdCaptionStartInfo); }
 AdCaptionInfo AdCaptionAtEnd() { return Copy(gAdCaptionEndInfo); }
 
+void ClearAdCaptions() {
+  std::lock_guard held(gCaptionLock);
+  gAdCaptionStartInfo = gAdCaptionEndInfo = {};
+}
+
 int ParseOnlineVideoAdListJsonString(char** text, int kind) {
   DebugLog(kLog, __LINE__, "ParseOnlineVideoAdListJsonString START");
   if (!text || !*text) return 0;

@@ -30,6 +30,7 @@ struct AdCaptionInfo {
 extern AdCaptionInfo gAdCaptionStartInfo, gAdCaptionEndInfo;
 AdCaptionInfo AdCaptionAtStart();
 AdCaptionInfo AdCaptionAtEnd();
+void ClearAdCaptions();
 
 // Asks the service server: 0 videos between the songs of an open room, 1 of a closed one, 2 those within a
 // song, 4 captions.

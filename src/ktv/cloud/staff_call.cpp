@@ -45,9 +45,7 @@ ActResult SendStaffCall(int type, bool lightsOnAnyBox, const StaffId* by) {
 
   if (gBoxType == kMainBox || lightsOnAnyBox) set_leds(gnServiceLightControl[2] & 0xFF);
   STBSendInfo(18, 0);
-  Tell(gSongEvents.caption, "您的呼叫成功，马上为您服务!", 1, 1, 0, static_cast<const char*>(nullptr), 0, 0);
-  gnShowCallService = 1;
-  SetEvent(info.OSDEvent);
+  ShowStaffIsComing();
   return result;
 }
 

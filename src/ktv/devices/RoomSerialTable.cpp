@@ -63,7 +63,8 @@ std::string_view NextLine(std::string_view& rest) {
 bool ReadNumber(std::string_view text, int& number) {
   std::string digits(text);
   char* end = nullptr;
-  long value = strtol(digits.c_str(), &end, 0);
+  const bool isHexadecimal = digits.starts_with("0x") || digits.starts_with("0X");  // "050" is fifty
+  long value = strtol(digits.c_str(), &end, isHexadecimal ? 16 : 10);
   if (digits.empty() || *end || value < INT32_MIN || value > INT32_MAX) return false;
   number = static_cast<int>(value);
   return true;

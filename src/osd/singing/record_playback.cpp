@@ -129,12 +129,13 @@ void KRRecvFromServerThrd(Worker& self) {
 }
 
 void KRRecvFromInternetServerThrd(Worker& self) {
+  constexpr size_t kLongestWork = 64 << 20;  // bytes; of a longer one the beginning is played
   const std::string address = RecordSongName;
   const Question goesOn = [&self] { return !QuitHostThread && !self.Stopping(); };
   std::vector<uint8_t> whole;
   if (const Reader read = OpenFile(address)) {
     std::array<uint8_t, 16 * 1024> piece;
-    for (int got; goesOn() && (got = read(piece.data(), piece.size())) > 0;)
+    for (int got; goesOn() && whole.size() < kLongestWork && (got = read(piece.data(), piece.size())) > 0;)
       whole.insert(whole.end(), piece.begin(), piece.begin() + got);
   }
   giCanStartPlayMP3 = !whole.empty();

@@ -137,6 +137,14 @@ class Recording {
   size_t sent_ = 0;  // frames
 };
 
+// While a song is recorded nobody else hears the room for the scorer, also when the recording is over early.
+void KeepListening(const Worker& self) {
+  auto isScored = [&] { return !self.Stopping() && QuitRecordThread != kQuit && gScoreThrdStat != 0; };
+  if (!isScored()) return;
+  Microphones microphones;
+  while (isScored()) HearSinging(kMicrophones, microphones.Listen());
+}
+
 }  // namespace
 
 void KRStartRecordThrd(Worker& self) {
@@ -147,6 +155,7 @@ void KRStartRecordThrd(Worker& self) {
   if (isKept) gRoomSlots.saveRecording();  // the next song writes over what it tells
   if (gCurrentViewID == kRecordingsPage)
     KM_SendDrawNotifyMessage(nullptr, DRAWMSG_MYSONGKLIB_DRAWANDSHOW3, 0, 0);
+  KeepListening(self);
 }
 
 }  // namespace ktv

@@ -13,6 +13,13 @@ namespace {
 constexpr int kPiece = 5000;      // a sentence where nobody knows them
 constexpr int kLongestGap = 500;  // what was not heard for so long is not counted
 
+// Where nobody knows the singer's curve, a firm voice all along is what counts.
+int WantedAt(const ScoreReference& reference, size_t point) {
+  constexpr int kFirmVoice = 70;
+  if (reference.curve.empty()) return kFirmVoice;
+  return point < reference.curve.size() ? reference.curve[point] : 0;
+}
+
 // The JSON object at the beginning of a text.
 std::string_view FirstObject(std::string_view text) {
   int depth = 0;
@@ -54,8 +61,7 @@ void Scorer::Count(int time, double loudness) {
   constexpr int kNobodySings = 10;
   const size_t first = size_t(std::max(time - kLongestGap, 0) / reference_.step);
   for (next_ = std::max(next_, first); int(next_) * reference_.step <= time; ++next_) {
-    const int at = int(next_) * reference_.step,
-              wanted = next_ < reference_.curve.size() ? reference_.curve[next_] : 0;
+    const int at = int(next_) * reference_.step, wanted = WantedAt(reference_, next_);
     const Sentence sentence = At(sentence_);
     if (wanted <= kNobodySings || at < sentence.begin || at >= sentence.end) continue;
     if (loudness > 0) points_ += std::max(0.0, 100 - 1.5 * std::abs(loudness - wanted));

@@ -79,12 +79,15 @@ std::optional<ScoreReference> LookUpReference() {
 void FollowSinging(Worker& self, Scorer& scorer, const std::function<void(double)>& ended,
                    const std::function<void()>& passing) {
   constexpr int kStep = 100;
+  constexpr int kMostUnheard = 5;  // steps: so long the last loudness stands when nobody listens
   double loudness = 0;
+  int unheard = 0;
   TakeSingingLevel();
   while (ScoringGoesOn(self)) {
     self.Wait(kStep);
     const double level = TakeSingingLevel();
-    if (level >= 0) loudness = Loudness(level);
+    unheard = level < 0 ? unheard + 1 : 0;
+    if (level >= 0 || unheard > kMostUnheard) loudness = Loudness(level);
     if (ScoreInfo.state == kStatePaused || gScoreThrdStat == kPaused || !ScoringGoesOn(self)) continue;
     if (const auto score = scorer.Hear(PlayedMs(), loudness)) ended(*score);
     passing();

@@ -156,7 +156,10 @@ class GameScene {
 void HandleGame(Worker& self) {
   const ScoreReference reference = LookUpReference().value_or(ScoreReference{});
   BeginGame(reference.sentences.empty() ? INT_MAX : int(reference.sentences.size()));
-  if (!loadGamePicForStart(0)) return;
+  if (!loadGamePicForStart(0)) {
+    gGame.oil = 0;  // a level that was not played is not won
+    return;
+  }
   {
     GameScene scene;
     Scorer scorer(reference);

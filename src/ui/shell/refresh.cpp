@@ -101,7 +101,7 @@ void ClosePopUps() { CloseTopMenu(); }
 bool PaymentIsOpen() {
   return IsAmong(TopOf(gpCurTopMenu), {kPayFirstCodePopUp, kPaySecondCodePopUp,
                                        MODULE_TOPMENU_MOVIEPAY_QRCODE, kLotteryCodePopUp}) ||
-         ModuleOf(gpCurTopMenu) == kDrinkQrPayPopUp;
+         IsAmong(ModuleOf(gpCurTopMenu), {kDrinkQrPayPopUp, kStarSlapPayPopUp, kStarSlapResultPopUp});
 }
 
 bool InThisViewsDoNothingBreakNow(int ask) {
@@ -197,6 +197,7 @@ void RefreshRecordings(bool listChanged) {
 // ---- Phone messages
 
 void RefreshPhoneMessages() {
+  CloseSecondaryTopMenu();
   if (ModuleOf(gpCurClientView) != kMainPage) return;
   gpCurClientView->Draw();
   if (!gpCurTopMenu) {

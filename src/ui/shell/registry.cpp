@@ -24,6 +24,7 @@
 #include "ui/services/devices/pages.h"
 #include "ui/services/games/game_message.h"
 #include "ui/services/recordings/pages.h"
+#include "ui/services/reminder/reminder.h"
 #include "ui/services/staff_call/call_staff.h"
 #include "ui/services/vip/report_options.h"
 #include "ui/services/vip/vip_buttons.h"
@@ -180,7 +181,7 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {kSingerInfoPopUp, SingerInfoTopMenuCreate, "SingerInfo.hst", kParse},  // kSingerInfoMenu
     {kTaxiMessagePopUp, CallTaxiMsgTopMenuCreate, "calltaximsg.hst", kParse},  // kTaxiMessageMenu
     {kDrivingMessagePopUp, DrivingMsgTopMenuCreate, "drivingmsg.hst", kParse},  // kDrivingMessageMenu
-    {MODULE_TOPMENU_AWOKE, nullptr, "TimeAwoke.hst", kParse},  // TOPMENUVIEW_AWOKE
+    {MODULE_TOPMENU_AWOKE, TopMenuAwokeCreate, "TimeAwoke.hst", kParse},  // TOPMENUVIEW_AWOKE
     {kStaffLoginPopUp, nullptr, "StaffLogin.hst", kParse},  // kStaffLoginMenu
     {kDrinkNumberPopUp, nullptr, "NewDrinkNum.hst", kParse},  // kDrinkNumberMenu
     {kDrinkDigitPopUp, nullptr, "newdrinkdigit.hst", kParse},  // kDrinkDigitMenu

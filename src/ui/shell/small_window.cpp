@@ -95,15 +95,18 @@ int SetSmallWindowToFullScreen(int) {
   return 1;
 }
 
+void PlacePageVideo(bool isSeen) {
+  const uint32_t page = TopOf(gpCurClientView);
+  if (page != kFilmsAndBroadcastsPage && page != kBroadcastPage) return;
+  const KRRect& place = gpCurClientView->rcWindow;
+  SetSlaveWindow(place.left + 519, place.top + 50, 720, 370, isSeen, 1);
+}
+
 void SwitchVideo() {
   NoteActivity();
   if (gnDouble == 3) {
     RedrawWindow();
-    const uint32_t page = TopOf(gpCurClientView);
-    if (!gpCurTopMenu && (page == kFilmsAndBroadcastsPage || page == kBroadcastPage)) {
-      SetSlaveWindow(gpCurClientView->rcWindow.left + 519, gpCurClientView->rcWindow.top + 50, 720, 370, 1,
-                     1);
-    }
+    if (!gpCurTopMenu) PlacePageVideo(true);
   }
   gnDouble = gnStaffTime = 0;
 }

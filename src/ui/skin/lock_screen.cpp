@@ -6,6 +6,7 @@
 #include "device/log.h"
 #include "gfx3d/display.h"
 #include "ktv/net/servers.h"
+#include "ui/window/hotspots.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
 
@@ -31,18 +32,23 @@ PicturePtr GetLockScreenBmp() {
   return nullptr;
 }
 
-bool ShowLockPicture() {
+void ShowLockPicture(KRImage& picture) {
   constexpr int kWidth = 1280, kHeight = 720, kPresentMs = 20;
-  PicturePtr picture = GetLockScreenBmp();
-  if (!picture) return false;
+  StopDrawThread();
+  gLockXRect = {};  // what lay below the mark goes with the old picture
   gnIsLockScreen = 1;
   SetBrushColor(ghScrMemDC6, 0xFF000000);
   FillBox(ghScrMemDC6, 0, 0, kWidth, kHeight);
-  KRFillBoxWithPng(ghScrMemDC6, 0, 0, picture->mWidth, picture->mHeight, picture.get());
+  KRFillBoxWithPng(ghScrMemDC6, 0, 0, picture.mWidth, picture.mHeight, &picture);
   KRBitBlt(ghDC, 0, 0, kWidth, kHeight, ghScrMemDC6, 0, 0);
   SleepMs(kPresentMs);
   Set2DIsDisplay();
-  return true;
+}
+
+bool ShowLockPicture() {
+  const PicturePtr picture = GetLockScreenBmp();
+  if (picture) ShowLockPicture(*picture);
+  return picture != nullptr;
 }
 
 }  // namespace ktv

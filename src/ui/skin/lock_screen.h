@@ -5,7 +5,8 @@
 
 namespace ktv {
 
-PicturePtr GetLockScreenBmp();  // the next one, null: the venue has none
-bool ShowLockPicture();         // puts the next one on the panel and sets gnIsLockScreen
+PicturePtr GetLockScreenBmp();           // the next one, null: the venue has none
+void ShowLockPicture(KRImage& picture);  // on the panel; sets gnIsLockScreen
+bool ShowLockPicture();                  // the next one; false: there is none
 
 }  // namespace ktv

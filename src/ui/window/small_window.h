@@ -15,6 +15,7 @@ extern SharedInt gnDoublePause;   // a room command has paused the playback: the
 
 int SetSmallWindowToFullScreen(int layout);  // 0: refused
 void UncoverVideo();                         // nothing of the panel's picture lies over it any more
-void SwitchVideo();                          // a guest is there: gives the interface back
+void PlacePageVideo(bool isSeen);  // the small one that the page of films and broadcasts has of its own
+void SwitchVideo();                // a guest is there: gives the interface back
 
 }  // namespace ktv

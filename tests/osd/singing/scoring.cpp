@@ -67,6 +67,15 @@ TEST(Scores, CountSentencesAsTheyEnd) {
   EXPECT_EQ(pieces.Sentences(), 2) << "of five seconds each";
 }
 
+TEST(Scores, WithoutACurveAskForAVoice) {
+  for (const double loudness : {0, 70}) {
+    Scorer scorer({});
+    for (int time = 0; time <= 10000; time += 100) scorer.Hear(time, loudness);
+    EXPECT_EQ(scorer.Sentences(), 2);
+    EXPECT_DOUBLE_EQ(scorer.Current(), loudness ? 100 : 0);
+  }
+}
+
 TEST(Scores, AreReadFromWhatTheVenueSends) {
   auto read = ReadScoreReference(
       "{\"step\": 50, \"curve\": [0, 70, 300, -4], \"sentences\": [[0, 100], [50, 9], [100, 200]]}"

@@ -245,6 +245,7 @@ void MakeSlots() {
 int Initialize(WindowRecord& view, intptr_t place, intptr_t, intptr_t) {
   const auto devices = LocalDevices();
   gpCurDevice = size_t(place) < devices.size() ? devices[size_t(place)] : SmartDeviceInfo();
+  ForgetSchemeChoices();
   gpSchemeData = GetSchemeInfo(*gpCurDevice);
   gpLocalSchemeData = GetLocalSchemeInfo(*gpCurDevice);
   room = GetRoomInfo(*gpCurDevice);

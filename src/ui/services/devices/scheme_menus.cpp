@@ -15,6 +15,7 @@
 #include "device/log.h"
 #include "device/worker.h"
 #include "ktv/devices/effects_box.h"
+#include "ui/lists/pixel_list.h"
 #include "ui/services/boards/board.h"
 #include "ui/services/devices/schemes.h"
 #include "ui/window/hotspots.h"
@@ -64,6 +65,15 @@ struct {
 
 void Refresh() { RefreshPopUp(gMenu); }
 
+void ShowVenueList();
+PixelList venueList({.pane = {kPlace.left + kMargin, 234, kPlace.right - kMargin, 494}, .pitch = 40},
+                    ShowVenueList);
+
+void ShowVenueList() {
+  venueList.Draw(ContentOf(gMenu));
+  ShowContent(gMenu, ContentOf(gMenu), venueList.Area());
+}
+
 // ---- Frames of the effects box
 
 constexpr uint8_t kMute[] = {0xD5, 8, 0, 0, 0, 0, 0xDD}, kMuteEnd[] = {0xD5, 9, 0, 0, 0, 0, 0xDE},
@@ -87,6 +97,7 @@ int Draw(WindowRecord& window, int) {
     canvas.Write(left, y, canvas.Fit(line, PageText(kLine), right - left), PageText(kLine));
     y += kPitch;
   }
+  if (venueList.Rows() > 0) venueList.Draw(ContentOf(window));
   if (menu.percent < 0 || !gpSmartDeviceConfigDC) return 1;
   const Picture &ground = (*gpSmartDeviceConfigDC)[kProgressGround],
                 &bar = (*gpSmartDeviceConfigDC)[kProgress];
@@ -103,6 +114,7 @@ void Destroy(WindowRecord& window) {
   if (std::exchange(menu.isTried, false)) RollBackScheme();
   menu.lines.clear();
   menu.choices.clear();
+  venueList.Clear();
   menu.percent = -1;
   menu.isBusy = false;
   window.pHotspot.reset();
@@ -337,11 +349,14 @@ void Apply() {
   const Application what = {menu.scheme.id, menu.kind, *gpCurDevice};
   Turn(kSchemeApplyPopUp, std::string(gbk::Field(menu.scheme.name)), {}, {{kClose, "关闭"}});
   menu.percent = 0;
+  // Closing the pop-up must send no rollback into the middle of the write.
+  const bool wasTried = std::exchange(menu.isTried, false);
   RunWork(
       "正在应用方案，请勿拔出设备..", [what, visit = menu.visit] { return ApplyScheme(what, visit); },
-      [](bool isApplied, bool isOpen) {
-        if (isApplied) menu.isTried = false;
+      [wasTried](bool isApplied, bool isOpen) {
+        if (wasTried && !isApplied && !isOpen) RollBackScheme();
         if (isOpen) {
+          menu.isTried = wasTried && !isApplied;
           menu.isBusy = false;
           menu.percent = -1;
           Turn(kSchemeApplyPopUp, menu.title, {isApplied ? "方案已应用" : "方案应用失败，请检查设备"},
@@ -359,13 +374,22 @@ void DeleteIt() {
   UpdateRoomSchemes();
 }
 
+// ---- The venues that use it: a list that the pen scrolls
+
 void ShowVenues() {
-  constexpr size_t kMost = 6;
   const auto venues = GetKtvList(menu.scheme.id, menu.kind);
+  venueList.Fill(int(venues.size()), [venues](HDC to, int row) {
+    Canvas(to).Write(0, 0, gbk::Field(venues[size_t(row)].name), PageText(22));
+  });
+  gMenu.on.LBtnDown = [](WindowRecord& window, uint32_t, int x, int y) {
+    if (venueList.Rows() == 0 || !venueList.PenDown(x, y)) PressButtonAt(window, x, y);
+  };
+  gMenu.on.MouseMove = [](WindowRecord&, uint32_t, int, int y) { venueList.PenMove(y); };
+  gMenu.on.LBtnUp = [](WindowRecord& window, uint32_t, int x, int y) {
+    venueList.PenUp(x, y);
+    ReleaseButtonAt(window, x, y);
+  };
   std::vector<std::string> lines;
-  for (size_t n = 0; n < std::min(venues.size(), kMost); ++n) lines.emplace_back(gbk::Field(venues[n].name));
-  if (venues.size() > kMost)
-    lines.back() = CommandText("%s 等%d家", lines.back().c_str(), int(venues.size()));
   if (venues.empty()) lines = {"暂时没有场所使用"};
   Turn(kSchemeVenuesPopUp, "使用场所", lines, {{kBack, "返回"}});
 }
@@ -394,6 +418,8 @@ int RunCommand(WindowRecord& window, uint32_t command) {
       ShowVenues();
       break;
     case kBack:
+      StopDrawThread();
+      venueList.Clear();
       ShowScheme();
       break;
     case kMore:
@@ -408,6 +434,11 @@ int RunCommand(WindowRecord& window, uint32_t command) {
 }
 
 }  // namespace
+
+void ForgetSchemeChoices() {
+  gCurCity.reset();
+  gCurRoomModel.reset();
+}
 
 void OpenCityMenu() { OpenChoices(kSchemeCityPopUp, GetCityList()); }
 void OpenRoomModelMenu() { OpenChoices(kSchemeRoomModelPopUp, GetRoomModelList()); }

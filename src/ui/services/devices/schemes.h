@@ -46,6 +46,7 @@ void drawLocalSchemeItem(HDC to, int x, int y, const LocalSchemeInfo& scheme, bo
 
 // ---- Pop-ups
 
+void ForgetSchemeChoices();  // city and room model
 void OpenCityMenu();
 void OpenRoomModelMenu();
 void OpenSchemeMenu(const SchemeInfo& scheme);

@@ -1,0 +1,255 @@
+#include "app/room/room_changes.h"
+
+#include "app/pen_input.h"
+#include "app/room/forgetting.h"
+#include "app/room/screen.h"
+#include "app/room/time_prompts.h"
+#include "app/room_lock.h"
+#include "app/server_commands.h"
+#include "device/clock.h"
+#include "device/command_line.h"
+#include "device/log.h"
+#include "ktv/cloud/advertisements.h"
+#include "ktv/cloud/qr_codes.h"
+#include "ktv/confession.h"
+#include "ktv/devices/RoomSerial.h"
+#include "ktv/devices/RoomSerialTable.h"
+#include "ktv/engine/broadcast.h"
+#include "ktv/engine/engine.h"
+#include "ktv/engine/record_play.h"
+#include "ktv/play_state.h"
+#include "ktv/player/playback.h"
+#include "ktv/queue/selected_singers.h"
+#include "ktv/queue/song_list.h"
+#include "ktv/room/notices.h"
+#include "ktv/room/room_state.h"
+#include "ktv/room_slots.h"
+#include "ui/bars/record_control.h"
+#include "ui/home/change_skin.h"
+#include "ui/skin/lock_screen.h"
+#include "ui/window/background.h"
+#include "ui/window/refresh.h"
+#include "ui/window/registry.h"
+#include "ui/window/small_window.h"
+#include "widget/window_ids.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kSource[] = "app/room_changes";
+enum Notice : int { kReminderEnds = 27, kRoomClosed = 32, kRoomOpened = 48 };
+enum RoomLight : int { kOpenLight = 0, kClosedLight = 1, kCleaningLight = 3 };  // of gnServiceLightControl
+enum AdvertisementList : int { kOfOpenRoom = 0, kOfClosedRoom = 1, kWithinSongs = 2 };
+
+bool IsMainBox() { return gBoxType == kMainBox; }
+
+// ---- What plays
+
+// False: none played.
+bool EndBroadcast() {
+  if (!KRGetInBroadcast() || !KRGetBroadcastStatus()) return false;
+  KRKTVCloseBroadcast();
+  KRSetInBroadcast(0);
+  KRKtvNext();
+  return true;
+}
+
+void EndRecording() {
+  gRecordInfo.nUndoCommand = 0;
+  KRSetRecordStop();
+  KRSetRecordStatusType(kRecordIdle);
+  gRecordInfo.szVideoURL[0] = gszCurrentSongName[0] = 0;
+}
+
+// Without its result video.
+void EndSingingGame() {
+  if (gnCurrentVideoPlayType != SONGPLAY_GAME && gnCurrentVideoPlayType != VIDEO_GAMERESULT) return;
+  gnCurrentVideoPlayType = VIDEO_NONE;
+  KRKtvNext();
+}
+
+// A song is sung to its end; these would go on for hours.
+void EndLongVideo() {
+  const int type = gnCurrentVideoPlayType;
+  if (type == SONGPLAY_MOVIE || type == SONGPLAY_SMMOVIE || type == SONGPLAY_CONFESS ||
+      type == SONGPLAY_CONFESS2 || KRGetNetSportEventInLive())
+    KRKtvNext();
+}
+
+// ---- Opening
+
+void SetDefaultLight() {
+  constexpr int kBeforeFirstScene = 31;
+  if (isAutoLightSelected || !gnUserDefaultLight) return;
+  giLightEffectFlags = gnUserDefaultLight - gnAutoLight;
+  set_leds(kBeforeFirstScene + giLightEffectFlags);
+}
+
+void WelcomeParty() {
+  if (!gnRoomAllwaysOpen) KR_VideoSetVolumeDirect(gInitVol);
+  gnCustomVideoIndex = gnCustomVideoPlayTimes = 0;
+  gnCustomVideoIsPlay = 1;
+  EndSingingGame();
+  const bool songPlays = nPlayingVideoType == PLAYING_SONG;
+  if (!songPlays) gnOpenRoomFirstPlay = 1;
+  if (!songPlays || !gpCustomVideoInfo.empty()) KRKtvNext();
+  if (IsMainBox()) {
+    ClearAdCaptions();
+    GetOnlineAdVideoList(kOfOpenRoom);
+    GetOnlineAdVideoList(kWithinSongs);
+  }
+  nPaPaPaStartTime = int(GetMyTickCount());
+}
+
+void OpenClosedRoom(bool isContinued) {
+  {
+    WholeScreen screen;
+    CloseDeviceViews();
+    if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
+    CloseTopMenu();
+    SetDefaultLight();
+    ForgetAt(kRoomOpens);
+    DeleteRecordFile();
+    gRoomSlots.closeCamera();
+    gbIsClearRoom = gnIsInCleanRoom = 0;
+    UnlockRoom(0);
+  }
+  if (!isContinued) WelcomeParty();
+  if (gnBillShareType == kRoomPaid) OpenTopMenu(kBillShareMenu);
+}
+
+// ---- Closing
+
+void EmptyQueue(bool onlySongs) {
+  if (gnVerIsTamsel) return DestroySongListForCloseRoom();
+  if (gnRoomStates == 1 || onlySongs) return DestroySongList();
+  GetOnlineAdVideoList(kOfClosedRoom);
+  const bool nothingIsSung = GetSongListTotalCount(gbNeedPlayed) == 0;
+  DestroySongList();
+  if (nothingIsSung) KRKtvNext();
+}
+
+void EndPlaying(bool onlySongs) {
+  EndBroadcast();
+  EndRecording();
+  EmptyQueue(onlySongs);
+  DestroyActorsChain();
+  SetCleanSign(0);
+  SetConfessingFlag(0);
+  SetConfessSecVideoFlag(0);
+  EndLongVideo();
+}
+
+// Pop-ups and the old page go before what they show is forgotten.
+void LeaveNothing(RoomEvent event) {
+  TimePrompt(0, kPromptEnds);
+  BackToFirstPage();
+  ForgetAt(event);
+  RefreshPhoneMessages();
+  RestartPlaybackBar();
+  gnDoublePause = 0;
+}
+
+void Close(bool onlySongs, bool tellsClients) {
+  // Fetched first: between the old page and the lock picture the first page shows for a moment only.
+  const bool locks = !gnRoomAllwaysOpen && (!onlySongs || gnVerIsTamsel);
+  const PicturePtr lock = locks ? GetLockScreenBmp() : nullptr;
+  WholeScreen screen;
+  CloseDeviceViews();
+  ClearRoomCode();
+  ClearRedpacketQRCode();
+  set_leds(gnServiceLightControl[kClosedLight]);
+  if (IsMainBox() && tellsClients) STBSendInfo(kRoomClosed, 0);
+  gRoomSlots.closeCamera();
+  gnProcessRoom = gnIsInCleanRoom = 0;
+  IsMainBox() ? EndPlaying(onlySongs) : EndSingingGame();
+  if (!onlySongs || !IsMainBox()) gnRoomStates = 1;
+  CloseTopMenu();
+  RecoverTemplate();
+  LeaveNothing(onlySongs ? kSongsDeleted : kRoomCloses);
+  FirstPageHold hold;
+  if (lock) return ShowLockPicture(*lock);
+  if (gnIsLockScreen) ShowLockPicture();  // the first page has come over it
+}
+
+}  // namespace
+
+void OpenRoom(intptr_t isContinued, intptr_t) {
+  if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
+  set_leds(gnServiceLightControl[kOpenLight]);
+  if (gnRoomStates != 0) return OpenClosedRoom(isContinued);
+  // The party has got more time.
+  const uint32_t popUp = ModuleOf(gpCurTopMenu);
+  CloseSecondaryTopMenu();
+  if (popUp == MODULE_TOPMENU_AWOKE || popUp == MODULE_TOPMENU_AWOKETIMEOUT) CloseTopMenu();
+  ResetCurLButtonDownView();
+  gnDoublePause = 0;
+}
+
+void CloseRoom(intptr_t onlySongs, intptr_t) { Close(onlySongs == 1, true); }
+
+void CleanRoom(intptr_t, intptr_t) {
+  if (const int light = gnServiceLightControl[kCleaningLight]) set_leds(light);
+  WholeScreen screen;
+  gnProcessRoom = 0;
+  if (gnIsInCleanRoom == 1)
+    return KRDebugFunction(kSource, __LINE__, "is In CleanRoom,so we will not recv WM_CLEANROOM");
+  const bool wasOpen = gnRoomStates == 0;
+  if (wasOpen) GetOnlineAdVideoList(kOfClosedRoom);
+  gnRoomStates = 1;
+  if (wasOpen) DestroySongList();
+  if (!EndBroadcast() && wasOpen) KRKtvNext();
+  EndRecording();
+  gnDoublePause = gnIsInCleanRoom = 1;
+  const std::string notice = CommandText("STBCMD:%2d: TIME:%d", kReminderEnds, 0);
+  STBSendUDPMsg(notice);
+  STBSendUDPMsg(notice);
+  CloseDeviceViews();
+  CloseTopMenu();
+  ForgetAt(kRoomIsCleaned);
+  OpenTopMenu(kStaffLoginMenu, {.module = kLoginForRoomPopUp});
+}
+
+void ChangeRoom(intptr_t, intptr_t) {
+  const int songsBefore = GetSongListTotalCount(0);
+  ReCreateSongList(songsBefore);
+  if (songsBefore == 0 && GetSongListTotalCount(0) > 0) gbIsClearRoom = 0;
+  WholeScreen screen;
+  if (gnIsInCleanRoom.exchange(0) || ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKETIMEOUT) CloseTopMenu();
+  gnProcessRoom = 0;
+  ForgetAt(kRoomChanges);
+  UnlockRoom(gnServiceLightControl[kOpenLight]);
+}
+
+void FollowOpening(intptr_t, intptr_t) {
+  if (IsMainBox()) return;
+  WholeScreen screen;
+  CloseTopMenu();
+  if (gnRoomStates != 0) ForgetAt(kRoomOpens);
+  UnlockRoom(0);
+}
+
+void FollowClosing(intptr_t, intptr_t) { Close(false, false); }
+
+void ClearRoom(intptr_t, intptr_t) {
+  WholeScreen screen;
+  if (IsMainBox()) {
+    EndBroadcast();
+    EndRecording();
+    DestroySongList();
+    DestroyActorsChain();
+    KRKtvNext();
+    gnIsInCleanClient = 1;
+  }
+  LeaveNothing(kRoomIsCleared);
+  FirstPageHold hold;
+  if (gnIsLockScreen) ShowLockPicture();
+}
+
+void EndClearing(intptr_t, intptr_t) {
+  gnIsInCleanClient = gnDoublePause = 0;
+  gBottomPanel.Initialize();
+}
+
+}  // namespace ktv

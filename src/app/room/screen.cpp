@@ -1,0 +1,54 @@
+#include "app/room/screen.h"
+
+#include <utility>
+
+#include "ui/bars/left_top_panel.h"
+#include "ui/bars/panels.h"
+#include "ui/window/hotspots.h"
+#include "ui/window/small_window.h"
+
+namespace ktv {
+
+namespace {
+
+// Its release will not reach the window that it began in.
+void ForgetTouch() {
+  ResetCurLButtonDownView();
+  if (!gnTouchState.exchange(0)) return;
+  for (WindowRecord* window : {gpCurSecondaryTopMenu, gpCurTopMenu, gpCurClientView}) {
+    if (!window || !window->pHotspot) continue;
+    for (Hotspot& button : *window->pHotspot) {
+      if (button.wState == kPressed) button.wState = kNormal;
+    }
+  }
+}
+
+}  // namespace
+
+WholeScreen::WholeScreen() : idle_(gsViewIdleMutex) {
+  EndMotions();
+  ForgetTouch();
+  gnMultiPointPicShowFlag = 0;
+  SwitchVideo();
+}
+
+void CloseDeviceViews() {
+  if (!DeviceHasScreen()) return;
+  CloseTopMenu();
+  if (gpReverbMainView) gpReverbMainView->Destroy();
+  if (gpCurLightControllerView) gpCurLightControllerView->Destroy();
+  gMainFrame.Draw();
+  gMainFrame.Show();
+}
+
+void BackToFirstPage() {
+  CloseTopMenu();
+  if (gpGreetingTopPanel) gpGreetingTopPanel->Destroy();
+  if (gpSurveyOpinionTopPanel) std::exchange(gpSurveyOpinionTopPanel, nullptr)->Destroy();
+  GoHome();
+  gLeftTopPanel.Draw();
+  gRightTopPanel.Initialize();
+  RefreshPanel(gRightTopPanel);
+}
+
+}  // namespace ktv

@@ -1,0 +1,33 @@
+#include "app/room/service_commands.h"
+
+#include "app/keys.h"
+#include "app/server_commands.h"
+#include "app/song_commands.h"
+#include "ktv/cloud/staff_call.h"
+#include "ktv/devices/RoomSerial.h"
+#include "ktv/devices/RoomSerialTable.h"
+#include "ktv/engine/engine.h"
+#include "ktv/room/notices.h"
+#include "ui/window/refresh.h"
+
+namespace ktv {
+
+void TakeStaffCall(intptr_t, intptr_t) {
+  if (gBoxType == kMainBox) {
+    set_leds(gnServiceLightControl[2] & 0xFF);
+    EndsOpeningVideos();
+  } else {
+    KRKtvCallWaiter();
+  }
+  if (!gnNotUseSoftCallWaiter && CallAnyStaff()) ShowStaffIsComing();
+}
+
+void TakeFireAlarm(intptr_t, intptr_t) { KRKTVCommandCallback(nullptr, "FireAlarm", "TRUE"); }
+
+void TakePayment(intptr_t, intptr_t) {
+  constexpr int kPaid = 54;
+  // Nobody waits for it here: perhaps at a client box.
+  if (!PaymentIsOpen() && gBoxType == kMainBox) STBSendInfo(kPaid, 0);
+}
+
+}  // namespace ktv

@@ -1,0 +1,12 @@
+// Room commands that call the staff, raise the alarm or tell of a payment.
+#pragma once
+
+#include <cstdint>
+
+namespace ktv {
+
+void TakeStaffCall(intptr_t, intptr_t);          // 18
+void TakeFireAlarm(intptr_t, intptr_t);          // 34: how the alarm reaches a client box
+void TakePayment(intptr_t isOfVenue, intptr_t);  // 54; gpAlipayOrderCurNo names the order
+
+}  // namespace ktv

@@ -1,0 +1,98 @@
+#include "app/room/time_prompts.h"
+
+#include <algorithm>
+#include <string>
+
+#include "app/room/screen.h"
+#include "app/song_commands.h"
+#include "device/log.h"
+#include "ktv/room/client_boxes.h"
+#include "ktv/room/notices.h"
+#include "osd/caption.h"
+#include "osd/info_bar.h"
+#include "ui/services/reminder/reminder.h"
+#include "ui/window/draw_proc.h"
+#include "ui/window/small_window.h"
+#include "ui/window/window.h"
+#include "widget/texts.h"
+#include "widget/window_ids.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kSource[] = "app/time_prompts";
+enum Notice : int { kMinutesLeft = 25, kNoTimeLeft = 26 };
+
+constexpr int kPopUpIsDue = 0x8000, kMinutesBits = 0xfff;
+int glTPState = kPopUpIsDue;  // and the minutes that were told last; -1: time is up
+
+void Remind(int minutes, unsigned state) {
+  constexpr int kBeforeMinutes = 92, kAfterMinutes = 93, kUsualColour = -1;
+  if (SomethingMoves()) return;
+  if (state != kPromptQuiet) glTPState |= kPopUpIsDue;
+  const std::string text = UserText(kBeforeMinutes) + std::to_string(minutes) + UserText(kAfterMinutes);
+  const bool isOpen = ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKE;
+  if (isOpen || glTPState & kPopUpIsDue) {
+    STBSendInfo(kMinutesLeft, minutes);
+    WholeScreen screen;
+    CloseDeviceViews();
+    ShowMinutesLeft(minutes);
+    if (!isOpen) glTPState &= ~kPopUpIsDue;
+  } else {
+    SetInfoBarMessage(text);
+  }
+  SetOsdShowWord(text.c_str(), kCaptionPlaying, 1, std::max(gi8LanguageID - 2, 0), nullptr, 0, kUsualColour);
+  glTPState = (glTPState & kPopUpIsDue) | (minutes & kMinutesBits);
+}
+
+void StopParty() {
+  WholeScreen screen;
+  if (gBoxType == kMainBox) ClientTimePrompt();
+  CloseDeviceViews();
+  if (ModuleOf(gpCurClientView) == kSurveyPage) BackToFirstPage();
+  ShowTimeIsUp();
+}
+
+}  // namespace
+
+void TimePrompt(int minutes, unsigned state) {
+  DebugLog(kSource, __LINE__, "LeftTime = %d,iTPState = %d\n", minutes, int(state));
+  if (state == kPromptEnds) {
+    glTPState = kPopUpIsDue;
+    CloseReminder(0, 0);
+  } else if (state < kTimeIsUp) {
+    Remind(minutes, state);
+  } else if (state == kTimeIsUp) {
+    if (gBoxType == kMainBox) STBSendInfo(kNoTimeLeft, minutes);
+    gnDoublePause = 1;
+    StopParty();
+    glTPState = -1;
+  }
+}
+
+void TakeTimePrompt(intptr_t prompt, intptr_t) {
+  if (gnIsLockScreen) return;
+  SwitchVideo();
+  TimePrompt(int(prompt & 0xFFFF), unsigned(prompt >> 16));
+}
+
+void FollowReminder(intptr_t text, intptr_t) {
+  int minutes = 0;
+  if (gnIsLockScreen || !ReadField(CommandFields(text), "TIME:", minutes)) return;
+  if (SomethingMoves()) return KRDebugFunction(kSource, __LINE__, "WM_UDP_AWOKE1 break");
+  WholeScreen screen;
+  ShowMinutesLeft(minutes);
+}
+
+// It is said once: a list that glides must not lose it.
+void FollowTimeUp(intptr_t, intptr_t) {
+  if (!gnIsLockScreen) StopParty();
+}
+
+void CloseReminder(intptr_t, intptr_t) {
+  CloseTopMenu();
+  ResetCurLButtonDownView();
+}
+
+}  // namespace ktv

@@ -1,0 +1,9 @@
+// Guests who have paid for a film are told now and then that it ends with the room's time.
+#pragma once
+
+namespace ktv {
+
+int KRNewMovieGetCloseRoomHintInfo();      // at the start: text and interval. How many the cloud has, 0 none
+void NewMovieCreateCloseRoomHintThread();  // from now on, until the box is switched off
+
+}  // namespace ktv
