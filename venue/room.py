@@ -138,8 +138,14 @@ class Box:
             self.send(self.touch)
 
     def lift_all(self):
+        """In one report: a gesture is made by the fingers that leave last."""
+        events = []
         for finger in sorted(self.fingers, reverse=True):
-            self.lift(finger)
+            events += self.choose(finger) + [(ABSOLUTE, CONTACT, -1)]
+        self.fingers.clear()
+        if events:
+            self.send(self.touch, *events, (KEY, TOUCH, 0))
+            self.send(self.touch)
 
     def key(self, code):
         self.send(self.keys, (KEY, code, 1))

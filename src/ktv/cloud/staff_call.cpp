@@ -36,6 +36,12 @@ std::vector<CallType> StaffCallTypes() {
   return {types.begin(), types.end()};
 }
 
+void ShowStaffIsComing() {
+  Tell(gSongEvents.caption, "您的呼叫成功，马上为您服务!", 1, 1, 0, static_cast<const char*>(nullptr), 0, 0);
+  gnShowCallService = 1;
+  SetEvent(info.OSDEvent);
+}
+
 ActResult SendStaffCall(int type, bool lightsOnAnyBox, const StaffId* by) {
   std::string request =
       CommandText("Call MachineIpAddress:%s RoomIpAddress:%s CallTypeID:%d", m_szMyIP, m_szMyIP, type);

@@ -36,6 +36,7 @@ bool IsSecondary(const WindowRecord& box) { return gpCurSecondaryTopMenu == &box
 const char* WhatForbidsIt() {
   if (SomethingMoves()) return "存在自动效果";
   if (gnIsChangeSkin == 1 || HoldsDrawingLock()) return nullptr;
+  LockGuard turnEnds(gKaraokThreadMutex);  // a tile that turns its picture is no reason
   TryLockGuard drawing(gDrawDCMutex);
   return drawing ? nullptr : "正在进行自动效果";
 }
