@@ -137,8 +137,10 @@ void TouchDecoder::HandleKey(int code, int value) {
       return MovePointer(0, 0, 1, value);
   }
   if (value == 0) return;
-  std::printf("ev.code==%lx\n", static_cast<unsigned long>(code));
-  DebugLog("test/km_sys", __LINE__, "key %d pressed", code);
+  if (gnUseCard != 1) {  // the keys of a reader spell its card's number
+    std::printf("ev.code==%lx\n", static_cast<unsigned long>(code));
+    DebugLog("test/km_sys", __LINE__, "key %d pressed", code);
+  }
   KMMsg msg{};
   msg.code = KM_MSG_KEYDOWN;
   msg.wParam = code;
