@@ -152,7 +152,7 @@ void PaintCards(Masters& list, int column, HDC to) {
       if (photo && edge)  // a mask
         KRBitBltEx(to, 0, y, kPhoto, kPhoto, 33, to, 0, y, kPhoto, kPhoto, edge.get(), 0, 0, edge->psd->xres,
                    edge->psd->yres, 0, 0);
-      PhoneAppendMediaQRCircle(to, 0, y, kPhoto, kPhoto, 0);
+      if (photo) PhoneAppendMediaQRCircle(to, 0, y, kPhoto, kPhoto, 0);
     }
     const std::string name(gbk::Cut(gbk::Field(list.records[size_t(master)].szMasterName), 11));
     Canvas(to).WriteCentred(kWidth / 2, y + kPhoto + 6, name, {.size = 20, .colour = 0xffd2d2d2});
