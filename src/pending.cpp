@@ -27,6 +27,8 @@
 #include "ui/bars/right_top_panel.h"
 #include "ui/keyboards/greeting_box.h"
 #include "ui/lists/navigation_bar.h"
+#include "ui/services/partner/partner.h"
+#include "ui/services/payments/payments.h"
 #include "ui/services/users/community_login.h"
 #include "ui/songs/menus/preview.h"
 #include "ui/songs/menus/selected_songs.h"
@@ -62,6 +64,14 @@ void StbSMMovieJumpByTime(int) {}
 SharedInt gnStbMControlState{0};
 
 // ui
+bool PaymentTakesCard(const std::string&) { return false; }
+void TovelDrinkMainViewCreate(WindowRecord&) {}
+void TovelDrinkTypeViewCreate(WindowRecord&) {}
+void TovelDrinkRecipeViewCreate(WindowRecord&) {}
+void TovelDrinkPeiSongOrTaoCanViewCreate(WindowRecord&) {}
+void TovelDrinkSeledViewCreate(WindowRecord&) {}
+void TovelDrinkBillViewCreate(WindowRecord&) {}
+void TovelDrinkOtherRoomViewCreate(WindowRecord&) {}
 void OpenCommunityLogin(int) {}
 
 }  // namespace ktv

@@ -56,7 +56,7 @@
 #include "osd/singing/record_upload.h"
 #include "osd/wx_code.h"
 #include "ui/lists/navigation_bar.h"
-#include "ui/services/drinks/drinks_entry.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/skin/fonts.h"
 #include "ui/skin/progress_bar.h"
 #include "ui/window/background.h"

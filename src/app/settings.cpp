@@ -19,6 +19,7 @@
 #include "ktv/play_state.h"
 #include "ktv/score_state.h"
 #include "platform/board.h"
+#include "ui/services/drinks/drinks.h"
 
 namespace ktv {
 
@@ -215,6 +216,10 @@ constexpr Setting kCardSettings[] = {
     {"StaffCardPassword",
      [](const std::string& value) {
        if (!value.empty()) gszStaffCardPassword = value;
+     }},
+    {"LoginCardPassword",
+     [](const std::string& value) {
+       if (!value.empty()) gszLoginCardPassword = value;
      }},
     {"DanRuAudio", IsOne<bDanRuAudio>},
     {"veluno", Int<gnVLN>},

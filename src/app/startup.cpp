@@ -40,6 +40,7 @@
 #include "ui/bars/labels.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/services/devices/pages.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/skin_files.h"
 #include "ui/window/window.h"
@@ -260,6 +261,7 @@ void StartPlayer() {
   gRoomSlots.saveRecording = [] { KRKTVCommandCallback(nullptr, "SaveRecord", "TRUE"); };
   gOverlaySlots.skinFile = GetSkinFileFromDB;
   ConnectDevicePages();
+  ConnectDrinks();
   ReadVolumeSettings();
   KR_VideoInit();
   ReadCardSettings();

@@ -187,9 +187,14 @@ constexpr uint32_t kSchemeVenuesPopUp = 0x0f350013;
 
 // Drinks. The staff login's variants say what follows it
 constexpr uint32_t kStaffLoginPopUp = 0x0f130000;
+constexpr uint32_t kLoginForPresentsPopUp = 0x0f130001;
+constexpr uint32_t kLoginForDiscountPopUp = 0x0f130002;
+constexpr uint32_t kLoginForOtherRoomsPopUp = 0x0f130003;
 constexpr uint32_t kLoginForThemePopUp = 0x0f130004;
 constexpr uint32_t kLoginForRoomPopUp = 0x0f130005;
 constexpr uint32_t kLoginWithCardPopUp = 0x0f130006;
+constexpr uint32_t kLoginToOpenRoomPopUp = 0x0f130007;
+constexpr uint32_t kLoginForBillsPopUp = 0x0f130008;
 constexpr uint32_t kLoginForDevicesPopUp = 0x0f0e0101;
 constexpr uint32_t kLoginForCallPopUp = 0x0f350006;
 constexpr uint32_t kDrinkDigitPopUp = 0x0f140000;
@@ -204,6 +209,7 @@ constexpr uint32_t kHostessComplaintPopUp = 0x0f370001;
 
 // Payments
 constexpr uint32_t kPayOpenRoomPopUp = 0x0f250000;
+constexpr uint32_t kPayForDrinksPopUp = 0x0f250002;
 constexpr uint32_t kPayPerformancePopUp = 0x0f260000;
 constexpr uint32_t kPayFirstCodePopUp = 0x0f260001;
 constexpr uint32_t kPaySecondCodePopUp = 0x0f260003;

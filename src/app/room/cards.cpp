@@ -4,11 +4,14 @@
 #include <iterator>
 #include <string>
 
+#include "app/service_config.h"
 #include "app/song_commands.h"
 #include "device/command_line.h"
 #include "device/log.h"
 #include "ktv/cloud/partner_link.h"
+#include "ktv/cloud/staff_call.h"
 #include "ktv/net/query.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/message_box.h"
 #include "ui/window/small_window.h"
@@ -21,6 +24,14 @@ namespace {
 
 constexpr size_t kLongestStaffCard = 15, kLongestCard = 63;
 
+// Staff who show their card have come: whoever was called is called no longer.
+void TakeStaffCard(const std::string& number) {
+  if (LogInByCard(number)) return;
+  CancelStaffCall(gszUserSerialNO);
+  SetRoomLEDStatus();
+  OpenDrinksByCard(number);
+}
+
 void TellSwipedAlready(const std::string&) {
   constexpr int kSwipedAlready = 161;
   KRSecondaryMessageBox(UserText(kSwipedAlready), kSuccess);
@@ -32,9 +43,9 @@ struct CardKind {
   void (*take)(const std::string& number);  // null: the service is still to come
 };
 constexpr CardKind kCardKinds[] = {
-    {1, kLongestStaffCard, nullptr},  // staff
-    {2, kLongestCard, nullptr},       // member
-    {3, kLongestCard, nullptr},       // hostess
+    {1, kLongestStaffCard, TakeStaffCard},  // staff
+    {2, kLongestCard, SwipeMemberCard},     // member
+    {3, kLongestCard, nullptr},             // hostess
     {5, kLongestCard, TellSwipedAlready},
 };
 

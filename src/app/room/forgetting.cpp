@@ -5,7 +5,7 @@
 #include "ktv/users.h"
 #include "osd/info_bar.h"
 #include "ui/bars/left_top_panel.h"
-#include "ui/services/drinks/drinks_entry.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/window/page_context.h"
 
 namespace ktv {
@@ -27,7 +27,8 @@ constexpr Forgetting kForgettings[] = {
     {kPartyGoes | kRoomOpens, ClearIPhoneVoiceMsg},
     {kPartyGoes | kRoomOpens, [] { DestroyChuanShaoManageList(); }},
     {kRoomCloses | kRoomOpens, [] { SetCurrentKUser({}); }},
-    {kRoomCloses, ForgetDrinksVisit},
+    {kRoomCloses | kRoomOpens | kRoomIsCleared, ForgetDrinksVisit},
+    {kRoomCloses, ClearSelectList},
 };
 
 }  // namespace

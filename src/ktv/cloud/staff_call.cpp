@@ -55,9 +55,10 @@ ActResult SendStaffCall(int type, bool lightsOnAnyBox, const StaffId* by) {
   return result;
 }
 
-bool CancelStaffCall() {
+bool CancelStaffCall(const char* staff) {
   constexpr int kCancelLight = 0x28;
-  const std::string request = CommandText("CancelCall StaffNo:%s CallType:%d IP:%s\r\n\r\n", "", 0, m_szMyIP);
+  const std::string request =
+      CommandText("CancelCall StaffNo:%s CallType:%d IP:%s\r\n\r\n", staff, 0, m_szMyIP);
   if (!QueryStatus(Ask::kBusiness, request).answered) return false;
   set_leds(kCancelLight);
   return true;

@@ -24,7 +24,7 @@ std::vector<CallType> PlainCallTypes();  // as older servers have them: none nee
 // Sends the call, for the member of staff who has logged in where its kind needs one. When it is taken,
 // lights, phones, the room's boxes and the TV are told.
 ActResult SendStaffCall(int type, bool lightsOnAnyBox = false, const StaffId* by = nullptr);
-void ShowStaffIsComing();  // caption and badge on the TV
-bool CancelStaffCall();    // false: nobody has answered
+void ShowStaffIsComing();                      // caption and badge on the TV
+bool CancelStaffCall(const char* staff = "");  // false: nobody has answered
 
 }  // namespace ktv

@@ -10,7 +10,7 @@
 #include "ktv/net/servers.h"
 #include "ktv/play_state.h"
 #include "ktv/template.h"
-#include "ui/services/drinks/drinks_entry.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/window/service_slots.h"
 #include "ui/window/skin_files.h"
 

@@ -12,7 +12,7 @@
 #include "ui/bars/left_top_panel.h"
 #include "ui/bars/panels.h"
 #include "ui/keyboards/song_filter.h"
-#include "ui/services/drinks/drinks_entry.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/window/background.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/message_box.h"
@@ -139,11 +139,28 @@ Visit OpenPartnerSongs(const Section& section) {
 
 // ---- Drinks
 
-// The tab stays chosen; closing the login gives the old section back.
-Visit AskStaffToLogIn(const Section& section, void (*nameLogin)(WindowRecord&)) {
+// While a login is open the tab stays chosen; closing it gives the old section back.
+Visit WaitForLogin(const Section& section) {
   gnSaveOldLabel = section.before;
-  OpenTopMenu(kStaffLoginMenu, {.afterInitialize = nameLogin});
   return Visit::kComplete;
+}
+
+Visit OpenPartnerMenu(const Section& section) {
+  ClearTovelRecipeTypeNo();
+  BeginAtChannels({});
+  return OpenSection(section, {.view = kDrinkRecipeView, .caption = "酒水"});
+}
+
+Visit AskPartnerStaffToLogIn(const Section& section) {
+  OpenPartnerLogin(kLoginForPartnerDrinksPopUp, [label = section.label, tab = section.number](
+                                                    const std::string& number, const std::string& password) {
+    gpTovelStaff = GetTovelStaff(0, number, password);
+    if (!gpTovelStaff) return;
+    if (!gpTovelStaff->MayOrder()) return KRMessageBox("该员工无点单权限", kNotice);
+    gnSaveOldLabel = -1;
+    OpenPartnerMenu({label, tab, tab});
+  });
+  return WaitForLogin(section);
 }
 
 Visit WaitForCard(const Section& section) {
@@ -162,34 +179,22 @@ Visit OpenPartnerDrinks(const Section& section) {
   gnDrinkAccessType = 1;
   gpTovelStaff.reset();
   if (GetTovelPointCheckType()) {
-    if (GetTovelCheckType() != kByCard)
-      return AskStaffToLogIn(section,
-                             [](WindowRecord& menu) { menu.dwModuleID = kLoginForPartnerDrinksPopUp; });
+    if (GetTovelCheckType() != kByCard) return AskPartnerStaffToLogIn(section);
     const std::string card = GetTovelCardIdNo();
     if (card.empty()) return WaitForCard(section);
     gpTovelStaff = GetTovelStaff(kByCard, card, "");
     if (!gpTovelStaff) return Refuse("未获取到员工信息", kNotice);
     if (!gpTovelStaff->MayOrder()) return Refuse("该员工无点单权限", kNotice);
   }
-  ForgetDrinksVisit();
-  ClearTovelRecipeTypeNo();
-  return OpenSection(section, {.view = kDrinkRecipeView, .caption = "酒水"});
+  return OpenPartnerMenu(section);
 }
 
 Visit OpenStaffDrinks(const Section& section) {
-  constexpr int kLoginNeeded = 1, kMayOrder = 1;
   gnDrinkAccessType = 1;
-  if (giShowPassWord & kLoginNeeded) {
-    if (!gszUserSerialNO[0]) {
-      gLoginFlag = 1;
-      return AskStaffToLogIn(section, [](WindowRecord& menu) { menu.dwModuleID = kStaffLoginPopUp; });
-    }
-    if (!(gnStaffPermissions & kMayOrder)) {
-      KRSecondaryMessageBox("此员工无点单权限,请先注销重新员工验证。\n", kFailure);
-      return Visit::kRefused;
-    }
+  if (giShowPassWord & kLoginToOrder) {
+    OpenStaffLogin(kStaffLoginPopUp);
+    return WaitForLogin(section);
   }
-  ++gDrinkViewNum;
   return OpenSection(section, {.view = CLIENTVIEW_NEWDRINKCHANNEL, .caption = section.label.Name()});
 }
 

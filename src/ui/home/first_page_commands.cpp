@@ -5,6 +5,7 @@
 #include "ktv/play_state.h"
 #include "ui/home/first_page_tiles.h"
 #include "ui/home/modules.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/window/background.h"
 #include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
@@ -94,6 +95,7 @@ void ToggleMessages() {
 }
 
 void OpenBill() {
+  ForgetDrinksVisit();
   gnHomeDrinkFlag = 0;
   SwitchView(CLIENTVIEW_NEWDRINKBILLLIST, {.show = kShowAgain, .keepPage = true});
   CountButton("A100000033");

@@ -22,6 +22,7 @@
 #include "ui/services/boards/light_board.h"
 #include "ui/services/boards/tune_board.h"
 #include "ui/services/devices/pages.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/services/games/game_message.h"
 #include "ui/services/recordings/pages.h"
 #include "ui/services/reminder/reminder.h"
@@ -103,21 +104,21 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kFilmsAndBroadcastsPage, nullptr},  // CLIENTVIEW_MOVIEANDBROADCAST
     {kTimeLotteryPage, nullptr},  // CLIENTVIEW_VIEWSHISHICAI
     {kWeatherPage, WeatherViewCreate},  // kWeatherView
-    {kDrinkMainPage, nullptr},  // kDrinkMainView
+    {kDrinkMainPage, NewDrinkMainViewCreate},  // kDrinkMainView
     {kDrinkStaffPage, NewDrinkMainStaffViewCreate},  // kDrinkStaffView
-    {kDrinkChannelPage, nullptr},  // CLIENTVIEW_NEWDRINKCHANNEL
-    {kDrinkTypePage, nullptr},  // kDrinkTypeView
-    {kDrinkRecipePage, nullptr},  // kDrinkRecipeView
-    {kDrinkCartPage, nullptr},  // kDrinkCartView
-    {kDrinkBillPage, nullptr},  // kDrinkBillView
+    {kDrinkChannelPage, NewDrinkChannelViewCreate},  // CLIENTVIEW_NEWDRINKCHANNEL
+    {kDrinkTypePage, NewDrinkTypeViewCreate},  // kDrinkTypeView
+    {kDrinkRecipePage, NewDrinkRecipeViewCreate},  // kDrinkRecipeView
+    {kDrinkCartPage, NewDrinkSeledViewCreate},  // kDrinkCartView
+    {kDrinkBillPage, NewDrinkBillViewCreate},  // kDrinkBillView
     {0x80800000, nullptr},  // kDrinkQuitBillView
-    {kDrinkMemberPage, nullptr},  // kDrinkMemberView
-    {kDrinkBillListPage, nullptr},  // CLIENTVIEW_NEWDRINKBILLLIST
-    {kDrinkSetMealPage, nullptr},  // kDrinkSetMealView
-    {kDrinkOtherRoomPage, nullptr},  // kDrinkOtherRoomView
+    {kDrinkMemberPage, NewDrinkMemberInfoViewCreate},  // kDrinkMemberView
+    {kDrinkBillListPage, NewDrinkBillListViewCreate},  // CLIENTVIEW_NEWDRINKBILLLIST
+    {kDrinkSetMealPage, NewDrinkPeiSongOrTaoCanViewCreate},  // kDrinkSetMealView
+    {kDrinkOtherRoomPage, NewDrinkOtherRoomViewCreate},  // kDrinkOtherRoomView
     {kMastersPage, SquareViewCreate},  // kMastersView
     {kContestSongsPage, SquareSongViewCreate},  // kContestSongsView
-    {kOpenRoomPage, nullptr},  // kOpenRoomView
+    {kOpenRoomPage, OpenRoomCategoryViewCreate},  // kOpenRoomView
     {kWorksPage, MyKWorkViewCreate},  // kMyWorksView
     {kVipMainPage, nullptr},  // kVipMainView
     {kVipSelectPage, nullptr},  // kVipSelectView
@@ -143,9 +144,9 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kMovieDetailPage, nullptr},  // kMovieDetailView
     {kPianoPage, nullptr},  // kMusicMakerView
     {kPartnerSongsPage, NewShowUserSongViewCreate},  // kUserShowSongView2
-    {kDrinkTypeExPage, nullptr},  // CLIENTVIEW_DRINKTYPENEW
-    {kDrinkRecipesExPage, nullptr},  // kDrinkRecipesExView
-    {kDrinkSelectExPage, nullptr},  // kDrinkSelectExView
+    {kDrinkTypeExPage, DrinkTypeViewExCreate},  // CLIENTVIEW_DRINKTYPENEW
+    {kDrinkRecipesExPage, DrinkRecipesViewExCreate},  // kDrinkRecipesExView
+    {kDrinkSelectExPage, DrinkSelectViewExCreate},  // kDrinkSelectExView
     {kLiveSportPage, nullptr},  // CLIENTVIEW_NETSPORTSEVENTSLIVE
     {kPartnerHostessPage, nullptr},  // kPartnerHostessView
     {kMedleyPage, nullptr},  // kMedleyView
@@ -182,13 +183,13 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {kTaxiMessagePopUp, CallTaxiMsgTopMenuCreate, "calltaximsg.hst", kParse},  // kTaxiMessageMenu
     {kDrivingMessagePopUp, DrivingMsgTopMenuCreate, "drivingmsg.hst", kParse},  // kDrivingMessageMenu
     {MODULE_TOPMENU_AWOKE, TopMenuAwokeCreate, "TimeAwoke.hst", kParse},  // TOPMENUVIEW_AWOKE
-    {kStaffLoginPopUp, nullptr, "StaffLogin.hst", kParse},  // kStaffLoginMenu
-    {kDrinkNumberPopUp, nullptr, "NewDrinkNum.hst", kParse},  // kDrinkNumberMenu
-    {kDrinkDigitPopUp, nullptr, "newdrinkdigit.hst", kParse},  // kDrinkDigitMenu
-    {kDrinkDiscountPopUp, nullptr, "ChangeDiscount.hst", kParse},  // kDrinkDiscountMenu
+    {kStaffLoginPopUp, StaffLoginTopMenuCreate, "StaffLogin.hst", kParse},  // kStaffLoginMenu
+    {kDrinkNumberPopUp, NewDrinkNumTopMenuCreate, "NewDrinkNum.hst", kParse},  // kDrinkNumberMenu
+    {kDrinkDigitPopUp, NewDrinkDigitTopMenuCreate, "newdrinkdigit.hst", kParse},  // kDrinkDigitMenu
+    {kDrinkDiscountPopUp, NewDrinkDiscountTopMenuCreate, "ChangeDiscount.hst", kParse},  // kDrinkDiscountMenu
     {kPayOpenRoomPopUp, nullptr, "Payforopenroom.hst", kParse},  // kPayOpenRoomMenu
     {kPayPerformancePopUp, nullptr, "PayPerformance.hst", kParse},  // kPayPerformanceMenu
-    {kDrinkChangeDiscountPopUp, nullptr, "24", kKeep},  // kDrinkChangeDiscountMenu
+    {kDrinkChangeDiscountPopUp, NewDrinkChangeDiscountTopMenuCreate, "24", kKeep},  // kDrinkChangeDiscountMenu
     {kMasterSpellPopUp, TopMenuMasterInputSpellCreate, "15", kParse},  // kMasterSpellMenu
     {kVipPopUp, ReportOptionsCreate, "VipNewInfo.hst", kParse},  // kVipMenu
     {kCloudSongsPopUp, TopMenuMoreGuessILikeOrMyLoveSongCreate, "MoreGuessILOrMyLS.hst", kKeep},  // kGuessYouLikeMenu
@@ -307,7 +308,8 @@ constexpr PageSkin kPageSkins[] = {
      "NewDrinkBill.hst parse FAILED...CLIENTVIEW_NEWDRINKBILLLIST",
      {kDrinkBillView, kDrinkMemberView, kDrinkOtherRoomView}},
     {"drinklabel.hst", CLIENTVIEW_DRINKTYPENEW, false, "Download ClientView Skin Error drinklabel.hst",
-     "drinklabel.hst parse FAILED...CLIENTVIEW_DRINKTYPENEW", {kDrinkRecipesExView, kDrinkSelectExView}},
+     "drinklabel.hst parse FAILED...CLIENTVIEW_DRINKTYPENEW", {kDrinkRecipesExView, kDrinkSelectExView},
+     InitDrinkViewHotspot},
     {"VipNew.hst", kVipSelectView, false, "Download ClientView Skin Error vip.hst", "VIP parse FAILED ......", {},
      InitVIPExpandHotspot},
     {nullptr, kVipHostessView, false, "", "", {kVipMainView}},

@@ -21,6 +21,7 @@
 #include "ui/lists/list_frame.h"
 #include "ui/lists/navigation_bar.h"
 #include "ui/lists/strip_flings.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/songs/chart_view.h"
 #include "ui/window/background.h"
 #include "ui/window/draw_proc.h"
@@ -155,7 +156,7 @@ bool IsDisco(std::string_view name) {
   return lower == "disco" || name == "迪曲";
 }
 
-void OpenTheme(const MediaTypeRecord& theme, int n) {
+void OpenTheme(const MediaTypeRecord& theme) {
   const std::string name(gbk::Field(theme.szTypeName));
   gnCurThemeSongType = int(theme.dwTypeID);
   gbk::Copy(gszThemeNavigationName, name);
@@ -165,18 +166,15 @@ void OpenTheme(const MediaTypeRecord& theme, int n) {
     return;
   }
   gnCurrentModuleID = int(theme.dwTypeID);
-  if (IsDisco(name) && bDiscoPassWord == 1) {
-    OpenTopMenu(kStaffLoginMenu, {.mode = n, .afterInitialize = [](WindowRecord& menu) {
-                                    menu.dwModuleID = kLoginForThemePopUp;
-                                  }});
-    return;
-  }
-  SwitchView(CLIENTVIEW_TOPLIB, {.module = kThemeSongsPage,
-                                 .data = gnCurThemeSongType,
-                                 .text = name,
-                                 .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole),
-                                 .caption = name,
-                                 .effect = 5});
+  auto openSongs = [name](const StaffId& = {}) {
+    SwitchView(CLIENTVIEW_TOPLIB, {.module = kThemeSongsPage,
+                                   .data = gnCurThemeSongType,
+                                   .text = name,
+                                   .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole),
+                                   .caption = name,
+                                   .effect = 5});
+  };
+  IsDisco(name) && bDiscoPassWord == 1 ? OpenStaffLogin(kLoginForThemePopUp, openSongs) : openSongs();
 }
 
 int HandleLBtnUp(WindowRecord& view, uint32_t command) {
@@ -184,7 +182,7 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
   const auto themes = view.Records<MediaTypeRecord>();
   if (theme >= 0 && size_t(theme) < themes.size()) {
     const MediaTypeRecord chosen = themes[size_t(theme)];
-    OpenTheme(chosen, theme);
+    OpenTheme(chosen);
   } else if (command == kBack) {
     PageStack = {};
     SwitchView(kMainView);

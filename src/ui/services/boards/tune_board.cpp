@@ -16,7 +16,7 @@
 #include "ktv/player/playback.h"
 #include "ktv/room/notices.h"
 #include "ui/services/boards/board.h"
-#include "ui/services/drinks/drinks_entry.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pop_up.h"
@@ -195,10 +195,7 @@ void PlayScene(int type) {
 }
 
 void OpenDevices() {
-  if (!ShowsDevices()) return;
-  gLoginFlag = 1;
-  OpenTopMenu(kStaffLoginMenu,
-              {.afterInitialize = [](WindowRecord& login) { login.dwModuleID = kLoginForDevicesPopUp; }});
+  if (ShowsDevices()) OpenStaffLogin(kLoginForDevicesPopUp);
 }
 
 }  // namespace

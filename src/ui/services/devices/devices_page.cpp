@@ -5,6 +5,7 @@
 
 #include "device/gbk.h"
 #include "device/log.h"
+#include "device/worker.h"
 #include "gfx3d/display.h"
 #include "ktv/devices/smart_devices.h"
 #include "ktv/room_slots.h"
@@ -20,6 +21,7 @@
 #include "ui/window/offsets.h"
 #include "ui/window/pictures.h"
 #include "ui/window/registry.h"
+#include "ui/window/screen_state.h"
 #include "ui/window/service_slots.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
@@ -251,6 +253,19 @@ void ViewSmartDevicesCreate(WindowRecord& view) {
 void OpenSmartDevices() {
   const WindowRecord* page = SwitchView(kSmartDevicesView, {.show = kShowAgain, .caption = "智能KTV设备"});
   if (!page || !page->on.Initialize) GoToFirstPage();
+}
+
+void OpenEquipmentPages() {
+  if (!gnRevelnst && !gnLightController) return gnSmartDevice ? OpenSmartDevices() : void();
+  gnScreenTouchEnable = 0;  // until the thread has made its page
+  if (gnRevelnst) KRMessageBox("欢聚阁努力加载中，请稍候..", kSuccess);
+  if (gnRevelnst ? StartJob("effect page", ReverbMixThread) : StartJob("light page", LightControlSysThread))
+    return;
+  KRDebugFunction(
+      kLog, __LINE__,
+      gnRevelnst ? "Failed to create Reverb thread " : "Failed to create LightControlSys thread ");
+  CloseTopMenu();
+  gnScreenTouchEnable = 1;
 }
 
 void ConnectDevicePages() { gRoomSlots.effectsBoxGone = LeaveDevicePages; }

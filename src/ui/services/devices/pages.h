@@ -11,7 +11,8 @@ class Worker;
 // Once, while the box starts: the player and the page flings find these pages.
 void ConnectDevicePages();
 
-void OpenSmartDevices();  // or the first page, when the venue's pictures can't be had
+void OpenEquipmentPages();  // those of the device that the room has
+void OpenSmartDevices();    // or the first page, when their pictures can't be had
 
 // Create leaves `on.Initialize` empty when the venue's pictures can't be had: the opener goes elsewhere then.
 void ViewSmartDevicesCreate(WindowRecord& view);

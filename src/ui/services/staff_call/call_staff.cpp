@@ -10,6 +10,7 @@
 #include "ktv/cloud/partner_link.h"
 #include "ktv/cloud/staff_call.h"
 #include "osd/shared_pictures.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/window/canvas.h"
 #include "ui/window/glide.h"
 #include "ui/window/message_box.h"
@@ -23,8 +24,7 @@
 
 namespace ktv {
 
-SharedInt dwallType{0}, gnUseTovelService{0}, gnTovelServiceNum{1};
-std::string gTovelCallID;
+SharedInt gnUseTovelService{0}, gnTovelServiceNum{1};
 
 bool CallStaff(int type, bool lightsOnAnyBox, const StaffId* by) {
   const ActResult call = SendStaffCall(type, lightsOnAnyBox, by);
@@ -230,25 +230,31 @@ void Release(WindowRecord& menu, uint32_t, int x, int y) {
 
 void CallWithStaffLogin(const CallType& type) {
   if (gpCurSecondaryTopMenu) return CloseSecondaryTopMenu();
-  dwallType = type.id;
   DebugLog(kSource, __LINE__, "DWALLTYPEID:%d", type.id);
-  OpenTopMenu(kStaffLoginMenu,
-              {.afterInitialize = [](WindowRecord& login) { login.dwModuleID = kLoginForCallPopUp; }});
+  OpenStaffLogin(kLoginForCallPopUp, [kind = type.id](const StaffId& by) {
+    DebugLog(kSource, __LINE__, "DWALLTYPEID2:%d", kind);
+    CallStaff(kind, true, &by);
+  });
 }
 
 // ---- Services of the partner's system
+
+void CallAfterLogin(const std::string& code, int count) {
+  OpenPartnerLogin(kLoginForPartnerCallPopUp,
+                   [code, count](const std::string& number, const std::string& password) {
+                     gpTovelStaff = GetTovelStaff(0, number, password);
+                     if (!gpTovelStaff) return;
+                     CloseTopMenu();
+                     CallTovelService(code, count);
+                   });
+}
 
 // Only staff may call for a number of things: by card, or by a login.
 void CallSelectedService() {
   constexpr int kByCard = 1;
   if (strip.selected < 0) return;
-  if (GetTovelCheckType() != kByCard) {
-    gTovelCallID = strip.services[strip.selected].code;
-    OpenTopMenu(kStaffLoginMenu, {.afterInitialize = [](WindowRecord& login) {
-                  login.dwModuleID = kLoginForPartnerCallPopUp;
-                }});
-    return;
-  }
+  if (GetTovelCheckType() != kByCard)
+    return CallAfterLogin(strip.services[strip.selected].code, gnTovelServiceNum);
   const std::string card = GetTovelCardIdNo();
   if (card.empty()) {
     KRSecondaryMessageBox("请刷卡...", kPrompt);

@@ -22,8 +22,6 @@ void CallTovelService(const std::string& code, int count);  // of the partner's 
 
 void TopmenuJustCallCreate(WindowRecord& menu);
 extern SharedInt gnUseTovelService;  // 1: the partner's system takes the calls
-extern SharedInt dwallType;          // kind that waits for a member of staff to log in
-extern std::string gTovelCallID;     // the partner's service that waits for that,
-extern SharedInt gnTovelServiceNum;  // and how many of it
+extern SharedInt gnTovelServiceNum;  // how many of the chosen service
 
 }  // namespace ktv

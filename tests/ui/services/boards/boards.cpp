@@ -8,7 +8,7 @@
 #include "ui/screen.h"
 #include "ui/services/boards/light_board.h"
 #include "ui/services/boards/tune_board.h"
-#include "ui/services/drinks/drinks_entry.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/window/refresh.h"
 #include "widget/input.h"
 #include "widget/open_windows.h"
@@ -117,7 +117,6 @@ TEST_F(Boards, KeysThatASkinLacksAreThereAllTheSame) {
   gTopMenu[kStaffLoginMenu].on.Create = [](WindowRecord&) {};
   TapKey(menu, 0xF0003001);
   EXPECT_EQ(ModuleOf(gpCurTopMenu), 0x0F0E0101u);
-  EXPECT_EQ(gLoginFlag, 1);
 }
 
 TEST_F(Boards, GuestsChooseALight) {

@@ -1,0 +1,47 @@
+#include "ui/services/drinks/drink_page.h"
+
+#include "device/gbk.h"
+#include "ui/window/background.h"
+#include "ui/window/registry.h"
+#include "ui/window/way_back.h"
+#include "widget/font.h"
+#include "widget/window_ids.h"
+
+namespace ktv {
+
+void GoToFirstPage(WindowRecord&, int) { LeaveForFirstPage(); }
+
+void LogOutAndLeave(WindowRecord&, int) {
+  LogOut();
+  BeganAtChannels() ? SwitchView(kMainView) : SwitchView(kDrinkMainView, {.show = kShowAgain});
+}
+
+void OpenCart(WindowRecord& view, int) { GoDeeper(kDrinkCartView, view.czNavigation); }
+
+void OpenSearch(WindowRecord&, int) { OpenTopMenu(kDrinkSpellMenu, {.module = kSpellDrinksPopUp}); }
+
+KeyLook LiveForStaff(const WindowRecord&, int) { return LiveIf(*gszUserSerialNO); }
+
+void NewDrinkViewDestroyNormal(WindowRecord&) {
+  ForgetPayment();
+  gnLabelViewFlag = 1;
+}
+
+TextStyle NameStyle() { return {2, 20, ColorID2RGB(1)}; }
+
+void DrawHeads(Canvas& canvas, std::span<const Column> columns) {
+  for (const Column& column : columns)
+    canvas.Write(column.left, 180, column.head, {2, 20, kHeadColour, true});
+}
+
+void DrawInColumn(Canvas& canvas, const Column& column, int place, std::string_view text, size_t bytes,
+                  const TextStyle& style) {
+  canvas.Write(column.left, RowTop(place), gbk::Cut(text, bytes), style, column.right);
+}
+
+void DrawStaffNumber(Canvas& canvas, std::string_view caption) {
+  if (*gszUserSerialNO)
+    canvas.WriteRight(1189, 131, std::string(caption) + gszUserSerialNO, {2, 20, 0xFFA4A4A4});
+}
+
+}  // namespace ktv

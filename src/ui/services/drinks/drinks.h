@@ -1,0 +1,125 @@
+// Drinks, as the other services and the bars need them: the ways in, the staff login, the order and the
+// cards. Message thread only.
+#pragma once
+
+#include <cstdint>
+#include <ctime>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "device/box.h"
+#include "ktv/cloud/business.h"
+#include "ktv/cloud/business_settings.h"
+
+namespace ktv {
+
+struct WindowRecord;
+
+// ---- A visit to the pages
+
+extern SharedInt gnDrinkAccessType;  // 1: entered by the drinks section
+extern bool gnIsPresent;             // what is chosen is given away
+extern bool gnIsOtherRoom;           // and the pages serve this room:
+extern std::string gszOtherRoomIP, gszOtherRoomName;
+const char* ServedRoom();  // its address, or the box's own
+
+void ForgetDrinksVisit();  // before every way in from outside: login, presents, other room and the way back
+void BeginAtChannels(std::string_view pathAbove);  // the next page has the main page below it
+void ReopenDrinks();  // after an order: the first of the pages again; the login stays
+void OpenMemberPage(const std::string& card);  // from outside
+
+// ---- Staff
+
+enum StaffRight : int {
+  kMayOrder = 0x1,
+  kMayCloseRoom = 0x4,
+  kMayGive = 0x8,
+  kMayOpenTheme = 0x10,
+  kMayDiscount = 0x20,
+  kMayOpenRoom = 0x40,
+  kMayReadBills = 0x100,
+  kMayServeOtherRooms = 0x200,
+  kMaySetUpDevices = 0x400,
+  kMayEnterVip = 0x1000,
+};
+extern char gszUserName[22], gszUserSerialNO[16];  // who is logged in, empty: nobody
+extern bool bIsStaffCard;
+extern int gnStaffPermissions;
+StaffId LoggedInStaff();
+
+enum PasswordModel : int { kLoginToOrder = 1, kLoginToSubmit = 2 };
+extern SharedInt giShowPassWord;
+
+extern char szVipStaffNo[20];  // who has opened the VIP pages, where they need a login
+extern SharedInt gnVipPower;   // and his rights
+
+// The purpose is one of the login's variants (widget/window_ids.h). It says which right is needed and what
+// follows; for the theme and the call `then` follows.
+void OpenStaffLogin(uint32_t purpose, std::function<void(const StaffId&)> then = {});
+// The same pad for the partner's staff, whom `logIn` checks. Where it leaves the pad open, that begins anew.
+void OpenPartnerLogin(uint32_t purpose,
+                      std::function<void(const std::string& number, const std::string& password)> logIn);
+
+// ---- The order and its payment
+
+void ClearSelectList();          // the cart
+std::string GetRecipeDetails();  // its text for the server; empty when the cart is
+
+struct [[gnu::packed]] MemberCardInfo {
+  char szCardID[64];
+  float fBalance;
+  int32_t nFlag;
+};
+static_assert(sizeof(MemberCardInfo) == 72);
+
+struct [[gnu::packed]] RoomActivityRecord {  // the records of kOpenRoomView
+  int32_t nRuleID;
+  char szName[64];
+  int32_t bGuestChoosesTime;
+};
+static_assert(sizeof(RoomActivityRecord) == 72);
+
+// The pages set these before they open a payment.
+extern std::string pbtRecipeDetails;  // the order that is being paid
+extern int gnCurRoomActivityIndex, gnRoomActivityRuleTime;
+extern time_t gtRoomActivityStartTime;
+extern std::optional<MemberCardInfo> gCurMemberCardInfo;
+void ForgetPayment();  // its order and its card
+
+// ---- Cards
+
+extern std::string gszLoginCardPassword;    // stands for the password of a card that is shown to the login
+bool LogInByCard(const std::string& card);  // false: no login is open
+void OpenDrinksByCard(const std::string& card);  // of the staff
+void SwipeMemberCard(const std::string& card);
+// Fills gCurMemberCardInfo and goes on. A card with a password has that typed over the open pop-up first; a
+// failure is told there.
+void ReadMemberCard(const std::string& card, std::function<void()> then);
+
+// ---- For the tables of windows
+
+void ConnectDrinks();  // once, while the box starts: the search keyboard finds the pages
+void NewDrinkMainViewCreate(WindowRecord& view);
+void NewDrinkChannelViewCreate(WindowRecord& view);
+void NewDrinkTypeViewCreate(WindowRecord& view);
+void NewDrinkRecipeViewCreate(WindowRecord& view);
+void NewDrinkPeiSongOrTaoCanViewCreate(WindowRecord& view);
+void NewDrinkSeledViewCreate(WindowRecord& view);
+void NewDrinkBillViewCreate(WindowRecord& view);
+void NewDrinkBillListViewCreate(WindowRecord& view);
+void NewDrinkMemberInfoViewCreate(WindowRecord& view);  // Initialize gets the card's number as its data
+void NewDrinkOtherRoomViewCreate(WindowRecord& view);
+void OpenRoomCategoryViewCreate(WindowRecord& view);
+void DrinkTypeViewExCreate(WindowRecord& view);
+void DrinkRecipesViewExCreate(WindowRecord& view);
+void DrinkSelectViewExCreate(WindowRecord& view);
+void InitDrinkViewHotspot(WindowRecord& view);  // once: the page keys and "back" of the other drinks pages
+void StaffLoginTopMenuCreate(WindowRecord& menu);
+void NewDrinkNumTopMenuCreate(WindowRecord& menu);
+void NewDrinkDigitTopMenuCreate(WindowRecord& menu);
+void NewDrinkChangeDiscountTopMenuCreate(WindowRecord& menu);
+void NewDrinkDiscountTopMenuCreate(WindowRecord& menu);
+
+}  // namespace ktv

@@ -1,0 +1,146 @@
+// The cart and its order, against the venue's business server.
+#include "ui/services/drinks/cart.h"
+
+#include "ui/screen.h"
+#include "ui/services/drinks/visit.h"
+
+namespace ktv {
+namespace {
+
+using namespace tests;
+
+constexpr int kBeer = 1101, kWater = 2304, kWhisky = 1301, kParty = 4101;
+
+void UseBusinessServer(const char* address) {
+  QueryServerInfo server = QueryServer(address);
+  SetQueryKavimorBusinessesServer(&server, 1);
+}
+
+class Cart : public testing::Test {
+ protected:
+  void SetUp() override {
+    UseVenue();
+    UseBusinessServer("10.10.1.1");
+    ForgetDrinksVisit();
+    ClearSelectList();
+    gnAutoPresentInPeiSong = 0;
+    menu_ = Recipes(0, 0, "", MenuUse::kOrder);
+    ASSERT_GT(menu_.size(), 40u);
+  }
+
+  const DrinkRecipe& Recipe(int id) { return *std::ranges::find(menu_, id, &DrinkRecipe::nRecipeID); }
+
+  // `picks`: so many of these rows of a set meal.
+  void Put(DrinkChoice choice, int quantity, std::vector<std::pair<size_t, int>> picks = {}) {
+    choice.head().nQuantity = quantity;
+    if (choice.head().HasComponents()) {
+      auto meal = Compose(choice);
+      ASSERT_TRUE(meal);
+      for (auto [row, count] : picks) meal->Choose(row, count);
+      InsertNodeToTmpList(choice, *meal);
+    }
+    AddDrinkToSelectList(choice);
+  }
+  void Order(int id, int quantity, std::vector<std::pair<size_t, int>> picks = {}) {
+    Put(ChooseRecipe(Recipe(id)), quantity, picks);
+  }
+
+  // "1101x2 3101x1"
+  static std::string Lines() {
+    std::string text;
+    for (const SelectDrinkNode& line : gSelectList)
+      text += (text.empty() ? "" : " ") + std::to_string(line.nRecipeID) + "x" + std::to_string(line.nQuantity);
+    return text;
+  }
+
+ private:
+  std::vector<DrinkRecipe> menu_;
+};
+
+TEST_F(Cart, PresentsFollowTheSumOfEqualLines) {
+  Order(kBeer, 3);
+  Order(kWater, 1);
+  Order(kBeer, 1);
+  EXPECT_EQ(Lines(), "1101x3 2304x1 1101x1 3101x2");
+  Put(ChooseAgain(0), 5);
+  EXPECT_EQ(Lines(), "1101x5 2304x1 1101x1 3101x3");
+  DeleteOneNodeFromSelectList(2);
+  EXPECT_EQ(Lines(), "1101x5 3101x2 2304x1");
+  DeleteOneNodeFromSelectList(1);  // no main line
+  DeleteOneNodeFromSelectList(0);
+  EXPECT_EQ(Lines(), "2304x1");
+}
+
+TEST_F(Cart, ASetMealGrowsInItsPlaceAndKeepsItsChoices) {
+  Order(kParty, 1, {{2, 6}});
+  Order(kWater, 1);
+  Order(kParty, 1, {{3, 9}});
+  EXPECT_EQ(Lines(), "4101x2 3301x2 3101x4 1101x6 1102x6 2304x1");
+  Put(ChooseAgain(0), 3, {{2, 99}});
+  EXPECT_EQ(Lines(), "4101x3 3301x3 3101x6 1101x12 1102x6 2304x1");
+  Put(ChooseAgain(0), 1);
+  EXPECT_EQ(Lines(), "4101x1 3301x1 3101x2 2304x1");
+}
+
+TEST_F(Cart, ASetMealThatIsGivenLeavesTheOrderedOne) {
+  Order(kParty, 1, {{2, 6}});
+  LogIn({"801", false}, kMayGive);
+  gnIsPresent = true;
+  Order(kParty, 1, {{3, 6}});
+  EXPECT_EQ(GetRecipeDetails(),
+            "4101,1,,0,1,0,,0|3301,1,,0,1,8,,0|3101,2,,0,1,8,,0|1101,6,,1,1,8,,0|"
+            "4101,1,,0,2,1,801,0|3301,1,,0,2,8,801,0|3101,2,,0,2,8,801,0|1102,6,,1,2,8,801,0|");
+  EXPECT_EQ(CartTotal(false, kMostMoney), 198);
+  EXPECT_EQ(SoldEntries().size(), 1u);
+}
+
+TEST_F(Cart, FreeUnitsOfADeliveryBringTheirComponentsAndNoOtherGetsItsPresents) {
+  gnAutoPresentInPeiSong = 1;
+  Order(kWhisky, 2, {{1, 99}});
+  Order(kParty, 1);
+  EXPECT_EQ(Lines(), "1301x2 3301x3 2104x18 1301x1 4101x1 3301x1 3101x2");
+}
+
+TEST_F(Cart, SelfServiceUndoesWhatTheServerDoesNotExplain) {
+  ASSERT_TRUE(AddEntry(Recipe(kParty)));
+  ASSERT_TRUE(SetEntryQuantity(0, 2000));
+  EXPECT_EQ(Lines(), "4101x999 3301x999 3101x1998");
+  UseBusinessServer("240.0.0.1");
+  EXPECT_FALSE(SetEntryQuantity(0, 2));
+  EXPECT_FALSE(AddEntry(Recipe(kWhisky)));
+  EXPECT_EQ(Lines(), "4101x999 3301x999 3101x1998");
+}
+
+TEST_F(Cart, AnOrderOfAnyLengthGoesWholeOrStays) {
+  for (int i = 0; i < 400; ++i) Order(kWater, 1);
+  ASSERT_GT(GetRecipeDetails().size(), 4096u);
+  UseBusinessServer("240.0.0.1");
+  EXPECT_EQ(SubmitDrinks({}).reason, "提交失败!");
+  UseBusinessServer("10.10.1.1");
+  gSelectList.back().nRecipeID = 9;
+  EXPECT_EQ(SubmitDrinks({}).reason, "该酒水已经估清");
+  ASSERT_EQ(gSelectList.size(), 400u);
+  gSelectList.pop_back();
+  EXPECT_TRUE(SubmitDrinks({}).done());
+  EXPECT_TRUE(gSelectList.empty());
+}
+
+TEST_F(Cart, ALongReasonBreaksBetweenCharacters) {
+  std::string reason = "1号房台已经超过今天的消费额度请联系经理";
+  TcpPeer server([&](Connection& box) {
+    box.ReadUntil("Pay_TradeID:0");
+    box.Write(Number(1) + reason + std::string(64 - reason.size(), '\0'));
+  }, 8899, "127.0.0.4");
+  Order(kWater, 1);
+  UseBusinessServer("127.0.0.4");
+  EXPECT_EQ(SubmitDrinks({}).reason, "1号房台已经超过今天的消费\t额度请联系经理");
+}
+
+TEST_F(Cart, ATasteCannotAddToTheOrder) {
+  Order(kWater, 1);
+  gSelectList[0].szTasteName = "少冰,\x81|x|";  // the first bar is half a character
+  EXPECT_EQ(GetRecipeDetails(), "2304,1,少冰/\x81|x/,0,1,0,,0|");
+}
+
+}  // namespace
+}  // namespace ktv
