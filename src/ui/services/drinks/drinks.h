@@ -52,9 +52,6 @@ StaffId LoggedInStaff();
 enum PasswordModel : int { kLoginToOrder = 1, kLoginToSubmit = 2 };
 extern SharedInt giShowPassWord;
 
-extern char szVipStaffNo[20];  // who has opened the VIP pages, where they need a login
-extern SharedInt gnVipPower;   // and his rights
-
 // The purpose is one of the login's variants (widget/window_ids.h). It says which right is needed and what
 // follows; for the theme and the call `then` follows.
 void OpenStaffLogin(uint32_t purpose, std::function<void(const StaffId&)> then = {});

@@ -11,6 +11,7 @@
 #include "ui/services/drinks/keypads.h"
 #include "ui/services/drinks/staff.h"
 #include "ui/services/drinks/visit.h"
+#include "ui/services/vip/technicians.h"
 #include "ui/window/message_box.h"
 #include "ui/window/page_context.h"
 #include "ui/window/registry.h"
@@ -19,8 +20,6 @@
 #include "widget/window_ids.h"
 
 namespace ktv {
-
-char szVipStaffNo[20] = {};
 
 namespace {
 

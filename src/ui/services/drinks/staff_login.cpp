@@ -8,6 +8,7 @@
 #include "ui/services/drinks/keypads.h"
 #include "ui/services/drinks/staff.h"
 #include "ui/services/drinks/visit.h"
+#include "ui/services/vip/technicians.h"
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
 #include "ui/window/message_box.h"
@@ -19,7 +20,6 @@
 
 namespace ktv {
 
-SharedInt gnVipPower{0};
 std::string gszLoginCardPassword = "SWIPEX";
 
 namespace {

@@ -12,6 +12,7 @@
 namespace ktv {
 
 SharedInt gnVipPower{0};
+char szVipStaffNo[20] = {};
 
 namespace {
 

@@ -25,6 +25,7 @@ static_assert(sizeof(OldTechnicianRecord) == 120);
 
 enum VipPower : int32_t { kMayPutOnDuty = 0x2000, kMayTakeOffDuty = 0x4000 };
 extern SharedInt gnVipPower;  // of the member of staff who is logged in
+extern char szVipStaffNo[20];  // his number, where the VIP pages need a login
 
 void CallTechnician(WindowRecord& menu, uint32_t);
 void CallTechnicianOfOldList(WindowRecord& menu, uint32_t);
