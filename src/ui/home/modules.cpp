@@ -18,7 +18,7 @@
 #include "ui/bars/panels.h"
 #include "ui/home/first_page_tiles.h"
 #include "ui/keyboards/spelling_keyboard.h"
-#include "ui/services/drinks/drinks_entry.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/services/survey/survey.h"
 #include "ui/window/background.h"
 #include "ui/window/hotspots.h"
@@ -262,7 +262,6 @@ Result OpenCommunity(const Tapped& tapped) {
 Result EnterDrinks(const Tapped& tapped) {
   KRDebugFunction(kSource, __LINE__, "MAINPAGE_DRINK");
   if (!isSurportDrink()) return Tell("不支持酒水!");
-  gnDrinkAccessType = 0;
   gnBGIndex = tapped.background;
   ForgetDrinksVisit();
   const bool toChannels = tapped.where == kPosterOfSection && gnVerIsTamsel;
@@ -286,7 +285,7 @@ Result OpenVip(const Tapped& tapped) {
   if (hasPartner)
     SwitchView(kPartnerHostessView, {.caption = "促销"});
   else if (gnVIPPassword)
-    OpenTopMenu(kStaffLoginMenu, {.module = kLoginWithCardPopUp});
+    OpenStaffLogin(kLoginForVipPopUp);
   else
     SwitchView(kVipMainView, {.caption = tapped.name});
   return kDone;

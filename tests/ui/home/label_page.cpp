@@ -170,7 +170,7 @@ TEST_F(LabelPage, RefusalsLeaveTheGuestInHisSection) {
   EXPECT_EQ(gnCurrentModuleID, 900);
   gnVIPMode = gnVIPPassword = 1;
   OpenKind(13);
-  EXPECT_EQ(ModuleOf(gpCurTopMenu), kLoginWithCardPopUp);
+  EXPECT_EQ(ModuleOf(gpCurTopMenu), kLoginForVipPopUp);
   EXPECT_EQ(Page(), kLabelView);
 
   initializeResult = 0;

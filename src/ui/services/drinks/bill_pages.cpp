@@ -34,7 +34,7 @@ KeyLook LookOfTab(const WindowRecord& view, int tab) {
 void OpenTab(WindowRecord&, int tab) { SwitchView(kTabs[tab], {.show = int32_t(SHOWNEXTANDPROCPAGE)}); }
 
 void Leave(WindowRecord& view, int) {
-  gnVerIsTamsel && !gnHomeDrinkFlag ? GoToFirstPage(view, 0) : GoBack(view);
+  gnVerIsTamsel && !gnHomeDrinkFlag ? LeaveDrinks(view, 0) : GoBack(view);
 }
 
 void LogOutToMainPage(WindowRecord&, int) {

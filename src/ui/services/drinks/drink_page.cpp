@@ -9,7 +9,7 @@
 
 namespace ktv {
 
-void GoToFirstPage(WindowRecord&, int) { LeaveForFirstPage(); }
+void LeaveDrinks(WindowRecord&, int) { LeaveForFirstPage(); }
 
 void LogOutAndLeave(WindowRecord&, int) {
   LogOut();

@@ -11,7 +11,7 @@ namespace ktv {
 
 // ---- Keys
 
-void GoToFirstPage(WindowRecord& view, int);
+void LeaveDrinks(WindowRecord& view, int);
 void LogOutAndLeave(WindowRecord& view, int);  // for the main page, or where there is none for the first page
 void OpenCart(WindowRecord& view, int);
 void OpenSearch(WindowRecord& view, int);
@@ -20,8 +20,8 @@ KeyLook LiveForStaff(const WindowRecord& view, int);
 constexpr uint32_t kBackKeyId = 0x3000, kLogOutKeyId = 0x4000;
 constexpr ListKey kBackKey = {kBackKeyId, GoBack};
 constexpr ListKey kLogOutKey = {kLogOutKeyId, LogOutAndLeave, LiveForStaff};
-constexpr ListKey kHomeKey = {0x9000, GoToFirstPage};
-constexpr ListKey kBillHomeKey = {0xA000, GoToFirstPage};  // in the skin of the bills
+constexpr ListKey kHomeKey = {0x9000, LeaveDrinks};
+constexpr ListKey kBillHomeKey = {0xA000, LeaveDrinks};  // in the skin of the bills
 constexpr ListKey kCartKey = {0x30000, OpenCart};
 constexpr ListKey kSearchKey = {0x41000, OpenSearch};
 

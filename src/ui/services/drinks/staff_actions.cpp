@@ -87,7 +87,7 @@ constexpr LoginPurpose kPurposes[] = {
     {kLoginForOtherRoomsPopUp, kMayServeOtherRooms, OpenOtherRooms},
     {kLoginForThemePopUp, kMayOpenTheme, nullptr},
     {kLoginForRoomPopUp, kMayCloseRoom, CloseCleanedRoom},
-    {kLoginWithCardPopUp, kMayEnterVip, OpenVipRooms},
+    {kLoginForVipPopUp, kMayEnterVip, OpenVipRooms},
     {kLoginToOpenRoomPopUp, kMayOpenRoom, OpenRoom},
     {kLoginForBillsPopUp, kMayReadBills, OpenBills},
     {kLoginForDevicesPopUp, kMaySetUpDevices, [](const StaffId&) { OpenEquipmentPages(); }},

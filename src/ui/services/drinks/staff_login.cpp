@@ -78,7 +78,7 @@ struct Verdict {
 };
 
 Verdict Judge(uint32_t purpose, const StaffId& staff, const std::string& password) {
-  const bool isOldVip = purpose == kLoginWithCardPopUp && !gnIsNewVip;
+  const bool isOldVip = purpose == kLoginForVipPopUp && !gnIsNewVip;
   if (isOldVip && !staff.isCard) {
     const Status check =
         QueryStatus(Ask::kVenue, CommandText("Check_VIP_Login STB_IP:%s Serial_NO:%s Password:%s\r\n\r\n",
@@ -90,7 +90,7 @@ Verdict Judge(uint32_t purpose, const StaffId& staff, const std::string& passwor
 }
 
 void Refuse(WindowRecord& menu, const StaffId& staff, const Verdict& verdict) {
-  if (menu.dwModuleID == kLoginWithCardPopUp && staff.isCard && !verdict.isKnown) {
+  if (menu.dwModuleID == kLoginForVipPopUp && staff.isCard && !verdict.isKnown) {
     KRDebugFunction("ui/drinks", __LINE__, "the staff Permissions is NULL\n");
     return KRSecondaryMessageBox("此员工无权限", kFailure);
   }
@@ -103,7 +103,7 @@ void Accept(WindowRecord& menu, const StaffId& staff, int rights) {
   const uint32_t purpose = menu.dwModuleID;
   const std::function<void(const StaffId&)> follow = login.then ? login.then : PurposeOf(purpose).follow;
   gnSaveOldLabel = -1;
-  if (purpose == kLoginWithCardPopUp && gnIsNewVip) gnVipPower = rights;
+  if (purpose == kLoginForVipPopUp && gnIsNewVip) gnVipPower = rights;
   // Who only signs for a call or an order does not take the place of whoever is logged in.
   if (purpose != kLoginForCallPopUp && ModuleOf(gpCurClientView) != kDrinkCartPage) LogIn(staff, rights);
   purpose == kLoginForRoomPopUp ? BeginAnew(menu, kNumber) : CloseTopMenu();

@@ -1,1 +1,0 @@
-#include "ui/services/drinks/drinks.h"
