@@ -8,7 +8,6 @@
 #include "ui/screen.h"
 #include "ui/services/boards/light_board.h"
 #include "ui/services/boards/tune_board.h"
-#include "ui/services/drinks/drinks.h"
 #include "ui/window/refresh.h"
 #include "widget/input.h"
 #include "widget/open_windows.h"
@@ -114,7 +113,6 @@ TEST_F(Boards, KeysThatASkinLacksAreThereAllTheSame) {
   OpenTopMenu(kTuneBoard, {.top = 0xf0e0000});
   EXPECT_FALSE(menu.Find(0xF0001003)->wFlags & kLive);
   See("tune-board-plain");
-  gTopMenu[kStaffLoginMenu].on.Create = [](WindowRecord&) {};
   TapKey(menu, 0xF0003001);
   EXPECT_EQ(ModuleOf(gpCurTopMenu), 0x0F0E0101u);
 }

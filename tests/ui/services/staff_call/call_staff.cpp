@@ -148,10 +148,9 @@ TEST_F(CallingStaff, ANumberOfThingsWaitsForTheStaffsLogin) {
   Press(kLeft + 40, kTop + 115);
   EXPECT_EQ(*PixelsOf(ghScrMemDC2, kLeft + 40, kTop + 10), 0x33FFFFFFu) << "the tile is not lit";
   Release(kLeft + 40, kTop + 140);  // on another button
-  EXPECT_EQ(gTovelCallID, "");
+  EXPECT_EQ(gpCurTopMenu, &gTopMenu[kCallStaffMenu]);
   Tap(kLeft + 40, kTop + 140);
-  EXPECT_EQ(gTovelCallID, "12");
-  EXPECT_EQ(gnTovelServiceNum, 3);
+  EXPECT_EQ(gpCurTopMenu, &gTopMenu[kStaffLoginMenu]);
   SetTovelServer("");
 }
 
