@@ -6,6 +6,7 @@
 #include "osd/info_bar.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/services/drinks/drinks.h"
+#include "ui/services/users/login_users.h"
 #include "ui/window/page_context.h"
 
 namespace ktv {
@@ -27,6 +28,8 @@ constexpr Forgetting kForgettings[] = {
     {kPartyGoes | kRoomOpens, ClearIPhoneVoiceMsg},
     {kPartyGoes | kRoomOpens, [] { DestroyChuanShaoManageList(); }},
     {kRoomCloses | kRoomOpens, [] { SetCurrentKUser({}); }},
+    {kRoomCloses, DeleteUserLogin},
+    {kRoomOpens, ReloadLoginUsers},
     {kRoomCloses | kRoomOpens | kRoomIsCleared, ForgetDrinksVisit},
     {kRoomCloses, ClearSelectList},
 };

@@ -285,6 +285,11 @@ PicturePtr DownloadPicture(const std::string& address) {
   return image;
 }
 
+Picture DownloadScaledPicture(const std::string& address, PictureSize size) {
+  const PicturePtr image = DownloadPicture(address);
+  return image ? InShape(Decode(*image).get(), ShapeOf(size, {})) : nullptr;
+}
+
 StoredPicture PictureAt(std::string_view address, PictureSize size, const PictureWatcher& watcher,
                         const PictureLook& look) {
   static Store store;

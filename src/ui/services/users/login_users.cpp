@@ -1,0 +1,149 @@
+#include "ui/services/users/login_users.h"
+
+#include <algorithm>
+#include <mutex>
+#include <utility>
+
+#include "device/box.h"
+#include "device/command_line.h"
+#include "device/gbk.h"
+#include "device/log.h"
+#include "ktv/net/query.h"
+#include "ktv/net/servers.h"
+#include "ui/lists/picture_store.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kSource[] = "ui/login_users";
+constexpr size_t kMostUsers = 25;
+constexpr int kDone = 1;
+
+std::mutex gUserLoginListMutex;  // guards the two
+std::vector<LoginUserNode> gUserLoginHead;
+std::optional<UserKey> gpCurUserLogin;
+
+auto Find(const UserKey& user) {
+  return std::find_if(gUserLoginHead.begin(), gUserLoginHead.end(),
+                      [&](const LoginUserNode& node) { return KeyOf(node.UserLogin) == user; });
+}
+
+// False: he is not listed.
+bool UpdateLevel(const LoginUserInfo& user) {
+  std::lock_guard held(gUserLoginListMutex);
+  const auto listed = Find(KeyOf(user));
+  if (listed == gUserLoginHead.end()) return false;
+  listed->UserLogin.UserLv = user.UserLv;
+  return true;
+}
+
+Picture FetchHead(const LoginUserInfo& user) {
+  std::string address(gbk::Field(user.PicAddr));
+  if (address.empty()) address = CommandText("http://%s/STBPic/Head.png", gKtvsvrip.Get().c_str());
+  return DownloadScaledPicture(address, {kHeadSide, kHeadSide});
+}
+
+}  // namespace
+
+UserKey KeyOf(const LoginUserInfo& user) {
+  return {std::string(gbk::Field(user.Appid)), std::string(gbk::Field(user.UserID))};
+}
+
+std::vector<LoginUserNode> LoginUsers() {
+  std::lock_guard held(gUserLoginListMutex);
+  return gUserLoginHead;
+}
+
+std::optional<LoginUserNode> CurrentLoginUser() {
+  std::lock_guard held(gUserLoginListMutex);
+  if (!gpCurUserLogin) return {};
+  return *Find(*gpCurUserLogin);
+}
+
+void SelectLoginUser(const UserKey& user) {
+  std::lock_guard held(gUserLoginListMutex);
+  gpCurUserLogin = Find(user) == gUserLoginHead.end() ? std::nullopt : std::optional(user);
+}
+
+int KRInserLoginUser(const LoginUserInfo& user) {
+  if (UpdateLevel(user)) {
+    KRDebugFunction(kSource, __LINE__, "LOGIN USER IS exist");
+    return 1;
+  }
+  Picture head = FetchHead(user);
+  if (!head) {
+    KRDebugFunction(kSource, __LINE__, "Get_LoginPhoto KRImageLoadSync == NULL");
+    return 0;
+  }
+  std::lock_guard held(gUserLoginListMutex);
+  gUserLoginHead.insert(gUserLoginHead.begin(), {user, std::move(head)});
+  return 1;
+}
+
+int KRRemoveLoginUser(const UserKey& user) {
+  std::lock_guard held(gUserLoginListMutex);
+  const auto listed = Find(user);
+  if (listed == gUserLoginHead.end()) return 0;
+  if (gpCurUserLogin == user) {
+    gpCurUserLogin.reset();
+    if (listed != gUserLoginHead.begin()) gpCurUserLogin = KeyOf(std::prev(listed)->UserLogin);
+  }
+  gUserLoginHead.erase(listed);
+  return 1;
+}
+
+void DeleteUserLogin() {
+  std::lock_guard held(gUserLoginListMutex);
+  gUserLoginHead.clear();
+  gpCurUserLogin.reset();
+}
+
+// ---- The cloud
+
+std::optional<int> AskCloudStatus(std::string_view request) {
+  const auto reply = Query<int32_t>(Ask::kCloudSongs, request);
+  return reply.empty() ? std::nullopt : std::optional<int>(reply[0]);
+}
+
+std::vector<LoginUserInfo> AskForRoomUsers() {
+  const auto users =
+      Query<LoginUserInfo>(Ask::kCloudSongs, CommandText("GetLoginUserList RoomIp:%s\r\n\r\n", m_szMyIP));
+  return {users.begin(), users.end()};
+}
+
+void GetUserAndPutIn() {
+  const std::vector<LoginUserInfo> users = AskForRoomUsers();
+  for (auto user = users.rbegin(); user != users.rend(); ++user) {
+    if (KRInserLoginUser(*user)) continue;
+    DebugLog(kSource, __LINE__, "Add user error,CURRENTID:%s, USERNAME:%s", KeyOf(*user).userId.c_str(),
+             std::string(gbk::Field(user->UserName)).c_str());
+  }
+}
+
+void ReloadLoginUsers() {
+  const std::optional<LoginUserNode> selected = CurrentLoginUser();
+  DeleteUserLogin();
+  GetUserAndPutIn();
+  if (selected) SelectLoginUser(KeyOf(selected->UserLogin));
+}
+
+bool KRUnloginUser(const UserKey& user) {
+  const auto status = AskCloudStatus(CommandText("DeleteRoomBindUser Ip:%s Userid:%s Appid:%s\r\n\r\n",
+                                                 m_szMyIP, user.userId.c_str(), user.appId.c_str()));
+  KRDebugFunction(kSource, __LINE__, "ViewLoginUser CanCel 1");
+  return status == kDone && KRRemoveLoginUser(user);
+}
+
+bool MakeUserInvisible(const UserKey& user) {
+  return AskCloudStatus(CommandText("LoginUserNotVisibility Appid:%s UserID:%s", user.appId.c_str(),
+                                    user.userId.c_str())) == kDone &&
+         KRRemoveLoginUser(user);
+}
+
+void KRDeleteUserIfMoreNum() {
+  const std::vector<LoginUserNode> users = LoginUsers();
+  for (size_t n = kMostUsers; n < users.size(); ++n) KRUnloginUser(KeyOf(users[n].UserLogin));
+}
+
+}  // namespace ktv

@@ -1,0 +1,50 @@
+// The guests who have bound their phones to the room, newest first, and the one whose page is open. Knows no
+// window. The list changes on the message thread; any thread may read it, and gets copies.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "ktv/records.h"
+#include "widget/dc.h"
+
+namespace ktv {
+
+// Who a cloud user is.
+struct UserKey {
+  std::string appId, userId;
+  bool operator==(const UserKey&) const = default;
+};
+UserKey KeyOf(const LoginUserInfo& user);
+
+struct LoginUserNode {
+  LoginUserInfo UserLogin;
+  std::shared_ptr<DrawingContext> head;  // never null, kHeadSide square; never draw into it
+};
+constexpr int kHeadSide = 132;
+
+std::vector<LoginUserNode> LoginUsers();
+
+// The selected user. When he leaves, the one before him follows; nobody, when he was the first.
+std::optional<LoginUserNode> CurrentLoginUser();
+void SelectLoginUser(const UserKey& user);  // nobody, when he is not listed
+
+// These ask the cloud and the web server, and wait for them. A user whose head can't be had is not listed.
+std::vector<LoginUserInfo> AskForRoomUsers();
+void GetUserAndPutIn();                           // adds the room's users to those who are listed
+void ReloadLoginUsers();                          // in their place; the selected one stays if he is there
+int KRInserLoginUser(const LoginUserInfo& user);  // 1: he is listed now
+void KRDeleteUserIfMoreNum();                     // logs out all but the first 25
+bool KRUnloginUser(const UserKey& user);          // true: the cloud has let him go, and he has left the list
+bool MakeUserInvisible(const UserKey& user);      // likewise
+
+int KRRemoveLoginUser(const UserKey& user);  // 0: he is not listed
+void DeleteUserLogin();                      // empties the list
+
+// The first number of the cloud's reply to such a request as a log-out; none without a reply.
+std::optional<int> AskCloudStatus(std::string_view request);
+
+}  // namespace ktv
