@@ -6,7 +6,6 @@ from commands import ScriptFault, command, until
 from commands.eyes import steady_place
 
 BETWEEN_FINGERS = 70
-DIGIT_KEYS, ENTER = dict(zip("1234567890", range(2, 12))), 28
 
 
 async def place(guest, box, rest):
@@ -78,12 +77,9 @@ async def key(guest, box, code):
 
 @command("swipe")
 async def swipe(guest, box, number):
-    """swipe NUMBER: a card, at the kind of reader that the box's settings name"""
+    """swipe NUMBER: a card, at the serial reader, in the form that the box's settings name"""
     settings = box.settings()
-    if settings.get("usecard") == "Key_Port":
-        for code in [*(DIGIT_KEYS[digit] for digit in number), ENTER]:
-            box.key(code)
-    elif settings.get("cardtype") == "ci_tiao":
+    if settings.get("cardtype") == "ci_tiao":
         box.lines["ttyAMA3"].send(b"\x02;%s?\r\x03" % number.zfill(8 if len(number) <= 8 else 10).encode())
     else:
         any_length = settings.get("CardNumFilter", "0") != "0"
