@@ -36,6 +36,7 @@
 #include "ktv/song_events.h"
 #include "osd/info_bar.h"
 #include "platform/board.h"
+#include "ui/services/payments/payments.h"
 #include "ui/window/small_window.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
@@ -46,7 +47,6 @@ namespace ktv {
 SharedInt gnProcessRoom{0};
 SharedInt GnmyDrawFlag{0}, StyleNum{0}, NewColorSize{0};
 SharedInt gnFirstVolume{1}, gnSecondVolume{1}, gnModuleTest{0};
-std::string gpAlipayOrderMsgEx;
 
 namespace {
 
@@ -71,18 +71,11 @@ const char* After(const char* text, const char* key) {
 
 // ---- Numbered commands of phones and boxes
 
-// Letters and digits of an order's number, up to the first other character.
-std::string OrderNumber(std::string_view text) {
-  size_t end = 0;
-  while (end < text.size() && end < sizeof gpAlipayOrderCurNo - 1 && isalnum(uint8_t(text[end]))) ++end;
-  return std::string(text.substr(0, end));
-}
-
 constexpr int kRegistration = 41, kPaySuccess = 54;
 
 // Only the message thread touches the order's number and text; they arrive just before their message.
-void PostPayment(const std::string& order, const std::optional<std::string>& text) {
-  CallOnMessageThread([order, text] {
+void PostPayment(std::string_view order, const std::optional<std::string>& text) {
+  CallOnMessageThread([order = std::string(order), text] {
     gbk::Copy(gpAlipayOrderCurNo, order);
     if (text) gpAlipayOrderMsgEx = *text;
   });
@@ -116,7 +109,7 @@ void ClientBoxCommand(char* text, int digits) {
       isNotice ? atoi(std::string(text + kPrefixLength, strnlen(text + kPrefixLength, digits)).c_str()) : -1;
   if (isNotice && number == kPaySuccess && digits == 2) {
     const char* order = After(text, "No:");
-    PostPayment(order ? OrderNumber(order) : "", {});
+    PostPayment(order ? OrderNumberIn(order) : "", {});
     free(text);
     return;
   }
@@ -213,7 +206,7 @@ void TimePromptCommand(const char* text) {
 void PaySuccess(const char* text) {
   if (!*text || strcmp(text, m_szMyIP) == 0) return PostPayment("", {});
   const Json payment = Json::ParseGbk(text);
-  const std::string order = OrderNumber(payment["OrderNo"].Text());
+  const std::string order(OrderNumberIn(payment["OrderNo"].Text()));
   DebugLog(kSource, __LINE__, "PAYSUCCESS %s", order.c_str());
   PostPayment(order, payment["MsgEx"] ? std::optional(payment["MsgEx"].Text()) : std::nullopt);
 }

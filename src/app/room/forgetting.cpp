@@ -6,6 +6,7 @@
 #include "osd/info_bar.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/services/drinks/drinks.h"
+#include "ui/services/payments/payments.h"
 #include "ui/services/users/login_users.h"
 #include "ui/window/page_context.h"
 
@@ -32,6 +33,7 @@ constexpr Forgetting kForgettings[] = {
     {kRoomOpens, ReloadLoginUsers},
     {kRoomCloses | kRoomOpens | kRoomIsCleared, ForgetDrinksVisit},
     {kRoomCloses, ClearSelectList},
+    {kRoomCloses, [] { Payments().CloseRoom(); }},
 };
 
 }  // namespace

@@ -3,12 +3,14 @@
 #include "app/keys.h"
 #include "app/server_commands.h"
 #include "app/song_commands.h"
+#include "device/gbk.h"
 #include "ktv/cloud/staff_call.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/engine.h"
+#include "ktv/play_state.h"
 #include "ktv/room/notices.h"
-#include "ui/window/refresh.h"
+#include "ui/services/payments/payments.h"
 
 namespace ktv {
 
@@ -27,7 +29,7 @@ void TakeFireAlarm(intptr_t, intptr_t) { KRKTVCommandCallback(nullptr, "FireAlar
 void TakePayment(intptr_t, intptr_t) {
   constexpr int kPaid = 54;
   // Nobody waits for it here: perhaps at a client box.
-  if (!PaymentIsOpen() && gBoxType == kMainBox) STBSendInfo(kPaid, 0);
+  if (!Payments().TakeNotice(gbk::Field(gpAlipayOrderCurNo)) && gBoxType == kMainBox) STBSendInfo(kPaid, 0);
 }
 
 }  // namespace ktv

@@ -8,7 +8,7 @@ namespace ktv {
 inline SharedInt gnIsInCleanRoom{0};  // 1: staff clean the room, and the pen passes the lock picture
 
 // What was paid last, and can be shared. A room that was paid for offers that when it opens.
-enum BillShare : int { kDrinksPaid = 0, kRoomPaid = 3, kNothingPaid = 255 };
+enum LastPaid : int { kDrinksPaid = 0, kRoomPaid = 3, kNothingPaid = 255 };
 inline SharedInt gnBillShareType{kNothingPaid};
 
 }  // namespace ktv

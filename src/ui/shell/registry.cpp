@@ -24,6 +24,7 @@
 #include "ui/services/devices/pages.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/games/game_message.h"
+#include "ui/services/payments/payments.h"
 #include "ui/services/recordings/pages.h"
 #include "ui/services/reminder/reminder.h"
 #include "ui/services/staff_call/call_staff.h"
@@ -216,7 +217,7 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {kDrinkQrPayPopUp, nullptr, "weixinpay.hst", kParse},  // kDrinkQrPayMenu
     {kSportConfirmPopUp, nullptr, "NetSportLiveAffirm.hst", kKeep},  // kSportConfirmMenu
     {kHostessComplaintPopUp, nullptr, "GongGuanTouSu.hst", kParse},  // kHostessComplaintMenu
-    {kBillSharePopUp, nullptr, "BillShare.hst", kKeep},  // kBillShareMenu
+    {kBillSharePopUp, TopMenuBillShareCreate, "BillShare.hst", kKeep},  // kBillShareMenu
     {kStarSlapPayPopUp, nullptr, "PaPaPaPay", kKeep},  // kStarSlapPayMenu
     {kStarSlapResultPopUp, nullptr, "PaPaPaPayResult", kKeep},  // kStarSlapResultMenu
     {kGameMessagePopUp, TopMenuGameMsgCreate, "gameMsg.hst", kKeep},  // TOPMENUVIEW_GAMEMSG

@@ -1,10 +1,29 @@
-// Paying for the room, for drinks and for performances.
+// Paying for the room and for drinks, and what other services need to sell by a QR code. Message thread only.
 #pragma once
 
+#include <functional>
 #include <string>
+#include <string_view>
+
+#include "ui/services/payments/code_payment.h"
 
 namespace ktv {
 
+inline std::string gpAlipayOrderMsgEx;  // the text of the venue's last notice that had one
+inline std::string gszBillShareMoney;   // what the share pop-up tells of
+
+// A message about money, which is not dropped like others: it waits until nothing moves, lies over a pop-up
+// that stays, and stands on the lock picture and the TV when the room is closed.
+void TellAboutPayment(std::string_view text, int kind);
+
+// Invites the guest to share what he has spent ("88.00"). `then` follows when it has closed, unless another
+// pop-up has taken its place.
+void OpenBillShare(std::string_view money, std::function<void()> then = {});
+
 bool PaymentTakesCard(const std::string& card);  // a member's. False: no payment is open
+
+// ---- For the tables of windows
+
+void TopMenuBillShareCreate(WindowRecord& menu);
 
 }  // namespace ktv

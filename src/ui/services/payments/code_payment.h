@@ -1,0 +1,142 @@
+// The steps of a payment by QR code, without windows: order, show, poll, cancel, book.
+//
+//   payment = Payments().Start({.order = AskForOrder, .query = AskForState, .cancel = AskToCancel,
+//                               .periodMs = 3000, .changed = Redraw, .book = Deliver});
+//   DrawQrBox(to, payment->order().code, box);  // in Draw
+//   payment->Leave();                           // in Destroy
+//
+// An order that the guest has seen is followed until it is booked, it is cancelled or the room closes, also
+// when its window has gone. Everything is called on the message thread; the questions run on workers.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "ui/lists/qr_box.h"
+
+namespace ktv {
+
+struct CodeOrder {
+  std::string id = {};       // by which its server knows it; empty: there is no order
+  std::string number = {};   // by which the venue's notice names it; may be empty
+  std::string address = {};  // of its picture, which is fetched unless `code` has one
+  QrCode code = {};
+
+  explicit operator bool() const { return !id.empty(); }
+};
+
+enum class OrderState : uint8_t {
+  kUnknown,  // no answer, or none that can be used
+  kRefused,  // no order was made, or it was not cancelled
+  kOpen,
+  kPaid,
+  kCancelled
+};
+
+struct OrderNews {
+  OrderState state = OrderState::kUnknown;
+  CodeOrder order = {};   // none: the one that was asked about
+  std::string text = {};  // the server's, for the guest
+};
+
+struct PaySteps {
+  // On a worker: they capture copies, and touch no window.
+  using Question = std::function<OrderNews(const CodeOrder& held)>;
+  Question order = {};   // while none is held
+  Question query = {};   // without it nothing is polled, and the venue's notice is believed
+  Question cancel = {};  // without it an order is never cancelled
+
+  int periodMs = 3000;  // between two queries
+  int retryMs = 0;      // after an order that got no answer; 0: only Check() orders again
+  // Method, amount and goods. A start with the same text takes up an order that is still followed, or that is
+  // paid and not booked. Empty: never.
+  std::string goods = {};
+
+  // While it is shown.
+  std::function<void()> asking = {};                       // before each order and query
+  std::function<void()> changed = {};                      // order() or problem(), and after every Check()
+  std::function<void(const OrderNews&)> cancelEnded = {};  // not when the order turned out to be paid
+
+  // Once for a paid order; `isShown` is false when its window has gone. False: it was not booked, and the
+  // guest has been told.
+  std::function<bool(const CodeOrder&, bool isShown)> book = {};
+};
+
+// What payments need around them. A test brings its own.
+struct PaySurroundings {
+  std::function<void(std::function<OrderNews()> question, std::function<void(OrderNews)> then)> ask;
+  std::function<void(int milliseconds, std::function<void()> then)> after;
+  std::function<void(bool isPaid)> tellNotBooked;  // the room has closed over an order that is or may be paid
+};
+
+class CodePayment : public std::enable_shared_from_this<CodePayment> {
+ public:
+  explicit CodePayment(const PaySurroundings& around) : around_(around) {}
+
+  void Check();   // asks now; orders when there is no order yet
+  void Cancel();  // ends in `cancelEnded` or `book`; at once when there is nothing to cancel
+  void Leave();   // its window goes
+
+  const CodeOrder& order() const { return order_; }
+  const std::string& problem() const { return problem_; }  // why the server has refused to order
+  bool hasAsked() const { return hasAsked_; }              // false while the first answer is awaited
+  bool isCancelling() const { return stage_ == Stage::kCancelling; }
+
+ private:
+  friend class CodePayments;
+  enum class Stage : uint8_t {
+    kOpen,
+    kCancelling,
+    kDropped,   // nothing is owed, as far as anybody knows
+    kUnbooked,  // paid; the guest knows that it was not booked
+    kSettled
+  };
+
+  bool isPending() const { return stage_ == Stage::kOpen || stage_ == Stage::kCancelling; }
+  void Show(PaySteps steps);
+  void Ask();
+  void AskAfter(int milliseconds);
+  void AskNext(OrderState last);
+  void TakeAnswer(const OrderNews& news);
+  void TakeOpenOrder(const CodeOrder& order);
+  void TakeCancelAnswer(const OrderNews& news);
+  void EndCancel(const OrderNews& news);
+  void Book(const CodeOrder& order);
+  bool TakeNotice(std::string_view number);
+  void CloseRoom();
+
+  PaySurroundings around_;
+  PaySteps steps_;
+  CodeOrder order_;
+  std::string problem_;
+  Stage stage_ = Stage::kOpen;
+  bool isShown_ = false, hasAsked_ = false, roomHasClosed_ = false;
+  bool isAsking_ = false, asksAgain_ = false;  // one order or query at a time
+  bool owesRedraw_ = false;
+  unsigned timer_ = 0;  // only the last one counts
+};
+
+class CodePayments {
+ public:
+  explicit CodePayments(PaySurroundings around) : around_(std::move(around)) {}
+
+  // `placed`: an order that the caller has made itself. No step runs before this has returned, but `asking`.
+  std::shared_ptr<CodePayment> Start(PaySteps steps, CodeOrder placed = {});
+  bool TakeNotice(std::string_view number);  // the venue says "paid". False: no order here can be meant
+  void CloseRoom();                          // cancels what is open; nothing is booked any more
+
+ private:
+  PaySurroundings around_;
+  std::vector<std::shared_ptr<CodePayment>> payments_;
+};
+
+CodePayments& Payments();  // the box's
+
+// What a notice carries of an order's number: letters and digits up to the first other character.
+std::string_view OrderNumberIn(std::string_view text);
+
+}  // namespace ktv

@@ -1,0 +1,83 @@
+// The box around its payments: workers for their questions, and messages that reach the guest.
+
+#include <atomic>
+
+#include "device/box.h"
+#include "device/log.h"
+#include "device/worker.h"
+#include "gfx3d/display.h"
+#include "osd/caption.h"
+#include "ui/services/payments/payments.h"
+#include "ui/services/payments/texts.h"
+#include "ui/window/canvas.h"
+#include "ui/window/message_box.h"
+#include "ui/window/pop_up.h"
+#include "widget/messages.h"
+#include "widget/window_ids.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr int kAgainMs = 500;
+
+// The message thread drops what comes while an error picture is up, so `step` is offered until it has run.
+void HandOver(Worker& self, std::function<void()> step) {
+  const auto hasRun = std::make_shared<std::atomic<bool>>(false);
+  do {
+    if (gbKTVError != 0) continue;
+    CallOnMessageThread([hasRun, step] {
+      if (!hasRun->exchange(true)) step();
+    });
+  } while (self.Wait(kAgainMs) && !*hasRun);
+}
+
+void AskOnWorker(std::function<OrderNews()> question, std::function<void(OrderNews)> then) {
+  const auto ask = [=](Worker& self) { HandOver(self, std::bind(then, question())); };
+  if (!StartJob("pay question", ask)) CallOnMessageThread(std::bind(then, OrderNews{}));
+}
+
+void After(int milliseconds, std::function<void()> then) {
+  StartJob("pay timer", [=](Worker& self) {
+    if (self.Wait(milliseconds)) HandOver(self, then);
+  });
+}
+
+void TellNotBooked(bool isPaid) {
+  TellAboutPayment(isPaid ? kPaidButNotBooked : "取消订单失败，如已付款请联系前台!", kFailure);
+}
+
+// Stays until the next lock picture, or until the room opens.
+void WriteOnLockPicture(std::string_view text) {
+  constexpr KRRect kBand = {0, 310, kPanelWidth, 410};
+  ClearArea(ghDC, kBand, 0xFF000000);
+  Canvas(ghDC).WriteCentred(kPanelWidth / 2, kBand.top + 35, text, {.size = 30});
+}
+
+bool Shows(const WindowRecord* box, std::string_view text) {
+  return ModuleOf(box) == kMessageBoxPopUp && text.starts_with(box->czNavigation);
+}
+
+}  // namespace
+
+CodePayments& Payments() {
+  // Never destroyed: its pictures would outlive the screens.
+  static auto* payments = new CodePayments({AskOnWorker, After, TellNotBooked});
+  return *payments;
+}
+
+void TellAboutPayment(std::string_view text, int kind) {
+  constexpr int kCaptionTimes = 3;
+  const std::string kept(text);
+  if (gnIsLockScreen) {
+    DebugLog("ui/payments", __LINE__, "%s", kept.c_str());
+    WriteOnLockPicture(text);
+    SetOsdShowWord(kept.c_str(), kCaptionMessage, kCaptionTimes, 0);
+    return;
+  }
+  KRSecondaryMessageBox(text, kind);
+  if (!Shows(gpCurTopMenu, text) && !Shows(gpCurSecondaryTopMenu, text))
+    After(kAgainMs, [kept, kind] { TellAboutPayment(kept, kind); });
+}
+
+}  // namespace ktv

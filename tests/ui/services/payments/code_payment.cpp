@@ -1,0 +1,266 @@
+#include "ui/services/payments/code_payment.h"
+
+#include <gtest/gtest.h>
+
+#include <deque>
+#include <map>
+#include <random>
+#include <set>
+
+namespace ktv {
+namespace {
+
+using enum OrderState;
+
+// A server, a guest with his phone, and the network between them, moved one event at a time.
+struct Evening {
+  struct Question {
+    std::function<OrderNews()> ask;
+    std::function<void(OrderNews)> then;
+  };
+
+  std::map<std::string, OrderState> orders;  // the server's
+  std::deque<Question> questions;            // on their way there
+  std::deque<std::function<void()>> answers, timers;
+  std::set<std::string> seen, refused;
+  std::map<std::string, int> booked;
+  int toldAtClosing = 0, cancelsEnded = 0, redraws = 0;
+  bool polls = true, refusesBooking = false, refusesCancel = false, isClosed = false;
+  std::string goods = "tea", story;
+
+  CodePayments payments{{[this](auto ask, auto then) {
+                           questions.push_back({ask, then});
+                         },
+                         [this](int, auto then) { timers.push_back(then); },
+                         [this](bool) { ++toldAtClosing; }}};
+  std::shared_ptr<CodePayment> window;
+
+  // As the business server does it: an order that is void is replaced.
+  OrderNews Order(const CodeOrder& held) {
+    const bool isAlive = held && orders[held.id] != kCancelled;
+    const std::string id = isAlive ? held.id : std::to_string(orders.size() + 1);
+    return {orders.emplace(id, kOpen).first->second, {.id = id, .number = "No" + id + "-a"}};
+  }
+  OrderNews Cancel(const CodeOrder& held) {
+    if (orders[held.id] == kPaid) return {kPaid};
+    return {refusesCancel ? kRefused : orders[held.id] = kCancelled};
+  }
+  bool Book(const CodeOrder& order, bool isShown) {
+    EXPECT_EQ(orders[order.id], kPaid) << story;
+    if (isShown) Leave();
+    refusesBooking ? void(refused.insert(order.id)) : void(++booked[order.id]);
+    return !refusesBooking;
+  }
+
+  void Start() {
+    Leave();
+    const PaySteps::Question order = [this](const CodeOrder& held) { return Order(held); };
+    window =
+        payments.Start({.order = order,
+                        .query = polls ? order : nullptr,
+                        .cancel = [this](const CodeOrder& held) { return Cancel(held); },
+                        .retryMs = 1000,
+                        .goods = goods,
+                        .changed = [this] { Look(), ++redraws; },
+                        .cancelEnded = [this](const OrderNews&) { Leave(), ++cancelsEnded; },
+                        .book = [this](const CodeOrder& paid, bool isShown) { return Book(paid, isShown); }});
+    Look();
+  }
+  void Look() {
+    if (window->order()) seen.insert(window->order().id);
+  }
+  void Leave() {
+    if (window) std::exchange(window, nullptr)->Leave();
+  }
+  // The last code that he has seen and that can still be paid.
+  bool Pay() {
+    const auto open = std::find_if(seen.rbegin(), seen.rend(), [&](auto& id) { return orders[id] == kOpen; });
+    if (open != seen.rend()) orders[*open] = kPaid;
+    return open != seen.rend();
+  }
+
+  enum Fate { kAnswered, kAnswerLost, kNeverArrives };
+  bool Arrive(Fate fate, bool newestFirst = false) {
+    if (questions.empty()) return false;
+    const Question question = newestFirst ? questions.back() : questions.front();
+    newestFirst ? questions.pop_back() : questions.pop_front();
+    const OrderNews news = fate == kNeverArrives ? OrderNews{} : question.ask();
+    answers.push_back(std::bind(question.then, fate == kAnswered ? news : OrderNews{}));
+    return true;
+  }
+  static bool Next(std::deque<std::function<void()>>& steps, bool newestFirst = false) {
+    if (steps.empty()) return false;
+    const auto step = newestFirst ? steps.back() : steps.front();
+    newestFirst ? steps.pop_back() : steps.pop_front();
+    step();
+    return true;
+  }
+  void Answer(Fate fate = kAnswered) {
+    while (Arrive(fate) || Next(answers)) continue;
+  }
+  void Poll(Fate fate = kAnswered) {
+    for (size_t due = timers.size(); due > 0; --due) Next(timers);
+    Answer(fate);
+  }
+  void CloseRoom() {
+    Leave();
+    payments.CloseRoom();
+    isClosed = true;
+  }
+};
+
+// False: it can't happen now.
+struct Event {
+  const char* name;
+  bool (*happen)(Evening&);
+};
+constexpr Event kEvents[] = {
+    {"pays", [](Evening& e) { return e.Pay(); }},
+    {"timer", [](Evening& e) { return e.Next(e.timers); }},
+    {"served", [](Evening& e) { return e.Arrive(e.kAnswered); }},
+    {"overtakes", [](Evening& e) { return e.questions.size() > 1 && e.Arrive(e.kAnswered, true); }},
+    {"answer-lost", [](Evening& e) { return e.Arrive(e.kAnswerLost); }},
+    {"question-lost", [](Evening& e) { return e.Arrive(e.kNeverArrives); }},
+    {"answer", [](Evening& e) { return e.Next(e.answers); }},
+    {"last-answer", [](Evening& e) { return e.answers.size() > 1 && e.Next(e.answers, true); }},
+    {"notice", [](Evening& e) { return e.payments.TakeNotice("No1"); }},
+    {"other-notice", [](Evening& e) { return !e.payments.TakeNotice("No99"); }},
+    {"cancels", [](Evening& e) { return e.window && (std::shared_ptr(e.window)->Cancel(), true); }},
+    {"window-goes", [](Evening& e) { return e.window && (e.Leave(), true); }},
+    {"starts", [](Evening& e) { return e.Start(), true; }},
+    {"room-closes", [](Evening& e) { return !e.isClosed && (e.CloseRoom(), true); }},
+    {"refusals", [](Evening& e) { return e.refusesCancel = e.refusesBooking = !e.refusesBooking, true; }},
+};
+
+bool Happen(Evening& evening, size_t event) {
+  evening.story.append(kEvents[event].name).append(" ");
+  return kEvents[event].happen(evening);
+}
+
+// The network recovers; then every payment is accounted for.
+void Settle(Evening& evening) {
+  for (int round = 0; round < 3; ++round) evening.Poll();
+  int unaccounted = 0;
+  for (const auto& [id, state] : evening.orders) {
+    EXPECT_LE(evening.booked[id], state == kPaid) << "order " << id << ": " << evening.story;
+    unaccounted += state == kPaid && !evening.booked[id] && !evening.refused.contains(id);
+  }
+  EXPECT_LE(unaccounted, evening.toldAtClosing) << evening.story;
+  EXPECT_TRUE(evening.isClosed || evening.toldAtClosing == 0) << evening.story;
+}
+
+// Every order of `more` events after these, from a code on the screen.
+void TryAllAfter(std::vector<size_t> events, int more) {
+  Evening evening;
+  evening.Start();
+  evening.Answer();
+  for (size_t event : events) {
+    if (!Happen(evening, event)) return;
+  }
+  Settle(evening);
+  events.push_back(0);
+  for (; more > 0 && events.back() < std::size(kEvents) && !testing::Test::HasFailure(); ++events.back())
+    TryAllAfter(events, more - 1);
+}
+
+TEST(CodePayment, WhatIsPaidIsBookedOnceOrTheGuestIsToldInEveryOrderOfEvents) {
+  TryAllAfter({}, 4);
+  for (unsigned seed = 0; seed < 5000 && !HasFailure(); ++seed) {
+    std::mt19937 dice(seed);
+    Evening evening;
+    evening.Start();
+    for (int step = 0; step < 60; ++step) Happen(evening, dice() % std::size(kEvents));
+    Settle(evening);
+  }
+}
+
+struct CodeOnScreen : testing::Test, Evening {
+  void SetUp() override {
+    Start();
+    Answer();
+  }
+};
+
+TEST_F(CodeOnScreen, StaysWhenPollsGetNoAnswerAndIsRedrawnWhenTheServerReplacesIt) {
+  Poll(kNeverArrives);
+  Poll();
+  EXPECT_EQ(orders.size(), 1u);
+  EXPECT_EQ(redraws, 1);
+  orders["1"] = kCancelled;
+  Poll();
+  EXPECT_EQ(seen, (std::set<std::string>{"1", "2"}));
+}
+
+TEST_F(CodeOnScreen, IsTakenUpAfterAnUnansweredCancelOnlyForTheSameGoods) {
+  window->Cancel();
+  Answer(kNeverArrives);
+  EXPECT_EQ(cancelsEnded, 1);
+  for (const auto& [wanted, id] : {std::pair("beer", "2"), {"tea", "1"}}) {
+    goods = wanted;
+    Start();
+    Answer();
+    EXPECT_EQ(window->order().id, id);
+  }
+}
+
+TEST_F(CodeOnScreen, IsBookedByTheNextStartWhenItsBookingFailed) {
+  refusesBooking = true;
+  Pay();
+  Poll();
+  refusesBooking = false;
+  Poll();
+  EXPECT_TRUE(booked.empty());
+  Start();
+  Answer();
+  EXPECT_EQ(booked["1"], 1);
+  EXPECT_EQ(orders.size(), 1u);
+}
+
+TEST_F(CodeOnScreen, IsAskedForAgainWhenTheNoticeOvertakesAPoll) {
+  Next(timers);
+  Arrive(kAnswered);
+  Pay();
+  EXPECT_TRUE(payments.TakeNotice("No1"));
+  Answer();
+  EXPECT_EQ(booked["1"], 1);
+}
+
+TEST_F(CodeOnScreen, HasOnePollHoweverOftenItIsStarted) {
+  for (int i = 0; i < 3; ++i) Start(), Answer();
+  while (Next(timers)) continue;
+  EXPECT_EQ(questions.size(), 1u);
+}
+
+TEST(CodePayment, AnOrderThatComesAfterItsWindowHasGoneIsCancelled) {
+  Evening evening;
+  evening.Start();
+  evening.Leave();
+  evening.Answer();
+  EXPECT_EQ(evening.orders["1"], kCancelled);
+  EXPECT_TRUE(evening.timers.empty());
+}
+
+TEST(CodePayment, WithoutAQueryOnlyItsOwnNoticeIsBelieved) {
+  struct Case {
+    const char* number;
+    bool isShown, isBooked;
+  };
+  for (const Case& c : {Case{"No1", true, true},
+                        {"", true, true},
+                        {"No2", true, false},
+                        {"No1", false, true},
+                        {"", false, false}}) {
+    Evening evening;
+    evening.polls = false;
+    evening.Start();
+    evening.Answer();
+    evening.Pay();
+    if (!c.isShown) evening.Leave();
+    EXPECT_EQ(evening.payments.TakeNotice(c.number), c.isBooked) << c.number;
+    evening.payments.TakeNotice(c.number);
+    EXPECT_EQ(evening.booked["1"], c.isBooked) << c.number;
+  }
+}
+
+}  // namespace
+}  // namespace ktv
