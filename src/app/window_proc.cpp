@@ -132,7 +132,7 @@ constexpr MessageRow kMessages[] = {
     {WM_UDP_AWOKE3, kRoomText, CloseReminder},
     {WM_UDP_BROADCAST, kRoomText, SwitchBroadcast},
     {WM_UDP_RECORD, kRoomText, ControlRecording},
-    {WM_UDP_MEMBERSERIAL, kRoomText, StillToCome{"WM_UDP_MEMBERSERIAL"}},
+    {WM_UDP_MEMBERSERIAL, kRoomText, TakeMemberCard},
     {WM_UDP_CLOSEROOMCMD, kRoomText, FollowClosing},
     {WM_CARDID, kRoomText, TakeCard},
     {WM_UDP_FIREALARM, kRoomText, TakeFireAlarm},

@@ -26,6 +26,7 @@
 #include "ktv/room_slots.h"
 #include "ui/bars/record_control.h"
 #include "ui/home/change_skin.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/skin/lock_screen.h"
 #include "ui/window/background.h"
 #include "ui/window/refresh.h"
@@ -208,7 +209,7 @@ void CleanRoom(intptr_t, intptr_t) {
   CloseDeviceViews();
   CloseTopMenu();
   ForgetAt(kRoomIsCleaned);
-  OpenTopMenu(kStaffLoginMenu, {.module = kLoginForRoomPopUp});
+  OpenStaffLogin(kLoginForRoomPopUp);
 }
 
 void ChangeRoom(intptr_t, intptr_t) {

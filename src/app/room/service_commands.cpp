@@ -10,6 +10,8 @@
 #include "ktv/engine/engine.h"
 #include "ktv/play_state.h"
 #include "ktv/room/notices.h"
+#include "ui/services/drinks/drinks.h"
+#include "ui/window/refresh.h"
 #include "ui/services/payments/payments.h"
 
 namespace ktv {
@@ -22,6 +24,15 @@ void TakeStaffCall(intptr_t, intptr_t) {
     KRKtvCallWaiter();
   }
   if (!gnNotUseSoftCallWaiter && CallAnyStaff()) ShowStaffIsComing();
+}
+
+void TakeMemberCard(intptr_t text, intptr_t) {
+  constexpr std::string_view kKey = "MemberSerianNO:";
+  const std::string_view command = text ? reinterpret_cast<const char*>(text) : "";
+  const size_t key = command.find(kKey);
+  if (key == command.npos) return;
+  const std::string_view card = command.substr(key + kKey.size());
+  OpenMemberPage(std::string(card.substr(0, card.find_first_of(" \r\n"))));
 }
 
 void TakeFireAlarm(intptr_t, intptr_t) { KRKTVCommandCallback(nullptr, "FireAlarm", "TRUE"); }
