@@ -20,7 +20,8 @@ TEST(Keypad, FieldsTakeWhatTheyHaveRoomFor) {
       {{.most = 16, .isSecret = true}, "1234a", "***"},
   };
   for (auto [field, keys, shown] : kCases) {
-    for (char key : keys) field.Edit(ReadKeypad(kKeypadZero + (std::stoul({key}, nullptr, 16) << 20)));
+    for (char key : keys)
+      field.Edit(ReadKeypad(kKeypadZero + (std::stoul(std::string(1, key), nullptr, 16) << 20)));
     EXPECT_EQ(field.Shown(), shown) << keys;
   }
 }
