@@ -102,7 +102,7 @@ def order(venue, asked):
         number, count, _, _, _, kind, _, _ = item.split(",")
         drink = first(venue, "drinks", id=number)
         if not drink:
-            return refusal("该酒水已经估清")
+            return refusal(f"{number}号酒水今天已经估清，请另选一种或联系服务员")
         lines.append({"room": asked["roomipaddress"], "id": number if kind in (SOLD, PRESENT) else "0", "count": count,
                       "name": drink["name"] + ("(赠)" if kind in (PRESENT, EARNED) else ""), "unit": drink["unit"],
                       "price": drink["price"] if kind == SOLD else "0"})

@@ -11,7 +11,6 @@
 #include "ktv/play_state.h"
 #include "ktv/room/notices.h"
 #include "ui/services/drinks/drinks.h"
-#include "ui/window/refresh.h"
 #include "ui/services/payments/payments.h"
 
 namespace ktv {

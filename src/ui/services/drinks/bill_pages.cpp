@@ -19,7 +19,7 @@ namespace {
 constexpr uint32_t kSumColour = 0xFF03C0E3;
 
 std::string AboutRoom(const char* name) {
-  return CommandText("%s%s RoomIpAddress:%s \r\n\r\n", name, gnVerIsTamsel ? "_TamSel" : "", ServedRoom());
+  return CommandText("%s RoomIpAddress:%s \r\n\r\n", name, ServedRoom());
 }
 
 // ---- Keys
@@ -130,7 +130,8 @@ void DrawSummary(const WindowRecord& view, Canvas& canvas, HDC) {
 }
 
 int AskSummary(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
-  view.Take(Query<ConsumeInfo>(Ask::kBusiness, AboutRoom("Query_ConsumeInfo")));
+  view.Take(Query<ConsumeInfo>(Ask::kBusiness,
+                               AboutRoom(gnVerIsTamsel ? "Query_ConsumeInfo_TamSel" : "Query_ConsumeInfo")));
   return 1;
 }
 
@@ -196,7 +197,7 @@ Bill AskVenueBill() {
 }
 
 Bill AskCustomerBill() {
-  const auto lines = Query<CustomerBillLine>(Ask::kBusiness, AboutRoom("Query_RecipesInfo"));
+  const auto lines = Query<CustomerBillLine>(Ask::kBusiness, AboutRoom("Query_RecipesInfo_TamSel"));
   Bill asked;
   for (const CustomerBillLine& line : lines) {
     asked.rows.push_back({std::string(gbk::Field(line.name)), std::string(gbk::Field(line.price)),

@@ -49,7 +49,8 @@ class Cart : public testing::Test {
   static std::string Lines() {
     std::string text;
     for (const SelectDrinkNode& line : gSelectList)
-      text += (text.empty() ? "" : " ") + std::to_string(line.nRecipeID) + "x" + std::to_string(line.nQuantity);
+      text +=
+          (text.empty() ? "" : " ") + std::to_string(line.nRecipeID) + "x" + std::to_string(line.nQuantity);
     return text;
   }
 
@@ -118,22 +119,11 @@ TEST_F(Cart, AnOrderOfAnyLengthGoesWholeOrStays) {
   EXPECT_EQ(SubmitDrinks({}).reason, "提交失败!");
   UseBusinessServer("10.10.1.1");
   gSelectList.back().nRecipeID = 9;
-  EXPECT_EQ(SubmitDrinks({}).reason, "该酒水已经估清");
+  EXPECT_EQ(SubmitDrinks({}).reason, "9号酒水今天已经估清，请另\t选一种或联系服务员");
   ASSERT_EQ(gSelectList.size(), 400u);
   gSelectList.pop_back();
   EXPECT_TRUE(SubmitDrinks({}).done());
   EXPECT_TRUE(gSelectList.empty());
-}
-
-TEST_F(Cart, ALongReasonBreaksBetweenCharacters) {
-  std::string reason = "1号房台已经超过今天的消费额度请联系经理";
-  TcpPeer server([&](Connection& box) {
-    box.ReadUntil("Pay_TradeID:0");
-    box.Write(Number(1) + reason + std::string(64 - reason.size(), '\0'));
-  }, 8899, "127.0.0.4");
-  Order(kWater, 1);
-  UseBusinessServer("127.0.0.4");
-  EXPECT_EQ(SubmitDrinks({}).reason, "1号房台已经超过今天的消费\t额度请联系经理");
 }
 
 TEST_F(Cart, ATasteCannotAddToTheOrder) {
