@@ -12,8 +12,10 @@
 #include "ktv/message_codes.h"
 #include "ktv/net/query.h"
 #include "osd/wx_code.h"
+#include "ui/services/phone_codes/phone_codes.h"
 #include "ui/window/surroundings.h"
 #include "widget/messages.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -48,6 +50,7 @@ void RefetchCodes() {
   KRInitRoombindQRCodeImageToDC();
   ClearRedpacketQRCode();
   GetRedPacketQRCode();
+  CallOnMessageThread(ShowNewRoomCodes, kPhonePage);
 }
 
 void Act(int action, Worker& self) {

@@ -18,7 +18,9 @@
 #include "ktv/net/servers.h"
 #include "ktv/room/room_state.h"
 #include "osd/info_bar.h"
+#include "ui/bars/panels.h"
 #include "ui/bars/record_control.h"
+#include "ui/services/survey/survey.h"
 #include "ui/skin/lock_screen.h"
 #include "ui/window/background.h"
 #include "ui/window/hotspots.h"
@@ -26,6 +28,7 @@
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
 #include "ui/window/pop_ups.h"
+#include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
 #include "ui/window/small_window.h"
@@ -126,6 +129,27 @@ enum class Next { kGoOn, kRest };
 // Asked again once the windows are ours: the alarm may have come while we waited.
 bool IsAlarm() { return gFireStatus || gbKTVError; }
 Next StandStill() { return IsAlarm() ? Next::kRest : Next::kGoOn; }
+
+Next OpenSurvey() {
+  constexpr int kQuietSeconds = 5;
+  if (!gnNeedShowCustSurvey || gBoxType != kMainBox || (IdleSeconds() <= kQuietSeconds && !gbIsFullScreen))
+    return Next::kGoOn;
+  LockGuard windows(gDCMutex);
+  if (IsAlarm() || DeviceHasScreen() || !gnNeedShowCustSurvey) return Next::kRest;
+  CloseSecondaryTopMenu();
+  const bool guestPays = StaysOpen(gpCurTopMenu, kOtherPage);
+  if (!guestPays) CloseTopMenu();
+  if (guestPays || IsStarSlapGame(gpCurClientView)) {
+    NoteActivity();
+    return Next::kRest;
+  }
+  if (gnDouble == kAttract) SwitchVideo();
+  gnNeedShowCustSurvey = 0;
+  if (gnIsLockScreen) return Next::kRest;
+  gpPreClientView = gpCurClientView;
+  SwitchView(kSurveyView);
+  return Next::kRest;
+}
 
 Next KeepPaused() {
   if (!gnDoublePause || gBoxType != kMainBox) return Next::kGoOn;
@@ -242,8 +266,7 @@ Next StartAttractScreen() {
 
 Next OfferRedPackets() {
   constexpr int kPromptPicture = 182;
-  if (nRedPacketTime <= 0 || IdleSeconds() <= nRedPacketTime || !gTopMenu[kPhoneAppendMenu].on.Create)
-    return Next::kGoOn;
+  if (nRedPacketTime <= 0 || IdleSeconds() <= nRedPacketTime) return Next::kGoOn;
   LockGuard windows(gDCMutex);
   if (IsAlarm()) return Next::kRest;
   if (gpCurTopMenu || gnIsLockScreen || IsScreenInUse()) return Next::kRest;
@@ -260,10 +283,17 @@ Next LetBarMove() {
   return Next::kGoOn;
 }
 
-constexpr Next (*kSteps[])() = {StandStill, KeepPaused,         TurnLockPicture, TurnAttractPicture,
-                                WatchRoom,  StartAttractScreen, OfferRedPackets, LetBarMove};
+constexpr Next (*kSteps[])() = {StandStill,         OpenSurvey,         KeepPaused,
+                                TurnLockPicture,    TurnAttractPicture, WatchRoom,
+                                StartAttractScreen, OfferRedPackets,    LetBarMove};
 
 }  // namespace
+
+void AskForSurvey(intptr_t, intptr_t) {
+  if (InThisViewsDoNothingBreakNow(1) || DeviceHasScreen() || ModuleOf(gpCurClientView) == kSurveyPage)
+    return;
+  if (LoadSurveySkin()) gnNeedShowCustSurvey = 1;
+}
 
 void GetPicData() {
   char value[16] = {};

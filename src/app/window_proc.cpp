@@ -8,6 +8,7 @@
 
 #include "app/effect_commands.h"
 #include "app/error_screens.h"
+#include "app/idle_screen.h"
 #include "app/keys.h"
 #include "app/overlay_commands.h"
 #include "app/pen_input.h"
@@ -147,7 +148,7 @@ constexpr MessageRow kMessages[] = {
     {WM_UDP_OPENROOMCMD, kRoomText, FollowOpening},
     {WM_UDP_GETUNPLAYED, kRoomText, SendSungSongs},
     {WM_CLEANCLIENT, kRoomText, ClearRoom},
-    {WM_SURVEY, kRoomText, StillToCome{"WM_SURVEY"}},
+    {WM_SURVEY, kRoomText, AskForSurvey},
     {WM_UDP_MOBIMIC, kRoomText, ConnectPhoneMicrophone},
     {WM_PAYSUCCESS, kNumbers, TakePayment},
     {WM_UDP_PAYCLOSE, kRoomText, StillToCome{"WM_UDP_PAYCLOSE"}},

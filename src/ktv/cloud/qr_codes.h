@@ -3,6 +3,7 @@
 // lock.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <memory>
@@ -42,6 +43,8 @@ extern std::array<QRCodeDcInfo, 2> gQRBindDcInfo_st;  // the room in WeChat (and
 extern SharedAddress gcWxCode_a;  // names the room to the cloud services; empty until it is fetched
 extern SharedInt gnSoftwareCount, gnWxSoftwareID, gnVudiroZuvLocalID;
 extern SharedInt gnNeedReloadSoftwareLogo;  // 1: the views copy the pictures again
+
+inline int ApplicationCount() { return std::min(int(gnSoftwareCount), int(gQRCodeDcInfo_st.size()) - 1); }
 
 void KRInitRoombindQRCodeImageToDC();                           // the room's codes and gcWxCode_a
 void KRUpdateWxRoomQRCodeImagToDC(const char* tag, int entry);  // only that entry's WeChat room code

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstring>
 #include <ctime>
-#include <deque>
 #include <mutex>
 
 #include "device/command_line.h"
@@ -11,7 +10,6 @@
 #include "device/log.h"
 #include "ktv/net/http_services.h"
 #include "ktv/net/query.h"
-#include "widget/fitting.h"
 
 namespace ktv {
 
@@ -20,7 +18,7 @@ std::unique_ptr<WeatherRecord> gpWeather;
 PicturePtr gpWeatherImage;
 SharedInt gnIsWeatherEnable{0};
 std::vector<LotteryTicketRecord> gpLotteryTicket;
-std::vector<TicketOnSaleRecord> gpBarleyInfo;
+std::vector<BarleyInfoRecord> gpBarleyInfo;
 LotterySwitch gLotterySwitch;
 SharedInt gIsGetLotterySystemTimeFlag{0}, gLotterySystemTimeOffset{0};
 
@@ -37,31 +35,6 @@ int AskService(int service, int& count) {
   count = answer.total;
   return !answer.empty() && answer[0] == 1;
 }
-
-// Newest first; contexts stay where they are, since pages hold them.
-class PictureCache {
- public:
-  const PictureNode* Get(const char* name) {
-    if (!name || !*name) return nullptr;
-    for (const PictureNode& node : nodes_) {
-      if (node.name == name) return &node;
-    }
-    HDC dc = nullptr;
-    PictureNode node;
-    if (!KRInitDcWithPngPic(name, &dc, &node.width, &node.height)) {
-      DebugLog(kSource, __LINE__, "ERROR: ImagePath: %s", name);
-      return nullptr;
-    }
-    node.name = name;
-    node.dc.reset(dc);
-    nodes_.push_front(std::move(node));
-    return &nodes_.front();
-  }
-
- private:
-  std::deque<PictureNode> nodes_;
-};
-PictureCache ticketPictures, salePictures;
 
 template <typename Record>
 int Reload(std::vector<Record>& list, const std::string& request) {
@@ -113,33 +86,15 @@ int GetWeatherInfo() {
   return 0;
 }
 
-const PictureNode* GetLotteryTicketPic(const char* name) { return ticketPictures.Get(name); }
-const PictureNode* GetBarleyNetPic(const char* name) { return salePictures.Get(name); }
-
-int GetLotteryTicketInfo(int mode, const char* picture, const PictureNode** node) {
-  if (mode == kOnePicture) {
-    if (node) *node = GetLotteryTicketPic(picture);
-    return 0;
-  }
+int GetLotteryTicketInfo(int mode) {
   if (mode == kCheckAndReload && !CanUseService(kLotteryTicketService)) {
     KRDebugFunction(kSource, __LINE__, "Lottery function or network error .......");
     return 0;
   }
-  Reload(gpLotteryTicket, CommandText("GetTicketList Ip:%s Ver:v2\r\n\r\n", m_szMyIP));
-  for (const LotteryTicketRecord& record : gpLotteryTicket) {
-    for (const auto* name : {&record.pictures[1], &record.pictures[2], &record.pictures[0],
-                             &record.pictures[3], &record.picture5}) {
-      GetLotteryTicketPic(std::string(gbk::Field(*name)).c_str());
-    }
-  }
-  return 0;
+  return Reload(gpLotteryTicket, CommandText("GetTicketList Ip:%s Ver:v2\r\n\r\n", m_szMyIP));
 }
 
-int GetBarleyNetInfo(int mode, const char* picture, const PictureNode** node) {
-  if (mode == kOnePicture) {
-    if (node) *node = GetBarleyNetPic(picture);
-    return 0;
-  }
+int GetBarleyNetInfo(int mode) {
   if (mode == kCheckAndReload && !CanUseService(kTicketService)) {
     KRDebugFunction(kSource, __LINE__, "Barley function or network error .......");
     return 0;

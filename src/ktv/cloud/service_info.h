@@ -41,29 +41,26 @@ int GetWeatherInfo();
 
 // ---- Lottery tickets and tickets on sale; message thread
 struct LotteryTicketRecord {
-  char head[72];
-  char pictures[4][256];  // at 72, 328, 584 and 840
-  char text[256];
-  char picture5[256];  // at 1,352
+  int32_t unread, isHot;
+  char name[64], picture[256];
+  char ground[256], front[256];  // addresses of its card's pictures
+  char otherPictures[768];
 };
 static_assert(sizeof(LotteryTicketRecord) == 1608);
-struct TicketOnSaleRecord {
-  char bytes[1596];
+struct BarleyInfoRecord {  // a show
+  int32_t category, unread;
+  char name[256], introduction[256], buyPicture[256], poster[512], information[20], director[20];
+  int32_t from, to;
+  char performers[256];
+  int32_t status;
 };
+static_assert(sizeof(BarleyInfoRecord) == 1596);
 extern std::vector<LotteryTicketRecord> gpLotteryTicket;
-extern std::vector<TicketOnSaleRecord> gpBarleyInfo;
+extern std::vector<BarleyInfoRecord> gpBarleyInfo;
 
-// A picture by its address in a context of its size; loaded once.
-struct PictureNode {
-  std::string name;
-  MemoryDC dc;
-  int32_t width = 0, height = 0;
-};
-enum ListMode : int { kReload = 1, kOnePicture = 2, kCheckAndReload = 3 };
-int GetLotteryTicketInfo(int mode, const char* picture, const PictureNode** node);
-int GetBarleyNetInfo(int mode, const char* picture, const PictureNode** node);
-const PictureNode* GetLotteryTicketPic(const char* name);
-const PictureNode* GetBarleyNetPic(const char* name);
+enum ListMode : int { kReload = 1, kCheckAndReload = 3 };  // the second asks first whether the room may
+int GetLotteryTicketInfo(int mode);                        // how many
+int GetBarleyNetInfo(int mode);
 
 // ---- Lottery games: 1 to 3 for the codes "208", "302" and "301"
 struct LotterySwitch {

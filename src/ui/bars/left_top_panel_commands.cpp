@@ -264,7 +264,6 @@ void OpenTab(int number, uint32_t command) {
 // ---- Home
 
 void ForgetFilters() {
-  gServiceSlots.forgetHotel();
   if (ActorPage.bKeep) ActorPage = {};
   if (PageStack.bKeep) {
     // Songs of a user keep that user's page.

@@ -29,7 +29,6 @@
 #include "ui/window/pop_ups.h"
 #include "ui/window/registry.h"
 #include "ui/window/service_slots.h"
-#include "ui/window/skin_files.h"
 #include "ui/window/surroundings.h"
 #include "ui/window/way_back.h"
 #include "widget/texts.h"
@@ -296,18 +295,8 @@ Result PrepareSurvey(const Tapped&) {
   CloseSecondaryTopMenu();
   if (StaysOpen(gpCurTopMenu, kOtherPage) || ModuleOf(gpCurTopMenu) == kStarSlapResultPopUp) return kDone;
   CloseTopMenu();
-  char* bytes = nullptr;
-  const int size = GetSkinFileFromDB("CustomerSurveyNew.hst", &bytes, 1);
-  const HeapBlock<char> skin(bytes);
-  WindowRecord& survey = gClientView[kSurveyView];
-  survey.pHotspot.reset();
-  if (size <= 0 || !ParsePngHotspotFromHst(bytes, size, survey, 1)) {
-    KRDebugFunction(kSource, __LINE__,
-                    size <= 0 ? "Download Skin Error" : "CustomerSurvey parse Error ......");
-    return kRefused;
-  }
+  if (!LoadSurveySkin()) return kRefused;
   gpPreClientView = gpCurClientView;
-  gnNeedShowCustSurvey = 0;
   return kGoOn;
 }
 

@@ -20,6 +20,7 @@
 #include "ui/window/pop_up.h"
 #include "ui/window/pop_up_frame.h"
 #include "ui/window/registry.h"
+#include "ui/window/skin_files.h"
 #include "widget/screens.h"
 #include "widget/window_ids.h"
 
@@ -399,7 +400,7 @@ void TypeInto(const SpellingField& other) {
   field = other;
   field.text = {};
   isEnglish = other.english;
-  showsNumbers = other.onlyDigits;
+  showsNumbers = other.onlyDigits || other.digitsFirst;
   menu->SetText(typed);
   if (other.onlyDigits) menu->dwTopID = kSpellingPopUp;
   IsWriting(*menu) ? OpenDesk(*menu) : gSpellingDesk.Close();
@@ -419,6 +420,8 @@ WindowRecord* OpenSpellingKeyboard(int index, const SpellingField& wanted, bool 
 }
 
 void OpenWordSearch() { OpenSpellingKeyboard(kInputSpellMenu, {.confirmed = SearchSongs}); }
+
+void LimitTyping(int most) { field.most = most; }
 
 void CloseSpellingKeyboard() {
   if (WindowRecord* menu = Open()) ClosePopUp(*menu);
@@ -441,6 +444,17 @@ void CallTaxiInputSpellTopMenuCreate(WindowRecord& menu) {
 }
 void TopMenuMasterInputSpellCreate(WindowRecord& menu) { Create(menu, {480, 230}); }
 void VipeSpellTopMenuCreate(WindowRecord& menu) { Create(menu, {450, 225}); }
-void SurveyInPutSpellTopPanelCreate(WindowRecord& menu) { Create(menu, {260, 335}); }
+
+// It has the others' keys on a body of its own.
+void SurveyInPutSpellTopPanelCreate(WindowRecord& menu) {
+  Create(menu, {260, 335});
+  HDC loaded = nullptr;
+  if (!KRInitDcWithPngPic("surveyInput.png", kFromSkin, &loaded, nullptr, nullptr)) return;
+  const MemoryDC body(loaded);
+  if (HDC stretched = CreateCompatibleDCEx(ghDC, kWidth, kHeight)) {
+    LayScaled(stretched, {0, 0, kWidth, kHeight}, body.get());
+    menu.hBGBitmap = OwnPicture(stretched);
+  }
+}
 
 }  // namespace ktv

@@ -16,7 +16,8 @@ struct SpellingField {
   std::string_view text = {};  // what it holds already
   int most = 22;               // bytes, 255 at most
   bool onlyDigits = false;
-  bool english = false;  // letters are typed as they are, else they spell pinyin
+  bool digitsFirst = false;  // it opens with the digits and signs
+  bool english = false;      // letters are typed as they are, else they spell pinyin
   // After each key and each written character. The page shows itself with kKeepShowing: it lies below.
   void (*changed)(const char* text) = nullptr;
   void (*confirmed)(const char* text) = nullptr;  // the OK key; null: it closes the keyboard
@@ -27,6 +28,7 @@ struct SpellingField {
 // field has neither `changed` nor `confirmed`, so nobody would get the text.
 WindowRecord* OpenSpellingKeyboard(int menu, const SpellingField& field, bool over = false);
 void TypeInto(const SpellingField& field);  // the open keyboard goes on with another field
+void LimitTyping(int most);                 // another `most` for what is typed from now on
 void CloseSpellingKeyboard();
 
 // The greeting box above the keyboard; what is sent runs over the room's video.

@@ -29,9 +29,9 @@ struct OpenPage {
 std::map<const WindowRecord*, OpenPage> openPages;  // message thread; one may lie over another
 std::atomic<bool> hasChanged{true};                 // the layer, since object 301 got it
 
-const SkinFile* KeptSkin(const WindowRecord& view) {
-  if (&view < gClientView || &view >= gClientView + kClientViews) return nullptr;
-  const SkinFile& file = pbtTempForClientView[&view - gClientView];
+const SkinFile* KeptSkin(const WindowRecord& view, int owner) {
+  if (owner < 0 && (&view < gClientView || &view >= gClientView + kClientViews)) return nullptr;
+  const SkinFile& file = pbtTempForClientView[owner < 0 ? &view - gClientView : owner];
   return file.bytes ? &file : nullptr;
 }
 
@@ -91,7 +91,7 @@ bool SetUpFlatPage(WindowRecord& view, const FlatPage& look, const WindowSlots& 
   view.on = slots;
   view.bShow = 1;
 
-  const SkinFile* kept = KeptSkin(view);
+  const SkinFile* kept = KeptSkin(view, look.keptSkin);
   const bool ownsSkin = look.skin || kept;
   openPages[&view] = {own.Destroy, ownsSkin};
   if (look.background == PageBackground::kOwn) SaveBackground(&view);
@@ -108,9 +108,7 @@ HDC BeginFlatPage(WindowRecord& view) {
 void ShowFlatArea(const KRRect& area) {
   hasChanged = true;
   LayOver(ghScrMemDC, ghScrWithOutBGMemDC, ghScrMemBackgroundDC, area);
-  if (!gpCurTopMenu) return CopyArea(ghDC, ghScrMemDC, area);
-  DrawPopUps(ghBlurDC2, area);
-  CopyArea(ghDC, ghBlurDC2, area);
+  ShowWithPopUps(area);
 }
 
 void ShowFlatPage(WindowRecord& view, Hotspot* button, int32_t) {

@@ -28,6 +28,7 @@ struct FlatPage {
   // A file that is fetched for this opening. Without one the page parses the file that the registry keeps for
   // it, if there is one; else it has the buttons that the start gave it.
   const char* skin = nullptr;
+  int keptSkin = -1;                                       // the page whose kept file it shares
   const char* badSkin = "Right Menu parse FAILED ......";  // for the log
 };
 

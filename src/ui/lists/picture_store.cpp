@@ -16,6 +16,7 @@
 #include "device/log.h"
 #include "device/url.h"
 #include "device/worker.h"
+#include "ktv/net/http_services.h"
 #include "osd/drawing.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/page_effects.h"
@@ -288,6 +289,11 @@ PicturePtr DownloadPicture(const std::string& address) {
 Picture DownloadScaledPicture(const std::string& address, PictureSize size) {
   const PicturePtr image = DownloadPicture(address);
   return image ? InShape(Decode(*image).get(), ShapeOf(size, {})) : nullptr;
+}
+
+PicturePtr PictureOfWebServer(const std::string& address) {
+  PicturePtr image(KRImageCreate());
+  return NamesServer(address) && GetPicFromApache(image.get(), address.c_str()) ? std::move(image) : nullptr;
 }
 
 StoredPicture PictureAt(std::string_view address, PictureSize size, const PictureWatcher& watcher,

@@ -37,6 +37,7 @@ enum class Rounding : uint8_t { kSquare, kSmall, kLarge, kRound };  // 4 pixels,
 // The picture of an address, null when it can't be had. Waits for the network; never opens a file of the box.
 PicturePtr DownloadPicture(const std::string& address);
 Picture DownloadScaledPicture(const std::string& address, PictureSize size);  // stretched to that size
+PicturePtr PictureOfWebServer(const std::string& address);  // or of another one, when the venue's is away
 
 struct PictureLook {
   Fitting fit = Fitting::kStretch;

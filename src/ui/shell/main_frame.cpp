@@ -7,6 +7,7 @@
 #include "ui/bars/playback_bar.h"
 #include "ui/bars/right_top_panel.h"
 #include "ui/keyboards/greeting_box.h"
+#include "ui/services/survey/survey.h"
 #include "ui/window/background.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/registry.h"
@@ -234,6 +235,7 @@ void ReloadScreen() {
   LeftTopPanelCreate();
   RightTopPanelCreate();
   GreetingTopPanelCreate();
+  SurveyOpinionTopPanelCreate();
   BottomPanelCreate();
 }
 

@@ -24,10 +24,14 @@
 #include "ui/services/devices/pages.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/games/game_message.h"
+#include "ui/services/offers/offers.h"
 #include "ui/services/payments/payments.h"
+#include "ui/services/phone_codes/phone_codes.h"
 #include "ui/services/recordings/pages.h"
 #include "ui/services/reminder/reminder.h"
+#include "ui/services/rides/rides.h"
 #include "ui/services/staff_call/call_staff.h"
+#include "ui/services/survey/survey.h"
 #include "ui/services/vip/report_options.h"
 #include "ui/services/vip/vip_buttons.h"
 #include "ui/services/weather/weather.h"
@@ -97,11 +101,11 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kScorePage, nullptr},  // kScoreView
     {kActivitySongsPage, nullptr},  // CLIENTVIEW_ACTIVITYSONG
     {kScoreActivityPage, nullptr},  // kScoreActivityView
-    {kOffersPage, nullptr},  // kOffersView
-    {kShowDetailPage, nullptr},  // CLIENTVIEW_BARLEYNETDETAIL
-    {kHotelPage, nullptr},  // kHotelView
-    {kTaxiPage, nullptr},  // kTaxiView
-    {kDrivingPage, nullptr},  // kDrivingView
+    {kOffersPage, DiscountViewCreate},  // kOffersView
+    {kShowDetailPage, BarleyNetDetailViewCreate},  // CLIENTVIEW_BARLEYNETDETAIL
+    {kHotelPage, BookingRoomsDetailCreate},  // kHotelView
+    {kTaxiPage, CallTaxiViewCreate},  // kTaxiView
+    {kDrivingPage, DrivingViewCreate},  // kDrivingView
     {kFilmsAndBroadcastsPage, nullptr},  // CLIENTVIEW_MOVIEANDBROADCAST
     {kTimeLotteryPage, nullptr},  // CLIENTVIEW_VIEWSHISHICAI
     {kWeatherPage, WeatherViewCreate},  // kWeatherView
@@ -125,10 +129,10 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kVipSelectPage, nullptr},  // kVipSelectView
     {MODULE_CLIENTVIEW_VIPROOMGIRLVIEW, nullptr},  // kVipHostessView
     {kUserInfoPage, nullptr},  // kUserInfoView
-    {kPhonePage, nullptr},  // kPhoneView
+    {kPhonePage, PhoneViewCreate},  // kPhoneView
     {kUserRankingPage, nullptr},  // kUserRankingView
     {kLevelPage, nullptr},  // kLevelView
-    {kSurveyPage, nullptr},  // kSurveyView
+    {kSurveyPage, CustomerSurveyCreate},  // kSurveyView
     {kLabelMoviePage, nullptr},  // kLabelMovieView
     {kUserShowPage, NewShowUserSongViewCreate},  // kUserShowSongView
     {kLiveSharingPage, nullptr},  // kLiveSharingView
@@ -175,7 +179,7 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {kMusicSharePopUp, nullptr, "MusicShare.hst", kTalentShow},  // kMusicShareMenu
     {MODULE_TOPMENU_SEARCH, SearchTopMenuCreate, "Search.hst", kParse, TopMeuSearchInitHotspot},  // kSearchMenu
     {kSongPreviewPopUp, TopMenuPreViewCreate, "preview.hst", kKeep},  // kPreviewMenu
-    {kRedPacketPopUp, nullptr, "RedPacket.hst", kParse},  // kPhoneAppendMenu
+    {kRedPacketPopUp, PhoneAppendMediaTopMenuCreate, "RedPacket.hst", kParse},  // kPhoneAppendMenu
     {kSongRankingPopUp, ScoreDetailsTopMenuCreate, "ScoreDetails.hst", kParse},  // kScoreDetailsMenu
     {kSpellingPopUp, InputSpellTopMenuCreate, "InputSpell.hst", kParse},  // kInputSpellMenu
     {kTaxiSpellPopUp, CallTaxiInputSpellTopMenuCreate, "15", kParse},  // kTaxiSpellMenu
@@ -196,9 +200,9 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {kCloudSongsPopUp, TopMenuMoreGuessILikeOrMyLoveSongCreate, "MoreGuessILOrMyLS.hst", kKeep},  // kGuessYouLikeMenu
     {kFlashPopUp, nullptr, "lightit.hst", kParse},  // kFlashMenu
     {kFlashedYouPopUp, nullptr, "lightyou.hst", kParse},  // kFlashedYouMenu
-    {kRelatedSharePopUp, nullptr, "RelatedShard.hst", kParse},  // kRelatedShareMenu
-    {kSoftwareDownloadPopUp, nullptr, "SoftDownload.hst", kParse},  // kSoftwareDownloadMenu
-    {kSurveyConfirmPopUp, nullptr, "CustomerSurveyAffirm.hst", kParse},  // kSurveyConfirmMenu
+    {kRelatedSharePopUp, TopMenuRelateShardCreate, "RelatedShard.hst", kParse},  // kRelatedShareMenu
+    {kSoftwareDownloadPopUp, TopMenuSoftwareDownloadCreate, "SoftDownload.hst", kParse},  // kSoftwareDownloadMenu
+    {kSurveyConfirmPopUp, TopMenuCustomerSurveyConfirmCreate, "CustomerSurveyAffirm.hst", kParse},  // kSurveyConfirmMenu
     {kSongNamePopUp, SongNameTopMenuCreate, "35", kKeep},  // kSongNameMenu
     {kVipSpellPopUp, VipeSpellTopMenuCreate, "VipSpell.hst", kParse},  // kVipSpellMenu
     {kVipCancelWorkPopUp, nullptr, "VipCancelWork.hst", kParse},  // kVipCancelWorkMenu
@@ -275,6 +279,7 @@ constexpr PageSkin kPageSkins[] = {
      {kNewSongView, kSingerSongView, kTypeSongView, kUserShowSongView, kUserShowSongView2, kUserShowSongView3,
       kMyLibSongView}, InitViewSongHotspot},
     {nullptr, kWeatherView, false, "", "", {}, AddBackAndHome},
+    {nullptr, kOffersView, false, "", "", {}, InitDiscountHotspot},
     {nullptr, kLabelView, false, "", "", {}, InitViewLabelHotspot},
     {"ViewSong.hst", kSingerView, false, "Download ClientView Skin Error", "ActorView.hst parse Error ......", {},
      InitActorHotSpot},

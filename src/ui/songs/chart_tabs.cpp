@@ -6,6 +6,7 @@
 #include "device/gbk.h"
 #include "ktv/net/query.h"
 #include "ktv/template.h"
+#include "ui/lists/tab_picture.h"
 #include "ui/songs/chart_view.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
@@ -57,40 +58,7 @@ std::vector<ChartTab> AskRankings() {
   return tabs;
 }
 
-// ---- Pictures
-
 int WidthOf(const ChartTab& tab) { return 10 * int(tab.name.size()) + kMargin; }
-
-void Lay(HDC to, int x, int y, int width, const KRImage* picture) {
-  if (!picture || width <= 0) return;
-  MemoryDC from{CreateCompatibleDCExFromImage(ghDC, picture)};
-  if (from)
-    KRBitBltEx(to, x, y, width, kHeight, 49, from.get(), 0, 0, picture->mWidth, picture->mHeight, to, x, y,
-               width, kHeight, 0, 0);
-}
-
-// One frame below the other: normal, pressed, chosen. The row of tabs has a cap at each end.
-Picture TabPicture(const ChartTab& tab, int width, bool isFirst, bool isLast) {
-  enum { kLeftCap = 20, kMiddle, kRightCap, kLine = 26 };
-  HDC frames = CreateCompatibleDCEx(ghDC, width, 3 * kHeight);
-  if (!frames) return {};
-  Canvas canvas(frames);
-  const int font = LanguageFont(1);
-  for (int n = 0; n < 3; ++n) {
-    const KRImage* const* pictures = gpPngPic + (n == 2 ? 3 : 0);  // the chosen ones follow
-    const int y = n * kHeight;
-    const KRImage *before = isFirst ? pictures[kLeftCap] : gpPngPic[kLine],
-                  *after = isLast ? pictures[kRightCap] : nullptr;
-    const int left = before ? before->mWidth : 0, right = after ? after->mWidth : 0;
-    Lay(frames, 0, y, left, before);
-    Lay(frames, left, y, width - left - right, pictures[kMiddle]);
-    Lay(frames, width - right, y, right, after);
-    const int size = n == 1 ? 18 : 20;
-    canvas.WriteCentred(width / 2, y + (kHeight - size) / 2 - 1, tab.name,
-                        {font, size, n == 2 ? 0xffffffff : 0xffa0a0a0});
-  }
-  return OwnPicture(frames);
-}
 
 }  // namespace
 
@@ -125,7 +93,7 @@ int AddChartTabs(WindowRecord& view, const std::vector<ChartTab>& tabs) {
     button.byAttribute = 1;
     button.wFlags = kLive | kStateFrame | kPressedFrame | kStateFrame >> kHeld;
     button.rcHotspot = {right - width, kTop, right, kTop + kHeight};
-    button.hBitmap = TabPicture(tab, width, n == count - 1, n == 0);
+    button.hBitmap = TabPicture(tab.name, width, kHeight, n == count - 1, n == 0);
     view.Hotspots().push_back(std::move(button));
     right -= width;
   }

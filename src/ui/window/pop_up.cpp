@@ -116,6 +116,11 @@ void DrawPopUps(HDC to, const KRRect& area) {
   top ? DrawWhole(to, *top, area) : CopyArea(to, ghScrMemDC, area);
 }
 
+void ShowWithPopUps(const KRRect& area) {
+  if (gpCurTopMenu) DrawPopUps(ghBlurDC2, area);
+  CopyArea(ghDC, gpCurTopMenu ? ghBlurDC2 : ghScrMemDC, area);
+}
+
 void DrawBackdrop(HDC to, const WindowRecord& menu, const KRRect& area) {
   const KRRect seen = Inside(area, kScreen);
   DrawBelow(to, menu, seen);

@@ -38,6 +38,7 @@ HDC ContentOf(const WindowRecord& menu);  // where it draws: ghScrMemDC2, as the
 // The page, the pop-up below a secondary one, blur or veil, and the background.
 void DrawBackdrop(HDC to, const WindowRecord& menu, const KRRect& area);
 void DrawPopUps(HDC to, const KRRect& area);  // ghScrMemDC with those that are open over it
+void ShowWithPopUps(const KRRect& area);      // that, on the panel
 void ShowContent(const WindowRecord& menu, HDC content,
                  const KRRect& area);  // over the backdrop, on the panel
 

@@ -73,8 +73,7 @@ void ShowPage(PageAgain how) {
 
 void ShowPopUpBelow(WindowRecord& below) {
   below.Draw();
-  DrawPopUps(ghBlurDC2, kScreen);
-  CopyArea(ghDC, ghBlurDC2, kScreen);
+  ShowWithPopUps(kScreen);
   below.Show();
 }
 
