@@ -6,12 +6,6 @@ from drawing import card, missing
 PICTURES = {
     "welcomepic_720.png": ((1280, 720), "欢迎光临", "#23304d"),
     "welcomepic_480.png": ((720, 480), "欢迎光临", "#23304d"),
-    "modules/software/mobile.png": ((96, 96), "唱", "#30a060"),
-    "modules/software/mobile2.png": ((150, 150), "扫码", "#30a060"),
-    "modules/software/wechat.png": ((96, 96), "微", "#20a020"),
-    "modules/software/wechat2.png": ((150, 150), "扫码", "#20a020"),
-    "modules/software/alipay.png": ((96, 96), "支", "#2060c0"),
-    "modules/software/alipay2.png": ((150, 150), "扫码", "#2060c0"),
     "modules/online_h/birthday.png": ((300, 200), "生日派对", "#c05080"),
     "weather/cloudy.png": ((64, 64), "云", "#6080a0"),
     "modules/logo/TV-logo.png": ((160, 60), "演示店", "#a03050"),

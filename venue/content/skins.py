@@ -16,6 +16,7 @@ A button's picture holds a frame for each of its states: 0 normal, 1 pressed, 3 
   style=      pill card tab text key area (area: no picture at all); for images also the names in SHAPES
   icon=       a name of Font Awesome 4 (fa-NAME), above the text when the button is high enough, else before it
   colour= ink= size= radius= left=           fill, text, height of the text, corners, where icon and text begin
+  held=                                      fill of the held state
   off=                                       text of the disabled state
   rows=top | bottom                          a BMP of 32 bits whose top row comes first, or last as usual
   beside=1                                   frames stand side by side
@@ -169,7 +170,7 @@ class Look:
 
 def box_frame(look, size, state, radius, fill):
     """Filled; pressed and held stand out by the accent."""
-    fill = {PRESSED: ACCENT, HELD: "#ffb04040", DISABLED: "#ffffff0c"}.get(state, look.colour("colour", fill))
+    fill = {PRESSED: ACCENT, HELD: look.colour("held", "#ffb04040"), DISABLED: "#ffffff0c"}.get(state, look.colour("colour", fill))
     return rounded(size, min(look.number("radius", radius), min(size) // 2), fill, ACCENT if state == HELD else None).copy()
 
 

@@ -52,3 +52,8 @@ def any_text(venue, asked):
     picture(wanted["url"], int(wanted["width"])).save(data, "PNG")
     return (b"<Result><Bitmap type='png'><Data kind='base64'>" + base64.encodebytes(data.getvalue()) +
             b"</Data></Bitmap></Result>")
+
+
+@reply("GetKTVRelatedActivityQrImg", port=11000)
+def activity(venue, asked):
+    return bmp(f"http://activity.test/{asked['activityid']}", 186)

@@ -225,6 +225,7 @@ RawAnswer QueryRaw(Ask whom, std::string_view request, int recordSize, int most)
 }
 
 RawAnswer AskOnce(Ask whom, std::string_view request, int recordSize, ReplyForm form) {
+  if (whom == Ask::kCloudSongs) return QueryRaw(whom, request, recordSize);  // which asks one server only
   bool reached = false;
   const Question question{request, recordSize, 0, &reached};
   const int servers = whom == Ask::kVenue ? GetQueryServerNum() : GetQueryKavimorBusinessesServerNum();

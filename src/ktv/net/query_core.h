@@ -35,7 +35,7 @@ RawAnswer AskServer(const QueryRules& rules, std::string_view address, int port,
                     int recordSize, int most = 0, bool* reached = nullptr);
 
 // For what must not be done twice: the next server is asked only when this one could not be reached, and a
-// status comes back as it is. Whom: kBusiness, kBusinessPay or kVenue.
+// status comes back as it is. Whom: kBusiness, kBusinessPay, kVenue or kCloudSongs.
 RawAnswer AskOnce(Ask whom, std::string_view request, int recordSize, ReplyForm form = ReplyForm::kRecords);
 
 // The reply's side of it, from a connected socket. `deadline` (MonotonicMs) is that of the first bytes;

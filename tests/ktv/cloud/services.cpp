@@ -96,7 +96,7 @@ TEST_F(Services, TheRoomsCodesCanBeRead) {
 
 TEST_F(Services, SoftwareStandsInItsPlaces) {
   gnSoftwareCount = KRInitSoftwareQRCodeImageToDC(nullptr);
-  EXPECT_EQ(gnSoftwareCount, 3);
+  EXPECT_EQ(gnSoftwareCount, 9);
   EXPECT_EQ(gQRCodeDcInfo_st[1].name, "微信点歌");
   EXPECT_EQ(gQRCodeDcInfo_st[2].name, "生活号点歌");
   EXPECT_EQ(gQRCodeDcInfo_st[3].name, "移动悦唱屋");
