@@ -35,8 +35,8 @@ ColumnBand::ColumnBand(const char* name, const BandShape& shape, SharedInt& offs
       inColumn_(inColumn),
       maxOffset_(maxOffset),
       places_(size_t(shape.places)),
-      before_(name, busyBefore_, [this] { PaintAndShow(-shape_.before, 0); }),
-      after_(name, busyAfter_, [this] { PaintAndShow(OnScreen(), shape_.places - shape_.before); }) {
+      before_(name, busyBefore_, [this] { PaintAndShow(-shape_.before, OnScreen()); }),
+      after_(name, busyAfter_, [this] { PaintAndShow(0, shape_.places - shape_.before); }) {
   std::lock_guard held(bandsLock);
   Bands().push_back(this);
 }
@@ -292,9 +292,10 @@ bool ColumnBand::IsMissing(int from, int to) const {
   return false;
 }
 
+// Those on the screen too: a fast pen brings columns there before the painter has reached them.
 void ColumnBand::PaintAhead(int direction) {
   const bool back = direction == kTowardsStart;
-  if (IsMissing(back ? -shape_.before : OnScreen(), back ? 0 : shape_.places - shape_.before))
+  if (IsMissing(back ? -shape_.before : 0, back ? OnScreen() : shape_.places - shape_.before))
     (back ? before_ : after_).Request();
 }
 

@@ -82,6 +82,14 @@ TEST_F(BandOptions, ColumnsAreCutAtTheLeftBorder) {
   EXPECT_EQ(See().At(kLeft + 5, 250), kRed);
 }
 
+TEST_F(BandOptions, ColumnsThatComeOntoTheScreenBeforeThePainterArePaintedThere) {
+  for (int turn = 0; turn < 10; ++turn) Band().Turn(kTowardsEnd);
+  Band().PaintAhead(kTowardsEnd);
+  ASSERT_TRUE(Eventually([] { return !Band().IsPainting(); }));
+  gpCurClientView->Show();
+  EXPECT_EQ(See().At(kLeft + 5, 250), kRed);
+}
+
 TEST_F(BandOptions, LeftOfTheBorderButtonsStandStillAndNoDragBegins) {
   AddButton(*gpCurClientView, 7, {100, 120, 160, 200});
   Band().Drag(100);
