@@ -1,7 +1,7 @@
 // What the business server knows of a room and its guests: the sum of the evening, the drinks on the bill,
 // and a member's card.
 
-#include <numeric>
+#include <algorithm>
 
 #include "device/command_line.h"
 #include "device/gbk.h"

@@ -1,6 +1,7 @@
 #include "ui/services/drinks/cart.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "device/gbk.h"
 #include "ui/services/drinks/drinks.h"

@@ -1,6 +1,9 @@
 // Self-service: the types of drinks as tiles, their goods with minus and plus, and the cart, which is paid at
 // once. Pages turn by a swipe too.
 
+#include <algorithm>
+#include <utility>
+
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "device/log.h"

@@ -1,5 +1,7 @@
 // From a tap on some goods to the cart, and from the cart to the server or a payment.
 
+#include <utility>
+
 #include "device/command_line.h"
 #include "ktv/cloud/statistics.h"
 #include "ui/lists/flat_page.h"

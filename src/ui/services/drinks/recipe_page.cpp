@@ -1,5 +1,7 @@
 // The goods of one type, or those found by their letters, with their prices. A tap orders.
 
+#include <algorithm>
+
 #include "device/gbk.h"
 #include "ktv/cloud/partner_link.h"
 #include "ui/keyboards/keyboard_menus.h"

@@ -1,6 +1,9 @@
 // The cart and its order, against the venue's business server.
 #include "ui/services/drinks/cart.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "ui/screen.h"
 #include "ui/services/drinks/visit.h"
 
