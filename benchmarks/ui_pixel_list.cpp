@@ -34,12 +34,16 @@ int main() {
   if (!benchmarks::OpenPanel()) return 1;
   WindowRecord page;
   page.rcWindow = {0, 80, 1280, 610};
-  bool good = benchmarks::Report("a flat page with 1,000 rows is painted", 1, benchmarks::SecondsOf([&] {
-                                   list.Fill(kRows, DrawRow);
-                                   list.Draw(BeginFlatPage(page));
-                                   ShowFlatPage(page);
-                                 }),
-                                 0.03);
+  std::vector<double> paintings(9);
+  for (double& seconds : paintings) {
+    seconds = benchmarks::SecondsOf([&] {
+      list.Fill(kRows, DrawRow);
+      list.Draw(BeginFlatPage(page));
+      ShowFlatPage(page);
+    });
+  }
+  bool good =
+      benchmarks::Report("a flat page with 1,000 rows is painted", 1, benchmarks::Median(paintings), 0.03);
   good &=
       benchmarks::Report("a frame of a drag by the pixel", 1, benchmarks::SecondsOf([] {
                                                                 list.PenDown(600, 500);

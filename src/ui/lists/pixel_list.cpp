@@ -45,7 +45,7 @@ void PixelList::Fill(int rows, Painter paint, int offset) {
   std::lock_guard one(painting_);
   paint_ = std::move(paint);
   rows_ = paint_ ? std::max(rows, 0) : 0;
-  sheets_.clear();
+  for (Sheet& sheet : sheets_) sheet.row = -1;
   sheets_.resize(size_t(std::min<int>(rows_, HeightOf(shape_.pane) / shape_.pitch + 2)));
   pen_.mayTap = false;  // the row under the pen is another one now
   ScrollTo(offset);
