@@ -2,7 +2,6 @@
 // Whoever writes the real function deletes its line.
 
 #include "ktv/cloud/advertisements.h"
-#include "ktv/cloud/film_service.h"
 #include "ktv/cloud/partner_link.h"
 #include "ktv/cloud/statistics.h"
 #include "ktv/engine/engine.h"
@@ -51,17 +50,6 @@ void ClearTovelRecipeTypeNo() {}
 SharedInt gnTovelLastButtonID{0}, gnTovelDrinkEnterLeft{0};
 std::string GetTovelRoomNo() { return {}; }
 std::string GetTovelRoomState() { return {}; }
-char gzMovieAppID[64] = {}, gzMovieRoomID[32] = {};
-SharedInt gnMovieAppState{0}, gnMoviePlayerState{-1}, gnMovieMoviePlayTime{0};
-std::optional<int> PaidSecondsOfFilm(int) { return {}; }
-std::optional<int> PaidSecondsOfPartnerFilms() { return {}; }
-int (*PlaygetfromNet_data_dy)(NetDataBlock*, int) = nullptr;
-int (*PlayerSetTimeFlag_dy)(int, int) = nullptr;
-int StbAppMControl(const char*, int, const char*, int) { return 0; }
-int StbAppMControlGetPlaystate(const char*) { return 0; }
-void StbAppMControlChangeVolume(int) {}
-void StbSMMovieJumpByTime(int) {}
-SharedInt gnStbMControlState{0};
 
 // ui
 bool PaymentTakesCard(const std::string&) { return false; }

@@ -32,6 +32,7 @@
 #include "ktv/cloud/advertisements.h"
 #include "ktv/cloud/business_settings.h"
 #include "ktv/cloud/close_room_hint.h"
+#include "ktv/cloud/film_service.h"
 #include "ktv/cloud/module_list.h"
 #include "ktv/cloud/qr_codes.h"
 #include "ktv/cloud/service_info.h"
@@ -483,6 +484,7 @@ constexpr LoadingStep kSteps[] = {
     {"custom videos", Do<GetCustomVideo>, kAnyBox, 70},
     {"background videos", Do<LoadBackgroundVideos>},
     {"film server", Do<KRGetSMServerIP>},
+    {"film service", Do<StartFilmService>},
     {"first song", Do<KRKtvNext>},
     {"advertisement reports", Do<KRSaveADUpdateThread>, kOnMainBox},
     {"on-screen display", Do<KM_CleanOSDStart>, kAnyBox, 80},

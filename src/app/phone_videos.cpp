@@ -15,6 +15,7 @@
 #include "device/gbk.h"
 #include "device/json.h"
 #include "device/log.h"
+#include "ktv/cloud/film_orders.h"
 #include "ktv/engine/engine.h"
 #include "ktv/message_codes.h"
 #include "ktv/net/media_paths.h"
@@ -87,18 +88,6 @@ void StartOpeningVideos() {
   KM_SendNotifyMessage(nullptr, WM_UDP_NEXTMEDIA, 0, 0);
 }
 
-void PlayFilmNow(const SongEntry& film) {
-  if (!InsertSendSong(film)) {
-    KRDebugFunction(kLog, __LINE__, "InsertMovie====  error\n");
-  } else if (!GetSongListPlayingIsMovieOrNot(film.dwSongID)) {
-    KRKtvNext();
-  }
-}
-
-void QueueFilm(const SongEntry& film) {
-  if (!AppendMedia(-1, film)) KRDebugFunction(kLog, __LINE__, "AppendMedia  error\n");
-}
-
 // ---- Files
 
 std::vector<int32_t> Numbers(std::string_view list) {
@@ -164,37 +153,6 @@ void QueuePhoneMV(intptr_t text, intptr_t) {
 
 // ---- Films
 
-namespace {
-
-// What the film service tells of one film. False: `fault` says why it cannot be played.
-bool AskForFilm(int id, SongEntry& film, std::string& fault) {
-  const std::string question = CommandText(
-      "GetMovieDetailInfo_NewVersion roomip:%s MovieId:%d stb_type:%d libraryid:%d szSMuuID:%s\r\n\r\n",
-      m_szMyIP, id, 0, 0, "");
-  const Json reply = Json::Parse(QueryJson(Ask::kCloudSongs, question).text);
-  const JsonValue found = reply["list"][0];
-  if (reply["code"].Int() != 200 || !found) {
-    fault = reply["msg"].Text();
-    return false;
-  }
-  const std::string file = found["szMovieFile"].Text(), price = found["szMoviePrice"].Text();
-  if (file.empty()) {
-    fault = "电影未下载 !!";
-    return false;
-  }
-  const bool isFree = atof(price.c_str()) == 0 || found["nMovieIsPackPayedFlag"].Int() != 0;
-  film.dwSongID = static_cast<uint32_t>(found["nMovieID"].Int());
-  film.szSongName = found["szMovieName"].Text();
-  film.ActorNm = "电影";
-  film.MvFlg = SONGPLAY_MOVIE;
-  film.MvUrl = std::to_string(found["nMovieVolumePercent"].Int()) + "@" + ServerAddress(kDiskPath, file);
-  film.MvTmLen = found["nMovieFileLength"].Int();
-  film.MvReTm = isFree ? 0 : found["nMovieRepeatTime"].Int();
-  return true;
-}
-
-}  // namespace
-
 void OrderFilm(intptr_t text, intptr_t) {
   if (gBoxType != kMainBox) return;
   SwitchVideo();
@@ -202,18 +160,18 @@ void OrderFilm(intptr_t text, intptr_t) {
     ShowMessage("未开台 无法点播电影!!", kRefused);
     return;
   }
-  std::string id, order, fault;
+  std::string id, order;
   const std::string_view fields = TextOf(text).substr(std::min(kNumberLength, TextOf(text).size()));
   KRKtvGetValueFromResponse(fields, id, "movieid");
   KRKtvGetValueFromResponse(fields, order, "type");
-  SongEntry film;
-  if (!AskForFilm(atoi(id.c_str()), film, fault)) {
-    ShowMessage(fault.c_str(), kRefused);
-    return;
-  }
+  auto found = AskFilmOfAnyLibrary(atoi(id.c_str()));
+  if (found.list.empty()) return ShowMessage(found.message.c_str(), kRefused);
+  SettlePrice(found.list[0]);
+  const SongEntry film = FilmEntry(found.list[0]);
+  if (film.MvUrl.empty()) return ShowMessage("电影未下载 !!", kRefused);
   const int how = atoi(order.c_str());
-  if (how == kPlayNow) PlayFilmNow(film);
-  if (how == kQueue) QueueFilm(film);
+  if (how == kPlayNow) QueueFilm(film, FilmTurn::kNow);
+  if (how == kQueue) QueueFilm(film, FilmTurn::kLast);
   RefreshQueue();
 }
 
@@ -233,8 +191,8 @@ void TakeFilmRequest(intptr_t text, intptr_t) {
     film.MvReTm = asked.MvReTm;
     film.MvUrl = DecodeBase64(asked.MvUrl);
     const int how = request["PlayMd"].Int();
-    if (how == kFilmToQueue) QueueFilm(film);
-    if (how == kFilmNow) PlayFilmNow(film);
+    if (how == kFilmToQueue) QueueFilm(film, FilmTurn::kLast);
+    if (how == kFilmNow) QueueFilm(film, FilmTurn::kNow);
   }
   RefreshQueue();
   STBSendInfo(kListNotice, 0);

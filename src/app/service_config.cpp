@@ -7,6 +7,7 @@
 #include "device/gbk.h"
 #include "device/krstring.h"
 #include "device/log.h"
+#include "ktv/cloud/film_service.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/net/query.h"
@@ -16,7 +17,6 @@
 
 namespace ktv {
 
-std::string gzMovieAppSvrIp;
 
 namespace {
 

@@ -11,7 +11,6 @@
 
 namespace ktv {
 
-extern std::string gzMovieAppSvrIp;  // "address:port", empty: none
 
 struct BackgroundVideo {
   std::string group, homePage, songTypePage, chartPage, singerPage, albumPage, songPage;

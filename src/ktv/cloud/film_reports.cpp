@@ -9,7 +9,7 @@
 #include "device/command_line.h"
 #include "device/log.h"
 #include "device/worker.h"
-#include "ktv/cloud/film_service.h"
+#include "ktv/cloud/film_orders.h"
 #include "ktv/cloud/statistics.h"
 #include "ktv/engine/engine.h"
 #include "ktv/message_codes.h"
@@ -102,8 +102,7 @@ void SendMovieRateToHostThread(const Film& film, Worker& self) {
     }
   }
   TellMoment(film, kEnds);
-  constexpr const char* kProviders[] = {"岚沐", "尚幕"};
-  SaveMovieMaiDianData(5, 0, "", film.name.c_str(), "", kProviders[film.playType == SONGPLAY_SMMOVIE],
+  SaveMovieMaiDianData(5, 0, "", film.name.c_str(), "", CompanyName(film.playType == SONGPLAY_SMMOVIE),
                        static_cast<int>((MonotonicMs() - begin) / 1000));
   KRDebugFunction(kLog, __LINE__, "SendMovieRateToHostThread end ===");
 }

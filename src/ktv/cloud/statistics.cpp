@@ -1,3 +1,4 @@
+#include "ktv/cloud/film_catalogue.h"
 #include "ktv/cloud/statistics.h"
 
 #include <array>
@@ -292,8 +293,9 @@ void SaveModuleData(int type, int dataType, int total, int moduleId, const char*
 }
 
 void AddModuleDataToChain(std::string_view exitInfo) {
+  const std::string amongFilms = TakeMovieLastLocation();
   std::lock_guard hold(visitLock);
-  EndVisit(exitInfo);
+  EndVisit(exitInfo.empty() ? amongFilms : exitInfo);
 }
 
 void SaveModuleLoopData(int type, int dataType, int total, int moduleId, const char* uniqueNo) {

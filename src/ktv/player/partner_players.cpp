@@ -196,7 +196,7 @@ class FilmWatch {
  public:
   explicit FilmWatch(int interval) : interval_(interval) {}
   bool GoesOn() {
-    if (gnStbMControlState == 0 || MonotonicMs() - asked_ < interval_) return true;
+    if (MonotonicMs() - asked_ < interval_) return true;
     asked_ = MonotonicMs();
     StbAppMControlGetPlaystate(gzMovieRoomID);
     return gnStbMControlState != 0;
@@ -246,7 +246,7 @@ VideoPtr KRThirdVideoCreate(const char* fileId, int playType, int startSeconds) 
 
 void ThirdKtvVideoDestroy() {
   constexpr int kMostWait = 40000, kLook = 200, kAgain = 1000;
-  if (gnMovieAppState == 0) return;
+  if (gnMovieAppState == kFilmAppUnknown) return;  // also without an address: nobody registers there
   StbAppMControlGetPlaystate(gzMovieRoomID);
   if (!FilmPlays()) return;
   const int64_t begin = MonotonicMs();

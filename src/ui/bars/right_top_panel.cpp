@@ -116,8 +116,8 @@ void ShowUnderPopUp(uint32_t popUp) {
   constexpr KRRect kFree = {kCorner.left, 0, kCorner.right, 56};
   if (popUp == MODULE_TOPMENU_SELECTED) {
     gpCurTopMenu->Show();
-  } else if (popUp == MODULE_TOPMENU_STAGEPICSCALE && gNewMovieDetailBG_Pic[0].hDC) {
-    LayOver(ghScrMemDC1, gNewMovieDetailBG_Pic[0].hDC, ghScrMemDC, kFree);
+  } else if (popUp == MODULE_TOPMENU_STAGEPICSCALE && gNewMovieDetailBG_Pic[1].hDC) {
+    LayOver(ghScrMemDC1, gNewMovieDetailBG_Pic[1].hDC, ghScrMemDC, kFree);
     CopyArea(ghDC, ghScrMemDC1, kFree);
   } else {
     CopyArea(ghDC, ghScrMemDC, kFree);

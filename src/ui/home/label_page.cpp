@@ -94,15 +94,9 @@ void PostersHaveCome() {
 }
 
 void PaintFilm(HDC to, const LabelMovieListRecord& film) {
-  constexpr int kFree = 2, kSelectedBadge = 5, kFreeBadge = 6;
-  const PictureState poster =
-      DrawPicture(to, {0, 0, kWidth, kHeight}, gbk::Field(film.poster), {kLabelPage, PostersHaveCome},
-                  {.fit = Fitting::kOwnSize, .corners = Rounding::kLarge});
-  if (poster == PictureState::kMissing)
+  const KMRect box = {0, 0, kWidth, kHeight};
+  if (!DrawFilmTile(to, box, gbk::Field(film.poster), {kLabelPage, PostersHaveCome}, film.charge, film.selected))
     KRDebugFunction(kSource, __LINE__, "Label Movie  KRInitDcWithPngPic fail");
-  if (poster != PictureState::kThere || (film.charge != kFree && film.selected != 1)) return;
-  const PicDcInfo& badge = gLabelMovie_Detail_st[film.charge == kFree ? kFreeBadge : kSelectedBadge];
-  if (badge.hDC) LayOver(to, badge.hDC, to, {0, 0, badge.nWidth, badge.nHeight});
 }
 
 // ---- Data
@@ -225,6 +219,16 @@ void Destroy(WindowRecord& view) {
 }
 
 }  // namespace
+
+bool DrawFilmTile(HDC to, const KMRect& box, std::string_view poster, const PictureWatcher& watcher, int charge,
+                  int selected) {
+  constexpr int kFree = 2, kSelectedBadge = 5, kFreeBadge = 6;
+  const PictureState state =
+      DrawPicture(to, box, poster, watcher, {.fit = Fitting::kOwnSize, .corners = Rounding::kLarge});
+  if (state == PictureState::kThere && (charge == kFree || selected == 1))
+    LayAt(to, box.x, box.y, gLabelMovie_Detail_st[charge == kFree ? kFreeBadge : kSelectedBadge].hDC);
+  return state != PictureState::kMissing;
+}
 
 void LabelViewCreate(WindowRecord& view) {
   view.on.Destroy = Destroy;

@@ -112,6 +112,14 @@ void ColumnBand::End() {
   for (int slot = shape_.slot; slot < shape_.slot + shape_.places; ++slot) DropPictureSlot(slot);
 }
 
+void ColumnBand::Reshape(const BandShape& shape) {
+  End();
+  std::scoped_lock both(painting_, ring_);
+  shape_ = shape;
+  places_.resize(size_t(shape.places));
+  sheet_.reset();
+}
+
 bool ColumnBand::IsOn(const WindowRecord* page) const {
   std::lock_guard ring(ring_);
   return page && page_ == page;

@@ -62,6 +62,7 @@ class ColumnBand {
   // lCurData and lCurObject of the page's record belong to the band from here to End.
   void Start(WindowRecord& page, Content content, void (*turned)() = nullptr);
   void End();  // nothing is painted ahead any more; frees the pictures
+  void Reshape(const BandShape& shape);  // ends it; for a page that shows lists of several kinds
   bool IsOn(const WindowRecord* page) const;
   bool IsPainting() const { return busyBefore_ || busyAfter_; }
 
@@ -105,7 +106,7 @@ class ColumnBand {
   RingStrip Strip();
 
   const char* name_;
-  const BandShape shape_;
+  BandShape shape_;
   SharedInt &offset_, &inColumn_;
   const SharedInt& maxOffset_;
   SharedInt inSpan_{0}, busyBefore_{0}, busyAfter_{0};

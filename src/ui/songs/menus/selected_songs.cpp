@@ -285,7 +285,10 @@ void ReleaseInVideo() {
     KRKtvJump(FilmPosition(gnMovieProgressBarOffset, gnMovieLength));
   } else {
     gnSMMovieJumpTime = SecondOfFilm();
-    StbSMMovieJumpByTime(gnSMMovieJumpTime);
+    if (StbSMMovieJumpByTime(gnSMMovieJumpTime)) {
+      gnSMMovieJumpTime = 0;
+      RestartPlaybackBar();
+    }
   }
   gnButtonState = kPenJumped;
 }

@@ -1,0 +1,108 @@
+#include "ktv/cloud/film_orders.h"
+
+#include <cstdlib>
+
+#include "device/box.h"
+#include "device/command_line.h"
+#include "device/log.h"
+#include "ktv/engine/engine.h"
+#include "ktv/net/media_paths.h"
+#include "ktv/net/query.h"
+#include "ktv/play_state.h"
+#include "ktv/queue/playlist.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kLog[] = "ktv/film_orders";
+
+bool PlayNow(const SongEntry& film) {
+  const bool isPartner = film.MvFlg == SONGPLAY_SMMOVIE;
+  if (!InsertSendSong(film)) {
+    KRDebugFunction(kLog, __LINE__, isPartner ? "Insert SM Movie ====  error\n" : "InsertMovie====  error\n");
+    return false;
+  }
+  // The main box starts what a client box hands it; a second "next" would end the film.
+  if (gBoxType != kMainBox) return true;
+  if (!(isPartner ? GetSongListPlayingIsSMMovieOrNot(film.MvUrl.c_str())
+                  : GetSongListPlayingIsMovieOrNot(film.dwSongID)))
+    KRKtvNext();
+  return true;
+}
+
+MovieDemandedInfo ReadPayState(JsonValue item) {
+  return {item["PayState"].Int(), item["PlayRate"].Int(), item["watchtime"].Int()};
+}
+
+MoviePayOrder ReadOrder(JsonValue item) {
+  return {FilmText(item["QRCodeUrl"], 256), FilmText(item["OrderID"], 64), item["OrderState"].Int() == 1};
+}
+
+}  // namespace
+
+void SettlePrice(MovieDetailInfo& film) {
+  if (atof(film.szMoviePrice.c_str()) == 0) film.szMoviePrice.clear();
+  if (film.szMoviePrice.empty() || film.nMovieIsPackPayedFlag) film.nMovieRepeatTime = 0;
+}
+
+SongEntry FilmEntry(const MovieDetailInfo& film, bool isPartner) {
+  SongEntry entry;
+  entry.dwSongID = isPartner ? 0 : uint32_t(film.nMovieID);
+  entry.szSongName = film.szMovieName;
+  entry.ActorNm = "电影";
+  entry.MvFlg = isPartner ? SONGPLAY_SMMOVIE : SONGPLAY_MOVIE;
+  entry.MvTmLen = film.nMovieFileLength;
+  entry.MvReTm = film.nMovieRepeatTime;
+  if (isPartner)
+    entry.MvUrl = film.movieuuid;
+  else if (!film.szMovieFile.empty())
+    entry.MvUrl = std::to_string(film.nMovieVolumePercent) + "@" + ServerAddress(kDiskPath, film.szMovieFile);
+  return entry;
+}
+
+bool QueueFilm(const SongEntry& film, FilmTurn turn) {
+  if (turn == FilmTurn::kNow) return PlayNow(film);
+  if (AppendMedia(-1, film)) return true;
+  KRDebugFunction(kLog, __LINE__, "AppendMedia  error\n");
+  return false;
+}
+
+void CountFilmPlay(const SongEntry& film) {
+  if (film.MvFlg != SONGPLAY_MOVIE) return;
+  QueryStatus(Ask::kCloudSongs,
+              CommandText("MovieStatisticPlayCount movieid:%d roomip:%s\r\n\r\n", int(film.dwSongID), m_szMyIP));
+}
+
+FilmReply<MovieDemandedInfo> AskPayState(int filmId) {
+  return FilmEnvelope(CommandText("GetMovieWheatherDemanded_NewVersion roomip:%s ID:%d\r\n\r\n", m_szMyIP, filmId))
+      .Read(ReadPayState);
+}
+
+std::optional<int> PaidSecondsOfFilm(int filmId) {
+  const auto state = AskPayState(filmId);
+  return state.list.empty() ? std::nullopt : std::optional(state.list[0].watchtime);
+}
+
+std::optional<int> PaidSecondsOfPartnerFilms() {
+  GetMovieLeftNaviData();
+  const auto library = PartnerLibrary();
+  return library ? std::optional(library->watchtime) : std::nullopt;
+}
+
+FilmReply<MoviePayOrder> PlaceFilmOrder(FilmGoods goods, int id, FilmPayType payment) {
+  return FilmEnvelope(CommandText("GetMoviePayQRCodeImageByString_NewVersion Width:%d Height:%d roomip:%s "
+                                  "nType:%d ID:%d nPayType:%d\r\n\r\n",
+                                  kFilmCodeSide, kFilmCodeSide, m_szMyIP, int(goods), id, int(payment)))
+      .Read(ReadOrder);
+}
+
+FilmEnvelope CancelFilmOrder(int filmId, const std::string& order, bool isFromFilmPage) {
+  FilmEnvelope reply(CommandText("CancelMoviePayOrder_NewVersion ID:%d OrderId:%s roomip:%s nType:%d\r\n\r\n",
+                                 filmId, order.c_str(), m_szMyIP, int(isFromFilmPage)));
+  KRDebugFunction(kLog, __LINE__,
+                  reply.code == kFilmReplyOk ? "cancel movie pay order sucess!!" : "cancel movie pay order fail!!");
+  return reply;
+}
+
+}  // namespace ktv
