@@ -1,6 +1,7 @@
 """The house around the boxes: venue, network, boxes and their guest. Started by ./run in a world of its own."""
 import argparse
 import asyncio
+import hashlib
 import os
 import pathlib
 import pty
@@ -20,6 +21,7 @@ from tables import from_gbk  # noqa: E402
 
 ROOM = pathlib.Path("/opt/room")  # seen by the house and by the boxes, gone with their world
 CONTENT = HERE.parent / "build/venue-content"
+FILM_PLAYER = CONTENT / "tftp/KavimorSystem/libhwsmarket_5816.so"
 # A world has no sound card for ALSA to look for, and perhaps no home in which shaders can be kept.
 QUIET = {"SDL_AUDIODRIVER": "pulseaudio,pipewire,dummy", "MESA_SHADER_CACHE_DIR": str(HERE.parent / "build/shader-cache")}
 ADDRESSES = {"main": "10.10.1.20", "client": "10.10.1.21", "client2": "10.10.1.22", "client3": "10.10.1.23"}
@@ -60,7 +62,7 @@ class Box:
         self.fingers, self.finger = set(), 0  # down, and the one that the panel spoke of last
 
     def settings(self):
-        values = {"IP": self.address, **SETTINGS}
+        values = {"IP": self.address, "PlayerLibSha256": hashlib.sha256(FILM_PLAYER.read_bytes()).hexdigest(), **SETTINGS}
         if self.name != "main":
             values["MAINBOX"] = ADDRESSES["main"]
         for setting in self.options.set:

@@ -94,5 +94,6 @@ done
 mount --rbind "$W/dev" /dev
 
 umount -l "$W"
+if [ "$WORLD" = box ]; then PATH=$PATH:$(dirname "$0")/tools; fi  # commands of the board
 if [ "$WORLD" = box ]; then cd /usr/local/kavimor; else cd "$PWD"; fi  # a box writes into its working folder
 exec "$@"

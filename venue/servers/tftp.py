@@ -1,4 +1,4 @@
-"""Stores and gives back touch calibrations."""
+"""Stores and gives back touch calibrations, and hands out the files below tftp/."""
 import asyncio
 import socket
 import struct
@@ -20,7 +20,7 @@ class Tftp(Datagrams):
         asyncio.create_task(self.give(name, peer) if code == 1 else self.take(name, peer))
 
     async def give(self, name, peer):
-        content = self.files.get(name)
+        content = self.files[name] if name in self.files else self.venue.file("tftp/" + name)
         with socket.socket(socket.AF_INET, socket.SOCK_DGRAM) as line:
             line.setblocking(False)
             if content is None:

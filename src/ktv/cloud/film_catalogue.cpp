@@ -160,8 +160,9 @@ FilmReply<MovieFirstPageModule> AskFirstPageModules() {
   const auto library = ChosenLibraryId();
   if (!library) return {};
   return FilmEnvelope(
-             CommandText("GetKTVMovieFirstPageModuleInfo_NewVersion roomip:%s stb_type:%d libraryid:%d\r\n\r\n",
-                         m_szMyIP, kBoxKind, *library))
+             CommandText(
+                 "GetKTVMovieFirstPageModuleInfo_NewVersion roomip:%s stb_type:%d libraryid:%d\r\n\r\n",
+                 m_szMyIP, kBoxKind, *library))
       .Read(ReadModule);
 }
 

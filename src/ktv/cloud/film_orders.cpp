@@ -70,13 +70,20 @@ bool QueueFilm(const SongEntry& film, FilmTurn turn) {
 
 void CountFilmPlay(const SongEntry& film) {
   if (film.MvFlg != SONGPLAY_MOVIE) return;
-  QueryStatus(Ask::kCloudSongs,
-              CommandText("MovieStatisticPlayCount movieid:%d roomip:%s\r\n\r\n", int(film.dwSongID), m_szMyIP));
+  QueryStatus(Ask::kCloudSongs, CommandText("MovieStatisticPlayCount movieid:%d roomip:%s\r\n\r\n",
+                                            int(film.dwSongID), m_szMyIP));
 }
 
 FilmReply<MovieDemandedInfo> AskPayState(int filmId) {
-  return FilmEnvelope(CommandText("GetMovieWheatherDemanded_NewVersion roomip:%s ID:%d\r\n\r\n", m_szMyIP, filmId))
+  return FilmEnvelope(
+             CommandText("GetMovieWheatherDemanded_NewVersion roomip:%s ID:%d\r\n\r\n", m_szMyIP, filmId))
       .Read(ReadPayState);
+}
+
+bool IsToBePaid(const MovieDemandedInfo& state) {
+  using enum MovieDemandedInfo::State;
+  DebugLog(kLog, __LINE__, "nMovieState->PayState ============  %d\n", state.PayState);
+  return state.PayState == kUnpaid || state.PayState == kUsedUp || state.PayState == kCodeExpired;
 }
 
 std::optional<int> PaidSecondsOfFilm(int filmId) {
@@ -100,8 +107,9 @@ FilmReply<MoviePayOrder> PlaceFilmOrder(FilmGoods goods, int id, FilmPayType pay
 FilmEnvelope CancelFilmOrder(int filmId, const std::string& order, bool isFromFilmPage) {
   FilmEnvelope reply(CommandText("CancelMoviePayOrder_NewVersion ID:%d OrderId:%s roomip:%s nType:%d\r\n\r\n",
                                  filmId, order.c_str(), m_szMyIP, int(isFromFilmPage)));
-  KRDebugFunction(kLog, __LINE__,
-                  reply.code == kFilmReplyOk ? "cancel movie pay order sucess!!" : "cancel movie pay order fail!!");
+  KRDebugFunction(
+      kLog, __LINE__,
+      reply.code == kFilmReplyOk ? "cancel movie pay order sucess!!" : "cancel movie pay order fail!!");
   return reply;
 }
 

@@ -31,6 +31,7 @@ struct MovieDemandedInfo {
 static_assert(sizeof(MovieDemandedInfo) == 12);  // the older request sends it as it stands
 
 FilmReply<MovieDemandedInfo> AskPayState(int filmId);
+bool IsToBePaid(const MovieDemandedInfo& state);  // a state that nobody knows is only logged
 
 // Seconds that the room may still watch; nothing: not known.
 std::optional<int> PaidSecondsOfFilm(int filmId);

@@ -95,7 +95,8 @@ bool DynamicLoadlibhwsmarket() {
     KRDebugFunction(kLog, __LINE__, dlerror());
     return false;
   }
-  if (!LookUp(library, "appmain", appmain_dy) || !LookUp(library, "PlayerSetTimeFlag", PlayerSetTimeFlag_dy) ||
+  if (!LookUp(library, "appmain", appmain_dy) ||
+      !LookUp(library, "PlayerSetTimeFlag", PlayerSetTimeFlag_dy) ||
       !LookUp(library, "PlaygetfromNet_cmd", PlaygetfromNet_cmd_dy) ||
       !LookUp(library, "PlaygetfromNet_data", PlaygetfromNet_data_dy)) {
     PlayerSetTimeFlag_dy = nullptr;  // the pumps would call it

@@ -78,8 +78,8 @@ bool FindRoom() {
       return true;
     }
     DebugLog(kLog, __LINE__,
-             "SM StbAppBindForMControl pRoomInfo[%d].szStbIp == %s 等待在尚幕服务器配置注册机顶盒的IP  \n", int(n),
-             rooms[n].szStbIp.c_str());
+             "SM StbAppBindForMControl pRoomInfo[%d].szStbIp == %s 等待在尚幕服务器配置注册机顶盒的IP  \n",
+             int(n), rooms[n].szStbIp.c_str());
   }
   return false;
 }
@@ -132,7 +132,8 @@ void StopFilmService() {
 bool IsHaveSMServer() { return gnHaveSMServer != 0; }
 
 int StbAppRegForMControl(const char* appId, const char* appName) {
-  const Reply reply = Get("reg.do", OfApp(appId).Add("appname", appName), "SM StbAppRegForMControl Error: Reg");
+  const Reply reply =
+      Get("reg.do", OfApp(appId).Add("appname", appName), "SM StbAppRegForMControl Error: Reg");
   return Reach(kFilmAppRegistered, reply.code || reply.message == "appid已存在");
 }
 
@@ -225,12 +226,14 @@ int StbAppMControlGetPlaystate(const char* roomId) {
   uselessPolls = 0;
   gnMovieMoviePlayTime = reply.json["pd"].Int(gnMovieMoviePlayTime);
   const int state = StateOf(reply.json["ps"].Int());
-  if (gnStbMControlState.exchange(state) != state) DebugLog(kLog, __LINE__, "gnStbMControlState == %d\n", state);
+  if (gnStbMControlState.exchange(state) != state)
+    DebugLog(kLog, __LINE__, "gnStbMControlState == %d\n", state);
   return reply.code;
 }
 
 int StbAppMControlChangeVolume(int volume) {
-  return Get("oper/volume.do", OfApp(gzMovieAppID).Add("v", volume), CommandText("MControlError: volume[%d]", volume))
+  return Get("oper/volume.do", OfApp(gzMovieAppID).Add("v", volume),
+             CommandText("MControlError: volume[%d]", volume))
       .code;
 }
 

@@ -95,7 +95,8 @@ void PostersHaveCome() {
 
 void PaintFilm(HDC to, const LabelMovieListRecord& film) {
   const KMRect box = {0, 0, kWidth, kHeight};
-  if (!DrawFilmTile(to, box, gbk::Field(film.poster), {kLabelPage, PostersHaveCome}, film.charge, film.selected))
+  if (!DrawFilmTile(to, box, gbk::Field(film.poster), {kLabelPage, PostersHaveCome}, film.charge,
+                    film.selected))
     KRDebugFunction(kSource, __LINE__, "Label Movie  KRInitDcWithPngPic fail");
 }
 
@@ -220,8 +221,8 @@ void Destroy(WindowRecord& view) {
 
 }  // namespace
 
-bool DrawFilmTile(HDC to, const KMRect& box, std::string_view poster, const PictureWatcher& watcher, int charge,
-                  int selected) {
+bool DrawFilmTile(HDC to, const KMRect& box, std::string_view poster, const PictureWatcher& watcher,
+                  int charge, int selected) {
   constexpr int kFree = 2, kSelectedBadge = 5, kFreeBadge = 6;
   const PictureState state =
       DrawPicture(to, box, poster, watcher, {.fit = Fitting::kOwnSize, .corners = Rounding::kLarge});

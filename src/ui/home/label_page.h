@@ -13,8 +13,8 @@ void LabelViewCreate(WindowRecord& view);
 void InitViewLabelHotspot(WindowRecord& view);  // once, after the song pages have their skin
 
 // A poster with round corners and its badge, "free" or else "selected". False: the poster is missing.
-bool DrawFilmTile(HDC to, const KMRect& box, std::string_view poster, const PictureWatcher& watcher, int charge,
-                  int selected);
+bool DrawFilmTile(HDC to, const KMRect& box, std::string_view poster, const PictureWatcher& watcher,
+                  int charge, int selected);
 
 extern SharedInt gnMovieClassValue;       // whose films are shown
 extern SharedInt gnMovieWayToMovListlFg;  // 1: the page of film classes opened them

@@ -178,6 +178,7 @@ Result OpenOnlineFilms(const Tapped& tapped) {
     case 3:
       how.top = kMovieTopicListPage;
       how.mode = data;
+      how.text = name;
       gnWayToMovieSpecTypeList_New = 2;
       gbk::Copy(gszMovieTopicBackground, tapped.picture->background);
       break;

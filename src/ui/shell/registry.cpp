@@ -23,6 +23,7 @@
 #include "ui/services/boards/tune_board.h"
 #include "ui/services/devices/pages.h"
 #include "ui/services/drinks/drinks.h"
+#include "ui/services/films/films.h"
 #include "ui/services/games/game_message.h"
 #include "ui/services/offers/offers.h"
 #include "ui/services/payments/payments.h"
@@ -133,10 +134,10 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kUserRankingPage, nullptr},  // kUserRankingView
     {kLevelPage, nullptr},  // kLevelView
     {kSurveyPage, CustomerSurveyCreate},  // kSurveyView
-    {kLabelMoviePage, nullptr},  // kLabelMovieView
+    {kLabelMoviePage, ViewLabelMovieCreate},  // kLabelMovieView
     {kUserShowPage, NewShowUserSongViewCreate},  // kUserShowSongView
     {kLiveSharingPage, nullptr},  // kLiveSharingView
-    {kMovieClassPage, nullptr},  // kMovieClassView
+    {kMovieClassPage, ViewMovieModuleTypeCreate},  // kMovieClassView
     {kChangeSkinPage, OneKeyChangeSkinCreate},  // kChangeSkinView
     {kSmartDevicesPage, ViewSmartDevicesCreate},  // kSmartDevicesView
     {kSmartDeviceConfigPage, ViewSmartDeviceConfigCreate},  // kSmartDeviceConfigView
@@ -145,8 +146,8 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kQuickThreePage, nullptr},  // CLIENTVIEW_VIEWKUAISAN
     {kTwoColourBallPage, nullptr},  // CLIENTVIEW_VIEWSHUANGSEQIU
     {kScoreSwitchPage, nullptr},  // kScoreSwitchView
-    {kMovieHomePage, nullptr},  // kMovieHomeView
-    {kMovieDetailPage, nullptr},  // kMovieDetailView
+    {kMovieHomePage, ViewMovieFirstPageAndTypeCreate},  // kMovieHomeView
+    {kMovieDetailPage, ViewMovieDetailCreate},  // kMovieDetailView
     {kPianoPage, nullptr},  // kMusicMakerView
     {kPartnerSongsPage, NewShowUserSongViewCreate},  // kUserShowSongView2
     {kDrinkTypeExPage, DrinkTypeViewExCreate},  // CLIENTVIEW_DRINKTYPENEW
@@ -206,8 +207,8 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {kSongNamePopUp, SongNameTopMenuCreate, "35", kKeep},  // kSongNameMenu
     {kVipSpellPopUp, VipeSpellTopMenuCreate, "VipSpell.hst", kParse},  // kVipSpellMenu
     {kVipCancelWorkPopUp, nullptr, "VipCancelWork.hst", kParse},  // kVipCancelWorkMenu
-    {MODULE_TOPMENU_MOVIEPAYMETHOD, nullptr, "NewMoviePayMethod.hst", kKeep},  // kMoviePayMethodMenu
-    {MODULE_TOPMENU_MOVIEPAYRESULT, nullptr, "NewMoviePayResult.hst", kKeep},  // TOPMENUVIEW_MOVIEPAYRESULT
+    {MODULE_TOPMENU_MOVIEPAYMETHOD, TopMenuMoviePayMethodCreate, "NewMoviePayMethod.hst", kKeep},  // kMoviePayMethodMenu
+    {MODULE_TOPMENU_MOVIEPAYRESULT, TopMenuMoviePayResultCreate, "NewMoviePayResult.hst", kKeep},  // TOPMENUVIEW_MOVIEPAYRESULT
     {kMessageCentrePopUp, nullptr, "MessageCenter.hst", kParse},  // kMessageCentreMenu
     {kLotteryPayPopUp, nullptr, "Lotterypay.hst", kParse},  // kLotteryPayMenu
     {kSurveySpellPopUp, SurveyInPutSpellTopPanelCreate, "15", kParse},  // kSurveySpellMenu
@@ -215,9 +216,9 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {kKoreanPopUp, TopMenuKoreanCreate, "KoreanLetter.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kKoreanMenu
     {kJapanesePopUp, TopMenuJapaneseCreate, "JapaneseLetter.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kJapaneseMenu
     {kLotterySwitchPopUp, nullptr, "1", kKeep},  // kLotterySwitchMenu
-    {MODULE_TOPMENU_STAGEPICSCALE, nullptr, "50", kKeep},  // kStagePictureMenu
-    {MODULE_TOPMENU_MOVIEHINT, nullptr, "50", kKeep},  // kMovieAddedMenu
-    {kMovieNavigationPopUp, nullptr, "50", kKeep},  // kMovieNavigationMenu
+    {MODULE_TOPMENU_STAGEPICSCALE, TopMenuStagePicScaleCreate, "50", kKeep},  // kStagePictureMenu
+    {MODULE_TOPMENU_MOVIEHINT, TopMenuAlreadySelectedHintCreate, "50", kKeep},  // kMovieAddedMenu
+    {kMovieNavigationPopUp, TopMenuMovieNaviMoreCreate, "50", kKeep},  // kMovieNavigationMenu
     {kDrinkQrPayPopUp, nullptr, "weixinpay.hst", kParse},  // kDrinkQrPayMenu
     {kSportConfirmPopUp, nullptr, "NetSportLiveAffirm.hst", kKeep},  // kSportConfirmMenu
     {kHostessComplaintPopUp, nullptr, "GongGuanTouSu.hst", kParse},  // kHostessComplaintMenu
