@@ -26,6 +26,7 @@
 #include "device/log.h"
 #include "ktv/message_codes.h"
 #include "ktv/room/room_commands.h"
+#include "ui/services/lottery/lottery.h"
 #include "ui/window/message_box.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
@@ -163,9 +164,9 @@ constexpr MessageRow kMessages[] = {
     {WM_PHONEMSG, kRoomText, TakePhoneMessage},
     {WM_UDP_PHONEFILES, kRoomText, ShowPhoneFiles},
     {WM_UDP_PHONEMV, kRoomText, QueuePhoneMV},
-    {WM_UDP_LOTTERYINFORM, kRoomText, StillToCome{"WM_UDP_LOTTERYINFORM"}},
-    {WM_UDP_LOTTERYRESULT, kRoomText, StillToCome{"WM_UDP_LOTTERYRESULT"}},
-    {WM_UDP_LOTTERYHISTORY, kRoomText, StillToCome{"WM_UDP_LOTTERYHISTORY"}},
+    {WM_UDP_LOTTERYINFORM, kRoomText, TakeLotteryIssue},
+    {WM_UDP_LOTTERYRESULT, kRoomText, TakeLotteryResult},
+    {WM_UDP_LOTTERYHISTORY, kRoomText, TakeLotteryDraw},
     {WM_UDP_APPENDMOVIE, kRoomText, OrderFilm},
     {WM_UDP_GIFT, kRoomText, QueueGift},
     {WM_UDP_REDPACKET, kRoomText, ShowRedPacket},

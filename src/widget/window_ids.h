@@ -265,6 +265,7 @@ constexpr uint32_t kSportConfirmPopUp = 0x0f36000e;
 constexpr uint32_t kLotteryPayPopUp = 0x0f35000e;
 constexpr uint32_t kLotteryPayNextPopUp = 0x0f35000f;
 constexpr uint32_t kLotteryCodePopUp = 0x0f360001;
+constexpr uint32_t kLotteryAgreementPopUp = 0x0f360002;
 constexpr uint32_t kLotterySwitchPopUp = 0x0f360006;
 
 // Games

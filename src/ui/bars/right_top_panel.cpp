@@ -39,7 +39,7 @@
 namespace ktv {
 
 SharedInt SONGCLIMAXBT_Status{3}, iRecordOperateCMD{0};
-SharedInt gnSearchCursorPos{0}, gnIsSearchTop{0};
+SharedInt gnSearchCursorPos{0};
 
 namespace {
 
@@ -263,9 +263,6 @@ void ToggleSearch(WindowRecord& panel) {
   SaveOperateButtonData(1, 1, 1, 0, "A100000020");
   if (IsBusy() || gServiceSlots.exitGame(&panel, uint32_t(kSearchButton))) return;
   const bool wasOpen = ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_SEARCH;
-  if (!wasOpen &&
-      (ModuleOf(gpCurClientView) == kTimeLotteryPage || ModuleOf(gpCurClientView) == kQuickThreePage))
-    gnIsSearchTop = 1;
   CloseTopMenu();
   if (!wasOpen) OpenTopMenu(kSearchMenu, {.afterInitialize = [](WindowRecord&) { gRightTopPanel.Draw(); }});
 }

@@ -17,6 +17,7 @@ namespace ktv {
 namespace {
 
 constexpr int kGlidePauseUs = 10000, kShortestThumb = 20;
+constexpr uint32_t kGuideColour = 0x26FFFFFF;
 
 std::atomic<PixelList*> letGo{nullptr};
 
@@ -108,6 +109,7 @@ void PixelList::DrawThumb(HDC to) const {
   const KRRect& track = shape_.track;
   if (WidthOf(track) <= 0) return;
   ClearArea(to, track);
+  if (WidthOf(shape_.guide) > 0) ClearArea(to, shape_.guide, kGuideColour);
   const int most = MaxOffset(), seen = HeightOf(shape_.pane), way = HeightOf(track);
   if (most < shape_.thumbFrom) return;
   const int length = shape_.thumb ? shape_.thumb : std::max(way * seen / (seen + most), kShortestThumb);

@@ -37,6 +37,7 @@ struct PixelListShape {
   int thumbFrom = 1;              // pixels that the rows must scroll by to get one
   int slack = 20;                 // a pen that moves no further taps
   GlideSteps glide = ShortGlide;  // null: it stops with the pen
+  KRRect guide = {};              // a faint line below the thumb; it may be longer than the track
 };
 
 class PixelList {

@@ -2,10 +2,22 @@
 
 #include <algorithm>
 
+#include "device/gbk.h"
 #include "ui/window/canvas.h"
 #include "widget/krdc.h"
 
 namespace ktv {
+
+std::vector<std::string_view> LinesOf(std::string_view text) {
+  constexpr size_t kLongestLine = 64;
+  std::vector<std::string_view> lines;
+  while (!text.empty()) {
+    const size_t end = std::min(text.find_first_of("\r\n"), text.size());
+    if (end > 0) lines.push_back(gbk::Cut(text.substr(0, end), kLongestLine));
+    text.remove_prefix(std::min(end + 1, text.size()));
+  }
+  return lines;
+}
 
 void TextSheet::Clear() {
   sheet_.reset();

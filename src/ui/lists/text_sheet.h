@@ -4,11 +4,14 @@
 
 #include <span>
 #include <string_view>
+#include <vector>
 
 #include "device/box.h"
 #include "ui/window/window.h"
 
 namespace ktv {
+
+std::vector<std::string_view> LinesOf(std::string_view text);  // without empty ones, each cut to 64 bytes
 
 class TextSheet {
  public:

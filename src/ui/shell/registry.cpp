@@ -25,6 +25,7 @@
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/films/films.h"
 #include "ui/services/games/game_message.h"
+#include "ui/services/lottery/lottery.h"
 #include "ui/services/offers/offers.h"
 #include "ui/services/payments/payments.h"
 #include "ui/services/phone_codes/phone_codes.h"
@@ -108,7 +109,7 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kTaxiPage, CallTaxiViewCreate},  // kTaxiView
     {kDrivingPage, DrivingViewCreate},  // kDrivingView
     {kFilmsAndBroadcastsPage, nullptr},  // CLIENTVIEW_MOVIEANDBROADCAST
-    {kTimeLotteryPage, nullptr},  // CLIENTVIEW_VIEWSHISHICAI
+    {kTimeLotteryPage, ShiShiCaiViewCreate},  // CLIENTVIEW_VIEWSHISHICAI
     {kWeatherPage, WeatherViewCreate},  // kWeatherView
     {kDrinkMainPage, NewDrinkMainViewCreate},  // kDrinkMainView
     {kDrinkStaffPage, NewDrinkMainStaffViewCreate},  // kDrinkStaffView
@@ -143,8 +144,8 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kSmartDeviceConfigPage, ViewSmartDeviceConfigCreate},  // kSmartDeviceConfigView
     {kLibraryLoginPage, nullptr},  // kMyLibLoginView
     {kLibrarySongsPage, MyLibSongViewCreate},  // kMyLibSongView
-    {kQuickThreePage, nullptr},  // CLIENTVIEW_VIEWKUAISAN
-    {kTwoColourBallPage, nullptr},  // CLIENTVIEW_VIEWSHUANGSEQIU
+    {kQuickThreePage, KuaisanViewCreate},  // CLIENTVIEW_VIEWKUAISAN
+    {kTwoColourBallPage, ShuangSeQiuViewCreate},  // CLIENTVIEW_VIEWSHUANGSEQIU
     {kScoreSwitchPage, nullptr},  // kScoreSwitchView
     {kMovieHomePage, ViewMovieFirstPageAndTypeCreate},  // kMovieHomeView
     {kMovieDetailPage, ViewMovieDetailCreate},  // kMovieDetailView
@@ -210,12 +211,12 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {MODULE_TOPMENU_MOVIEPAYMETHOD, TopMenuMoviePayMethodCreate, "NewMoviePayMethod.hst", kKeep},  // kMoviePayMethodMenu
     {MODULE_TOPMENU_MOVIEPAYRESULT, TopMenuMoviePayResultCreate, "NewMoviePayResult.hst", kKeep},  // TOPMENUVIEW_MOVIEPAYRESULT
     {kMessageCentrePopUp, nullptr, "MessageCenter.hst", kParse},  // kMessageCentreMenu
-    {kLotteryPayPopUp, nullptr, "Lotterypay.hst", kParse},  // kLotteryPayMenu
+    {kLotteryPayPopUp, LotteryPayPeTopMenuCreate, "Lotterypay.hst", kParse},  // kLotteryPayMenu
     {kSurveySpellPopUp, SurveyInPutSpellTopPanelCreate, "15", kParse},  // kSurveySpellMenu
     {kChangeSkinPopUp, ChangeSkinTopMenuCreate, "ChangeSkinInfo.hst", kParse},  // kChangeSkinMenu
     {kKoreanPopUp, TopMenuKoreanCreate, "KoreanLetter.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kKoreanMenu
     {kJapanesePopUp, TopMenuJapaneseCreate, "JapaneseLetter.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kJapaneseMenu
-    {kLotterySwitchPopUp, nullptr, "1", kKeep},  // kLotterySwitchMenu
+    {kLotterySwitchPopUp, LotterySwitchTopMenuCreate, "1", kKeep},  // kLotterySwitchMenu
     {MODULE_TOPMENU_STAGEPICSCALE, TopMenuStagePicScaleCreate, "50", kKeep},  // kStagePictureMenu
     {MODULE_TOPMENU_MOVIEHINT, TopMenuAlreadySelectedHintCreate, "50", kKeep},  // kMovieAddedMenu
     {kMovieNavigationPopUp, TopMenuMovieNaviMoreCreate, "50", kKeep},  // kMovieNavigationMenu

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ui/window/pictures.h"
 #include "ui/window/registry.h"
 
 namespace ktv {
@@ -34,6 +35,19 @@ void AddBackAndHome(WindowRecord& page) {
     copy.wFlags |= kLive;
     copy.wState = kNormal;
   }
+}
+
+void AddDestroyHotSpotToTopmenu(WindowRecord& menu) {
+  constexpr int kLeft = 598, kTopOnScreen = 193;
+  const PicDcInfo& frames = gNewMovieDetail_Pic[7];
+  const int top = kTopOnScreen - menu.rcWindow.top;
+  menu.hBGBitmap.reset();
+  menu.Hotspots().push_front({.dwID = kSkinlessCloseCommand,
+                              .byAttribute = 1,
+                              .wFlags = kLive | kStateFrame | kPressedFrame,
+                              .hBitmap = frames.hDC ? BorrowedPicture(frames.hDC) : nullptr,
+                              .rcHotspot = {kLeft, top, kLeft + frames.nWidth, top + frames.nHeight / 2},
+                              .pPolygon = {}});
 }
 
 }  // namespace ktv

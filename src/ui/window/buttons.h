@@ -23,4 +23,8 @@ void ShowOnly(WindowRecord& window, std::initializer_list<uint32_t> commands);
 // For a page without a skin of its own: back and home of the song pages, in front of its other buttons.
 void AddBackAndHome(WindowRecord& page);
 
+// For a pop-up without a skin, once it has its place: no background, and the film pages' close button.
+constexpr uint32_t kSkinlessCloseCommand = 0x11200001;
+void AddDestroyHotSpotToTopmenu(WindowRecord& menu);
+
 }  // namespace ktv

@@ -87,8 +87,6 @@ const ScrolledPage kRectanglePages[] = {
     {kUserInfoPage, &gnViewLoginUserMoveOffset},
     {kUserRankingPage, &gnAreaRankingItemOffset, kUpwards, 1},
     {kUserRankingPage, &gnRoomRankingItemOffset, kUpwards, 0},
-    {kTimeLotteryPage, &gLotteryHistoryOffsetLength, kUpwards, 0},
-    {kTimeLotteryPage, &gLotterySelectedOffsetLength, kUpwards, 1},
     {kChangeSkinPage, &gnUpdateIndexOffset},
     {kCustomThemePage, &gnKaraokOffset},
 };

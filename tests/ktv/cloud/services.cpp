@@ -113,10 +113,10 @@ TEST_F(Services, PagesGetTheirInformation) {
   ASSERT_TRUE(gpWeather);
   EXPECT_EQ(gbk::Field(gpWeather->iconUrl), "http://10.10.1.1/weather/cloudy.png");
   EXPECT_TRUE(gpWeatherImage->mBitmap);
-  EXPECT_EQ(KRGetLotteryNewTypes(), 2);
-  EXPECT_EQ(gLotterySwitch.gamesOn, 2);
+  EXPECT_EQ(KRGetLotteryNewTypes(), 3);
+  EXPECT_EQ(gLotterySwitch.gamesOn, 3);
   EXPECT_EQ(gLotterySwitch.defaultGame, 1);
-  EXPECT_EQ(gLotterySwitch.games[1], 3);
+  EXPECT_EQ(gLotterySwitch.games[2], 3);
   GetRedPacketList();
   ASSERT_TRUE(gpRedPackList);
   EXPECT_EQ(gpRedPackList->sender.nickname, "小李");

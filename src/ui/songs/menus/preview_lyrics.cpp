@@ -68,16 +68,6 @@ void ShowLyrics(const WindowRecord& menu) {
   ShowContent(menu, ghScrMemDC1, pane);
 }
 
-std::vector<std::string_view> LinesOf(std::string_view text) {
-  std::vector<std::string_view> lines;
-  while (!text.empty() && lines.size() < TextSheet::kMostLines) {
-    const size_t end = std::min(text.find_first_of("\r\n"), text.size());
-    if (end > 0) lines.push_back(gbk::Cut(text.substr(0, end), 64));
-    text.remove_prefix(std::min(end + 1, text.size()));
-  }
-  return lines;
-}
-
 }  // namespace
 
 void ForgetLyrics() {

@@ -541,7 +541,6 @@ void Destroy(WindowRecord& menu) {
   desk.Close();
   words.Set({});
   typed.clear();
-  gnIsSearchTop = 0;
   RestoreBackground(&menu);
 }
 
