@@ -27,7 +27,6 @@
 #include "ui/keyboards/greeting_box.h"
 #include "ui/lists/navigation_bar.h"
 #include "ui/services/partner/partner.h"
-#include "ui/services/payments/payments.h"
 #include "ui/services/users/community_login.h"
 #include "ui/songs/menus/preview.h"
 #include "ui/songs/menus/selected_songs.h"
@@ -52,7 +51,6 @@ std::string GetTovelRoomNo() { return {}; }
 std::string GetTovelRoomState() { return {}; }
 
 // ui
-bool PaymentTakesCard(const std::string&) { return false; }
 void TovelDrinkMainViewCreate(WindowRecord&) {}
 void TovelDrinkTypeViewCreate(WindowRecord&) {}
 void TovelDrinkRecipeViewCreate(WindowRecord&) {}

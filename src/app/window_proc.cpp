@@ -152,7 +152,7 @@ constexpr MessageRow kMessages[] = {
     {WM_SURVEY, kRoomText, AskForSurvey},
     {WM_UDP_MOBIMIC, kRoomText, ConnectPhoneMicrophone},
     {WM_PAYSUCCESS, kNumbers, TakePayment},
-    {WM_UDP_PAYCLOSE, kRoomText, StillToCome{"WM_UDP_PAYCLOSE"}},
+    {WM_UDP_PAYCLOSE, kRoomText, TakePayClose},
     {WM_TRANSLYRIC, kRoomText, SwitchTransliteration},
     {WM_DRAW_MESSAGEBOX, kText, ShowMessage},
     {WM_UDP_USER_USERINFO, kRoomText, TakeUserInfo},

@@ -209,11 +209,15 @@ constexpr uint32_t kHostessComplaintPopUp = 0x0f370001;
 
 // Payments
 constexpr uint32_t kPayOpenRoomPopUp = 0x0f250000;
+constexpr uint32_t kPayRoomAsMemberPopUp = 0x0f250001;
 constexpr uint32_t kPayForDrinksPopUp = 0x0f250002;
+constexpr uint32_t kPayDrinksAsMemberPopUp = 0x0f250003;
 constexpr uint32_t kPayPerformancePopUp = 0x0f260000;
-constexpr uint32_t kPayFirstCodePopUp = 0x0f260001;
-constexpr uint32_t kPaySecondCodePopUp = 0x0f260003;
+constexpr uint32_t kPayByAlipayPopUp = 0x0f260001;
+constexpr uint32_t kPayByCardPopUp = 0x0f260002;
+constexpr uint32_t kPayByWeChatPopUp = 0x0f260003;
 constexpr uint32_t kDrinkQrPayPopUp = 0x0f36000c;
+constexpr uint32_t kDrinkQrPayFailedPopUp = 0x0f36000d;
 constexpr uint32_t kBillSharePopUp = 0x0f370002;
 
 // Room services

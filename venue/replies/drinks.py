@@ -2,6 +2,7 @@
 import struct
 
 from replies import Raw, reply
+from replies.payments import take_payment
 from tables import to_gbk
 
 BUSINESS = 8899
@@ -106,6 +107,8 @@ def order(venue, asked):
         lines.append({"room": asked["roomipaddress"], "id": number if kind in (SOLD, PRESENT) else "0", "count": count,
                       "name": drink["name"] + ("(赠)" if kind in (PRESENT, EARNED) else ""), "unit": drink["unit"],
                       "price": drink["price"] if kind == SOLD else "0"})
+    if (answer := take_payment(venue, asked)) is not None:
+        return answer
     venue.tables.lists["bill_lines"].extend(lines)
     venue.state["orders"] = int(venue.state["orders"]) + 1
     return 0
@@ -120,6 +123,8 @@ def room_status(venue, asked):
 def open_room(venue, asked):
     if venue.state["room"] == "open":
         return refusal("此房台已经开台")
+    if (answer := take_payment(venue, asked)) is not None:
+        return answer
     venue.state["room"] = "open"
     return 0
 

@@ -42,4 +42,6 @@ void TakePayment(intptr_t, intptr_t) {
   if (!Payments().TakeNotice(gbk::Field(gpAlipayOrderCurNo)) && gBoxType == kMainBox) STBSendInfo(kPaid, 0);
 }
 
+void TakePayClose(intptr_t, intptr_t) { CancelShownCode(); }
+
 }  // namespace ktv

@@ -9,5 +9,6 @@ void TakeStaffCall(intptr_t, intptr_t);          // 18
 void TakeMemberCard(intptr_t text, intptr_t);    // 30: the main box shows this member
 void TakeFireAlarm(intptr_t, intptr_t);          // 34: how the alarm reaches a client box
 void TakePayment(intptr_t isOfVenue, intptr_t);  // 54; gpAlipayOrderCurNo names the order
+void TakePayClose(intptr_t, intptr_t);           // 55: somebody pays elsewhere in the room
 
 }  // namespace ktv

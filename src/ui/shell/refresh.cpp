@@ -99,8 +99,8 @@ void CloseSecondaryPopUp() { CloseSecondaryTopMenu(); }
 void ClosePopUps() { CloseTopMenu(); }
 
 bool PaymentIsOpen() {
-  return IsAmong(TopOf(gpCurTopMenu), {kPayFirstCodePopUp, kPaySecondCodePopUp,
-                                       MODULE_TOPMENU_MOVIEPAY_QRCODE, kLotteryCodePopUp}) ||
+  return IsAmong(TopOf(gpCurTopMenu),
+                 {kPayByAlipayPopUp, kPayByWeChatPopUp, MODULE_TOPMENU_MOVIEPAY_QRCODE, kLotteryCodePopUp}) ||
          IsAmong(ModuleOf(gpCurTopMenu), {kDrinkQrPayPopUp, kStarSlapPayPopUp, kStarSlapResultPopUp});
 }
 

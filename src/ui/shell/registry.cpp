@@ -194,8 +194,8 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {kDrinkNumberPopUp, NewDrinkNumTopMenuCreate, "NewDrinkNum.hst", kParse},  // kDrinkNumberMenu
     {kDrinkDigitPopUp, NewDrinkDigitTopMenuCreate, "newdrinkdigit.hst", kParse},  // kDrinkDigitMenu
     {kDrinkDiscountPopUp, NewDrinkDiscountTopMenuCreate, "ChangeDiscount.hst", kParse},  // kDrinkDiscountMenu
-    {kPayOpenRoomPopUp, nullptr, "Payforopenroom.hst", kParse},  // kPayOpenRoomMenu
-    {kPayPerformancePopUp, nullptr, "PayPerformance.hst", kParse},  // kPayPerformanceMenu
+    {kPayOpenRoomPopUp, PayforOpenRoomTopMenuCreate, "Payforopenroom.hst", kParse},  // kPayOpenRoomMenu
+    {kPayPerformancePopUp, PayPerformanceTopMenuCreate, "PayPerformance.hst", kParse},  // kPayPerformanceMenu
     {kDrinkChangeDiscountPopUp, NewDrinkChangeDiscountTopMenuCreate, "24", kKeep},  // kDrinkChangeDiscountMenu
     {kMasterSpellPopUp, TopMenuMasterInputSpellCreate, "15", kParse},  // kMasterSpellMenu
     {kVipPopUp, ReportOptionsCreate, "VipNewInfo.hst", kParse},  // kVipMenu
@@ -220,7 +220,7 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {MODULE_TOPMENU_STAGEPICSCALE, TopMenuStagePicScaleCreate, "50", kKeep},  // kStagePictureMenu
     {MODULE_TOPMENU_MOVIEHINT, TopMenuAlreadySelectedHintCreate, "50", kKeep},  // kMovieAddedMenu
     {kMovieNavigationPopUp, TopMenuMovieNaviMoreCreate, "50", kKeep},  // kMovieNavigationMenu
-    {kDrinkQrPayPopUp, nullptr, "weixinpay.hst", kParse},  // kDrinkQrPayMenu
+    {kDrinkQrPayPopUp, TopMenuDrinkWeixinPayCreate, "weixinpay.hst", kParse},  // kDrinkQrPayMenu
     {kSportConfirmPopUp, nullptr, "NetSportLiveAffirm.hst", kKeep},  // kSportConfirmMenu
     {kHostessComplaintPopUp, nullptr, "GongGuanTouSu.hst", kParse},  // kHostessComplaintMenu
     {kBillSharePopUp, TopMenuBillShareCreate, "BillShare.hst", kKeep},  // kBillShareMenu

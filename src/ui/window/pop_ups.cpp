@@ -99,14 +99,16 @@ struct Staying {
 };
 constexpr uint8_t kAlways = kTapOutside | kMessage | kOtherPage | kAttractScreen;
 constexpr Staying kStaying[] = {
-    {kPayFirstCodePopUp, true, kAlways},              // paying for a performance: two kinds of codes
-    {kPaySecondCodePopUp, true, kAlways},             //
-    {MODULE_TOPMENU_MOVIEPAY_QRCODE, true, kAlways},  // for a film
-    {kLotteryCodePopUp, true, kAlways},               // for a lottery ticket
-    {kDrinkQrPayPopUp, false, kAlways},               // for drinks
-    {kStarSlapPayPopUp, false, kMessage | kOtherPage | kAttractScreen},      // for a game
+    {kPayByAlipayPopUp, true, kAlways},                                  // paying for the room or the bill
+    {kPayByWeChatPopUp, true, kAlways},                                  //
+    {MODULE_TOPMENU_MOVIEPAY_QRCODE, true, kAlways},                     // for a film
+    {kLotteryCodePopUp, true, kAlways},                                  // for a lottery ticket
+    {kDrinkQrPayPopUp, false, kAlways},                                  // for drinks
+    {kStarSlapPayPopUp, false, kMessage | kOtherPage | kAttractScreen},  // for a game
     {kStarSlapResultPopUp, false, kTapOutside | kMessage | kAttractScreen},  // and how that went
     {kLoginForRoomPopUp, false, kTapOutside | kMessage},  // staff login that a room command opened
+    {kPayOpenRoomPopUp, false, kAttractScreen},
+    {kPayPerformancePopUp, false, kAttractScreen},
     {kBillSharePopUp, false, kAttractScreen},
     {MODULE_TOPMENU_SELECTED, false, kAttractScreen},
     {kSelectedVideoPopUp, false, kAttractScreen},      // its video

@@ -67,7 +67,7 @@ std::string GetRecipeDetails();  // its text for the server; empty when the cart
 struct [[gnu::packed]] MemberCardInfo {
   char szCardID[64];
   float fBalance;
-  int32_t nFlag;
+  int32_t nDiscountPercent;
 };
 static_assert(sizeof(MemberCardInfo) == 72);
 

@@ -47,12 +47,13 @@ void CodePayment::Check() {
 }
 
 void CodePayment::Ask() {
-  const PaySteps::Question& question = order_ ? steps_.query : steps_.order;
+  const PaySteps::Question& question = order_ && !isTakenUp_ ? steps_.query : steps_.order;
   if (!isPending() || !question) return;
   // The answer that is on its way may be older than the reason to ask.
   asksAgain_ = isAsking_;
   if (std::exchange(isAsking_, true)) return;
   ++timer_;
+  isTakenUp_ = false;
   if (isShown_ && steps_.asking) steps_.asking();
   around_.ask([question, held = order_] { return AskWithPicture(question, held); },
               [self = shared_from_this()](const OrderNews& news) { self->TakeAnswer(news); });
@@ -173,6 +174,7 @@ std::shared_ptr<CodePayment> CodePayments::Start(PaySteps steps, CodeOrder place
   const bool isNew = placed || earlier == payments_.end();
   const auto payment = isNew ? payments_.emplace_back(std::make_shared<CodePayment>(around_)) : *earlier;
   if (placed) payment->order_ = std::move(placed);
+  payment->isTakenUp_ = !isNew;
   payment->Show(std::move(steps));
   return payment;
 }

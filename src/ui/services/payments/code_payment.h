@@ -46,7 +46,7 @@ struct OrderNews {
 struct PaySteps {
   // On a worker: they capture copies, and touch no window.
   using Question = std::function<OrderNews(const CodeOrder& held)>;
-  Question order = {};   // while none is held
+  Question order = {};   // while none is held, and for one that is taken up
   Question query = {};   // without it nothing is polled, and the venue's notice is believed
   Question cancel = {};  // without it an order is never cancelled
 
@@ -116,7 +116,7 @@ class CodePayment : public std::enable_shared_from_this<CodePayment> {
   Stage stage_ = Stage::kOpen;
   bool isShown_ = false, hasAsked_ = false, roomHasClosed_ = false;
   bool isAsking_ = false, asksAgain_ = false;  // one order or query at a time
-  bool owesRedraw_ = false;
+  bool owesRedraw_ = false, isTakenUp_ = false;
   unsigned timer_ = 0;  // only the last one counts
 };
 

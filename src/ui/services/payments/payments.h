@@ -21,9 +21,13 @@ void TellAboutPayment(std::string_view text, int kind);
 void OpenBillShare(std::string_view money, std::function<void()> then = {});
 
 bool PaymentTakesCard(const std::string& card);  // a member's. False: no payment is open
+void CancelShownCode();                          // for the room or the drinks, if there is one
 
 // ---- For the tables of windows
 
+void PayforOpenRoomTopMenuCreate(WindowRecord& menu);
+void PayPerformanceTopMenuCreate(WindowRecord& menu);
+void TopMenuDrinkWeixinPayCreate(WindowRecord& menu);
 void TopMenuBillShareCreate(WindowRecord& menu);
 
 }  // namespace ktv

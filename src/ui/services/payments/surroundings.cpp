@@ -8,7 +8,7 @@
 #include "gfx3d/display.h"
 #include "osd/caption.h"
 #include "ui/services/payments/payments.h"
-#include "ui/services/payments/texts.h"
+#include "ui/services/payments/pop_ups.h"
 #include "ui/window/canvas.h"
 #include "ui/window/message_box.h"
 #include "ui/window/pop_up.h"
@@ -37,12 +37,6 @@ void AskOnWorker(std::function<OrderNews()> question, std::function<void(OrderNe
   if (!StartJob("pay question", ask)) CallOnMessageThread(std::bind(then, OrderNews{}));
 }
 
-void After(int milliseconds, std::function<void()> then) {
-  StartJob("pay timer", [=](Worker& self) {
-    if (self.Wait(milliseconds)) HandOver(self, then);
-  });
-}
-
 void TellNotBooked(bool isPaid) {
   TellAboutPayment(isPaid ? kPaidButNotBooked : "取消订单失败，如已付款请联系前台!", kFailure);
 }
@@ -60,9 +54,15 @@ bool Shows(const WindowRecord* box, std::string_view text) {
 
 }  // namespace
 
+void RunAfter(int milliseconds, std::function<void()> then) {
+  StartJob("pay timer", [=](Worker& self) {
+    if (self.Wait(milliseconds)) HandOver(self, then);
+  });
+}
+
 CodePayments& Payments() {
   // Never destroyed: its pictures would outlive the screens.
-  static auto* payments = new CodePayments({AskOnWorker, After, TellNotBooked});
+  static auto* payments = new CodePayments({AskOnWorker, RunAfter, TellNotBooked});
   return *payments;
 }
 
@@ -77,7 +77,7 @@ void TellAboutPayment(std::string_view text, int kind) {
   }
   KRSecondaryMessageBox(text, kind);
   if (!Shows(gpCurTopMenu, text) && !Shows(gpCurSecondaryTopMenu, text))
-    After(kAgainMs, [kept, kind] { TellAboutPayment(kept, kind); });
+    RunAfter(kAgainMs, [kept, kind] { TellAboutPayment(kept, kind); });
 }
 
 }  // namespace ktv
