@@ -51,7 +51,13 @@ static_assert(sizeof(WechatOrderStateReply) == 68);
 
 // ---- Orders with a code
 
-const char* ProviderOf(PayType type) { return type == kByWeChat ? "Wechat" : "Aipay"; }
+struct Requests {
+  const char *preOrder, *oldPreOrder, *cancel;
+};
+Requests RequestsOf(PayType type) {
+  return type == kByWeChat ? Requests{"WechatPre_Order", "WechatPreOrder", "WechatOrderCancel"}
+                           : Requests{"AipayPre_Order", "AipayPreOrder", "AipayOrderCancel"};
+}
 
 OrderNews NewsOf(const OldPayOrderInfo& info, std::string_view number) {
   constexpr size_t kShortestAddress = 6;
@@ -67,8 +73,8 @@ OrderNews NewsOf(const OldPayOrderInfo& info, std::string_view number) {
 std::optional<OrderNews> PreOrder(const Purchase& purchase, PayType type, const CodeOrder& held) {
   const auto orders = QueryOnce<PayOrderInfo>(
       Ask::kBusinessPay,
-      CommandText("%sPre_Order RoomIpAddress:%s subject:%s refundamount:%.2f olid:%d olNo:%s \r\n\r\n",
-                  ProviderOf(type), m_szMyIP, purchase.subject.c_str(), purchase.due, IdOf(held),
+      CommandText("%s RoomIpAddress:%s subject:%s refundamount:%.2f olid:%d olNo:%s \r\n\r\n",
+                  RequestsOf(type).preOrder, m_szMyIP, purchase.subject.c_str(), purchase.due, IdOf(held),
                   held.number.c_str()),
       ReplyForm::kSizedRecords);
   if (orders.empty()) return std::nullopt;
@@ -78,9 +84,9 @@ std::optional<OrderNews> PreOrder(const Purchase& purchase, PayType type, const 
 OrderNews PreOrderAtAnyServer(const Purchase& purchase, PayType type, const CodeOrder& held) {
   if (const auto news = PreOrder(purchase, type, held)) return *news;
   const auto orders = QueryOnce<OldPayOrderInfo>(
-      Ask::kBusinessPay,
-      CommandText("%sPreOrder RoomIpAddress:%s subject:%s refundamount:%.2f olid:%d \r\n\r\n",
-                  ProviderOf(type), m_szMyIP, purchase.subject.c_str(), purchase.due, IdOf(held)));
+      Ask::kBusinessPay, CommandText("%s RoomIpAddress:%s subject:%s refundamount:%.2f olid:%d \r\n\r\n",
+                                     RequestsOf(type).oldPreOrder, m_szMyIP, purchase.subject.c_str(),
+                                     purchase.due, IdOf(held)));
   return orders.empty() ? OrderNews{} : NewsOf(orders[0], {});
 }
 
@@ -93,7 +99,7 @@ OrderNews GetPayStateForRecipes(const CodeOrder& held) {
 
 OrderNews CancelOrder(PayType type, const CodeOrder& held) {
   const auto replies = QueryOnce<PayCancelReply>(
-      Ask::kBusinessPay, CommandText("%sOrderCancel RoomIpAddress:%s outtradeno:%d\r\n\r\n", ProviderOf(type),
+      Ask::kBusinessPay, CommandText("%s RoomIpAddress:%s outtradeno:%d\r\n\r\n", RequestsOf(type).cancel,
                                      m_szMyIP, IdOf(held)));
   if (replies.empty())
     return {replies.answered && replies.total == 0 ? OrderState::kCancelled : OrderState::kUnknown};

@@ -41,11 +41,13 @@ void TellNotBooked(bool isPaid) {
   TellAboutPayment(isPaid ? kPaidButNotBooked : "取消订单失败，如已付款请联系前台!", kFailure);
 }
 
-// Stays until the next lock picture, or until the room opens.
-void WriteOnLockPicture(std::string_view text) {
+// Again and again, since the lock pictures take turns.
+void WriteOnLockPicture(const std::string& text, int milliseconds) {
   constexpr KRRect kBand = {0, 310, kPanelWidth, 410};
+  if (!gnIsLockScreen || gpCurTopMenu || milliseconds <= 0) return;
   ClearArea(ghDC, kBand, 0xFF000000);
   Canvas(ghDC).WriteCentred(kPanelWidth / 2, kBand.top + 35, text, {.size = 30});
+  RunAfter(kAgainMs, [=] { WriteOnLockPicture(text, milliseconds - kAgainMs); });
 }
 
 bool Shows(const WindowRecord* box, std::string_view text) {
@@ -67,11 +69,11 @@ CodePayments& Payments() {
 }
 
 void TellAboutPayment(std::string_view text, int kind) {
-  constexpr int kCaptionTimes = 3;
+  constexpr int kCaptionTimes = 3, kOnLockPictureMs = 60000;
   const std::string kept(text);
   if (gnIsLockScreen) {
     DebugLog("ui/payments", __LINE__, "%s", kept.c_str());
-    WriteOnLockPicture(text);
+    WriteOnLockPicture(kept, kOnLockPictureMs);
     SetOsdShowWord(kept.c_str(), kCaptionMessage, kCaptionTimes, 0);
     return;
   }
