@@ -41,7 +41,6 @@ enum DetailPicture {  // of gNewMovieDetail_Pic
   kOfferPlate,
   kTagPlate,
   kSeparator,
-  kClosePicture
 };
 enum Background { kPageBackground, kPhotoBackground };  // of gNewMovieDetailBG_Pic
 
@@ -330,10 +329,9 @@ void ktv::ViewMovieDetailCreate(WindowRecord& view) {
 
 void ktv::TopMenuStagePicScaleCreate(WindowRecord& menu) {
   using namespace films;
-  constexpr uint32_t kClose = 0x11200001;
   menu.pHotspot = std::make_shared<HotspotList>();
   SetUpPopUp(menu, {.place = {353, 184, 998, 520}, .backdrop = Backdrop::kVeil, .veil = 0},
              {.HandleLBtnUp = ClosePhoto, .Draw = DrawPhoto});
   if (HDC veil = menu.pFrame->cover.get()) LayAt(veil, 0, 0, gNewMovieDetailBG_Pic[kPhotoBackground].hDC);
-  AddButton(menu, kClose, {951, 193}, gNewMovieDetail_Pic[kClosePicture]);
+  AddDestroyHotSpotToTopmenu(menu);
 }
