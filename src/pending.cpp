@@ -27,7 +27,6 @@
 #include "ui/keyboards/greeting_box.h"
 #include "ui/lists/navigation_bar.h"
 #include "ui/services/partner/partner.h"
-#include "ui/services/users/community_login.h"
 #include "ui/songs/menus/preview.h"
 #include "ui/songs/menus/selected_songs.h"
 #include "ui/songs/menus/song_menus.h"
@@ -58,6 +57,5 @@ void TovelDrinkPeiSongOrTaoCanViewCreate(WindowRecord&) {}
 void TovelDrinkSeledViewCreate(WindowRecord&) {}
 void TovelDrinkBillViewCreate(WindowRecord&) {}
 void TovelDrinkOtherRoomViewCreate(WindowRecord&) {}
-void OpenCommunityLogin(int) {}
 
 }  // namespace ktv

@@ -11,7 +11,7 @@
 #include "ktv/play_state.h"
 #include "ktv/template.h"
 #include "ui/home/first_page.h"
-#include "ui/services/users/login_users.h"
+#include "ui/services/users/users.h"
 #include "ui/skin/lock_screen.h"
 #include "ui/window/background.h"
 #include "ui/window/registry.h"
@@ -89,7 +89,7 @@ int LoadRoomTemplate() {
 
 int BuildScreen() {
   ReloadScreen();
-  GetUserAndPutIn();
+  UserNavigationViewCreate();
   if (gnThemeSelectID > 0) KRSetMainModuleInfo();
   InitMainView(0);
   gpMainFrame->Initialize();

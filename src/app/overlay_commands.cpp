@@ -7,10 +7,12 @@
 #include <string>
 #include <string_view>
 
+#include "app/room/user_commands.h"
 #include "device/gbk.h"
 #include "device/log.h"
 #include "osd/caption.h"
 #include "osd/phones/phone_overlays.h"
+#include "osd/wx_code.h"
 
 namespace ktv {
 
@@ -63,16 +65,15 @@ bool ReadUserGrade(std::string_view text) {
 
 }  // namespace
 
-OsdWxUserInfo gOsdWxUserInfo;
-
 void TakeUserInfo(intptr_t command, intptr_t) {
   constexpr int kUserText = 1;
   const std::string_view text = TextOf(command);
   if (text.find("Grade:") == text.npos) {
     EnCaiCaiMsg({kUserText, std::string(text)});
   } else if (!ReadUserGrade(text)) {
-    KRDebugFunction("app/overlay_commands", __LINE__, "the user's grade lacks a field");
+    return KRDebugFunction("app/overlay_commands", __LINE__, "the user's grade lacks a field");
   }
+  TakeNewestUser();
 }
 
 void ShowGreeting(intptr_t text, intptr_t) {

@@ -8,13 +8,7 @@ namespace ktv {
 
 void ShowGreeting(intptr_t text, intptr_t);           // 46
 void ShowGreetingAsCaption(intptr_t text, intptr_t);  // 47
-// The cloud user who has logged in last.
-struct OsdWxUserInfo {
-  int nGrade = 0;
-  char szText[256] = {}, szHeader[512] = {};  // his name, and the address of his picture
-};
-extern OsdWxUserInfo gOsdWxUserInfo;
-void TakeUserInfo(intptr_t text, intptr_t);  // 76
+void TakeUserInfo(intptr_t text, intptr_t);           // 76
 
 void QueueComment(intptr_t text, intptr_t);      // 77
 void QueueRanking(intptr_t text, intptr_t);      // 78

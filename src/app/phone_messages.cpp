@@ -12,11 +12,9 @@
 #include "device/gbk.h"
 #include "ktv/engine/engine.h"
 #include "ktv/play_state.h"
-#include "ktv/player/network_video.h"
 #include "ktv/player/other_videos.h"
 #include "ktv/player/phone_microphones.h"
 #include "ktv/room/notices.h"
-#include "ktv/room_slots.h"
 #include "ktv/score_state.h"
 #include "ktv/song_events.h"
 #include "ui/window/refresh.h"
@@ -96,15 +94,6 @@ void BeginLive(PhoneVoiceMsg message) {
   if (gKtvNetVideo.nType != kRedPacketVideo) ShowNetVideo(kPhoneLive, std::move(picture));
 }
 
-void EndLive() {
-  if (gKtvNetVideo.nType != kPhoneLive) return;
-  VideoPtr video = gKtvNetVideo.video.Take();
-  if (!video) return;
-  KRKtvNetVideoDestroy(std::move(video));
-  gKtvNetVideo.nType = kNoNetVideo;
-  gRoomSlots.camera(1);
-}
-
 void Keep(PhoneVoiceMsg message) {
   IphoneVoiceListInsert(std::move(message));
   if (gnPhoneMsgPlayStatus == 0) SetEvent(PhoneMsgPlayEvent);
@@ -121,7 +110,7 @@ void TakePhoneMessage(intptr_t text, intptr_t) {
   ShowOnDisplay(message);
   const int type = message.nMsgType;
   if (type == kLiveBegins) BeginLive(std::move(message));
-  if (type == kLiveEnds) EndLive();
+  if (type == kLiveEnds) EndPhoneLive();
   if (type >= kFirstMessage && type <= kLastMessage) Keep(std::move(message));
 }
 

@@ -41,6 +41,7 @@
 #include "ui/bars/left_top_panel.h"
 #include "ui/services/devices/pages.h"
 #include "ui/services/drinks/drinks.h"
+#include "ui/services/users/users.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/skin_files.h"
 #include "ui/window/window.h"
@@ -262,6 +263,7 @@ void StartPlayer() {
   gOverlaySlots.skinFile = GetSkinFileFromDB;
   ConnectDevicePages();
   ConnectDrinks();
+  ConnectUsers();
   ReadVolumeSettings();
   KR_VideoInit();
   ReadCardSettings();

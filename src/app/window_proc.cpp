@@ -20,6 +20,7 @@
 #include "app/room/serial_panel.h"
 #include "app/room/service_commands.h"
 #include "app/room/time_prompts.h"
+#include "app/room/user_commands.h"
 #include "app/song_commands.h"
 #include "device/box.h"
 #include "device/lock.h"
@@ -143,7 +144,7 @@ constexpr MessageRow kMessages[] = {
     {WM_CANCLECLEANCLIENT, kRoomText, EndClearing},
     {WM_UDP_ADDVERSIONIP, kRoomText, AddReceiver},
     {WM_UDP_REMOVEVERSIONIP, kRoomText, RemoveReceiver},
-    {WM_UDP_AUTOLOADING, kRoomText, StillToCome{"WM_UDP_AUTOLOADING"}},
+    {WM_UDP_AUTOLOADING, kRoomText, LogInFromPhone},
     {WM_UDP_GREETINGS, kRoomText, ShowGreeting},
     {WM_UDP_GREETINGOSD, kRoomText, ShowGreetingAsCaption},
     {WM_UDP_OPENROOMCMD, kRoomText, FollowOpening},
@@ -183,8 +184,8 @@ constexpr MessageRow kMessages[] = {
     {WM_TCP_GETSONGLIST, kRoomText, ReceiveSongList},
     {WM_TCP_GETMOVIELIST, kRoomText, TakeFilmRequest},
     {WM_TCP_GETCHUANSHAOSONGLIST, kRoomText, TakeMedley},
-    {WM_IPHONEVOICE_MSG, kRoomText, StillToCome{"WM_IPHONEVOICE_MSG"}},
-    {WM_LOGINUSER, kRoomText, StillToCome{"WM_LOGINUSER"}},
+    {WM_IPHONEVOICE_MSG, kRoomText, TakeMessageNotice},
+    {WM_LOGINUSER, kRoomText, ReloadRoomUsers},
     {WM_SONGCLIMAXB, kRoomText, JumpToClimax},
     {WM_CONFESS, kRoomText, StillToCome{"WM_CONFESS"}},
     {WM_CURRENTVIDEOPLAYTYPE, kRoomText, FollowVideoType},

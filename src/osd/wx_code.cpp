@@ -22,11 +22,12 @@ namespace ktv {
 
 SharedInt gnIsWxCodeRunning{0}, gnSongCount{0};
 EventObject* gpCheckSelectEvent = CreateEvent();
+OsdWxUserInfo gOsdWxUserInfo;
 
 namespace {
 
 constexpr char kSource[] = "osd/wx_code";
-constexpr int kTypes = 4;
+constexpr int kTypes = 4, kBubbleMs = 5000;
 
 struct Place {
   KRRect picture;  // on the plane
@@ -56,23 +57,40 @@ const Place& PlaceOf(int type) {
 struct Request {
   unsigned number = 0;
   int type = 0, milliseconds = 0;
+  OsdWxUserInfo user = {};
 };
+struct Display {
+  int slot;
+  MemoryDC (*make)(const Request&);
+  Request request = {};
+  bool isRunning = false;
+};
+MemoryDC PictureWithCode(const Request& request);
+MemoryDC Bubble(const Request& request);
+
 std::mutex gWxcodeShowMutex;
 std::condition_variable gChanged;
-Request gOsdWxCodeInfo;
+Display gOsdWxCodeInfo[] = {{OSDNODE_CODEPICTURE, PictureWithCode}, {OSDNODE_USERCODE, Bubble}};  // by mode
 
-void End() {
-  if (!gnIsWxCodeRunning.exchange(0)) return;
-  ++gOsdWxCodeInfo.number;
-  KROsd_ReleaseOsdNode(OSDNODE_CODEPICTURE);
+void SetRunning(Display& display, bool isRunning) {
+  display.isRunning = isRunning;
+  ++display.request.number;
+  gnIsWxCodeRunning = std::ranges::any_of(gOsdWxCodeInfo, &Display::isRunning);
   gChanged.notify_all();
+}
+
+void End(Display& display) {
+  if (!display.isRunning) return;
+  SetRunning(display, false);
+  KROsd_ReleaseOsdNode(display.slot);
 }
 
 bool IsRoomClosed() { return (gnRoomStates != 0 && gnRoomAllwaysOpen == 0) || gnIsInCleanClient != 0; }
 
 // ---- The display
 
-MemoryDC PictureWithCode(int type) {
+MemoryDC PictureWithCode(const Request& request) {
+  const int type = request.type;
   MemoryDC picture = LoadOsdPicture(CommandText("http://%s/wxcode/%s_%d_%d.png", gKtvsvrip.Get().c_str(),
                                                 "frog", type, gnResolution.load()));
   const KRRect& place = PlaceOf(type).code;
@@ -87,31 +105,51 @@ MemoryDC PictureWithCode(int type) {
   return picture;
 }
 
-void KRWxCodeThread(Worker& self) {
+MemoryDC Bubble(const Request& request) {
+  const int height = ByPlane(96, 64), width = 4 * height, rim = height / 8, side = height - 2 * rim;
+  MemoryDC bubble = NewOsdPicture(width, height);
+  if (!bubble) return nullptr;
+  FillRoundedBox(bubble.get(), {0, 0, width, height}, height / 2, kOsdBoxColour);
+  const std::string address = request.user.szHeader;
+  const MemoryDC head =
+      address.starts_with("http://") ? LoadOsdPicture(address) : nullptr;  // no file of the box
+  if (head) {
+    RoundCorners(head.get(), WholeOf(head.get()), head->psd->xres);
+    LayPicture(bubble.get(), {rim, rim, side, side}, head.get());
+  }
+  const OsdTextStyle style = {.size = height / 3};
+  DrawOsdText(bubble.get(), height, rim, FitOsdText(request.user.szText, style, width - height - rim), style);
+  DrawOsdText(bubble.get(), height, height / 2 + rim, CommandText("LV%d", request.user.nGrade),
+              {.size = height / 4});
+  return bubble;
+}
+
+void KRWxCodeThread(Worker& self, Display& display) {
   constexpr auto kPatience = std::chrono::milliseconds(500);
   unsigned done = 0;
   while (!self.Stopping()) {
     std::unique_lock held(gWxcodeShowMutex);
-    const Request request = gOsdWxCodeInfo;
-    if (request.number == done || !gnIsWxCodeRunning) {
+    const Request request = display.request;
+    if (request.number == done || !display.isRunning) {
       gChanged.wait_for(held, kPatience);
       continue;
     }
     done = request.number;
     held.unlock();
-    MemoryDC picture = PictureWithCode(request.type);
+    MemoryDC picture = display.make(request);
     held.lock();
-    auto isReplaced = [&] { return gOsdWxCodeInfo.number != request.number || self.Stopping(); };
+    auto isReplaced = [&] { return display.request.number != request.number || self.Stopping(); };
     if (isReplaced()) continue;
     const KRRect& place = PlaceOf(request.type).picture;
     const bool isShown = picture != nullptr;
-    KROsd_ShowPicture(OSDNODE_CODEPICTURE, std::move(picture), place.left, place.top);
+    const int above = display.slot == OSDNODE_USERCODE && isShown ? picture->psd->yres : 0;
+    KROsd_ShowPicture(display.slot, std::move(picture), place.left, place.top - above);
     const auto end =
         std::chrono::steady_clock::now() + std::chrono::milliseconds(isShown ? request.milliseconds : 0);
     while (!isReplaced() && std::chrono::steady_clock::now() < end) {
       gChanged.wait_until(held, std::min(end, std::chrono::steady_clock::now() + kPatience));
     }
-    if (gOsdWxCodeInfo.number == request.number) End();
+    if (display.request.number == request.number) End(display);
   }
 }
 
@@ -139,25 +177,29 @@ void KRCheckSelectedThread(Worker& self) {
 
 void KRsetWxcodeShow(int mode, int type, int milliseconds) {
   if (gnDisableHouseCode) return KRDebugFunction(kSource, __LINE__, "You Set No Show HouseCode");
-  if (gnVerIsTamsel || gnIsLumaris || GetTovelServer() > 0 || mode != kCodePicture) return;
+  if (gnVerIsTamsel || gnIsLumaris || GetTovelServer() > 0) return;
+  if (mode != kCodePicture && mode != kUserBubble) return;
   std::lock_guard held(gWxcodeShowMutex);
   DebugLog(kSource, __LINE__, "KRsetWxcodeShow Mode=%d,Type=%d", mode, type);
   if (IsRoomClosed()) return;
-  if (gnIsWxCodeRunning && gOsdWxCodeInfo.type == type) return;
-  End();
+  Display& display = gOsdWxCodeInfo[mode - kCodePicture];
+  if (mode == kCodePicture && display.isRunning && display.request.type == type) return;
+  End(display);
   if (type < 1 || type > kTypes) return;
-  gOsdWxCodeInfo = {gOsdWxCodeInfo.number + 1, type, milliseconds};
-  gnIsWxCodeRunning = 1;
-  gChanged.notify_all();
+  display.request.type = type;
+  display.request.milliseconds = mode == kUserBubble ? kBubbleMs : milliseconds;
+  if (mode == kUserBubble) display.request.user = gOsdWxUserInfo;
+  SetRunning(display, true);
 }
 
 void KRStopWxcodeShow() {
   std::lock_guard held(gWxcodeShowMutex);
-  End();
+  for (Display& display : gOsdWxCodeInfo) End(display);
 }
 
 void StartCodeThreads() {
-  StartJob("room code on the TV", KRWxCodeThread);
+  StartJob("room code on the TV", [](Worker& self) { KRWxCodeThread(self, gOsdWxCodeInfo[0]); });
+  StartJob("new user on the TV", [](Worker& self) { KRWxCodeThread(self, gOsdWxCodeInfo[1]); });
   StartJob("chosen songs", KRCheckSelectedThread);
 }
 

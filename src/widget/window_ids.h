@@ -238,9 +238,15 @@ constexpr uint32_t kVipCancelWorkPopUp = 0x0f350007;
 
 // Users
 constexpr uint32_t kCommunityLoginPopUp = 0x0f210000;
+constexpr uint32_t kCommunityUsersPopUp = 0x0f210001;
+constexpr uint32_t kCommunitySignInPopUp = 0x0f210002;
+constexpr uint32_t kCommunityRegisterPopUp = 0x0f210003;
+constexpr uint32_t kCommunitySpellPopUp = 0x0f220000;
+constexpr uint32_t kLibraryPadPopUp = 0x10600000;
 constexpr uint32_t kFlashPopUp = 0x0f510000;
 constexpr uint32_t kFlashedYouPopUp = 0x0f520000;
 constexpr uint32_t kMessageCentrePopUp = 0x0f360000;
+constexpr uint32_t kMessageTabs = 0x0fee0100;  // its variants: 1 all, 2 of users, 3 of the system
 
 // Medley, confession, sharing
 constexpr uint32_t kMedleyLandPopUp = 0x0f380000;

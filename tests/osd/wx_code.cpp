@@ -59,6 +59,16 @@ TEST(RoomCode, ARequestTakesThePlaceOfAnotherTypeAndAStopEndsIt) {
   EXPECT_FALSE(shown());
   KRsetWxcodeShow(1, 9, 60000);
   EXPECT_EQ(gnIsWxCodeRunning, 0);
+
+  // The bubble of a new user comes beside a picture, and stays when that has had its time.
+  auto bubble = [&] { return plane.At(150, 140) != 0; };
+  KRsetWxcodeShow(kCodePicture, 3, 60000);
+  KRsetWxcodeShow(kUserBubble, 3, 0);
+  EXPECT_TRUE(plane.Until([&] { return shown() && bubble(); }));
+  KRsetWxcodeShow(kCodePicture, 9, 0);
+  EXPECT_EQ(gnIsWxCodeRunning, 1);
+  KRStopWxcodeShow();
+  EXPECT_TRUE(plane.Until([&] { return !bubble(); }));
 }
 
 }  // namespace

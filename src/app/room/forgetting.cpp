@@ -7,7 +7,7 @@
 #include "ui/bars/left_top_panel.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/payments/payments.h"
-#include "ui/services/users/login_users.h"
+#include "ui/services/users/users.h"
 #include "ui/window/page_context.h"
 
 namespace ktv {
@@ -28,7 +28,8 @@ constexpr Forgetting kForgettings[] = {
     {kPartyGoes | kRoomIsCleared, ClearInfoBar},
     {kPartyGoes | kRoomOpens, ClearIPhoneVoiceMsg},
     {kPartyGoes | kRoomOpens, [] { DestroyChuanShaoManageList(); }},
-    {kRoomCloses | kRoomOpens, [] { SetCurrentKUser({}); }},
+    {kRoomCloses | kRoomOpens, ClearKUserInfoList},
+    {kRoomCloses | kRoomOpens, ClearKUserSaveInfoList},
     {kRoomCloses, DeleteUserLogin},
     {kRoomOpens, ReloadLoginUsers},
     {kRoomCloses | kRoomOpens | kRoomIsCleared, ForgetDrinksVisit},

@@ -6,6 +6,7 @@
 #include "ui/bars/left_top_panel.h"
 #include "ui/bars/panels.h"
 #include "ui/bars/playback_bar.h"
+#include "ui/services/users/users.h"
 #include "ui/songs/menus/selected_songs.h"
 #include "ui/window/background.h"
 #include "ui/window/hotspots.h"
@@ -82,7 +83,8 @@ void GrabForFirstPage(intptr_t, intptr_t) {
 void SwipeToOwnPage(intptr_t, intptr_t) {
   if (!GesturesAct()) return;
   UncoverInterface();
-  PressOnBar(BOTTOMPANEL_PHONE, kTwoFingersHint);
+  gMultiPointDCInfoDone[kTwoFingersHint] = 1;
+  if (!TurnToNextUser()) PressPlaybackBar(BOTTOMPANEL_PHONE);
 }
 
 }  // namespace ktv

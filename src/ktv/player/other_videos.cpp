@@ -145,6 +145,15 @@ void ShowNetVideo(NetVideoType type, MobilePicMsg files) {
 
 void KRKtvNextNet() { ShowUnlessRefused(gKtvNetVideo.nType); }
 
+void EndPhoneLive() {
+  if (gKtvNetVideo.nType != kPhoneLive) return;
+  VideoPtr video = gKtvNetVideo.video.Take();
+  if (!video) return;
+  KRKtvNetVideoDestroy(std::move(video));
+  gKtvNetVideo.nType = kNoNetVideo;
+  gRoomSlots.camera(1);
+}
+
 bool TakeEndedNetVideo(VideoId video) {
   if (!gKtvNetVideo.video.Take(video)) return false;
   gKtvNetVideo.nType = kNoNetVideo;

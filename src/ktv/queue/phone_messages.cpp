@@ -148,6 +148,14 @@ int STBSendIphoneVoice_DELMSG(int index, int nDelType) {
   return TellPhones(notice);
 }
 
+int STBSendIphoneVoice_PLAYMSG(int index, int nType) {
+  return TellPhones(Notice("PLAYMSG").Set("Index", index).Set("nType", nType));
+}
+
+int STBSendIphoneVoice_RejectiomFlgMSG(int flag) {
+  return TellPhones(Notice("RejectiomFlg").Set("flg", flag));
+}
+
 int STBSendIphoneVoice_ALLMSG() {
   if (gRejectiomFlg) return 0;
   Json messages = Json::Array();

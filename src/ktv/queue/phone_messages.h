@@ -53,6 +53,8 @@ const char* GetRightName(const char* text);  // the extension with its dot, or n
 // What phones are told
 int STBSendIphoneVoice_PLAYFAILMSG();
 int STBSendIphoneVoice_DELMSG(int index, int nDelType);
+int STBSendIphoneVoice_PLAYMSG(int index, int nType);
+int STBSendIphoneVoice_RejectiomFlgMSG(int flag);
 int STBSendIphoneVoice_ALLMSG();
 int STBSendIphoneVoice_CALLALLMSG();
 

@@ -110,7 +110,7 @@ bool VenueShouldHaveIt(const SongEntry& song) {
 
 void ChosenByCurrentUser(SongEntry& song) {
   KUserInfo user = CurrentKUser();
-  song.UserNm = user.name;
+  song.UserNm = user.account;
   song.NickNm = user.nickname;
   song.UserID = user.id;
 }

@@ -117,7 +117,7 @@ void InitUpLoadInternetRecordInfo(std::span<const RecordingRecord> records, size
   record.audioChannel = recording.AudioChannelStatus;
   gbk::Copy(record.songNumber, "0");
   const KUserInfo user = CurrentKUser();
-  gbk::Copy(record.userName, user.name);
+  gbk::Copy(record.userName, user.account);
   record.userId = user.id;
   gInternetRecordInfo = record;
   DebugLog("ktv/song_lookup", __LINE__, "InitUpLoadInternetRecordInf o flag 2\n");

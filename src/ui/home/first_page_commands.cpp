@@ -1,13 +1,11 @@
 // What a tap on the first page does: on a tile, on its arrows, on the buttons above the tiles.
 
 #include "device/lock.h"
-#include "device/log.h"
 #include "ktv/play_state.h"
 #include "ui/home/first_page_tiles.h"
 #include "ui/home/modules.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/window/background.h"
-#include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
 #include "ui/window/refresh.h"
@@ -68,19 +66,8 @@ void TapTile(size_t n) {
 // ---- The buttons above the tiles
 
 void OpenUserHome() {
-  if (!gKUserHomeView.on.Create) {
-    KRDebugFunction("ui/first_page_commands", __LINE__, "the personal space is still to come\n");
-    return;
-  }
-  gnEffectState = 3;
-  if (gpCurClientView) gpCurClientView->Destroy();
-  gpCurClientView = &gKUserHomeView;
-  PublishOpenWindows();
-  gnKaraokOffset = 0;
-  gKUserHomeView.Create();
-  gKUserHomeView.Initialize();
-  gKUserHomeView.Draw();
-  gKUserHomeView.Show();
+  if (!gKUserHomeView.on.Create) return;
+  SwitchView(gKUserHomeView, {.show = kShowAgain});
   CountButton("A100000026");
 }
 

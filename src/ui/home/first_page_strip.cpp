@@ -259,8 +259,7 @@ void BeginFrame() {
   GFX3D_Display_Clear3D(ghDisplay);
 }
 
-void DrawTiles(float opacity = 1, float depth = 0) {
-  const int offset = gnKaraokOffset;
+void DrawTiles(float opacity = 1, float depth = 0, int offset = gnKaraokOffset) {
   for (const Tile& tile : TilesInUse().tiles) {
     const int x = tile.nX - offset;
     if (tile.slot && x + tile.nWidth >= 0 && x < kPageWidth)
@@ -348,6 +347,12 @@ void KR3D_ShowHotSoptPosition() {
   DrawScrollBar();
   DrawHead(PageLeft());
   GFX3D_Display_Show(ghDisplay);
+}
+
+void DrawFirstPageBeside() {
+  DrawTiles(1, 0, -PageLeft());
+  DrawScrollBar();
+  DrawHead(PageLeft());
 }
 
 void MainViewIdlePro(WindowRecord&, int what) {

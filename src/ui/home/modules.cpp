@@ -20,6 +20,7 @@
 #include "ui/keyboards/spelling_keyboard.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/survey/survey.h"
+#include "ui/services/users/users.h"
 #include "ui/window/background.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/message_box.h"
@@ -117,22 +118,8 @@ void UseSectionBackground(const Tapped& tapped) {
   }
 }
 
-// Only a server's own "valid" lets a stored number in.
-bool LibraryLoginIsValid() {
-  if (!szMyLibNO[0]) return false;
-  const Status login = QueryStatus(Ask::kVenue, CommandText("Login_MyLib Mobile_NO:%s\r\n\r\n", szMyLibNO));
-  return login.answered && login.value == 0;
-}
-
 Result OpenMyLibrary(const Tapped&) {
-  if (!LibraryLoginIsValid()) {
-    SwitchView(kMyLibLoginView, {.module = kLibraryLoginPage, .show = kShowAgain, .caption = "收藏歌曲"});
-    return kDone;
-  }
-  const std::string text = std::string(UserText(55)) + ">>" + szMyLibNO;
-  SwitchView(
-      kMyLibSongView,
-      {.data = intptr_t(szMyLibNO), .text = text, .show = kShowWithNeighbours, .caption = UserText(55)});
+  OpenLibrary();
   return kDone;
 }
 
@@ -494,29 +481,47 @@ void Visit(const Tapped& tapped) {
 
 // ---- Posters
 
-std::optional<Tapped> FindInSection(int32_t section, int32_t id) {
+struct Named {
+  Tapped module;
+  PosterFace face;
+};
+
+std::vector<Named> FindInSection(int32_t section, int32_t id) {
   const LabelList labels = ActiveLabels();
   if (!labels) return {};
-  std::optional<Tapped> last;
+  std::vector<Named> found;
   for (const Label& label : *labels) {
     for (const LabelModule& module : label.modules)
       if (int32_t(label.record.id) == section && int32_t(module.id) == id)
-        last = Describe(module, kPosterOfSection);
+        found.push_back({Describe(module, kPosterOfSection), {module.width, module.height, module.hdc}});
   }
-  return last;
+  return found;
 }
 
-std::optional<Tapped> FindOnFirstPage(int32_t id, int32_t pictureId) {
+PosterFace FaceOf(const TilePicture& shown) {
+  const KRImage* image = shown.picture.get();
+  if (!image) return {};
+  return {image->mWidth, image->mHeight, OwnPicture(CreateCompatibleDCExFromImage(ghDC, image))};
+}
+
+std::vector<Named> FindOnFirstPage(int32_t id, int32_t pictureId) {
   TileLayout& layout = TilesInUse();
+  std::vector<Named> found;
   for (const Tile& tile : layout.tiles) {
     if (tile.nModuleID != id) continue;
-    if (!tile.nHasSubModule || !pictureId) return Describe(tile, kPosterOfTile);
-    const PictureSet* set = layout.SetOf(tile);
-    if (!set) continue;
-    for (const TilePicture& picture : set->pictures)
-      if (picture.record.nSubModuleID == pictureId) return Describe(picture, kPosterOfPicture);
+    if (!tile.nHasSubModule || !pictureId) {
+      found.push_back({Describe(tile, kPosterOfTile), {tile.nWidth, tile.nHeight, nullptr, tile.slot}});
+    } else if (const PictureSet* set = layout.SetOf(tile)) {
+      for (const TilePicture& picture : set->pictures)
+        if (picture.record.nSubModuleID == pictureId)
+          found.push_back({Describe(picture, kPosterOfPicture), FaceOf(picture)});
+    }
   }
-  return {};
+  return found;
+}
+
+std::vector<Named> FindNamed(int32_t section, int32_t module, int32_t picture) {
+  return section ? FindInSection(section, module) : FindOnFirstPage(module, picture);
 }
 
 }  // namespace
@@ -526,8 +531,16 @@ void OpenModule(const TilePicture& picture) { Visit(Describe(picture, kPicture))
 void OpenModule(const LabelModuleRecord& module) { Visit(Describe(module, kSection)); }
 
 void FollowPoster(int32_t section, int32_t module, int32_t picture) {
-  if (const auto named = section ? FindInSection(section, module) : FindOnFirstPage(module, picture))
-    Run(*named);
+  const std::vector<Named> named = FindNamed(section, module, picture);
+  if (!named.empty()) Run((section ? named.back() : named.front()).module);
+}
+
+std::vector<PosterFace> FacesOfPoster(int32_t section, int32_t module, int32_t picture) {
+  std::vector<PosterFace> faces;
+  for (Named& named : FindNamed(section, module, picture)) {
+    if (named.face.picture || named.face.slot) faces.push_back(std::move(named.face));
+  }
+  return faces;
 }
 
 bool RefusedOnClientBox() {

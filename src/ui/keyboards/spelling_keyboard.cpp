@@ -68,6 +68,13 @@ size_t Caret() {
   return gpGreetingTopPanel ? std::min(size_t(std::max<int>(gnSearchNum, 0)), typed.size()) : typed.size();
 }
 
+// It may have been a password.
+void WipeText() {
+  typed.resize(typed.capacity());
+  explicit_bzero(typed.data(), typed.size());
+  typed.clear();
+}
+
 void MoveCaret(size_t to) {
   gnSearchNum = int(to);
   gnSearLable = 1;
@@ -148,11 +155,18 @@ Look LookOf(const WindowRecord& menu, uint32_t key) {
   return kShown;
 }
 
+bool IsBarred(uint32_t key) {
+  constexpr std::string_view kAccountSigns = "0123456789@._";
+  if (key == kLanguage || key == kLanguage2) return field.onlyEnglish;
+  if (!field.ofAccount || key == kDotCom) return false;
+  return key == kWriting || (IsSign(key) && kAccountSigns.find(char(key & 255)) == kAccountSigns.npos);
+}
+
 void UpdateKeys(WindowRecord& menu) {
   for (Hotspot& key : menu.Hotspots()) {
     const Look look = LookOf(menu, key.dwID);
     key.wFlags = uint16_t(look.live ? key.wFlags | kLive : key.wFlags & ~kLive);
-    key.wState = look.state;
+    key.wState = IsBarred(key.dwID) ? kDisabled : look.state;
   }
 }
 
@@ -182,7 +196,8 @@ int Draw(WindowRecord& menu, int) {
   const KRRect line = PlaceOf(menu, kTextPlace);
   TextStyle style = Style(20);
   style.laidOut = true;
-  std::string_view text = menu.czNavigation;
+  const std::string stars(typed.size(), '*');
+  std::string_view text = field.isSecret ? stars.c_str() : menu.czNavigation;
   while (!text.empty() && canvas.Width(text, style) > line.right - line.left)
     gbk::Next(text);  // its end matters
   const int end = canvas.Write(line.left, line.top, text, style, line.right + style.size);
@@ -301,7 +316,8 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t key) {
   } else if (IsSign(key)) {
     PressSign(key);
   } else if ((key & ~15u) == kWord) {
-    if (auto phrase = pinyin.Choose(number)) Insert(*phrase);
+    if (auto phrase = pinyin.Choose(number))
+      Insert(field.ofAccount ? gbk::Cut(*phrase, size_t(field.most) - typed.size()) : *phrase);
   } else if ((key & ~15u) == kCandidate) {
     ChooseCandidate(menu, number);
   } else {
@@ -362,7 +378,7 @@ void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
 void Destroy(WindowRecord& menu) {
   pinyin.Drop();
   gSpellingDesk.Close();
-  typed.clear();
+  WipeText();
   if (const auto closed = std::exchange(field, {}).closed) closed();
   strSaveTopNavigation[0] = 0;
   if (gpGreetingTopPanel) gpGreetingTopPanel->Destroy();
@@ -396,6 +412,8 @@ void TypeInto(const SpellingField& other) {
   WindowRecord* menu = Open();
   if (!menu) return;
   pinyin.Drop();
+  WipeText();
+  typed.reserve(size_t(other.most));  // so that it leaves no copies behind
   typed = gbk::Cut(other.text, size_t(other.most));
   field = other;
   field.text = {};
@@ -408,15 +426,27 @@ void TypeInto(const SpellingField& other) {
   menu->Show();
 }
 
+static Opening OpeningFor(const SpellingField& wanted, uint32_t page = kSpellingPopUp) {
+  return {.top = page,
+          .beforeCreate =
+              [&](WindowRecord&) { opening = wanted.changed || wanted.confirmed ? &wanted : nullptr; },
+          .afterInitialize = [](WindowRecord&) { TypeInto(*std::exchange(opening, nullptr)); }};
+}
+
 WindowRecord* OpenSpellingKeyboard(int index, const SpellingField& wanted, bool over) {
   // The community's keyboard opens as it was left.
   const bool writes = index == kMasterSpellMenu && IsWriting(gTopMenu[index]);
-  const Opening how = {
-      .top = writes ? kWritingPopUp : kSpellingPopUp,
-      .beforeCreate =
-          [&](WindowRecord&) { opening = wanted.changed || wanted.confirmed ? &wanted : nullptr; },
-      .afterInitialize = [](WindowRecord&) { TypeInto(*std::exchange(opening, nullptr)); }};
+  const Opening how = OpeningFor(wanted, writes ? kWritingPopUp : kSpellingPopUp);
   return over ? OpenSecondaryTopMenu(index, how) : OpenTopMenu(index, how);
+}
+
+void OpenCommunityKeyboard(const SpellingField& wanted) {
+  static WindowRecord menu;
+  menu.dwModuleID = kCommunitySpellPopUp;
+  menu.hBGBitmap = gTopMenu[kInputSpellMenu].hBGBitmap;
+  menu.pHotspot = gTopMenu[kInputSpellMenu].pHotspot;
+  menu.on.Create = InputSpellTopMenuCreate;
+  OpenSecondaryTopMenu(menu, OpeningFor(wanted));
 }
 
 void OpenWordSearch() { OpenSpellingKeyboard(kInputSpellMenu, {.confirmed = SearchSongs}); }

@@ -18,6 +18,9 @@ struct SpellingField {
   bool onlyDigits = false;
   bool digitsFirst = false;  // it opens with the digits and signs
   bool english = false;      // letters are typed as they are, else they spell pinyin
+  bool onlyEnglish = false;
+  bool ofAccount = false;  // no pad, and of the signs only "@", ".", "_" and ".com"
+  bool isSecret = false;   // stars stand for the text
   // After each key and each written character. The page shows itself with kKeepShowing: it lies below.
   void (*changed)(const char* text) = nullptr;
   void (*confirmed)(const char* text) = nullptr;  // the OK key; null: it closes the keyboard
@@ -27,8 +30,9 @@ struct SpellingField {
 // Pop-ups 14, 15, 28, 37 and 43. `over`: over the open pop-up, as the secondary one. Null: the
 // field has neither `changed` nor `confirmed`, so nobody would get the text.
 WindowRecord* OpenSpellingKeyboard(int menu, const SpellingField& field, bool over = false);
-void TypeInto(const SpellingField& field);  // the open keyboard goes on with another field
-void LimitTyping(int most);                 // another `most` for what is typed from now on
+void OpenCommunityKeyboard(const SpellingField& field);  // over the community's login
+void TypeInto(const SpellingField& field);               // the open keyboard goes on with another field
+void LimitTyping(int most);                              // another `most` for what is typed from now on
 void CloseSpellingKeyboard();
 
 // The greeting box above the keyboard; what is sent runs over the room's video.

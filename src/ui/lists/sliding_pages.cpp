@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 #include <vector>
 
+#include "device/clock.h"
 #include "ui/lists/list_pages.h"
 #include "ui/window/glide.h"
 #include "ui/window/pop_up.h"
 #include "widget/krdc.h"
+#include "widget/messages.h"
 #include "widget/screens.h"
 
 namespace ktv {
@@ -61,6 +64,12 @@ void ScrollPane(WindowRecord& menu, const SlidingPane& pane, int distance) {
   }
 }
 
+void ScrollToPage(WindowRecord& menu, const SlidingPane& pane, int direction) {
+  const int width = WidthOf(pane), position = gPosition;
+  const int page = direction > 0 ? position / width + 1 : (position + width / 2) / width - 1;
+  ScrollPane(menu, pane, page * width - position);
+}
+
 void ShowPane(WindowRecord& menu, const SlidingPane& pane) {
   const KRRect& place = pane.place;
   const int offset = gOffset, gap = std::abs(offset);
@@ -85,7 +94,7 @@ void SettlePane(WindowRecord& menu, const SlidingPane& pane, int direction, int 
       steps.push_back(step);
       sum += step;
     }
-    steps.back() -= sum % distance;
+    steps.back() -= sum - distance;
     for (; !steps.empty() && GlideMayGoOn(); steps.pop_back()) {
       ScrollPane(menu, pane, direction == kTowardsEnd ? steps.back() : -steps.back());
       ShowPane(menu, pane);
@@ -93,6 +102,42 @@ void SettlePane(WindowRecord& menu, const SlidingPane& pane, int direction, int 
   }
   if (pane.updateButtons) pane.updateButtons(menu);
   if (nPauseDrawThread == 1) nPauseDrawThread = 0;
+}
+
+// ---- The pen
+
+static bool IsInside(const KRRect& grip, int x, int y) {
+  return x > grip.left && x < grip.right && y > grip.top && y < grip.bottom;
+}
+
+void PanePen::Down(const KRRect& where, uint32_t tick, int x, int y) {
+  *this = {
+      .grip = where, .press = {x, y}, .last = {x, y}, .pressTick = tick, .isDown = IsInside(where, x, y)};
+}
+
+void PanePen::Move(WindowRecord& menu, const SlidingPane& pane, uint32_t tick, int x, int y) {
+  constexpr int kDeadZone = 14;
+  constexpr uint32_t kOldMove = 80;
+  if (!isDown || !IsInside(grip, x, y)) return;
+  const bool isOld = GetTickCount() - tick > kOldMove && tick - pressTick > kOldMove;
+  const int step = last.x - x;
+  if (!isOld && !drags && std::abs(x - press.x) <= kDeadZone && std::abs(y - press.y) <= kDeadZone) return;
+  last = {x, y};
+  if (isOld) return;
+  pressTick = 0;
+  if (PagesOf(menu) == 1 || step == 0) return;
+  if (!std::exchange(drags, true) && pane.beforeDrag) pane.beforeDrag(menu);
+  direction = step > 0 ? kTowardsEnd : kTowardsStart;
+  ScrollPane(menu, pane, step);
+  if (TryLockGuard drawing(gDrawDCMutex); drawing) ShowPane(menu, pane);
+}
+
+bool PanePen::GlideToColumn(const SlidingPane& pane, int drawCode) const {
+  const int column = WidthOf(pane) / 2, past = gPosition % column;
+  if (past == 0) return false;
+  nPauseDrawThread = 1;
+  KM_SendDrawNotifyMessage(nullptr, drawCode, direction, direction == kTowardsEnd ? column - past : past);
+  return true;
 }
 
 }  // namespace ktv

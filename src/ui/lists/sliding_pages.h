@@ -14,6 +14,7 @@ struct SlidingPane {
   void (*drawPage)(WindowRecord& menu, int target);  // page lCurData into one of the page contexts
   void (*drawCounter)(WindowRecord& menu);           // onto the screen; null: there is none
   void (*updateButtons)(WindowRecord& menu);         // once it rests
+  void (*beforeDrag)(WindowRecord& menu) = nullptr;
 };
 
 // Position from the first page, and distance of what is shown from page lCurData, in pixels
@@ -21,12 +22,26 @@ extern SharedInt gnGuessILikeOrMyLoveSongMoveLength, gnGuessILikeOrMyLoveSongOff
 extern SharedInt gnGuessILikeOrMyLoveSongMoveState;  // GlideDirection of the drag
 
 void ResetPane();
-void ScrollPane(WindowRecord& menu, const SlidingPane& pane, int distance);  // without showing it
+void ScrollPane(WindowRecord& menu, const SlidingPane& pane, int distance);     // without showing it
+void ScrollToPage(WindowRecord& menu, const SlidingPane& pane, int direction);  // likewise; 1 or -1
 void ShowPane(WindowRecord& menu, const SlidingPane& pane);
 // By a page, 1 or -1; false: there is none.
 bool TurnPane(WindowRecord& menu, const SlidingPane& pane, int direction);
 void DrawNeighbour(WindowRecord& menu, const SlidingPane& pane, int direction);
 void SettlePane(WindowRecord& menu, const SlidingPane& pane, int direction,
                 int distance);  // on the draw thread
+
+struct PanePen {
+  KRRect grip = {};  // where it drags, borders excluded
+  KRPoint press = {}, last = {};
+  uint32_t pressTick = 0;
+  int direction = 0;
+  bool isDown = false, drags = false;
+
+  void Down(const KRRect& where, uint32_t tick, int x, int y);
+  void Move(WindowRecord& menu, const SlidingPane& pane, uint32_t tick, int x, int y);
+  // Posts that draw message, which takes the pane on in the direction of the drag. False: it stands on one.
+  bool GlideToColumn(const SlidingPane& pane, int drawCode) const;
+};
 
 }  // namespace ktv

@@ -15,6 +15,7 @@
 #include "ui/lists/pixel_list.h"
 #include "ui/lists/strip_flings.h"
 #include "ui/services/recordings/pages.h"
+#include "ui/services/users/users.h"
 #include "ui/songs/menus/preview.h"
 #include "ui/songs/menus/song_menus.h"
 #include "ui/window/hotspots.h"
@@ -102,7 +103,7 @@ constexpr DrawRow kDrawRows[] = {
     {DRAWMSG_RANKINGMOVE, GlidePixelList},
     {DRAWMSG_GUESSILIKEMOVE, SettleCloudSongs},
     {DRAWMSG_REFLUSH, RefreshLevelPage, kRedraw},
-    {DRAWMSG_THEYFLASHEDYOUMOVE, nullptr},
+    {DRAWMSG_THEYFLASHEDYOUMOVE, SettleFlashedYou},
     {DRAWMSG_LOCKSCREENSHOW, ShowLockMark, kRedraw},
     {DRAWMSG_MOVMODTYPEMOVE, FlingPage},
     {DRAWMSG_CHANGESKINMOVE, GlideChangeSkinPage},

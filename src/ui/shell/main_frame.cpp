@@ -126,8 +126,14 @@ bool Route(const PenRule (&rules)[N], const Touch& touch) {
   return false;
 }
 
+// On that keyboard the places of the taps would spell a password.
+void LogPen(const char* what, int x, int y) {
+  if (ModuleOf(gpCurSecondaryTopMenu) != kCommunitySpellPopUp)
+    DebugLog(kSource, __LINE__, "%s x = %d, y = %d\n", what, x, y);
+}
+
 void MainFrameLBtnDown(WindowRecord&, uint32_t tick, int x, int y) {
-  DebugLog(kSource, __LINE__, "MainFrameLBtnDown x = %d, y = %d\n", x, y);
+  LogPen("MainFrameLBtnDown", x, y);
   const Touch touch = {tick, x, y};
   if (SomethingMoves()) {
     if (!gnISSelectViewEffect) Route(kRulesInMotion, touch);
@@ -137,7 +143,7 @@ void MainFrameLBtnDown(WindowRecord&, uint32_t tick, int x, int y) {
 }
 
 void MainFrameLBtnUp(WindowRecord&, uint32_t tick, int x, int y) {
-  DebugLog(kSource, __LINE__, "MainFrameLBtnUp x = %d, y = %d\n", x, y);
+  LogPen("MainFrameLBtnUp", x, y);
   if (gpCurLButtonDownView) gpCurLButtonDownView->LBtnUp(tick, x, y);
   gpCurLButtonDownView = nullptr;
 }

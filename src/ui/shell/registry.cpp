@@ -34,6 +34,7 @@
 #include "ui/services/rides/rides.h"
 #include "ui/services/staff_call/call_staff.h"
 #include "ui/services/survey/survey.h"
+#include "ui/services/users/users.h"
 #include "ui/services/vip/report_options.h"
 #include "ui/services/vip/vip_buttons.h"
 #include "ui/services/weather/weather.h"
@@ -130,9 +131,9 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kVipMainPage, nullptr},  // kVipMainView
     {kVipSelectPage, nullptr},  // kVipSelectView
     {MODULE_CLIENTVIEW_VIPROOMGIRLVIEW, nullptr},  // kVipHostessView
-    {kUserInfoPage, nullptr},  // kUserInfoView
+    {kUserInfoPage, ViewLoginUserInfoCreate},  // kUserInfoView
     {kPhonePage, PhoneViewCreate},  // kPhoneView
-    {kUserRankingPage, nullptr},  // kUserRankingView
+    {kUserRankingPage, UsrRankingViewCreate},  // kUserRankingView
     {kLevelPage, nullptr},  // kLevelView
     {kSurveyPage, CustomerSurveyCreate},  // kSurveyView
     {kLabelMoviePage, ViewLabelMovieCreate},  // kLabelMovieView
@@ -142,7 +143,7 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kChangeSkinPage, OneKeyChangeSkinCreate},  // kChangeSkinView
     {kSmartDevicesPage, ViewSmartDevicesCreate},  // kSmartDevicesView
     {kSmartDeviceConfigPage, ViewSmartDeviceConfigCreate},  // kSmartDeviceConfigView
-    {kLibraryLoginPage, nullptr},  // kMyLibLoginView
+    {kLibraryLoginPage, MyLibLoginViewCreate},  // kMyLibLoginView
     {kLibrarySongsPage, MyLibSongViewCreate},  // kMyLibSongView
     {kQuickThreePage, KuaisanViewCreate},  // CLIENTVIEW_VIEWKUAISAN
     {kTwoColourBallPage, ShuangSeQiuViewCreate},  // CLIENTVIEW_VIEWSHUANGSEQIU
@@ -200,8 +201,8 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {kMasterSpellPopUp, TopMenuMasterInputSpellCreate, "15", kParse},  // kMasterSpellMenu
     {kVipPopUp, ReportOptionsCreate, "VipNewInfo.hst", kParse},  // kVipMenu
     {kCloudSongsPopUp, TopMenuMoreGuessILikeOrMyLoveSongCreate, "MoreGuessILOrMyLS.hst", kKeep},  // kGuessYouLikeMenu
-    {kFlashPopUp, nullptr, "lightit.hst", kParse},  // kFlashMenu
-    {kFlashedYouPopUp, nullptr, "lightyou.hst", kParse},  // kFlashedYouMenu
+    {kFlashPopUp, TopMenuLightItCreate, "lightit.hst", kParse},  // kFlashMenu
+    {kFlashedYouPopUp, TopMenuLightYouCreate, "lightyou.hst", kParse},  // kFlashedYouMenu
     {kRelatedSharePopUp, TopMenuRelateShardCreate, "RelatedShard.hst", kParse},  // kRelatedShareMenu
     {kSoftwareDownloadPopUp, TopMenuSoftwareDownloadCreate, "SoftDownload.hst", kParse},  // kSoftwareDownloadMenu
     {kSurveyConfirmPopUp, TopMenuCustomerSurveyConfirmCreate, "CustomerSurveyAffirm.hst", kParse},  // kSurveyConfirmMenu
@@ -210,7 +211,7 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {kVipCancelWorkPopUp, nullptr, "VipCancelWork.hst", kParse},  // kVipCancelWorkMenu
     {MODULE_TOPMENU_MOVIEPAYMETHOD, TopMenuMoviePayMethodCreate, "NewMoviePayMethod.hst", kKeep},  // kMoviePayMethodMenu
     {MODULE_TOPMENU_MOVIEPAYRESULT, TopMenuMoviePayResultCreate, "NewMoviePayResult.hst", kKeep},  // TOPMENUVIEW_MOVIEPAYRESULT
-    {kMessageCentrePopUp, nullptr, "MessageCenter.hst", kParse},  // kMessageCentreMenu
+    {kMessageCentrePopUp, MessageCenterTopmenuCreate, "MessageCenter.hst", kParse},  // kMessageCentreMenu
     {kLotteryPayPopUp, LotteryPayPeTopMenuCreate, "Lotterypay.hst", kParse},  // kLotteryPayMenu
     {kSurveySpellPopUp, SurveyInPutSpellTopPanelCreate, "15", kParse},  // kSurveySpellMenu
     {kChangeSkinPopUp, ChangeSkinTopMenuCreate, "ChangeSkinInfo.hst", kParse},  // kChangeSkinMenu
@@ -327,7 +328,7 @@ constexpr PageSkin kPageSkins[] = {
     {"Public.hst", kChangeSkinView, false, "Download ClientView Skin Error Public.hst", "Public.hst parse FAILED...",
      {}, CreateChangeSkinHotSpot},
     {"MyLibSongLogin.hst", kMyLibLoginView, false, "Download MyLibSongLogin.hst Error",
-     "MyLibSongLogin.hst parse FAILED...", {}, nullptr, kAny, 1},
+     "MyLibSongLogin.hst parse FAILED...", {}, AddBackAndHome, kAny, 1},
     {"Kuaisan.hst", CLIENTVIEW_VIEWKUAISAN, true, "Download ClientView Skin Error Kuaisan.hst", "", {}},
     {"shuangseqiu.hst", CLIENTVIEW_VIEWSHUANGSEQIU, true, "Download ClientView Skin Error shuangseqiu.hst", "", {}},
     {"ScoreSwitch.hst", kScoreSwitchView, false, "Download ScoreSwitch.hst Error", "NewSong parse Error ......", {}},

@@ -45,7 +45,7 @@ namespace {
 
 constexpr char kSource[] = "ui/theme_view";
 constexpr uint32_t kTheme = 0x10240001, kBack = 0x11303000, kHome = 0x11309000;
-constexpr int kMostThemes = 0xfff, kLastSlot = 999;
+constexpr int kMostThemes = 0xfff, kLastSlot = kFirstPosterSlot - 1;
 
 // The number of the theme whose button it is; -1: another one.
 int ThemeOf(uint32_t command) {

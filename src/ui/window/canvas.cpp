@@ -96,6 +96,11 @@ int Canvas::Width(std::string_view text, const TextStyle& style) {
   return KRHDC_drawStr_NewFont_GetLength(text_.get(), &endless, &view);
 }
 
+std::string Canvas::Shortened(std::string_view text, const TextStyle& style, int width) {
+  if (Width(text, style) <= width) return std::string(text);
+  return std::string(Fit(text, style, width - Width("..", style))) + "..";
+}
+
 std::string_view Canvas::Fit(std::string_view text, const TextStyle& style, int width) {
   if (!text_ || text.empty()) return text;
   Use(style);

@@ -43,7 +43,8 @@ class Canvas {
   void WriteCentred(int middle, int y, std::string_view text, const TextStyle& style);
   void WriteIn(const KRRect& box, std::string_view text, const TextStyle& style);  // wraps in the box
   int Width(std::string_view text, const TextStyle& style);
-  std::string_view Fit(std::string_view text, const TextStyle& style, int width);  // what has room
+  std::string_view Fit(std::string_view text, const TextStyle& style, int width);   // what has room
+  std::string Shortened(std::string_view text, const TextStyle& style, int width);  // that, with ".." if cut
 
  private:
   void Use(const TextStyle& style);

@@ -85,8 +85,6 @@ const ScrolledPage kRectanglePages[] = {
     {kContestSongsPage, &gnSquareOffset},
     {MODULE_CLIENTVIEW_VIPROOMGIRLVIEW, &gnKaraokOffset},
     {kUserInfoPage, &gnViewLoginUserMoveOffset},
-    {kUserRankingPage, &gnAreaRankingItemOffset, kUpwards, 1},
-    {kUserRankingPage, &gnRoomRankingItemOffset, kUpwards, 0},
     {kChangeSkinPage, &gnUpdateIndexOffset},
     {kCustomThemePage, &gnKaraokOffset},
 };

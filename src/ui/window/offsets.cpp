@@ -6,7 +6,7 @@ SharedInt gnMoveOffset{0}, gnKaraokOffset{0}, gnNewsongOffset{0}, gnThemeOffset{
     gnActorMoveOffset{0}, gViewActivityMoveOffset{0}, gnSquareOffset{0}, gnDiscountOffset{0},
     gnViewLoginUserMoveOffset{0}, gnUpdateIndexOffset{0}, gnSpecTypeListOffset{0}, gnCommTypeListOffset{0},
     gnMovModTypeOffset{0};
-SharedInt gnNetSportLiveOffset{0}, gnAreaRankingItemOffset{0}, gnRoomRankingItemOffset{0};
+SharedInt gnNetSportLiveOffset{0};
 SharedInt gnCurListView{-1};
 
 SharedInt gnMaxThemeOff{0}, gViewActivityMaxOffset{0}, gnViewLoginUserMaxOffser{0};

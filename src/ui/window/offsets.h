@@ -18,7 +18,7 @@ extern SharedInt gnSmartDevicesOffset, gnSmartDevicesMaxOffset, gnSmartDevicesMo
 extern SharedInt gnSmartDeviceConfigOffset, gnSmartDeviceConfigMaxOffset, gnSmartDeviceConfigMoveOffset;
 
 // Upwards
-extern SharedInt gnNetSportLiveOffset, gnAreaRankingItemOffset, gnRoomRankingItemOffset;
+extern SharedInt gnNetSportLiveOffset;
 
 extern SharedInt gnCurListView;  // id of the list within the page that has the pen, -1: none
 

@@ -80,4 +80,6 @@ GFX3D_Object* MakePictureSlot(int slot, int width, int height, int textureWidth 
 
 void DropPictureSlot(int slot);
 
+constexpr int kFirstPosterSlot = 936, kLastPosterSlot = 999;  // of a user's page; the themes end below
+
 }  // namespace ktv

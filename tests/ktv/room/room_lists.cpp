@@ -257,7 +257,7 @@ TEST(Records, DescribeARecordingForItsUpload) {
   gbk::Copy(recordings[1].szFileName, "202601021530月亮.mp3");
   gbk::Copy(recordings[1].szVideoURL, "8000123");
   recordings[1].AChannel = 2;
-  SetCurrentKUser({77, "account", "小明", ""});
+  SetCurrentKUser({77, "小明", "昵称", ""});
   InitUpLoadInternetRecordInfo(recordings, 1);
   InitUpLoadInternetRecordInfo(recordings, 2);  // there is none
   EXPECT_STREQ(gInternetRecordInfo.name, "202601021530月亮");

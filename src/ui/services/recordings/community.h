@@ -216,4 +216,7 @@ std::string PathOfWork(int user, int song);  // address of its sound; empty: not
 void PlayWork(WindowRecord& view, const Work& work, const std::function<void()>& counted);
 void StopWork(WindowRecord& view);
 
+// The pages share their skin, in which a work's row and a contest song's flower are of one kind.
+constexpr bool IsOfContest(uint32_t command) { return command >> 24 == 0x66; }
+
 }  // namespace ktv

@@ -21,7 +21,7 @@
 #include "ui/services/recordings/contest_songs.h"
 #include "ui/services/recordings/pages.h"
 #include "ui/services/recordings/row_pages.h"
-#include "ui/services/users/community_login.h"
+#include "ui/services/users/users.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/cut_text.h"
@@ -135,6 +135,8 @@ ButtonLook LookOf(uint32_t command, int record, int records) {
     case kSearch:
     case kAllSongs:
       return kShown;
+    case kFlower:
+      return ShownIf(IsOfContest(command));
     case kDropSearch:
       return ShownIf(gszSquareSongSearchWord[0] != 0);
     case kListen:

@@ -92,6 +92,7 @@ bool IsPlaying(int record) {
 // ---- Drawing
 
 ButtonLook LookOf(uint32_t command, int record, int records) {
+  if (KindOf(command) == kPlay && IsOfContest(command)) return kHidden;
   switch (KindOf(command)) {
     case kPageBack:
     case kPageForward:

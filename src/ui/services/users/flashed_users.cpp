@@ -1,84 +1,214 @@
-// A page of community users with their photos: those who flashed the guest.
+// Those who have flashed the guest, eight a page: he flashes them back, or taps a name to see more.
+
 #include <algorithm>
 #include <string>
 
 #include "device/gbk.h"
-#include "ktv/records.h"
+#include "ktv/draw_codes.h"
+#include "ui/lists/list_pages.h"
 #include "ui/lists/picture_store.h"
-#include "ui/songs/menus/song_menus.h"
-#include "ui/window/canvas.h"
+#include "ui/lists/sliding_pages.h"
+#include "ui/services/users/user_parts.h"
+#include "ui/window/buttons.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_up.h"
-#include "widget/screens.h"
+#include "ui/window/pop_up_frame.h"
+#include "ui/window/registry.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
 
+using namespace users;
+
 namespace {
 
-constexpr uint32_t kKindMask = 0xFFFF00F0;
-constexpr int kShown = 30, kDefaultPhoto = 46;
+constexpr int kRows = 4, kPerPage = 8, kColumn = 315, kRowHeight = 60, kHead = 30, kNameWidth = 180;
+constexpr KRRect kCells = {303, 272, 933, 484}, kGrip = {303, 272, 933, 512}, kCounter = {623, 495, 683, 515};
+constexpr uint32_t kHeldColour = 0xFF878787;
 
-void UpdateButtons(WindowRecord& menu) {
-  const bool isOpen = menu.dwModuleID == kFlashedYouPopUp;
+// A button's kind is its id without the lowest digit, which is its cell, and the middle ones.
+constexpr uint32_t kKindMask = 0xFFFF00F0;
+enum Kind : uint32_t {
+  kFlashBack = 0xB0000020,
+  kName = 0xC0000030,
+  kPageBack = 0xF0000030,
+  kPageOn = 0xF0000040,
+  kClose = 0xF0000080
+};
+
+PanePen pen;
+
+int FirstShown() { return gnGuessILikeOrMyLoveSongMoveLength / kColumn * kRows; }
+
+Answer<LoginUserInfo> AskWhoFlashed() {
+  const std::optional<UserKey> user = UserOfPage();
+  if (!user) return {};
+  return Query<LoginUserInfo>(Ask::kCloudSongs, RequestAbout("GetUserInfoWhoFlashLoginUser", *user));
+}
+
+// ---- Drawing
+
+void DrawUser(HDC to, Canvas& canvas, const LoginUserInfo& user, int cell, uint32_t colour) {
+  const int x = kCells.left + cell / kRows * kColumn, y = kCells.top + cell % kRows * kRowHeight;
+  const HDC plate = gPersonSpaceDC[2 + *LevelGroup(std::clamp(int(user.UserLv), 1, 12))].hDC;
+  LayAt(to, x, y, plate);
+  DrawPicture(to, {x + 1, y + 1, kHead, kHead}, gbk::Field(user.PicAddr), {kFlashedYouPopUp},
+              {.mask = ghLoginUserRound90DC, .standIn = WebPicture(kDefaultHead)});
+  const TextStyle style = {.size = 20, .colour = colour};
+  canvas.Write(x + WidthOf(plate) + 11, y + 7, canvas.Shortened(gbk::Field(user.UserName), style, kNameWidth),
+               style);
+}
+
+void DrawCells(WindowRecord& menu, HDC to, int first, int marked = -1, uint32_t colour = kWhite) {
   for (Hotspot& button : menu.Hotspots()) {
-    switch (button.dwID & kKindMask) {
-      case 0xb0000020: {
-        const bool isThere =
-            isOpen && menu.lCurData * menu.lPageSize + int(button.dwID & 0xF) + 1 <= menu.lDBTotal;
-        button.wFlags = isThere ? button.wFlags | kLive : button.wFlags & ~kLive;
-        button.wState = isThere ? kNormal : kDisabled;
-        break;
-      }
-      case 0xc0000030:
-        if (isOpen) button.wFlags |= kStateFrame >> kPressed;
-        [[fallthrough]];
-      case 0xf0000030:
-      case 0xf0000040:
-      case 0xf0000080:
-        if (!isOpen) break;
-        button.wFlags |= kLive;
-        button.wState = kNormal;
-        break;
-      default:
-        break;
-    }
+    const uint32_t kind = button.dwID & kKindMask;
+    SetLiveIf(button,
+              (kind != kFlashBack && kind != kName) || first + int(button.dwID & 0xF) < menu.lDBTotal);
+  }
+  ClearArea(to, menu.rcWindow);
+  ShowTopModuleHotspot(to, menu);
+  Canvas canvas(to);
+  for (int cell = 0; cell < kPerPage && first + cell < menu.lDBTotal; ++cell) {
+    DrawUser(to, canvas, menu.Records<LoginUserInfo>()[size_t(first + cell)], cell,
+             cell == marked ? colour : kWhite);
   }
 }
 
-void DrawUser(HDC to, Canvas& canvas, const LoginUserInfo& user, int x, int y) {
-  constexpr TextStyle kName = {.size = 20};
-  const PicDcInfo& frame = gPersonSpaceDC[2 + (std::clamp(user.UserLv, 1, 12) - 1) / 4];
-  if (frame.hDC) KRBitBlt(to, x, y, frame.nWidth, frame.nHeight, frame.hDC, 0, 0);
-  DrawPicture(to, {x + 1, y + 1, kShown, kShown}, gbk::Field(user.PicAddr), {kFlashedYouPopUp},
-              {.mask = ghLoginUserRound90DC, .standIn = gpApachePic[kDefaultPhoto]});
-  const std::string_view name = gbk::Field(user.UserName), fitting = canvas.Fit(name, kName, 165);
-  const int left = x + frame.nWidth + 11;
-  canvas.Write(left, y + 7, std::string(fitting) + (fitting.size() < name.size() ? ".." : ""), kName,
-               left + 180);
+void TheyFlashedYouUpDataDraw(WindowRecord& menu, int target) {
+  DrawCells(menu, PageContext(target), menu.lCurData * kPerPage);
+}
+
+void TheyFlashedYouUpDatePageCountDraw(WindowRecord& menu) {
+  ClearArea(ghScrMemDC2, kCounter);
+  if (menu.lDBTotal == 0) return;
+  Canvas(ghScrMemDC2)
+      .Write(kCounter.left, kCounter.top,
+             std::to_string(menu.lCurData + 1) + "/" + std::to_string(PagesOf(menu)), {.colour = kLight},
+             kCounter.right);
+}
+
+// At rest its content is what the guest sees, also between two pages: a message box may come over it.
+void DrawAtRest(WindowRecord& menu, int marked = -1, uint32_t colour = kWhite) {
+  DrawCells(menu, ghScrMemDC2, FirstShown(), marked, colour);
+  TheyFlashedYouUpDatePageCountDraw(menu);
+}
+
+int TopMenuTheyFlashedYouDrawWindow(WindowRecord& menu, int) {
+  DrawAtRest(menu);
+  return 1;
+}
+
+void Mark(WindowRecord& menu, uint32_t name, uint32_t colour) {
+  DrawAtRest(menu, int(name & 0xF), colour);
+  menu.Show();
+}
+
+void Rest(WindowRecord& menu);
+
+const SlidingPane kPane = {.place = kCells,
+                           .drawPage = TheyFlashedYouUpDataDraw,
+                           .drawCounter =
+                               [](WindowRecord& menu) {
+                                 TheyFlashedYouUpDatePageCountDraw(menu);
+                                 ShowContent(menu, ghScrMemDC2, kCounter);
+                               },
+                           .updateButtons = Rest,
+                           .beforeDrag =
+                               [](WindowRecord& menu) {
+                                 TheyFlashedYouUpDataDraw(menu, kCurrentPage);
+                                 DrawNeighbour(menu, kPane, 1);
+                                 DrawNeighbour(menu, kPane, -1);
+                               }};
+
+// On the nearest column: a touch may have stopped the glide.
+void Rest(WindowRecord& menu) {
+  const int past = gnGuessILikeOrMyLoveSongMoveLength % kColumn;
+  ScrollPane(menu, kPane, past > kColumn / 2 ? kColumn - past : -past);
+  DrawAtRest(menu);
+  ShowContent(menu, ghScrMemDC2, menu.rcWindow);
+}
+
+void TopMenuTheyFlashedYouShowWindow(WindowRecord& menu, Hotspot* button, int32_t code) {
+  if (!button || (button->dwID & kKindMask) != kName) return ShowFramed(menu, button, code);
+  Mark(menu, button->dwID, button->wState == kPressed ? kHeldColour : kWhite);
+}
+
+// ---- Commands
+
+// As the cloud knows him now.
+void ShowUser(const UserKey& tapped) {
+  const Answer<LoginUserInfo> users = AskWhoFlashed();
+  const auto user = std::find_if(users.begin(), users.end(),
+                                 [&](const LoginUserInfo& one) { return KeyOf(one) == tapped; });
+  OpenFlashPopUp(user == users.end() ? std::nullopt : std::optional(*user));
+}
+
+int TopMenuTheyFlashedYouHandleLBtnUp(WindowRecord& menu, uint32_t command) {
+  const uint32_t kind = command & kKindMask;
+  const auto users = menu.Records<LoginUserInfo>();
+  const size_t index = size_t(FirstShown()) + (command & 0xF);
+  if (kind == kClose) {
+    ClosePopUp(menu);
+  } else if (kind == kPageBack || kind == kPageOn) {
+    ScrollToPage(menu, kPane, kind == kPageOn ? 1 : -1);
+    Rest(menu);
+  } else if (kind == kFlashBack && index < users.size()) {
+    Flash(users[index]);
+  } else if (kind == kName && index < users.size()) {
+    Mark(menu, command, kQueuedColour);
+    ShowUser(KeyOf(users[index]));
+  }
+  return 1;
+}
+
+// ---- The pen
+
+void TopMenuTheyFlashedYouButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
+  const bool isBetweenColumns = gnGuessILikeOrMyLoveSongMoveLength % kColumn != 0;
+  EndMotions();
+  pen.Down(kGrip, tick, x, y);
+  isBetweenColumns ? Rest(menu) : PressButtonAt(menu, x, y);
+}
+
+void TopMenuTheyFlashedYouMouseMove(WindowRecord& menu, uint32_t tick, int x, int y) {
+  pen.Move(menu, kPane, tick, x, y);
+}
+
+void TopMenuTheyFlashedYouButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
+  const PanePen ended = std::exchange(pen, {});
+  if (!ended.drags) return void(ReleaseButtonAt(menu, x, y));
+  for (Hotspot& button : menu.Hotspots()) {
+    if (button.wState == kPressed) button.wState = kNormal;
+  }
+  if (!ended.GlideToColumn(kPane, DRAWMSG_THEYFLASHEDYOUMOVE)) Rest(menu);
+}
+
+int TopMenuTheyFlashedYouInitialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
+  menu.Take(AskWhoFlashed());
+  menu.lCurData = 0;
+  ResetPane();
+  pen = {};
+  return 1;
 }
 
 }  // namespace
 
-int TheyFlashedYouUpDataDraw(int target) {
-  constexpr int kRows = 4, kColumn = 315, kRowHeight = 60;
-  WindowRecord* menu = gpCurTopMenu;
-  HDC to = PageContext(target);
-  if (!menu || !to) return 1;
-  const int first = menu->lCurData * menu->lPageSize;
-  if (menu->dwModuleID == kFlashedYouPopUp && (first < 0 || first >= menu->lDBTotal)) return 1;
-  UpdateButtons(*menu);
-  ClearArea(to, menu->rcWindow);
-  ShowTopModuleHotspot(to, *menu);
-  if (menu->dwModuleID != kFlashedYouPopUp) return 1;
-  const auto users = menu->Records<LoginUserInfo>();
-  const KRRect body = BodyOf(*menu);
-  Canvas canvas(to);
-  for (int i = 0; i < menu->lPageSize && first + i < menu->lDBTotal; ++i)
-    DrawUser(to, canvas, users[size_t(first + i)], body.left + 55 + i / kRows * kColumn,
-             body.top + 77 + i % kRows * kRowHeight);
-  return 1;
+void SettleFlashedYou(intptr_t direction, intptr_t distance) {
+  WindowRecord& menu = gTopMenu[kFlashedYouMenu];
+  if (gpCurTopMenu == &menu) SettlePane(menu, kPane, int(direction), int(distance));
+}
+
+void TopMenuLightYouCreate(WindowRecord& menu) {
+  menu.lPageSize = kPerPage;
+  SetUpPopUp(menu, {.place = {180, 125, 1044, 597}, .shadows = {68, 70, 70, 68}},
+             {.Initialize = TopMenuTheyFlashedYouInitialize,
+              .LBtnUp = TopMenuTheyFlashedYouButtonUp,
+              .LBtnDown = TopMenuTheyFlashedYouButtonDown,
+              .MouseMove = TopMenuTheyFlashedYouMouseMove,
+              .HandleLBtnUp = TopMenuTheyFlashedYouHandleLBtnUp,
+              .Draw = TopMenuTheyFlashedYouDrawWindow,
+              .Show = TopMenuTheyFlashedYouShowWindow});
 }
 
 }  // namespace ktv

@@ -25,6 +25,7 @@ struct LoginUserNode {
   std::shared_ptr<DrawingContext> head;  // never null, kHeadSide square; never draw into it
 };
 constexpr int kHeadSide = 132;
+constexpr int kUsersChangedNotice = 1004;  // to phones and client boxes: 1 somebody came, 0 somebody left
 
 std::vector<LoginUserNode> LoginUsers();
 

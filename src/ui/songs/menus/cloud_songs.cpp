@@ -5,7 +5,6 @@
 #include <set>
 #include <string>
 
-#include "device/clock.h"
 #include "device/gbk.h"
 #include "device/log.h"
 #include "ktv/engine/engine.h"
@@ -17,7 +16,6 @@
 #include "ui/songs/menus/song_menus.h"
 #include "ui/window/canvas.h"
 #include "ui/window/draw_proc.h"
-#include "ui/window/glide.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/page_effects.h"
 #include "ui/window/pop_up.h"
@@ -25,7 +23,6 @@
 #include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 #include "ui/window/service_slots.h"
-#include "widget/messages.h"
 #include "widget/screens.h"
 #include "widget/window_ids.h"
 
@@ -56,13 +53,7 @@ enum Kind : uint32_t {
 };
 uint32_t KindOf(const Hotspot& button) { return button.dwID & kKindMask; }
 
-struct Pen {
-  KRPoint press = {}, last = {};
-  uint32_t tick = 0;
-  int direction = 0;
-  bool isDown = false, drags = false;
-};
-Pen gPen;
+PanePen gPen;
 int gPressed = -1;  // record under the finger
 bool gReleased = false;
 std::set<int> gChosen;  // records
@@ -183,18 +174,6 @@ void ShowPressed(WindowRecord& menu) {
 
 // ---- Commands
 
-SongEntry EntryOf(const CloudSongRecord& song) {
-  SongEntry entry;
-  entry.dwSongID = song.dwMediaID;
-  entry.szMediaSerialNo = gbk::Field(song.szMediaSerialNo);
-  entry.szSongName = gbk::Field(song.szSongName);
-  entry.btMediaType = uint8_t(song.mediaType);
-  entry.btMediaGroup = uint8_t(song.mediaGroup);
-  entry.nLang = song.language;
-  entry.ActorNm = gbk::Field(song.szSongerName);
-  return entry;
-}
-
 void QueueSong(const CloudSongRecord& song) {
   SongEntry entry = EntryOf(song);
   ChosenByCurrentUser(entry);
@@ -208,9 +187,7 @@ void DrawPagesAgain(WindowRecord& menu) {
 }
 
 void TurnPage(WindowRecord& menu, int direction) {
-  const int width = kStrip.right - kStrip.left, position = gnGuessILikeOrMyLoveSongMoveLength;
-  const int page = direction > 0 ? position / width + 1 : (position + kColumn) / width - 1;
-  ScrollPane(menu, Pane(menu), std::clamp(page, 0, PagesOf(menu) - 1) * width - position);
+  ScrollToPage(menu, Pane(menu), direction);
   ShowPane(menu, Pane(menu));
 }
 
@@ -244,14 +221,9 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
 
 // ---- The pen
 
-bool InGrip(const WindowRecord& menu, int x, int y) {
-  const KRRect grip = PlaceOf(menu, kGrip);
-  return x > grip.left && x < grip.right && y > grip.top && y < grip.bottom;
-}
-
 void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
   StopDrawThread();  // a page that still glides
-  gPen = {.press = {x, y}, .last = {x, y}, .tick = tick, .isDown = InGrip(menu, x, y)};
+  gPen.Down(PlaceOf(menu, kGrip), tick, x, y);
   Hotspot* button = ButtonAt(menu, x, y);
   if (!button) return;
   button->wState = kPressed;
@@ -264,42 +236,16 @@ void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
   ShowPressed(menu);
 }
 
-void MouseMove(WindowRecord& menu, uint32_t tick, int x, int y) {
-  constexpr int kDeadZone = 14;
-  constexpr uint32_t kOldMove = 80;
-  if (!gPen.isDown || !InGrip(menu, x, y)) return;
-  const bool isOld = GetTickCount() - tick > kOldMove && tick - gPen.tick > kOldMove;
-  const int step = gPen.last.x - x;
-  if (!isOld && !gPen.drags && std::abs(x - gPen.press.x) <= kDeadZone &&
-      std::abs(y - gPen.press.y) <= kDeadZone)
-    return;
-  gPen.last = {x, y};
-  if (isOld) return;
-  gPen.tick = 0;
-  gPen.drags = menu.lDBTotal > kPerPage;
-  if (!gPen.drags || step == 0) return;
-  gPen.direction = step > 0 ? kTowardsEnd : kTowardsStart;
-  ScrollPane(menu, Pane(menu), step);
-  if (TryLockGuard drawing(gDrawDCMutex); drawing) ShowPane(menu, Pane(menu));
-}
-
-// On to the next column, in the direction of the drag.
-void GlideToColumn(WindowRecord& menu) {
-  const int position = gnGuessILikeOrMyLoveSongMoveLength, past = position % kColumn;
-  const int distance = gPen.direction == kTowardsEnd ? kColumn - past : past;
-  if (past == 0 || distance == 0) return;
-  nPauseDrawThread = 1;
-  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_GUESSILIKEMOVE, gPen.direction, distance);
-}
+void MouseMove(WindowRecord& menu, uint32_t tick, int x, int y) { gPen.Move(menu, Pane(menu), tick, x, y); }
 
 void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
-  const bool wasDragged = gPen.drags && gPen.direction != 0;
+  const bool wasDragged = gPen.drags;
   const std::shared_ptr<HotspotList> buttons = menu.pHotspot;
   if (!buttons) return;
   auto pressed = std::find_if(buttons->begin(), buttons->end(),
                               [](const Hotspot& button) { return button.wState == kPressed; });
   if (wasDragged) {
-    GlideToColumn(menu);
+    gPen.GlideToColumn(Pane(menu), DRAWMSG_GUESSILIKEMOVE);
     if (pressed != buttons->end()) pressed->wState = kNormal;
   }
   gPen = {};
@@ -354,6 +300,18 @@ void Destroy(WindowRecord& menu) {
 }
 
 }  // namespace
+
+SongEntry EntryOf(const CloudSongRecord& song) {
+  SongEntry entry;
+  entry.dwSongID = song.dwMediaID;
+  entry.szMediaSerialNo = gbk::Field(song.szMediaSerialNo);
+  entry.szSongName = gbk::Field(song.szSongName);
+  entry.btMediaType = uint8_t(song.mediaType);
+  entry.btMediaGroup = uint8_t(song.mediaGroup);
+  entry.nLang = song.language;
+  entry.ActorNm = gbk::Field(song.szSongerName);
+  return entry;
+}
 
 void SettleCloudSongs(intptr_t direction, intptr_t distance) {
   WindowRecord* menu = gpCurTopMenu;

@@ -8,8 +8,12 @@
 
 namespace ktv {
 
+struct CloudSongRecord;
+struct SongEntry;
+
 // ---- Favourites, and what the guest may like. dwTopID chooses the list.
 void TopMenuMoreGuessILikeOrMyLoveSongCreate(WindowRecord& menu);
+SongEntry EntryOf(const CloudSongRecord& song);                // what a tap puts into the queue
 void SettleCloudSongs(intptr_t direction, intptr_t distance);  // draw message DRAWMSG_GUESSILIKEMOVE
 
 // ---- The singer of a song of the current page; Initialize gets the song's index
@@ -26,8 +30,5 @@ struct SongNamePlace {
 };
 extern SongNamePlace gSongNameTopMenuInfo;  // set before it opens; Initialize gets the song's index
 void SongNameTopMenuCreate(WindowRecord& menu);
-
-// ---- Users who flashed the guest: one page of them. The pop-up itself belongs to the community pages.
-int TheyFlashedYouUpDataDraw(int target);
 
 }  // namespace ktv

@@ -1,0 +1,87 @@
+#include "app/room/user_commands.h"
+
+#include <cstdlib>
+#include <string>
+#include <string_view>
+
+#include "device/command_line.h"
+#include "device/gbk.h"
+#include "device/log.h"
+#include "ktv/draw_codes.h"
+#include "ktv/room/notices.h"
+#include "ktv/users.h"
+#include "ui/services/users/users.h"
+#include "ui/window/message_box.h"
+#include "ui/window/registry.h"
+#include "widget/messages.h"
+#include "widget/window_ids.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kSource[] = "app/user_commands";
+
+// From behind the key up to `next`, or to the end without one; empty when one of them is missing.
+std::string_view FieldOf(intptr_t command, std::string_view key, std::string_view next = {}) {
+  std::string_view text = command ? reinterpret_cast<const char*>(command) : "";
+  const size_t at = text.find(key);
+  if (at == text.npos) return {};
+  text.remove_prefix(at + key.size());
+  if (next.empty()) return text;
+  const size_t end = text.find(next);
+  return end == text.npos ? std::string_view() : text.substr(0, end);
+}
+
+std::string Cleaned(std::string_view field) { return std::string(fTranstStrSpacebar(CleanValue(field))); }
+
+}  // namespace
+
+void LogInFromPhone(intptr_t text, intptr_t) {
+  constexpr int kNumber = 43;
+  constexpr size_t kLongest = 63;
+  if (gBoxType != kMainBox) return;
+  const std::string account = Cleaned(FieldOf(text, "AccountNumber:", "MD5Password:"));
+  const std::string digest = Cleaned(FieldOf(text, "MD5Password:"));
+  if (IsKUserLoggedIn(account)) return KRSecondaryMessageBox("亲，您已经登录了哦!", kSuccess);
+  const bool isIn = account.size() <= kLongest && digest.size() <= kLongest &&
+                    LogInKUser(account, digest) == kKUserAccepted;
+  KRSecondaryMessageBox(isIn ? "登录成功!" : "手机K友登录失败!", isIn ? kSuccess : kFailure);
+  STBSendUDPMsg(CommandText("STBCMD:%2d: DeviceIp:%s LoadingSuccessed:%d", kNumber,
+                            std::string(FieldOf(text, "DeviceIp:", "AccountNumber:")).c_str(), isIn));
+}
+
+void TakeNewestUser() {
+  constexpr int kNewUserMode = 10;  // of the medley page
+  const std::vector<LoginUserInfo> users = AskForRoomUsers();
+  if (users.empty()) {
+    if (!DeviceHasScreen()) KRMessageBox("登录失败!", kFailure);
+    return KRDebugFunction(kSource, __LINE__, "Get user data error!");
+  }
+  if (!KRInserLoginUser(users.front())) return KRDebugFunction(kSource, __LINE__, "Add User error!");
+  KRDeleteUserIfMoreNum();
+  if (DeviceHasScreen()) return;
+  FollowLoginUsers();
+  if (ModuleOf(gpCurClientView) == kMedleyPage) {
+    gpCurClientView->Initialize(kNewUserMode);
+    gpCurClientView->Draw();
+  }
+  STBSendInfo(kUsersChangedNotice, 1);
+  KRMessageBox("登录成功!", kSuccess);
+  if (ModuleOf(gpCurClientView) != kRedPacketPage) return;
+  nPauseDrawThread = 1;
+  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_GAMEVIEWREDRAW, kRedPacketPage, 0);
+}
+
+void TakeMessageNotice(intptr_t text, intptr_t) { ExchangePhoneMessages(FieldOf(text, "IphoneVoice_Msg:")); }
+
+void ReloadRoomUsers(intptr_t, intptr_t) {
+  if (gBoxType != kClientBox) return;
+  ReloadLoginUsers();
+  if (DeviceHasScreen()) return;
+  if (ModuleOf(gpCurClientView) == kUserInfoPage) FollowLoginUsers();
+  if (ModuleOf(gpCurClientView) != kMedleyPage) return;
+  SwitchView(kMedleyView, {.show = kShowAgain, .keepPopUp = ModuleOf(gpCurTopMenu) != kMedleyLandPopUp});
+}
+
+}  // namespace ktv

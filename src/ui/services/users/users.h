@@ -1,0 +1,52 @@
+// Guests and their accounts, as the rest of the program needs them: the cloud's users with their pages, the
+// community's login, the personal library and the phones' messages. Message thread only.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "ui/services/users/login_users.h"
+
+namespace ktv {
+
+struct WindowRecord;
+
+// ---- The cloud's users; their list is in login_users.h
+
+void UserNavigationViewCreate();  // at the start: the heads bar, the room's users and the posters
+void OpenUserPage(const UserKey& user);
+// The next user on that page; from any other, the first one. False: nobody is logged in.
+bool TurnToNextUser();
+void FollowLoginUsers();  // the list has changed: an open page that shows its users does so anew
+
+// ---- The community
+
+// What goes on afterwards: the page's HandleLBtnUp gets kFlowerChosen once somebody has been chosen.
+constexpr int kFlowerCommand = 3, kFlowerChosen = 6;
+
+// Offers those who are logged in on this box, or the login. Sets gnKUserCommandType
+// (ui/window/message_box.h); with command 0 nothing follows, and users can be logged out.
+void OpenCommunityLogin(int command);
+
+// ---- The personal library
+
+void OpenLibrary();  // its songs while the server accepts the room's number, else the page that asks for one
+void OpenLibraryPad();  // asks for the number in a pop-up
+
+// ---- Phones' messages
+
+void ExchangePhoneMessages(std::string_view json);  // what a phone or another box says of them; GBK
+
+// ---- For the tables of windows
+
+void ConnectUsers();  // once, while the box starts: the first page and the songs' pop-up find the pages
+void ViewLoginUserInfoCreate(WindowRecord& view);
+void UsrRankingViewCreate(WindowRecord& view);
+void MyLibLoginViewCreate(WindowRecord& view);
+void TopMenuLightItCreate(WindowRecord& menu);
+void TopMenuLightYouCreate(WindowRecord& menu);
+void MessageCenterTopmenuCreate(WindowRecord& menu);
+void SettleFlashedYou(intptr_t direction, intptr_t distance);  // draw message DRAWMSG_THEYFLASHEDYOUMOVE
+
+}  // namespace ktv
