@@ -1,0 +1,227 @@
+// The room's users, the community's login, the library's pad and the exchange of phones' messages.
+#include "ui/services/users/users.h"
+
+#include <filesystem>
+
+#include "device/gbk.h"
+#include "ktv/queue/phone_messages.h"
+#include "ktv/users.h"
+#include "ui/screen.h"
+#include "ui/window/message_box.h"
+#include "ui/window/page_context.h"
+#include "widget/window_ids.h"
+
+namespace ktv {
+namespace {
+
+using namespace tests;
+
+LoginUserInfo User(int number, const char* app = "demo", const char* head = "") {
+  LoginUserInfo user = {};
+  user.UserLv = 1;
+  gbk::Copy(user.Appid, app);
+  gbk::Copy(user.UserID, "u" + std::to_string(number));
+  gbk::Copy(user.PicAddr, head);
+  return user;
+}
+
+std::string Selected() {
+  const auto user = CurrentLoginUser();
+  return user ? KeyOf(user->UserLogin).userId : "nobody";
+}
+
+class Users : public Panel {
+ protected:
+  void SetUp() override {
+    UseVenue();
+    UseCloud("10.10.1.1");
+    ConnectUsers();
+  }
+  void TearDown() override {
+    gBoxType = kMainBox;
+    DeleteUserLogin();
+    ClearKUserInfoList();
+    ClearKUserSaveInfoList();
+    ClearIPhoneVoiceMsg();
+  }
+  static void UseCloud(const char* address) {
+    const QueryServerInfo server = QueryServer(address);
+    SetQueryCloudKtvSongServer(&server, 1);
+    SetQueryKTVServiceServer(&server, 1);
+  }
+  static void List(int count) {  // u1 first
+    for (int n = count; n > 0; --n) ASSERT_TRUE(KRInserLoginUser(User(n)));
+  }
+};
+
+TEST_F(Users, AUserIsHisApplicationAndHisId) {
+  List(2);
+  LoginUserInfo again = User(2);
+  again.UserLv = 7;
+  KRInserLoginUser(again);
+  KRInserLoginUser(User(2, "other"));
+  ASSERT_EQ(LoginUsers().size(), 3u);
+  EXPECT_EQ(int(LoginUsers()[2].UserLogin.UserLv), 7);
+
+  SelectLoginUser({"demo", "u2"});
+  EXPECT_EQ(KRRemoveLoginUser({"demo", "u2"}), 1);
+  EXPECT_EQ(KeyOf(LoginUsers()[0].UserLogin), (UserKey{"other", "u2"}));
+  EXPECT_EQ(Selected(), "u1");
+  DeleteUserLogin();
+  EXPECT_EQ(Selected(), "nobody");
+}
+
+TEST_F(Users, AHeadIsNoFileOfTheBox) {
+  const std::string file = std::filesystem::absolute("build/venue-content/web/heads/1.png");
+  ASSERT_TRUE(std::filesystem::exists(file));
+  for (const std::string& head : {file, "file://" + file, std::string("http://10.10.1.1/heads/none.png")})
+    EXPECT_EQ(KRInserLoginUser(User(1, "demo", head.c_str())), 0) << head;
+  EXPECT_EQ(KRInserLoginUser(User(1, "demo", "http://10.10.1.1/heads/1.png")), 1);
+}
+
+TEST_F(Users, OnlyThoseBeyondTwentyFiveWhomTheCloudLetsGoLeave) {
+  List(28);
+  gStandInVenue.reset();
+  TcpPeer cloud(
+      [](Connection& client) {
+        std::string request(4096, 0);
+        recv(client.Descriptor(), request.data(), request.size(), 0);
+        client.Write(Number(1) + Number(request.find("Userid:u27 ") == request.npos));
+      },
+      11210, "127.0.0.2");
+  UseCloud("127.0.0.2");
+  KRDeleteUserIfMoreNum();
+  ASSERT_EQ(LoginUsers().size(), 26u);
+  EXPECT_EQ(KeyOf(LoginUsers().back().UserLogin).userId, "u27");
+}
+
+TEST_F(Users, TheHeadsBarTurnsThroughThirtyAndFollowsThoseWhoLeave) {
+  constexpr int kY = 110, kRightArrow = 1222;
+  auto tapCell = [&](int cell) { Tap(64 + 49 * (cell - 1) + 30, kY); };
+  List(30);
+  UserNavigationViewCreate();
+  OpenUserPage({"demo", "u5"});
+  const struct {
+    int turns, cell;
+    const char* user;
+  } kCases[] = {{0, 2, "u1"}, {0, 23, "u22"}, {1, 3, "u2"}, {7, 3, "u9"}, {0, 24, "u30"}};
+  for (const auto& c : kCases) {
+    for (int n = 0; n < c.turns; ++n) Tap(kRightArrow, kY);
+    tapCell(c.cell);
+    EXPECT_EQ(Selected(), c.user);
+  }
+  TurnToNextUser();
+  EXPECT_EQ(Selected(), "u1");
+  for (int n = 4; n <= 30; ++n) KRRemoveLoginUser(KeyOf(User(n)));
+  FollowLoginUsers();
+  tapCell(23);
+  EXPECT_EQ(Selected(), "u2");
+}
+
+TEST_F(Users, WhoLogsInAgainHasHisUploadsBack) {
+  AddKUserInfoToList({7, "singer", "", ""});
+  for (int direction : {0, 1, 1}) ChangeSelMasterUploadCount(7, direction);
+  DeleteKUserInfoFromListByID(7);
+  EXPECT_EQ(CurrentKUser().id, 0);
+  AddKUserInfoToList({7, "singer", "", ""});
+  EXPECT_EQ(LoggedInKUsers().at(0).uploads, 2);
+  EXPECT_EQ(CurrentKUser().uploads, 0);
+}
+
+TEST_F(Users, ABadgeLogsOutUnlessAPageAsksForAUser) {
+  constexpr KRPoint kFirstBadge = {445, 215};
+  for (int id = 1; id <= 5; ++id) AddKUserInfoToList({id, "user" + std::to_string(id), "", ""});
+  OpenCommunityLogin(kFlowerCommand);
+  Tap(kFirstBadge.x, kFirstBadge.y);
+  EXPECT_EQ(LoggedInKUsers().size(), 5u);
+
+  OpenCommunityLogin(0);
+  TapButton(*gpCurTopMenu, 0xf21f001);  // back to the last page
+  Tap(kFirstBadge.x, kFirstBadge.y);
+  EXPECT_FALSE(IsKUserLoggedIn("user1"));
+  TapButton(*gpCurTopMenu, 0xf211002);  // of the page before it
+  EXPECT_EQ(CurrentKUser().id, 4);
+  EXPECT_FALSE(gpCurTopMenu);
+}
+
+TEST_F(Users, OnlyTheCommunitysOwnYesLogsIn) {
+  auto type = [&](std::string_view letters) {
+    for (char letter : letters)
+      TapButton(*gpCurSecondaryTopMenu, 0x60300061 + uint32_t(letter - 'a') * 0x10001);
+    TapButton(*gpCurSecondaryTopMenu, 0x61500000);
+  };
+  const struct {
+    const char *account, *password, *server, *told;
+  } kCases[] = {{"sing", "qwerty", "10.10.1.1", "用户名不能少于6个字符!"},
+                {"singer", "qwert", "10.10.1.1", "密码不能少于6位!"},
+                {"singer", "qwertz", "10.10.1.1", "密码错误!"},
+                {"nobody", "qwerty", "10.10.1.1", "用户名不存在!"},
+                {"singer", "qwerty", nullptr, "网络连接错误!请检查网络连接!"}};
+  for (const auto& c : kCases) {
+    if (!c.server) gStandInVenue.reset();
+    OpenCommunityLogin(0);
+    TapButton(*gpCurTopMenu, 0xf212001);
+    const WindowRecord* keyboard = gpCurSecondaryTopMenu;
+    type(c.account);
+    type(c.password);
+    EXPECT_STREQ(keyboard->czNavigation, "");
+    TapButton(*gpCurTopMenu, 0xf212004);
+    ASSERT_TRUE(gpCurSecondaryTopMenu);
+    EXPECT_STREQ(gpCurSecondaryTopMenu->czNavigation, c.told);
+    EXPECT_EQ(CurrentKUser().id, 0);
+  }
+}
+
+TEST_F(Users, TheLibrarysPadWantsSevenDigitsAndForgetsARefusedNumber) {
+  constexpr uint32_t kLogIn = 0x10609000;
+  auto type = [&](std::string_view digits) {
+    for (char digit : digits) TapButton(*gpCurTopMenu, 0x10630000 + uint32_t(digit - '0') * 0x1000);
+    TapButton(*gpCurTopMenu, kLogIn);
+  };
+  gClientView[kMyLibSongView].on.Create = [](WindowRecord&) {};
+  OpenLibraryPad();
+  type("9999999");
+  type("138001");
+  EXPECT_STREQ(szMyLibNO, "");
+  type("3");
+  EXPECT_STREQ(szMyLibNO, "1380013");
+  EXPECT_EQ(ModuleOf(gpCurClientView), kLibrarySongsPage);
+  szMyLibNO[0] = 0;
+}
+
+TEST_F(Users, NoticesOfAnyShapeChangeOnlyWhatTheyName) {
+  const struct {
+    int box;
+    const char *notice, *left;
+  } kCases[] = {
+      {kMainBox, R"({"Type":"DELMSG","Index":1,"nDelType":1})", "ac"},
+      {kMainBox, R"({"Type":"DELMSG","Index":1,"nDelType":-1})", "bc"},
+      {kMainBox, R"({"Type":"DELMSG","Index":-2147483648})", "abc"},
+      {kMainBox, R"({"Type":"PLAYMSG","Index":-1e99,"nType":{}})", "abc"},
+      {kMainBox, R"({"Type":"delmsg","Index":1})", "abc"},
+      {kMainBox, R"({"Type":"ALLMSG"})", "abc"},
+      {kClientBox, R"({"Type":"DELMSG","Index":1})", "abc"},
+      {kClientBox, R"({"Type":"ALLMSG","MSGArray":[{"UserName":"甲"},7,null,{"UserName":"乙"}]})", "甲乙"},
+      {kClientBox, R"({"Type":"ALLMSG","MSGArray":{"a":{"UserName":"x"}}})", ""},
+      {kClientBox, R"({"Type":"ALLMSG","MSGArray":[)", "abc"},
+      {kClientBox, R"(["ALLMSG"])", "abc"},
+  };
+  for (const auto& c : kCases) {
+    gBoxType = c.box;
+    ClearIPhoneVoiceMsg();
+    for (const char* name : {"a", "b", "c"}) {
+      PhoneVoiceMsg message;
+      message.UserName = name;
+      message.nOriginType = *name == 'b';
+      IphoneVoiceListInsert(message);
+    }
+    ExchangePhoneMessages(c.notice);
+    std::string left;
+    for (int n = 0; const auto message = GetIphoneVoiceList(n, kAllPhoneMessages); ++n)
+      left += message->UserName;
+    EXPECT_EQ(left, c.left) << c.notice;
+  }
+}
+
+}  // namespace
+}  // namespace ktv
