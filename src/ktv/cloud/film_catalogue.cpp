@@ -187,7 +187,8 @@ FilmReply<MovieListItem> SearchFilms(const std::string& name) {
   return ReadFilms(reply);
 }
 
-std::vector<MovieListItem> AskRecommendedFilms(const FilmKey& film, const std::string& partnerCategory) {
+std::vector<MovieListItem> GetRecommendNewMovieListDataForClientView(const FilmKey& film,
+                                                                     const std::string& partnerCategory) {
   const bool isPartner = film.nIsBelongtoSM;
   const auto library = LibraryId(isPartner);
   if (!library) return {};

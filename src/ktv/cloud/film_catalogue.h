@@ -93,7 +93,8 @@ std::vector<MovieTypeInfo> GetNewMovieTypeNaviData();
 FilmReply<MovieFirstPageModule> AskFirstPageModules();
 FilmReply<MovieListItem> AskFilmsOf(int categoryOrTopic);
 FilmReply<MovieListItem> SearchFilms(const std::string& name);  // in both libraries
-std::vector<MovieListItem> AskRecommendedFilms(const FilmKey& film, const std::string& partnerCategory);
+std::vector<MovieListItem> GetRecommendNewMovieListDataForClientView(const FilmKey& film,
+                                                                     const std::string& partnerCategory);
 
 // ---- One film
 

@@ -45,7 +45,7 @@ Picture Background(int width) {
   return OwnPicture(to);
 }
 
-void AddCategories(WindowRecord& menu, const std::vector<int>& widths) {
+void PrepareWorkForMovieNaviTopMenu(WindowRecord& menu, const std::vector<int>& widths) {
   int left = kRight - kMargin;
   size_t n = home.tabs;
   for (int width : widths) {
@@ -92,5 +92,5 @@ void ktv::TopMenuMovieNaviMoreCreate(WindowRecord& menu) {
   menu.hBGBitmap = Background(width);
   SetUpPopUp(menu, {.place = {kRight - width, kTop, kRight, kBottom}, .shadows = {18, 27, 18, 18}},
              {.LBtnDown = Press, .HandleLBtnUp = Choose, .Draw = Draw});
-  AddCategories(menu, widths);
+  PrepareWorkForMovieNaviTopMenu(menu, widths);
 }

@@ -81,7 +81,7 @@ void PrepareOwnFilm(MovieDetailInfo& film) {
 }
 
 void PreparePartnerFilm(MovieDetailInfo& film) {
-  const auto regions = PartsOf(WithoutBlanks(film.szMovieRegion), 1), genres = PartsOf(film.szMovieType, 1);
+  const auto regions = PartsOf(StrTrim_Movie(film.szMovieRegion), 1), genres = PartsOf(film.szMovieType, 1);
   film.szMovieRegion = regions.empty() ? "" : regions[0];
   const bool cameByList = gnWayToMovieDetail_New == kFromCategory || gnWayToMovieDetail_New == kFromTopic;
   if (!cameByList && !genres.empty()) szSMTypeName = genres[0];
@@ -98,7 +98,7 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
     CountVisit(film);
     IsPartners() ? PreparePartnerFilm(film) : PrepareOwnFilm(film);
   }
-  shown.recommended = AskRecommendedFilms(shown.key, szSMTypeName);
+  shown.recommended = GetRecommendNewMovieListDataForClientView(shown.key, szSMTypeName);
   return 1;
 }
 
@@ -177,7 +177,7 @@ int Draw(WindowRecord& view, int) {
   for (Hotspot& button : view.Hotspots()) SetLiveIf(button, IsThere(GroupOf(button.dwID)));
   const HDC to = BeginFlatPage(view);
   if (!shown.film) return 1;
-  DrawRecommended(to, shown.recommended, kMovieDetailPage);
+  DrawRecommendNewMovieListViewForClientView(to, shown.recommended, kMovieDetailPage);
   LayAt(to, 973, 112, Pic(kSeparator));
   DrawFacts(to, *shown.film, Facts());
   IsPartners() ? DrawPartnerFilm(to, *shown.film) : DrawOwnFilm(to, *shown.film);
@@ -273,8 +273,8 @@ void Destroy(WindowRecord& view) {
   gnLabelViewFlag = 1;
 }
 
-void AddOwnButtons(WindowRecord& view) {
-  AddRecommendedButtons(view, CommandOf(kRecommended));
+void InitMovieDetailHotSpot(WindowRecord& view) {
+  AppendRecommendNewMovieHotSpotForClientView(view, CommandOf(kRecommended));
   AddButton(view, CommandOf(kPlay, 2), {795, IsPartners() ? 496 : 380}, gNewMovieDetail_Pic[kPlayPicture]);
   if (IsPartners()) {
     AddButton(view, CommandOf(kPackage), {795, 496}, gNewMovieDetail_Pic[kBuyPicture]);
@@ -324,7 +324,7 @@ void ktv::ViewMovieDetailCreate(WindowRecord& view) {
   view.pNavigation = &gNavigationView;
   gnLabelViewFlag = 0;
   LayPageBackground(gNewMovieDetailBG_Pic[kPageBackground].hDC);
-  AddOwnButtons(view);
+  InitMovieDetailHotSpot(view);
 }
 
 void ktv::TopMenuStagePicScaleCreate(WindowRecord& menu) {

@@ -56,8 +56,8 @@ void ReloadHome();    // if it is the current page
 
 // ---- home_drawing.cpp
 
-void AddHomeButtons(WindowRecord& view);
-void AddTabs(WindowRecord& view);  // in place of those that it has
+void AddMovieTypeSelectHotspotToView(WindowRecord& view);
+void AddMovieTypeNaviHotspotToView(WindowRecord& view);  // in place of those that it has
 // Normal, pressed and chosen, one below the other.
 Picture TabPicture(const std::string& name, int width, bool isFirst = false);
 int TabHeight();
@@ -65,9 +65,9 @@ int TabHeight();
 void StartHomeTiles(WindowRecord& view);
 void MakeHomeLayers();
 void DropHomeLayers();
-int DrawHome(WindowRecord& view, int target);
-void ShowHome(WindowRecord& view, Hotspot* button, int32_t code);
-void PutHomeFrame(WindowRecord& view, int copy);
+int ViewMovieFirstPageAndTypeDraw(WindowRecord& view, int target);
+void ViewMovieFirstPageAndTypeShow(WindowRecord& view, Hotspot* button, int32_t code);
+void ViewMovieFirstPageAndTypeIdlePro(WindowRecord& view, int copy);
 
 // ---- detail_page.cpp
 

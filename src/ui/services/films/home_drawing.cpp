@@ -84,7 +84,7 @@ std::string CounterText(const WindowRecord& view) {
   return CommandText("%d/%d", isAtEnd ? pages : std::min(Tiles().First() / size + 1, pages), pages);
 }
 
-void PutCounter(const WindowRecord& view) {
+void UpdateNewMovieListPageCountDraw(const WindowRecord& view) {
   const std::string text = CounterText(view);
   if (text.empty() || !counterSheet || !gh3DImage[kCounterSlot]) return;
   if (std::exchange(shownCounter, text) != text) {
@@ -102,14 +102,14 @@ void WriteName(HDC to, int width, int y, const std::string& name, size_t bytes) 
                           {0, 18, 0xFFB2B2B2});
 }
 
-void PaintCategoryFilm(HDC to, const KMRect& box, const MovieListItem& film) {
+void UpdateMovieCommTypeListDraw(HDC to, const KMRect& box, const MovieListItem& film) {
   if (!DrawPoster(to, box, film, kMovieHomePage)) return;
   const PicDcInfo& band = Pic(kNameBandPicture);
   LayScaled(to, {0, box.h - band.nHeight, box.w, band.nHeight}, band.hDC);
   WriteName(to, box.w, 315, film.szName, 20);
 }
 
-void PaintTopicFilm(HDC to, const KMRect& box, const MovieListItem& film) {
+void UpdateMovieSpecTypeListDraw(HDC to, const KMRect& box, const MovieListItem& film) {
   if (DrawPoster(to, {0, 0, box.w, 228}, film, kMovieHomePage)) WriteName(to, box.w, 238, film.szName, 16);
 }
 
@@ -175,7 +175,7 @@ void WritePackage(HDC to, const MovieLeftNaviData& library) {
     write(CommandText("%s元", library.szSMPrice.c_str()), kPriceColour);
     return write(Shorten(library.szSMBuyHint, 22), kPale);
   }
-  const std::string hint = WithoutBlanks(library.szSMBoughtHint);
+  const std::string hint = StrTrim_Movie(library.szSMBoughtHint);
   const size_t open = std::min(gbk::Find(hint, '<'), hint.size());
   const size_t close = std::min(gbk::Find(hint, '>', open), hint.size());
   write(hint.substr(0, open), kPale);
@@ -202,7 +202,7 @@ void DrawButton(const WindowRecord& view, const Hotspot& button) {
            0, FrameOf(button, button.wState) * height);
 }
 
-void LayAwaitedBackground() {
+void KR3D_UpdateMovieBGSurface() {
   const StoredPicture stored =
       PictureAt(home.background, {kPanelWidth, kPanelHeight}, {kMovieHomePage}, {.fit = Fitting::kOwnSize});
   LayBackground(stored.picture.get());
@@ -224,7 +224,7 @@ void NoteLocation(const WindowRecord& view) {
 
 // ---- Buttons
 
-void AddHomeButtons(WindowRecord& view) {
+void AddMovieTypeSelectHotspotToView(WindowRecord& view) {
   if (!IsHaveSMServer()) return;
   AddButton(view, kOwnLibraryButton, {40, 160}, Pic(kOwnLibraryPicture), kWithHeldFrame);
   AddButton(view, kPartnerLibraryButton, {40, 339}, Pic(kPartnerLibraryPicture), kWithHeldFrame);
@@ -236,7 +236,7 @@ void AddHomeButtons(WindowRecord& view) {
           {StripWidth() + 50, kBarTop, field.nWidth - cross.nWidth - magnifier.nWidth, field.nHeight});
   AddArea(view, kDeleteSearch, {kDeletePlace.x, kDeletePlace.y, cross.nWidth, cross.nHeight});
   AddButton(view, kMagnifier, kMagnifierPlace, magnifier);
-  AddRecommendedButtons(view, kFirstRecommended);
+  AppendRecommendNewMovieHotSpotForClientView(view, kFirstRecommended);
 }
 
 int TabHeight() {
@@ -259,7 +259,7 @@ Picture TabPicture(const std::string& name, int width, bool isFirst) {
   return OwnPicture(picture);
 }
 
-void AddTabs(WindowRecord& view) {
+void AddMovieTypeNaviHotspotToView(WindowRecord& view) {
   view.Hotspots().remove_if(
       [](const Hotspot& button) { return IsTab(button.dwID) || button.dwID == kMoreTabs; });
   int left = IsHaveSMServer() ? Pic(kSearchPicture).nWidth + 69 : 20;
@@ -281,7 +281,8 @@ void AddTabs(WindowRecord& view) {
 
 void StartHomeTiles(WindowRecord& view) {
   if (home.modules) return StartFirstPage(view);
-  const auto paint = [films = home.films, paint = IsTopic(view) ? PaintTopicFilm : PaintCategoryFilm](
+  const auto paint = [films = home.films,
+                      paint = IsTopic(view) ? UpdateMovieSpecTypeListDraw : UpdateMovieCommTypeListDraw](
                          HDC to, size_t n, const KMRect& box) { paint(to, box, (*films)[n]); };
   if (IsTopic(view)) {
     return StartTileRow(view, {{40, 264, 152, 258}, 172, 7, 156}, home.films->size(),
@@ -309,10 +310,10 @@ void DropHomeLayers() {
   counterSheet.reset();
 }
 
-int DrawHome(WindowRecord& view, int target) {
+int ViewMovieFirstPageAndTypeDraw(WindowRecord& view, int target) {
   if (target == kButtonsOnly) return 0;
   NoteLocation(view);
-  LayAwaitedBackground();
+  KR3D_UpdateMovieBGSurface();
   for (Hotspot& button : view.Hotspots()) SetButton(view, button);
   const HDC to = ghScrWithOutBGMemDC;
   ShowNoBGModuleHotspot(to, view);
@@ -323,7 +324,7 @@ int DrawHome(WindowRecord& view, int target) {
       DrawButton(view, *magnifier);  // it lies on the box
   }
   if (home.FoundNothing()) {
-    DrawRecommended(to, home.recommended, kMovieHomePage);
+    DrawRecommendNewMovieListViewForClientView(to, home.recommended, kMovieHomePage);
     Canvas(to).Write(313, 312, "抱歉,该电影暂未收录,请选择其他电影", {0, 24, kPale}, 733);
   }
   Upload(view, view.rcWindow);
@@ -331,7 +332,7 @@ int DrawHome(WindowRecord& view, int target) {
   return 1;
 }
 
-void ShowHome(WindowRecord& view, Hotspot* button, int32_t code) {
+void ViewMovieFirstPageAndTypeShow(WindowRecord& view, Hotspot* button, int32_t code) {
   if (button) {
     if (!button->hBitmap) return;
     DrawButton(view, *button);
@@ -340,7 +341,7 @@ void ShowHome(WindowRecord& view, Hotspot* button, int32_t code) {
   ShowTilePage(view, code);
 }
 
-void PutHomeFrame(WindowRecord& view, int copy) {
+void ViewMovieFirstPageAndTypeIdlePro(WindowRecord& view, int copy) {
   FrameLock frame;
   BeginListFrame();
   Tiles().Draw();
@@ -348,7 +349,7 @@ void PutHomeFrame(WindowRecord& view, int copy) {
     if (seenPieces >> (&piece - kPieces) & 1)
       PutObject(piece.slot, float(piece.place.x), float(piece.place.y));
   }
-  PutCounter(view);
+  UpdateNewMovieListPageCountDraw(view);
   if (copy) GFX3D_GetDisplay();
 }
 

@@ -42,7 +42,7 @@ const MovieTypeInfo* Chosen() {
 
 void LoadCategories(WindowRecord& view) {
   home.categories = GetNewMovieTypeNaviData();
-  AddTabs(view);
+  AddMovieTypeNaviHotspotToView(view);
 }
 
 // What the band can't carry is left out.
@@ -65,7 +65,7 @@ void LoadList(int id) {
   auto reply = home.IsResult() ? SearchFilms(home.sought) : AskFilmsOf(id);
   if (reply.code != kFilmReplyOk && !home.IsResult()) TellOfMissingData(reply.message);
   home.films = std::make_shared<const std::vector<MovieListItem>>(std::move(reply.list));
-  if (home.FoundNothing()) home.recommended = AskRecommendedFilms({}, "");
+  if (home.FoundNothing()) home.recommended = GetRecommendNewMovieListDataForClientView({}, "");
 }
 
 int Initialize(WindowRecord& view, intptr_t id, intptr_t, intptr_t) {
@@ -319,9 +319,9 @@ void ktv::ViewMovieFirstPageAndTypeCreate(WindowRecord& view) {
   view.on.Destroy = Destroy;
   view.on.Initialize = Initialize;
   view.on.HandleLBtnUp = HandleLBtnUp;
-  view.on.Draw = DrawHome;
-  view.on.Show = ShowHome;
-  view.on.IdlePro = PutHomeFrame;
+  view.on.Draw = ViewMovieFirstPageAndTypeDraw;
+  view.on.Show = ViewMovieFirstPageAndTypeShow;
+  view.on.IdlePro = ViewMovieFirstPageAndTypeIdlePro;
   view.pNavigation = &gNavigationView;
   if (view.dwTopID != kMovieClassListPage && view.dwTopID != kMovieTopicListPage)
     view.dwTopID = kMovieFirstPage;
@@ -340,6 +340,6 @@ void ktv::ViewMovieFirstPageAndTypeCreate(WindowRecord& view) {
     GetMovieLeftNaviData();
   else
     KRDebugFunction(kSource, __LINE__, "gnHaveSMServer == 0 No SM Server !!!!!!");
-  AddHomeButtons(view);
+  AddMovieTypeSelectHotspotToView(view);
   LoadCategories(view);
 }

@@ -53,7 +53,7 @@ std::vector<std::string> PartsOf(std::string_view text, size_t most) {
   return parts;
 }
 
-std::string WithoutBlanks(std::string_view text) {
+std::string StrTrim_Movie(std::string_view text) {
   std::string rest(text);
   std::erase(rest, ' ');
   return rest;
@@ -88,7 +88,7 @@ namespace {
 void DrawTags(HDC to, Canvas& canvas, const MovieDetailInfo& film, const FactsLook& look) {
   std::vector<std::string> tags = {CommandText("%d分钟", film.nMovieFileLength / 60),
                                    std::string(gbk::Cut(film.szMovieTime, 4)), film.szMovieRegion};
-  for (std::string& genre : PartsOf(WithoutBlanks(film.szMovieType), look.genres)) tags.push_back(genre);
+  for (std::string& genre : PartsOf(StrTrim_Movie(film.szMovieType), look.genres)) tags.push_back(genre);
   const int width = look.plate ? look.plate->psd->xres : look.platePitch;
   const TextStyle style = Plain(14, look.tagColour);
   int x = look.left;
@@ -103,7 +103,7 @@ void WriteNames(Canvas& canvas, int y, const char* heading, std::string_view nam
   constexpr int kGap = 32;
   int x = canvas.Write(look.left, y, heading, Plain(look.size, look.headingColour)) + kGap;
   if (look.namesLeft) x = look.namesLeft;
-  for (const std::string& name : PartsOf(WithoutBlanks(names), look.names)) {
+  for (const std::string& name : PartsOf(StrTrim_Movie(names), look.names)) {
     if (x < look.synopsis.right)
       x = canvas.Write(x, y, name, Plain(look.size, 0xFFA1A1A1), look.synopsis.right) + kGap;
   }
@@ -144,11 +144,12 @@ void DrawSmallPoster(HDC to, const KMRect& box, const MovieListItem& film, uint3
 
 }  // namespace
 
-void AddRecommendedButtons(WindowRecord& page, uint32_t firstCommand) {
+void AppendRecommendNewMovieHotSpotForClientView(WindowRecord& page, uint32_t firstCommand) {
   for (uint32_t n = 0; n < kMostRecommended; ++n) AddArea(page, firstCommand + n, RecommendedPlace(n));
 }
 
-void DrawRecommended(HDC to, const std::vector<MovieListItem>& films, uint32_t page) {
+void DrawRecommendNewMovieListViewForClientView(HDC to, const std::vector<MovieListItem>& films,
+                                                uint32_t page) {
   if (films.empty()) return;
   Canvas(to).Write(996, 114, "这些电影也很好看哦", LaidOut(22, kWhite), 1236);
   for (uint32_t n = 0; n < kMostRecommended && n < films.size(); ++n)

@@ -54,7 +54,7 @@ void CountButton(const char* code);
 // ---- Texts
 
 std::vector<std::string> PartsOf(std::string_view text, size_t most);  // between "/", up to an empty one
-std::string WithoutBlanks(std::string_view text);
+std::string StrTrim_Movie(std::string_view text);                      // without any blank
 std::string Hours(int seconds);
 // A server's message in lines for the message box.
 std::string MessageOr(const std::string& message, const char* otherwise);
@@ -88,7 +88,8 @@ void DrawFacts(HDC to, const MovieDetailInfo& film, const FactsLook& look);
 bool DrawPoster(HDC to, const KMRect& box, const MovieListItem& film, uint32_t page);
 
 constexpr uint32_t kMostRecommended = 4;
-void AddRecommendedButtons(WindowRecord& page, uint32_t firstCommand);
-void DrawRecommended(HDC to, const std::vector<MovieListItem>& films, uint32_t page);
+void AppendRecommendNewMovieHotSpotForClientView(WindowRecord& page, uint32_t firstCommand);
+void DrawRecommendNewMovieListViewForClientView(HDC to, const std::vector<MovieListItem>& films,
+                                                uint32_t page);
 
 }  // namespace ktv::films
