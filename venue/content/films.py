@@ -9,13 +9,14 @@ from PIL import Image, ImageDraw
 
 from drawing import FONT, card, missing
 from skins import fitting, glow, gradient
-from videos import make_clip
 
 VENUE = pathlib.Path(__file__).resolve().parent.parent
 sys.path.insert(0, str(VENUE))
 from tables import Tables  # noqa: E402
 
 TABLE, PLAYER = VENUE / "tables/films.txt", VENUE / "film_player/player.c"
+CLIPS = (("video/film.mpg", "正片放映", 60, "mpeg2video", "mp2"), ("video/trailer.mpg", "精彩预告", 10, "mpeg2video", "mp2"),
+         ("films/partner.mpg", "包场影片", 60, "mpeg1video", "ac3"))
 BACKGROUNDS = {"library1": ("#10162b", "#1f1436"), "library2": ("#0d1f24", "#14203a"), "topic": ("#2b1410", "#36142c")}
 
 
@@ -57,24 +58,23 @@ def make_pictures(folder):
     card(folder / "free.png", (56, 28), "免费", "#2f9e6e", round_corners=4)
 
 
-def make_partners_film(path):
-    """In the formats for which the box opens its decoder."""
+def make_clip(path, title, seconds, video, sound):
     half = path.with_name("half-" + path.name)
-    title = f"drawtext=fontfile={FONT}:fontcolor=white:fontsize=64:x=(w-tw)/2:y=140:text=包场影片"
-    subprocess.run(["ffmpeg", "-v", "error", "-y", "-f", "lavfi", "-i", f"color=0x204048:s=640x360:r=25:d=60,{title}",
-                    "-f", "lavfi", "-i", "sine=440:r=48000:d=60,volume=4", "-c:v", "mpeg1video", "-b:v", "600k",
-                    "-c:a", "ac3", "-ac", "2", "-f", "vob", str(half)], check=True, stdin=subprocess.DEVNULL)
+    pen = f"drawtext=fontfile={FONT}:fontcolor=white:x=(w-tw)/2"
+    picture = (f"color=0x204048:s=640x360:r=25:d={seconds},{pen}:fontsize=48:y=130:text={title},"
+               f"{pen}:fontsize=20:y=220:text=%{{pts\\\\:hms}}")
+    subprocess.run(["ffmpeg", "-v", "error", "-y", "-f", "lavfi", "-i", picture, "-f", "lavfi", "-i",
+                    f"sine=440:r=48000:d={seconds},volume=4", "-c:v", video, "-b:v", "600k", "-c:a", sound, "-ac", "2",
+                    "-f", "vob", str(half)], check=True, stdin=subprocess.DEVNULL)
     half.rename(path)
 
 
 def make(folder):
     if any(missing(folder / "web/films/free.png", maker) for maker in (__file__, TABLE)):
         make_pictures(folder / "web/films")
-    for name, title, seconds in (("film.mpg", "正片放映", 30), ("trailer.mpg", "精彩预告", 10)):
-        if missing(folder / "video" / name, __file__):
-            make_clip(seconds, folder / "video" / name, title, "星光影院", seconds)
-    if missing(folder / "films/partner.mpg", __file__):
-        make_partners_film(folder / "films/partner.mpg")
+    for name, *clip in CLIPS:
+        if missing(folder / name, __file__):
+            make_clip(folder / name, *clip)
     library = folder / "tftp/KavimorSystem/libhwsmarket_5816.so"
     if missing(library, PLAYER):
         subprocess.run(["cc", "-shared", "-fPIC", "-O1", "-o", str(library), str(PLAYER)], check=True)

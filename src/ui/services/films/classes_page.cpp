@@ -125,15 +125,13 @@ void Destroy(WindowRecord& view) {
 
 void ktv::ViewMovieModuleTypeCreate(WindowRecord& view) {
   using namespace films;
-  view.on.Destroy = Destroy;
-  view.on.Initialize = Initialize;
-  view.on.HandleLBtnUp = HandleLBtnUp;
-  view.on.Draw = Draw;
-  view.on.Show = Show;
-  view.on.IdlePro = IdlePro;
-  view.pNavigation = &gNavigationView;
   AddBackAndHome(view);
-  UseTilePen(view);
+  SetUpTilePage(view, {.Destroy = Destroy,
+                       .Initialize = Initialize,
+                       .HandleLBtnUp = HandleLBtnUp,
+                       .Draw = Draw,
+                       .Show = Show,
+                       .IdlePro = IdlePro});
   KR3D_UpdateBGSurface();
   gLeftTopPanel.Draw();
 }

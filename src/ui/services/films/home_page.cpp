@@ -316,13 +316,6 @@ void ReloadHome() {
 
 void ktv::ViewMovieFirstPageAndTypeCreate(WindowRecord& view) {
   using namespace films;
-  view.on.Destroy = Destroy;
-  view.on.Initialize = Initialize;
-  view.on.HandleLBtnUp = HandleLBtnUp;
-  view.on.Draw = ViewMovieFirstPageAndTypeDraw;
-  view.on.Show = ViewMovieFirstPageAndTypeShow;
-  view.on.IdlePro = ViewMovieFirstPageAndTypeIdlePro;
-  view.pNavigation = &gNavigationView;
   if (view.dwTopID != kMovieClassListPage && view.dwTopID != kMovieTopicListPage)
     view.dwTopID = kMovieFirstPage;
   if (view.dwTopID == kMovieTopicListPage) {
@@ -333,7 +326,12 @@ void ktv::ViewMovieFirstPageAndTypeCreate(WindowRecord& view) {
   view.pHotspot.reset();
   if (!LoadHotspots("Public.hst", view, 0))
     KRDebugFunction(kSource, __LINE__, "MovieFisrtPage Public.hst parse FAILED...");
-  UseTilePen(view);
+  SetUpTilePage(view, {.Destroy = Destroy,
+                       .Initialize = Initialize,
+                       .HandleLBtnUp = HandleLBtnUp,
+                       .Draw = ViewMovieFirstPageAndTypeDraw,
+                       .Show = ViewMovieFirstPageAndTypeShow,
+                       .IdlePro = ViewMovieFirstPageAndTypeIdlePro});
   MakeHomeLayers();
   setMovieType(IsHaveSMServer() ? kOwnLibrary : kNoPartnerLibrary);
   if (IsHaveSMServer())

@@ -60,7 +60,11 @@ ColumnBand& Tiles() {
 }
 
 // No button moves with the band: one lies behind all others, and the place of its press tells the tile.
-void UseTilePen(WindowRecord& page) {
+void SetUpTilePage(WindowRecord& page, const WindowSlots& own) {
+  const auto create = page.on.Create;
+  page.on = own;
+  page.on.Create = create;
+  page.pNavigation = &gNavigationView;
   pen = {};
   pen.band = Tiles;
   pen.press = Press;

@@ -30,7 +30,7 @@ struct TileRow {
   int rest;   // the way that brings the last one wholly onto the screen
 };
 
-void UseTilePen(WindowRecord& page);
+void SetUpTilePage(WindowRecord& page, const WindowSlots& own);  // when it has its skin; adds the pen
 void StartTileRow(WindowRecord& page, const TileRow& row, size_t count, const TileMotion& motion,
                   TilePainter paint);
 // The tiles lie within the page's height. `end`: how far the sheet can be moved.
