@@ -20,6 +20,7 @@
 #include "osd/info_bar.h"
 #include "ui/bars/panels.h"
 #include "ui/bars/record_control.h"
+#include "ui/services/star_slap/star_slap.h"
 #include "ui/services/survey/survey.h"
 #include "ui/skin/lock_screen.h"
 #include "ui/window/background.h"
@@ -242,7 +243,7 @@ bool IsScreenInUse() {
   const uint32_t page = ModuleOf(gpCurClientView);
   const bool showsCode = gpCurSecondaryTopMenu && strncmp(gpCurSecondaryTopMenu->czNavigation, kAppCodeText,
                                                           strlen(kAppCodeText)) == 0;
-  return DeviceHasScreen() || page == kSurveyPage || showsCode ||
+  return DeviceHasScreen() || page == kSurveyPage || showsCode || StarSlapIsPlayed() ||
          (page == MODULE_CLIENTVIEW_COURTSHIPCONFESS && TopOf(gpCurClientView) == MODULE_CONFESS_RECORD) ||
          StaysOpen(gpCurTopMenu, kAttractScreen);
 }
@@ -250,6 +251,7 @@ bool IsScreenInUse() {
 Next StartAttractScreen() {
   if (IdleSeconds() <= kIdleSeconds || !gnScreenTouchEnable) return Next::kGoOn;
   FetchPicture();
+  const bool isGameTime = picture && IsTimeForStarSlap();
   LockGuard windows(gDCMutex);
   if (IsAlarm()) return Next::kRest;
   if (IdleSeconds() <= kIdleSeconds || gnIsLockScreen) return Next::kRest;
@@ -260,7 +262,13 @@ Next StartAttractScreen() {
   }
   CloseTopMenu();
   if (gpGreetingTopPanel) gpGreetingTopPanel->Destroy();
-  picture ? StartPictures() : StartVideo();
+  if (isGameTime && StartStarSlapByItself()) {
+    NoteActivity();
+  } else if (picture) {
+    StartPictures();
+  } else if (!PaPaPaGameIsShowGameView()) {  // the video would cover the prize
+    StartVideo();
+  }
   return Next::kRest;
 }
 
@@ -269,7 +277,8 @@ Next OfferRedPackets() {
   if (nRedPacketTime <= 0 || IdleSeconds() <= nRedPacketTime) return Next::kGoOn;
   LockGuard windows(gDCMutex);
   if (IsAlarm()) return Next::kRest;
-  if (gpCurTopMenu || gnIsLockScreen || IsScreenInUse()) return Next::kRest;
+  if (gpCurTopMenu || gnIsLockScreen || IsScreenInUse() || ModuleOf(gpCurClientView) == kStarSlapPage)
+    return Next::kRest;
   if (gpPngPic[kPromptPicture] && !gnSoundEffect) {
     OpenTopMenu(kPhoneAppendMenu,
                 {.top = kRedPacketPromptPopUp, .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole)});
@@ -305,6 +314,7 @@ void GetPicData() {
 
 void ShowVGAPic() {
   NoteActivity();
+  UpdataPaPaPaGameJumpTime();
   StartJob("idle screen", [](Worker& self) {
     while (self.Wait(kPassMs)) {
       for (auto* step : kSteps) {

@@ -41,6 +41,9 @@
 #include "ui/bars/left_top_panel.h"
 #include "ui/services/devices/pages.h"
 #include "ui/services/drinks/drinks.h"
+#include "ui/services/games/games.h"
+#include "ui/services/music_maker/music_maker.h"
+#include "ui/services/star_slap/star_slap.h"
 #include "ui/services/users/users.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/skin_files.h"
@@ -229,6 +232,7 @@ void StepVolume(int direction) {
 TouchScene SceneOfGuest() {
   if (gTopMenuID)
     return gTopMenuID == MODULE_TOPMENU_SELECTED ? TouchScene::kSelectedSongs : TouchScene::kOtherPopUp;
+  if (MusicMakerShowsPads()) return TouchScene::kPads;
   return gCurrentViewID ? TouchScene::kPage : TouchScene::kNone;
 }
 
@@ -263,6 +267,9 @@ void StartPlayer() {
   gOverlaySlots.skinFile = GetSkinFileFromDB;
   ConnectDevicePages();
   ConnectDrinks();
+  ConnectLevelGame();
+  ConnectMusicMaker();
+  ConnectStarSlap();
   ConnectUsers();
   ReadVolumeSettings();
   KR_VideoInit();

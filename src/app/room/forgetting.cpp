@@ -7,6 +7,7 @@
 #include "ui/bars/left_top_panel.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/payments/payments.h"
+#include "ui/services/star_slap/star_slap.h"
 #include "ui/services/users/users.h"
 #include "ui/window/page_context.h"
 
@@ -35,6 +36,7 @@ constexpr Forgetting kForgettings[] = {
     {kRoomCloses | kRoomOpens | kRoomIsCleared, ForgetDrinksVisit},
     {kRoomCloses, ClearSelectList},
     {kRoomCloses, [] { Payments().CloseRoom(); }},
+    {kRoomCloses, ClearPaPaPaGameDate},
 };
 
 }  // namespace

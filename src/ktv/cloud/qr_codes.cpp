@@ -9,7 +9,7 @@
 #include "device/gbk.h"
 #include "device/krstring.h"
 #include "device/log.h"
-#include "device/md5.h"
+#include "ktv/cloud/cloud_replies.h"
 #include "device/worker.h"
 #include "ktv/actions.h"
 #include "ktv/cloud/service_info.h"
@@ -346,15 +346,12 @@ void ClearRedpacketQRCode() {
   std::swap(large, gRedPacketLargeCode);
 }
 
-static RedPacketTopEntry ReadTop(JsonValue entry, const char* count, const char* sum, JsonValue pictures) {
+static RedPacketTopEntry ReadTop(JsonValue entry, const char* count, const char* sum, JsonValue reply) {
   RedPacketTopEntry top;
   top.count = entry[count].Int();
   top.yuan = entry[sum].Int();
   top.nickname = gbk::Cut(entry["nickname"].Text(), 31);
-  std::string url = entry["img_url"].Text();
-  char digest[33] = {};
-  if (!url.empty()) MD5FileData(url.data(), int(url.size()), digest);
-  top.picture = gbk::Cut(pictures[digest].Text(), 255);
+  top.picture = LocalPicture(reply, entry["img_url"].Text());
   return top;
 }
 
@@ -373,8 +370,8 @@ void GetRedPacketList() {
     }
     if (reply["time"]) SetRedPacketTime(reply["time"].Int());
     top = std::make_unique<RedPacketTopInfo>();
-    top->receiver = ReadTop(reply["receiver"], "in_cnt", "income", reply["local"]);
-    top->sender = ReadTop(reply["sender"], "out_cnt", "outcome", reply["local"]);
+    top->receiver = ReadTop(reply["receiver"], "in_cnt", "income", reply);
+    top->sender = ReadTop(reply["sender"], "out_cnt", "outcome", reply);
   }
   LockGuard hold(gRedPacketListMutex);
   gpRedPackList = std::move(top);

@@ -6,6 +6,7 @@
 #include "device/box.h"
 #include "device/clock.h"
 #include "device/command_line.h"
+#include "device/file.h"
 #include "device/gbk.h"
 #include "device/http.h"
 #include "device/krstring.h"
@@ -35,13 +36,14 @@ WebReply Send(std::string_view host, std::string_view port, std::string_view pat
               const std::string* body) {
   const std::string url = UrlOf(host, port, path, query, body);
   WebReply reply;
-  char* bytes = nullptr;
-  int32_t length = 0;
-  if (KRFileLoadSync(&bytes, url.c_str(), &length) && length > 0) {
-    reply.answered = true;
-    reply.body.assign(bytes, length);
-  }
-  free(bytes);
+  const FileHandle file(KRFileOpen(url.c_str()));
+  if (!file) return reply;
+  const int length = KRFileLength(file.get());
+  reply.isBlank = length == 0 && HttpFileFound(file.get());
+  const HeapBlock<char> bytes(length > 0 ? static_cast<char*>(malloc(size_t(length))) : nullptr);
+  int got = 0;
+  reply.answered = bytes && KRFileRead(file.get(), bytes.get(), length, &got) && got == length;
+  if (reply.answered) reply.body.assign(bytes.get(), size_t(length));
   return reply;
 }
 

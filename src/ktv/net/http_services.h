@@ -26,7 +26,8 @@ class HttpQuery {
 
 struct WebReply {
   bool answered = false;
-  std::string body;  // as it came, UTF-8
+  std::string body;      // as it came, UTF-8
+  bool isBlank = false;  // not answered, though the server was there: it had nothing to say
 
   Json Parse() const { return Json::Parse(body); }
 };

@@ -15,6 +15,7 @@
 #include "ui/lists/pixel_list.h"
 #include "ui/lists/strip_flings.h"
 #include "ui/services/recordings/pages.h"
+#include "ui/services/star_slap/star_slap.h"
 #include "ui/services/users/users.h"
 #include "ui/songs/menus/preview.h"
 #include "ui/songs/menus/song_menus.h"
@@ -113,8 +114,8 @@ constexpr DrawRow kDrawRows[] = {
     {DRAWMSG_MOVIESPECTYPELISTMOVE, FlingPage},
     {DRAWMSG_NETSPORTLIVEMOVE, FlingPage},
     {DRAWMSG_CHUANSHAOMOVE, FlingPage},
-    {DRAWMSG_PAPAPAAUTOMOVE, nullptr},
-    {DRAWMSG_PAPAPAGAMEOVER, nullptr, kRedraw},
+    {DRAWMSG_PAPAPAAUTOMOVE, FlingStarStrip},
+    {DRAWMSG_PAPAPAGAMEOVER, PaPaPaShowGameOver, kRedraw},
     {DRAWMSG_GAMEVIEWREDRAW, RedrawPage, kRedraw},
 };
 static_assert(std::is_sorted(std::begin(kDrawRows), std::end(kDrawRows),

@@ -25,7 +25,9 @@
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/films/films.h"
 #include "ui/services/games/game_message.h"
+#include "ui/services/games/games.h"
 #include "ui/services/lottery/lottery.h"
+#include "ui/services/music_maker/music_maker.h"
 #include "ui/services/offers/offers.h"
 #include "ui/services/payments/payments.h"
 #include "ui/services/phone_codes/phone_codes.h"
@@ -33,6 +35,7 @@
 #include "ui/services/reminder/reminder.h"
 #include "ui/services/rides/rides.h"
 #include "ui/services/staff_call/call_staff.h"
+#include "ui/services/star_slap/star_slap.h"
 #include "ui/services/survey/survey.h"
 #include "ui/services/users/users.h"
 #include "ui/services/vip/report_options.h"
@@ -150,7 +153,7 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kScoreSwitchPage, nullptr},  // kScoreSwitchView
     {kMovieHomePage, ViewMovieFirstPageAndTypeCreate},  // kMovieHomeView
     {kMovieDetailPage, ViewMovieDetailCreate},  // kMovieDetailView
-    {kPianoPage, nullptr},  // kMusicMakerView
+    {kPianoPage, MakeMusicCreate},  // kMusicMakerView
     {kPartnerSongsPage, NewShowUserSongViewCreate},  // kUserShowSongView2
     {kDrinkTypeExPage, DrinkTypeViewExCreate},  // CLIENTVIEW_DRINKTYPENEW
     {kDrinkRecipesExPage, DrinkRecipesViewExCreate},  // kDrinkRecipesExView
@@ -158,9 +161,9 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kLiveSportPage, nullptr},  // CLIENTVIEW_NETSPORTSEVENTSLIVE
     {kPartnerHostessPage, nullptr},  // kPartnerHostessView
     {kMedleyPage, nullptr},  // kMedleyView
-    {kStarSlapPage, nullptr},  // kStarSlapView
+    {kStarSlapPage, PaPaPaCreate},  // kStarSlapView
     {MODULE_GAME_SONGS, NewShowUserSongViewCreate},  // kUserShowSongView3
-    {MODULE_GAME_LEVEL, nullptr},  // CLIENTVIEW_GAMEINFO
+    {MODULE_GAME_LEVEL, GameViewCreate},  // CLIENTVIEW_GAMEINFO
     {kRedPacketPage, nullptr},  // kRedPacketView
     {MODULE_CLIENTVIEW_COURTSHIPCONFESS, nullptr},  // kConfessionView
     {kDeviceCheckPage, nullptr},  // kDeviceCheckView
@@ -225,8 +228,8 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {kSportConfirmPopUp, nullptr, "NetSportLiveAffirm.hst", kKeep},  // kSportConfirmMenu
     {kHostessComplaintPopUp, nullptr, "GongGuanTouSu.hst", kParse},  // kHostessComplaintMenu
     {kBillSharePopUp, TopMenuBillShareCreate, "BillShare.hst", kKeep},  // kBillShareMenu
-    {kStarSlapPayPopUp, nullptr, "PaPaPaPay", kKeep},  // kStarSlapPayMenu
-    {kStarSlapResultPopUp, nullptr, "PaPaPaPayResult", kKeep},  // kStarSlapResultMenu
+    {kStarSlapPayPopUp, TopMenuPaPaPaPayCreate, "PaPaPaPay", kKeep},  // kStarSlapPayMenu
+    {kStarSlapResultPopUp, TopMenuPaPaPaPayResultCreate, "PaPaPaPayResult", kKeep},  // kStarSlapResultMenu
     {kGameMessagePopUp, TopMenuGameMsgCreate, "gameMsg.hst", kKeep},  // TOPMENUVIEW_GAMEMSG
     {kMedleyLandPopUp, nullptr, "ChuanShaoLand", kKeep},  // kMedleyLandMenu
     {MODULE_TOPMENU_CONFESSCANCELCONFIRM, nullptr, "ConfessConfirm.hst", kKeep},  // kConfessionCancelMenu
@@ -266,11 +269,6 @@ struct PageSkin {
   int withBackground = 0;
   int (*load)() = nullptr;  // what else comes with it; 0: it can't be had
 };
-
-void ReverseHotSpot(WindowRecord& view) {
-  const HotspotList& buttons = view.Hotspots();
-  view.pReverseHotspot = std::make_shared<HotspotList>(buttons.rbegin(), buttons.rend());
-}
 
 // clang-format off
 constexpr PageSkin kPageSkins[] = {

@@ -1,8 +1,11 @@
 #include "ui/window/buttons.h"
 
 #include <algorithm>
+#include <bit>
 
+#include "osd/drawing.h"
 #include "ui/window/pictures.h"
+#include "ui/window/pop_up.h"
 #include "ui/window/registry.h"
 
 namespace ktv {
@@ -25,6 +28,24 @@ void ShowAllButtons(WindowRecord& window) {
 void ShowOnly(WindowRecord& window, std::initializer_list<uint32_t> commands) {
   for (Hotspot& button : window.Hotspots())
     SetLiveIf(button, std::count(commands.begin(), commands.end(), button.dwID) > 0);
+}
+
+Hotspot ButtonOfPicture(uint32_t command, Picture frames, KRPoint place, uint16_t flags) {
+  const KMRect all = WholeOf(frames.get());
+  const int count = std::max(std::popcount(unsigned(flags & (2 * kStateFrame - 1))), 1);
+  Hotspot button;
+  button.dwID = command;
+  button.wFlags = flags | kLive;
+  button.hBitmap = std::move(frames);
+  button.rcHotspot = {place.x, place.y, place.x + all.w, place.y + all.h / count};
+  return button;
+}
+
+void LayButton(HDC to, const Hotspot& button, KRPoint origin) {
+  const KRRect& place = button.rcHotspot;
+  const int width = place.right - place.left, height = place.bottom - place.top;
+  LayPicture(to, {origin.x + place.left, origin.y + place.top, width, height}, button.hBitmap.get(),
+             {0, FrameOf(button, button.wState) * height, width, height});
 }
 
 void AddBackAndHome(WindowRecord& page) {

@@ -20,6 +20,11 @@ inline void SetLiveIf(Hotspot& button, bool isThere, HotspotState state = kNorma
 void ShowAllButtons(WindowRecord& window);
 void ShowOnly(WindowRecord& window, std::initializer_list<uint32_t> commands);
 
+// A button at `place` whose picture holds these frames (HotspotFlags), one below the other.
+Hotspot ButtonOfPicture(uint32_t command, Picture frames, KRPoint place, uint16_t flags);
+// Lays the frame of its state over `to`, its place counted from `origin`; cut at the context's edges.
+void LayButton(HDC to, const Hotspot& button, KRPoint origin);
+
 // For a page without a skin of its own: back and home of the song pages, in front of its other buttons.
 void AddBackAndHome(WindowRecord& page);
 

@@ -116,4 +116,11 @@ int KRInitDcWithPic(const char* name, int source, HDC* context, int32_t* width, 
   return InitContext("KRInitDcWithPic", name, source, isBitmap, context, width, height);
 }
 
+MemoryDC LoadPictureContext(const char* name, PictureSource source) {
+  HDC context = nullptr;
+  int32_t width = 0, height = 0;
+  KRInitDcWithPngPic(name, source, &context, &width, &height);
+  return MemoryDC(context);
+}
+
 }  // namespace ktv

@@ -21,4 +21,7 @@ int KRInitDcWithPngPic(const char* name, int source, HDC* context, int32_t* widt
 int KRInitDcWithPic(const char* name, int source, HDC* context, int32_t* width,
                     int32_t* height);  // PNG or BMP
 
+// The same as a context that is owned; null when the picture can't be had.
+MemoryDC LoadPictureContext(const char* name, PictureSource source);
+
 }  // namespace ktv
