@@ -40,6 +40,7 @@
 #include "ktv/cloud/talent_show.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
+#include "ktv/devices/card_reader.h"
 #include "ktv/engine/engine.h"
 #include "ktv/net/media_paths.h"
 #include "ktv/net/query.h"
@@ -502,7 +503,7 @@ constexpr LoadingStep kSteps[] = {
     {"information bar's texts", ResumeInfoBar},
     {"own software", FindOwnSoftware},
     {"caption bar", StartCaptionBar, kOnMainBox},
-    {"card reader", nullptr, kOnMainBox},
+    {"card reader", Do<StartCardReader>, kOnMainBox},
     {"fade-in", StartFadeIn},
     {"phone messages", Do<KRPhoneMsgPlayThread>},
     {"external player", LinkExternalPlayer, kOnMainBox},

@@ -20,6 +20,7 @@
 #include "ktv/score_state.h"
 #include "platform/board.h"
 #include "ui/services/drinks/drinks.h"
+#include "ui/services/vip/vip.h"
 
 namespace ktv {
 
@@ -164,6 +165,7 @@ constexpr Setting kFirstSettings[] = {
     {"AdjustBrightness", Int<gAdjustBrightness>},
     {"debugenable", Int<gDebugEnable>},
     {"CardNumFilter", Int<gCardNumFilter>},
+    {"CreditCardLaidOff", [](const std::string& value) { SetUseBarGirlCancelWork(Number(value)); }},
     {"DNSIP", Text<gDNSIP>},
     {"KtvnextAccompanyModel", Int<gKtvnextAccompanyModel>},
     {"UserSetNotChangeVol",

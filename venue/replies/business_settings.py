@@ -13,4 +13,5 @@ def setting(venue, asked):
 
 @reply("Get_CardType", port=8899)
 def card_kind(venue, asked):
-    return next((int(row["kind"]) for row in venue.tables.lists["cards"] if row["number"] == asked.get("card_id")), 0)
+    card = asked.get("card_id", "").lstrip("0")  # a reader fills a number with zeros
+    return next((int(row["kind"]) for row in venue.tables.lists["cards"] if row["number"] == card), 0)

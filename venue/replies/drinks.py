@@ -46,13 +46,13 @@ def presents(venue, asked):
 # ---- Staff
 
 def staff_of(venue, number):
-    return first(venue, "staff", number=number) or first(venue, "staff", card=number)
+    return first(venue, "staff", number=number) or first(venue, "staff", card=number.lstrip("0"))
 
 
 @reply("Checking_Staff", port=BUSINESS)
 def rights(venue, asked):
     if asked["sign"] == "1":
-        staff = asked["staffpassword"] in CARD_PASSWORDS and first(venue, "staff", card=asked["serialno"])
+        staff = asked["staffpassword"] in CARD_PASSWORDS and first(venue, "staff", card=asked["serialno"].lstrip("0"))
     else:
         staff = first(venue, "staff", number=asked["serialno"], password=asked["staffpassword"])
     return int(staff["rights"], 0) if staff else 0
@@ -190,13 +190,13 @@ def consumption_of_customer(venue, asked):
 
 @reply("GetMemberCardInfo", port=BUSINESS)
 def member_card(venue, asked):
-    member = first(venue, "members", card=asked["membercard"])
+    member = first(venue, "members", card=asked["membercard"].lstrip("0"))
     return 0 if not member else [member] if member["password"] == asked.get("pwd", "") else -1
 
 
 @reply("Query_MemberInfo", port=BUSINESS)
 def member_sheet(venue, asked):
-    member = first(venue, "members", card=asked["cardserialno"])
+    member = first(venue, "members", card=asked["cardserialno"].lstrip("0"))
     if not member:
         return 0
     return sheet([f"卡号：{member['card']}", f"姓名：{member['name']}", f"级别：{member['level']}", "状态：正常", "有效期：长期",

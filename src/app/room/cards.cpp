@@ -7,11 +7,11 @@
 #include "app/service_config.h"
 #include "app/song_commands.h"
 #include "device/command_line.h"
-#include "device/log.h"
 #include "ktv/cloud/partner_link.h"
 #include "ktv/cloud/staff_call.h"
 #include "ktv/net/query.h"
 #include "ui/services/drinks/drinks.h"
+#include "ui/services/vip/vip.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/message_box.h"
 #include "ui/window/small_window.h"
@@ -32,6 +32,8 @@ void TakeStaffCard(const std::string& number) {
   OpenDrinksByCard(number);
 }
 
+void TakeHostessCard(const std::string& number) { CallStageWork(number); }
+
 void TellSwipedAlready(const std::string&) {
   constexpr int kSwipedAlready = 161;
   KRSecondaryMessageBox(UserText(kSwipedAlready), kSuccess);
@@ -40,12 +42,12 @@ void TellSwipedAlready(const std::string&) {
 struct CardKind {
   int kind;                                 // as the business server numbers them
   size_t longest;                           // a number that is cut would be somebody else's
-  void (*take)(const std::string& number);  // null: the service is still to come
+  void (*take)(const std::string& number);
 };
 constexpr CardKind kCardKinds[] = {
     {1, kLongestStaffCard, TakeStaffCard},  // staff
     {2, kLongestCard, SwipeMemberCard},     // member
-    {3, kLongestCard, nullptr},             // hostess
+    {3, kLongestCard, TakeHostessCard},     // hostess
     {5, kLongestCard, TellSwipedAlready},
 };
 
@@ -67,8 +69,7 @@ void TransactCardID(std::string_view swiped) {
   if (GetTovelServer() == 1) return SetTovelCardIdNo(number, 1);
   const CardKind* card = AskKindOf(number);
   if (!card) return KRSecondaryMessageBox("卡号无效，请确认", kFailure);
-  if (card->take) return card->take(number);
-  DebugLog("app/cards", __LINE__, "cards of kind %d are still to come", card->kind);
+  card->take(number);
 }
 
 void TakeCard(intptr_t text, intptr_t) {

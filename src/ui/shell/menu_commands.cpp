@@ -78,7 +78,7 @@ struct Command {
   void (*run)(WindowRecord& menu, uint32_t command);
 };
 constexpr Command kCommands[] = {
-    {1, 1, CallTechnicianOfOldList},
+    {1, 1, CallTechnicianAtDatabase},
     {3, 3, Close},
     {5, 5, CallTechnician},
     {6, 6, PutTechnicianOnDuty},

@@ -38,7 +38,7 @@
 #include "ui/services/star_slap/star_slap.h"
 #include "ui/services/survey/survey.h"
 #include "ui/services/users/users.h"
-#include "ui/services/vip/report_options.h"
+#include "ui/services/vip/vip.h"
 #include "ui/services/vip/vip_buttons.h"
 #include "ui/services/weather/weather.h"
 #include "ui/songs/chart_view.h"
@@ -131,9 +131,9 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kContestSongsPage, SquareSongViewCreate},  // kContestSongsView
     {kOpenRoomPage, OpenRoomCategoryViewCreate},  // kOpenRoomView
     {kWorksPage, MyKWorkViewCreate},  // kMyWorksView
-    {kVipMainPage, nullptr},  // kVipMainView
-    {kVipSelectPage, nullptr},  // kVipSelectView
-    {MODULE_CLIENTVIEW_VIPROOMGIRLVIEW, nullptr},  // kVipHostessView
+    {kVipMainPage, VIPMainViewCreate},  // kVipMainView
+    {kVipSelectPage, VIPSelViewCreate},  // kVipSelectView
+    {MODULE_CLIENTVIEW_VIPROOMGIRLVIEW, VIPRoomGirlViewCreate},  // kVipHostessView
     {kUserInfoPage, ViewLoginUserInfoCreate},  // kUserInfoView
     {kPhonePage, PhoneViewCreate},  // kPhoneView
     {kUserRankingPage, UsrRankingViewCreate},  // kUserRankingView
@@ -202,7 +202,7 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {kPayPerformancePopUp, PayPerformanceTopMenuCreate, "PayPerformance.hst", kParse},  // kPayPerformanceMenu
     {kDrinkChangeDiscountPopUp, NewDrinkChangeDiscountTopMenuCreate, "24", kKeep},  // kDrinkChangeDiscountMenu
     {kMasterSpellPopUp, TopMenuMasterInputSpellCreate, "15", kParse},  // kMasterSpellMenu
-    {kVipPopUp, ReportOptionsCreate, "VipNewInfo.hst", kParse},  // kVipMenu
+    {kVipPopUp, TopMenuVipCreate, "VipNewInfo.hst", kParse},  // kVipMenu
     {kCloudSongsPopUp, TopMenuMoreGuessILikeOrMyLoveSongCreate, "MoreGuessILOrMyLS.hst", kKeep},  // kGuessYouLikeMenu
     {kFlashPopUp, TopMenuLightItCreate, "lightit.hst", kParse},  // kFlashMenu
     {kFlashedYouPopUp, TopMenuLightYouCreate, "lightyou.hst", kParse},  // kFlashedYouMenu
@@ -211,7 +211,7 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {kSurveyConfirmPopUp, TopMenuCustomerSurveyConfirmCreate, "CustomerSurveyAffirm.hst", kParse},  // kSurveyConfirmMenu
     {kSongNamePopUp, SongNameTopMenuCreate, "35", kKeep},  // kSongNameMenu
     {kVipSpellPopUp, VipeSpellTopMenuCreate, "VipSpell.hst", kParse},  // kVipSpellMenu
-    {kVipCancelWorkPopUp, nullptr, "VipCancelWork.hst", kParse},  // kVipCancelWorkMenu
+    {kVipCancelWorkPopUp, VIPCancelWorkTopMenuCreate, "VipCancelWork.hst", kParse},  // kVipCancelWorkMenu
     {MODULE_TOPMENU_MOVIEPAYMETHOD, TopMenuMoviePayMethodCreate, "NewMoviePayMethod.hst", kKeep},  // kMoviePayMethodMenu
     {MODULE_TOPMENU_MOVIEPAYRESULT, TopMenuMoviePayResultCreate, "NewMoviePayResult.hst", kKeep},  // TOPMENUVIEW_MOVIEPAYRESULT
     {kMessageCentrePopUp, MessageCenterTopmenuCreate, "MessageCenter.hst", kParse},  // kMessageCentreMenu

@@ -41,7 +41,9 @@ const char* WhatForbidsIt() {
   return drawing ? nullptr : "正在进行自动效果";
 }
 
+// The log is broadcast: it gets no card's number.
 void Log(std::string_view text) {
+  text = text.substr(0, text.find("卡号:"));
   if (!text.empty()) DebugLog(kSource, __LINE__, "%.*s", int(text.size()), text.data());
 }
 

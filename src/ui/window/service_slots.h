@@ -24,7 +24,6 @@ struct ServiceSlots {
       "songsOfUser"};  // of the user page; list: the id of its pop-up
   ServiceSlot<void(int list)> showSongsOfUser{"showSongsOfUser"};  // the page's panel follows the queue
   ServiceSlot<void()> drinksSpelled{"drinksSpelled"};              // the drinks pages follow gczDrinkPinYin
-  ServiceSlot<void()> readCards{"readCards"};  // the card reader has its serial line again
 };
 extern ServiceSlots gServiceSlots;
 

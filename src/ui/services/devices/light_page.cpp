@@ -10,6 +10,7 @@
 #include "device/worker.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
+#include "ktv/devices/card_reader.h"
 #include "ktv/net/connection.h"
 #include "ktv/song_events.h"
 #include "ui/services/boards/board.h"
@@ -17,7 +18,6 @@
 #include "ui/services/devices/pages.h"
 #include "ui/services/devices/pictures.h"
 #include "ui/window/screen_state.h"
-#include "ui/window/service_slots.h"
 #include "widget/messages.h"
 
 namespace ktv {
@@ -61,7 +61,7 @@ void RunKey(uint32_t command) {
 void GiveLineBack() {
   line.Close();
   gnLightControllerThreadFlg = 0;
-  if (gBoxType == kMainBox && gnUseCard == 2) gServiceSlots.readCards();
+  StartCardReader();
 }
 
 const DeviceScreen kScreen = {"灯光控制", AddKeys, nullptr, RunKey, GiveLineBack};

@@ -11,6 +11,8 @@
 #include "ktv/cloud/business.h"
 #include "ktv/net/servers.h"
 #include "ui/lists/pixel_list.h"
+#include "ui/services/vip/technicians.h"
+#include "ui/services/vip/vip.h"
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
 #include "ui/window/message_box.h"
@@ -25,16 +27,18 @@ namespace ktv {
 namespace {
 
 enum Command : uint32_t { kOrder = 2, kClose = 3, kRoomTitle = 4 };
-constexpr int kLeft = 308, kTop = 19, kRowWidth = 460, kRowHeight = 60, kTextSize = 20, kRowPicture = 62;
+constexpr int kLeft = kVipPopUpPlace.left, kTop = kVipPopUpPlace.top, kRowWidth = 460, kRowHeight = 60,
+              kTextSize = 20, kRowPicture = 62;
 constexpr char kSerialNo[] = "";  // both orders have a field for it, which the box leaves empty
 
 struct {
+  WindowRecord* menu = nullptr;
   std::optional<ReportedHostess> hostess;
   std::vector<bool> chosen;
   MemoryDC rowFrames;  // as it is, and chosen
 } report;
 
-WindowRecord& Menu() { return gTopMenu[kVipMenu]; }
+WindowRecord& Menu() { return *report.menu; }
 bool IsOfRoom() { return Menu().dwTopID == MODULE_TOPMENU_VIPROOMREPORT; }
 
 void ShowList();
@@ -61,16 +65,18 @@ void DrawRow(HDC to, int row) {
                    {LanguageFont(1), kTextSize, isChosen ? 0xFF1E1E1E : 0xFFD2D2D2}, kRowWidth);
 }
 
+Answer<ReportItemRecord> AskHostessReport() {
+  return Query<ReportItemRecord>(Ask::kBusiness, CommandText("Get_BarGirlReport STB_IP:%s SerialNO:%s",
+                                                             m_szMyIP, report.hostess->serial.c_str()));
+}
+
 int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
   if (!IsOfRoom() && !report.hostess) {
     KRDebugFunction("ui/report_options", __LINE__, "Vip data error!");
     return 0;
   }
   list.Clear();
-  menu.Take(Query<ReportItemRecord>(
-      Ask::kBusiness, IsOfRoom() ? CommandText("Get_RoomReport STB_IP:%s  \r\n\r\n", m_szMyIP)
-                                 : CommandText("Get_BarGirlReport STB_IP:%s SerialNO:%s", m_szMyIP,
-                                               report.hostess->serial.c_str())));
+  menu.Take(IsOfRoom() ? AskRoomReport() : AskHostessReport());
   report.chosen.assign(size_t(menu.lDBTotal), false);
   list.Fill(menu.lDBTotal, DrawRow);
   return 1;
@@ -80,7 +86,7 @@ int Draw(WindowRecord& menu, int) {
   IsOfRoom() ? ShowOnly(menu, {kOrder, kClose, kRoomTitle}) : ShowOnly(menu, {kOrder, kClose});
   const HDC content = BeginPopUp(menu);
   if (report.hostess)
-    Canvas(content).Write(kLeft + 112, kTop + 108, report.hostess->name,
+    Canvas(content).Write(menu.rcWindow.left + 112, menu.rcWindow.top + 108, report.hostess->name,
                           {LanguageFont(1), kTextSize, 0xFFFFFFFF, true}, kLeft + 616);
   list.Draw(content);
   return 1;
@@ -98,25 +104,22 @@ void Release(WindowRecord& menu, uint32_t, int x, int y) {
   ShowList();
 }
 
-std::string OrderText(const WindowRecord& menu) {
-  std::string items;
-  for (size_t row = 0; row < report.chosen.size(); ++row) {
-    if (report.chosen[row]) (items += gbk::Field(menu.Records<ReportItemRecord>()[row].szReportText)) += ',';
-  }
-  if (IsOfRoom())
-    return CommandText("OrderRoomReport STB_IP:%s SerialNO:%s RoomReportInfo:%s", m_szMyIP, kSerialNo,
-                       items.c_str());
-  return CommandText("OrderBarGirlReport STB_IP:%s BarGirlSerialNO:%s StaffSerialNO:%s BarGirlReportInfo:%s",
-                     m_szMyIP, report.hostess->serial.c_str(), kSerialNo, items.c_str());
-}
-
-void Order(WindowRecord& menu) {
-  if (!IsOfRoom() && !report.hostess) return ClosePopUp(menu);
-  const auto reply = QueryOnce<char>(Ask::kBusiness, OrderText(menu));
-  ClosePopUp(menu);
+// The answer's box takes the place of the pop-up.
+void SendOrder(const std::string& request) {
+  const auto reply = QueryOnce<char>(Ask::kBusiness, request);
+  CloseTopMenu();
   if (!reply.answered || reply.total < 0) return KRMessageBox("网络错误!", kFailure);
   const std::string_view text(reply.begin(), reply.size());
   KRMessageBox(text.substr(0, text.find('\0')), kSuccess);
+}
+
+void Order(WindowRecord& menu) {
+  const std::string items = ChosenItems(menu, report.chosen);
+  if (IsOfRoom()) return OrderRoomReport(items);
+  if (!report.hostess) return ClosePopUp(menu);
+  SendOrder(
+      CommandText("OrderBarGirlReport STB_IP:%s BarGirlSerialNO:%s StaffSerialNO:%s BarGirlReportInfo:%s",
+                  m_szMyIP, report.hostess->serial.c_str(), kSerialNo, items.c_str()));
 }
 
 int RunCommand(WindowRecord& menu, uint32_t command) {
@@ -130,19 +133,65 @@ void Destroy(WindowRecord&) {
   report = {};
 }
 
-}  // namespace
-
-void ReportOptionsCreate(WindowRecord& menu) {
+void SetUp(WindowRecord& menu, const PopUpFrame& frame, decltype(WindowSlots::Initialize) initialize) {
+  report.menu = &menu;
   if (gpPngPic[kRowPicture])
     report.rowFrames.reset(CreateCompatibleDCExFromImage(ghDC, gpPngPic[kRowPicture]));
-  SetUpPopUp(menu, {.place = {kLeft, kTop, 980, 652}, .shadows = {82, 90, 90, 82}},
+  SetUpPopUp(menu, frame,
              {.Destroy = Destroy,
-              .Initialize = Initialize,
+              .Initialize = initialize,
               .LBtnUp = Release,
               .LBtnDown = Press,
               .MouseMove = [](WindowRecord&, uint32_t, int, int y) { list.PenMove(y); },
               .HandleLBtnUp = RunCommand,
               .Draw = Draw});
+}
+
+// Asks for her items, and lists none.
+int TopMenuVipAppInitialize(WindowRecord& menu, intptr_t row, intptr_t, intptr_t) {
+  report.hostess = ReportedHostessAt(int(row));
+  if (report.hostess) menu.Take(AskHostessReport());
+  return 1;
+}
+
+}  // namespace
+
+Answer<ReportItemRecord> AskRoomReport() {
+  return Query<ReportItemRecord>(Ask::kBusiness, CommandText("Get_RoomReport STB_IP:%s  \r\n\r\n", m_szMyIP));
+}
+
+std::string ChosenItems(const WindowRecord& window, const std::vector<bool>& chosen) {
+  std::string items;
+  for (size_t row = 0; row < chosen.size(); ++row) {
+    if (chosen[row]) (items += gbk::Field(window.Records<ReportItemRecord>()[row].szReportText)) += ',';
+  }
+  return items;
+}
+
+void OrderRoomReport(const std::string& items) {
+  SendOrder(CommandText("OrderRoomReport STB_IP:%s SerialNO:%s RoomReportInfo:%s", m_szMyIP, kSerialNo,
+                        items.c_str()));
+}
+
+std::optional<ReportedHostess> ReportedHostessAt(int row) {
+  const RoomHostessRecord* hostess = HostessAt(row);
+  if (!hostess) return {};
+  return ReportedHostess{std::string(gbk::Field(hostess->szSerialNo)),
+                         std::string(gbk::Field(hostess->szName))};
+}
+
+void ReportOptionsCreate(WindowRecord& menu) {
+  SetUp(menu, {.place = kVipPopUpPlace, .shadows = {82, 90, 90, 82}}, Initialize);
+}
+
+void TopMenuVipAppCreate(WindowRecord& menu) {
+  SetUp(menu,
+        {.place = {310, 98, 923, 529},
+         .backdrop = Backdrop::kPlain,
+         .pageAgain = PageAgain::kAsItNeeds,
+         .skin = "VipNewInfo.hst",
+         .badSkin = "vip roomreport parse FAILED ......"},
+        TopMenuVipAppInitialize);
 }
 
 void OpenRoomReport() { OpenTopMenu(kVipMenu, {.top = MODULE_TOPMENU_VIPROOMREPORT}); }

@@ -7,6 +7,7 @@
 #include "device/gbk.h"
 #include "ktv/net/query.h"
 #include "ui/window/message_box.h"
+#include "ui/window/pop_up_frame.h"
 #include "ui/window/registry.h"
 
 namespace ktv {
@@ -15,33 +16,6 @@ SharedInt gnVipPower{0};
 char szVipStaffNo[20] = {};
 
 namespace {
-
-// Null: the list is empty, or the row isn't in it.
-template <typename Record>
-Record* Chosen(const WindowRecord& menu) {
-  WindowRecord& page = gClientView[kVipSelectView];
-  const auto all = page.Records<Record>();
-  return size_t(menu.llUserData) < all.size() ? static_cast<Record*>(page.pData.get()) + menu.llUserData
-                                              : nullptr;
-}
-
-void Redraw(WindowRecord& menu) {
-  menu.Draw();
-  menu.Show();
-}
-
-template <typename Record>
-void Call(WindowRecord& menu, Ask whom) {
-  constexpr int kTaken = 0, kOnTrial = 3;
-  Record* record = Chosen<Record>(menu);
-  if (!record) return;
-  const Status status =
-      QueryStatus(whom, CommandText("Get_CallTechnic STB_IP:%s TechnicSerialNo:%s\r\n\r\n", m_szMyIP,
-                                    std::string(gbk::Field(record->serial)).c_str()));
-  if (status.answered && status.value == kTaken) gbk::Copy(record->state, "Selected");
-  if (status.value == kOnTrial && gbk::Field(record->state) == "Free") gbk::Copy(record->state, "TestWork");
-  Redraw(menu);
-}
 
 // A reply's text, a line of the message box at a time.
 std::string InLines(std::string_view text) {
@@ -57,47 +31,88 @@ std::string InLines(std::string_view text) {
   return lines;
 }
 
+void CallChosen(WindowRecord& menu, Ask whom) {
+  TechnicianRecord* record = TechnicianAt(menu.llUserData);
+  if (!record) return;
+  Call(*record, whom);
+  RefreshPopUp(menu);
+}
+
+template <typename Record>
+Record* RecordAt(WindowRecord& page, int64_t row) {
+  return size_t(row) < page.Records<Record>().size() ? static_cast<Record*>(page.pData.get()) + row : nullptr;
+}
+
 }  // namespace
 
-void CallTechnician(WindowRecord& menu, uint32_t) { Call<TechnicianRecord>(menu, Ask::kBusiness); }
-void CallTechnicianOfOldList(WindowRecord& menu, uint32_t) { Call<OldTechnicianRecord>(menu, Ask::kVenue); }
+TechnicianRecord* TechnicianAt(int64_t row) {
+  return RecordAt<TechnicianRecord>(gClientView[kVipSelectView], row);
+}
+const RoomHostessRecord* HostessAt(int64_t row) {
+  return RecordAt<RoomHostessRecord>(gClientView[kVipHostessView], row);
+}
+
+std::string PhotoOf(const TechnicianRecord& technician) {
+  return std::string(gbk::Field(technician.szSerialNo)) + "big.bmp";
+}
+
+void ReloadPage(WindowRecord& view, int kind) {
+  view.Initialize(kind);
+  view.Draw();
+  view.Show();
+}
+
+Answer<TechnicianRecord> SearchTechnicians(const TechnicianSearch& search) {
+  return Query<TechnicianRecord>(
+      Ask::kBusiness,
+      CommandText("Get_SearchAllTechnicNew SerialNO:%s Name:%s PinYin:%s Sex: Height: Weight: Age: "
+                  "Three: STB_IP:%s Telephone:%s\r\n\r\n",
+                  search.serial.c_str(), search.name.c_str(), search.name.c_str(), m_szMyIP,
+                  search.telephone.c_str()));
+}
+
+void Call(TechnicianRecord& technician, Ask whom) {
+  constexpr int kTaken = 0, kOnTrial = 3;
+  const Status status =
+      QueryStatus(whom, CommandText("Get_CallTechnic STB_IP:%s TechnicSerialNo:%s\r\n\r\n", m_szMyIP,
+                                    std::string(gbk::Field(technician.szSerialNo)).c_str()));
+  if (!status.answered) return;
+  if (status.value == kTaken) gbk::Copy(technician.szState, "Selected");
+  if (status.value == kOnTrial && gbk::Field(technician.szState) == "Free")
+    gbk::Copy(technician.szState, "TestWork");
+}
+
+ActResult EndWork(int32_t id) {
+  return Act(CommandText("Technic_UnWork STB_IP:%s BarGirl_ID:%d\r\n\r\n", m_szMyIP, id));
+}
+
+void CallTechnician(WindowRecord& menu, uint32_t) { CallChosen(menu, Ask::kBusiness); }
+void CallTechnicianAtDatabase(WindowRecord& menu, uint32_t) { CallChosen(menu, Ask::kVenue); }
 
 void PutTechnicianOnDuty(WindowRecord& menu, uint32_t) {
-  struct Reply {
-    char text[150];
-  };
   if (!(gnVipPower & kMayPutOnDuty)) return KRSecondaryMessageBox("无此权限", kFailure);
-  TechnicianRecord* record = Chosen<TechnicianRecord>(menu);
+  TechnicianRecord* record = TechnicianAt(menu.llUserData);
   if (!record) return;
-  auto reply = Query<Reply>(
+  const auto reply = QueryOnce<StageWorkReply>(
       Ask::kBusiness, CommandText("Technic_CallStageWork Room_IP:%s Technic_CardID: Technic_ID:%d\r\n\r\n",
                                   m_szMyIP, record->id));
   if (reply.empty()) return KRMessageBox("上岗失败", kFailure);
-  const std::string_view text = gbk::Field(reply[0].text);
+  const std::string_view text = gbk::Field(reply[0].Status);
   if (!text.starts_with("上岗成功")) return KRMessageBox(InLines(text), kFailure);
-  gbk::Copy(record->state, "Working");
-  Redraw(menu);
+  gbk::Copy(record->szState, "Working");
+  RefreshPopUp(menu);
 }
 
 void TakeTechnicianOffDuty(WindowRecord& menu, uint32_t) {
-  struct Reply {
-    char text[64];
-  };
   if (!(gnVipPower & kMayTakeOffDuty)) return KRMessageBox("无此权限", kFailure);
-  TechnicianRecord* record = Chosen<TechnicianRecord>(menu);
+  TechnicianRecord* record = TechnicianAt(menu.llUserData);
   if (!record) return;
-  auto reply = Query<Reply>(
-      Ask::kBusiness, CommandText("Technic_UnWork STB_IP:%s BarGirl_ID:%d\r\n\r\n", m_szMyIP, record->id));
-  if (!reply.empty()) return KRSecondaryMessageBox(gbk::Field(reply[0].text), kFailure);
-  if (!reply.answered || reply.total != 0) return;
-  auto now = Query<TechnicianRecord>(
-      Ask::kBusiness,
-      CommandText("Get_SearchAllTechnicNew SerialNO:%s Name: PinYin: Sex: Height: Weight: Age: "
-                  "Three: STB_IP:%s Telephone:\r\n\r\n",
-                  std::string(gbk::Field(record->serial)).c_str(), m_szMyIP));
-  if (now.empty()) KRMessageBox("查询佳丽失败!", kFailure);
-  gbk::Copy(record->state, now.empty() ? std::string_view("Free") : gbk::Field(now[0].state));
-  Redraw(menu);
+  const ActResult end = EndWork(record->id);
+  if (!end.reason.empty()) return KRSecondaryMessageBox(end.reason, kFailure);
+  if (!end.done()) return KRMessageBox("查询佳丽失败!", kFailure);
+  const auto now = SearchTechnicians({.serial = std::string(gbk::Field(record->szSerialNo))});
+  if (now.answered) gbk::Copy(record->szState, now.empty() ? "Free" : gbk::Field(now[0].szState));
+  now.empty() ? KRMessageBox("查询佳丽失败!", kFailure) : RefreshPopUp(menu);
 }
 
 }  // namespace ktv
