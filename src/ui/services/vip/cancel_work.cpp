@@ -31,14 +31,14 @@ void Confirm(WindowRecord& menu) {
   ReloadPage(*gpCurClientView);
 }
 
-int RunCommand(WindowRecord& menu, uint32_t command) {
+int VIPCancelWorkTopMenuHandleLBtnUp(WindowRecord& menu, uint32_t command) {
   const uint32_t key = command & 0xF;
   if (key == kClose || key == kCancel) ClosePopUp(menu);
   if (key == kConfirm) Confirm(menu);
   return 1;
 }
 
-int Draw(WindowRecord& menu, int) {
+int VIPCancelWorkTopMenuDrawWindow(WindowRecord& menu, int) {
   ShowAllButtons(menu);
   BeginPopUp(menu);
   return 1;
@@ -49,7 +49,7 @@ int Draw(WindowRecord& menu, int) {
 void VIPCancelWorkTopMenuCreate(WindowRecord& menu) {
   SetUpPopUp(menu,
              {.place = {308, 130, 980, 582}, .shadows = {82, 90, 90, 82}, .pageAgain = PageAgain::kAsItNeeds},
-             {.HandleLBtnUp = RunCommand, .Draw = Draw});
+             {.HandleLBtnUp = VIPCancelWorkTopMenuHandleLBtnUp, .Draw = VIPCancelWorkTopMenuDrawWindow});
 }
 
 }  // namespace ktv

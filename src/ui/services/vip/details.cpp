@@ -106,7 +106,7 @@ void DrawTexts(HDC to, const TechnicianRecord& technician, const TechnicianDetai
   canvas.Write(758, y, StateText(gbk::Field(technician.szState)), style, kRight);
 }
 
-int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
+int TopMenuVipInitialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
   const TechnicianRecord* technician = TechnicianAt(menu.llUserData);
   if (!technician) return 0;
   menu.Take(Query<TechnicianDetailRecord>(
@@ -117,7 +117,7 @@ int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
   return menu.lDBTotal > 0;
 }
 
-int Draw(WindowRecord& menu, int) {
+int TopMenuVipDrawWindow(WindowRecord& menu, int) {
   const TechnicianRecord* technician = TechnicianAt(menu.llUserData);
   if (!technician || menu.lDBTotal < 1) return 0;
   const HDC to = ContentOf(menu);
@@ -152,7 +152,7 @@ void TopMenuVipCreate(WindowRecord& menu) {
               .shadows = {82, 90, 90, 82},
               .pageAgain = PageAgain::kNot,
               .closed = ShowHerCard},
-             {.Initialize = Initialize, .Draw = Draw, .Show = Show});
+             {.Initialize = TopMenuVipInitialize, .Draw = TopMenuVipDrawWindow, .Show = Show});
 }
 
 }  // namespace ktv

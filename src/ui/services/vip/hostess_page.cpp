@@ -129,7 +129,7 @@ void AskServer(WindowRecord& view) {
   TakeRecords(view, records);
 }
 
-int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
+int VIPRoomGirlViewInitialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   EndMotions();
   AskServer(view);
   view.SetText("VIP > 技师查询");
@@ -153,14 +153,14 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
 
 // ---- Drawing
 
-int Draw(WindowRecord& view, int target) {
+int VIPRoomGirlViewDraw(WindowRecord& view, int target) {
   if (target == kButtonsOnly) return 1;
   DrawCounter();
   DrawAroundCards(view);
   return 1;
 }
 
-void Show(WindowRecord& view, Hotspot* button, int32_t code) {
+void VIPRoomGirlViewShow(WindowRecord& view, Hotspot* button, int32_t code) {
   if (!button || !IsOfCard(button->dwID)) return ShowCardPage(view, button, code);
   const int row = RowOf(button->dwID);
   pressedRow = button->wState == kPressed ? row : -1;
@@ -197,7 +197,7 @@ void GoBack() {
   BackToVipMain();
 }
 
-int RunCommand(WindowRecord& view, uint32_t command) {
+int VIPRoomGirlViewHandleLBtnUp(WindowRecord& view, uint32_t command) {
   if (KeyOf(command) == kReport) Report(RowOf(command));
   if (KeyOf(command) == kBadge) AskToEndWork(RowOf(command));
   if (command == kVipPrevious || command == kVipNext) TurnPage(view, command == kVipNext ? 1 : -1);
@@ -219,7 +219,10 @@ constexpr BandPen kPen = {.band = Band,
 
 void VIPRoomGirlViewCreate(WindowRecord& view) {
   SetUpCardPage(view, Band(),
-                {.Initialize = Initialize, .HandleLBtnUp = RunCommand, .Draw = Draw, .Show = Show});
+                {.Initialize = VIPRoomGirlViewInitialize,
+                 .HandleLBtnUp = VIPRoomGirlViewHandleLBtnUp,
+                 .Draw = VIPRoomGirlViewDraw,
+                 .Show = VIPRoomGirlViewShow});
   UseBandPen<kPen>(view.on);
   view.lPageSize = kOnPage;
 }

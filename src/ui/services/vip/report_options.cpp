@@ -189,7 +189,7 @@ void TopMenuVipAppCreate(WindowRecord& menu) {
         {.place = {310, 98, 923, 529},
          .backdrop = Backdrop::kPlain,
          .pageAgain = PageAgain::kAsItNeeds,
-         .skin = "VipNewInfo.hst",
+         .skin = "VipHostessReport.hst",
          .badSkin = "vip roomreport parse FAILED ......"},
         TopMenuVipAppInitialize);
 }

@@ -65,7 +65,7 @@ constexpr PagedList kList = {.perPage = kOnPage,
                              .pen = ListPen::kSwipes,
                              .strip = {28, 230, 1242, 550}};
 
-int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
+int VIPRoomreportViewInitialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   view.Take(AskRoomReport());
   view.SetText("服务 > VIP贵宾 > 房台报告");
   chosen.clear();
@@ -80,7 +80,7 @@ void VIPRoomreportViewCreate(WindowRecord& view) {
   view.pHotspot.reset();
   if (!LoadHotspots("VipRoomReport.hst", view, 0))
     KRDebugFunction("ui/report_page", __LINE__, "vip roomreport parse FAILED ......");
-  SetUpPagedList(view, kList, {.Initialize = Initialize});
+  SetUpPagedList(view, kList, {.Initialize = VIPRoomreportViewInitialize});
 }
 
 }  // namespace ktv

@@ -91,7 +91,7 @@ void PaintCard(HDC to, const TechnicianRecord& record, const PictureWatcher& wat
   canvas.WriteRight(236, kTextTop, gbk::Field(record.szCardText), style);
 }
 
-void RepaintCard(int row) {
+void UpdateVIPSelViewDraw(int row) {
   const TechnicianRecord* record = TechnicianAt(row);
   const std::shared_ptr<Cards> cards = painted.lock();
   if (!record || !cards) return;
@@ -134,7 +134,7 @@ void AskServer(WindowRecord& view, intptr_t kind) {
   gnVipIsBack = kind >= kByName && kind <= kBySerial;
 }
 
-int Initialize(WindowRecord& view, intptr_t kind, intptr_t, intptr_t) {
+int VIPSelViewInitialize(WindowRecord& view, intptr_t kind, intptr_t, intptr_t) {
   constexpr int kServiceText = 138, kPageText = 139;
   EndMotions();
   AskServer(view, kind);
@@ -168,7 +168,7 @@ void DrawSearchButton(bool isPressed) {
   UploadAroundCards();
 }
 
-int Draw(WindowRecord& view, int target) {
+int VIPSelViewDraw(WindowRecord& view, int target) {
   if (target == kButtonsOnly) return 0;
   DrawPageCounter(Band().First() / kOnScreen + 1, Pages());
   DrawAroundCards(view);
@@ -178,9 +178,9 @@ int Draw(WindowRecord& view, int target) {
   return 1;
 }
 
-void Show(WindowRecord& view, Hotspot* button, int32_t code) {
+void VIPSelViewShow(WindowRecord& view, Hotspot* button, int32_t code) {
   if (button && button->dwID == kSearchButton) DrawSearchButton(button->wState == kPressed);
-  if (!button && code == kShowChosenCard) RepaintCard(gnVipCurSelItem);
+  if (!button && code == kShowChosenCard) UpdateVIPSelViewDraw(gnVipCurSelItem);
   ShowCardPage(view, button, code);
 }
 
@@ -206,7 +206,7 @@ void CallAt(WindowRecord& view, int row) {
   TechnicianRecord* record = TechnicianAt(row);
   if (!record) return;
   Call(*record, Ask::kVenue);
-  RepaintCard(row);
+  UpdateVIPSelViewDraw(row);
   view.Show();
 }
 
@@ -227,7 +227,7 @@ void TurnPage(WindowRecord& view, int direction) {
   view.Show();
 }
 
-int RunCommand(WindowRecord& view, uint32_t command) {
+int VIPSelViewHandleLBtnUp(WindowRecord& view, uint32_t command) {
   const uint32_t key = KeyOf(command);
   if (command == kVipPrevious || command == kVipNext)
     TurnPage(view, command == kVipNext ? 1 : -1);
@@ -254,7 +254,7 @@ constexpr BandPen kPen = {.band = Band,
                           .flingMessage = DRAWMSG_VIPMOVE};
 
 // Cards that all have room stand still.
-void MouseMove(WindowRecord& view, uint32_t tick, int x, int y) {
+void VIPSelViewMouseMove(WindowRecord& view, uint32_t tick, int x, int y) {
   if (view.lDBTotal > kWholeCards) BandMouseMove(kPen, view, tick, x, y);
 }
 
@@ -262,14 +262,14 @@ void MouseMove(WindowRecord& view, uint32_t tick, int x, int y) {
 
 void VIPSelViewCreate(WindowRecord& view) {
   SetUpCardPage(view, Band(),
-                {.Initialize = Initialize,
+                {.Initialize = VIPSelViewInitialize,
                  .Press = ClientViewPressShell,
-                 .HandleLBtnUp = RunCommand,
-                 .Draw = Draw,
-                 .Show = Show,
+                 .HandleLBtnUp = VIPSelViewHandleLBtnUp,
+                 .Draw = VIPSelViewDraw,
+                 .Show = VIPSelViewShow,
                  .Proc = ViewWindowProcNormal});
   UseBandPen<kPen>(view.on);
-  view.on.MouseMove = MouseMove;
+  view.on.MouseMove = VIPSelViewMouseMove;
   view.lPageSize = kWholeCards;
 }
 

@@ -65,13 +65,13 @@ void DrawStaffNumber(Canvas& canvas) {
 
 enum MainCommand : uint32_t { kSelection = 1, kRoomHostesses = 2, kRoomReport = 3 };
 
-int InitializeMain(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
+int VIPMainViewInitialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   view.lCurData = 0;
   if (!gnVIPPassword) szVipStaffNo[0] = 0;
   return 1;
 }
 
-int DrawMain(WindowRecord& view, int) {
+int VIPMainViewDraw(WindowRecord& view, int) {
   for (Hotspot& button : view.Hotspots()) {
     const uint16_t key = uint16_t(button.dwID);
     SetLiveIf(button, key <= kRoomReport || key == uint16_t(kVipLogOut) || key == uint16_t(kHomeCommand));
@@ -81,7 +81,7 @@ int DrawMain(WindowRecord& view, int) {
   return 1;
 }
 
-int RunMainCommand(WindowRecord&, uint32_t command) {
+int VIPMainViewHandleLBtnUp(WindowRecord&, uint32_t command) {
   if (command == kSelection) SwitchVipPage(kVipSelectView, kShowAll);
   if (command == kRoomHostesses) SwitchVipPage(kVipHostessView, int32_t(SHOWNEXTANDPROCPAGE));
   if (command == kRoomReport) OpenRoomReport();
@@ -146,10 +146,10 @@ void BackToVipMain() { SwitchVipPage(kVipMainView, kShowAll); }
 void VIPMainViewCreate(WindowRecord& view) {
   SetUpFlatPage(view, {.background = PageBackground::kOwn},
                 {.Destroy = ForgetStaff,
-                 .Initialize = InitializeMain,
+                 .Initialize = VIPMainViewInitialize,
                  .Press = ClientViewPressShell,
-                 .HandleLBtnUp = RunMainCommand,
-                 .Draw = DrawMain});
+                 .HandleLBtnUp = VIPMainViewHandleLBtnUp,
+                 .Draw = VIPMainViewDraw});
   PreparePage();
 }
 
