@@ -132,7 +132,7 @@ void LayVisiblePart(WindowRecord& view) {
   }
 }
 
-int Draw(WindowRecord& view, int) {
+int GameViewDraw(WindowRecord& view, int) {
   StopDrawThread();
   ChooseButtons(view);
   const HDC to = map.buttons.get();
@@ -149,12 +149,12 @@ int Draw(WindowRecord& view, int) {
   return 1;
 }
 
-void Show(WindowRecord& view, Hotspot* button, int32_t) {
+void GameViewShow(WindowRecord& view, Hotspot* button, int32_t) {
   if (button) view.Draw();
   ShowFlatPage(view);
 }
 
-void IdlePro(WindowRecord& view, int repaint) {
+void GameViewIdlePro(WindowRecord& view, int repaint) {
   if (!repaint) BackgroundChanged();
   FlatPageIdlePro(view, repaint);
 }
@@ -182,7 +182,7 @@ const Hotspot* LetGo(WindowRecord& view) {
   return &*pressed;
 }
 
-void PenDown(WindowRecord& view, uint32_t, int x, int y) {
+void GameViewLBtnDown(WindowRecord& view, uint32_t, int x, int y) {
   const bool stopsGlide = SomethingMoves();
   EndMotions();
   pen = {.isDown = true, .pressed = {x, y}, .lastX = x};
@@ -194,7 +194,7 @@ void PenDown(WindowRecord& view, uint32_t, int x, int y) {
   }
 }
 
-void PenMove(WindowRecord& view, uint32_t, int x, int y) {
+void GameViewMouseMove(WindowRecord& view, uint32_t, int x, int y) {
   if (!pen.isDown || map.mostOffset <= 0 || y < view.rcWindow.top || y > view.rcWindow.bottom) return;
   if (pen.isDrag && KM_MoveIsWaiting()) return;
   const int step = x - std::exchange(pen.lastX, x), reach = 3 * gnRecgRange;
@@ -204,7 +204,7 @@ void PenMove(WindowRecord& view, uint32_t, int x, int y) {
   Scroll(view, -step);
 }
 
-void PenUp(WindowRecord& view, uint32_t, int x, int y) {
+void GameViewLBtnUp(WindowRecord& view, uint32_t, int x, int y) {
   const Pen lifted = std::exchange(pen, {});
   if (const Hotspot* button = LetGo(view); button && IsUnder(view, *button, x, y))
     view.HandleLBtnUp(button->dwID);
@@ -231,7 +231,7 @@ void OpenSongs(const GameLevelRecord level) {  // a copy: the map goes
               .afterCreate = [&](WindowRecord& songs) { songs.nLeftShadow = level.score; }});
 }
 
-int RunCommand(WindowRecord& view, uint32_t command) {
+int GameViewHandleLBtnUp(WindowRecord& view, uint32_t command) {
   if (const GameLevelRecord* level = LevelOf(command)) {
     if (level->level <= view.lCurData) OpenSongs(*level);
   } else if (GroupOf(command) == kBack) {
@@ -248,7 +248,7 @@ int RunCommand(WindowRecord& view, uint32_t command) {
 
 // ---- Create and Initialize
 
-int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
+int GameViewInitialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   if (map.levels.empty()) return 1;
   const int claimed = GetGameRewardInfo(), cleared = std::max(GetGameCurLevelInfo(), 0);
   view.lCurData = cleared + 1;
@@ -296,14 +296,14 @@ void CreateMap(WindowRecord& view) {
   map.buttons.reset(CreateCompatibleDCEx(ghDC, kPanelWidth + map.mostOffset, kPanelHeight));
   map.marker = GamePicture(kMarkerPicture);
   if (SetUpFace(view, {.Destroy = [](WindowRecord&) { map = {}; },
-                       .Initialize = Initialize,
-                       .LBtnUp = PenUp,
-                       .LBtnDown = PenDown,
-                       .MouseMove = PenMove,
-                       .HandleLBtnUp = RunCommand,
-                       .Draw = Draw,
-                       .Show = Show,
-                       .IdlePro = IdlePro,
+                       .Initialize = GameViewInitialize,
+                       .LBtnUp = GameViewLBtnUp,
+                       .LBtnDown = GameViewLBtnDown,
+                       .MouseMove = GameViewMouseMove,
+                       .HandleLBtnUp = GameViewHandleLBtnUp,
+                       .Draw = GameViewDraw,
+                       .Show = GameViewShow,
+                       .IdlePro = GameViewIdlePro,
                        .Fling = Fling}))
     InitGameViewObject(view);
 }

@@ -139,7 +139,7 @@ bool IsThere(const Hotspot& button, Instrument instrument) {
   return false;
 }
 
-void ChooseButtons(HotspotList& buttons, Instrument instrument) {
+void setHotSpot(HotspotList& buttons, Instrument instrument) {
   for (Hotspot& button : buttons) {
     const bool isAtEnd = KindOf(button.dwID) == kOctave && OctaveAfter(button.dwID) == page->octaveOffset;
     SetLiveIf(button, IsThere(button, instrument), isAtEnd ? kDisabled : kNormal);
@@ -178,14 +178,14 @@ void LiftFingers() {
   isPadHeld = false;
 }
 
-int Draw(WindowRecord& view, int restoresBackground) {
+int MakeMusicDraw(WindowRecord& view, int restoresBackground) {
   if (!page) return 0;
   const SubPage& subPage = SubPageOf(view);
   if (players) players->instrument = subPage.instrument;
   showsPads = subPage.instrument != Instrument::kNone;
   LiftFingers();
-  ChooseButtons(view.Hotspots(), subPage.instrument);
-  if (view.pReverseHotspot) ChooseButtons(*view.pReverseHotspot, subPage.instrument);
+  setHotSpot(view.Hotspots(), subPage.instrument);
+  if (view.pReverseHotspot) setHotSpot(*view.pReverseHotspot, subPage.instrument);
   SetStage(subPage);
   PaintButtons(view);
   restoresBackground == 1 ? LaySavedBackground() : LayBackground(page->stage.get());
@@ -197,7 +197,7 @@ void ShowArea(const KRRect& area) {
   ShowWithPopUps(area);
 }
 
-void Show(WindowRecord&, Hotspot*, int32_t) {
+void MakeMusicShow(WindowRecord&, Hotspot*, int32_t) {
   if (!page) return;
   ShowArea(kScreen);
   Set2DIsDisplay();
@@ -212,7 +212,7 @@ bool Hits(const Hotspot& button, KRPoint point, std::optional<int> note) {
 }
 
 // What is drawn last lies on top.
-const Hotspot* FindButton(const WindowRecord& view, int x, int y) {
+const Hotspot* find_Hotspot(const WindowRecord& view, int x, int y) {
   if (!view.pReverseHotspot) return nullptr;
   const KRPoint point = {x - view.rcWindow.left, y - view.rcWindow.top};
   for (const Hotspot& button : *view.pReverseHotspot) {
@@ -234,7 +234,7 @@ void ShowChangedKeys(WindowRecord& view, const std::set<int>& before) {
 void MakeMusicAddMultiPoint(WindowRecord& view, std::span<const TouchPoint> points) {
   Touch touch;
   for (size_t n = 0; n < points.size(); ++n)
-    touch[n] = {points[n].code, NoteOf(FindButton(view, points[n].x, points[n].y))};
+    touch[n] = {points[n].code, NoteOf(find_Hotspot(view, points[n].x, points[n].y))};
   const std::set<int> before = page->fingers.down();
   for (int note : page->fingers.Apply(touch)) players->Play(SampleOf(note, page->octaveOffset));
   isPadHeld = !page->fingers.down().empty();
@@ -270,14 +270,14 @@ void PostTouch(const TouchPoint (&points)[kFingers]) {
 
 // False: no key or pad lies there.
 bool Play(WindowRecord& view, const TouchPoint& pen) {
-  if (!NoteOf(FindButton(view, pen.x, pen.y))) return false;
+  if (!NoteOf(find_Hotspot(view, pen.x, pen.y))) return false;
   MakeMusicAddMultiPoint(view, {&pen, 1});
   return true;
 }
 
-void PenDown(WindowRecord& view, uint32_t, int x, int y) {
+void MakeMusicLBtnDown(WindowRecord& view, uint32_t, int x, int y) {
   if (!page || Play(view, {MSG_LBUTTONDOWN, x, y})) return;
-  const Hotspot* hit = FindButton(view, x, y);
+  const Hotspot* hit = find_Hotspot(view, x, y);
   Hotspot* button = hit ? view.Find(hit->dwID) : nullptr;
   if (!button || !(button->wFlags & kPressedFrame)) return;
   button->wState = kPressed;
@@ -285,24 +285,24 @@ void PenDown(WindowRecord& view, uint32_t, int x, int y) {
   ShowArea(PlaceOf(view, button->rcHotspot));
 }
 
-void PenMove(WindowRecord& view, uint32_t, int x, int y) {
+void MakeMusicMouseMove(WindowRecord& view, uint32_t, int x, int y) {
   if (page) Play(view, {MSG_MOUSEMOVE, x, y});
 }
 
-void PenUp(WindowRecord& view, uint32_t, int x, int y) {
+void MakeMusicLBtnUp(WindowRecord& view, uint32_t, int x, int y) {
   if (!page) return;
   bool wasPressed = false;
   for (Hotspot& button : view.Hotspots()) {
     if (button.wState == kPressed) button.wState = kNormal, wasPressed = true;
   }
   if (Play(view, {MSG_LBUTTONUP, x, y}) && !wasPressed) return;
-  if (const Hotspot* button = FindButton(view, x, y)) view.HandleLBtnUp(button->dwID);
+  if (const Hotspot* button = find_Hotspot(view, x, y)) view.HandleLBtnUp(button->dwID);
   RefreshFlatPage(view);
 }
 
 // ---- Commands
 
-int RunCommand(WindowRecord& view, uint32_t id) {
+int MakeMusicHandleLBtnUp(WindowRecord& view, uint32_t id) {
   if (!page) return 0;
   switch (KindOf(id)) {
     case kToPiano:
@@ -355,13 +355,13 @@ void LoadSamples(WindowRecord& view) {
   CloseTopMenu();
 }
 
-void Destroy(WindowRecord&) {
+void MakeMusicDestroy(WindowRecord&) {
   showsPads = isPadHeld = false;
   SetPlayers(nullptr);
   page.reset();
 }
 
-bool AddPageButtons(WindowRecord& view) {
+bool createMainButton(WindowRecord& view) {
   constexpr int kLeft = 278, kRight = 1004, kTop = 300;
   for (auto [kind, file] : {std::pair{kToPiano, "PianoButton.png"}, {kToDrums, "DurmButton.png"}}) {
     Picture frames = LoadPictureContext(file, kFromSkin);
@@ -384,20 +384,20 @@ bool AddPageButtons(WindowRecord& view) {
 
 void ReverseHotSpot(WindowRecord& view) {
   KRDebugFunction(kSource, __LINE__,
-                  AddPageButtons(view) ? "createMainButton Succes! \n" : "createMainButton Error! \n");
+                  createMainButton(view) ? "createMainButton Succes! \n" : "createMainButton Error! \n");
   const HotspotList& buttons = view.Hotspots();
   view.pReverseHotspot = std::make_shared<HotspotList>(buttons.rbegin(), buttons.rend());
 }
 
 void MakeMusicCreate(WindowRecord& view) {
   SetUpFlatPage(view, {.background = PageBackground::kOwn},
-                {.Destroy = Destroy,
-                 .LBtnUp = PenUp,
-                 .LBtnDown = PenDown,
-                 .MouseMove = PenMove,
-                 .HandleLBtnUp = RunCommand,
-                 .Draw = Draw,
-                 .Show = Show});
+                {.Destroy = MakeMusicDestroy,
+                 .LBtnUp = MakeMusicLBtnUp,
+                 .LBtnDown = MakeMusicLBtnDown,
+                 .MouseMove = MakeMusicMouseMove,
+                 .HandleLBtnUp = MakeMusicHandleLBtnUp,
+                 .Draw = MakeMusicDraw,
+                 .Show = MakeMusicShow});
   SetPlayers(nullptr);
   page = OpenPage();
   page->stage.reset(CreateCompatibleDCEx(ghDC, kPanelWidth, kPanelHeight));

@@ -55,7 +55,7 @@ float ShareBeforeCut(Instrument instrument, int sample) {
 
 Players::Players(const Samples& samples) : samples_(samples) {
   for (int channel = 0; channel < kPlayers; ++channel)
-    players_[channel].thread.Start("music maker", [this, channel](Worker&) { Run(channel); });
+    players_[channel].thread.Start("music maker", [this, channel](Worker&) { MakeMusicThread(channel); });
 }
 
 Players::~Players() {
@@ -106,7 +106,7 @@ void Players::Silence(int channel) {
   changed_.wait_for(guard, std::chrono::milliseconds(100), [&] { return !player.sounding; });
 }
 
-void Players::Run(int channel) {
+void Players::MakeMusicThread(int channel) {
   DebugLog(kSource, __LINE__, "Open PianoMakeMusicThread index == %d\n", channel);
   Player& player = players_[channel];
   std::unique_lock guard(lock_);

@@ -52,7 +52,7 @@ class Players {
     Worker thread;
   };
 
-  void Run(int channel);
+  void MakeMusicThread(int channel);
   void Sound(int channel, int sample);
 
   const Samples& samples_;

@@ -183,7 +183,7 @@ void FetchLists() {
   });
 }
 
-void Settle(bool wasDraggedRight) {
+void PaPaPaAutoMOVE(bool wasDraggedRight) {
   gPage->strip.Snap(wasDraggedRight, ShowTimedFrame);
   RefreshFlatPage(View());
   if (!gPage->strip.ShowsOnlyCards()) return;
@@ -246,7 +246,7 @@ void StarPagePenUp(int x, int y) {
     pressed->wState = kNormal;
     RefreshFlatPage(view);
   }
-  if (pen.hasDragged) return Settle(x > pen.downX);
+  if (pen.hasDragged) return PaPaPaAutoMOVE(x > pen.downX);
   if (std::abs(x - pen.downX) > 3 * gnRecgRange) return;  // a drag that has moved nothing
   if (const std::optional<int> star = StarWithButtonAt(x, y)) {
     const bool isToBeBought =

@@ -66,7 +66,7 @@ std::atomic<int64_t> jumpTime{0};  // milliseconds
 
 bool ShowsStars() { return gPage && !IsStarSlapGame(&View()); }
 
-int Initialize(WindowRecord& view, intptr_t, intptr_t opensByItself, intptr_t) {
+int PaPaPaInitialize(WindowRecord& view, intptr_t, intptr_t opensByItself, intptr_t) {
   if (gPage) return 1;
   auto page = std::make_shared<OpenPage>();
   if (GetPaPaPaGameInfo(page->resources, view, !opensByItself) != 0) return 0;
@@ -77,40 +77,40 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t opensByItself, intptr_t) {
   return 1;
 }
 
-int Draw(WindowRecord&, int) {
+int PaPaPaDraw(WindowRecord&, int) {
   StopDrawThread();
   ShowsStars() ? DrawStarPage() : DrawPlayScreen();
   return 1;
 }
 
-void IdlePro(WindowRecord& view, int repaint) {
+void PaPaPaIdlePro(WindowRecord& view, int repaint) {
   repaint&& IsStarSlapGame(&view) ? ComposePlayScreen() : FlatPageIdlePro(view, repaint);
 }
 
-void Show(WindowRecord& view, Hotspot*, int32_t) {
+void PaPaPaShow(WindowRecord& view, Hotspot*, int32_t) {
   if (!gPage) return;
-  IdlePro(view, 1);
+  PaPaPaIdlePro(view, 1);
   ShowWithPopUps(kScreen);
   Set2DIsDisplay();
 }
 
-void PenDown(WindowRecord&, uint32_t, int x, int y) {
+void PaPaPaLBtnDown(WindowRecord&, uint32_t, int x, int y) {
   ShowsStars() ? StarPagePenDown(x, y) : PlayScreenPenDown(x, y);
 }
-void PenUp(WindowRecord&, uint32_t, int x, int y) {
+void PaPaPaLBtnUp(WindowRecord&, uint32_t, int x, int y) {
   ShowsStars() ? StarPagePenUp(x, y) : PlayScreenPenUp(x, y);
 }
 
-void PenMove(WindowRecord&, uint32_t, int x, int) {
+void PaPaPaMouseMove(WindowRecord&, uint32_t, int x, int) {
   if (ShowsStars()) StarPagePenMove(x);
 }
 
-int RunCommand(WindowRecord&, uint32_t id) {
+int PaPaPaHandleLBtnUp(WindowRecord&, uint32_t id) {
   if (ShowsStars()) RunStarPageCommand(id);
   return 1;
 }
 
-void Destroy(WindowRecord& view) {
+void PaPaPaDestroy(WindowRecord& view) {
   PaPaPaGameStop();
   ForgetStarPage();
   gPage.reset();
@@ -138,15 +138,15 @@ using namespace star_slap;
 
 void PaPaPaCreate(WindowRecord& view) {
   SetUpFlatPage(view, {.background = PageBackground::kOwn},
-                {.Destroy = Destroy,
-                 .Initialize = Initialize,
-                 .LBtnUp = PenUp,
-                 .LBtnDown = PenDown,
-                 .MouseMove = PenMove,
-                 .HandleLBtnUp = RunCommand,
-                 .Draw = Draw,
-                 .Show = Show,
-                 .IdlePro = IdlePro});
+                {.Destroy = PaPaPaDestroy,
+                 .Initialize = PaPaPaInitialize,
+                 .LBtnUp = PaPaPaLBtnUp,
+                 .LBtnDown = PaPaPaLBtnDown,
+                 .MouseMove = PaPaPaMouseMove,
+                 .HandleLBtnUp = PaPaPaHandleLBtnUp,
+                 .Draw = PaPaPaDraw,
+                 .Show = PaPaPaShow,
+                 .IdlePro = PaPaPaIdlePro});
   if (IsStarSlapGame(&view)) return;
   ClearArea(ghScrWithOutBGMemDC, view.rcWindow);
   ShowFlatPage(view);
