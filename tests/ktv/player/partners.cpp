@@ -185,7 +185,7 @@ class FilmRoom : public SongRoom {
     gReportedState = -1;
     PlaygetfromNet_data_dy = GiveFilm;
     PlayerSetTimeFlag_dy = HearTime;
-    gnStbMControlState = 2;
+    gzMovieAppSvrIp = partner_.Url("").substr(strlen("http://"));
     gnMoviePlayerState = 0;
     gnSMMovieFirstPts = 0;
   }
@@ -202,6 +202,9 @@ class FilmRoom : public SongRoom {
     nPlayingVideoType = PLAYING_PROJECTOR;
     hKtvVideo.Put(KRHwVideoCreate("film", SONGPLAY_SMMOVIE, 0));
   }
+
+  // He takes every request, and his player always plays.
+  HttpPeer partner_{[](const HttpRequest&) { return HttpReplyText(R"({"code":1,"ps":3})"); }};
 };
 
 TEST_F(FilmRoom, ThePartnersLibraryBringsAFilm) {
@@ -217,7 +220,6 @@ TEST_F(FilmRoom, ThePartnersLibraryBringsAFilm) {
 TEST_F(FilmRoom, WhatTheLibraryCannotBringEndsTheFilm) {
   for (auto library : {decltype(PlaygetfromNet_data_dy)(nullptr), GiveNonsense}) {
     PlaygetfromNet_data_dy = library;
-    gnStbMControlState = 2;
     Start();
     EXPECT_TRUE(Soon([] { return !hKtvVideo; }));
   }
@@ -277,7 +279,14 @@ TEST_F(FilmRoomClock, AFilmEndsWithItsPaidTime) {
   std::string moments;
   TcpPeer cloud(
       [&](Connection& client) {
-        std::string request = client.ReadUntil(" type:");
+        std::string request = client.ReadUntil(" ");
+        if (request.starts_with("GetMovieWheatherDemanded_NewVersion")) {
+          client.ReadUntil("\r\n\r\n");
+          const std::string paid = R"({"code":200,"list":[{"PayState":1,"watchtime":2}]})";
+          client.Write(Number(int(paid.size())) + paid);
+          return;
+        }
+        request += client.ReadUntil(" type:");
         request += client.Read(1);
         client.Write(Number(1));
         std::lock_guard held(lock);
@@ -293,7 +302,7 @@ TEST_F(FilmRoomClock, AFilmEndsWithItsPaidTime) {
   gnMovieID = 77;
   strcpy(gszMovieName, "a film");
   gnMovieRepeatTimeLength = 100;
-  gnMovieLeftTimeAfterPayment = 2;
+  gnMovieLeftTimeAfterPayment = 1000;
   const int64_t begin = MonotonicMs();
   StartMovieReports(SONGPLAY_MOVIE);
   EXPECT_TRUE(Soon([] { return !hKtvVideo; }));
