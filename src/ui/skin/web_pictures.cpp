@@ -75,7 +75,7 @@ void Use(int n, KRImage& picture) {
     GFX3D_Image_Update(gh3DImage[slot], whole.get(), 0, 0, picture.mWidth, picture.mHeight);
   }
   if (n == kCommunity) {
-    gIsShowKuhome = gBoxType != kClientBox;
+    gIsShowKuhome = gBoxType != kClientBox && !gnIsLumaris;
     KRChangePngToBmp(&picture);
   }
 }

@@ -57,13 +57,11 @@ int PtInPolygon(const std::vector<KRPoint>& polygon, KRPoint point) {
 namespace {
 
 enum Direction : uint8_t { kSideways, kUpwards };
-constexpr int kAnyList = -2;
 
 struct ScrolledPage {
   uint32_t id;
   const SharedInt* offset;
   Direction direction = kSideways;
-  int list = kAnyList;  // of the page, which must have the pen
 };
 
 // The film page tells its modes apart by dwTopID.
@@ -101,10 +99,8 @@ const ScrolledPage kPolygonPages[] = {
 };
 
 const ScrolledPage* Find(std::span<const ScrolledPage> pages, uint32_t id) {
-  const int list = gnCurListView;
-  auto found = std::find_if(pages.begin(), pages.end(), [&](const ScrolledPage& page) {
-    return page.id == id && (page.list == kAnyList || page.list == list);
-  });
+  auto found =
+      std::find_if(pages.begin(), pages.end(), [&](const ScrolledPage& page) { return page.id == id; });
   return found == pages.end() ? nullptr : &*found;
 }
 

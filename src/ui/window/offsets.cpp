@@ -7,7 +7,6 @@ SharedInt gnMoveOffset{0}, gnKaraokOffset{0}, gnNewsongOffset{0}, gnThemeOffset{
     gnViewLoginUserMoveOffset{0}, gnUpdateIndexOffset{0}, gnSpecTypeListOffset{0}, gnCommTypeListOffset{0},
     gnMovModTypeOffset{0};
 SharedInt gnNetSportLiveOffset{0};
-SharedInt gnCurListView{-1};
 
 SharedInt gnMaxThemeOff{0}, gViewActivityMaxOffset{0}, gnViewLoginUserMaxOffser{0};
 SharedInt gnSmartDevicesOffset{0}, gnSmartDevicesMaxOffset{0}, gnSmartDevicesMoveOffset{0};

@@ -20,6 +20,4 @@ extern SharedInt gnSmartDeviceConfigOffset, gnSmartDeviceConfigMaxOffset, gnSmar
 // Upwards
 extern SharedInt gnNetSportLiveOffset;
 
-extern SharedInt gnCurListView;  // id of the list within the page that has the pen, -1: none
-
 }  // namespace ktv

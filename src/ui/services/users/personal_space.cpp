@@ -157,7 +157,8 @@ void MouseMove(WindowRecord& view, uint32_t, int x, int y) {
 void LBtnUp(WindowRecord& view, uint32_t, int x, int y) {
   constexpr int kNowhere = -1;
   ReleaseButtonAt(view, pen.drags ? kNowhere : x + gnKaraokOffset, y);
-  if (!std::exchange(pen, {}).drags) return;
+  pen = {};
+  if (gpCurClientView != &view || gnKaraokOffset == 0) return;
   gnKaraokOffset > 0 ? SlideToFirstPage() : view.Show(nullptr, kShowSpringStart);
 }
 
@@ -188,6 +189,7 @@ void KUserHomeViewCreate(WindowRecord& view) {
   KR3D_UpdateBGSurface();
 }
 
-void OpenPersonalSpace() { SwitchView(gKUserHomeView); }
+// A client box has nothing to show there.
+void OpenPersonalSpace() { gBoxType == kClientBox ? SwitchView(kMainView) : SwitchView(gKUserHomeView); }
 
 }  // namespace ktv::users

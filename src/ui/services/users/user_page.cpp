@@ -350,6 +350,7 @@ const Hotspot* SetPressed(WindowRecord& view, uint32_t command) {
 
 void ViewLoginUserInfoLBtnDown(WindowRecord& view, uint32_t tick, int x, int y) {
   pen.Down(view, x, y);
+  SetPressed(view, 0);  // a message box may have taken the last release
   gUserLoginNavigationView.LBtnDown(tick, x, y);
   SetPressed(view, CommandAt(view, x, y));
 }
