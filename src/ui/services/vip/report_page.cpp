@@ -9,12 +9,15 @@
 #include "ui/services/vip/vip.h"
 #include "ui/services/vip/vip_pages.h"
 #include "ui/window/hotspots.h"
+#include "ui/window/page_slides.h"
+#include "ui/window/pop_up.h"
 
 namespace ktv {
 
 namespace {
 
 constexpr int kColumns = 4, kOnPage = 12;
+constexpr KMRect kItems = {28, 230, 1214, 320};
 constexpr uint32_t kKindAndSub = 0xFFF00;
 
 std::vector<bool> chosen;
@@ -32,7 +35,13 @@ KeyLook LiveWhere(const WindowRecord&, int item) {
 
 template <int step>
 void Turn(WindowRecord& view, int) {
+  if (view.lDBTotal <= kOnPage) return;
   view.lCurData = PagerOf(view).Around(step);
+  view.Draw(step);
+  const auto [x, y, w, h] = kItems;
+  const HDC shown = ghScrWithOutBGMemDC, coming = PageContext(step);
+  step == kNextPage ? KM_RIGHTTOLEFT_VIP({ghScrMemDC1, shown, x, y, w, h, coming, x, y, w, h})
+                    : KM_LEFTTORIGHT_VIP({ghScrMemDC1, coming, x, y, w, h, shown, x, y, w, h});
   RefreshFlatPage(view);
 }
 
@@ -40,8 +49,8 @@ constexpr ListKey kKeys[] = {
     {0x000, Toggle, LiveWhere<false>, true, kKindAndSub},
     {0x100, Toggle, LiveWhere<true>, true, kKindAndSub},
     {0x200, Toggle, nullptr, true, kKindAndSub},
-    {0x1000, Turn<-1>, LiveWithRecords},
-    {0x2000, Turn<1>, LiveWithRecords},
+    {0x1000, Turn<kPreviousPage>, LiveWithRecords},
+    {0x2000, Turn<kNextPage>, LiveWithRecords},
     {0x3000, [](WindowRecord&, int) { BackToVipMain(); }},
     {0x41000, [](WindowRecord& view, int) { OrderRoomReport(ChosenItems(view, chosen)); }, LiveWithRecords},
 };
@@ -63,7 +72,7 @@ constexpr PagedList kList = {.perPage = kOnPage,
                              .DrawPage = DrawTitles,
                              .DrawCell = DrawItem,
                              .pen = ListPen::kSwipes,
-                             .strip = {28, 230, 1242, 550}};
+                             .strip = {kItems.x, kItems.y, kItems.x + kItems.w, kItems.y + kItems.h}};
 
 int VIPRoomreportViewInitialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   view.Take(AskRoomReport());

@@ -2,6 +2,7 @@
 #include "ui/services/vip/report_options.h"
 
 #include "ui/screen.h"
+#include "ui/services/vip/vip.h"
 #include "ui/window/message_box.h"
 
 namespace ktv {
@@ -19,12 +20,13 @@ class Reports : public WithoutVenue, public Panel {
     ParsePngHotspotFromHst(skin.bytes.get(), skin.size, gTopMenu[kVipMenu], 1);
   }
   void TapRow(int n) { Tap(600, 189 + 75 * n + 40); }
-  std::string Order() {
-    TapButton(gTopMenu[kVipMenu], 2);
+  std::string Order(WindowRecord& window = gTopMenu[kVipMenu], uint32_t button = 2) {
+    TapButton(window, button);
     std::lock_guard held(lock_);
     return std::exchange(orders_, "");
   }
   std::atomic<bool> answers_{true};
+  std::atomic<int> items_{6};
 
  private:
   void Serve(Connection& client) {
@@ -32,8 +34,9 @@ class Reports : public WithoutVenue, public Panel {
     request.resize(std::max<ssize_t>(recv(client.Descriptor(), request.data(), request.size(), 0), 0));
     if (request.starts_with("Get_")) {
       std::string records;
-      for (int n = 0; n < 6; ++n) records += "项目" + std::to_string(n) + std::string(19, 0);
-      client.Write(Number(6) + records);
+      for (int n = 0; n < items_; ++n)
+        records += ("项目" + std::to_string(n) + std::string(19, 0)).substr(0, 24);
+      client.Write(Number(items_) + records);
       return;
     }
     std::lock_guard held(lock_);
@@ -72,6 +75,18 @@ TEST_F(Reports, NothingIsOrderedOnAHostessWhoIsNotThere) {
   OpenHostessReport(nullptr);
   EXPECT_EQ(Order(), "");
   EXPECT_EQ(gpCurTopMenu, nullptr);
+}
+
+TEST_F(Reports, ThePageTurnsInARingAndOrdersFromAllItsPages) {
+  items_ = 13;
+  static WindowRecord page;
+  page.on.Create = VIPRoomreportViewCreate;
+  SwitchView(page, {.afterCreate = [](WindowRecord& view) {
+               const SkinFile skin = MadeSkin("VipRoomReport");
+               ParsePngHotspotFromHst(skin.bytes.get(), skin.size, view, 1);
+             }});
+  for (uint32_t button : {0x1000, 0x001, 0x2000, 0x003}) TapButton(page, button);
+  EXPECT_EQ(Order(page, 0x41000), "OrderRoomReport STB_IP:10.10.1.20 SerialNO: RoomReportInfo:项目2,项目12,");
 }
 
 }  // namespace
