@@ -330,7 +330,7 @@ uint32_t CommandAt(WindowRecord& view, int x, int y) {
   if (!button) return 0;
   const uint32_t group = GroupOf(button->dwID);
   const int icon = group == kOtherRows ? 61 : group == kPreferredRows || group == kWouldLikeRows ? 31 : -1;
-  return button->dwID + (button->rcHotspot.right - x <= icon ? kOnIcon : 0);
+  return button->dwID + (button->rcHotspot.right - x <= icon ? uint32_t(kOnIcon) : 0);
 }
 
 Hotspot* ButtonOf(WindowRecord& view, uint32_t command) {
