@@ -12,6 +12,7 @@ OUTPUTS = ("panel", "tv")
 FAILURES = pathlib.Path(__file__).resolve().parents[2] / "build/failed"
 STILL = 0.15  # seconds between the two looks that tell whether a text moves, on a machine with time to spare
 SLIDE = 10  # so many looks a page may take to slide in
+GLANCE, MOST_UNREAD = 0.7, 5  # seconds between the pictures that are kept while one is read, and how many
 
 
 async def pixels(box, output, size=SCREEN):
@@ -49,12 +50,24 @@ class Watch:
         self.text = found[1] or found[2]
         self.area = tuple(map(int, found[3].split())) if found[3] else (0, 0, *SCREEN)
         self.data = self.found = None
+        self.unread = []
         if not self.text:
             raise ScriptFault("which text?")
 
     async def look(self, best=False):
+        return await self.read(await pixels(self.box, self.output), best)
+
+    async def follow(self):
+        """Looks, and keeps what passes while it reads: a badge on the TV is gone after a few seconds."""
+        data = self.unread.pop(0) if self.unread else await pixels(self.box, self.output)
+        reading = asyncio.ensure_future(self.read(data))
+        while not (await asyncio.wait([reading], timeout=GLANCE))[0]:
+            if len(self.unread) < MOST_UNREAD:
+                self.unread.append(await pixels(self.box, self.output))
+        return reading.result()
+
+    async def read(self, data, best=False):
         import reader  # takes a moment, and many scripts read nothing
-        data = await pixels(self.box, self.output)
         if data != self.data:
             self.data = data
             self.found = await asyncio.to_thread(reader.find, data, SCREEN, self.text, self.area, best)
@@ -87,7 +100,7 @@ async def steady_place(guest, box, rest):
 async def see(guest, box, rest):
     """see panel|tv TEXT [within X1 Y1 X2 Y2]: the text stands on the picture"""
     watch = Watch(guest, box, *rest.split(None, 1))
-    place = await watch.until(watch.look, "it is not there")
+    place = await watch.until(watch.follow if watch.output == "tv" else watch.look, "it is not there")
     for _ in range(SLIDE if watch.output == "panel" else 0):  # the next line may tap at numbers
         await moment()
         if await watch.look() in (place, None):
