@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "app/pen_input.h"
+#include "app/room/confession_commands.h"
 #include "app/room_lock.h"
 #include "device/clock.h"
 #include "device/command_line.h"
@@ -13,6 +14,7 @@
 #include "device/worker.h"
 #include "gfx3d/display.h"
 #include "ktv/cloud/statistics.h"
+#include "ktv/confession.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/net/query.h"
 #include "ktv/net/servers.h"
@@ -130,6 +132,12 @@ enum class Next { kGoOn, kRest };
 // Asked again once the windows are ours: the alarm may have come while we waited.
 bool IsAlarm() { return gFireStatus || gbKTVError; }
 Next StandStill() { return IsAlarm() ? Next::kRest : Next::kGoOn; }
+
+Next FollowConfession() {
+  if (!GetConfessingFlag() && !(GetConfessNowFlag() && OfferConfession())) return Next::kGoOn;
+  NoteActivity();
+  return Next::kRest;
+}
 
 Next OpenSurvey() {
   constexpr int kQuietSeconds = 5;
@@ -292,9 +300,9 @@ Next LetBarMove() {
   return Next::kGoOn;
 }
 
-constexpr Next (*kSteps[])() = {StandStill,         OpenSurvey,         KeepPaused,
-                                TurnLockPicture,    TurnAttractPicture, WatchRoom,
-                                StartAttractScreen, OfferRedPackets,    LetBarMove};
+constexpr Next (*kSteps[])() = {StandStill,      FollowConfession,   OpenSurvey, KeepPaused,
+                                TurnLockPicture, TurnAttractPicture, WatchRoom,  StartAttractScreen,
+                                OfferRedPackets, LetBarMove};
 
 }  // namespace
 

@@ -59,6 +59,7 @@
 #include "osd/wx_code.h"
 #include "ui/lists/navigation_bar.h"
 #include "ui/services/drinks/drinks.h"
+#include "ui/services/red_packets/red_packets.h"
 #include "ui/skin/fonts.h"
 #include "ui/skin/progress_bar.h"
 #include "ui/window/background.h"
@@ -476,6 +477,7 @@ constexpr LoadingStep kSteps[] = {
     {"weather pictures", Load<WeatherPngPicLoad>, kAnyBox, 30},
     {"microphone pictures", Load<MikeMsgPngPicLoad>},
     {"views", Load<ClientViewInit>, kAnyBox, 40},
+    {"red-packet boards", Do<LoadRedpacketImg>},
     {"list pages", Load<InitNormalPageObject>, kAnyBox, 50},
     {"navigation bar", Load<NavigationViewLoadNew>},
     {"pop-ups", Load<TopMenuLoadNew>},

@@ -42,6 +42,7 @@
 #include "ui/services/devices/pages.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/games/games.h"
+#include "ui/services/medley/medley.h"
 #include "ui/services/music_maker/music_maker.h"
 #include "ui/services/star_slap/star_slap.h"
 #include "ui/services/users/users.h"
@@ -271,6 +272,7 @@ void StartPlayer() {
   ConnectMusicMaker();
   ConnectStarSlap();
   ConnectUsers();
+  ConnectMedley();
   ReadVolumeSettings();
   KR_VideoInit();
   ReadCardSettings();

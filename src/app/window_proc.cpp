@@ -15,6 +15,7 @@
 #include "app/phone_messages.h"
 #include "app/phone_videos.h"
 #include "app/room/cards.h"
+#include "app/room/confession_commands.h"
 #include "app/room/gestures.h"
 #include "app/room/room_changes.h"
 #include "app/room/serial_panel.h"
@@ -172,7 +173,7 @@ constexpr MessageRow kMessages[] = {
     {WM_UDP_GIFT, kRoomText, QueueGift},
     {WM_UDP_REDPACKET, kRoomText, ShowRedPacket},
     {WM_UDP_SCORESWITCH, kRoomText, SwitchScore},
-    {WM_UDP_CONFESS, kRoomText, StillToCome{"WM_UDP_CONFESS"}},
+    {WM_UDP_CONFESS, kRoomText, TakeConfession},
     {MSG_FIVESWIPERIGHT, kNumbers, SwipeToNextSong},
     {MSG_FIVESWIPEUP, kNumbers, SwipeLastSongAhead},
     {MSG_TWOFINGERSWIPERIGHT, kNumbers, SwipeToOwnPage},
@@ -187,7 +188,7 @@ constexpr MessageRow kMessages[] = {
     {WM_IPHONEVOICE_MSG, kRoomText, TakeMessageNotice},
     {WM_LOGINUSER, kRoomText, ReloadRoomUsers},
     {WM_SONGCLIMAXB, kRoomText, JumpToClimax},
-    {WM_CONFESS, kRoomText, StillToCome{"WM_CONFESS"}},
+    {WM_CONFESS, kRoomText, FollowEndOfConfession},
     {WM_CURRENTVIDEOPLAYTYPE, kRoomText, FollowVideoType},
     {WM_CURRENTAUDIOPLAYTYPEBYTCP, kRoomText, FollowAudioType},
     {kMsgTuneChanged, kNumbers, ShowTuneAgain},

@@ -16,6 +16,8 @@ struct ConfessRecord {
   int32_t VideoFirStartTime = 0, VideoFirEndTime = 0;
 };
 
+int GetConfessNowFlag();  // 1 while one waits to begin
+void SetConfessNowFlag(int flag);
 int GetConfessingFlag();  // 1 while a confession is shown
 void SetConfessingFlag(int flag);
 int GetConfessSecVideoFlag();  // kind of the second video, 32 when it is due

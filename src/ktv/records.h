@@ -68,7 +68,8 @@ struct [[gnu::packed]] CloudSongRecord {
   int32_t mediaType, mediaGroup;  // their low bytes
   char szSongName[32];
   int32_t language;
-  char szSongerName[36];
+  char szSongerName[16], szSongerName2[16];
+  int32_t singerId;
 };
 static_assert(sizeof(CloudSongRecord) == 96);
 

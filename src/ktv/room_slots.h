@@ -9,7 +9,7 @@ namespace ktv {
 
 struct MedleyUser {
   char name[128];
-  char id[64];
+  char id[128];
   int32_t gender;  // 0 unknown, 1 male, 2 female
 };
 

@@ -141,7 +141,7 @@ def older_detail(venue, asked):
 
 @reply("CheckFileExistWithPath")
 def has_file(venue, asked):
-    return int(bool(venue.path("video/" + asked[""].rpartition("\\")[2])))
+    return int(bool(venue.path("video/" + asked[""].replace("\\", "/").rpartition("/")[2])))
 
 
 # ---- Orders

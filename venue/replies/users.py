@@ -43,6 +43,8 @@ def songs_from(venue, first, count):
 
 @reply("GetLonginUserPreferSong", port=CLOUD)
 def preferred_songs(venue, asked):
+    if not asked["userid"].startswith("u"):  # the medley's mascot
+        return []
     return songs_from(venue, int(asked["userid"][1:]) - 1, 12)
 
 

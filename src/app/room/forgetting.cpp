@@ -1,11 +1,12 @@
 #include "app/room/forgetting.h"
 
-#include "ktv/queue/medley.h"
+#include "ktv/confession.h"
 #include "ktv/queue/phone_messages.h"
 #include "ktv/users.h"
 #include "osd/info_bar.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/services/drinks/drinks.h"
+#include "ui/services/medley/medley.h"
 #include "ui/services/payments/payments.h"
 #include "ui/services/star_slap/star_slap.h"
 #include "ui/services/users/users.h"
@@ -28,7 +29,8 @@ constexpr Forgetting kForgettings[] = {
     {kPartyGoes | kRoomIsCleared, [] { szMyLibNO[0] = 0; }},
     {kPartyGoes | kRoomIsCleared, ClearInfoBar},
     {kPartyGoes | kRoomOpens, ClearIPhoneVoiceMsg},
-    {kPartyGoes | kRoomOpens, [] { DestroyChuanShaoManageList(); }},
+    {kPartyGoes | kRoomOpens, ChuanShaoClearSongList},
+    {kRoomCloses, [] { SetConfessNowFlag(0); }},
     {kRoomCloses | kRoomOpens, ClearKUserInfoList},
     {kRoomCloses | kRoomOpens, ClearKUserSaveInfoList},
     {kRoomCloses, DeleteUserLogin},

@@ -21,19 +21,23 @@
 #include "ui/keyboards/spelling_keyboard.h"
 #include "ui/services/boards/light_board.h"
 #include "ui/services/boards/tune_board.h"
+#include "ui/services/confession/confession.h"
 #include "ui/services/devices/pages.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/films/films.h"
 #include "ui/services/games/game_message.h"
 #include "ui/services/games/games.h"
 #include "ui/services/lottery/lottery.h"
+#include "ui/services/medley/medley.h"
 #include "ui/services/music_maker/music_maker.h"
 #include "ui/services/offers/offers.h"
 #include "ui/services/payments/payments.h"
 #include "ui/services/phone_codes/phone_codes.h"
 #include "ui/services/recordings/pages.h"
+#include "ui/services/red_packets/red_packets.h"
 #include "ui/services/reminder/reminder.h"
 #include "ui/services/rides/rides.h"
+#include "ui/services/sharing/sharing.h"
 #include "ui/services/staff_call/call_staff.h"
 #include "ui/services/star_slap/star_slap.h"
 #include "ui/services/survey/survey.h"
@@ -160,12 +164,12 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kDrinkSelectExPage, DrinkSelectViewExCreate},  // kDrinkSelectExView
     {kLiveSportPage, nullptr},  // CLIENTVIEW_NETSPORTSEVENTSLIVE
     {kPartnerHostessPage, nullptr},  // kPartnerHostessView
-    {kMedleyPage, nullptr},  // kMedleyView
+    {kMedleyPage, ViewChuanShaoCreate},  // kMedleyView
     {kStarSlapPage, PaPaPaCreate},  // kStarSlapView
     {MODULE_GAME_SONGS, NewShowUserSongViewCreate},  // kUserShowSongView3
     {MODULE_GAME_LEVEL, GameViewCreate},  // CLIENTVIEW_GAMEINFO
-    {kRedPacketPage, nullptr},  // kRedPacketView
-    {MODULE_CLIENTVIEW_COURTSHIPCONFESS, nullptr},  // kConfessionView
+    {kRedPacketPage, RedPacketViewCreate},  // kRedPacketView
+    {MODULE_CLIENTVIEW_COURTSHIPCONFESS, ViewCourtshipConfessCreate},  // kConfessionView
     {kDeviceCheckPage, nullptr},  // kDeviceCheckView
     {kWaiterPage, nullptr},  // kWaiterView
     {kCustomThemePage, CustomViewCreate},  // kCustomThemeView
@@ -182,7 +186,7 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {kWordCountPopUp, TopMenuRightLengthCreate, "Num.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kWordCountMenu
     {kLanguagePopUp, TopMenuRightLanguageCreate, "Language.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kLanguageMenu
     {kMessageBoxPopUp, MsgBoxTopMenuCreate, "Msgbox.hst", kKeep},  // kMessageBoxMenu
-    {kMusicSharePopUp, nullptr, "MusicShare.hst", kTalentShow},  // kMusicShareMenu
+    {kMusicSharePopUp, MusicShareTopMenuCreate, "MusicShare.hst", kTalentShow},  // kMusicShareMenu
     {MODULE_TOPMENU_SEARCH, SearchTopMenuCreate, "Search.hst", kParse, TopMeuSearchInitHotspot},  // kSearchMenu
     {kSongPreviewPopUp, TopMenuPreViewCreate, "preview.hst", kKeep},  // kPreviewMenu
     {kRedPacketPopUp, PhoneAppendMediaTopMenuCreate, "RedPacket.hst", kParse},  // kPhoneAppendMenu
@@ -231,8 +235,8 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {kStarSlapPayPopUp, TopMenuPaPaPaPayCreate, "PaPaPaPay", kKeep},  // kStarSlapPayMenu
     {kStarSlapResultPopUp, TopMenuPaPaPaPayResultCreate, "PaPaPaPayResult", kKeep},  // kStarSlapResultMenu
     {kGameMessagePopUp, TopMenuGameMsgCreate, "gameMsg.hst", kKeep},  // TOPMENUVIEW_GAMEMSG
-    {kMedleyLandPopUp, nullptr, "ChuanShaoLand", kKeep},  // kMedleyLandMenu
-    {MODULE_TOPMENU_CONFESSCANCELCONFIRM, nullptr, "ConfessConfirm.hst", kKeep},  // kConfessionCancelMenu
+    {kMedleyLandPopUp, TopMenuChuanShaoLandCreate, "ChuanShaoLand", kKeep},  // kMedleyLandMenu
+    {MODULE_TOPMENU_CONFESSCANCELCONFIRM, TopMenuConfessCancelConfirmCreate, "ConfessConfirm.hst", kKeep},  // kConfessionCancelMenu
     {kDrinkNumberPopUp, nullptr, "TovelDrinkTaste.hst", kKeep},  // TOPMENUVIEW_TOVELTASTE
 };
 static_assert(std::size(kTopMenuRows) == kTopMenus);

@@ -24,8 +24,8 @@ void DrawFrame(const TwoPageList& list, float shift, float opacity, float depth)
   BeginListFrame();
   if (pressedPlace) {
     const int rows = band.Shape().rows, column = (pressedPlace - 1) / rows, row = (pressedPlace - 1) % rows;
-    PutObject(kLight, float(list.press.x + column * band.Shape().pitch),
-              float(list.press.y + row * list.rowHeight));
+    const KRPoint at = {list.press.x + column * band.Shape().pitch, list.press.y + row * list.rowHeight};
+    list.putLight ? list.putLight(at) : PutObject(kLight, float(at.x), float(at.y));
   }
   list.band().Draw(shift, opacity, depth);
   if (list.putMore) list.putMore(shift, opacity, depth);
@@ -38,8 +38,9 @@ void DrawFrame(const TwoPageList& list, float shift, float opacity, float depth)
 void StartTwoPages(const TwoPageList& list, WindowRecord& view, ColumnBand::Painter paint) {
   pressedPlace = 0;
   const int pages = (view.lDBTotal + view.lPageSize - 1) / view.lPageSize;
-  list.band().Start(view, {.columns = pages, .onScreen = kOnScreen, .paint = std::move(paint)}, ShowCounter);
-  ShowCounter();
+  const auto showCounter = list.showCounter ? list.showCounter : ShowCounter;
+  list.band().Start(view, {.columns = pages, .onScreen = kOnScreen, .paint = std::move(paint)}, showCounter);
+  showCounter();
 }
 
 int SongOf(const TwoPageList& list, const WindowRecord& view, uint32_t command) {

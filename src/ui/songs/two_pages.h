@@ -16,6 +16,8 @@ struct TwoPageList {
   // What else the frame shows, and how it follows the buttons drawn there; null: nothing.
   void (*putMore)(float shift, float opacity, float depth) = nullptr;
   void (*uploadMore)() = nullptr;
+  void (*putLight)(KRPoint at) = nullptr;  // null: the usual light
+  void (*showCounter)() = nullptr;         // null: the usual page counter
 };
 
 void StartTwoPages(const TwoPageList& list, WindowRecord& view, ColumnBand::Painter paint);

@@ -98,6 +98,13 @@ int KRInitDcWithPngPic(const char* name, int source, HDC* context, int32_t* widt
   return InitContext("KRInitDcWithPngPic", name, source, false, context, width, height);
 }
 
+MemoryDC FetchSkinPicture(const char* name) {
+  HDC context = nullptr;
+  int32_t width = 0, height = 0;
+  KRInitDcWithPngPic(name, kFromSkin, &context, &width, &height);
+  return MemoryDC(context);
+}
+
 int KRInitDcWithPic(const char* name, int source, HDC* context, int32_t* width, int32_t* height) {
   if (Refused("KRInitDcWithPic", name, context)) return 0;
   DebugLog(kSource, __LINE__, "KRInitDcWithPic: %s", name);

@@ -19,7 +19,8 @@ enum PictureSource : int { kFromSkin = 0, kFromPath = 1, kFromWebServer = 2 };
 // A new context with the picture, in place of the one in *context; 0 leaves that one alone.
 int KRInitDcWithPngPic(const char* name, int source, HDC* context, int32_t* width, int32_t* height);
 int KRInitDcWithPic(const char* name, int source, HDC* context, int32_t* width,
-                    int32_t* height);  // PNG or BMP
+                    int32_t* height);         // PNG or BMP
+MemoryDC FetchSkinPicture(const char* name);  // a PNG; null: it can't be had
 
 // The same as a context that is owned; null when the picture can't be had.
 MemoryDC LoadPictureContext(const char* name, PictureSource source);

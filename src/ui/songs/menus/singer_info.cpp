@@ -13,6 +13,7 @@
 #include "ui/lists/text_sheet.h"
 #include "ui/songs/menus/song_menus.h"
 #include "ui/songs/page_song.h"
+#include "ui/songs/singer_photo.h"
 #include "ui/window/canvas.h"
 #include "ui/window/glide.h"
 #include "ui/window/hotspots.h"
@@ -22,7 +23,6 @@
 #include "ui/window/pop_up.h"
 #include "ui/window/pop_up_frame.h"
 #include "ui/window/registry.h"
-#include "widget/fitting.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
 #include "widget/window_ids.h"
@@ -58,24 +58,15 @@ const SingerInfoRecord* Singer(const WindowRecord& menu) {
 // ---- Data
 
 void LoadPhoto(int id) {
-  constexpr size_t kHead = 4;
   gPhoto.reset();
-  auto answer = Query<char>(
-      Ask::kVenue,
-      CommandText("Get_H_Actor_Photo3D 1:%d 2:NULL 3:NULL 4:NULL 5:NULL 6:NULL 7:NULL 8:NULL 9:NULL "
-                  "10:NULL 11:NULL 12:NULL STB_IP:%s\r\n\r\n",
-                  id, m_szMyIP));
-  if (answer.size() <= kHead) return;
-  const size_t size = answer.size() - kHead;
-  HeapBlock<char> bytes(answer.release());
-  KRBitmap bitmap = {};
-  if (HstBitmapLoad(&bitmap, bytes.get() + kHead, int32_t(size)) < 0 || bitmap.bmWidth == 0) return;
-  const int w = int(bitmap.bmWidth), h = int(bitmap.bmHeight);
+  const PicturePtr photo = FetchSingerPhoto(std::to_string(id));
+  if (!photo) return;
+  const int w = photo->mWidth, h = photo->mHeight;
   MemoryDC whole(CreateCompatibleDCEx(nullptr, w, h));
   const int shownW = 2 * w / 5, shownH = 2 * h / 5;
   gPhoto.reset(CreateCompatibleDCEx(nullptr, std::max(shownW, 1), std::max(shownH, 1)));
   if (!whole || !gPhoto) return;
-  KRFillBoxWithBitmap(whole.get(), 0, 0, w, h, &bitmap);
+  KRFillBoxWithBitmap(whole.get(), 0, 0, w, h, PixelsOf(*photo));
   KRBitBltEx(gPhoto.get(), 0, 0, shownW, shownH, 49, whole.get(), 0, 0, w, h, gPhoto.get(), 0, 0, shownW,
              shownH, 255, 0);
   PhoneAppendMediaQRCircle(gPhoto.get(), 0, 0, shownW, shownH, 0);

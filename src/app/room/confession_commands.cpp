@@ -1,0 +1,69 @@
+#include "app/room/confession_commands.h"
+
+#include <string>
+#include <string_view>
+
+#include "app/room/screen.h"
+#include "device/log.h"
+#include "ktv/room/notices.h"
+#include "ui/services/confession/confession.h"
+#include "ui/window/pop_ups.h"
+#include "ui/window/registry.h"
+#include "widget/messages.h"
+#include "widget/window_ids.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kSource[] = "app/confession_commands";
+constexpr int kConfessionNotice = 94;
+
+// Phones send UTF-8, the main box passes it on in GBK.
+Json MessageIn(std::string_view text) {
+  const size_t begin = text.find('{');
+  if (begin == text.npos) return {};
+  Json message = gBoxType == kMainBox ? Json::Parse(text.substr(begin)) : Json();
+  return message ? std::move(message) : Json::ParseGbk(text.substr(begin));
+}
+
+bool MayBegin() {
+  return GetConfessNowFlag() && !gFireStatus && !gbKTVError && !gnIsLockScreen &&
+         !StaysOpen(gpCurTopMenu, kOtherPage) && !StaysOpen(gpCurSecondaryTopMenu, kOtherPage);
+}
+
+void Begin() {
+  if (!MayBegin()) return;
+  const WholeScreen screen;
+  CloseDeviceViews();
+  if (gpGreetingTopPanel) gpGreetingTopPanel->Destroy();
+  SetConfessNowFlag(0);
+  SetConfessingFlag(1);
+  SwitchView(kConfessionView, {.top = MODULE_CONFESS_PLAYING, .show = kShowAgain, .blur = true});
+}
+
+}  // namespace
+
+void TakeConfession(intptr_t text, intptr_t) {
+  if (GetConfessingFlag()) return KRDebugFunction(kSource, __LINE__, "a confession is running");
+  const Json message = text ? MessageIn(reinterpret_cast<const char*>(text)) : Json();
+  if (!message.IsObject()) return KRDebugFunction(kSource, __LINE__, "ERROR: cJSON_Parse json == NULL\n");
+  STBSendInfo(kConfessionNotice, reinterpret_cast<intptr_t>(message.PrintGbk().c_str()));
+  SetConfessingData(ReadConfession(message));
+  SetConfessNowFlag(1);
+}
+
+void FollowEndOfConfession(intptr_t, intptr_t) {
+  if (!ShowsPlayingConfession()) return SetConfessNowFlag(0);
+  const WholeScreen screen;
+  LeaveConfession();
+}
+
+// Its page asks servers, which only the message thread may do while it has the windows.
+bool OfferConfession() {
+  LockGuard windows(gDCMutex);
+  if (MayBegin()) CallOnMessageThread(Begin);
+  return !gnIsLockScreen;
+}
+
+}  // namespace ktv
