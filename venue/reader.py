@@ -259,7 +259,7 @@ class Picture:
             hits.append(found)
         return hits
 
-    def word(self, word, sizes, area=None, before=0):
+    def word(self, word, sizes, area=None, before=0, blur=0):
         """The hits of a word without blanks, for each place where it stands; a long one may go on in the next line."""
         anchor = max(range(min(len(word), 4 if not before else 1)), key=lambda n: glyph(word[n], 24).weight)
         for size in sizes:
@@ -271,16 +271,18 @@ class Picture:
                 hits += self.run(hit, word[anchor + 1:], 1)[1:]
                 if len(hits) < len(word) and before + len(hits) >= 4:
                     hits += next(self.word(word[len(hits):], [size], self.next_line(hits[-1]), before + len(hits)), [])
-                if len(hits) == len(word) and self.is_word(hits):
+                if len(hits) == len(word) and self.is_word(hits, blur):
                     yield hits
 
-    def is_word(self, hits):
-        """Blurred characters count only in numbers and all alike: one alone may be a part of another, or of a picture."""
+    def is_word(self, hits, blur=0):
+        """Blurred characters count only in numbers and all alike: one alone may be a part of another, or of a picture.
+        `blur` is that of the words before this one."""
         spreads = sorted(self.flaw(hit)[1] for hit in hits if hit.character not in MARKS or len(hits) == 1) or [0]
         strokes = sum(glyph(hit.character, 24).weight for hit in hits) / glyph("口", 24).weight
         if strokes < 2 and hits[0].size < 12:
             return False
         allowed = SHARP if strokes < 2 and hits[0].size < 64 else max(SHARP, 2 * spreads[(len(spreads) - 1) // 2])
+        allowed = max(allowed, 2 * blur if blur > SHARP else 0)
         return spreads[-1] <= allowed and not self.number_goes_on(hits[0], -1) and not self.number_goes_on(hits[-1], 1)
 
     def next_line(self, hit):
@@ -306,8 +308,9 @@ class Picture:
         area = (end - last.size // 3, last.y - rise, self.width if far else end + 2 * last.size, last.y + rise)
         sizes = sorted((size for size in SIZES if last.size / 2.5 <= size <= last.size * 2.5), key=lambda size: abs(size - last.size))
         places = [(sizes, area)] + ([([last.size], self.next_line(last))] if len(hits) >= 4 and not far else [])
+        blur = min(self.flaw(hit)[1] for hit in hits)
         for sizes, area in places:
-            for found in self.word(word, sizes, area):
+            for found in self.word(word, sizes, area, blur=blur):
                 if whole := self.after(hits + found, others):
                     return whole
         return None
