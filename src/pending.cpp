@@ -2,7 +2,6 @@
 // Whoever writes the real function deletes its line.
 
 #include "ktv/cloud/advertisements.h"
-#include "ktv/cloud/partner_link.h"
 #include "ktv/cloud/statistics.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/record_play.h"
@@ -26,7 +25,6 @@
 #include "ui/bars/right_top_panel.h"
 #include "ui/keyboards/greeting_box.h"
 #include "ui/lists/navigation_bar.h"
-#include "ui/services/partner/partner.h"
 #include "ui/songs/menus/preview.h"
 #include "ui/songs/menus/selected_songs.h"
 #include "ui/songs/menus/song_menus.h"
@@ -38,24 +36,7 @@
 namespace ktv {
 
 // ktv
-std::unique_ptr<TovelStaffInfo> GetTovelStaff(int, const std::string&, const std::string&) { return nullptr; }
-void SetTovelCardIdNo(const std::string&, int) {}
-std::string GetTovelCardIdNo() { return {}; }
-int GetTovelCheckType() { return 0; }
-int GetTovelPointCheckType() { return 1; }
-int isSurportDrink() { return 1; }
-void ClearTovelRecipeTypeNo() {}
-SharedInt gnTovelLastButtonID{0}, gnTovelDrinkEnterLeft{0};
-std::string GetTovelRoomNo() { return {}; }
-std::string GetTovelRoomState() { return {}; }
 
 // ui
-void TovelDrinkMainViewCreate(WindowRecord&) {}
-void TovelDrinkTypeViewCreate(WindowRecord&) {}
-void TovelDrinkRecipeViewCreate(WindowRecord&) {}
-void TovelDrinkPeiSongOrTaoCanViewCreate(WindowRecord&) {}
-void TovelDrinkSeledViewCreate(WindowRecord&) {}
-void TovelDrinkBillViewCreate(WindowRecord&) {}
-void TovelDrinkOtherRoomViewCreate(WindowRecord&) {}
 
 }  // namespace ktv

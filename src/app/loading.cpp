@@ -59,6 +59,7 @@
 #include "osd/wx_code.h"
 #include "ui/lists/navigation_bar.h"
 #include "ui/services/drinks/drinks.h"
+#include "ui/services/partner/partner.h"
 #include "ui/services/red_packets/red_packets.h"
 #include "ui/skin/fonts.h"
 #include "ui/skin/progress_bar.h"
@@ -437,7 +438,7 @@ constexpr LoadingStep kSteps[] = {
     {"TV advertisements", StartTvAdvertisements, kOnMainBox},
     {"screen", ClearScreen},
     {"query servers", Do<IsAllServerValid>},
-    {"partner link", nullptr},
+    {"partner link", Do<ConnectTovelRoom>},
     {"hall broadcasts", Do<GetBroadcastInfo>},
     {"local services", Do<GetLocalServiceConfigInfo>},
     {"notice senders", StartSenders},

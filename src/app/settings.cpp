@@ -228,6 +228,7 @@ constexpr Setting kCardSettings[] = {
     {"SoundChannel", [](const std::string& value) { gnAudioChannel = Number(value) == 1; }},
     {"ShowCancelCall", IsOne<gnShowCancelCall>},
     {"TovelServer", [](const std::string& value) { SetTovelServer(value); }},
+    {"TovelControlServer", [](const std::string& value) { SetTovelControlServer(value); }},
     {"SetSTBTone", IsOne<gnSetSTBTone>},
 };
 

@@ -29,6 +29,7 @@
 #include "ktv/message_codes.h"
 #include "ktv/room/room_commands.h"
 #include "ui/services/lottery/lottery.h"
+#include "ui/services/partner/partner.h"
 #include "ui/window/message_box.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
@@ -181,7 +182,7 @@ constexpr MessageRow kMessages[] = {
     {MSG_FIVESWIPELEFT, kNumbers, SwipeToReplay},
     {MSG_FIVESWIPEDOWN, kNumbers, SwipeToSelectedSongs},
     {WM_REDRAWNETSPORTLIVEVIEW, kNumbers, StillToCome{"WM_REDRAWNETSPORTLIVEVIEW"}},
-    {WM_TOVELCARDID, kNumbers, StillToCome{"WM_TOVELCARDID"}},
+    {WM_TOVELCARDID, kNumbers, TakeTovelCard},
     {WM_TCP_GETSONGLIST, kRoomText, ReceiveSongList},
     {WM_TCP_GETMOVIELIST, kRoomText, TakeFilmRequest},
     {WM_TCP_GETCHUANSHAOSONGLIST, kRoomText, TakeMedley},

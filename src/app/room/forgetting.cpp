@@ -1,5 +1,6 @@
 #include "app/room/forgetting.h"
 
+#include "ktv/cloud/partner_link.h"
 #include "ktv/confession.h"
 #include "ktv/queue/phone_messages.h"
 #include "ktv/users.h"
@@ -37,6 +38,7 @@ constexpr Forgetting kForgettings[] = {
     {kRoomOpens, ReloadLoginUsers},
     {kRoomCloses | kRoomOpens | kRoomIsCleared, ForgetDrinksVisit},
     {kRoomCloses, ClearSelectList},
+    {kRoomCloses, ForgetTovelGuests},
     {kRoomCloses, [] { Payments().CloseRoom(); }},
     {kRoomCloses, ClearPaPaPaGameDate},
 };

@@ -21,7 +21,8 @@ std::string Orderer() { return gpTovelStaff ? gpTovelStaff->name : "默认"; }
 
 // Of the alternative groups only the one stays open in which something is chosen.
 void WeighAlternatives(TovelGroupRows& rows) {
-  const auto taken = std::ranges::find_if(rows, [](const Row& row) { return row.isAlternative && row.chosen > 0; });
+  const auto taken =
+      std::ranges::find_if(rows, [](const Row& row) { return row.isAlternative && row.chosen > 0; });
   for (Row& row : rows) {
     if (!row.isAlternative) continue;
     if (row.left < 1 || (taken != rows.end() && row.group != taken->group))
@@ -32,13 +33,27 @@ void WeighAlternatives(TovelGroupRows& rows) {
 }
 
 void AddLine(std::vector<std::string>& fields, const TovelSelectDrinkNode& line, bool isGift) {
-  fields.insert(fields.end(),
-                {line.code, line.name, Money(line.price), line.unit, to_string(line.quantity),
-                 to_string(line.secondNumber), line.taste, "", line.shortText, to_string(line.thirdNumber),
-                 line.itemText + to_string(GetTovelRoomInfo().secondNumber), to_string(line.fourthNumber),
-                 to_string(line.deliveryFlag), to_string(line.setMealMemberFlag), to_string(line.giftMemberFlag),
-                 to_string(line.fifthFlag), line.groupText, line.parentCode, to_string(line.fifthNumber),
-                 Money(line.secondAmount), line.lineText});
+  fields.insert(fields.end(), {line.code,
+                               line.name,
+                               Money(line.price),
+                               line.unit,
+                               to_string(line.quantity),
+                               to_string(line.secondNumber),
+                               line.taste,
+                               "",
+                               line.shortText,
+                               to_string(line.thirdNumber),
+                               line.itemText + to_string(GetTovelRoomInfo().secondNumber),
+                               to_string(line.fourthNumber),
+                               to_string(line.deliveryFlag),
+                               to_string(line.setMealMemberFlag),
+                               to_string(line.giftMemberFlag),
+                               to_string(line.fifthFlag),
+                               line.groupText,
+                               line.parentCode,
+                               to_string(line.fifthNumber),
+                               Money(line.secondAmount),
+                               line.lineText});
   if (isGift)
     fields.push_back(to_string(line.sixthNumber));
   else
@@ -53,16 +68,17 @@ void AddLine(std::vector<std::string>& fields, const TovelSelectDrinkNode& line,
 void ClearTovelRecipeTypeNo() { gzTovelRecipeTypeNo.clear(); }
 
 std::vector<TovelDrinkTypeInfo> TovelDrinkTypes(bool isGift) {
-  return GetDataBaseForTovel(kTovelDrinkTypes,
-                             {to_string(isGift), "1000", "0", TovelStaffNumber(), "", "2", "", GetTovelRoomNo()})
+  return GetDataBaseForTovel(kTovelDrinkTypes, {to_string(isGift), "1000", "0", TovelStaffNumber(), "", "2",
+                                                "", GetTovelRoomNo()})
       .List<TovelDrinkTypeInfo>();
 }
 
 std::vector<TovelRecipeInfo> TovelRecipes(bool isGift, const std::string& letters) {
   const TovelRoomInfo room = GetTovelRoomInfo();
-  return GetDataBaseForTovel(kTovelRecipes, {to_string(isGift), letters.empty() ? gzTovelRecipeTypeNo : "",
-                                             to_string(room.thirdNumber), "0", "0", TovelStaffNumber(), "0",
-                                             to_string(room.firstNumber), room.number, "0", "1", "2", letters})
+  return GetDataBaseForTovel(
+             kTovelRecipes,
+             {to_string(isGift), letters.empty() ? gzTovelRecipeTypeNo : "", to_string(room.thirdNumber), "0",
+              "0", TovelStaffNumber(), "0", to_string(room.firstNumber), room.number, "0", "1", "2", letters})
       .List<TovelRecipeInfo>();
 }
 
@@ -76,8 +92,9 @@ std::vector<std::string> TovelTastes(const TovelRecipeInfo& recipe) {
 
 TovelAnswer ChooseTovelDrink(bool isGift, const TovelRecipeInfo& recipe, int quantity) {
   const TovelRoomInfo room = GetTovelRoomInfo();
-  return GetDataBaseForTovel(kTovelChooseDrink, {to_string(isGift), room.number, recipe.code, to_string(quantity),
-                                                 to_string(room.thirdNumber), TovelStaffNumber()});
+  return GetDataBaseForTovel(kTovelChooseDrink,
+                             {to_string(isGift), room.number, recipe.code, to_string(quantity),
+                              to_string(room.thirdNumber), TovelStaffNumber()});
 }
 
 TovelTaoCanInfo ChosenTovelDrink(const TovelAnswer& answer, const std::string& taste) {
@@ -95,9 +112,10 @@ std::optional<TovelGroupRows> AskTovelGroups(const TovelTaoCanInfo& drink) {
   if (!drink.HasGroups()) return std::nullopt;
   const bool isDelivery = drink.items[0].deliveryFlag;
   const TovelOperation operation = isDelivery ? kTovelDeliveryGroups : kTovelSetMealGroups;
-  const TovelAnswer answer = isDelivery ? GetDataBaseForTovel(operation, {drink.items[0].code})
-                                        : GetDataBaseForTovel(operation, {to_string(drink.setMealNumber),
-                                                                          to_string(GetTovelRoomInfo().thirdNumber)});
+  const TovelAnswer answer =
+      isDelivery ? GetDataBaseForTovel(operation, {drink.items[0].code})
+                 : GetDataBaseForTovel(operation, {to_string(drink.setMealNumber),
+                                                   to_string(GetTovelRoomInfo().thirdNumber)});
   if (!answer.answered) return std::nullopt;
   TovelGroupRows rows = Row::Read(answer, operation);
   OpenTovelGroups(rows, drink);
@@ -109,10 +127,11 @@ void OpenTovelGroups(TovelGroupRows& rows, const TovelTaoCanInfo& drink) {
   const int64_t times = drink.items[0].deliveryFlag ? drink.items[0].quantity : drink.setMealCount;
   for (size_t n = 0; n < rows.size(); ++n) {
     Row& row = rows[n];
-    row.left = int(std::clamp<int64_t>(times * (row.choosing == Row::kOneRow ? row.ownCount : row.groupCount), 0, kMost));
+    row.left = int(std::clamp<int64_t>(times * (row.choosing == Row::kOneRow ? row.ownCount : row.groupCount),
+                                       0, kMost));
     row.isOpen = row.left != 0;
-    const bool isAlone =
-        (n == 0 || rows[n - 1].group != row.group) && (n + 1 == rows.size() || rows[n + 1].group != row.group);
+    const bool isAlone = (n == 0 || rows[n - 1].group != row.group) &&
+                         (n + 1 == rows.size() || rows[n + 1].group != row.group);
     if (isAlone && !row.isAlternative) std::swap(row.chosen, row.left);
   }
 }
@@ -160,7 +179,9 @@ void InsertTovelNodeToTmpList(TovelTaoCanInfo& drink, const TovelGroupRows& rows
 
 // ---- Carts
 
-void TovelCart::Add(const TovelTaoCanInfo& drink) { lines.insert(lines.end(), drink.items.begin(), drink.items.end()); }
+void TovelCart::Add(const TovelTaoCanInfo& drink) {
+  lines.insert(lines.end(), drink.items.begin(), drink.items.end());
+}
 
 void TovelCart::Delete(size_t line) {
   if (line >= lines.size()) return;
@@ -187,14 +208,16 @@ std::vector<std::string> TovelOrderFields(const TovelCart& cart, const TovelOrde
   if (order.isGift)
     fields.insert(fields.end(), {order.number, order.password, "0", count});
   else
-    fields.insert(fields.end(), {"0", order.number, order.password, Money(cart.Total()), count, "0", "2", "", ""});
+    fields.insert(fields.end(),
+                  {"0", order.number, order.password, Money(cart.Total()), count, "0", "2", "", ""});
   for (const TovelSelectDrinkNode& line : cart.lines) AddLine(fields, line, order.isGift);
   return fields;
 }
 
 TovelAnswer SubmitGetTovelSelDrink(TovelCart& cart, const TovelOrder& order) {
   if (cart.lines.empty()) return {};
-  TovelAnswer answer = GetDataBaseForTovel(order.isGift ? kTovelGift : kTovelOrder, TovelOrderFields(cart, order));
+  TovelAnswer answer =
+      GetDataBaseForTovel(order.isGift ? kTovelGift : kTovelOrder, TovelOrderFields(cart, order));
   if (answer.done()) cart = {};
   return answer;
 }

@@ -15,7 +15,8 @@ namespace ktv {
 extern std::string gzTovelRecipeTypeNo;  // the chosen kind of drinks
 
 std::vector<TovelDrinkTypeInfo> TovelDrinkTypes(bool isGift);
-std::vector<TovelRecipeInfo> TovelRecipes(bool isGift, const std::string& letters);  // none: of the chosen kind
+std::vector<TovelRecipeInfo> TovelRecipes(bool isGift,
+                                          const std::string& letters);  // none: of the chosen kind
 std::vector<std::string> TovelTastes(const TovelRecipeInfo& recipe);
 TovelAnswer ChooseTovelDrink(bool isGift, const TovelRecipeInfo& recipe, int quantity);
 TovelTaoCanInfo ChosenTovelDrink(const TovelAnswer& answer, const std::string& taste);  // with its orderer

@@ -22,7 +22,8 @@ struct PartnerServer {
   std::string address;
   int port;
 };
-PartnerServer server = {"", kUsualPort}, controlServer = {"", kUsualControlPort};  // set once, while the settings are read
+PartnerServer server = {"", kUsualPort},
+              controlServer = {"", kUsualControlPort};  // set once, while the settings are read
 
 uint8_t CheckByte(std::string_view text) {  // CRC-8 as 1-wire devices use it
   uint8_t crc = 0;

@@ -35,7 +35,7 @@ std::string SelectTovelService(const std::string& code, int count);
 // ---- The partner's room in which this box stands. Any thread.
 
 struct TovelRoomInfo {
-  std::string number;  // GBK. Empty: not bound
+  std::string number;                                      // GBK. Empty: not bound
   int firstNumber = 0, secondNumber = 0, thirdNumber = 0;  // the partner's own, which requests send back
 };
 // While the box starts. From then on a thread follows the room's state, and tells when that has changed.
@@ -44,7 +44,9 @@ TovelRoomInfo GetTovelRoomInfo();
 std::string GetTovelRoomNo();
 std::string GetTovelRoomState();  // in words
 TovelAnswer AskTovelRoomSerial();
-inline std::string SerialIn(const TovelAnswer& answer) { return answer.done() ? answer.at().text(2, 32) : ""; }
+inline std::string SerialIn(const TovelAnswer& answer) {
+  return answer.done() ? answer.at().text(2, 32) : "";
+}
 
 // ---- Staff, who order drinks for the guests
 
@@ -67,14 +69,14 @@ std::unique_ptr<TovelStaffInfo> GetTovelStaff(int kind, const std::string& numbe
 
 // WM_TOVELCARDID tells the windows: wParam 1 a card has come, 0 it has gone.
 void SetTovelCardIdNo(const std::string& card, int kind);  // kind 1: of the room's reader
-std::string GetTovelCardIdNo();          // the card swiped last, empty: none within 20 seconds
-unsigned TovelSwipes();                  // how many there have been
-int GetTovelCheckType();                 // 1: staff swipe a card, else they log in
-int GetTovelPointCheckType();            // 0: guests order without staff
+std::string GetTovelCardIdNo();            // the card swiped last, empty: none within 20 seconds
+unsigned TovelSwipes();                    // how many there have been
+int GetTovelCheckType();                   // 1: staff swipe a card, else they log in
+int GetTovelPointCheckType();              // 0: guests order without staff
 inline int isSurportDrink() { return 1; }  // no setting takes the drinks away
-void ClearTovelRecipeTypeNo();           // the chosen kind of drinks
-void ForgetTovelGuests();                // their carts, and the staff who served them
-extern SharedInt gnTovelLastButtonID;    // command that waits for a card
-extern SharedInt gnTovelDrinkEnterLeft;  // 1: of the bar at the top
+void ClearTovelRecipeTypeNo();             // the chosen kind of drinks
+void ForgetTovelGuests();                  // their carts, and the staff who served them
+extern SharedInt gnTovelLastButtonID;      // command that waits for a card
+extern SharedInt gnTovelDrinkEnterLeft;    // 1: of the bar at the top
 
 }  // namespace ktv

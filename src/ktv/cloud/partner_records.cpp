@@ -4,11 +4,14 @@ namespace ktv {
 
 // ---- Drinks
 
-TovelDrinkTypeInfo TovelDrinkTypeInfo::Read(TovelFields entry) { return {entry.text(0, 16), entry.text(1, 64)}; }
+TovelDrinkTypeInfo TovelDrinkTypeInfo::Read(TovelFields entry) {
+  return {entry.text(0, 16), entry.text(1, 64)};
+}
 
 TovelRecipeInfo TovelRecipeInfo::Read(TovelFields entry) {
-  return {entry.text(0, 16), entry.text(1, 64),             entry.amount(3),
-          entry.text(4, 8),  uint8_t(entry.number(6)) != 0, entry.text(9, 64)};
+  return {
+      entry.text(0, 16), entry.text(1, 64), entry.amount(3), entry.text(4, 8), uint8_t(entry.number(6)) != 0,
+      entry.text(9, 64)};
 }
 
 TovelSelectDrinkNode TovelSelectDrinkNode::Read(TovelFields entry) {

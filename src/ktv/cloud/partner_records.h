@@ -39,7 +39,9 @@ struct TovelSelectDrinkNode {
   float secondAmount = 0, thirdAmount = 0;
   bool isFlowers = false;
 
-  bool IsMember() const { return setMealMemberFlag || giftMemberFlag; }  // of the nearest other line before it
+  bool IsMember() const {
+    return setMealMemberFlag || giftMemberFlag;
+  }  // of the nearest other line before it
   static TovelSelectDrinkNode Read(TovelFields entry);
 };
 

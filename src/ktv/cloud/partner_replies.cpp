@@ -53,7 +53,8 @@ int HeadAndList(TovelAnswer& answer, const ListShape& list) {
 int Withdrawals(TovelAnswer& answer, const ListShape& list) { return std::max(List(answer, list), 0); }
 
 int UncountedList(TovelAnswer& answer, const ListShape& list) {
-  answer.entries = EntriesOf(answer, list, (int(answer.fields.size()) - int(list.first) - 1) / int(list.stride));
+  answer.entries =
+      EntriesOf(answer, list, (int(answer.fields.size()) - int(list.first) - 1) / int(list.stride));
   return int(answer.entries.size());
 }
 

@@ -160,7 +160,8 @@ std::string GetTovelCardIdNo() {
   constexpr uint64_t kLifeSeconds = 20;  // a clock that was set back ends it too
   {
     std::lock_guard held(lock);
-    if (card.kind != kFromReader || uint64_t(time(nullptr) - card.swipedAt) <= kLifeSeconds) return card.number;
+    if (card.kind != kFromReader || uint64_t(time(nullptr) - card.swipedAt) <= kLifeSeconds)
+      return card.number;
     card = {};
   }
   KM_SendNotifyMessage(nullptr, WM_TOVELCARDID, 0, 0);

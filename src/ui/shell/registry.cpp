@@ -31,6 +31,7 @@
 #include "ui/services/medley/medley.h"
 #include "ui/services/music_maker/music_maker.h"
 #include "ui/services/offers/offers.h"
+#include "ui/services/partner/partner.h"
 #include "ui/services/payments/payments.h"
 #include "ui/services/phone_codes/phone_codes.h"
 #include "ui/services/recordings/pages.h"
@@ -163,15 +164,15 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kDrinkRecipesExPage, DrinkRecipesViewExCreate},  // kDrinkRecipesExView
     {kDrinkSelectExPage, DrinkSelectViewExCreate},  // kDrinkSelectExView
     {kLiveSportPage, nullptr},  // CLIENTVIEW_NETSPORTSEVENTSLIVE
-    {kPartnerHostessPage, nullptr},  // kPartnerHostessView
+    {kPartnerHostessPage, TovelGongGuanViewCreate},  // kPartnerHostessView
     {kMedleyPage, ViewChuanShaoCreate},  // kMedleyView
     {kStarSlapPage, PaPaPaCreate},  // kStarSlapView
     {MODULE_GAME_SONGS, NewShowUserSongViewCreate},  // kUserShowSongView3
     {MODULE_GAME_LEVEL, GameViewCreate},  // CLIENTVIEW_GAMEINFO
     {kRedPacketPage, RedPacketViewCreate},  // kRedPacketView
     {MODULE_CLIENTVIEW_COURTSHIPCONFESS, ViewCourtshipConfessCreate},  // kConfessionView
-    {kDeviceCheckPage, nullptr},  // kDeviceCheckView
-    {kWaiterPage, nullptr},  // kWaiterView
+    {kDeviceCheckPage, CheckDeviceViewCreate},  // kDeviceCheckView
+    {kWaiterPage, WaiterRegistViewCreate},  // kWaiterView
     {kCustomThemePage, CustomViewCreate},  // kCustomThemeView
 };
 static_assert(std::size(kClientViewRows) == kClientViews);
@@ -230,14 +231,14 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {kMovieNavigationPopUp, TopMenuMovieNaviMoreCreate, "50", kKeep},  // kMovieNavigationMenu
     {kDrinkQrPayPopUp, TopMenuDrinkWeixinPayCreate, "weixinpay.hst", kParse},  // kDrinkQrPayMenu
     {kSportConfirmPopUp, nullptr, "NetSportLiveAffirm.hst", kKeep},  // kSportConfirmMenu
-    {kHostessComplaintPopUp, nullptr, "GongGuanTouSu.hst", kParse},  // kHostessComplaintMenu
+    {kHostessComplaintPopUp, TopMenuGongGuanTouSuCreate, "GongGuanTouSu.hst", kParse},  // kHostessComplaintMenu
     {kBillSharePopUp, TopMenuBillShareCreate, "BillShare.hst", kKeep},  // kBillShareMenu
     {kStarSlapPayPopUp, TopMenuPaPaPaPayCreate, "PaPaPaPay", kKeep},  // kStarSlapPayMenu
     {kStarSlapResultPopUp, TopMenuPaPaPaPayResultCreate, "PaPaPaPayResult", kKeep},  // kStarSlapResultMenu
     {kGameMessagePopUp, TopMenuGameMsgCreate, "gameMsg.hst", kKeep},  // TOPMENUVIEW_GAMEMSG
     {kMedleyLandPopUp, TopMenuChuanShaoLandCreate, "ChuanShaoLand", kKeep},  // kMedleyLandMenu
     {MODULE_TOPMENU_CONFESSCANCELCONFIRM, TopMenuConfessCancelConfirmCreate, "ConfessConfirm.hst", kKeep},  // kConfessionCancelMenu
-    {kDrinkNumberPopUp, nullptr, "TovelDrinkTaste.hst", kKeep},  // TOPMENUVIEW_TOVELTASTE
+    {kDrinkNumberPopUp, TopMenuTovelTasteCreate, "TovelDrinkTaste.hst", kKeep},  // TOPMENUVIEW_TOVELTASTE
 };
 static_assert(std::size(kTopMenuRows) == kTopMenus);
 // clang-format on

@@ -44,4 +44,9 @@ void DrawStaffNumber(Canvas& canvas, std::string_view caption) {
     canvas.WriteRight(1189, 131, std::string(caption) + gszUserSerialNO, {2, 20, 0xFFA4A4A4});
 }
 
+void WriteOnTile(Canvas& canvas, const CellButtons& tiles, int place, std::string_view name) {
+  canvas.WriteCentred((tiles.first.left + tiles.first.right) / 2 + place % tiles.columns * tiles.pitch.x,
+                      216 + place / tiles.columns * tiles.pitch.y, name, {2, 30, kCellColour});
+}
+
 }  // namespace ktv

@@ -48,4 +48,22 @@ void DrawInColumn(Canvas& canvas, const Column& column, int place, std::string_v
                   size_t bytes = std::string_view::npos, const TextStyle& style = kCellStyle);
 void DrawStaffNumber(Canvas& canvas, std::string_view caption = "工号:");
 
+// ---- Kinds of pages that a partner's venue management has too
+
+void SetUpMainPage(WindowRecord& view, const PagedList& page);  // with large keys; presents end there
+void LeaveMainPage(WindowRecord& view, int);
+
+constexpr uint32_t kFirstTile = 0x11329001;
+constexpr CellButtons kTypeTiles = {kFirstTile, 49, {40, 100, 432, 200}, 3, {402, 110}};
+void WriteOnTile(Canvas& canvas, const CellButtons& tiles, int place, std::string_view name);
+constexpr PagedList TilePage(std::span<const ListKey> keys, const CellButtons& tiles,
+                             void (*drawTile)(const WindowRecord&, Canvas&, int, int)) {
+  return {.perPage = 3 * tiles.columns,
+          .keys = keys,
+          .cells = tiles,
+          .DrawPage = [](const WindowRecord&, Canvas& canvas, HDC) { DrawStaffNumber(canvas); },
+          .DrawCell = drawTile,
+          .hasPath = true};
+}
+
 }  // namespace ktv

@@ -72,17 +72,6 @@ void AsStaff(WindowRecord&, int) {
   RunAsStaff(purpose);
 }
 
-void Leave(WindowRecord& view, int) {
-  if (gnCurLable || !PageStack.bKeep || PageStack.dwOwnerModuleID != kUserInfoPage)
-    return LeavePage({.show = kShowAll});
-  // The personal space has stayed alive below.
-  view.Destroy();
-  gpCurClientView = &gClientView[kUserInfoView];
-  PublishOpenWindows();
-  UpdateLeftTopSurface("个人空间");
-  gpCurClientView->Show(nullptr, kShowAll);
-}
-
 void LogOutHere(WindowRecord& view, int) {
   LogOut();
   RefreshFlatPage(view);
@@ -105,7 +94,7 @@ constexpr ListKey kKeys[] = {
     LargeKey(7, AsStaff<kLoginForOtherRoomsPopUp>),
     LargeKey(18, OpenBills, ForCustomers),
     LargeKey(19, Order, ForCustomers),
-    {kBackKeyId, Leave},
+    {kBackKeyId, LeaveMainPage},
     {kLogOutKeyId, LogOutHere, LiveForStaff},
     kHomeKey,
 };
@@ -138,13 +127,27 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
 
 }  // namespace
 
-void NewDrinkMainViewCreate(WindowRecord& view) {
-  if (GetTovelServer()) return TovelDrinkMainViewCreate(view);
+void LeaveMainPage(WindowRecord& view, int) {
+  if (gnCurLable || !PageStack.bKeep || PageStack.dwOwnerModuleID != kUserInfoPage)
+    return LeavePage({.show = kShowAll});
+  // The personal space has stayed alive below.
+  view.Destroy();
+  gpCurClientView = &gClientView[kUserInfoView];
+  PublishOpenWindows();
+  UpdateLeftTopSurface("个人空间");
+  gpCurClientView->Show(nullptr, kShowAll);
+}
+
+void SetUpMainPage(WindowRecord& view, const PagedList& page) {
   EndPresents();
   gbk::Copy(gczDrinkPinYin, "");
   gnLabelViewFlag = 0;
-  SetUpPagedList(view, kPage, {.Destroy = NewDrinkViewDestroyNormal, .Initialize = Initialize, .Show = Show});
+  SetUpPagedList(view, page, {.Destroy = NewDrinkViewDestroyNormal, .Initialize = Initialize, .Show = Show});
   KR3D_UpdateBGSurface();
+}
+
+void NewDrinkMainViewCreate(WindowRecord& view) {
+  GetTovelServer() ? TovelDrinkMainViewCreate(view) : SetUpMainPage(view, kPage);
 }
 
 }  // namespace ktv

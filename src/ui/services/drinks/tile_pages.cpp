@@ -15,30 +15,13 @@ time_t gtRoomActivityStartTime = 0;
 
 namespace {
 
-constexpr uint32_t kFirstTile = 0x11329001;
 constexpr CellButtons kChannelTiles = {kFirstTile, 48, {40, 100, 635, 200}, 2, {605, 110}};
-constexpr CellButtons kTypeTiles = {kFirstTile, 49, {40, 100, 432, 200}, 3, {402, 110}};
 constexpr CellButtons kOfferTiles = {kFirstTile, 55, kChannelTiles.first, 2, kChannelTiles.pitch};
-
-void WriteOnTile(Canvas& canvas, const CellButtons& tiles, int place, std::string_view name) {
-  canvas.WriteCentred((tiles.first.left + tiles.first.right) / 2 + place % tiles.columns * tiles.pitch.x,
-                      216 + place / tiles.columns * tiles.pitch.y, name, {2, 30, kCellColour});
-}
 
 template <const CellButtons& tiles>
 void DrawCategory(const WindowRecord& view, Canvas& canvas, int place, int index) {
   WriteOnTile(canvas, tiles, place,
               gbk::Cut(gbk::Field(view.Records<DrinkCategoryRecord>()[index].szName), 20));
-}
-
-constexpr PagedList TilePage(std::span<const ListKey> keys, const CellButtons& tiles,
-                             void (*drawTile)(const WindowRecord&, Canvas&, int, int)) {
-  return {.perPage = 3 * tiles.columns,
-          .keys = keys,
-          .cells = tiles,
-          .DrawPage = [](const WindowRecord&, Canvas& canvas, HDC) { DrawStaffNumber(canvas); },
-          .DrawCell = drawTile,
-          .hasPath = true};
 }
 
 template <int& chosen, int next>

@@ -43,17 +43,19 @@ void Write(Canvas& canvas, const BillColumn& column, int y, std::string_view tex
 void DrawLine(const WindowRecord&, Canvas& canvas, int place, int index) {
   constexpr float kMostPrice = 99999;
   const TovelBillItem& line = bill->lines[index];
-  const std::string texts[] = {
-      line.name,
-      MoneyText(line.price, kMostPrice),
-      std::to_string(line.quantity),
-      line.unit,
-      CommandText("%.2f", line.discount),
-      line.price > kMostPrice ? kOverflowText : CommandText("%.1f", line.price * float(line.quantity) * line.discount),
-      line.orderer,
-      line.orderTime,
-      line.remark};
-  for (size_t n = 0; n < std::size(kColumns); ++n) Write(canvas, kColumns[n], 160 + 40 * place, texts[n], kCellColour);
+  const std::string texts[] = {line.name,
+                               MoneyText(line.price, kMostPrice),
+                               std::to_string(line.quantity),
+                               line.unit,
+                               CommandText("%.2f", line.discount),
+                               line.price > kMostPrice
+                                   ? kOverflowText
+                                   : CommandText("%.1f", line.price * float(line.quantity) * line.discount),
+                               line.orderer,
+                               line.orderTime,
+                               line.remark};
+  for (size_t n = 0; n < std::size(kColumns); ++n)
+    Write(canvas, kColumns[n], 160 + 40 * place, texts[n], kCellColour);
 }
 
 void DrawPage(const WindowRecord& view, Canvas& canvas, HDC to) {
@@ -84,9 +86,10 @@ KeyLook LookOfTrack(const WindowRecord& view, int) {
   return PagerOf(view).Pages() > 1 ? KeyLook::kGreyed : KeyLook::kHidden;
 }
 
-constexpr ListKey kKeys[] = {{.id = kBackKeyId, .run = Leave, .mask = kClassMask},
-                             {.id = kPayKeyId, .run = [](WindowRecord&, int) { PayTovelBill(); }, .mask = kClassMask},
-                             {.id = kTrackKeyId, .look = LookOfTrack, .mask = kClassMask}};
+constexpr ListKey kKeys[] = {
+    {.id = kBackKeyId, .run = Leave, .mask = kClassMask},
+    {.id = kPayKeyId, .run = [](WindowRecord&, int) { PayTovelBill(); }, .mask = kClassMask},
+    {.id = kTrackKeyId, .look = LookOfTrack, .mask = kClassMask}};
 PagedList list = {.perPage = kLinesOfPage,
                   .keys = kKeys,
                   .DrawPage = DrawPage,
@@ -97,7 +100,8 @@ PagedList list = {.perPage = kLinesOfPage,
                   .strip = kLines};
 
 int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
-  const TovelAnswer answer = GetDataBaseForTovel(kTovelBill, {GetTovelRoomNo(), "1", GetTovelCardIdNo(), "0", "", "0"});
+  const TovelAnswer answer =
+      GetDataBaseForTovel(kTovelBill, {GetTovelRoomNo(), "1", GetTovelCardIdNo(), "0", "", "0"});
   bill = answer.done() ? std::optional(TovelBillInfo::Read(answer)) : std::nullopt;
   view.lDBTotal = bill ? int(bill->lines.size()) : 0;
   list.pen = view.lDBTotal > kLinesOfPage ? ListPen::kRolls : ListPen::kTaps;

@@ -39,9 +39,10 @@ OrderNews Order(const Bill& bill) {
     return {};
   }
   const std::string number = numbers.at().text(2, 16);
-  const TovelAnswer order = GetDataBaseForTovel(
-      bill.isWeChat ? kTovelWeChatOrder : kTovelAlipayOrder,
-      {bill.room + "房台消费结账", std::to_string(int64_t(bill.total) * 100), number, numbers.at().text(3, 64), bill.room});
+  const TovelAnswer order =
+      GetDataBaseForTovel(bill.isWeChat ? kTovelWeChatOrder : kTovelAlipayOrder,
+                          {bill.room + "房台消费结账", std::to_string(int64_t(bill.total) * 100), number,
+                           numbers.at().text(3, 64), bill.room});
   if (!order.done()) return Failure(order);
   return {OrderState::kOpen,
           {.id = order.at().text(2, 64), .number = number, .code = AskCode(order.at().text(3, 128))}};
@@ -49,7 +50,8 @@ OrderNews Order(const Bill& bill) {
 
 OrderNews AskState(const Bill& bill, const CodeOrder& held, OrderState unpaid) {
   const int state =
-      GetDataBaseForTovel(bill.isWeChat ? kTovelWeChatState : kTovelAlipayState, {held.id, held.number}).result;
+      GetDataBaseForTovel(bill.isWeChat ? kTovelWeChatState : kTovelAlipayState, {held.id, held.number})
+          .result;
   return {state == 1 ? OrderState::kPaid : state == 0 ? OrderState::kUnknown : unpaid, held};
 }
 
@@ -97,11 +99,12 @@ void PayTovelBill() {
   if (!state.done()) return KRMessageBox(state.ReasonOr(kNoContact), kNotice);
   const TovelPayState fee = TovelPayState::Read(state.at());
   if (fee.total <= 0) return KRMessageBox("消费账单已结清，无需重复支付", kNotice);
-  OpenPartnerPayment({{CommandText("应收金额 : %d元", fee.receivable), CommandText("花单费 : %d元", fee.flowerFee),
-                       CommandText("提现金额 : %d元", fee.withdrawal),
-                       CommandText("提现手续费 : %d元", fee.withdrawalFee), CommandText("合计应收 : %d元", fee.total)},
-                      StepsOf({room, fee.total, false}),
-                      StepsOf({room, fee.total, true})});
+  OpenPartnerPayment(
+      {{CommandText("应收金额 : %d元", fee.receivable), CommandText("花单费 : %d元", fee.flowerFee),
+        CommandText("提现金额 : %d元", fee.withdrawal), CommandText("提现手续费 : %d元", fee.withdrawalFee),
+        CommandText("合计应收 : %d元", fee.total)},
+       StepsOf({room, fee.total, false}),
+       StepsOf({room, fee.total, true})});
 }
 
 }  // namespace ktv

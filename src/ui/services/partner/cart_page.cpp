@@ -20,8 +20,8 @@ void DrawLine(const WindowRecord&, Canvas& canvas, int place, int index) {
   const TovelSelectDrinkNode& line = ActiveTovelCart().lines[index];
   const float price = line.IsMember() ? 0 : line.price;
   DrawInColumn(canvas, kColumns[0], place,
-               line.IsMember() ? "  " + line.name + (line.setMealMemberFlag ? "[套]" : "[赠]") : line.name, 34,
-               NameStyle());
+               line.IsMember() ? "  " + line.name + (line.setMealMemberFlag ? "[套]" : "[赠]") : line.name,
+               34, NameStyle());
   DrawInColumn(canvas, kColumns[1], place, MoneyText(price), 9);
   DrawInColumn(canvas, kColumns[2], place, std::to_string(line.quantity).substr(0, 4) + " " + line.shortText);
   DrawInColumn(canvas, kColumns[3], place, MoneyText(price * float(line.quantity)), 9);
@@ -62,7 +62,10 @@ void Send(const Signature& by) {
   enum { kByCard = 1, kOrderByLogin, kGiftByLogin };
   const TovelAnswer answer = SubmitGetTovelSelDrink(
       ActiveTovelCart(), {gnIsPresent, gnIsOtherRoom ? gszOtherRoomIP : GetTovelRoomNo(),
-                          by.isCard ? kByCard : gnIsPresent ? kGiftByLogin : kOrderByLogin, by.number, by.password});
+                          by.isCard     ? kByCard
+                          : gnIsPresent ? kGiftByLogin
+                                        : kOrderByLogin,
+                          by.number, by.password});
   if (!answer.done()) return KRSecondaryMessageBox(answer.ReasonOr(kNoContact), kNotice);
   EndPresents();
   ClearTovelRecipeTypeNo();
@@ -79,8 +82,12 @@ constexpr ListKey kKeys[] = {kPreviousPageKey,
                              kHomeKey,
                              {.id = 0x27000, .run = Delete, .look = LiveIfHead, .isOfRecord = true},
                              {kSubmitKeyId, Submit, LiveWithRecords}};
-constexpr PagedList kList = {
-    .perPage = kRowsOfPage, .keys = kKeys, .Count = Count, .DrawPage = DrawPage, .DrawCell = DrawLine, .hasPath = true};
+constexpr PagedList kList = {.perPage = kRowsOfPage,
+                             .keys = kKeys,
+                             .Count = Count,
+                             .DrawPage = DrawPage,
+                             .DrawCell = DrawLine,
+                             .hasPath = true};
 
 int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   EnterLevel(view);

@@ -52,7 +52,8 @@ struct TasteQuestion {
 TasteQuestion question;
 
 int Draw(WindowRecord& menu, int) {
-  for (Hotspot& key : menu.Hotspots()) SetLiveIf(key, key.dwID - kFirstTaste >= kTasteKeys || question.HasCell(key.dwID));
+  for (Hotspot& key : menu.Hotspots())
+    SetLiveIf(key, key.dwID - kFirstTaste >= kTasteKeys || question.HasCell(key.dwID));
   Canvas canvas(BeginPopUp(menu));
   const int x = menu.rcWindow.left, y = menu.rcWindow.top;
   if (question.tastes.empty()) canvas.WriteCentred(x + 332, y + 172, "无口味选择", {1, 20, 0xFF76A0CE});
@@ -60,14 +61,15 @@ int Draw(WindowRecord& menu, int) {
     const std::string& taste = question.tastes[question.Pages().First() + cell];
     const Hotspot* key = menu.Find(kFirstTaste + cell);
     const bool isLit = taste == question.wish.taste || (key && key->wState == kPressed);
-    canvas.WriteCentred(x + 197 + kPitch * cell, y + 178, gbk::Cut(taste, 8), {1, 16, isLit ? 0xFFFFFFFF : 0xFF728084});
+    canvas.WriteCentred(x + 197 + kPitch * cell, y + 178, gbk::Cut(taste, 8),
+                        {1, 16, isLit ? 0xFFFFFFFF : 0xFF728084});
   }
   canvas.Write(x + 105, y + 110, gbk::Cut(question.wish.recipe.name, 20), {1, 20}, x + 400);
   return 1;
 }
 
 void Show(WindowRecord& menu, Hotspot* key, int32_t code) {
-  key && question.HasCell(key->dwID) ? RefreshPopUp(menu) : ShowFramed(menu, key, code);
+  key&& question.HasCell(key->dwID) ? RefreshPopUp(menu) : ShowFramed(menu, key, code);
 }
 
 int RunCommand(WindowRecord& menu, uint32_t command) {
@@ -78,7 +80,8 @@ int RunCommand(WindowRecord& menu, uint32_t command) {
   } else {
     const int step = (command == kNextTastes) - (command == kPreviousTastes);
     if (question.Pages().Has(step)) question.page += step;
-    if (question.HasCell(command)) question.wish.taste = question.tastes[question.Pages().First() + command - kFirstTaste];
+    if (question.HasCell(command))
+      question.wish.taste = question.tastes[question.Pages().First() + command - kFirstTaste];
     RefreshPopUp(menu);
   }
   return 0;
@@ -91,9 +94,15 @@ void AskTovelQuantity(const TovelRecipeInfo& recipe) {
   const auto goOn = [recipe, tastes](int quantity, const std::string& taste) {
     if (quantity < 1) return KRSecondaryMessageBox("数量应大于0！", kNotice);
     if (tastes.empty() || !taste.empty()) return SelectTovelDrink({recipe, quantity, taste});
-    OpenTopMenu(TOPMENUVIEW_TOVELTASTE, {.beforeCreate = [&](WindowRecord&) { question = {{recipe, quantity}, tastes}; }});
+    OpenTopMenu(TOPMENUVIEW_TOVELTASTE, {.beforeCreate = [&](WindowRecord&) {
+                  question = {{recipe, quantity}, tastes};
+                }});
   };
-  AskQuantity({.name = recipe.name, .unit = recipe.unit, .field = DigitField::Number(1), .tastes = tastes, .ok = goOn});
+  AskQuantity({.name = recipe.name,
+               .unit = recipe.unit,
+               .field = DigitField::Number(1),
+               .tastes = tastes,
+               .ok = goOn});
 }
 
 void TopMenuTovelTasteCreate(WindowRecord& menu) {
@@ -102,7 +111,10 @@ void TopMenuTovelTasteCreate(WindowRecord& menu) {
               .shadows = {83, 90, 83, 83},
               .pageAgain = PageAgain::kRedrawn,
               .badSkin = "TOPMENUVIEW_TOVELTASTE Menu parse FAILED ......"},
-             {.Destroy = [](WindowRecord&) { question = {}; }, .HandleLBtnUp = RunCommand, .Draw = Draw, .Show = Show});
+             {.Destroy = [](WindowRecord&) { question = {}; },
+              .HandleLBtnUp = RunCommand,
+              .Draw = Draw,
+              .Show = Show});
 }
 
 }  // namespace ktv

@@ -77,8 +77,8 @@ int Draw(WindowRecord& menu, int) {
   const HDC to = BeginPopUp(menu);
   const KRRect list = PlaceOf(menu, kList);
   if (complaint.sheet) {
-    KRBitBltEx(to, list.left, list.top, kWidth, kHeight, kOver, complaint.sheet.get(), 0, kHeight - drag.offset, kWidth,
-               kHeight, to, list.left, list.top, kWidth, kHeight, 0, 255);
+    KRBitBltEx(to, list.left, list.top, kWidth, kHeight, kOver, complaint.sheet.get(), 0,
+               kHeight - drag.offset, kWidth, kHeight, to, list.left, list.top, kWidth, kHeight, 0, 255);
   }
   DrawSlider(to, menu, KeyOfClass(menu, kTrack, kClassMask), complaint.Pages());
   return 1;
@@ -169,11 +169,14 @@ void Destroy(WindowRecord&) {
 }  // namespace
 
 void OpenComplaint(const std::string& hostess, const std::string& roomSerial) {
-  OpenTopMenu(kHostessComplaintMenu, {.beforeCreate = [&](WindowRecord&) { complaint = {hostess, roomSerial}; }});
+  OpenTopMenu(kHostessComplaintMenu, {.beforeCreate = [&](WindowRecord&) {
+                complaint = {hostess, roomSerial};
+              }});
 }
 
 void TopMenuGongGuanTouSuCreate(WindowRecord& menu) {
-  SetUpPopUp(menu, {.place = {307, 20, 979, 653}, .shadows = {83, 90, 90, 83}, .pageAgain = PageAgain::kRedrawn},
+  SetUpPopUp(menu,
+             {.place = {307, 20, 979, 653}, .shadows = {83, 90, 90, 83}, .pageAgain = PageAgain::kRedrawn},
              {.Destroy = Destroy,
               .Initialize = Initialize,
               .LBtnUp = Release,

@@ -83,17 +83,20 @@ void TypeCount(WindowRecord& view, int index) {
 
 // Of a login the partner takes the password alone.
 void SaveTovelDeviceCheck(const Signature& by) {
-  std::vector<std::string> fields = {GetTovelRoomNo(), by.isCard ? by.number : by.password, std::to_string(devices.size())};
+  std::vector<std::string> fields = {GetTovelRoomNo(), by.isCard ? by.number : by.password,
+                                     std::to_string(devices.size())};
   for (const TovelDeviceItem& device : devices) {
-    fields.insert(fields.end(),
-                  {device.number, device.name, std::to_string(device.standard), std::to_string(device.counted)});
+    fields.insert(fields.end(), {device.number, device.name, std::to_string(device.standard),
+                                 std::to_string(device.counted)});
   }
   const TovelAnswer answer = GetDataBaseForTovel(kTovelSaveDevices, fields);
   CloseTopMenu();
   if (answer.done() || !answer.refusal.empty()) KRMessageBox(answer.ReasonOr("提交成功！"), kPrompt);
 }
 
-void Submit(WindowRecord&, int) { AskSignature(kSubmit, "请刷卡...", kStaffLoginPopUp, SaveTovelDeviceCheck); }
+void Submit(WindowRecord&, int) {
+  AskSignature(kSubmit, "请刷卡...", kStaffLoginPopUp, SaveTovelDeviceCheck);
+}
 
 constexpr ListKey kKeys[] = {OneKey(kBackKeyId, BackToSection),
                              OneKey(kHomeKey.id, LeaveDrinks),
@@ -119,7 +122,8 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
 }  // namespace
 
 void CheckDeviceViewCreate(WindowRecord& view) {
-  SetUpPagedList(view, kList, {.Destroy = [](WindowRecord&) { devices.clear(); }, .Initialize = Initialize, .Show = Show});
+  SetUpPagedList(view, kList,
+                 {.Destroy = [](WindowRecord&) { devices.clear(); }, .Initialize = Initialize, .Show = Show});
 }
 
 }  // namespace ktv

@@ -78,8 +78,8 @@ int AskAttendance(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   const TovelAnswer serial = AskTovelRoomSerial();
   attendance = {SerialIn(serial)};
   if (serial.done()) {
-    attendance.hostesses =
-        GetDataBaseForTovel(kTovelHostesses, {attendance.roomSerial, "0", "0", "", ""}).List<TovelGongGuanInfo>();
+    attendance.hostesses = GetDataBaseForTovel(kTovelHostesses, {attendance.roomSerial, "0", "0", "", ""})
+                               .List<TovelGongGuanInfo>();
   }
   view.lDBTotal = int(attendance.hostesses.size());
   swiped.Forget();
@@ -90,7 +90,8 @@ void DrawHostess(const WindowRecord&, Canvas& canvas, int place, int index) {
   const TovelGongGuanInfo& hostess = attendance.hostesses[index];
   const std::string texts[] = {hostess.stageName, hostess.onDutyTime, hostess.isOnDuty ? "" : hostess.endTime,
                                hostess.isOnDuty ? "上岗" : "离岗"};
-  for (size_t n = 0; n < std::size(texts); ++n) WriteCell(canvas, kAttendanceColumns[n + 1], TopOfRow(place), texts[n]);
+  for (size_t n = 0; n < std::size(texts); ++n)
+    WriteCell(canvas, kAttendanceColumns[n + 1], TopOfRow(place), texts[n]);
 }
 
 void DrawAttendance(const WindowRecord& view, Canvas& canvas, HDC to) {
@@ -102,7 +103,8 @@ void DrawAttendance(const WindowRecord& view, Canvas& canvas, HDC to) {
   const TextStyle style = {LanguageFont(1), 14};
   DrawStaffPhoto(to, view, card.photoNumber, kFoot);
   canvas.Write(1034, 387, "编号:" + card.photoNumber, style, 1144);
-  canvas.Write(1144, 387, std::string("状态:") + (size_t(card.state) < std::size(kStates) ? kStates[card.state] : ""),
+  canvas.Write(1144, 387,
+               std::string("状态:") + (size_t(card.state) < std::size(kStates) ? kStates[card.state] : ""),
                style, 1244);
 }
 
@@ -135,7 +137,8 @@ void ChangeDuty(WindowRecord& view, int) {
 
 void Register(WindowRecord&, int) {
   const std::string card = CardFor(kRegister, kSwipePrompt);
-  if (!card.empty() && IsDone(GetDataBaseForTovel(kTovelRegisterHostess, {GetTovelRoomNo(), card}), kNetworkError))
+  if (!card.empty() &&
+      IsDone(GetDataBaseForTovel(kTovelRegisterHostess, {GetTovelRoomNo(), card}), kNetworkError))
     KRMessageBox("登记成功!", kNotice);
 }
 
@@ -166,7 +169,7 @@ enum WithdrawalKey : uint32_t {
 };
 constexpr int kPayTypes = 3, kStep = 100, kMostAmount = 9999;
 
-TovelTiXianInfo withdrawals;      // without lines it has no totals either
+TovelTiXianInfo withdrawals;     // without lines it has no totals either
 int gnTovelGongGuanPayType = 0;  // from 1
 
 bool IsSubmitted() { return withdrawals.submitState == 1; }
@@ -180,7 +183,8 @@ int AskWithdrawals(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
 
 void DrawWithdrawal(const WindowRecord&, Canvas& canvas, int place, int index) {
   WriteCell(canvas, kWithdrawalColumns[1], TopOfRow(place), withdrawals.lines[index].stageName);
-  WriteCell(canvas, kWithdrawalColumns[2], TopOfRow(place), std::to_string(withdrawals.lines[index].shownAmount));
+  WriteCell(canvas, kWithdrawalColumns[2], TopOfRow(place),
+            std::to_string(withdrawals.lines[index].shownAmount));
 }
 
 void DrawWithdrawals(const WindowRecord& view, Canvas& canvas, HDC) {
@@ -189,8 +193,9 @@ void DrawWithdrawals(const WindowRecord& view, Canvas& canvas, HDC) {
   if (withdrawals.lines.empty()) return;
   const std::string state = IsSubmitted() ? "已提交" : withdrawals.submitState == 0 ? "未提交" : "";
   int left = 50;
-  for (const std::string& text : {"提现金额:" + std::to_string(withdrawals.amount), "手续费:" + std::to_string(withdrawals.fee),
-                                  "合计金额:" + std::to_string(withdrawals.total), "提交状态:" + state}) {
+  for (const std::string& text :
+       {"提现金额:" + std::to_string(withdrawals.amount), "手续费:" + std::to_string(withdrawals.fee),
+        "合计金额:" + std::to_string(withdrawals.total), "提交状态:" + state}) {
     canvas.Write(left, 560, text, {LanguageFont(1), 18}, left + kWidth);
     left += kWidth;
   }
@@ -217,7 +222,8 @@ void WithdrawForOne(WindowRecord& view, int) {
   if (card.empty()) return;
   const TovelAnswer holder = AskCardHolder(kTovelStaffCard, card);
   if (const auto by = IsDone(holder) ? Signer(card) : std::nullopt)
-    Send(view, kTovelWithdrawForOne, {GetTovelRoomNo(), TovelStaffCard::Read(holder.at()).number, by->number, by->name});
+    Send(view, kTovelWithdrawForOne,
+         {GetTovelRoomNo(), TovelStaffCard::Read(holder.at()).number, by->number, by->name});
 }
 
 void WithdrawForAll(WindowRecord& view, int) {
@@ -226,7 +232,8 @@ void WithdrawForAll(WindowRecord& view, int) {
 }
 
 KeyLook LookOfSubmit(const WindowRecord&, int) {
-  return withdrawals.lines.empty() || IsSubmitted() || !gnTovelGongGuanPayType ? KeyLook::kGreyed : KeyLook::kLive;
+  return withdrawals.lines.empty() || IsSubmitted() || !gnTovelGongGuanPayType ? KeyLook::kGreyed
+                                                                               : KeyLook::kLive;
 }
 
 void SubmitWithdrawals(WindowRecord& view, int) {
@@ -238,7 +245,9 @@ int PayTypeOf(int index) { return index + 2 - int(kFirstPayType & 0xF); }
 
 KeyLook LookOfPayType(const WindowRecord&, int index) {
   const int type = PayTypeOf(index);
-  return type < 1 || type > kPayTypes ? KeyLook::kHidden : type == gnTovelGongGuanPayType ? KeyLook::kCurrent : KeyLook::kLive;
+  return type < 1 || type > kPayTypes     ? KeyLook::kHidden
+         : type == gnTovelGongGuanPayType ? KeyLook::kCurrent
+                                          : KeyLook::kLive;
 }
 
 void ChoosePayType(WindowRecord& view, int index) {
@@ -323,7 +332,8 @@ void Destroy(WindowRecord&) {
 }  // namespace
 
 void TovelGongGuanViewCreate(WindowRecord& view) {
-  SetUpPagedList(view, kLists[tab], {.Destroy = Destroy, .Initialize = tab == kAttendance ? AskAttendance : AskWithdrawals});
+  SetUpPagedList(view, kLists[tab],
+                 {.Destroy = Destroy, .Initialize = tab == kAttendance ? AskAttendance : AskWithdrawals});
 }
 
 }  // namespace ktv

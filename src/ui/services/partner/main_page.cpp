@@ -40,7 +40,9 @@ void OpenMenu(std::string_view path = {}) {
   GoDeeper(kDrinkRecipeView, path);
 }
 
-void Order(const Signature&) { gpTovelStaff->MayOrder() ? OpenMenu() : KRMessageBox("该员工无点单权限", kNotice); }
+void Order(const Signature&) {
+  gpTovelStaff->MayOrder() ? OpenMenu() : KRMessageBox("该员工无点单权限", kNotice);
+}
 
 void OpenBill(const Signature&) { GoDeeper(kDrinkBillView); }
 
@@ -70,9 +72,14 @@ struct Command {
   bool needsRecord;  // after a login too; else the request carries what was typed
 };
 constexpr Command kCommands[] = {  // by their keys, from 1
-    {0x0F140003, SettleBill<0>, false}, {0x0F140005, OpenBill, true}, {kLoginForPartnerDrinksPopUp, Order, true},
-    {0x0F140004, SettleBill<1>, false}, {0x0F140007, Give, true},     {0x0F140002, OperateRoom, false},
-    {0x0F140008, GiveToOtherRoom, true}, {0x0F140006, FreeRoom, false}};
+    {0x0F140003, SettleBill<0>, false},
+    {0x0F140005, OpenBill, true},
+    {kLoginForPartnerDrinksPopUp, Order, true},
+    {0x0F140004, SettleBill<1>, false},
+    {0x0F140007, Give, true},
+    {0x0F140002, OperateRoom, false},
+    {0x0F140008, GiveToOtherRoom, true},
+    {0x0F140006, FreeRoom, false}};
 
 KeyLook LiveIfCommand(const WindowRecord&, int index) { return LiveIf(size_t(index) < std::size(kCommands)); }
 

@@ -86,8 +86,8 @@ void DrawKeyboard(const WindowRecord& view, Canvas& canvas, HDC to) {
     const KRRect place = PlaceOf(view, kKeyboard);
     const int w = std::min<int>(place.right - place.left, keyboardPicture->psd->xres);
     const int h = std::min<int>(place.bottom - place.top, keyboardPicture->psd->yres);
-    KRBitBltEx(to, place.left, place.top, w, h, kOver, to, place.left, place.top, w, h, keyboardPicture.get(), 0, 0,
-               w, h, 0, 255);
+    KRBitBltEx(to, place.left, place.top, w, h, kOver, to, place.left, place.top, w, h, keyboardPicture.get(),
+               0, 0, w, h, 0, 255);
   }
   int caret = kLeft;
   if (*gczDrinkPinYin)
@@ -102,8 +102,8 @@ void DrawTypes(Canvas& canvas) {
   const Pager pager = types.Pages();
   for (int cell = 0; cell < pager.Shown(); ++cell) {
     const int left = 55 + 113 * (cell % 2);
-    WriteBetween(canvas, left, left + kTextWidth, 161 + 85 * (cell / 2), types.entries[pager.First() + cell].name,
-                 kPlainStyle);
+    WriteBetween(canvas, left, left + kTextWidth, 161 + 85 * (cell / 2),
+                 types.entries[pager.First() + cell].name, kPlainStyle);
   }
 }
 
@@ -129,8 +129,9 @@ void DrawRecipe(const WindowRecord&, Canvas& canvas, int place, int index) {
   const TovelRecipeInfo& recipe = recipes[index];
   const int y = TextTop(kRecipeRows, place);
   canvas.Write(330, y, canvas.Fit(recipe.name, kPlainStyle, 360), kPlainStyle);
-  canvas.WriteRight(790, y, std::abs(recipe.price) < kTooDear ? "￥" + std::to_string(int(recipe.price)) : kOverflowText,
-                    kPlainStyle);
+  canvas.WriteRight(
+      790, y, std::abs(recipe.price) < kTooDear ? "￥" + std::to_string(int(recipe.price)) : kOverflowText,
+      kPlainStyle);
 }
 
 void DrawGroupRow(const WindowRecord&, Canvas& canvas, int place, int index) {
@@ -150,7 +151,9 @@ void ListRecipes(WindowRecord& view) {
 
 void ListGroup(WindowRecord& view) {
   if (!groupRows) return;
-  const auto isOfGroup = [](const TovelGroupRecipeInfo& row) { return std::to_string(row.group) == gzTovelTaocanGroup; };
+  const auto isOfGroup = [](const TovelGroupRecipeInfo& row) {
+    return std::to_string(row.group) == gzTovelTaocanGroup;
+  };
   const auto first = std::ranges::find_if(*groupRows, isOfGroup);
   firstOfGroup = first - groupRows->begin();
   view.lDBTotal = int(std::find_if_not(first, groupRows->end(), isOfGroup) - first);
@@ -180,7 +183,8 @@ int EnterGroups(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   if (!groupRows || groupRows->empty()) return 1;
   for (const TovelGroupRecipeInfo& row : *groupRows) {
     const std::string number = std::to_string(row.group);
-    if (types.entries.empty() || types.entries.back().number != number) types.entries.push_back({number, row.groupName});
+    if (types.entries.empty() || types.entries.back().number != number)
+      types.entries.push_back({number, row.groupName});
   }
   gzTovelTaocanGroup = types.entries[0].number;
   ListGroup(view);
@@ -249,7 +253,8 @@ void DeleteLetter(WindowRecord& view, int) {
 void ChooseRecipe(WindowRecord&, int index) {
   const TovelRecipeInfo& recipe = recipes[index];
   if (recipe.isGiftOnly && !gnIsPresent) return KRMessageBox("该商品只能赠送", kNotice);
-  if (ActiveTovelCart().Holds(recipe.code)) return KRMessageBox("您已经点选了该项，如需修改请删除后重点!", kNotice);
+  if (ActiveTovelCart().Holds(recipe.code))
+    return KRMessageBox("您已经点选了该项，如需修改请删除后重点!", kNotice);
   AskTovelQuantity(recipe);
 }
 
@@ -283,7 +288,9 @@ void Confirm(WindowRecord& view, int) {
 
 KeyLook OfMenu(const WindowRecord& view, int) { return LiveIf(!ShowsGroups(view)); }
 KeyLook OfGroups(const WindowRecord& view, int) { return LiveIf(ShowsGroups(view)); }
-KeyLook LookOfLetter(const WindowRecord& view, int) { return ShowsGroups(view) ? KeyLook::kGreyed : KeyLook::kLive; }
+KeyLook LookOfLetter(const WindowRecord& view, int) {
+  return ShowsGroups(view) ? KeyLook::kGreyed : KeyLook::kLive;
+}
 
 constexpr ListKey kKeys[] = {
     {0x11303000, Leave, nullptr, false, kWhole},

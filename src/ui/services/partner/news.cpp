@@ -19,8 +19,8 @@ void ShowRoomState() {
 }
 
 bool TakesCards(uint32_t page) {
-  return page == kDeviceCheckPage || page == kWaiterPage || page == kDrinkMainPage || page == kDrinkCartPage ||
-         page == kPartnerHostessPage;
+  return page == kDeviceCheckPage || page == kWaiterPage || page == kDrinkMainPage ||
+         page == kDrinkCartPage || page == kPartnerHostessPage;
 }
 
 // Null: nobody has a use for a card now.
@@ -40,7 +40,8 @@ void ConnectTovelRoom() {
 void TakeTovelCard(intptr_t isSwiped, intptr_t) {
   constexpr size_t kLogged = 2;  // the number alone proves who its holder is
   const std::string card = isSwiped ? GetTovelCardIdNo() : "";
-  DebugLog(kSource, __LINE__, "Tovel CardID : %s\n", card.size() > 2 * kLogged ? &card[card.size() - kLogged] : "");
+  DebugLog(kSource, __LINE__, "Tovel CardID : %s\n",
+           card.size() > 2 * kLogged ? &card[card.size() - kLogged] : "");
   if (!gpCurClientView) return KRDebugFunction(kSource, __LINE__, "刷卡无效");
   WindowRecord* window = WhoWaits();
   if (!window) return;

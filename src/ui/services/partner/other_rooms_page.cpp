@@ -7,13 +7,14 @@ namespace ktv {
 
 namespace {
 
-constexpr Column kColumns[] = {{"房台号", 40, 364}, {"状态", 364, 704}, {"订房人", 704, 1161}, {"开台时间", 1161, 1240}};
+constexpr Column kColumns[] = {
+    {"房台号", 40, 364}, {"状态", 364, 704}, {"订房人", 704, 1161}, {"开台时间", 1161, 1240}};
 
 std::vector<TovelOtherRoomInfo> rooms;
 
 std::vector<TovelOtherRoomInfo> AskRooms(const char* list) {
-  return GetDataBaseForTovel(kTovelOtherRooms, {std::to_string(int64_t(GetTovelRoomInfo().firstNumber) + 1), "", list,
-                                                "0", "0", "0", "", TovelStaffNumber(), "", ""})
+  return GetDataBaseForTovel(kTovelOtherRooms, {std::to_string(int64_t(GetTovelRoomInfo().firstNumber) + 1),
+                                                "", list, "0", "0", "0", "", TovelStaffNumber(), "", ""})
       .List<TovelOtherRoomInfo>();
 }
 
@@ -33,10 +34,13 @@ void DrawRoom(const WindowRecord&, Canvas& canvas, int place, int index) {
   const TovelOtherRoomInfo& room = rooms[index];
   const Column& time = kColumns[3];
   DrawInColumn(canvas, kColumns[0], place, room.number, kLongest);
-  DrawInColumn(canvas, kColumns[1], place, room.state[0] == 'I' ? "消费中" : room.state[0] == 'S' ? "预买房" : "");
+  DrawInColumn(canvas, kColumns[1], place,
+               room.state[0] == 'I'   ? "消费中"
+               : room.state[0] == 'S' ? "预买房"
+                                      : "");
   DrawInColumn(canvas, kColumns[2], place, room.booker, kLongest);
-  canvas.WriteRight(time.right, RowTop(place), canvas.Fit(room.openingTime, kCellStyle, time.right - time.left),
-                    kCellStyle);
+  canvas.WriteRight(time.right, RowTop(place),
+                    canvas.Fit(room.openingTime, kCellStyle, time.right - time.left), kCellStyle);
 }
 
 void Choose(WindowRecord&, int index) {
@@ -51,13 +55,14 @@ constexpr ListKey kKeys[] = {{kPreviousPageKey.id, TurnToPreviousPage},
                              kBackKey,
                              kBillHomeKey,
                              {.id = kRowKeyId, .run = Choose, .isOfRecord = true}};
-constexpr PagedList kList = {.perPage = kRowsOfPage,
-                             .keys = kKeys,
-                             .cells = kRowButtons,
-                             .DrawPage = [](const WindowRecord&, Canvas& canvas, HDC) { DrawHeads(canvas, kColumns); },
-                             .DrawCell = DrawRoom,
-                             .hasPath = true,
-                             .background = PageBackground::kAsItIs};
+constexpr PagedList kList = {
+    .perPage = kRowsOfPage,
+    .keys = kKeys,
+    .cells = kRowButtons,
+    .DrawPage = [](const WindowRecord&, Canvas& canvas, HDC) { DrawHeads(canvas, kColumns); },
+    .DrawCell = DrawRoom,
+    .hasPath = true,
+    .background = PageBackground::kAsItIs};
 
 void Destroy(WindowRecord& view) {
   rooms.clear();

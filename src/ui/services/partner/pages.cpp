@@ -16,14 +16,17 @@ constexpr int kSliderPicture = 171, kNoPhotoPicture = 172;
 
 void LayPart(HDC to, const KMRect& box, HDC picture, int top) {
   constexpr int kOver = 49;
-  KRBitBltEx(to, box.x, box.y, box.w, box.h, kOver, picture, 0, top, box.w, box.h, to, box.x, box.y, box.w, box.h, 0,
-             255);
+  KRBitBltEx(to, box.x, box.y, box.w, box.h, kOver, picture, 0, top, box.w, box.h, to, box.x, box.y, box.w,
+             box.h, 0, 255);
 }
 
 void RoundUpperCorners(HDC to, const KMRect& box) {
   constexpr int kSide = 12, kMasked = 33;
-  for (const auto& [mask, x] : {std::pair(gCircularBeadDC[0], box.x), {gCircularBeadDC[2], box.x + box.w - kSide}}) {
-    if (mask) KRBitBltEx(to, x, box.y, kSide, kSide, kMasked, to, x, box.y, kSide, kSide, mask, 0, 0, kSide, kSide, 0, 0);
+  for (const auto& [mask, x] :
+       {std::pair(gCircularBeadDC[0], box.x), {gCircularBeadDC[2], box.x + box.w - kSide}}) {
+    if (mask)
+      KRBitBltEx(to, x, box.y, kSide, kSide, kMasked, to, x, box.y, kSide, kSide, mask, 0, 0, kSide, kSide, 0,
+                 0);
   }
 }
 
@@ -85,7 +88,8 @@ void WriteBetween(Canvas& canvas, int left, int right, int y, std::string_view t
 
 const Hotspot* KeyOfClass(const WindowRecord& window, uint32_t id, uint32_t mask) {
   if (!window.pHotspot) return nullptr;
-  const auto key = std::ranges::find_if(*window.pHotspot, [=](const Hotspot& one) { return (one.dwID & mask) == id; });
+  const auto key =
+      std::ranges::find_if(*window.pHotspot, [=](const Hotspot& one) { return (one.dwID & mask) == id; });
   return key == window.pHotspot->end() ? nullptr : &*key;
 }
 
@@ -111,10 +115,11 @@ void DrawStaffPhoto(HDC to, const WindowRecord& view, const std::string& photoNu
   const KRRect frame = PlaceOf(view, key->rcHotspot);
   const int width = frame.right - frame.left - 2, height = frame.bottom - frame.top;
   if (width < 1 || height <= foot) return;
-  const Picture photo =
-      PictureAt(TovelPhotoAddress(photoNumber), {width, kHighest * width}, {view.dwModuleID}, {.fit = Fitting::kToWidth})
-          .picture;
-  if (!photo) return LaySkinPicture(to, frame.left, frame.top, kNoPhotoPicture, width + 2, height - kFootOfStandIn);
+  const Picture photo = PictureAt(TovelPhotoAddress(photoNumber), {width, kHighest * width},
+                                  {view.dwModuleID}, {.fit = Fitting::kToWidth})
+                            .picture;
+  if (!photo)
+    return LaySkinPicture(to, frame.left, frame.top, kNoPhotoPicture, width + 2, height - kFootOfStandIn);
   const KMRect box = {frame.left + 1, frame.top + 1, width, std::min<int>(photo->psd->yres, height - foot)};
   LayPart(to, box, photo.get(), (photo->psd->yres - box.h) / 4);
   RoundUpperCorners(to, box);

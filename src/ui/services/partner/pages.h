@@ -62,7 +62,8 @@ TovelAnswer AskCardHolder(TovelOperation operation, const std::string& card);
 constexpr TextStyle kPlainStyle = {2, 18};
 void WriteBetween(Canvas& canvas, int left, int right, int y, std::string_view text, const TextStyle& style);
 const Hotspot* KeyOfClass(const WindowRecord& window, uint32_t id, uint32_t mask);
-void LaySkinPicture(HDC to, int x, int y, int number, int width = 1280, int height = 720);  // cut to that size
+void LaySkinPicture(HDC to, int x, int y, int number, int width = 1280,
+                    int height = 720);  // cut to that size
 void DrawSlider(HDC to, const WindowRecord& window, const Hotspot* track, const Pager& pager);
 // Into the photo frame of the staff's pages, above the room that the texts need.
 void DrawStaffPhoto(HDC to, const WindowRecord& view, const std::string& photoNumber, int foot);

@@ -8,7 +8,7 @@ namespace ktv {
 
 struct WindowRecord;
 
-void ConnectTovelRoom();                            // while the box starts, if there is a partner
+void ConnectTovelRoom();                          // while the box starts, if there is a partner
 void TakeTovelCard(intptr_t isSwiped, intptr_t);  // WM_TOVELCARDID: runs the command that has waited for it
 
 void TovelDrinkMainViewCreate(WindowRecord& view);

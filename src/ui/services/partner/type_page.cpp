@@ -30,8 +30,9 @@ void OpenType(WindowRecord&, int index) {
 
 void Leave(WindowRecord& view, int) { gnDrinkAccessType ? void(SwitchView(kMainView)) : GoBack(view); }
 
-constexpr ListKey kKeys[] = {kPreviousPageKey, kNextPageKey, {kBackKeyId, Leave},
-                             kHomeKey,         kCartKey,     {.id = kTileKeyId, .run = OpenType, .isOfRecord = true}};
+constexpr ListKey kKeys[] = {
+    kPreviousPageKey, kNextPageKey, {kBackKeyId, Leave},
+    kHomeKey,         kCartKey,     {.id = kTileKeyId, .run = OpenType, .isOfRecord = true}};
 constexpr PagedList kList = TilePage(kKeys, kTypeTiles, DrawType);
 
 }  // namespace

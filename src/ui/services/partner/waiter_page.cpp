@@ -35,7 +35,8 @@ bool MayChange() {
 
 void SaveTovelWaiterRegist(WindowRecord& view) {
   std::vector<std::string> fields = {GetTovelRoomNo(), std::to_string(room.guests)};
-  for (const Registration::Person& person : room.staff) fields.insert(fields.end(), {person.number, person.name});
+  for (const Registration::Person& person : room.staff)
+    fields.insert(fields.end(), {person.number, person.name});
   const TovelAnswer answer = GetDataBaseForTovel(kTovelSaveWaiters, fields);
   Load();
   RefreshFlatPage(view);
@@ -59,7 +60,8 @@ void DrawPage(const WindowRecord& view, Canvas& canvas, HDC to) {
   for (int row = 0; row < int(std::size(kLabels)); ++row) {
     const int y = 189 + 56 * row;
     canvas.Write(80, y, kLabels[row], kPlainStyle, 185);
-    WriteBetween(canvas, 185, 451, y, row == 0 ? std::to_string(room.guests) : room.staff[row - 1].name, kPlainStyle);
+    WriteBetween(canvas, 185, 451, y, row == 0 ? std::to_string(room.guests) : room.staff[row - 1].name,
+                 kPlainStyle);
   }
   if (swiped.answer().done()) DrawCardHolder(view, canvas, to);
 }
@@ -121,8 +123,10 @@ constexpr ListKey kKeys[] = {OneKey(0, nullptr, NeverPressed),  // the photo's f
                              OneKey(kAddWaiter, AddWaiter),
                              OneKey(kGuests, TypeGuests),
                              {.id = kName, .run = ReplaceHostess, .look = LiveIfTaken, .mask = 0xFFF0}};
-constexpr PagedList kPage = {
-    .keys = kKeys, .Count = [](WindowRecord&) { swiped.Follow(); }, .DrawPage = DrawPage, .pen = ListPen::kTaps};
+constexpr PagedList kPage = {.keys = kKeys,
+                             .Count = [](WindowRecord&) { swiped.Follow(); },
+                             .DrawPage = DrawPage,
+                             .pen = ListPen::kTaps};
 
 int Initialize(WindowRecord&, intptr_t, intptr_t, intptr_t) {
   Load();

@@ -35,8 +35,9 @@ enum Command : uint32_t {
 constexpr Command kMethods[] = {kMemberCard, kAlipay, kWeChat};  // as the bits of gnPayMethodFlag
 
 Purchase purchase;
-std::shared_ptr<CodePayment> payment;  // of the two screens with a code
-int cancelledOrder = 0;                // a card's booking names it
+std::optional<PartnerBill> partnerBill;  // in its place
+std::shared_ptr<CodePayment> payment;    // of the two screens with a code
+int cancelledOrder = 0;                  // a card's booking names it
 
 WindowRecord& Menu() { return gTopMenu[kPayPerformanceMenu]; }
 
@@ -73,18 +74,18 @@ void SetUpButton(Hotspot& button, uint32_t screen) {
       return SetLiveIf(button, !isChoice && !isCard,
                        payment && payment->isCancelling() ? kDisabled : kNormal);
     case kToFee:
-      return SetLiveIf(button, isChoice);
+      return SetLiveIf(button, isChoice && !partnerBill);
     case kMemberCard:
     case kAlipay:
     case kWeChat:
-      return SetLiveIf(button, isChoice && PlaceMethod(button, kind));
+      return SetLiveIf(button, isChoice && !partnerBill && PlaceMethod(button, kind));
     case kBack:
       return SetLiveIf(button, isCard);
     case kCardPicture:
       return SetLiveIf(button, isCard, kDisabled);
     case kPartnerWeChat:
     case kPartnerAlipay:
-      return SetHidden(button);
+      return SetLiveIf(button, isChoice && partnerBill);
     default:
       return SetLive(button);
   }
@@ -115,10 +116,18 @@ void DrawCode(HDC to, bool isWeChat) {
   }
 }
 
+void DrawAmounts(HDC to) {
+  Canvas canvas(to);
+  for (int row = 0; row < int(partnerBill->amounts.size()); ++row)
+    canvas.Write(kLeft + 70, kTop + 90 + 50 * row, partnerBill->amounts[row],
+                 {LanguageFont(0), 20, 0xFFD2D2D2});
+}
+
 int Draw(WindowRecord& menu, int) {
   for (Hotspot& button : menu.Hotspots()) SetUpButton(button, menu.dwTopID);
   const HDC to = BeginPopUp(menu);
   payment ? DrawCode(to, menu.dwTopID == kPayByWeChatPopUp) : DrawCloseMark(to);
+  if (partnerBill && !payment) DrawAmounts(to);
   return 1;
 }
 
@@ -135,14 +144,20 @@ void EndCancel(const OrderNews& news) {
   TurnTo(kPayPerformancePopUp);
 }
 
-void PayByCode(PayType type) {
+PaySteps StepsOf(PayType type) {
+  if (partnerBill) return type == kByWeChat ? partnerBill->byWeChat : partnerBill->byAlipay;
   PaySteps steps = StepsOfVenue(purchase, type);
   steps.asking = EndOtherPayScreens;
-  steps.changed = [] { RefreshPopUp(Menu()); };
-  steps.cancelEnded = EndCancel;
   steps.book = [bought = purchase, type](const CodeOrder& order, bool isShown) {
     return KRPayProcess(bought, type, IdOf(order), isShown);
   };
+  return steps;
+}
+
+void PayByCode(PayType type) {
+  PaySteps steps = StepsOf(type);
+  steps.changed = [] { RefreshPopUp(Menu()); };
+  steps.cancelEnded = EndCancel;
   LeaveCode();
   payment = Payments().Start(std::move(steps));
   TurnTo(type == kByWeChat ? kPayByWeChatPopUp : kPayByAlipayPopUp);
@@ -187,6 +202,7 @@ int RunCommand(WindowRecord& menu, uint32_t command) {
 
 void Destroy(WindowRecord&) {
   LeaveCode();
+  partnerBill.reset();
   gCurMemberCardInfo.reset();
   cancelledOrder = 0;
 }
@@ -208,6 +224,11 @@ bool MethodTakesCard(WindowRecord& menu, const std::string& card) {
 void OpenPayMethods(Purchase chosen) {
   purchase = std::move(chosen);
   OpenTopMenu(kPayPerformanceMenu, {.top = kPayPerformancePopUp});
+}
+
+void OpenPartnerPayment(PartnerBill bill) {
+  OpenTopMenu(kPayPerformanceMenu, {.top = kPayPerformancePopUp,
+                                    .beforeCreate = [&](WindowRecord&) { partnerBill = std::move(bill); }});
 }
 
 void PayPerformanceTopMenuCreate(WindowRecord& menu) {

@@ -4,6 +4,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "ui/services/payments/code_payment.h"
 
@@ -19,6 +20,13 @@ void TellAboutPayment(std::string_view text, int kind);
 // Invites the guest to share what he has spent ("88.00"). `then` follows when it has closed, unless another
 // pop-up has taken its place.
 void OpenBillShare(std::string_view money, std::function<void()> then = {});
+
+// A bill of a partner's venue management, which knows the steps of its payment but for the windows'.
+struct PartnerBill {
+  std::vector<std::string> amounts;  // as the guest reads them
+  PaySteps byAlipay, byWeChat;
+};
+void OpenPartnerPayment(PartnerBill bill);
 
 bool PaymentTakesCard(const std::string& card);  // a member's. False: no payment is open
 void CancelShownCode();                          // for the room or the drinks, if there is one
