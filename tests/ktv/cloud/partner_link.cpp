@@ -46,8 +46,10 @@ TEST(PartnerLink, RefusalsAndForeignRepliesAreNoSuccess) {
   struct {
     const char* lines;
     int result;
-  } cases[] = {{"61\r\n0\r\nok\r\n1\r\n", 1},
-               {"0\r\n61\r\n0\r\nok\r\n", 1},
+  } cases[] = {{"61\r\n0\r\nok\r\n1\r\nx", 1},
+               {"61\r\n0\r\nok\r\n1\r\n", 0},  // without its closing field
+               {"61\r\n4294967296\r\nno\r\n1\r\nx", -1},
+               {"0\r\n61\r\n0\r\nok\r\n1\r\nx", 1},
                {"61\r\n3\r\nno\r\n", -1},
                {"62\r\n0\r\nok\r\n", 0},
                {"61\r\n0", 0},
