@@ -92,7 +92,8 @@ def cancel_order(venue, asked):
 
 @reply("GetGameSongInfo")
 def songs_of_level(venue, asked):
-    return sorted((song for song in venue.tables.lists["songs"] if song["scored"] == "1" and int(song["seconds"]) >= 15),
+    """Those with enough sentences to use up the oil of a singer who stays silent."""
+    return sorted((song for song in venue.tables.lists["songs"] if song["scored"] == "1" and int(song["seconds"]) >= 20),
                   key=lambda song: int(song["seconds"]))
 
 

@@ -10,6 +10,7 @@
 #include "device/clock.h"
 #include "device/worker.h"
 #include "osd/drawing.h"
+#include "osd/lyrics.h"
 #include "osd/nodes.h"
 #include "osd/singing/game_rules.h"
 #include "osd/singing/game_tools.h"
@@ -160,12 +161,19 @@ void HandleGame(Worker& self) {
     gGame.oil = 0;  // a level that was not played is not won
     return;
   }
+  int reached = 0;  // milliseconds of the song
   {
     GameScene scene;
     Scorer scorer(reference);
     FollowSinging(
-        self, scorer, [&](double score) { scene.Add(EndSentence(score)); }, [&] { scene.Show(); });
+        self, scorer, [&](double score) { scene.Add(EndSentence(score)); },
+        [&] {
+          reached = std::max(reached, PlayedMs());
+          scene.Show();
+        });
   }
+  // Nor is one whose song was cut before its last sentence, with the oil of its start still there.
+  if (!reference.sentences.empty() && reached < reference.sentences.back().begin) gGame.oil = 0;
   ReleaseGamePic();
 }
 

@@ -1,5 +1,6 @@
 #include "ui/services/games/game_message.h"
 
+#include <climits>
 #include <string>
 #include <utility>
 
@@ -58,7 +59,13 @@ int Draw(WindowRecord& box, int) {
   return 1;
 }
 
+// A level whose song the guest ends by leaving it, or by choosing another, is not won.
+void GiveUpLevel() {
+  if (gnCurrentVideoPlayType == SONGPLAY_GAME) KRGameOilDecrease(INT_MAX);
+}
+
 void EndGameSong() {
+  GiveUpLevel();
   if (gnCurrentVideoPlayType == SONGPLAY_GAME || gnCurrentVideoPlayType == VIDEO_GAMERESULT) {
     gnCurrentVideoPlayType = 0;
     KRKtvNext();
@@ -78,6 +85,7 @@ void SingLevel(const WindowRecord& box) {
   song.btMediaType = chosen->mediaType;
   song.btMediaGroup = chosen->group;
   song.MvFlg = SONGPLAY_GAME;
+  GiveUpLevel();
   gnGameCurLevel = level;
   gnGameCurScore = score;
   InsertSendSong(song);
