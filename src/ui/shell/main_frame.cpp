@@ -126,9 +126,15 @@ bool Route(const PenRule (&rules)[N], const Touch& touch) {
   return false;
 }
 
-// On that keyboard the places of the taps would spell a password.
+// On these the places of the taps would spell a password or the number of a card. The login goes by its
+// record: its id changes with its purpose.
+bool TakesSecrets(const WindowRecord* menu) {
+  return ModuleOf(menu) == kCommunitySpellPopUp || menu == &gTopMenu[kStaffLoginMenu] ||
+         menu == &gTopMenu[kDrinkDigitMenu] || menu == &gTopMenu[kDrinkChangeDiscountMenu];
+}
+
 void LogPen(const char* what, int x, int y) {
-  if (ModuleOf(gpCurSecondaryTopMenu) != kCommunitySpellPopUp)
+  if (!TakesSecrets(gpCurTopMenu) && !TakesSecrets(gpCurSecondaryTopMenu))
     DebugLog(kSource, __LINE__, "%s x = %d, y = %d\n", what, x, y);
 }
 
