@@ -208,6 +208,8 @@ void CleanRoom(intptr_t, intptr_t) {
   STBSendUDPMsg(notice);
   CloseDeviceViews();
   CloseTopMenu();
+  // The room may open again without a close: no page of the staff waits for the next party.
+  if (*gszUserSerialNO && !gnIsLockScreen) BackToFirstPage();
   ForgetAt(kRoomIsCleaned);
   OpenStaffLogin(kLoginForRoomPopUp);
 }
