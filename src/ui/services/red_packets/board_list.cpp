@@ -94,7 +94,7 @@ const RedPacketRank* BoardList::UserAt(KRPoint point) const {
 
 // ---- Drawing
 
-void BoardList::DrawRow(HDC to, int index) const {
+void BoardList::DrawRedpacketChildInfo(HDC to, int index) const {
   const bool isExtra = index >= int(board_.size()), ofRoom = layout_.type == BoardType::kRoom;
   const RedPacketRank& user = isExtra ? *chosen_ : board_[size_t(index)];
   const bool isChosen = IsChosen(user), isLarge = isChosen && ofRoom;
@@ -126,7 +126,8 @@ void BoardList::DrawRow(HDC to, int index) const {
 void BoardList::DrawPage(HDC to, int page) const {
   ClearArea(to, Place());
   const int first = page * layout_.rows;
-  for (int index = first; index < std::min(first + layout_.rows, Rows()); ++index) DrawRow(to, index);
+  for (int index = first; index < std::min(first + layout_.rows, Rows()); ++index)
+    DrawRedpacketChildInfo(to, index);
 }
 
 void BoardList::DrawThumb(HDC to) const {

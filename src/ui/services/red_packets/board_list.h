@@ -39,7 +39,7 @@ class BoardList {
   int Rows() const;
   int InRing(int page) const;
   void DrawPage(HDC to, int page) const;
-  void DrawRow(HDC to, int index) const;
+  void DrawRedpacketChildInfo(HDC to, int index) const;
   void DrawThumb(HDC to) const;
   void DrawEmpty(HDC to) const;
 

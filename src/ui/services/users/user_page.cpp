@@ -17,6 +17,7 @@
 #include "ui/lists/list_frame.h"
 #include "ui/lists/strip_pen.h"
 #include "ui/services/drinks/drinks.h"
+#include "ui/services/medley/medley.h"
 #include "ui/services/users/user_panels.h"
 #include "ui/services/users/user_parts.h"
 #include "ui/songs/fly_to_list.h"
@@ -469,6 +470,7 @@ void FollowLoginUsers() {
 void UserNavigationViewCreate() {
   CreateHeadsBar();
   GetUserAndPutIn();
+  InitChuanShaoUserList();
   // The posters are the same for everybody.
   gpLoginUserPoster = AskCloud<UserBillRecord>("GetUserBillList Appid:(null) UserID:(null) Type:1");
 }
