@@ -1,6 +1,7 @@
 """The business server's fees and orders with a code, and the bill that is shared: tables/payments.txt.
 
 The states `order_error` and `cancel_error`, where they are set, are the reasons for which it refuses.
+While `no_pay_picture` is set, its orders name no picture.
 """
 import io
 import pathlib
@@ -67,8 +68,8 @@ def pre_order(venue, asked):
     if state_of(venue, order) in (None, "cancelled"):
         order = venue.state["last_order"] = int(venue.state["last_order"]) + 1
         venue.state[f"order.{order}"] = "open"
-    return [{"picture": f"http://{venue.address}/paycode/{order}.png", "id": order, "number": f"T{order}",
-             "paid": int(is_paid(venue, order))}]
+    address = "" if venue.state.get("no_pay_picture") else f"http://{venue.address}/paycode/{order}.png"
+    return [{"picture": address, "id": order, "number": f"T{order}", "paid": int(is_paid(venue, order))}]
 
 
 @reply("WechatPre_Order", port=BUSINESS)

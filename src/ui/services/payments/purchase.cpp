@@ -2,6 +2,7 @@
 
 #include "device/command_line.h"
 #include "device/gbk.h"
+#include "ktv/net/servers.h"
 #include "ktv/room/room_state.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/payments/payments.h"
@@ -51,6 +52,8 @@ static_assert(sizeof(WechatOrderStateReply) == 68);
 
 // ---- Orders with a code
 
+bool IsByCode(PayType type) { return type == kByAlipay || type == kByWeChat; }
+
 struct Requests {
   const char *preOrder, *oldPreOrder, *cancel;
 };
@@ -88,6 +91,15 @@ OrderNews PreOrderAtAnyServer(const Purchase& purchase, PayType type, const Code
                                      RequestsOf(type).oldPreOrder, m_szMyIP, purchase.subject.c_str(),
                                      purchase.due, IdOf(held)));
   return orders.empty() ? OrderNews{} : NewsOf(orders[0], {});
+}
+
+// An order that comes without a picture is held all the same, or each poll would make another.
+OrderNews OrderOrPoll(const Purchase& purchase, PayType type, const CodeOrder& held) {
+  OrderNews news = PreOrderAtAnyServer(purchase, type, held);
+  if (news.state != OrderState::kRefused || !news.order) return news;
+  news.order.address.clear();
+  news.order.code.isKnown = news.order.id != held.id;  // else the one that is held stays
+  return {OrderState::kOpen, news.order};
 }
 
 OrderNews GetPayStateForRecipes(const CodeOrder& held) {
@@ -157,7 +169,7 @@ std::optional<Purchase> AskRoomFee(int ruleId, const std::string& card) {
 
 PaySteps StepsOfVenue(const Purchase& purchase, PayType type) {
   constexpr int kPeriodMs = 3000;
-  const PaySteps::Question order = std::bind_front(PreOrderAtAnyServer, purchase, type);
+  const PaySteps::Question order = std::bind_front(OrderOrPoll, purchase, type);
   return {.order = order,
           .query = order,
           .cancel = std::bind_front(CancelOrder, type),
@@ -187,8 +199,14 @@ ActResult BookPurchase(const Purchase& purchase, PayType type, const std::string
                                       int(purchase.begin), purchase.minutes, card.c_str(), purchase.ruleId)
                         : CommandText("Order_Recipe %s GuestSign: RecipeDetails:%s MemberCard:%s",
                                       who.c_str(), purchase.drinks.c_str(), card.c_str());
-  return Act(CommandText("%s PayType:%d Pay_TradeID:%d\r\n\r\n", what.c_str(), type, orderId),
-             Ask::kBusinessPay);
+  const std::string request =
+      CommandText("%s PayType:%d Pay_TradeID:%d\r\n\r\n", what.c_str(), type, orderId);
+  // The next server knows a repeat by the paid order's id. A card would be charged twice.
+  const int tries = IsByCode(type) ? GetQueryKavimorBusinessesServerNum() : 1;
+  ActResult booking;
+  for (int i = 0; i < tries && booking.outcome == ActOutcome::kUnanswered; ++i)
+    booking = Act(request, Ask::kBusinessPay);
+  return booking;
 }
 
 bool TakeBooking(const Purchase& purchase, bool isShown) {
@@ -217,7 +235,7 @@ bool KRPayProcess(const Purchase& paid, PayType type, int orderId, bool isShown)
   }
   if (!TakeBooking(purchase, isShown)) return true;
   ReopenDrinks();
-  if (!purchase.isRoom() && (type == kByAlipay || type == kByWeChat)) OpenBillShare(purchase.Money());
+  if (!purchase.isRoom() && IsByCode(type)) OpenBillShare(purchase.Money());
   return true;
 }
 
