@@ -38,7 +38,7 @@ constexpr Forgetting kForgettings[] = {
     {kRoomOpens, ReloadLoginUsers},
     {kRoomCloses | kRoomOpens | kRoomIsCleaned | kRoomIsCleared, ForgetDrinksVisit},
     {kRoomCloses | kRoomIsCleaned | kRoomIsCleared, ClearSelectList},
-    {kRoomCloses, ForgetTovelGuests},
+    {kRoomCloses | kRoomIsCleaned | kRoomIsCleared, ForgetTovelGuests},
     {kRoomCloses, [] { Payments().CloseRoom(); }},
     {kRoomCloses, ClearPaPaPaGameDate},
 };

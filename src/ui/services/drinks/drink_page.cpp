@@ -1,6 +1,7 @@
 #include "ui/services/drinks/drink_page.h"
 
 #include "device/gbk.h"
+#include "ui/services/drinks/staff.h"
 #include "ui/window/background.h"
 #include "ui/window/registry.h"
 #include "ui/window/way_back.h"
@@ -40,8 +41,9 @@ void DrawInColumn(Canvas& canvas, const Column& column, int place, std::string_v
 }
 
 void DrawStaffNumber(Canvas& canvas, std::string_view caption) {
-  if (*gszUserSerialNO)
-    canvas.WriteRight(1189, 131, std::string(caption) + gszUserSerialNO, {2, 20, 0xFFA4A4A4});
+  if (!*gszUserSerialNO) return;
+  const std::string number = ShownNumber({gszUserSerialNO, bIsStaffCard});
+  canvas.WriteRight(1189, 131, std::string(caption) + number, {2, 20, 0xFFA4A4A4});
 }
 
 void WriteOnTile(Canvas& canvas, const CellButtons& tiles, int place, std::string_view name) {

@@ -63,14 +63,6 @@ void OpenRoom(const StaffId& by) {
 void OpenSummary(const StaffId&) { GoDeeper(CLIENTVIEW_NEWDRINKBILLLIST); }
 void OpenBills(const StaffId& by) { gnVerIsTamsel ? GoDeeper(kDrinkBillView) : OpenSummary(by); }
 
-// A card's number alone logs its holder in, so the room reads only its end.
-std::string ShownNumber(const StaffId& staff) {
-  constexpr size_t kMostShown = 4;
-  if (!staff.isCard) return staff.number;
-  const size_t hidden = staff.number.size() - std::min(kMostShown, staff.number.size() / 2);
-  return std::string(hidden, '*') + staff.number.substr(hidden);
-}
-
 void OpenVipRooms(const StaffId& by) {
   gbk::Copy(szVipStaffNo, gnVIPPassword ? ShownNumber(by) : "");
   SwitchView(kVipMainView, {.show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole), .caption = "VIP"});
@@ -161,6 +153,13 @@ constexpr FurtherKey kFurtherKeys[] = {
 };
 
 }  // namespace
+
+std::string ShownNumber(const StaffId& staff) {
+  constexpr size_t kMostShown = 4;
+  if (!staff.isCard) return staff.number;
+  const size_t hidden = staff.number.size() - std::min(kMostShown, staff.number.size() / 2);
+  return std::string(hidden, '*') + staff.number.substr(hidden);
+}
 
 const LoginPurpose& PurposeOf(uint32_t id) {
   const LoginPurpose* purpose = std::ranges::find(kPurposes, id, &LoginPurpose::id);
