@@ -10,7 +10,7 @@
 #include "ui/services/star_slap/game.h"
 #include "ui/services/star_slap/scenes.h"
 #include "ui/window/buttons.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "widget/messages.h"
 
 using namespace ktv;

@@ -4,7 +4,7 @@
 #include "ui/lists/flat_page.h"
 #include "ui/lists/pixel_list.h"
 #include "ui/window/canvas.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 
 using namespace ktv;
 

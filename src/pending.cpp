@@ -28,7 +28,7 @@
 #include "ui/songs/menus/preview.h"
 #include "ui/songs/menus/selected_songs.h"
 #include "ui/songs/menus/song_menus.h"
-#include "ui/window/message_box.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 #include "ui/window/service_slots.h"

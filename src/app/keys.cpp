@@ -20,7 +20,7 @@
 #include "ktv/score_state.h"
 #include "osd/info_bar.h"
 #include "osd/status.h"
-#include "ui/window/message_box.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "ui/window/refresh.h"
 #include "ui/window/small_window.h"
 #include "ui/window/window.h"

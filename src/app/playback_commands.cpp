@@ -22,7 +22,7 @@
 #include "ui/bars/panels.h"
 #include "ui/bars/right_top_panel.h"
 #include "ui/bars/room_recordings.h"
-#include "ui/window/message_box.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "ui/window/refresh.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"

@@ -13,7 +13,7 @@
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/vip/vip.h"
 #include "ui/window/draw_proc.h"
-#include "ui/window/message_box.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "ui/window/small_window.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
@@ -40,8 +40,8 @@ void TellSwipedAlready(const std::string&) {
 }
 
 struct CardKind {
-  int kind;                                 // as the business server numbers them
-  size_t longest;                           // a number that is cut would be somebody else's
+  int kind;        // as the business server numbers them
+  size_t longest;  // a number that is cut would be somebody else's
   void (*take)(const std::string& number);
 };
 constexpr CardKind kCardKinds[] = {

@@ -11,7 +11,7 @@
 #include "ktv/room/notices.h"
 #include "ktv/users.h"
 #include "ui/services/users/users.h"
-#include "ui/window/message_box.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "ui/window/registry.h"
 #include "widget/messages.h"
 #include "widget/window_ids.h"

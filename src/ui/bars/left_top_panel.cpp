@@ -16,7 +16,7 @@
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/refresh.h"
 #include "ui/window/skin_files.h"
 #include "widget/krdc.h"

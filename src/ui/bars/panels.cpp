@@ -15,7 +15,7 @@
 #include "ui/window/draw_proc.h"
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "widget/krdc.h"
 #include "widget/messages.h"
 #include "widget/screens.h"

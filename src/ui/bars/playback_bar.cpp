@@ -24,7 +24,7 @@
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/screen_state.h"
 #include "ui/window/service_slots.h"
 #include "widget/krdc.h"

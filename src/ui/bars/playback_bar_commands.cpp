@@ -34,7 +34,7 @@
 #include "ui/songs/menus/selected_songs.h"
 #include "ui/window/background.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/message_box.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 #include "ui/window/screen_state.h"

@@ -22,7 +22,7 @@
 #include "platform/board.h"
 #include "ui/bars/panels.h"
 #include "ui/bars/right_top_panel.h"
-#include "ui/window/message_box.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "ui/window/screen_state.h"
 #include "widget/messages.h"
 #include "widget/texts.h"

@@ -8,7 +8,7 @@
 #include "ui/bars/right_top_panel.h"
 #include "ui/home/first_page_tiles.h"
 #include "ui/window/background.h"
-#include "ui/window/message_box.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "ui/window/registry.h"
 #include "widget/screens.h"
 #include "widget/window_ids.h"

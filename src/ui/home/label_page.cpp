@@ -21,7 +21,7 @@
 #include "ui/window/hotspots.h"
 #include "ui/window/offsets.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
 #include "ui/window/surroundings.h"
 #include "ui/window/way_back.h"

@@ -8,7 +8,7 @@
 #include "ui/keyboards/spelling_keyboard.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/skin_files.h"
 #include "ui/window/surroundings.h"
 #include "widget/krdc.h"

@@ -3,7 +3,7 @@
 #include <string_view>
 
 #include "ui/window/canvas.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 
 namespace ktv::spelling {
 

@@ -19,7 +19,7 @@
 #include "device/box.h"
 #include "gfx3d/display.h"
 #include "ui/lists/picture_loader.h"
-#include "ui/window/glide.h"
+#include "ui/window/motion/glide.h"
 #include "ui/window/window.h"
 
 namespace ktv {
@@ -61,7 +61,7 @@ class ColumnBand {
 
   // lCurData and lCurObject of the page's record belong to the band from here to End.
   void Start(WindowRecord& page, Content content, void (*turned)() = nullptr);
-  void End();  // nothing is painted ahead any more; frees the pictures
+  void End();                            // nothing is painted ahead any more; frees the pictures
   void Reshape(const BandShape& shape);  // ends it; for a page that shows lists of several kinds
   bool IsOn(const WindowRecord* page) const;
   bool IsPainting() const { return busyBefore_ || busyAfter_; }

@@ -8,7 +8,7 @@
 #include "gfx3d/object.h"
 #include "ui/lists/navigation_bar.h"
 #include "ui/window/canvas.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
 

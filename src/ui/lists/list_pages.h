@@ -5,8 +5,8 @@
 #include <cstdint>
 
 #include "device/box.h"
-#include "ui/window/page_slides.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/motion/page_slides.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/window.h"
 
 namespace ktv {

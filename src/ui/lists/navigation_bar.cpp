@@ -10,7 +10,7 @@
 #include "ui/keyboards/song_filter.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
 #include "widget/fitting.h"
 #include "widget/krdc.h"

@@ -8,11 +8,11 @@
 #include "device/command_line.h"
 #include "ui/window/buttons.h"
 #include "ui/window/draw_proc.h"
-#include "ui/window/glide.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/page_slides.h"
+#include "ui/window/motion/glide.h"
+#include "ui/window/motion/page_slides.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
 
 namespace ktv {
@@ -62,7 +62,9 @@ int RunKey(WindowRecord& view, uint32_t id) {
 
 void AddCellButtons(HotspotList& buttons, const PagedList& list) {
   const CellButtons& cells = list.cells;
-  const auto isCell = [&](const Hotspot& button) { return button.dwID - cells.firstId < uint32_t(list.perPage); };
+  const auto isCell = [&](const Hotspot& button) {
+    return button.dwID - cells.firstId < uint32_t(list.perPage);
+  };
   std::erase_if(buttons, isCell);
   const int width = cells.first.right - cells.first.left, height = cells.first.bottom - cells.first.top;
   const Picture frames = OwnPicture(CreateCompatibleDCEx(ghDC, width, 2 * height));

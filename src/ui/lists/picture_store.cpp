@@ -19,7 +19,7 @@
 #include "ktv/net/http_services.h"
 #include "osd/drawing.h"
 #include "ui/window/draw_proc.h"
-#include "ui/window/page_effects.h"
+#include "ui/window/motion/page_effects.h"
 #include "widget/krdc.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"

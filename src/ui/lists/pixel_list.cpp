@@ -6,9 +6,9 @@
 #include <utility>
 
 #include "ui/window/draw_proc.h"
-#include "ui/window/glide.h"
+#include "ui/window/motion/glide.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "widget/krdc.h"
 #include "widget/messages.h"
 

@@ -6,8 +6,8 @@
 
 #include "ui/lists/picture_store.h"
 #include "ui/window/canvas.h"
-#include "ui/window/page_effects.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/motion/page_effects.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "widget/fitting.h"
 
 namespace ktv {

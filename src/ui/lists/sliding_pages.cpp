@@ -7,8 +7,8 @@
 
 #include "device/clock.h"
 #include "ui/lists/list_pages.h"
-#include "ui/window/glide.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/motion/glide.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "widget/krdc.h"
 #include "widget/messages.h"
 #include "widget/screens.h"

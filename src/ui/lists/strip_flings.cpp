@@ -5,7 +5,7 @@
 
 #include "ktv/template.h"
 #include "ui/lists/column_band.h"
-#include "ui/window/glide.h"
+#include "ui/window/motion/glide.h"
 
 namespace ktv {
 

@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 #include "ktv/draw_codes.h"
-#include "ui/window/glide.h"
+#include "ui/window/motion/glide.h"
 #include "widget/messages.h"
 
 namespace ktv {

@@ -2,7 +2,7 @@
 
 #include "ui/window/canvas.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 
 namespace ktv {
 

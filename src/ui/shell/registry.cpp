@@ -58,9 +58,9 @@
 #include "ui/songs/theme_view.h"
 #include "ui/window/buttons.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/message_box.h"
-#include "ui/window/pop_ups.h"
-#include "ui/window/ride_notice.h"
+#include "ui/window/pop_ups/message_box.h"
+#include "ui/window/pop_ups/pop_ups.h"
+#include "ui/window/pop_ups/ride_notice.h"
 #include "ui/window/skin_files.h"
 #include "widget/window_ids.h"
 

@@ -5,7 +5,7 @@
 #include "gfx3d/display.h"
 #include "ui/window/background.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/window.h"
 #include "widget/decoder_windows.h"
 #include "widget/krdc.h"

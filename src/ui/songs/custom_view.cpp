@@ -25,7 +25,7 @@
 #include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
 #include "ui/window/skin_files.h"
 #include "widget/krdc.h"

@@ -5,7 +5,7 @@
 
 #include "osd/drawing.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
 
 namespace ktv {

@@ -121,7 +121,7 @@ struct WindowRecord {
   WindowRecord* pFirstChild = nullptr;
 
   WindowSlots on;
-  std::shared_ptr<OpenFrame> pFrame;  // of an open pop-up (ui/window/pop_up_frame.h)
+  std::shared_ptr<OpenFrame> pFrame;  // of an open pop-up (ui/window/pop_ups/pop_up_frame.h)
 
   void Create() {
     if (on.Create) on.Create(*this);

@@ -9,7 +9,7 @@
 #include "gfx3d/image.h"
 #include "ui/window/canvas.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
 #include "widget/texts.h"
 

@@ -8,7 +8,7 @@
 #include "ui/screen.h"
 #include "ui/window/background.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_ups.h"
+#include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/registry.h"
 
 namespace ktv::tests {

@@ -3,7 +3,7 @@
 #include "ui/lists/list_frame.h"
 #include "ui/screen.h"
 #include "ui/window/frame.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 
 namespace ktv::tests {
 

@@ -3,8 +3,8 @@
 
 #include "ui/lists/qr_box.h"
 #include "ui/screen.h"
-#include "ui/window/pop_up.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 
 namespace ktv {
 namespace {

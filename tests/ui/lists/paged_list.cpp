@@ -3,7 +3,7 @@
 
 #include "device/clock.h"
 #include "ui/screen.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 
 namespace ktv {
 namespace {
@@ -13,8 +13,10 @@ using namespace tests;
 std::vector<int> chosen;
 PagedList list;
 
-constexpr ListKey kKeys[] = {kPreviousPageKey, kNextPageKey,
-                             {.id = 0x35000, .run = [](WindowRecord&, int index) { chosen.push_back(index); }, .isOfRecord = true}};
+constexpr ListKey kKeys[] = {
+    kPreviousPageKey,
+    kNextPageKey,
+    {.id = 0x35000, .run = [](WindowRecord&, int index) { chosen.push_back(index); }, .isOfRecord = true}};
 constexpr uint32_t kPageColours[] = {0xFFFF0000, 0xFF00FF00, 0xFF0000FF};
 
 class ListOfPages : public Panel {
@@ -27,7 +29,8 @@ class ListOfPages : public Panel {
     list = {.perPage = 5,
             .keys = kKeys,
             .cells = {0x11335001, 50, {11, 136, 1271, 196}, 1, {0, 60}},
-            .DrawPage = [](const WindowRecord& page, Canvas&, HDC to) { ClearArea(to, list.strip, kPageColours[page.lCurData]); },
+            .DrawPage = [](const WindowRecord& page, Canvas&,
+                           HDC to) { ClearArea(to, list.strip, kPageColours[page.lCurData]); },
             .background = PageBackground::kAsItIs,
             .pen = pen,
             .strip = {0, 180, 1280, 535}};

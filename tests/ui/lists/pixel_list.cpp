@@ -2,7 +2,7 @@
 #include "ui/lists/pixel_list.h"
 
 #include "ui/screen.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 
 namespace ktv {
 namespace {

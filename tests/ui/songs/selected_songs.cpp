@@ -7,7 +7,7 @@
 #include "ui/screen.h"
 #include "ui/songs/menus/selected_songs_parts.h"
 #include "ui/window/draw_proc.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "widget/window_ids.h"
 
 namespace ktv {

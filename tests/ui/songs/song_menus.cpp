@@ -12,7 +12,7 @@
 #include "ui/songs/menus/side_menus.h"
 #include "ui/songs/page_song.h"
 #include "ui/window/canvas.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/service_slots.h"
 #include "widget/texts.h"
 #include "widget/window_ids.h"

@@ -9,7 +9,7 @@
 #include "ui/songs/menus/selected_songs.h"
 #include "ui/songs/pages/song_band.h"
 #include "ui/songs/pages/song_module.h"
-#include "ui/window/glide.h"
+#include "ui/window/motion/glide.h"
 #include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
 #include "widget/window_ids.h"

@@ -4,7 +4,7 @@
 #include "ktv/message_codes.h"
 #include "ui/screen.h"
 #include "ui/window/draw_proc.h"
-#include "ui/window/message_box.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "ui/window/screen_state.h"
 #include "widget/open_windows.h"
 #include "widget/window_ids.h"

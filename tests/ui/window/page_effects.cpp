@@ -1,11 +1,11 @@
 // Pages that slide, follow the finger or glide in, and the frosted screen behind pop-ups.
-#include "ui/window/page_effects.h"
+#include "ui/window/motion/page_effects.h"
 
 #include "ui/bars/left_top_panel.h"
 #include "ui/screen.h"
-#include "ui/window/page_slides.h"
+#include "ui/window/motion/page_slides.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 
 namespace ktv {
 namespace {

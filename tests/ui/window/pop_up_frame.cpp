@@ -1,8 +1,8 @@
 // What a pop-up covers, and what is left when it has gone.
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 
 #include "ui/screen.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/service_slots.h"
 #include "widget/window_ids.h"
 

@@ -1,7 +1,7 @@
 #include "ui/window/window_tools.h"
 
 #include "ui/screen.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "widget/krdc.h"
 #include "widget/texts.h"
 

@@ -5,8 +5,8 @@
 
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/pop_up.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "widget/screens.h"
 
 namespace ktv {

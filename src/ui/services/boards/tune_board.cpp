@@ -19,7 +19,7 @@
 #include "ui/services/drinks/drinks.h"
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
 #include "widget/input.h"
 #include "widget/messages.h"

@@ -22,7 +22,7 @@
 #include "ui/window/frame.h"
 #include "ui/window/offsets.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_ups.h"
+#include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/registry.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"

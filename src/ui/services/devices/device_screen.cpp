@@ -5,7 +5,7 @@
 #include "ui/services/devices/pictures.h"
 #include "ui/window/background.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "widget/screens.h"
 
 namespace ktv {

@@ -13,7 +13,7 @@
 #include "ui/services/devices/device_screen.h"
 #include "ui/services/devices/pages.h"
 #include "ui/services/devices/pictures.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/screen_state.h"
 #include "widget/messages.h"
 #include "widget/screens.h"

@@ -7,7 +7,7 @@
 #include "gfx3d/display.h"
 #include "gfx3d/object.h"
 #include "ui/window/draw_proc.h"
-#include "ui/window/glide.h"
+#include "ui/window/motion/glide.h"
 #include "ui/window/pictures.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"

@@ -9,7 +9,7 @@
 #include "ui/services/drinks/visit.h"
 #include "ui/services/payments/payments.h"
 #include "ui/window/background.h"
-#include "ui/window/message_box.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "ui/window/registry.h"
 
 namespace ktv {

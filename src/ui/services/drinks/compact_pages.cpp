@@ -8,9 +8,9 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "ui/services/drinks/drink_page.h"
-#include "ui/window/message_box.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/message_box.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
 #include "widget/window_ids.h"
 

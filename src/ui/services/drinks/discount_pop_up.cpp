@@ -7,9 +7,9 @@
 #include "ui/services/drinks/visit.h"
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
-#include "ui/window/message_box.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/message_box.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
 
 namespace ktv {

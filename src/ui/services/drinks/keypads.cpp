@@ -6,7 +6,7 @@
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
 
 namespace ktv {

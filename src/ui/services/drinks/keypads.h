@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "ui/keyboards/keypad.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 
 namespace ktv {
 

@@ -7,7 +7,7 @@
 #include "ui/lists/flat_page.h"
 #include "ui/services/drinks/keypads.h"
 #include "ui/services/drinks/visit.h"
-#include "ui/window/message_box.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "ui/window/registry.h"
 
 namespace ktv {

@@ -7,8 +7,8 @@
 #include "ui/services/films/look.h"
 #include "ui/window/buttons.h"
 #include "ui/window/page_context.h"
-#include "ui/window/pop_up.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 
 namespace ktv::films {
 

@@ -18,7 +18,7 @@
 #include "ui/window/buttons.h"
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
 #include "ui/window/surroundings.h"
 #include "ui/window/way_back.h"

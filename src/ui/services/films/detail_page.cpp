@@ -15,10 +15,10 @@
 #include "ui/services/films/purchase.h"
 #include "ui/window/background.h"
 #include "ui/window/buttons.h"
-#include "ui/window/message_box.h"
 #include "ui/window/page_context.h"
-#include "ui/window/pop_up.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/message_box.h"
+#include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "widget/window_ids.h"
 

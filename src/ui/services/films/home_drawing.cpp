@@ -20,7 +20,7 @@
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/page_context.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "widget/window_ids.h"
 
 namespace ktv::films {

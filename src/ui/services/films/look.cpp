@@ -7,8 +7,8 @@
 #include "ktv/cloud/statistics.h"
 #include "ui/lists/picture_store.h"
 #include "ui/window/background.h"
-#include "ui/window/message_box.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/message_box.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "widget/fitting.h"
 
 namespace ktv::films {

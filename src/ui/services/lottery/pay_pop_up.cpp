@@ -12,9 +12,9 @@
 #include "ui/services/lottery/lottery.h"
 #include "ui/services/lottery/page.h"
 #include "ui/window/buttons.h"
-#include "ui/window/message_box.h"
-#include "ui/window/pop_up.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/message_box.h"
+#include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "widget/window_ids.h"
 

@@ -6,7 +6,7 @@
 #include "device/gbk.h"
 #include "ui/services/lottery/lottery.h"
 #include "ui/services/lottery/page.h"
-#include "ui/window/message_box.h"
+#include "ui/window/pop_ups/message_box.h"
 
 namespace ktv {
 

@@ -3,9 +3,9 @@
 #include "ktv/cloud/service_info.h"
 #include "ui/services/lottery/lottery.h"
 #include "ui/services/lottery/page.h"
-#include "ui/window/page_effects.h"
-#include "ui/window/pop_up.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/motion/page_effects.h"
+#include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
 
 namespace ktv {

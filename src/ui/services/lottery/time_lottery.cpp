@@ -6,7 +6,7 @@
 
 #include "ui/services/lottery/lottery.h"
 #include "ui/services/lottery/page.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 
 namespace ktv {
 

@@ -7,7 +7,7 @@
 #include "device/command_line.h"
 #include "ui/services/lottery/lottery.h"
 #include "ui/services/lottery/page.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 
 namespace ktv {
 

@@ -10,9 +10,9 @@
 #include "device/log.h"
 #include "ktv/net/servers.h"
 #include "ui/window/canvas.h"
-#include "ui/window/page_effects.h"
+#include "ui/window/motion/page_effects.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "widget/krdc.h"
 
 namespace ktv {

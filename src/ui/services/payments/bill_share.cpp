@@ -10,7 +10,7 @@
 #include "ui/services/payments/payments.h"
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "widget/messages.h"
 

@@ -7,8 +7,8 @@
 #include "ui/services/payments/payments.h"
 #include "ui/services/payments/pop_ups.h"
 #include "ui/window/buttons.h"
-#include "ui/window/message_box.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/message_box.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "widget/window_ids.h"
 

@@ -7,7 +7,7 @@
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/payments/payments.h"
 #include "ui/services/payments/pop_ups.h"
-#include "ui/window/message_box.h"
+#include "ui/window/pop_ups/message_box.h"
 
 namespace ktv {
 

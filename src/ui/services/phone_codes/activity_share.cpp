@@ -7,7 +7,7 @@
 #include "ui/window/buttons.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "widget/krdc.h"
 
 namespace ktv {

@@ -8,7 +8,7 @@
 #include "ui/services/phone_codes/phone_codes.h"
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 
 namespace ktv {
 

@@ -18,7 +18,7 @@
 #include "ui/services/recordings/row_pages.h"
 #include "ui/window/canvas.h"
 #include "ui/window/draw_proc.h"
-#include "ui/window/message_box.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "widget/fitting.h"
 #include "widget/krdc.h"
 #include "widget/texts.h"

@@ -26,9 +26,9 @@
 #include "ui/window/canvas.h"
 #include "ui/window/cut_text.h"
 #include "ui/window/draw_proc.h"
-#include "ui/window/message_box.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "ui/window/registry.h"
 #include "widget/krdc.h"
 

@@ -8,10 +8,10 @@
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/message_box.h"
 #include "ui/window/page_context.h"
-#include "ui/window/pop_up.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/message_box.h"
+#include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "widget/krdc.h"
 
 namespace ktv {

@@ -5,7 +5,7 @@
 #include "ui/lists/list_frame.h"
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
 

@@ -13,7 +13,7 @@
 
 #include "ui/lists/band_pen.h"
 #include "ui/lists/column_band.h"
-#include "ui/window/page_effects.h"
+#include "ui/window/motion/page_effects.h"
 #include "ui/window/window.h"
 
 namespace ktv {

@@ -19,8 +19,8 @@
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/draw_proc.h"
-#include "ui/window/message_box.h"
 #include "ui/window/pictures.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "ui/window/registry.h"
 #include "widget/krdc.h"
 

@@ -17,9 +17,9 @@
 #include "ui/window/background.h"
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
-#include "ui/window/message_box.h"
+#include "ui/window/pop_ups/message_box.h"
+#include "ui/window/pop_ups/ride_notice.h"
 #include "ui/window/registry.h"
-#include "ui/window/ride_notice.h"
 
 namespace ktv {
 

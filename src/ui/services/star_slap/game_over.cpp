@@ -5,7 +5,7 @@
 #include "device/command_line.h"
 #include "ui/services/star_slap/game.h"
 #include "ui/window/buttons.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 
 namespace ktv::star_slap {
 

@@ -6,9 +6,9 @@
 #include "ui/services/star_slap/game.h"
 #include "ui/services/star_slap/star_slap.h"
 #include "ui/window/buttons.h"
-#include "ui/window/message_box.h"
-#include "ui/window/pop_up.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/message_box.h"
+#include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "widget/window_ids.h"
 

@@ -14,7 +14,7 @@
 #include "ktv/cloud/cloud_replies.h"
 #include "ktv/net/servers.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/message_box.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "ui/window/skin_files.h"
 
 namespace ktv::star_slap {

@@ -6,7 +6,7 @@
 #include "osd/phones/phone_overlays.h"
 #include "ui/services/star_slap/game.h"
 #include "ui/window/buttons.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "widget/krdc.h"
 
 namespace ktv::star_slap {

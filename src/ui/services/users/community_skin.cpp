@@ -2,7 +2,7 @@
 
 #include "osd/drawing.h"
 #include "ui/window/canvas.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "widget/window_ids.h"
 
 namespace ktv::users {

@@ -12,8 +12,8 @@
 #include "ui/window/buttons.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "widget/window_ids.h"
 

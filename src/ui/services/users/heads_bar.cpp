@@ -7,7 +7,7 @@
 #include "ui/home/first_page.h"
 #include "ui/services/users/user_parts.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "widget/window_ids.h"
 
 namespace ktv::users {

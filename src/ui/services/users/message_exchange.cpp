@@ -10,8 +10,8 @@
 #include "ktv/score_state.h"
 #include "osd/phones/phone_overlays.h"
 #include "ui/services/users/users.h"
-#include "ui/window/message_box.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/message_box.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 

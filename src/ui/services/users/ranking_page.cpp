@@ -13,7 +13,7 @@
 #include "ui/lists/pixel_list.h"
 #include "ui/services/users/user_parts.h"
 #include "ui/window/buttons.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
 #include "ui/window/way_back.h"
 #include "widget/window_ids.h"

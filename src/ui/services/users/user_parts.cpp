@@ -8,8 +8,8 @@
 #include "ktv/queue/song_list.h"
 #include "osd/drawing.h"
 #include "ui/lists/picture_store.h"
-#include "ui/window/message_box.h"
 #include "ui/window/pictures.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "widget/krdc.h"
 
 namespace ktv::users {

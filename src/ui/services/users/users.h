@@ -26,7 +26,7 @@ void FollowLoginUsers();  // the list has changed: an open page that shows its u
 constexpr int kFlowerCommand = 3, kFlowerChosen = 6;
 
 // Offers those who are logged in on this box, or the login. Sets gnKUserCommandType
-// (ui/window/message_box.h); with command 0 nothing follows, and users can be logged out.
+// (ui/window/pop_ups/message_box.h); with command 0 nothing follows, and users can be logged out.
 void OpenCommunityLogin(int command);
 
 // ---- The personal library

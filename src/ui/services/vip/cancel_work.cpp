@@ -5,8 +5,8 @@
 #include "ui/services/vip/technicians.h"
 #include "ui/services/vip/vip.h"
 #include "ui/window/buttons.h"
-#include "ui/window/message_box.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/message_box.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 
 namespace ktv {
 

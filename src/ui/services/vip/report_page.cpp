@@ -9,8 +9,8 @@
 #include "ui/services/vip/vip.h"
 #include "ui/services/vip/vip_pages.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/page_slides.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/motion/page_slides.h"
+#include "ui/window/pop_ups/pop_up.h"
 
 namespace ktv {
 

@@ -7,7 +7,7 @@
 #include "osd/info_bar.h"
 #include "ui/services/vip/technicians.h"
 #include "ui/services/vip/vip.h"
-#include "ui/window/message_box.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "widget/window_ids.h"
 
 namespace ktv {

@@ -6,8 +6,8 @@
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "ktv/net/query.h"
-#include "ui/window/message_box.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/message_box.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
 
 namespace ktv {

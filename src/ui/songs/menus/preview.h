@@ -6,7 +6,7 @@
 #include <string>
 
 #include "device/box.h"
-#include "ui/window/page_slides.h"
+#include "ui/window/motion/page_slides.h"
 #include "ui/window/window.h"
 
 namespace ktv {

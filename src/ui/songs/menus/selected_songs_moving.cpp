@@ -10,7 +10,7 @@
 #include "ui/songs/menus/selected_songs_parts.h"
 #include "ui/window/canvas.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
 #include "widget/screens.h"
 #include "widget/window_ids.h"

@@ -7,7 +7,7 @@
 #include "ui/songs/menus/selected_songs_parts.h"
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "widget/font.h"
 #include "widget/texts.h"
 

@@ -3,9 +3,9 @@
 #include "gfx3d/display.h"
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
-#include "ui/window/page_effects.h"
-#include "ui/window/pop_up.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/motion/page_effects.h"
+#include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "widget/texts.h"
 
 namespace ktv {

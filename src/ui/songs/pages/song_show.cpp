@@ -17,7 +17,7 @@
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/offsets.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "widget/screens.h"
 #include "widget/window_ids.h"
 

@@ -11,8 +11,8 @@
 #include "ui/services/recordings/masters.h"
 #include "ui/services/recordings/pages.h"
 #include "ui/window/cut_text.h"
-#include "ui/window/message_box.h"
 #include "ui/window/page_context.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "widget/texts.h"
 
 namespace ktv::tests {

@@ -5,7 +5,7 @@
 #include "ktv/cloud/partner_link.h"
 #include "ktv/cloud/staff_call.h"
 #include "ui/screen.h"
-#include "ui/window/message_box.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "ui/window/screen_state.h"
 #include "ui/window/service_slots.h"
 #include "widget/open_windows.h"

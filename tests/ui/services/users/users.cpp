@@ -7,8 +7,8 @@
 #include "ktv/queue/phone_messages.h"
 #include "ktv/users.h"
 #include "ui/screen.h"
-#include "ui/window/message_box.h"
 #include "ui/window/page_context.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "widget/window_ids.h"
 
 namespace ktv {

@@ -3,7 +3,7 @@
 
 #include "ui/screen.h"
 #include "ui/services/vip/vip.h"
-#include "ui/window/message_box.h"
+#include "ui/window/pop_ups/message_box.h"
 
 namespace ktv {
 namespace {

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "ui/window/page_slides.h"
+#include "ui/window/motion/page_slides.h"
 #include "ui/window/window.h"
 
 namespace ktv {
@@ -37,7 +37,7 @@ void KRShowWordUp(int x1, int y, int x2, int dy);
 void KRShowWordDown_NewDrink(int left, int top, int right, int bottom);
 void KRShowWordUp_NewDrink(int left, int top, int right, int bottom);
 
-// ---- Flat pages: as page slides (ui/window/page_slides.h)
+// ---- Flat pages: as page slides (ui/window/motion/page_slides.h)
 
 // The second page out of the first one's middle, or the other way round.
 void KM_ZoomIn(const TwoPages& pages);

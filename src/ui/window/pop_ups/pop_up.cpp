@@ -1,11 +1,11 @@
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 
 #include <algorithm>
 #include <utility>
 
 #include "gfx3d/display.h"
 #include "gfx3d/effects.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
 

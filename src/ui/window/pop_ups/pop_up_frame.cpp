@@ -1,4 +1,4 @@
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 
 #include <algorithm>
 #include <iterator>
@@ -7,9 +7,9 @@
 #include "gfx3d/display.h"
 #include "ui/window/background.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/page_effects.h"
-#include "ui/window/pop_up.h"
-#include "ui/window/pop_ups.h"
+#include "ui/window/motion/page_effects.h"
+#include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/registry.h"
 #include "ui/window/service_slots.h"
 #include "widget/window_ids.h"

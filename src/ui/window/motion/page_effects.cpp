@@ -1,4 +1,4 @@
-#include "ui/window/page_effects.h"
+#include "ui/window/motion/page_effects.h"
 
 #include <algorithm>
 #include <array>
@@ -9,7 +9,7 @@
 #include "gfx3d/blur.h"
 #include "gfx3d/display.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/surroundings.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"

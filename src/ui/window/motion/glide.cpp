@@ -1,4 +1,4 @@
-#include "ui/window/glide.h"
+#include "ui/window/motion/glide.h"
 
 #include <unistd.h>
 

@@ -1,4 +1,4 @@
-#include "ui/window/message_box.h"
+#include "ui/window/pop_ups/message_box.h"
 
 #include <cstdlib>
 #include <cstring>
@@ -7,9 +7,9 @@
 #include "ktv/cloud/partner_link.h"
 #include "ktv/message_codes.h"
 #include "ui/window/draw_proc.h"
-#include "ui/window/pop_up.h"
-#include "ui/window/pop_up_frame.h"
-#include "ui/window/pop_ups.h"
+#include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
+#include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
 #include "ui/window/small_window.h"

@@ -1,13 +1,13 @@
 // Every movement here is a row of frames in which the shown page stands a little further from its place and
 // the other page fills the gap.
 
-#include "ui/window/page_slides.h"
+#include "ui/window/motion/page_slides.h"
 
 #include <algorithm>
 #include <cstdlib>
 
 #include "device/clock.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/window.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"

@@ -1,7 +1,7 @@
 // Hands touches to the open pop-up and closes it by a tap beside it; and the handlers that pop-ups start
 // with.
 
-#include "ui/window/pop_ups.h"
+#include "ui/window/pop_ups/pop_ups.h"
 
 #include <algorithm>
 #include <iterator>

@@ -1,9 +1,9 @@
-#include "ui/window/ride_notice.h"
+#include "ui/window/pop_ups/ride_notice.h"
 
 #include "device/gbk.h"
 #include "ui/window/canvas.h"
-#include "ui/window/message_box.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/message_box.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "widget/krdc.h"
 #include "widget/window_ids.h"
