@@ -1,4 +1,5 @@
 // From a finger on the piano to its note in the sound tap; a frame of the star-slap game.
+#include <algorithm>
 #include <atomic>
 #include <thread>
 

@@ -1,6 +1,8 @@
 // "表白中" and a cancel button, while the TV shows a confession's two videos; and the question whether to end
 // it.
 
+#include <utility>
+
 #include "device/gbk.h"
 #include "device/log.h"
 #include "ktv/cloud/statistics.h"

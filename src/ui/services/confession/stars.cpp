@@ -1,6 +1,7 @@
 #include "ui/services/confession/stars.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "device/worker.h"
 #include "gfx3d/image.h"

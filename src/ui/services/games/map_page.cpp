@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include "gfx3d/display.h"
 #include "ui/keyboards/song_filter.h"

@@ -1,6 +1,7 @@
 // The music maker's page: the choice of instrument, the piano with its octaves, the drums.
 
 #include <algorithm>
+#include <utility>
 
 #include "device/command_line.h"
 #include "device/log.h"

@@ -1,5 +1,6 @@
 // How the guest pays for the room or his drinks: the choice, the member's card, Alipay's or WeChat's code.
 
+#include <algorithm>
 #include <bit>
 #include <utility>
 

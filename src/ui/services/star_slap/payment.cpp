@@ -1,5 +1,7 @@
 // Buying a star: the order's QR code over its card, and then the offer to play at once.
 
+#include <utility>
+
 #include "device/command_line.h"
 #include "ui/lists/flat_page.h"
 #include "ui/services/payments/payments.h"

@@ -1,6 +1,7 @@
 // The star page: start button, prizes, rules, heroes and the last result, and right of them the stars' cards.
 
 #include <algorithm>
+#include <utility>
 
 #include "device/command_line.h"
 #include "device/worker.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 
 #include "device/gbk.h"
 #include "ktv/draw_codes.h"

@@ -1,5 +1,6 @@
 // The venue's hostesses as a row of photo cards, to be searched, and opened one by one.
 
+#include <algorithm>
 #include <memory>
 #include <mutex>
 
