@@ -7,7 +7,7 @@
 #include "device/log.h"
 #include "ktv/room/notices.h"
 #include "ui/services/confession/confession.h"
-#include "ui/window/pop_ups.h"
+#include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/registry.h"
 #include "widget/messages.h"
 #include "widget/window_ids.h"

@@ -26,8 +26,8 @@
 #include "ui/window/buttons.h"
 #include "ui/window/errand.h"
 #include "ui/window/frame.h"
-#include "ui/window/message_box.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/message_box.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/way_back.h"
 #include "widget/krdc.h"
 

@@ -25,8 +25,8 @@
 #include "ui/services/confession/sources.h"
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
-#include "ui/window/pop_up.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 

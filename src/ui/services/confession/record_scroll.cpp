@@ -6,7 +6,7 @@
 #include "ui/lists/flat_page.h"
 #include "ui/services/confession/pages.h"
 #include "ui/window/canvas.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "widget/krdc.h"
 
 namespace ktv {

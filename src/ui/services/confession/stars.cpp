@@ -14,7 +14,7 @@
 #include "ui/services/confession/sources.h"
 #include "ui/window/frame.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 
 namespace ktv {
 

@@ -10,7 +10,7 @@
 #include "ui/window/canvas.h"
 #include "ui/window/frame.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/skin_files.h"
 
 namespace ktv {

@@ -3,8 +3,8 @@
 #include "ktv/cloud/qr_codes.h"
 #include "ui/services/medley/medley.h"
 #include "ui/window/buttons.h"
-#include "ui/window/pop_up.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 
 namespace ktv {
 

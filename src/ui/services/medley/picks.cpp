@@ -13,7 +13,7 @@
 #include "ui/songs/singer_photo.h"
 #include "ui/window/canvas.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "widget/krdc.h"
 #include "widget/window_ids.h"
 

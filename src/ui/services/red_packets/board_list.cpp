@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "ui/services/red_packets/looks.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 
 namespace ktv {
 

@@ -19,7 +19,7 @@
 #include "ui/window/background.h"
 #include "ui/window/buttons.h"
 #include "ui/window/errand.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/skin_files.h"
 #include "widget/window_ids.h"
 

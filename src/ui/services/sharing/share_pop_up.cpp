@@ -19,8 +19,8 @@
 #include "ui/window/canvas.h"
 #include "ui/window/errand.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 
 namespace ktv {
 
