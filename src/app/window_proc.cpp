@@ -30,7 +30,7 @@
 #include "ktv/room/room_commands.h"
 #include "ui/services/lottery/lottery.h"
 #include "ui/services/partner/partner.h"
-#include "ui/window/message_box.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
 #include "widget/screens.h"

@@ -6,9 +6,9 @@
 #include "device/clock.h"
 #include "ui/services/partner/pages.h"
 #include "ui/window/buttons.h"
-#include "ui/window/glide.h"
-#include "ui/window/pop_up.h"
-#include "ui/window/pop_up_frame.h"
+#include "ui/window/motion/glide.h"
+#include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
 
 namespace ktv {

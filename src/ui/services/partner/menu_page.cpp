@@ -10,7 +10,7 @@
 #include "ui/services/drinks/keypads.h"
 #include "ui/services/partner/pages.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
 
 namespace ktv {

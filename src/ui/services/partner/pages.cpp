@@ -4,7 +4,7 @@
 
 #include "ui/lists/picture_store.h"
 #include "ui/window/pictures.h"
-#include "ui/window/pop_up.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/way_back.h"
 
 namespace ktv {

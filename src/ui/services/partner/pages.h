@@ -10,7 +10,7 @@
 #include "ktv/cloud/partner_link.h"
 #include "ui/services/drinks/drink_page.h"
 #include "ui/services/partner/partner.h"
-#include "ui/window/message_box.h"
+#include "ui/window/pop_ups/message_box.h"
 
 namespace ktv {
 
