@@ -282,7 +282,8 @@ class Picture:
         if strokes < 2 and hits[0].size < 12:
             return False
         allowed = SHARP if strokes < 2 and hits[0].size < 64 else max(SHARP, 2 * spreads[(len(spreads) - 1) // 2])
-        allowed = max(allowed, 2 * blur if blur > SHARP else 0)
+        if blur > SHARP and len(hits) > 1:
+            allowed = max(allowed, 2 * blur)
         return spreads[-1] <= allowed and not self.number_goes_on(hits[0], -1) and not self.number_goes_on(hits[-1], 1)
 
     def next_line(self, hit):

@@ -165,11 +165,16 @@ int KM_InitMsgQueue(KMMsgQueue* queue, int slots) {
 
 void KM_DestroyMsgQueue(KMMsgQueue* queue) {
   if (!queue->ring) return;
-  while (queue->head) {
-    const std::unique_ptr<KMNotifyNode> node(std::exchange(queue->head, queue->head->next));
+  KMNotifyNode* waiting = nullptr;
+  {
+    LockGuard guard(queue->lock);  // workers may still post
+    waiting = std::exchange(queue->head, nullptr);
+    queue->tail = nullptr;
+  }
+  while (waiting) {
+    const std::unique_ptr<KMNotifyNode> node(std::exchange(waiting, waiting->next));
     if (node->msg.code == kMsgCall) delete reinterpret_cast<MessageCall*>(node->msg.wParam);
   }
-  queue->tail = nullptr;
   sem_destroy(&queue->wake);
   queue->ring.reset();
 }

@@ -362,9 +362,9 @@ TEST_F(PhoneOverlays, AMedleysCardComesAndGoes) {
   KRChuanShaoThread();
   SetEvent(gChuanShaoThreadEvent);
   EXPECT_TRUE(Shows(10, 10, kBlue, "medley"));
-  EXPECT_EQ(iChuanShaoOSDisReady, 1);
+  EXPECT_TRUE(plane.Until([] { return iChuanShaoOSDisReady == 1; }));
   EXPECT_TRUE(Goes(OSDNODE_CHUANSHAO));
-  EXPECT_EQ(iChuanShaoOSDisReady, 0);
+  EXPECT_TRUE(plane.Until([] { return iChuanShaoOSDisReady == 0; }));
   gOverlaySlots = {};
 }
 

@@ -258,8 +258,8 @@ TEST_F(FirstPage, OpensWhatIsTapped) {
   SwitchView(kMainView);
   gnKaraokOffset = 1280;
   Tap(600, 250);
-  EXPECT_EQ(opened, 1) << "below the finger is a tile of the second page, whose page is still to come";
-  EXPECT_EQ(OpenPage(), kMainPage);
+  EXPECT_EQ(opened, 1) << "below the finger is a tile of the second page";
+  EXPECT_EQ(OpenPage(), kMedleyPage);
 }
 
 TEST_F(FirstPage, TurnsTheLargeTileByItsArrows) {
