@@ -57,7 +57,7 @@ class PictureStoreThreads : public Panel {
   StoredPicture Await(const std::string& address, PictureSize size, const PictureLook& look = {}) {
     StoredPicture stored;
     EXPECT_TRUE(Until([&] {
-      stored = PictureAt(address, size, {0, [] {}}, look);
+      stored = PictureAt(address, size, {kPage, [] {}}, look);
       return stored.state != PictureState::kOnItsWay;
     }));
     return stored;
