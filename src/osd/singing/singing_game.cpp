@@ -152,6 +152,12 @@ class GameScene {
   int stones_ = 0;
 };
 
+int LastSentenceBegin(const ScoreReference& reference) {
+  constexpr int kPieceMs = 5000;  // stands for a sentence where none are listed
+  if (!reference.sentences.empty()) return reference.sentences.back().begin;
+  return int(reference.curve.size()) * reference.step - kPieceMs;
+}
+
 }  // namespace
 
 void HandleGame(Worker& self) {
@@ -172,8 +178,8 @@ void HandleGame(Worker& self) {
           scene.Show();
         });
   }
-  // Nor is one whose song was cut before its last sentence, with the oil of its start still there.
-  if (!reference.sentences.empty() && reached < reference.sentences.back().begin) gGame.oil = 0;
+  // Nor is one without reference data, or whose song was cut with the oil of its start still there.
+  if (reference.curve.empty() || reached < LastSentenceBegin(reference)) gGame.oil = 0;
   ReleaseGamePic();
 }
 
