@@ -31,8 +31,6 @@ void SelectTovelDrink(Wish wish) {
     KRMessageBox("暂不支持点花单", kNotice);
   } else {
     ActiveTovelCart().Add(drink);
-    gpCurClientView->Draw();  // with the drink's mark
-    gpCurClientView->Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
   }
 }
 
