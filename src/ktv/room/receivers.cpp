@@ -53,7 +53,7 @@ void AddNoticeReceiver(std::string_view fields) {
   }
   if (TagUDPSocketList.size() >= kMostReceivers) return;
   NoticeReceiver added;
-  added.refreshes = TagUDPSocketList.empty() ? 1 : 0;
+  added.refreshes = 1;  // the next look may come before it registers again
   added.device = device;
   added.sender = sender;
   added.port = kRoomCommandUdpPort;

@@ -162,7 +162,9 @@ TEST_F(RoomThreads, APhoneRegistersAndGetsItsNotices) {
   EXPECT_EQ(byTcp, (std::vector<std::string>{"STBCMD:  94: param:" + param, "STBCMD:1004: LoginUser:1"}));
   info.Mute = 0;
 
-  // Who stops registering is gone at the second look.
+  // Who has just come outlasts a look; who stops registering is gone at the second one.
+  PruneNoticeReceivers();
+  ASSERT_EQ(NoticeReceivers().size(), 2u);
   AddNoticeReceiver(":DeviceIP:33554559 CheckSum:129 from:127.0.0.2");
   PruneNoticeReceivers();
   ASSERT_EQ(NoticeReceivers().size(), 1u);
