@@ -261,7 +261,9 @@ void ListPenMove(WindowRecord& menu, const ListPenRules& rules, uint32_t tick, i
   gPen.time = int(tick - gPen.lastTick) + gPen.time / 2;
   gPen.lastTick = tick;
   ++gPen.moves;
-  const bool isOld = GetTickCount() - tick > kOldMove && tick - gPen.pressTick > kOldMove;
+  // The last of those that have waited counts: else a drag on a busy box would end as a tap.
+  const bool isOld =
+      GetTickCount() - tick > kOldMove && tick - gPen.pressTick > kOldMove && KM_MoveIsWaiting();
   const KRPoint press = gPen.press, counted = gPen.counted;
   gPen.last = pen;
   if (isOld) return;

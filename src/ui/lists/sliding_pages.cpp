@@ -119,7 +119,8 @@ void PanePen::Move(WindowRecord& menu, const SlidingPane& pane, uint32_t tick, i
   constexpr int kDeadZone = 14;
   constexpr uint32_t kOldMove = 80;
   if (!isDown || !IsInside(grip, x, y)) return;
-  const bool isOld = GetTickCount() - tick > kOldMove && tick - pressTick > kOldMove;
+  // The last of those that have waited counts: else a drag on a busy box would end as a tap.
+  const bool isOld = GetTickCount() - tick > kOldMove && tick - pressTick > kOldMove && KM_MoveIsWaiting();
   const int step = last.x - x;
   if (!isOld && !drags && std::abs(x - press.x) <= kDeadZone && std::abs(y - press.y) <= kDeadZone) return;
   last = {x, y};

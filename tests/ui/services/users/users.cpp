@@ -3,6 +3,7 @@
 
 #include <filesystem>
 
+#include "device/clock.h"
 #include "device/gbk.h"
 #include "ktv/queue/phone_messages.h"
 #include "ktv/users.h"
@@ -187,6 +188,16 @@ TEST_F(Users, TheLibrarysPadWantsSevenDigitsAndForgetsARefusedNumber) {
   EXPECT_STREQ(szMyLibNO, "1380013");
   EXPECT_EQ(ModuleOf(gpCurClientView), kLibrarySongsPage);
   szMyLibNO[0] = 0;
+}
+
+TEST_F(Users, AFlickThatHasWaitedStillTurnsTheMessages) {
+  for (int n = 0; n < 5; ++n) IphoneVoiceListInsert({});
+  const WindowRecord& centre = *OpenTopMenu(kMessageCentreMenu, {.show = int32_t(SHOWNEXTANDPROCPAGE)});
+  const uint32_t pressed = GetTickCount() - 1000;
+  gMainFrame.LBtnDown(pressed, 300, 480);
+  gMainFrame.MouseMove(pressed + 100, 300, 200);
+  gMainFrame.LBtnUp(pressed + 110, 300, 200);
+  EXPECT_EQ(centre.lCurData, 1);
 }
 
 TEST_F(Users, NoticesOfAnyShapeChangeOnlyWhatTheyName) {
