@@ -18,6 +18,8 @@
 #include "ktv/score_state.h"
 #include "ktv/song_events.h"
 #include "ui/window/refresh.h"
+#include "widget/open_windows.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -111,6 +113,8 @@ void TakePhoneMessage(intptr_t text, intptr_t) {
   const int type = message.nMsgType;
   if (type == kLiveBegins) BeginLive(std::move(message));
   if (type == kLiveEnds) EndPhoneLive();
+  // The live row moves the others: a tap must mean the message that the guest sees.
+  if ((type == kLiveBegins || type == kLiveEnds) && IsWindowOpen(kMessageCentrePopUp)) RefreshPhoneMessages();
   if (type >= kFirstMessage && type <= kLastMessage) Keep(std::move(message));
 }
 

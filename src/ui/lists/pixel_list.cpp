@@ -76,7 +76,7 @@ bool PixelList::ScrollTo(int offset) {
 std::optional<PixelList::Tap> PixelList::RowAt(int x, int y) const {
   if (!KRPtInRect(&shape_.pane, {x, y})) return {};
   const int down = y - shape_.pane.top + offset_, row = down / shape_.pitch, inside = down % shape_.pitch;
-  if (row >= rows_ || inside > shape_.pitch - shape_.gap) return {};
+  if (row >= rows_ || (inside > shape_.pitch - shape_.gap && !shape_.gapTakesTaps)) return {};
   return Tap{row, {x - shape_.pane.left, inside}};
 }
 

@@ -38,6 +38,7 @@ struct PixelListShape {
   int slack = 20;                 // a pen that moves no further taps
   GlideSteps glide = ShortGlide;  // null: it stops with the pen
   KRRect guide = {};              // a faint line below the thumb; it may be longer than the track
+  bool gapTakesTaps = false;      // for the row above it
 };
 
 class PixelList {

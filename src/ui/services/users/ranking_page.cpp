@@ -51,7 +51,8 @@ constexpr PixelListShape Shape(int left, int right, int track) {
           .gap = kPitch - kHead,
           .track = {track, kTop, track + 4, kBottom},
           .slack = 12,
-          .glide = RankingGlide};
+          .glide = RankingGlide,
+          .gapTakesTaps = true};
 }
 
 struct RankingList {
