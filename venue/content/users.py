@@ -15,7 +15,7 @@ def head(number):
         return tuple(int(part * 255) for part in colorsys.hls_to_rgb((number * 0.37 + shift) % 1, light, 0.55))
 
     side = SIDE * SMOOTH
-    picture = Image.new("RGB", (side, side), colour(0, 0.55))
+    picture = Image.new("RGB", (side, side), colour(0, 0.28))  # dark: the pages lie on their blur
     pen = ImageDraw.Draw(picture)
     for box, fill in (((0.14, 0.68, 0.86, 1.4), colour(0.5, 0.85)), ((0.27, 0.14, 0.73, 0.6), colour(0.1, 0.15)),
                       ((0.31, 0.25, 0.69, 0.66), (245, 222, 200)), ((0.4, 0.42, 0.44, 0.47), (50, 40, 40)),
