@@ -7,7 +7,7 @@ import asyncio
 import re
 
 import commands
-from commands import PATIENCE, START, ScriptFault
+from commands import PATIENCE, START, ScriptFault, crowding
 from tables import STATE, Fault
 
 FAULTS = (ScriptFault, Fault, ValueError, TypeError, KeyError, OSError, asyncio.IncompleteReadError)
@@ -74,7 +74,7 @@ class Guest:
 
     @property
     def patience(self):
-        return PATIENCE if self.seen or self.started else START
+        return max(round(PATIENCE * crowding()), 0 if self.seen or self.started else START)
 
     def matches(self, text, line, whole=False):
         """Whether the line holds the text. {name} in the text stands for a word, which becomes that state."""

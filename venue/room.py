@@ -1,6 +1,8 @@
 """The house around the boxes: venue, network, boxes and their guest. Started by ./run in a world of its own."""
 import argparse
 import asyncio
+import contextlib
+import fcntl
 import hashlib
 import os
 import pathlib
@@ -8,12 +10,13 @@ import pty
 import signal
 import struct
 import sys
+import termios
 import threading
 import time
 import tty
 
 sys.path.insert(0, str(pathlib.Path(__file__).resolve().parent))
-from commands import START, ScriptFault  # noqa: E402
+from commands import START, ScriptFault, crowding  # noqa: E402
 from guest import Guest  # noqa: E402
 from phone import Phone  # noqa: E402
 from servers import HERE, Venue  # noqa: E402
@@ -32,6 +35,7 @@ LOADED = "loading: statistics"
 WELCOME = """The box is up: touch the panel's window to choose a song.
 Here you are the phone and the venue: try `order 1001`, `venue CAPTION Text:你好`, `swipe 1234` or `help`. Ctrl-C ends it."""
 NOT_UP = "The box has not said that it is up; --log tells what it does."
+ARRIVAL, REST = 0.03, 3  # seconds: for an act to reach the box's queue; the most that the guest waits for rest
 KEY, ABSOLUTE = 1, 3
 TOUCH, SLOT, SLOT_X, SLOT_Y, CONTACT = 0x14a, 0x2f, 0x35, 0x36, 0x39
 
@@ -59,6 +63,7 @@ class Box:
         self.picture_socket = ROOM / f"{name}.socket"
         self.options = options
         self.touch = self.keys = None
+        self.acted = 0  # when the guest last did something to it
         self.fingers, self.finger = set(), 0  # down, and the one that the panel spoke of last
 
     def settings(self):
@@ -108,6 +113,16 @@ class Box:
         data = await reader.readexactly(size)
         writer.close()
         return data
+
+    async def rest(self):
+        """Waits until the box has dealt with what was done to it and nothing glides: it drops cards and taps before."""
+        end = time.monotonic() + REST * crowding()
+        while time.monotonic() < end and any(any(fcntl.ioctl(device, termios.FIONREAD, bytes(4))) for device in (self.touch, self.keys)):
+            await asyncio.sleep(0.01)
+            self.acted = time.monotonic()
+        await asyncio.sleep(self.acted + ARRIVAL * crowding() - time.monotonic())
+        with contextlib.suppress(FileNotFoundError, ConnectionError, asyncio.IncompleteReadError):  # it is not up yet
+            await self.ask(f"rest {int(1000 * (end - time.monotonic()))}", 1)
 
     def send(self, device, *events):
         now = time.time()

@@ -6,6 +6,8 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
+#include <atomic>
+#include <memory>
 #include <mutex>
 
 #include "app/action_thread.h"
@@ -37,6 +39,7 @@
 #include "osd/osd.h"
 #include "osd/phones/phone_overlays.h"
 #include "platform/board.h"
+#include "platform/plat.h"
 #include "ui/bars/labels.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/services/devices/pages.h"
@@ -128,6 +131,7 @@ void LoadMouseCursor() {
 // ---- Message and draw threads
 
 Worker messageThread, drawThread;
+std::atomic<bool> passRuns{false};
 
 void RunMessages(Worker& self) {
   KMMsg message;
@@ -156,10 +160,24 @@ void RunDrawing(Worker& self) {
     KMMsg last = {};
     last.code = -1;
     DrawingLock drawing;
+    passRuns = true;
     while (KM_GetDrawMessage(&last)) WndDrawProc(nullptr, last.code, last.wParam, last.lParam);
     FinishPass(last);
     nPauseDrawThread = 0;
+    passRuns = false;
   }
+}
+
+// The question goes the way of the touches, so all that came before it has been handled when it is answered.
+int32_t WaitForRest(int32_t milliseconds) {
+  const auto rests = std::make_shared<std::atomic<bool>>(false);
+  for (const int64_t end = MonotonicMs() + milliseconds; !*rests && MonotonicMs() < end; SleepMs(5)) {
+    if (gbKTVError != 0) return 1;
+    if (rests.use_count() > 1) continue;  // the last question still waits
+    auto call = std::make_unique<MessageCall>([rests] { *rests = !KM_HasDrawMessage() && !passRuns; }, 0);
+    if (KM_PostMessage(nullptr, kMsgCall, reinterpret_cast<intptr_t>(call.get()), 0) == 0) call.release();
+  }
+  return *rests;
 }
 
 // ---- The venue
@@ -297,9 +315,11 @@ int64_t Update_gdwTCount() {
 void MessageHInit() {
   messageThread.Start("messages", RunMessages);
   drawThread.Start("drawing", RunDrawing);
+  Plat_SetWaitForRest(WaitForRest);
 }
 
 void StopMessageThreads() {
+  Plat_SetWaitForRest(nullptr);
   messageThread.AskToStop();
   drawThread.AskToStop();
   KM_SendNotifyMessage(nullptr, 0, 0, 0);

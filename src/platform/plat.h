@@ -46,6 +46,9 @@ void Plat_TapAudio(PlatAudioTap function, void* context);
 // Plat_Shutdown.
 void Plat_StartRemote();
 void Plat_StopRemote();
+// How that guest waits, for so many milliseconds at most, until the program has nothing left to do. 1: it
+// rests.
+void Plat_SetWaitForRest(int32_t (*wait)(int32_t milliseconds));
 
 void Plat_Shutdown();  // ends the layer's threads, so that tests can end clean
 

@@ -2,6 +2,7 @@
 // socket; one request a connection, one line:
 //   picture OUTPUT WIDTH HEIGHT   the panel (0) or the TV (1), four bytes a pixel
 //   sound SECONDS                 what the speakers get from now on, signed 16-bit stereo at 48,000 Hz
+//   rest MILLISECONDS             one byte, as soon as the program rests (1) or that time is over (0)
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <unistd.h>
@@ -27,6 +28,7 @@ constexpr int kLargestSide = 4096;
 int listener = -1;
 std::thread server;
 std::atomic<bool> stopping;
+std::atomic<int32_t (*)(int32_t)> waitForRest;
 
 std::mutex soundLock;
 std::condition_variable soundCame;
@@ -77,6 +79,12 @@ void SendSound(int peer, double seconds) {
   Plat_TapAudio(nullptr, nullptr);
 }
 
+void SendRest(int peer, int milliseconds) {
+  const auto wait = waitForRest.load();
+  const char rests = !wait || wait(milliseconds);
+  SendAll(peer, &rests, 1);
+}
+
 std::string ReadLine(int peer) {
   std::string line;
   char letter;
@@ -95,12 +103,14 @@ void Serve() {
     setsockopt(peer, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
     setsockopt(peer, SOL_SOCKET, SO_SNDTIMEO, &patience, sizeof patience);
     std::string line = ReadLine(peer);
-    int output, width, height;
+    int output, width, height, milliseconds;
     double seconds;
     if (sscanf(line.c_str(), "picture %d %d %d", &output, &width, &height) == 3)
       SendPicture(peer, output, width, height);
     else if (sscanf(line.c_str(), "sound %lf", &seconds) == 1)
       SendSound(peer, seconds);
+    else if (sscanf(line.c_str(), "rest %d", &milliseconds) == 1)
+      SendRest(peer, milliseconds);
     close(peer);
   }
 }
@@ -124,6 +134,8 @@ void Plat_StartRemote() {
   stopping = false;
   server = std::thread(Serve);
 }
+
+void Plat_SetWaitForRest(int32_t (*wait)(int32_t)) { waitForRest = wait; }
 
 void Plat_StopRemote() {
   if (listener < 0) return;

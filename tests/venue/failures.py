@@ -8,8 +8,8 @@ import unittest
 TOP = pathlib.Path(__file__).resolve().parents[2]
 RUN = [TOP / "run", "--headless"]
 ENVIRONMENT = {**os.environ, "KTV_PROGRAM": str(TOP / "tests/venue/box.py")}
-CASES = (("see panel 点了 8 次", r"see panel 点了 8 次: it is not there after 20 s; see /.*\.png"),
-         ("gone panel 点了 0 次", r"gone panel 点了 0 次: it is still there after 20 s; see /.*\.png"),
+CASES = (("see panel 点了 8 次", r"see panel 点了 8 次: it is not there after \d+ s; see /.*\.png"),
+         ("gone panel 点了 0 次", r"gone panel 点了 0 次: it is still there after \d+ s; see /.*\.png"),
          ("phone ask:GetNothing A:1\nwait 20", "unknown request at 8899: GetNothing A:1"),
          ("phone ask:RoomCanOrderSongs\nunheard RoomCan 20", "unheard RoomCan 20: it was asked: RoomCanOrderSongs"),
          ("state room closed", "state room closed: it is open"),

@@ -8,8 +8,11 @@
 One that cannot be done raises ScriptFault; `await guest.command(line, box)` does another one.
 """
 import asyncio
+import functools
 import importlib
+import os
 import pkgutil
+import time
 
 PATIENCE = 20
 START = 90  # for a box that starts on a crowded machine
@@ -28,6 +31,25 @@ def command(name):
             raise SystemExit(f"the command {name} stands in {other.__module__} and in {function.__module__}")
         return function
     return keep
+
+
+def act(name):
+    """A command that does something to the box. Like a person, the guest lets it finish the last thing first."""
+    def keep(function):
+        @functools.wraps(function)
+        async def when_at_rest(guest, box, rest):
+            await box.rest()
+            try:
+                return await function(guest, box, rest)
+            finally:
+                box.acted = time.monotonic()
+        return command(name)(when_at_rest)
+    return keep
+
+
+def crowding():
+    """How many times longer things take than on a machine with time to spare."""
+    return min(max(1, 1.5 * os.getloadavg()[0] / os.cpu_count()), 6)
 
 
 def load():

@@ -1,11 +1,10 @@
 """What the guest sees on the touch panel and on the TV."""
 import asyncio
-import os
 import pathlib
 import re
 import tempfile
 
-from commands import ScriptFault, command, until
+from commands import ScriptFault, command, crowding, until
 
 SCREEN = (1280, 720)
 OUTPUTS = ("panel", "tv")
@@ -26,7 +25,7 @@ async def pixels(box, output, size=SCREEN):
 
 async def moment():
     """On a crowded machine a sliding page stands still between two frames, too."""
-    await asyncio.sleep(STILL * min(max(1, 1.5 * os.getloadavg()[0] / os.cpu_count()), 6))
+    await asyncio.sleep(STILL * crowding())
 
 
 def as_image(data):

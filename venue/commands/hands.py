@@ -2,7 +2,7 @@
 import asyncio
 import re
 
-from commands import ScriptFault, command, until
+from commands import ScriptFault, act, command, until
 from commands.eyes import steady_place
 
 BETWEEN_FINGERS = 70
@@ -15,7 +15,7 @@ async def place(guest, box, rest):
     return await steady_place(guest, box, rest)
 
 
-@command("tap")
+@act("tap")
 async def tap(guest, box, rest):
     """tap TEXT | tap X Y"""
     box.pen(*await place(guest, box, rest), down=True)
@@ -23,7 +23,7 @@ async def tap(guest, box, rest):
     box.lift()
 
 
-@command("press")
+@act("press")
 async def press(guest, box, rest):
     """press TEXT | press X Y [FINGER]: the finger stays down; fingers are numbered from 0"""
     if re.fullmatch(r"\d+\s+\d+\s+\d", rest):
@@ -55,7 +55,7 @@ async def drag(guest, box, rest):
     await fingers(guest, box, "1 " + rest)
 
 
-@command("fingers")
+@act("fingers")
 async def fingers(guest, box, rest):
     """fingers N X1 Y1 X2 Y2 MILLISECONDS [DX DY]: N fingers side by side across their way, or DX DY apart"""
     count, x1, y1, x2, y2, milliseconds, *apart = map(int, rest.split())
@@ -69,13 +69,13 @@ async def fingers(guest, box, rest):
     box.lift_all()
 
 
-@command("key")
+@act("key")
 async def key(guest, box, code):
     """key CODE: an evdev key"""
     box.key(int(code, 0))
 
 
-@command("swipe")
+@act("swipe")
 async def swipe(guest, box, number):
     """swipe NUMBER: a card, at the serial reader, in the form that the box's settings name"""
     settings = box.settings()
@@ -93,7 +93,7 @@ def line_and_bytes(box, rest):
     return box.lines[name], bytes.fromhex(digits)
 
 
-@command("serial")
+@act("serial")
 async def serial(guest, box, rest):
     """serial [ttyAMA3] HEX: the room's button panel, or the other line's device, sends these bytes"""
     line, data = line_and_bytes(box, rest)

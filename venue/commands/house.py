@@ -1,7 +1,7 @@
 """What the venue does: its commands, its servers' faults and its state."""
 import re
 
-from commands import ScriptFault, command, until
+from commands import ScriptFault, act, command, until
 from servers.base import WAYS, Mishap
 
 
@@ -11,7 +11,7 @@ def server(guest, name):
     return guest.venue.servers[name]
 
 
-@command("venue")
+@act("venue")
 async def venue(guest, box, text):
     """venue TEXT: a command of the venue server over its link ("CAPTION Text:...")"""
     if not server(guest, "link").command(text, box.address):

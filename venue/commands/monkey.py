@@ -136,7 +136,7 @@ class Monkey:
         while True:
             chance = self.phone.random()
             if chance < 0.4:
-                await order(self.guest, self.box, self.phone.choice(songs) + self.phone.choice(("", " next")))
+                await order.__wrapped__(self.guest, self.box, self.phone.choice(songs) + self.phone.choice(("", " next")))  # no waiting
             elif chance < 0.8:
                 place, other = self.phone.randrange(-1, 12), self.phone.randrange(-1, 12)
                 self.guest.phone.send(self.box.address, self.phone.choice((

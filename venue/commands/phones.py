@@ -6,7 +6,7 @@ import re
 import socket
 import struct
 
-from commands import RATE, START, ScriptFault, command, until
+from commands import RATE, START, ScriptFault, act, command, until
 
 # What nonsense is made of: commands for songs, sound and pictures, their fields, and values.
 COMMANDS = (0, 1, 2, 3, 4, 5, 6, 7, 9, 11, 13, 15, 19, 22, 23, 28, 29, 46, 47, 50, 53, 56, 77, 78, 79, 82, 83, 84, 85, 90, 91, 92, 93,
@@ -35,19 +35,19 @@ async def ready(guest, box, rest):
     guest.seen["notice", None] = len(guest.lines["notice"])
 
 
-@command("phone")
+@act("phone")
 async def phone(guest, box, text):
     """phone TEXT: a room command by UDP ("5:..."); \\r\\n ends a line"""
     guest.phone.send(box.address, text.replace("\\r\\n", "\r\n"))
 
 
-@command("phonetcp")
+@act("phonetcp")
 async def phone_tcp(guest, box, text):
     """phonetcp TEXT: a room command by TCP"""
     await guest.phone.send_tcp(box.address, text)
 
 
-@command("order")
+@act("order")
 async def order(guest, box, rest):
     """order ID [next]: the phone puts a song of the venue's list into the queue"""
     number, _, place = rest.partition(" ")

@@ -1,8 +1,8 @@
 """Guests and their accounts."""
-from commands import command
+from commands import act
 
 
-@command("bind")
+@act("bind")
 async def bind(guest, box, rest):
     """bind USER [HEAD]: a user of the cloud (u1, u2 ...) scans the room's code; HEAD is the address of his picture"""
     user, _, head = rest.partition(" ")

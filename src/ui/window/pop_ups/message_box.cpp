@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "device/clock.h"
 #include "device/log.h"
 #include "ktv/cloud/partner_link.h"
 #include "ktv/message_codes.h"
@@ -37,8 +38,12 @@ const char* WhatForbidsIt() {
   if (SomethingMoves()) return "存在自动效果";
   if (gnIsChangeSkin == 1 || HoldsDrawingLock()) return nullptr;
   LockGuard turnEnds(gKaraokThreadMutex);  // a tile that turns its picture is no reason
-  TryLockGuard drawing(gDrawDCMutex);
-  return drawing ? nullptr : "正在进行自动效果";
+  constexpr int kPatienceMs = 250;         // nor is a worker that has the lock for a moment
+  for (int waited = 0; waited < kPatienceMs; ++waited) {
+    if (TryLockGuard drawing(gDrawDCMutex); drawing) return nullptr;
+    SleepMs(1);
+  }
+  return "正在进行自动效果";
 }
 
 // The log is broadcast: it gets no card's number.
