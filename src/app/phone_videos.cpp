@@ -153,6 +153,17 @@ void QueuePhoneMV(intptr_t text, intptr_t) {
 
 // ---- Films
 
+namespace {
+
+// Before the queue has it: not a second of it is shown, and the song that plays stays.
+bool RefusesUnpaid(const SongEntry& film) {
+  const char* why = WhyFilmIsNotPaid(film);
+  if (why) ShowMessage(why, kRefused);
+  return why;
+}
+
+}  // namespace
+
 void OrderFilm(intptr_t text, intptr_t) {
   if (gBoxType != kMainBox) return;
   SwitchVideo();
@@ -169,6 +180,7 @@ void OrderFilm(intptr_t text, intptr_t) {
   SettlePrice(found.list[0]);
   const SongEntry film = FilmEntry(found.list[0]);
   if (film.MvUrl.empty()) return ShowMessage("电影未下载 !!", kRefused);
+  if (IsSoldSingly(found.list[0]) && RefusesUnpaid(film)) return;
   const int how = atoi(order.c_str());
   if (how == kPlayNow) QueueFilm(film, FilmTurn::kNow);
   if (how == kQueue) QueueFilm(film, FilmTurn::kLast);
@@ -190,6 +202,8 @@ void TakeFilmRequest(intptr_t text, intptr_t) {
     film.MvTmLen = asked.MvTmLen;
     film.MvReTm = asked.MvReTm;
     film.MvUrl = DecodeBase64(asked.MvUrl);
+    const bool costs = film.MvFlg == SONGPLAY_SMMOVIE || (film.MvFlg == SONGPLAY_MOVIE && film.MvReTm > 0);
+    if (costs && RefusesUnpaid(film)) return;
     const int how = request["PlayMd"].Int();
     if (how == kFilmToQueue) QueueFilm(film, FilmTurn::kLast);
     if (how == kFilmNow) QueueFilm(film, FilmTurn::kNow);

@@ -1,8 +1,12 @@
 #include "ktv/cloud/film_orders.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <map>
+#include <mutex>
 
 #include "device/box.h"
+#include "device/clock.h"
 #include "device/command_line.h"
 #include "device/log.h"
 #include "ktv/engine/engine.h"
@@ -16,6 +20,19 @@ namespace ktv {
 namespace {
 
 constexpr char kLog[] = "ktv/film_orders";
+constexpr char kNotPaid[] = "电影未付费 !!";
+
+std::mutex paidLock;
+std::map<int, int64_t> paidUntil;  // by film, on the monotonic clock
+
+// A film that is not paid is forgotten: it reaches the queue only by a new purchase, with all its time.
+void Remember(int filmId, const MovieDemandedInfo& state) {
+  std::lock_guard held(paidLock);
+  if (state.PayState == MovieDemandedInfo::kPaid && state.watchtime > 0)
+    paidUntil[filmId] = MonotonicMs() + state.watchtime * int64_t{1000};
+  else
+    paidUntil.erase(filmId);
+}
 
 bool PlayNow(const SongEntry& film) {
   const bool isPartner = film.MvFlg == SONGPLAY_SMMOVIE;
@@ -43,7 +60,11 @@ MoviePayOrder ReadOrder(JsonValue item) {
 
 void SettlePrice(MovieDetailInfo& film) {
   if (atof(film.szMoviePrice.c_str()) == 0) film.szMoviePrice.clear();
-  if (film.szMoviePrice.empty() || film.nMovieIsPackPayedFlag) film.nMovieRepeatTime = 0;
+  if (!IsSoldSingly(film)) film.nMovieRepeatTime = 0;
+}
+
+bool IsSoldSingly(const MovieDetailInfo& film) {
+  return !film.szMoviePrice.empty() && !film.nMovieIsPackPayedFlag;
 }
 
 SongEntry FilmEntry(const MovieDetailInfo& film, bool isPartner) {
@@ -75,9 +96,11 @@ void CountFilmPlay(const SongEntry& film) {
 }
 
 FilmReply<MovieDemandedInfo> AskPayState(int filmId) {
-  return FilmEnvelope(
-             CommandText("GetMovieWheatherDemanded_NewVersion roomip:%s ID:%d\r\n\r\n", m_szMyIP, filmId))
-      .Read(ReadPayState);
+  auto reply = FilmEnvelope(CommandText("GetMovieWheatherDemanded_NewVersion roomip:%s ID:%d\r\n\r\n",
+                                        m_szMyIP, filmId))
+                   .Read(ReadPayState);
+  if (!reply.list.empty()) Remember(filmId, reply.list[0]);
+  return reply;
 }
 
 bool IsToBePaid(const MovieDemandedInfo& state) {
@@ -88,13 +111,36 @@ bool IsToBePaid(const MovieDemandedInfo& state) {
 
 std::optional<int> PaidSecondsOfFilm(int filmId) {
   const auto state = AskPayState(filmId);
-  return state.list.empty() ? std::nullopt : std::optional(state.list[0].watchtime);
+  if (state.list.empty()) return {};
+  return IsToBePaid(state.list[0]) ? 0 : state.list[0].watchtime;
 }
 
 std::optional<int> PaidSecondsOfPartnerFilms() {
   GetMovieLeftNaviData();
   const auto library = PartnerLibrary();
-  return library ? std::optional(library->watchtime) : std::nullopt;
+  if (!library) return {};
+  return library->isbuy ? library->watchtime : 0;  // before the purchase it is the time on offer
+}
+
+std::optional<int> RememberedSecondsOfFilm(int filmId) {
+  std::lock_guard held(paidLock);
+  const auto found = paidUntil.find(filmId);
+  if (found == paidUntil.end()) return {};
+  return int(std::max<int64_t>(found->second - MonotonicMs(), 0) / 1000);
+}
+
+const char* WhyFilmIsNotPaid(const SongEntry& film) {
+  if (film.MvFlg == SONGPLAY_SMMOVIE) {
+    GetMovieLeftNaviData();
+    const auto library = PartnerLibrary();
+    return !library ? kNoPayState : library->isbuy ? nullptr : kNotPaid;
+  }
+  const auto reply = AskPayState(int(film.dwSongID));
+  if (reply.list.empty()) return kNoPayState;
+  const MovieDemandedInfo& state = reply.list[0];
+  if (state.PayState != MovieDemandedInfo::kPaid)
+    return state.PayState == MovieDemandedInfo::kUsedUp ? kFilmTimeIsOver : kNotPaid;
+  return film.MvReTm > 0 && state.watchtime <= 0 ? kFilmTimeIsOver : nullptr;
 }
 
 FilmReply<MoviePayOrder> PlaceFilmOrder(FilmGoods goods, int id, FilmPayType payment) {

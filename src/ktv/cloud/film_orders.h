@@ -14,6 +14,7 @@ namespace ktv {
 
 // Of an own film: a price of 0 is none, and what is free or covered by a package has no viewing limit.
 void SettlePrice(MovieDetailInfo& film);
+bool IsSoldSingly(const MovieDetailInfo& film);  // after that: neither free nor covered
 // Its MvUrl is empty when the venue has no file of it.
 SongEntry FilmEntry(const MovieDetailInfo& film, bool isPartner = false);
 
@@ -36,6 +37,13 @@ bool IsToBePaid(const MovieDemandedInfo& state);  // a state that nobody knows i
 // Seconds that the room may still watch; nothing: not known.
 std::optional<int> PaidSecondsOfFilm(int filmId);
 std::optional<int> PaidSecondsOfPartnerFilms();
+// Without asking: what remains of the time that the cloud named last. Nothing: it has named none.
+std::optional<int> RememberedSecondsOfFilm(int filmId);
+
+constexpr char kFilmTimeIsOver[] = "超过电影重复观看时间 !!";
+constexpr char kNoPayState[] = "ERROR: 获取当前电影的支付状态失败";
+// Asks for a film that costs and comes from elsewhere than this box's pages. For the guest; null: it is paid.
+const char* WhyFilmIsNotPaid(const SongEntry& film);
 
 // ---- Orders by QR code
 

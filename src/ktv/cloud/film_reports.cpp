@@ -78,7 +78,7 @@ VideoId PresentHandleOf(VideoId film) {
 // The engine waits for this thread when the film changes, so another one changes it.
 void EndUnpaidFilm(const Film& film) {
   gnMovieLeftTimeAfterPayment = 0;
-  char* text = strdup("超过电影重复观看时间 !!");
+  char* text = strdup(kFilmTimeIsOver);
   if (KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, reinterpret_cast<intptr_t>(text), 0) != 0) free(text);
   StartJob("film is over", [video = film.video](Worker&) {
     // A replay may give the film another handle at any moment.
@@ -89,18 +89,22 @@ void EndUnpaidFilm(const Film& film) {
   });
 }
 
+// False: the film has outlasted its paid time.
+bool Follow(const Film& film, Worker& self) {
+  for (int seconds = 1; !film.isLimited || gnMovieLeftTimeAfterPayment > 0; ++seconds) {
+    if (!self.Wait(kSecond)) return true;
+    if (film.playType == SONGPLAY_MOVIE && seconds % kRateEvery == 0) TellRate(film);
+    if (film.isLimited) --gnMovieLeftTimeAfterPayment;
+  }
+  return self.Stopping();
+}
+
 void SendMovieRateToHostThread(const Film& film, Worker& self) {
   KRDebugFunction(kLog, __LINE__, "SendMovieRateToHostThread start===");
   if (film.isLimited) AskPaidTime(film);
   const int64_t begin = MonotonicMs();
   TellMoment(film, kBegins);
-  for (int seconds = 1; self.Wait(kSecond); ++seconds) {
-    if (film.playType == SONGPLAY_MOVIE && seconds % kRateEvery == 0) TellRate(film);
-    if (film.isLimited && --gnMovieLeftTimeAfterPayment <= 0) {
-      EndUnpaidFilm(film);
-      break;
-    }
-  }
+  if (!Follow(film, self)) EndUnpaidFilm(film);
   TellMoment(film, kEnds);
   SaveMovieMaiDianData(5, 0, "", film.name.c_str(), "", CompanyName(film.playType == SONGPLAY_SMMOVIE),
                        static_cast<int>((MonotonicMs() - begin) / 1000));
@@ -111,6 +115,8 @@ void SendMovieRateToHostThread(const Film& film, Worker& self) {
 
 void StartMovieReports(int playType) {
   Film film{playType, gnMovieID, gnMovieRepeatTimeLength > 0, gszMovieName, hKtvVideo.Id()};
+  // Until the cloud answers, and if it does not: never what another film has left.
+  gnMovieLeftTimeAfterPayment = RememberedSecondsOfFilm(film.id).value_or(gnMovieRepeatTimeLength);
   gReporter.Start("film reports", [film](Worker& self) { SendMovieRateToHostThread(film, self); });
 }
 

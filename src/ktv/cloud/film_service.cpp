@@ -29,7 +29,7 @@ constexpr size_t kShortestAddress = 7;
 constexpr int kRetryMs = 1000;
 
 SharedInt gnHaveSMServer{0}, gnMovieRoomType{0};
-SharedInt uselessPolls{0};  // in a row
+SharedInt uselessPolls{0}, readyPolls{0};  // in a row
 Worker binder;
 
 struct Reply {
@@ -201,7 +201,7 @@ int StbAppMControl(const char* appId, int control, const char* fileId, int start
   const int before = gnStbMControlState.exchange(MCONTROL_READY);
   if (before == MCONTROL_READY) return 0;
   gnMoviePlayerState = 1;
-  uselessPolls = 0;
+  uselessPolls = readyPolls = 0;
   const Reply reply = Get("oper/control.do", ControlQuery(appId, control, fileId, startSeconds),
                           CommandText("MControlError: Control[%d]", control));
   if (!reply.code) {
@@ -218,6 +218,7 @@ int StbAppMControl(const char* appId, int control, const char* fileId, int start
 
 int StbAppMControlGetPlaystate(const char* roomId) {
   constexpr int kMostUseless = 5;  // a server that only talks nonsense has gone too
+  constexpr int kMostReady = 30;   // and so has a player that never begins; no song can change meanwhile
   const Reply reply = Get("oper/getplysta.do", HttpQuery().Add("rid", roomId), "MControlError: Playstate");
   if (!reply.code) {
     if (reply.isEmpty || ++uselessPolls >= kMostUseless) gnStbMControlState = MCONTROL_NOTHING;
@@ -225,7 +226,9 @@ int StbAppMControlGetPlaystate(const char* roomId) {
   }
   uselessPolls = 0;
   gnMovieMoviePlayTime = reply.json["pd"].Int(gnMovieMoviePlayTime);
-  const int state = StateOf(reply.json["ps"].Int());
+  int state = StateOf(reply.json["ps"].Int());
+  readyPolls = state == MCONTROL_READY ? readyPolls + 1 : 0;
+  if (readyPolls >= kMostReady) state = MCONTROL_NOTHING;
   if (gnStbMControlState.exchange(state) != state)
     DebugLog(kLog, __LINE__, "gnStbMControlState == %d\n", state);
   return reply.code;

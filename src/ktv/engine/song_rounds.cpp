@@ -84,13 +84,12 @@ void Round::FilmBegins(VideoPtr video, const NextFilm& film, int playing) {
       SetSoNixMode(gSoNixMovieEffect);
     }
   }
-  if (film.playType == SONGPLAY_URLMOVIE) return;
-  StopMovieReports();
-  StartMovieReports(film.playType);
+  if (film.playType != SONGPLAY_URLMOVIE) StartMovieReports(film.playType);
 }
 
 bool Round::PlayFilm(const NextFilm& film) {
   DebugLog(kLog, __LINE__, "film %d %s %s", film.playType, film.name.c_str(), film.url.c_str());
+  StopMovieReports();  // of the film before, whatever kind follows it
   if (!film.name.empty()) gbk::Copy(gszMovieName, film.name);
   std::string url = film.url;
   gnMovieVolumePercent = 0;

@@ -239,9 +239,13 @@ void ThirdKtvVideoThread(VideoPtr video) {
 
 VideoPtr KRThirdVideoCreate(const char* fileId, int playType, int startSeconds) {
   if (KRGetCurrentPingDao()) return KRKtvVideoCreate(nullptr, 0, 0, nullptr, nullptr, 0);
-  if (!AskToPlay(fileId, startSeconds)) return nullptr;
-  return CreateWithPicture(std::string("vsp://0/c:\\kavimor\\video\\") + kPicture, playType, "projector",
-                           ThirdKtvVideoThread);
+  if (AskToPlay(fileId, startSeconds)) {
+    const std::string picture = std::string("vsp://0/c:\\kavimor\\video\\") + kPicture;
+    if (VideoPtr video = CreateWithPicture(picture, playType, "projector", ThirdKtvVideoThread)) return video;
+    ThirdKtvVideoDestroy();
+  }
+  gnStbMControlState = MCONTROL_NOTHING;  // no pump will ask again, and "ready" would hold every song back
+  return nullptr;
 }
 
 void ThirdKtvVideoDestroy() {

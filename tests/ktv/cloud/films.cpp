@@ -11,13 +11,14 @@
 #include "device/gbk.h"
 #include "ktv/cloud/film_orders.h"
 #include "ktv/cloud/film_service.h"
+#include "ktv/play_state.h"
 #include "ktv/venue.h"
 
 namespace ktv::tests {
 namespace {
 
 constexpr char kPartnerFirst[] =
-    R"({"code":200,"list":[{"libraryid":9,"lsmovie":0,"watchtime":70},{"libraryid":4,"lsmovie":1}]})";
+    R"({"code":200,"list":[{"libraryid":9,"lsmovie":0,"isbuy":1,"watchtime":70},{"libraryid":4,"lsmovie":1}]})";
 
 class Films : public testing::Test {
  protected:
@@ -105,6 +106,47 @@ TEST_F(Films, ALibraryIsFoundByItsKindAndNeverGuessed) {
   AskFirstPageModules();
   AskFilm({0, "x", true});
   EXPECT_EQ(Heard("ModuleInfo_NewVersion") + Heard("GetMovieDetailInfo"), 2);
+}
+
+TEST_F(Films, TimeThatIsOnlyOnOfferIsNotPaid) {
+  const struct {
+    const char* state;
+    std::optional<int> seconds;
+    std::string refusal;
+  } cases[] = {{R"({"PayState":1,"watchtime":50})", 50, ""},
+               {R"({"PayState":1})", 0, kFilmTimeIsOver},
+               {R"({"PayState":0,"watchtime":50})", 0, "电影未付费 !!"},
+               {R"({"PayState":2,"watchtime":50})", 0, kFilmTimeIsOver},
+               {"", std::nullopt, kNoPayState}};
+  SongEntry film;
+  film.dwSongID = 5;
+  film.MvFlg = SONGPLAY_MOVIE;
+  film.MvReTm = 60;
+  for (const auto& c : cases) {
+    Say("GetMovieWheatherDemanded_NewVersion", std::string(R"({"code":200,"list":[)") + c.state + "]}");
+    EXPECT_EQ(PaidSecondsOfFilm(5), c.seconds) << c.state;
+    const char* why = WhyFilmIsNotPaid(film);
+    EXPECT_EQ(why ? why : "", c.refusal) << c.state;
+    EXPECT_EQ(RememberedSecondsOfFilm(5).has_value(), c.refusal.empty()) << c.state;
+  }
+
+  film.MvFlg = SONGPLAY_SMMOVIE;
+  EXPECT_EQ(WhyFilmIsNotPaid(film), nullptr);
+  Say("GetMovieLeftNav", R"({"code":200,"list":[{"lsmovie":0,"isbuy":0,"watchtime":70}]})");
+  EXPECT_EQ(PaidSecondsOfPartnerFilms(), 0);
+  EXPECT_NE(WhyFilmIsNotPaid(film), nullptr);
+}
+
+TEST_F(Films, APlayerThatNeverBeginsHoldsTheSongsBackOnlyForAWhile) {
+  Say("/app/oper/control.do", R"({"code":1})");
+  Say("/app/oper/getplysta.do", R"({"code":1,"ps":6})");
+  for (int film = 0; film < 2; ++film) {
+    ASSERT_TRUE(StbAppMControl("box", kFilmPlay, "film", 0));
+    int polls = 0;
+    for (; gnStbMControlState == MCONTROL_READY && polls < 100; ++polls) StbAppMControlGetPlaystate("room");
+    EXPECT_GT(polls, 10);
+    EXPECT_EQ(gnStbMControlState, MCONTROL_NOTHING);
+  }
 }
 
 TEST(FilmPrice, OnlyWhatIsSoldSinglyHasAViewingLimit) {

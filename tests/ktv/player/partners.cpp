@@ -263,13 +263,26 @@ TEST_F(FilmRoom, AFilmWithAChinesePathIsPlayedAgain) {
 TEST_F(FilmRoom, AReplayDoesNotOutlastThePaidTime) {
   Plat_SetSpeed(1);
   first_.files["/film.mpg"] = LongSong();
-  gnMovieLeftTimeAfterPayment = 1000;
+  gnMovieLeftTimeAfterPayment = 0;  // of the film before; no cloud tells this one's
   QueueFilm(SONGPLAY_MOVIE, "vsp://0/film.mpg", 1000);
   ASSERT_TRUE(Soon([] { return VideoTime() != 0; }));
+  EXPECT_GT(gnMovieLeftTimeAfterPayment, 900);
   KRKtvReplay(0);
   ASSERT_TRUE(hKtvVideo);
   gnMovieLeftTimeAfterPayment = 1;
   EXPECT_TRUE(WaitFor(20, [] { return !hKtvVideo; })) << "long before its end";
+}
+
+TEST_F(FilmRoom, AProjectorThatRefusesItsFilmHoldsNoSongBack) {
+  HttpPeer busy([](const HttpRequest& request) {
+    return HttpReplyText(request.path.starts_with("/app/oper/control") ? R"({"code":0})"
+                                                                       : R"({"code":1,"ps":6})");
+  });
+  gzMovieAppSvrIp = busy.Url("").substr(strlen("http://"));
+  EXPECT_FALSE(KRThirdVideoCreate("film", SONGPLAY_SMMOVIE, 0));
+  Offer(1, LongSong());
+  Queue(1);
+  EXPECT_TRUE(Plays(1));
 }
 
 using FilmRoomClock = FilmRoom;
@@ -299,7 +312,7 @@ TEST_F(FilmRoomClock, AFilmEndsWithItsPaidTime) {
   Offer(1, LongSong());
   Queue(1);
   ASSERT_TRUE(Plays(1));
-  gnMovieID = 77;
+  gnMovieID = 78;
   strcpy(gszMovieName, "a film");
   gnMovieRepeatTimeLength = 100;
   gnMovieLeftTimeAfterPayment = 1000;
@@ -326,8 +339,8 @@ TEST_F(FilmRoomClock, AFilmEndsWithItsPaidTime) {
   StopStatistics();
   std::lock_guard held(lock);
   EXPECT_EQ(moments,
-            "SaveMoviePlayTime Movieid:77 roomip:10.10.1.20 type:1;"
-            "SaveMoviePlayTime Movieid:77 roomip:10.10.1.20 type:2;");
+            "SaveMoviePlayTime Movieid:78 roomip:10.10.1.20 type:1;"
+            "SaveMoviePlayTime Movieid:78 roomip:10.10.1.20 type:2;");
 }
 
 // ---- Phones as microphones

@@ -133,7 +133,7 @@ void DrawOwnFilm(HDC to, const MovieDetailInfo& film) {
   canvas.Write(775, 115, CommandText("评分: %s", film.szMovieScore.c_str()), LaidOut(38, 0xFF00C0E3));
   LayAt(to, 256, 382, gNewMovie_Pic[kYuanPicture].hDC);
   canvas.Write(280, 372, film.szMoviePrice.empty() ? "0.00" : film.szMoviePrice, LaidOut(37, kOrange));
-  if (!film.szMoviePrice.empty() && !film.nMovieIsPackPayedFlag) {
+  if (IsSoldSingly(film)) {
     LayAt(to, 383, 370, Pic(kTimePlate));
     int x = canvas.Write(413, 385, "购买后", LaidOut(17, kOrange));
     x = canvas.Write(x, 385, Hours(film.nMovieRepeatTime), LaidOut(17, kWhite));
@@ -195,8 +195,7 @@ void PlayOrBuyPackage(const SongEntry& film) {
 
 void PlayOrBuyFilm(const SongEntry& film, const std::string& price) {
   const auto reply = AskPayState(int(film.dwSongID));
-  if (reply.list.empty())
-    return KRMessageBox(MessageOr(reply.message, "ERROR: 获取当前电影的支付状态失败"), kFailure);
+  if (reply.list.empty()) return KRMessageBox(MessageOr(reply.message, kNoPayState), kFailure);
   if (reply.list[0].PayState == MovieDemandedInfo::kPaid) return AskWhenToPlay(film);
   if (IsToBePaid(reply.list[0])) OfferFilm(film, price, true);
 }
@@ -207,9 +206,8 @@ void Play() {
   const SongEntry film = FilmEntry(*shown.film, IsPartners());
   if (RefusesFilm(film)) return;
   if (IsPartners()) return PlayOrBuyPackage(film);
-  const bool isFree = shown.film->szMoviePrice.empty();
-  if (!isFree && !shown.film->nMovieIsPackPayedFlag) return PlayOrBuyFilm(film, shown.film->szMoviePrice);
-  if (AddFilm(film, FilmTurn::kLast, isFree)) ShowAddedHint();
+  if (IsSoldSingly(*shown.film)) return PlayOrBuyFilm(film, shown.film->szMoviePrice);
+  if (AddFilm(film, FilmTurn::kLast, shown.film->szMoviePrice.empty())) ShowAddedHint();
 }
 
 void BuyPackage() {
