@@ -36,12 +36,13 @@ void Remember(int filmId, const MovieDemandedInfo& state) {
 
 bool PlayNow(const SongEntry& film) {
   const bool isPartner = film.MvFlg == SONGPLAY_SMMOVIE;
-  if (!InsertSendSong(film)) {
+  const bool isInserted = InsertSendSong(film);
+  // A client box inserts nothing: it hands the film to the main box, which starts it.
+  if (gBoxType != kMainBox) return true;
+  if (!isInserted) {
     KRDebugFunction(kLog, __LINE__, isPartner ? "Insert SM Movie ====  error\n" : "InsertMovie====  error\n");
     return false;
   }
-  // The main box starts what a client box hands it; a second "next" would end the film.
-  if (gBoxType != kMainBox) return true;
   if (!(isPartner ? GetSongListPlayingIsSMMovieOrNot(film.MvUrl.c_str())
                   : GetSongListPlayingIsMovieOrNot(film.dwSongID)))
     KRKtvNext();
