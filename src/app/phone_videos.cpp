@@ -30,6 +30,8 @@
 #include "ktv/queue/song_lookup.h"
 #include "ktv/room/notices.h"
 #include "osd/phones/phone_pictures.h"
+#include "ui/services/payments/payments.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "ui/window/refresh.h"
 #include "ui/window/small_window.h"
 #include "ui/window/window.h"
@@ -158,7 +160,7 @@ namespace {
 // Before the queue has it: not a second of it is shown, and the song that plays stays.
 bool RefusesUnpaid(const SongEntry& film) {
   const char* why = WhyFilmIsNotPaid(film);
-  if (why) ShowMessage(why, kRefused);
+  if (why) TellAboutPayment(why, kFailure);
   return why;
 }
 
