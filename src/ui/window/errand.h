@@ -31,6 +31,7 @@ class Errand {
     });
   }
   void Drop() { ticket_.reset(); }
+  bool IsUnderWay() const { return ticket_ != nullptr; }
 
  private:
   std::shared_ptr<Errand*> ticket_;

@@ -2,8 +2,10 @@
 // columns of three that slide.
 
 #include <algorithm>
+#include <utility>
 
 #include "device/gbk.h"
+#include "device/log.h"
 #include "ktv/cloud/statistics.h"
 #include "ktv/draw_codes.h"
 #include "ktv/play_state.h"
@@ -14,6 +16,7 @@
 #include "ui/lists/navigation_bar.h"
 #include "ui/services/medley/heads.h"
 #include "ui/services/medley/medley.h"
+#include "ui/services/medley/patience.h"
 #include "ui/services/medley/picks.h"
 #include "ui/songs/fly_to_list.h"
 #include "ui/songs/order_song.h"
@@ -61,6 +64,7 @@ int NumberOf(uint32_t command) { return int(command & 0xf); }
 SharedInt gnChuanShaoOffset{0}, maxOffset{0}, inColumn{0};
 SharedInt columns{0};
 std::shared_ptr<const MedleySongs> songs;  // the painters keep the list that they have begun with
+Errand usersErrand, favouritesErrand;
 
 ColumnBand& Band() {
   static ColumnBand band("medley",
@@ -135,7 +139,60 @@ void PaintColumn(HDC to, const MedleySongs& list, int column) {
     PaintCell(canvas, row * kRowHeight, list[size_t(column * kRows + row)]);
 }
 
+void ListSongs(WindowRecord& view, MedleySongs found) {
+  songs = std::make_shared<const MedleySongs>(std::move(found));
+  view.lDBTotal = int32_t(songs->size());
+  columns = (view.lDBTotal + kRows - 1) / kRows;
+  const int first = view.lCurData, lastFirst = std::max(0, columns - kOnScreen);
+  maxOffset = lastFirst * kPitch;
+  StartTwoPages(kList, view, [list = songs](HDC to, int column) { PaintColumn(to, *list, column); });
+  if (first > 0 && first <= lastFirst) Band().Scroll(first);
+}
+
+// ---- The cloud
+
+// Whatever covers the page shows it when it closes.
+void ShowNews(WindowRecord& view) {
+  if (DeviceHasScreen()) return;
+  view.Draw();
+  if (!gpCurTopMenu) view.Show();
+}
+
+void TakeLateUsers(WindowRecord& view, std::vector<LoginUserNode> users) {
+  DebugLog("ui/medley", __LINE__, "medley: late users, %zu", users.size());
+  if (users.empty()) return;  // rather no answer than an empty room
+  ReplaceLoginUsers(users);
+  if (UserStrip strip = CurrentStrip(); strip.CentreEntry() != kMascotEntry) {
+    for (const LoginUserNode& user : users) strip.ChuanShaoAddUser(user);
+    SetCurrentStrip(std::move(strip));
+  } else {
+    InitChuanShaoUserList();
+  }
+  ShowNews(view);
+}
+
+// Until a late cloud answers, the strip has the users that the box knows.
+void FillStrip(WindowRecord& view) {
+  auto takeLate = [&view](std::vector<LoginUserNode> users) { TakeLateUsers(view, std::move(users)); };
+  if (auto users = AwaitBriefly(usersErrand, "medley users", FetchLoginUsers, takeLate))
+    ReplaceLoginUsers(std::move(*users));
+  InitChuanShaoUserList();
+}
+
+// Late favourites don't move the songs among which the guest is choosing already.
+MedleySongs WithOwnersFavourites(WindowRecord& view, const MedleySongs& found) {
+  auto ask = [found, owner = CurrentStrip().Owner()] { return GetChuanShaoTopData(found, owner); };
+  auto takeLate = [&view, picks = PickCount()](MedleySongs merged) {
+    if (gnTouchState || nPauseDrawThread || Band().Offset() != 0 || PickCount() != picks) return;
+    ListSongs(view, std::move(merged));
+    ShowNews(view);
+  };
+  const int patienceMs = usersErrand.IsUnderWay() ? 0 : kPatienceMs;
+  return AwaitBriefly(favouritesErrand, "medley favourites", ask, takeLate, patienceMs).value_or(found);
+}
+
 void AddNewestUser() {
+  usersErrand.Drop();  // its list would lack him
   const std::vector<LoginUserNode> users = LoginUsers();
   if (users.empty()) return;
   UserStrip strip = CurrentStrip();
@@ -148,6 +205,8 @@ void AddNewestUser() {
       },
       kMedleyPage);
 }
+
+// ---- The list
 
 void TellFilter(WindowRecord& view) {
   PageStack.dwOwnerModuleID = view.dwModuleID;
@@ -163,21 +222,14 @@ void TellFilter(WindowRecord& view) {
 
 int Initialize(WindowRecord& view, intptr_t mode, intptr_t, intptr_t) {
   StopDrawThread();
+  favouritesErrand.Drop();
   if (mode == kUserHasJoined) AddNewestUser();
   if (!PageStack.bKeep) PageStack = {};
   gnSearchID = SearchFlags(PageStack);
   MedleySongs found = AskMedleySongs(PageStack);
-  if (!found.empty() && ModuleOf(gpCurTopMenu) != kSpellSongsPopUp)
-    found = GetChuanShaoTopData(std::move(found), CurrentStrip().Owner());
+  if (!found.empty() && ModuleOf(gpCurTopMenu) != kSpellSongsPopUp) found = WithOwnersFavourites(view, found);
   TellFilter(view);
-
-  songs = std::make_shared<const MedleySongs>(std::move(found));
-  view.lDBTotal = int32_t(songs->size());
-  columns = (view.lDBTotal + kRows - 1) / kRows;
-  const int first = view.lCurData, lastFirst = std::max(0, columns - kOnScreen);
-  maxOffset = lastFirst * kPitch;
-  StartTwoPages(kList, view, [list = songs](HDC to, int column) { PaintColumn(to, *list, column); });
-  if (first > 0 && first <= lastFirst) Band().Scroll(first);
+  ListSongs(view, std::move(found));
   return 1;
 }
 
@@ -203,6 +255,8 @@ void UpdateButton(const WindowRecord& view, Hotspot& button) {
       return SetHidden(button);
     case kDelete:
       return SetLiveIf(button, number < PickCount());
+    case kHead:
+      return SetLiveIf(button, size_t(number) < CurrentStrip().Entries().size());
     default:
       SetLive(button);
   }
@@ -377,6 +431,8 @@ void AddCellButtons(WindowRecord& view) {
 
 void Destroy(WindowRecord& view) {
   StopDrawThread();
+  usersErrand.Drop();
+  favouritesErrand.Drop();
   Band().End();
   CloseHeads();
   DropPictureSlot(kPicksSlot);
@@ -407,8 +463,7 @@ void ViewChuanShaoCreate(WindowRecord& view) {
   LoadHotspots("ViewSong.hst", view, 0);
   AddCellButtons(view);
   AddPickButtons(view);
-  ReloadLoginUsers();
-  InitChuanShaoUserList();
+  FillStrip(view);
   OpenHeads();
   MakePictureSlot(kPicksSlot, kPicksPanel.w, kPicksPanel.h);
   KR3D_UpdateBGSurface();

@@ -10,6 +10,7 @@
 #include "osd/drawing.h"
 #include "osd/phones/phone_overlays.h"
 #include "ui/services/medley/medley.h"
+#include "ui/services/medley/patience.h"
 #include "ui/window/skin_files.h"
 
 namespace ktv {
@@ -31,7 +32,9 @@ void TellOwner(MedleyUser& out) {
   const ChuanShaoUser owner = CurrentStrip().Owner();
   gbk::Copy(out.name, owner.name);
   gbk::Copy(out.id, owner.UserID);
-  out.gender = ChuanShaoGetCurUserGender(owner);
+  Errand errand;  // a late answer is of no use: the medley has its plain title by then
+  auto ask = [owner] { return ChuanShaoGetCurUserGender(owner); };
+  out.gender = AwaitBriefly(errand, "medley gender", ask, [](int) {}).value_or(0);
 }
 
 // Somebody who is not in the strip gets the mascot's picture.

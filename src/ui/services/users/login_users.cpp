@@ -44,6 +44,11 @@ Picture FetchHead(const LoginUserInfo& user) {
   return DownloadScaledPicture(address, {kHeadSide, kHeadSide});
 }
 
+void LogNotAdded(const LoginUserInfo& user) {
+  DebugLog(kSource, __LINE__, "Add user error,CURRENTID:%s, USERNAME:%s", KeyOf(user).userId.c_str(),
+           std::string(gbk::Field(user.UserName)).c_str());
+}
+
 }  // namespace
 
 UserKey KeyOf(const LoginUserInfo& user) {
@@ -115,18 +120,29 @@ std::vector<LoginUserInfo> AskForRoomUsers() {
 void GetUserAndPutIn() {
   const std::vector<LoginUserInfo> users = AskForRoomUsers();
   for (auto user = users.rbegin(); user != users.rend(); ++user) {
-    if (KRInserLoginUser(*user)) continue;
-    DebugLog(kSource, __LINE__, "Add user error,CURRENTID:%s, USERNAME:%s", KeyOf(*user).userId.c_str(),
-             std::string(gbk::Field(user->UserName)).c_str());
+    if (!KRInserLoginUser(*user)) LogNotAdded(*user);
   }
 }
 
-void ReloadLoginUsers() {
-  const std::optional<LoginUserNode> selected = CurrentLoginUser();
-  DeleteUserLogin();
-  GetUserAndPutIn();
-  if (selected) SelectLoginUser(KeyOf(selected->UserLogin));
+std::vector<LoginUserNode> FetchLoginUsers() {
+  std::vector<LoginUserNode> users;
+  for (const LoginUserInfo& user : AskForRoomUsers()) {
+    std::erase_if(users, [&](const LoginUserNode& node) { return KeyOf(node.UserLogin) == KeyOf(user); });
+    if (Picture head = FetchHead(user))
+      users.push_back({user, std::move(head)});
+    else
+      LogNotAdded(user);
+  }
+  return users;
 }
+
+void ReplaceLoginUsers(std::vector<LoginUserNode> users) {
+  std::lock_guard held(gUserLoginListMutex);
+  gUserLoginHead.swap(users);
+  if (gpCurUserLogin && Find(*gpCurUserLogin) == gUserLoginHead.end()) gpCurUserLogin.reset();
+}
+
+void ReloadLoginUsers() { ReplaceLoginUsers(FetchLoginUsers()); }
 
 bool KRUnloginUser(const UserKey& user) {
   const auto status = AskCloudStatus(CommandText("DeleteRoomBindUser Ip:%s Userid:%s Appid:%s\r\n\r\n",

@@ -42,6 +42,10 @@ void KRDeleteUserIfMoreNum();                     // logs out all but the first 
 bool KRUnloginUser(const UserKey& user);          // true: the cloud has let him go, and he has left the list
 bool MakeUserInvisible(const UserKey& user);      // likewise
 
+// A reload in two halves: any thread may wait for the first one, which changes nothing.
+std::vector<LoginUserNode> FetchLoginUsers();
+void ReplaceLoginUsers(std::vector<LoginUserNode> users);
+
 int KRRemoveLoginUser(const UserKey& user);  // 0: he is not listed
 void DeleteUserLogin();                      // empties the list
 
