@@ -5,6 +5,7 @@
 
 #include "app/room/screen.h"
 #include "device/log.h"
+#include "ktv/engine/engine.h"
 #include "ktv/room/notices.h"
 #include "ui/services/confession/confession.h"
 #include "ui/window/pop_ups/pop_ups.h"
@@ -17,7 +18,7 @@ namespace ktv {
 namespace {
 
 constexpr char kSource[] = "app/confession_commands";
-constexpr int kConfessionNotice = 94;
+constexpr int kConfessionNotice = 94, kEndNotice = 1006;
 
 // Phones send UTF-8, the main box passes it on in GBK.
 Json MessageIn(std::string_view text) {
@@ -28,7 +29,7 @@ Json MessageIn(std::string_view text) {
 }
 
 bool MayBegin() {
-  return GetConfessNowFlag() && !gFireStatus && !gbKTVError && !gnIsLockScreen &&
+  return GetConfessNowFlag() && !gKtv.mEmergency && !gFireStatus && !gbKTVError && !gnIsLockScreen &&
          !StaysOpen(gpCurTopMenu, kOtherPage) && !StaysOpen(gpCurSecondaryTopMenu, kOtherPage);
 }
 
@@ -54,12 +55,16 @@ void TakeConfession(intptr_t text, intptr_t) {
 }
 
 void FollowEndOfConfession(intptr_t, intptr_t) {
-  if (!ShowsPlayingConfession()) return SetConfessNowFlag(0);
+  if (!ShowsPlayingConfession()) {
+    if (gBoxType == kMainBox && GetConfessNowFlag())
+      STBSendInfo(kEndNotice, 0);  // other client boxes show it
+    return SetConfessNowFlag(0);
+  }
   const WholeScreen screen;
   LeaveConfession();
 }
 
-// Its page asks servers, which only the message thread may do while it has the windows.
+// The page before it may ask servers as it goes, which only the message thread may do with the windows held.
 bool OfferConfession() {
   LockGuard windows(gDCMutex);
   if (MayBegin()) CallOnMessageThread(Begin);

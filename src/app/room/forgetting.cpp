@@ -31,7 +31,7 @@ constexpr Forgetting kForgettings[] = {
     {kPartyGoes | kRoomIsCleared, ClearInfoBar},
     {kPartyGoes | kRoomOpens, ClearIPhoneVoiceMsg},
     {kPartyGoes | kRoomOpens, ChuanShaoClearSongList},
-    {kRoomCloses, [] { SetConfessNowFlag(0); }},
+    {kRoomCloses | kRoomIsCleaned | kRoomIsCleared, [] { SetConfessNowFlag(0); }},
     {kRoomCloses | kRoomOpens, ClearKUserInfoList},
     {kRoomCloses | kRoomOpens, ClearKUserSaveInfoList},
     {kRoomCloses, DeleteUserLogin},

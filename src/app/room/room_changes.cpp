@@ -26,6 +26,7 @@
 #include "ktv/room_slots.h"
 #include "ui/bars/record_control.h"
 #include "ui/home/change_skin.h"
+#include "ui/services/confession/confession.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/skin/lock_screen.h"
 #include "ui/window/background.h"
@@ -200,6 +201,7 @@ void CleanRoom(intptr_t, intptr_t) {
   if (wasOpen) GetOnlineAdVideoList(kOfClosedRoom);
   gnRoomStates = 1;
   if (wasOpen) DestroySongList();
+  SetConfessSecVideoFlag(0);
   if (!EndBroadcast() && wasOpen) KRKtvNext();
   EndRecording();
   gnDoublePause = gnIsInCleanRoom = 1;
@@ -208,8 +210,9 @@ void CleanRoom(intptr_t, intptr_t) {
   STBSendUDPMsg(notice);
   CloseDeviceViews();
   CloseTopMenu();
-  // The room may open again without a close: no page of the staff waits for the next party.
-  if (*gszUserSerialNO && !gnIsLockScreen) BackToFirstPage();
+  // The room may open again without a close: no page of the staff, and no confession, waits for the next
+  // party.
+  if ((*gszUserSerialNO || ShowsPlayingConfession()) && !gnIsLockScreen) BackToFirstPage();
   ForgetAt(kRoomIsCleaned);
   OpenStaffLogin(kLoginForRoomPopUp);
 }

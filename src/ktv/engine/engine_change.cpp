@@ -7,6 +7,7 @@
 #include "device/event.h"
 #include "device/log.h"
 #include "ktv/cloud/film_service.h"
+#include "ktv/confession.h"
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/engine_parts.h"
@@ -133,7 +134,8 @@ void WakeDisplay() {
 
 // Something that must play now, whatever just ended.
 bool SomethingIsDue() {
-  return gKtv.mEmergency || CountdownIsDue() || gnADVideoPlayStates == 1 || gnOpenRoomFirstPlay ||
+  const bool confessionIsEnded = gnCurrentVideoPlayType == SONGPLAY_CONFESS2 && !GetConfessingFlag();
+  return confessionIsEnded || gKtv.mEmergency || CountdownIsDue() || gnADVideoPlayStates == 1 || gnOpenRoomFirstPlay ||
          gnReplayFlag;
 }
 

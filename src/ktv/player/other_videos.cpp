@@ -168,6 +168,7 @@ bool PhoneVideoIsBesideSong() {
 int KRKTVPlayConfessVideo(const char* url, const char* name, int playType) {
   LockGuard engine(gKtv.mKtvLock);
   KRDebugFunction(kLog, __LINE__, "KRKTVPlayConfessVideo ");
+  if (gKtv.mEmergency) return 0;  // the alarm's video stays
   if (gnCurrentVideoPlayType == SONGPLAY_MOVIE) {
     gnCurrentVideoPlayType = VIDEO_NONE;
     StopMovieReports();

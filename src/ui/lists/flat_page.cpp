@@ -118,6 +118,7 @@ void ShowFlatPage(WindowRecord& view, Hotspot* button, int32_t) {
 }
 
 void RefreshFlatPage(WindowRecord& view) {
+  if (DeviceHasScreen()) return;  // the page is drawn when the device's goes
   if (gpCurClientView == &view) view.Draw();
   if (gpCurClientView == &view) view.Show();
 }

@@ -28,6 +28,7 @@
 #include "ui/window/frame.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/way_back.h"
 #include "widget/krdc.h"
 
@@ -165,6 +166,8 @@ void GoTo(WindowRecord& view, uint32_t page) {
 }
 
 void OpenRecordPage(WindowRecord& view) {
+  // The servers may have been late.
+  if (StaysOpen(gpCurTopMenu, kOtherPage) || DeviceHasScreen()) return StartStars(sources->StarPicNmList);
   CloseTopMenu();
   const bool previews = !SecondDecoderIsTaken();
   StartRecordScroll(past.ConfessRecordList);

@@ -25,6 +25,7 @@
 #include "ui/services/confession/sources.h"
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
+#include "ui/window/errand.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/refresh.h"
@@ -43,6 +44,7 @@ enum Choice : uint32_t {
 
 // The page's own confession. The next one may be waiting in its place already.
 std::shared_ptr<const ConfessRecord> shown;
+Errand pathsErrand;
 
 void Log(const char* text) { KRDebugFunction(kConfessionLog, __LINE__, text); }
 void Count(const char* button) { SaveOperateButtonData(1, 1, 1, 0, button); }
@@ -60,23 +62,25 @@ void CourtshipConfessRecoverLightEffect() {
     TopmenuLightEffectHandleLBtnUp(gTopMenu[kLightBoard], kFirstLightKey + uint32_t(giLightEffectFlags));
 }
 
-bool FindVideos() {
+// Null: the venue has no videos.
+std::shared_ptr<const ConfessRecord> WithVideoPaths(const ConfessRecord& confession) {
   const auto tasks = KRGetCourtshipConfessResourcespath();
-  if (tasks.empty()) return false;
-  const auto found = std::make_shared<ConfessRecord>(*shown);
+  if (tasks.empty()) return nullptr;
+  const auto found = std::make_shared<ConfessRecord>(confession);
   gbk::Copy(found->firstVideoPath,
             CourtshipConfessGetVideoPathByTaskname(found->firstVideo, tasks.records()));
   gbk::Copy(found->secondVideoPath,
             CourtshipConfessGetVideoPathByTaskname(found->secondVideo, tasks.records()));
-  SetConfessingData(shown = found);
-  return true;
+  return found;
 }
 
-void PlayFirstVideo() {
-  if (!shown) return Log("Confess first video play failure !! pConfessingData == NULL !! ....\n");
-  if (!FindVideos()) return Log("confess Get VideoPath error !!\n");
+void PlayFirstVideo(std::shared_ptr<const ConfessRecord> found) {
+  if (shown != ConfessingData()) return;  // the next one takes the page
+  if (!found) return Log("confess Get VideoPath error !!\n");
+  SetConfessingData(shown = std::move(found));
   if (!shown->firstVideo[0] || !shown->firstVideoPath[0])
     return Log("Confess first video play failure !! path error !! ....\n");
+  if (gKtv.mEmergency) return;  // the lights stay on
   const std::string url = ServerAddress(kDiskPath, shown->firstVideoPath);
   DebugLog(kConfessionLog, __LINE__, "Confess first VideoPath =========== %s\n", url.c_str());
   info.CurrentVolume = kVolume;
@@ -100,14 +104,21 @@ void GiveBackQueue() {
 
 // ---- The page
 
-// The TV, the sound and the lights are the main box's.
+// The TV, the sound and the lights are the main box's. While the server is asked, the guest may cancel, and
+// an alarm may come.
 int Initialize(WindowRecord&, intptr_t, intptr_t, intptr_t) {
   shown = ConfessingData();
-  if (gBoxType == kMainBox) PlayFirstVideo();
+  if (gBoxType != kMainBox) return 1;
+  if (shown)
+    pathsErrand.Start(
+        "confession paths", [asked = shown] { return WithVideoPaths(*asked); }, PlayFirstVideo);
+  else
+    Log("Confess first video play failure !! pConfessingData == NULL !! ....\n");
   return 1;
 }
 
 void Destroy(WindowRecord&) {
+  pathsErrand.Drop();
   if (std::exchange(shown, nullptr) != ConfessingData()) return;
   SetConfessingFlag(0);
   SetConfessSecVideoFlag(0);
