@@ -13,6 +13,7 @@
 #include "ui/services/drinks/drink_page.h"
 #include "ui/services/drinks/keypads.h"
 #include "ui/services/partner/partner.h"
+#include "ui/services/users/users.h"
 #include "ui/window/background.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pop_ups/message_box.h"
@@ -127,15 +128,8 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
 
 }  // namespace
 
-void LeaveMainPage(WindowRecord& view, int) {
-  if (gnCurLable || !PageStack.bKeep || PageStack.dwOwnerModuleID != kUserInfoPage)
-    return LeavePage({.show = kShowAll});
-  // The personal space has stayed alive below.
-  view.Destroy();
-  gpCurClientView = &gClientView[kUserInfoView];
-  PublishOpenWindows();
-  UpdateLeftTopSurface("个人空间");
-  gpCurClientView->Show(nullptr, kShowAll);
+void LeaveMainPage(WindowRecord&, int) {
+  !gnCurLable&& UserPageLiesBelow() ? ReturnToUserPage() : LeavePage({.show = kShowAll});
 }
 
 void SetUpMainPage(WindowRecord& view, const PagedList& page) {

@@ -10,9 +10,9 @@
 #include "device/log.h"
 #include "ktv/draw_codes.h"
 #include "ktv/net/servers.h"
-#include "ui/keyboards/page_keyboard.h"
 #include "ui/keyboards/song_filter.h"
 #include "ui/lists/band_pen.h"
+#include "ui/lists/card_page.h"
 #include "ui/lists/list_frame.h"
 #include "ui/services/offers/cards.h"
 #include "ui/services/offers/categories.h"
@@ -21,7 +21,6 @@
 #include "ui/window/buttons.h"
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/motion/page_effects.h"
 #include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
@@ -50,7 +49,6 @@ bool HasLargeCards() { return View().dwModuleID == kOffersPage && gnVerIsTamsel;
 
 // ---- The row
 
-SharedInt scrolled{0}, mostScrolled{0};
 ColumnBand* row = nullptr;  // of the kind that was opened last
 bool isEntering = false;
 
@@ -69,7 +67,7 @@ ColumnBand& BandOf() {
                           .fling = {.cap = 60},
                           .stretch = 200,
                           .flingStopsAtEnd = true},
-                         scrolled, mostScrolled, gnDiscountOffset);
+                         gnCardsOffset, gnCardsMaxOffset, gnDiscountOffset);
   return band;
 }
 
@@ -89,16 +87,11 @@ struct Cards {
 };
 std::function<void(int card)> openCard;
 
-void PicturesHaveCome() {
-  row->RepaintAll();
-  View().Show();
-}
-
 template <typename Record>
 Cards CardsOf(std::vector<Record> records, void (*draw)(HDC, const Record&, const PictureWatcher&),
               void (*open)(const Record&, int card) = nullptr) {
   const auto shared = std::make_shared<const std::vector<Record>>(std::move(records));
-  const PictureWatcher watcher = {View().dwModuleID, PicturesHaveCome};
+  const PictureWatcher watcher = CardWatcher(View());
   Cards cards = {int(shared->size()), [=](HDC to, int n) { draw(to, (*shared)[size_t(n)], watcher); }, {}};
   if (open) cards.open = [=](int n) { open((*shared)[size_t(n)], n); };
   return cards;
@@ -143,16 +136,16 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   view.lDBTotal = cards.count;
   openCard = std::move(cards.open);
   PageStack.dwOwnerModuleID = view.dwModuleID;
-  const int onScreen = view.lPageSize + 1;
-  mostScrolled = cards.count < onScreen ? 0 : (cards.count - onScreen) * row->Shape().pitch + kRestAtEnd;
-  row->Start(view, {.columns = cards.count, .onScreen = onScreen, .paint = std::move(cards.paint)});
+  StartCards(view, {.columns = cards.count, .onScreen = view.lPageSize + 1, .paint = std::move(cards.paint)},
+             kRestAtEnd);
   KRDebugFunction(kSource, __LINE__, "End DiscountViewInitialize.");
   return 1;
 }
 
 // ---- Drawing
 
-void UploadTabs() {
+void UploadAroundCards() {
+  UploadEdge();
   if (HasTabs())
     GFX3D_Image_Update(gh3DImage[kTabsSlot], ghScrWithOutBGMemDC, 0, kCategoriesTop, kPanelWidth,
                        CategoriesHeight());
@@ -169,48 +162,20 @@ int Draw(WindowRecord& view, int target) {
   for (Hotspot& button : view.Hotspots()) UpdateButton(button);
   ShowNoBGModuleHotspot(ghScrWithOutBGMemDC, view);
   DrawPageCounter(0, 0);
-  UploadEdge();
-  UploadTabs();
-  row->Paint(0, row->OnScreen());
-  row->PaintAhead(kTowardsStart);
-  row->PaintAhead(kTowardsEnd);
+  DrawCardPage();
   return 1;
 }
 
-// The cards only slide; what lies around them fades too.
-void DrawFrame(float shift, float opacity, float depth) {
-  BeginListFrame();
-  row->Draw(shift);
+void PutAroundCards(float shift, float opacity, float depth) {
   if (HasTabs()) PutObject(kTabsSlot, shift, kCategoriesTop, opacity, depth);
   PutEdge(shift, opacity, depth);
 }
 
-void ShowFrame(float shift, float opacity, float depth) {
-  FrameLock frame;
-  DrawFrame(shift, opacity, depth);
-  ShowListFrame();
-}
-
-void ShowAtRest() { ShowFrame(0, 1, 0); }
-
-void IdlePro(WindowRecord&, int copy) {
-  FrameLock frame;
-  DrawFrame(0, 1, 0);
-  if (copy) GFX3D_GetDisplay();
-}
-
+// The row slides in once a visit.
 void Show(WindowRecord& view, Hotspot* button, int32_t code) {
-  if (button) {
-    if (IsCard(button->dwID)) return;
-    DrawEdgeButton(view, *button, button->wState);
-    UploadTabs();
-    return ShowAtRest();
-  }
-  if (code == kShowSpringEnd || code == kShowSpringStart) return row->SpringBack();
-  if ((code & 0xFFFF) == kKeepShowing) return ShowUnderPopUp(view);
-  if ((code & 0xFFFF) == kShowWhole && std::exchange(isEntering, false))
-    ClientViewInitEffects(ShowFrame, ShowAtRest);
-  ShowAtRest();
+  if (button && IsCard(button->dwID)) return;
+  const bool hasEntered = !button && (code & 0xFFFF) == kShowWhole && !std::exchange(isEntering, false);
+  ShowCardPage(view, button, hasEntered ? kShowAgain : code);
 }
 
 // ---- The pen and its commands
@@ -270,20 +235,16 @@ void InitBaseHotSpot(WindowRecord& view, const BandShape& shape) {
 }
 
 void Destroy(WindowRecord& view) {
-  StopDrawThread();
-  row->End();
   DropPictureSlot(kTabsSlot);
   openCard = nullptr;
   view.Hotspots().remove_if([](const Hotspot& button) { return IsCard(button.dwID); });
-  ForgetPage(view);
-  PageStack.bKeep = 0;
 }
 
 }  // namespace
 
 void DiscountViewCreate(WindowRecord& view) {
-  view.on = {
-      .Create = DiscountViewCreate,
+  row = &BandOfKind(view.dwModuleID);
+  const WindowSlots own = {
       .Destroy = Destroy,
       .Initialize = Initialize,
       .LBtnUp = [](WindowRecord& page, uint32_t tick, int x, int y) { BandLBtnUp(Pen(), page, tick, x, y); },
@@ -293,14 +254,12 @@ void DiscountViewCreate(WindowRecord& view) {
                       int y) { BandMouseMove(Pen(), page, tick, x, y); },
       .HandleLBtnUp = RunCommand,
       .Draw = Draw,
-      .Show = Show,
-      .IdlePro = IdlePro};
-  row = &BandOfKind(view.dwModuleID);
+      .Show = Show};
+  SetUpCardPage(view, *row, {.upload = UploadAroundCards, .put = PutAroundCards, .cardsFade = false}, own);
   view.lPageSize = row->Shape().before;
   isEntering = !HasLargeCards();
   InitBaseHotSpot(view, row->Shape());
   if (HasTabs()) MakePictureSlot(kTabsSlot, kPanelWidth, CategoriesHeight());
-  SetKeyBoardShowType(KEYBOARD_NONE);
   KR3D_UpdateBGSurface();
 }
 

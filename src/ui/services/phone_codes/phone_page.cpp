@@ -10,11 +10,11 @@
 #include "ktv/play_state.h"
 #include "ktv/queue/playlist.h"
 #include "ui/bars/panels.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/lists/flat_page.h"
 #include "ui/lists/picture_store.h"
 #include "ui/lists/qr_box.h"
 #include "ui/services/phone_codes/phone_codes.h"
+#include "ui/services/users/users.h"
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
 #include "ui/window/pictures.h"
@@ -147,15 +147,7 @@ int Draw(WindowRecord& view, int) {
 
 // ---- Commands
 
-// The users' page has stayed alive below this one.
-void GoBack() {
-  if (!PageStack.bKeep || PageStack.dwOwnerModuleID != kUserInfoPage) return void(SwitchView(kMainView));
-  gpCurClientView->Destroy();
-  gpCurClientView = &gClientView[kUserInfoView];
-  PublishOpenWindows();
-  gpCurClientView->Draw();
-  gpCurClientView->Show(nullptr, kShowWhole);
-}
+void GoBack() { UserPageLiesBelow() ? ReturnToUserPage() : void(SwitchView(kMainView)); }
 
 int RunCommand(WindowRecord& view, uint32_t command) {
   if (IsOfGroup(command, kApplication) && command != view.llUserData) {

@@ -6,6 +6,7 @@
 #include "ktv/cloud/statistics.h"
 #include "ui/lists/picture_store.h"
 #include "ui/services/phone_codes/phone_codes.h"
+#include "ui/services/users/users.h"
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
 #include "ui/window/pictures.h"
@@ -75,6 +76,7 @@ void Show(WindowRecord& menu, Hotspot* button, int32_t code) {
 }  // namespace
 
 void PhoneAppendMediaTopMenuCreate(WindowRecord& menu) {
+  WipeLoginInfo();
   SaveOperateButtonData(1, 1, 1, 0, "A100000032");
   SetUpPopUp(
       menu,

@@ -60,7 +60,6 @@ const Form* OpenForm() {
 }
 bool IsSecret(Field field) { return field >= kPassword; }
 bool ChoosesForPage() { return gnKUserCommandType == kFlowerCommand; }
-void Wipe() { explicit_bzero(gLoginInfo, sizeof gLoginInfo); }
 
 // ---- Drawing
 
@@ -252,7 +251,7 @@ void EndWithUser() {
 }
 
 void FinishLogin() {
-  Wipe();
+  WipeLoginInfo();
   RefreshPopUp(menu);
   TellSuccess(ChoosesForPage() ? "登录成功!" : "登录成功，请继续点歌。");
   EndWithUser();
@@ -278,7 +277,7 @@ void Register() {
   TellSuccess("注册成功!");
   result = LogInKUser(gLoginInfo[kAccount], PasswordDigest());
   if (result == kKUserAccepted) return FinishLogin();
-  Wipe();
+  WipeLoginInfo();
   KSongLoginError(result);
 }
 
@@ -311,7 +310,7 @@ int KSongLoginTopMenuHandleLBtnUp(WindowRecord&, uint32_t command) {
   const KUserInfo* user = UserOfCard(number - 1);
   switch (ClassOf(command)) {
     case kLoginTab:
-      Wipe();
+      WipeLoginInfo();
       menu.dwTopID = command;
       RefreshPopUp(menu);
       break;
@@ -363,7 +362,7 @@ void KSongLoginTopMenuLButtonUp(WindowRecord&, uint32_t, int x, int y) {
 // ---- Its life
 
 void KSongLoginTopMenuDestory(WindowRecord&) {
-  Wipe();
+  WipeLoginInfo();
   shown.clear();
 }
 
@@ -385,6 +384,8 @@ void KSongLoginTopMenuCreate(WindowRecord&) {
 }
 
 }  // namespace
+
+void WipeLoginInfo() { explicit_bzero(gLoginInfo, sizeof gLoginInfo); }
 
 void OpenCommunityLogin(int command) {
   menu.on.Create = KSongLoginTopMenuCreate;

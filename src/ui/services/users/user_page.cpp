@@ -182,9 +182,6 @@ void ViewLoginUserInfoDefaultShow() {
   ShowListFrame();
 }
 
-// Another page lay over this one, which has kept its records.
-bool LayBelow() { return PageStack.bKeep && PageStack.dwOwnerModuleID == kUserInfoPage; }
-
 void SelectSomebody() {
   const std::vector<LoginUserNode> all = LoginUsers();
   if (!CurrentLoginUser() && !all.empty()) SelectLoginUser(KeyOf(all.front().UserLogin));
@@ -207,7 +204,7 @@ void ViewLoginUserInfoShow(WindowRecord& view, Hotspot* button, int32_t code) {
     PaintPanel(panel, page, pressed);
   } else if (button) {
     DrawEdgeButton(view, *button, button->wState);
-  } else if (!HoldsDrawingLock() && LayBelow()) {
+  } else if (!HoldsDrawingLock() && UserPageLiesBelow()) {
     ComeBack(view);
   }
   SpringToEnd(TheStrip(), code, ViewLoginUserInfoDefaultShow);
@@ -421,11 +418,14 @@ std::optional<UserKey> users::UserOfPage() {
   return KeyOf(selected->UserLogin);
 }
 
-void users::ReturnToUserPage() {
+bool UserPageLiesBelow() { return PageStack.bKeep && PageStack.dwOwnerModuleID == kUserInfoPage; }
+
+void ReturnToUserPage() {
   EndMotions();
   gpCurClientView->Destroy();
   gpCurClientView = &View();
   PublishOpenWindows();
+  UpdateLeftTopSurface(kCaption);
   View().Show(nullptr, kShowWhole);
 }
 

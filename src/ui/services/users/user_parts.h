@@ -56,7 +56,6 @@ void Flash(const std::optional<LoginUserInfo>& receiver);
 // ---- The windows
 
 std::optional<UserKey> UserOfPage();  // whom the user page shows, while he is listed
-void ReturnToUserPage();              // from a page that lies over it
 void OpenPersonalSpace();
 void KUserHomeViewCreate(WindowRecord& view);
 void OpenFlashPopUp(const std::optional<LoginUserInfo>& user);  // none: he is no longer there

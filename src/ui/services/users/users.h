@@ -18,7 +18,9 @@ void UserNavigationViewCreate();  // at the start: the heads bar, the room's use
 void OpenUserPage(const UserKey& user);
 // The next user on that page; from any other, the first one. False: nobody is logged in.
 bool TurnToNextUser();
-void FollowLoginUsers();  // the list has changed: an open page that shows its users does so anew
+bool UserPageLiesBelow();  // another page was opened over it, and it has kept its records
+void ReturnToUserPage();   // from that one
+void FollowLoginUsers();   // the list has changed: an open page that shows its users does so anew
 
 // ---- The community
 
@@ -28,6 +30,7 @@ constexpr int kFlowerCommand = 3, kFlowerChosen = 6;
 // Offers those who are logged in on this box, or the login. Sets gnKUserCommandType
 // (ui/window/pop_ups/message_box.h); with command 0 nothing follows, and users can be logged out.
 void OpenCommunityLogin(int command);
+void WipeLoginInfo();  // what has been typed there
 
 // ---- The personal library
 

@@ -51,7 +51,7 @@ ColumnBand& Band() {
                           .places = kVipPlaces,
                           .before = kVipPlacesBefore,
                           .fling = kCardsFling},
-                         gnVipOffset, gnVipMaxOffset, gnKaraokOffset);
+                         gnCardsOffset, gnCardsMaxOffset, gnKaraokOffset);
   return band;
 }
 
@@ -146,8 +146,8 @@ int VIPRoomGirlViewInitialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) 
     const int end = std::min((column + 1) * kRows, int(wall->records.size()));
     for (int row = column * kRows; row < end; ++row) PaintCard(to, *wall, row);
   };
-  StartCards(view, {.columns = (view.lDBTotal + kRows - 1) / kRows, .onScreen = kColumns, .paint = paint},
-             kRestAtEnd, DrawCounter);
+  StartVipCards(view, {.columns = (view.lDBTotal + kRows - 1) / kRows, .onScreen = kColumns, .paint = paint},
+                kRestAtEnd, DrawCounter);
   return 1;
 }
 
@@ -218,11 +218,11 @@ constexpr BandPen kPen = {.band = Band,
 }  // namespace
 
 void VIPRoomGirlViewCreate(WindowRecord& view) {
-  SetUpCardPage(view, Band(),
-                {.Initialize = VIPRoomGirlViewInitialize,
-                 .HandleLBtnUp = VIPRoomGirlViewHandleLBtnUp,
-                 .Draw = VIPRoomGirlViewDraw,
-                 .Show = VIPRoomGirlViewShow});
+  SetUpVipCardPage(view, Band(),
+                   {.Initialize = VIPRoomGirlViewInitialize,
+                    .HandleLBtnUp = VIPRoomGirlViewHandleLBtnUp,
+                    .Draw = VIPRoomGirlViewDraw,
+                    .Show = VIPRoomGirlViewShow});
   UseBandPen<kPen>(view.on);
   view.lPageSize = kOnPage;
 }

@@ -69,7 +69,7 @@ ColumnBand& Band() {
                           .before = kVipPlacesBefore,
                           .fling = {.cap = 60},
                           .flingStopsAtEnd = true},
-                         gnVipOffset, gnVipMaxOffset, gnNewsongOffset);
+                         gnCardsOffset, gnCardsMaxOffset, gnNewsongOffset);
   return band;
 }
 
@@ -154,8 +154,8 @@ int VIPSelViewInitialize(WindowRecord& view, intptr_t kind, intptr_t, intptr_t) 
     held.unlock();
     PaintCard(to, record, watcher);
   };
-  StartCards(view, {.columns = view.lDBTotal, .onScreen = kOnScreen, .paint = paint}, kRestAtEnd,
-             UpdateVIPPageDraw);
+  StartVipCards(view, {.columns = view.lDBTotal, .onScreen = kOnScreen, .paint = paint}, kRestAtEnd,
+                UpdateVIPPageDraw);
   return 1;
 }
 
@@ -262,13 +262,13 @@ void VIPSelViewMouseMove(WindowRecord& view, uint32_t tick, int x, int y) {
 }  // namespace
 
 void VIPSelViewCreate(WindowRecord& view) {
-  SetUpCardPage(view, Band(),
-                {.Initialize = VIPSelViewInitialize,
-                 .Press = ClientViewPressShell,
-                 .HandleLBtnUp = VIPSelViewHandleLBtnUp,
-                 .Draw = VIPSelViewDraw,
-                 .Show = VIPSelViewShow,
-                 .Proc = ViewWindowProcNormal});
+  SetUpVipCardPage(view, Band(),
+                   {.Initialize = VIPSelViewInitialize,
+                    .Press = ClientViewPressShell,
+                    .HandleLBtnUp = VIPSelViewHandleLBtnUp,
+                    .Draw = VIPSelViewDraw,
+                    .Show = VIPSelViewShow,
+                    .Proc = ViewWindowProcNormal});
   UseBandPen<kPen>(view.on);
   view.on.MouseMove = VIPSelViewMouseMove;
   view.lPageSize = kWholeCards;

@@ -7,8 +7,6 @@
 #include "device/command_line.h"
 #include "gfx3d/object.h"
 #include "ktv/cloud/business_settings.h"
-#include "ui/keyboards/page_keyboard.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/lists/flat_page.h"
 #include "ui/lists/list_frame.h"
 #include "ui/services/vip/photos.h"
@@ -19,7 +17,6 @@
 #include "ui/window/buttons.h"
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/motion/page_effects.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
@@ -101,43 +98,19 @@ constexpr Strip kStrips[] = {
     {kFirstVipSlot + kVipPlaces + 1, {40, 530, 199, 600}}};      // search button
 constexpr Strip kPageBar = {155, {532, 540, kPanelWidth, 610}};  // that of all list pages, with their counter
 
-ColumnBand* cards = nullptr;  // of the page that was opened last
-
-void DrawFrame(float shift, float opacity, float depth) {
-  BeginListFrame();
-  cards->Draw(shift, opacity, depth);
+void PutAroundCards(float shift, float opacity, float depth) {
   for (const Strip& strip : {kStrips[0], kStrips[1], kPageBar})
     PutObject(strip.slot, float(strip.place.left) + shift, float(strip.place.top), opacity, depth);
 }
 
-void ShowFrame(float shift, float opacity, float depth) {
-  FrameLock frame;
-  DrawFrame(shift, opacity, depth);
-  ShowListFrame();
-}
-
-void ShowAtRest() { ShowFrame(0, 1, 0); }
-
-void IdlePro(WindowRecord&, int copy) {
-  FrameLock frame;
-  DrawFrame(0, 1, 0);
-  if (copy) GFX3D_GetDisplay();
-}
-
 void DestroyCardPage(WindowRecord& view) {
-  StopDrawThread();
-  cards->End();
   for (const Strip& strip : kStrips) DropPictureSlot(strip.slot);
   ExpectPhotos({}, 1);
   ForgetStaff(view);
-  ForgetPage(view);
   RestoreBackground(&view);
-  PageStack.bKeep = 0;
 }
 
 }  // namespace
-
-SharedInt gnVipOffset{0}, gnVipMaxOffset{0};
 
 HDC VipPicture(VipPictureNumber number) { return gVipPicDc_st[number].hDC; }
 
@@ -153,32 +126,18 @@ void VIPMainViewCreate(WindowRecord& view) {
   PreparePage();
 }
 
-void SetUpCardPage(WindowRecord& view, ColumnBand& band, const WindowSlots& own) {
-  const auto create = view.on.Create;
-  view.on = own;
-  view.on.Create = create;
-  view.on.Destroy = DestroyCardPage;
-  view.on.IdlePro = IdlePro;
-  cards = &band;
+void SetUpVipCardPage(WindowRecord& view, ColumnBand& band, WindowSlots own) {
+  own.Destroy = DestroyCardPage;
+  SetUpCardPage(view, band, {.upload = UploadAroundCards, .put = PutAroundCards}, own);
   for (const auto& [slot, place] : kStrips)
     MakePictureSlot(slot, place.right - place.left, place.bottom - place.top);
-  SetKeyBoardShowType(KEYBOARD_NONE);
   SaveBackground(&view);
   PreparePage();
 }
 
-void StartCards(WindowRecord& view, ColumnBand::Content content, int restAtEnd, void (*turned)()) {
-  const int beyond = content.columns - content.onScreen;
-  gnVipMaxOffset = beyond < 0 ? 0 : beyond * cards->Shape().pitch + restAtEnd;
-  cards->Start(view, std::move(content), turned);
+void StartVipCards(WindowRecord& view, ColumnBand::Content content, int restAtEnd, void (*turned)()) {
+  StartCards(view, std::move(content), restAtEnd, turned);
   gNavigationView.Initialize(reinterpret_cast<intptr_t>(view.czNavigation));
-}
-
-PictureWatcher CardWatcher(const WindowRecord& view) {
-  return {view.dwModuleID, [] {
-            cards->RepaintAll();
-            ShowAtRest();
-          }};
 }
 
 void DrawAroundCards(WindowRecord& view) {
@@ -191,10 +150,7 @@ void DrawAroundCards(WindowRecord& view) {
   Canvas canvas(ghScrWithOutBGMemDC);
   canvas.Write(114, view.rcWindow.top + 20, view.czNavigation, {LanguageFont(1), 22, 0xFF97848A}, 544);
   DrawStaffNumber(canvas);
-  UploadAroundCards();
-  cards->Paint(0, cards->OnScreen());
-  cards->PaintAhead(kTowardsStart);
-  cards->PaintAhead(kTowardsEnd);
+  DrawCardPage();
 }
 
 void UploadAroundCards() {
@@ -202,18 +158,6 @@ void UploadAroundCards() {
     GFX3D_Image_Update(gh3DImage[slot], ghScrWithOutBGMemDC, place.left, place.top, place.right - place.left,
                        place.bottom - place.top);
   UploadEdge(kPageBar.place);
-}
-
-void ShowCardPage(WindowRecord& view, Hotspot* button, int32_t code) {
-  if (button && button->hBitmap) {
-    DrawEdgeButton(view, *button, button->wState);
-    UploadAroundCards();
-  }
-  const int what = button ? kShowAgain : code & 0xFFFF;
-  if (what == kShowSpringEnd || what == kShowSpringStart) return cards->SpringBack();
-  if (what == kKeepShowing) return ShowUnderPopUp(view);
-  if (what == kShowWhole) ClientViewInitEffects(ShowFrame, ShowAtRest);
-  ShowAtRest();
 }
 
 }  // namespace ktv

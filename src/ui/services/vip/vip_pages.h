@@ -6,8 +6,7 @@
 #include <cstdlib>
 #include <vector>
 
-#include "ui/lists/column_band.h"
-#include "ui/lists/picture_store.h"
+#include "ui/lists/card_page.h"
 #include "ui/window/canvas.h"
 
 namespace ktv {
@@ -23,17 +22,13 @@ void BackToVipMain();  // the staff number stays; it goes with every other way o
 // ---- Pages of cards
 
 constexpr int kFirstVipSlot = 156, kVipPlaces = 12, kVipPlacesBefore = 4;
-extern SharedInt gnVipOffset, gnVipMaxOffset;  // of the open page: scrolled by, and its end
 
-// Destroy and IdlePro come from here. The Show of `own` draws what is its own and calls ShowCardPage.
-void SetUpCardPage(WindowRecord& view, ColumnBand& band, const WindowSlots& own);
-// Once the page has its records and its text. The last page rests `restAtEnd` pixels further left.
-void StartCards(WindowRecord& view, ColumnBand::Content content, int restAtEnd, void (*turned)());
-PictureWatcher CardWatcher(const WindowRecord& view);
+void SetUpVipCardPage(WindowRecord& view, ColumnBand& band, WindowSlots own);  // Destroy comes from here
+// Once the page has its records and its text.
+void StartVipCards(WindowRecord& view, ColumnBand::Content content, int restAtEnd, void (*turned)());
 // In Draw: hides all buttons but those around the cards, and draws these, the way here and the staff number.
 void DrawAroundCards(WindowRecord& view);
 void UploadAroundCards();  // after more was drawn into the pages' layer
-void ShowCardPage(WindowRecord& view, Hotspot* button, int32_t code);
 
 // A page's records, converted from those of an old server.
 template <typename Record>
