@@ -18,12 +18,13 @@
 #include "ui/keyboards/song_filter.h"
 #include "ui/lists/list_frame.h"
 #include "ui/lists/navigation_bar.h"
+#include "ui/lists/row_page.h"
 #include "ui/songs/chart_tabs.h"
+#include "ui/songs/fly_to_list.h"
 #include "ui/songs/menus/song_menus.h"
 #include "ui/songs/online_module.h"
 #include "ui/songs/order_song.h"
 #include "ui/songs/page_song.h"
-#include "ui/songs/two_pages.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/draw_proc.h"
@@ -95,20 +96,23 @@ ColumnBand& Pages() {
   return band;
 }
 
-void PutTabs(float shift, float opacity, float depth) {
+void PutAround(float shift, float opacity, float depth) {
   PutObject(kTabsSlot, kTabsPlace.left + shift, kTabsPlace.top, opacity, depth);
-}
-void UploadTabs() {
-  GFX3D_Image_Update(gh3DImage[kTabsSlot], ghScrWithOutBGMemDC, kTabsPlace.left, kTabsPlace.top,
-                     kTabsPlace.right - kTabsPlace.left, kTabsPlace.bottom - kTabsPlace.top);
+  PutEdge(shift, opacity, depth);
+  DrawDownloadingTip(Pages().Offset());
 }
 
-constexpr TwoPageList kList = {.band = Pages,
-                               .placeOf = PlaceOfSong,
-                               .press = {0, kTop},
-                               .rowHeight = kRowHeight,
-                               .putMore = PutTabs,
-                               .uploadMore = UploadTabs};
+void DrawButton(const WindowRecord& view, const Hotspot& button, int state) {
+  DrawEdgeButton(view, button, state);
+  UploadPart(kTabsSlot, kTabsPlace);
+}
+
+constexpr RowPage kList = {.band = Pages,
+                           .placeOf = PlaceOfSong,
+                           .rowHeight = kRowHeight,
+                           .lightAt = {0, kTop},
+                           .put = PutAround,
+                           .drawButton = DrawButton};
 
 // ---- What is asked
 
@@ -307,8 +311,7 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t which, intptr_t) {
   }
   view.lDBTotal = std::max(view.lDBTotal, 0);
   gNavigationView.Initialize(intptr_t(view.czNavigation), 1);
-  maxOffset = std::max(0, (view.lDBTotal + kRows - 1) / kRows - 2) * kPitch;
-  StartTwoPages(kList, view, MakePainter(view));
+  StartColumns<kList>(view, maxOffset, MakePainter(view));
   return 1;
 }
 
@@ -328,10 +331,10 @@ void UpdateButtons(WindowRecord& view) {
     switch (KindOf(button.dwID)) {
       case kSingNext:
       case kQueueSong:
-        usable = SongOf(kList, view, button.dwID) >= 0;
+        usable = ListedRecordOf(kList, view, button.dwID) >= 0;
         break;
       case kScores:
-        usable = CanShowScores(view, SongOf(kList, view, button.dwID));
+        usable = CanShowScores(view, ListedRecordOf(kList, view, button.dwID));
         break;
       case kPageBack:
       case kPageForward:
@@ -364,14 +367,11 @@ int Draw(WindowRecord& view, int mode) {
   if (view.dwModuleID == kScoredSongsPage)
     Canvas(ghScrWithOutBGMemDC).Write(500, 136, "本歌单歌曲全部都支持打分功能噢~", {1, 20, 0xffd2d2d2}, 830);
   UploadEdge();
-  UploadTabs();
+  UploadPart(kTabsSlot, kTabsPlace);
   if (HasFilter(view)) gNavigationView.Draw(mode);
   Pages().RepaintAll();
   return 1;
 }
-
-void Show(WindowRecord& view, Hotspot* button, int32_t code) { ShowTwoPages(kList, view, button, code); }
-void IdlePro(WindowRecord&, int copy) { DrawTwoPagesAgain(kList, copy); }
 
 // ---- Commands
 
@@ -389,7 +389,7 @@ void ChooseTab(WindowRecord& view, uint32_t command) {
 }
 
 void Order(WindowRecord& view, uint32_t command) {
-  const int song = SongOf(kList, view, command), place = PlaceOfSong(command) - 1;
+  const int song = ListedRecordOf(kList, view, command), place = PlaceOfSong(command) - 1;
   if (song < 0) return;
   const SongEntry entry = HasSongRecords(view.dwModuleID)
                               ? ToEntry(view.Records<SongRecord>()[size_t(song)])
@@ -429,16 +429,16 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
       Order(view, command);
       break;
     case kScores:
-      if (const int song = SongOf(kList, view, command); CanShowScores(view, song))
+      if (const int song = ListedRecordOf(kList, view, command); CanShowScores(view, song))
         OpenTopMenu(
             kScoreDetailsMenu,
             {.top = kSongRankingPopUp, .mode = song, .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole)});
       break;
     case kPageBack:
-      TurnTwoPages(kList, view, -1);
+      TurnRowPages(kList, view, -1);
       break;
     case kPageForward:
-      TurnTwoPages(kList, view, 1);
+      TurnRowPages(kList, view, 1);
       break;
     case kDropFilter:
       DropFilter(view);
@@ -498,10 +498,8 @@ void SetTopLibDrawType() {
 
 void TopLibInitEffects() {
   if (!Pages().IsOn(gpCurClientView) || gpCurTopMenu) return;
-  const ViewDefaultShowFunc atRest = [] { DrawTwoPages(kList); };
-  if (gnEffectState == 0 && gpCurClientView->lDBTotal == 0) return atRest();
-  ClientViewInitEffects(
-      [](float shift, float opacity, float depth) { DrawTwoPages(kList, shift, opacity, depth); }, atRest);
+  if (gnEffectState == 0 && gpCurClientView->lDBTotal == 0) return ShowRowsAtRest<kList>();
+  ClientViewInitEffects(ShowRowsMoved<kList>, ShowRowsAtRest<kList>);
 }
 
 void SubTypeSongViewInitHst(WindowRecord& view) {
@@ -522,8 +520,7 @@ void TopLibViewCreate(WindowRecord& view) {
   UseBandPen<kPen>(view.on);
   view.on.HandleLBtnUp = HandleLBtnUp;
   view.on.Draw = Draw;
-  view.on.Show = Show;
-  view.on.IdlePro = IdlePro;
+  UseRowFrames<kList>(view.on);
   view.on.SongAt = [](const WindowRecord& page, int64_t index) {
     if (page.dwModuleID == kSoundChartPage) return std::optional<PageSong>();
     return page.dwModuleID == kChartsPage ? SongAmongRanked(page, index) : SongAmongSongs(page, index);

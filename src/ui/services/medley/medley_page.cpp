@@ -14,13 +14,13 @@
 #include "ui/keyboards/page_keyboard.h"
 #include "ui/lists/list_frame.h"
 #include "ui/lists/navigation_bar.h"
+#include "ui/lists/row_page.h"
 #include "ui/services/medley/heads.h"
 #include "ui/services/medley/medley.h"
 #include "ui/services/medley/patience.h"
 #include "ui/services/medley/picks.h"
 #include "ui/songs/fly_to_list.h"
 #include "ui/songs/order_song.h"
-#include "ui/songs/two_pages.h"
 #include "ui/window/background.h"
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
@@ -87,9 +87,9 @@ void Count(const char* button) { SaveOperateButtonData(1, 1, 1, 0, button); }
 
 // ---- The frame
 
-void ShowCounter() {
+void ShowCounter(int, int pages) {
   const int first = Band().First(), isLastPair = first == columns - kOnScreen;
-  DrawPageCounter((first + isLastPair) / kOnScreen + 1, (columns + 1) / kOnScreen);
+  DrawPageCounter((first + isLastPair) / kOnScreen + 1, pages);
 }
 
 void PutLight(KRPoint at) {
@@ -102,19 +102,26 @@ void PutLight(KRPoint at) {
   GFX3D_Object_Draw3D(light);
 }
 
-void PutPanels(float, float, float) {
+void PutAround(float shift, float opacity, float depth) {
   PutHeads();
   PutObject(kPicksSlot, kPicksPanel.x, kPicksPanel.y);
+  PutEdge(shift, opacity, depth);
+  DrawDownloadingTip(Band().Offset());
 }
 
-constexpr TwoPageList kList = {
+void DrawButton(const WindowRecord& view, const Hotspot& button, int state) {
+  DrawEdgeButton(view, button, state);
+  UploadPicks();
+}
+
+constexpr RowPage kList = {
     .band = Band,
     .placeOf = [](uint32_t command) { return KindOf(command) == kSongCell ? NumberOf(command) + 1 : 0; },
-    .press = {kLeft, kTop},
     .rowHeight = kRowHeight,
-    .putMore = PutPanels,
-    .uploadMore = UploadPicks,
+    .lightAt = {kLeft, kTop},
     .putLight = PutLight,
+    .put = PutAround,
+    .drawButton = DrawButton,
     .showCounter = ShowCounter};
 
 // ---- The songs
@@ -144,8 +151,8 @@ void ListSongs(WindowRecord& view, MedleySongs found) {
   view.lDBTotal = int32_t(songs->size());
   columns = (view.lDBTotal + kRows - 1) / kRows;
   const int first = view.lCurData, lastFirst = std::max(0, columns - kOnScreen);
-  maxOffset = lastFirst * kPitch;
-  StartTwoPages(kList, view, [list = songs](HDC to, int column) { PaintColumn(to, *list, column); });
+  StartColumns<kList>(view, maxOffset,
+                      [list = songs](HDC to, int column) { PaintColumn(to, *list, column); });
   if (first > 0 && first <= lastFirst) Band().Scroll(first);
 }
 
@@ -244,7 +251,7 @@ void UpdateButton(const WindowRecord& view, Hotspot& button) {
     case kEmptyPlace:
       return SetLiveIf(button, number == PickCount());
     case kSongCell:
-      return SetLiveIf(button, SongOf(kList, view, button.dwID) >= 0);
+      return SetLiveIf(button, ListedRecordOf(kList, view, button.dwID) >= 0);
     case kMake:
       return SetLive(button, PickCount() >= kFewestPicks ? kNormal : kDisabled);
     case kDropFilter:
@@ -302,7 +309,7 @@ void Show(WindowRecord& view, Hotspot* button, int32_t code) {
   if (button && KindOf(button->dwID) == kHead && button->wState == kPressed)
     return ChuanshaoUserHeadDown(view, NumberOf(button->dwID));
   // A delete button's frame would take the corner of the photo below it away.
-  ShowTwoPages(kList, view, button && KindOf(button->dwID) == kDelete ? nullptr : button, code);
+  ShowRowPage(kList, view, button && KindOf(button->dwID) == kDelete ? nullptr : button, code);
 }
 
 // ---- Commands
@@ -319,7 +326,7 @@ void ListAllSongs(WindowRecord& view) {
 }
 
 void AddSong(WindowRecord& view, uint32_t command) {
-  const int index = SongOf(kList, view, command), cell = NumberOf(command);
+  const int index = ListedRecordOf(kList, view, command), cell = NumberOf(command);
   if (index < 0) return;
   const ChuanShaoSong song = (*songs)[size_t(index)];
   auto fly = [cell](KRPoint to) {
@@ -370,7 +377,7 @@ int RunCommand(WindowRecord& view, uint32_t command) {
   switch (KindOf(command)) {
     case kPageBack:
     case kPageOn:
-      TurnTwoPages(kList, view, KindOf(command) == kPageOn ? 1 : -1);
+      TurnRowPages(kList, view, KindOf(command) == kPageOn ? 1 : -1);
       break;
     case kBack:
       PageStack = {};
@@ -452,10 +459,10 @@ void ViewChuanShaoCreate(WindowRecord& view) {
              .Press = ClientViewPressShell,
              .HandleLBtnUp = RunCommand,
              .Draw = Draw,
-             .Show = Show,
-             .IdlePro = [](WindowRecord&, int copy) { DrawTwoPagesAgain(kList, copy); },
              .Fling = Fling};
   UseBandPen<kPen>(view.on);
+  UseRowFrames<kList>(view.on);
+  view.on.Show = Show;
   view.lPageSize = kRows;
   view.lCurData = 0;
   view.pNavigation = &gNavigationView;

@@ -15,9 +15,10 @@
 #include "ui/bars/panels.h"
 #include "ui/bars/record_control.h"
 #include "ui/bars/room_recordings.h"
-#include "ui/services/recordings/row_pages.h"
+#include "ui/lists/row_page.h"
 #include "ui/window/canvas.h"
 #include "ui/window/draw_proc.h"
+#include "ui/window/pictures.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "widget/fitting.h"
 #include "widget/krdc.h"
@@ -98,9 +99,10 @@ std::vector<Picture> PhotoAlbum::Fetch(int page) const {
   }
   const int size = 54 + kind_.side * kind_.side * 4;
   auto answer = Query<char>(Ask::kPictures, question.End());
-  if (int(answer.size()) < kHead + asked * size) return {};
+  const int whole = std::min(asked, (int(answer.size()) - kHead) / size);  // those cut off have no photo
+  if (whole < 1) return {};
   HeapBlock<char> bytes(answer.release());
-  for (int n = 0, place = 0; n < kind_.places; ++n)
+  for (int n = 0, place = 0; n < kind_.places && place < whole; ++n)
     if (!fileOf(n).empty()) photos[size_t(n)] = ReadPhoto(bytes.get() + kHead + size * place++, size);
   return photos;
 }
@@ -120,6 +122,15 @@ bool PhotoAlbum::FetchWanted() {
     return true;
   }
   return false;
+}
+
+void PaintCover(HDC to, int y, const Picture& cover) {
+  constexpr int kSide = 80;
+  const HDC source = cover ? cover.get() : ghSquareSongDefaultDC;
+  if (!source) return;
+  KRBitBltEx(to, 0, y, kSide, kSide, 17, source, 0, 0, source->psd->xres, source->psd->yres, to, 0, y, kSide,
+             kSide, 0, 255);
+  PhoneAppendMediaQRCircle(to, 0, y, kSide, kSide, 0);
 }
 
 void PutPlayingMark(HDC to, int x, int y) {

@@ -15,8 +15,9 @@
 #include <vector>
 
 #include "device/clock.h"
+#include "device/gbk.h"
 #include "ktv/net/query.h"
-#include "ui/lists/column_band.h"
+#include "ui/lists/row_page.h"
 #include "ui/window/window.h"
 
 namespace ktv {
@@ -62,6 +63,13 @@ std::string TitleOfWork(std::string_view file);  // without what stands before t
 int FontOfLanguage(int language, int sizeClass);
 
 // ---- Lists
+
+// Bits 12 to 19 of a command are the button's kind; those of rows carry the row on the screen, from 1, below.
+constexpr uint32_t KindOf(uint32_t command) { return command & 0xff000; }
+template <uint32_t... rowKinds>
+int PlaceAmongKinds(uint32_t command) {
+  return ((KindOf(command) == rowKinds) || ...) ? int(command & 15) : 0;
+}
 
 // Its records arrive in pieces, on several threads. Those still to come are zero.
 template <typename Record>
@@ -167,10 +175,24 @@ class PhotoAlbum {
 };
 std::string PhotoFile(int user, std::string_view file);  // as the picture service names it; empty: none
 
-void PutPlayingMark(HDC to, int x, int y);  // beside what guests listen to
+template <typename Song>
+std::vector<std::string> CoverFiles(std::span<const Song> songs) {
+  std::vector<std::string> files;
+  for (const Song& song : songs) files.push_back(PhotoFile(song.nUserID, gbk::Field(song.szSongCoverUrl)));
+  return files;
+}
+
+void PaintCover(HDC to, int y, const Picture& cover);  // of a contest song; null: the usual one
+void PutPlayingMark(HDC to, int x, int y);             // beside what guests listen to
 
 // After something came for a page that is already shown: it paints its columns again.
 void ShowLatecomers(ColumnBand& band);
+
+// A cover loader's work: what is wanted of the list that is shown now.
+template <typename List>
+void FetchCovers(const SharedList<List>& shown, ColumnBand& band) {
+  for (auto list = shown.Get(); list && list->covers.FetchWanted(); list = shown.Get()) ShowLatecomers(band);
+}
 
 // ---- The four tabs: hottest and newest songs, masters of this venue and of all
 

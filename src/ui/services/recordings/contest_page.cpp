@@ -17,10 +17,10 @@
 #include "ui/keyboards/song_filter.h"
 #include "ui/lists/list_frame.h"
 #include "ui/lists/navigation_bar.h"
+#include "ui/lists/row_page.h"
 #include "ui/services/recordings/community.h"
 #include "ui/services/recordings/contest_songs.h"
 #include "ui/services/recordings/pages.h"
-#include "ui/services/recordings/row_pages.h"
 #include "ui/services/users/users.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
@@ -54,7 +54,6 @@ enum Kind : uint32_t {
   kSearch = 0x45000,
   kAllSongs = 0x48000,
 };
-constexpr uint32_t kRowKinds[] = {kFlower, kListen, kStop};
 
 SharedInt offset{0}, maxOffset{0}, inColumn{0}, busy{0};
 
@@ -62,14 +61,8 @@ struct Contest {
   GrowingList<SquareSongRecord> songs;
   PhotoAlbum covers;
   Contest(const Answer<SquareSongRecord>& first, GrowingList<SquareSongRecord>::Source ask)
-      : songs(first.empty() ? 0 : first.total, std::move(ask)), covers(kCovers, FilesOf(first.records())) {
+      : songs(first.empty() ? 0 : first.total, std::move(ask)), covers(kCovers, CoverFiles(first.records())) {
     songs.Put(0, first.records());
-  }
-  static std::vector<std::string> FilesOf(std::span<const SquareSongRecord> records) {
-    std::vector<std::string> files;
-    for (const SquareSongRecord& song : records)
-      files.push_back(PhotoFile(song.nUserID, gbk::Field(song.szSongCoverUrl)));
-    return files;
   }
 };
 std::shared_ptr<Contest> lists[3];  // by gnSquareSongType; null: not asked yet
@@ -92,10 +85,7 @@ ColumnBand& Columns() {
 }
 
 PageLoader& Photographer() {
-  static PageLoader loader("contest songs' covers", busy, [] {
-    for (auto list = shown.Get(); list && list->covers.FetchWanted(); list = shown.Get())
-      ShowLatecomers(Columns());
-  });
+  static PageLoader loader("contest songs' covers", busy, [] { FetchCovers(shown, Columns()); });
   return loader;
 }
 
@@ -155,15 +145,6 @@ void PutIcon(HDC to, int x, int y, const PicDcInfo& icon) {
                icon.nWidth, icon.nHeight, 0, 255);
 }
 
-void PaintCover(HDC to, int y, const Picture& cover) {
-  constexpr int kSide = 80;
-  const HDC source = cover ? cover.get() : ghSquareSongDefaultDC;
-  if (!source) return;
-  KRBitBltEx(to, 0, y, kSide, kSide, 17, source, 0, 0, source->psd->xres, source->psd->yres, to, 0, y, kSide,
-             kSide, 0, 255);
-  PhoneAppendMediaQRCircle(to, 0, y, kSide, kSide, 0);
-}
-
 void PaintCard(Contest& list, int record, HDC to, int row) {
   constexpr uint32_t kLight = 0xffd2d2d2, kGrey = 0xff787878;
   const SquareSongRecord song = list.songs.At(record);
@@ -188,15 +169,20 @@ void PutAround(float shift, float opacity, float depth) {
   PutEdge(shift, opacity, depth);
 }
 
+void PutLight(KRPoint at) {
+  constexpr int kLightSlot = 345;
+  PutStretched(kLightSlot, {at.x, at.y, 600, 100});
+}
+
 constexpr RowPage kPage = {.band = Columns,
-                           .rowKinds = kRowKinds,
+                           .placeOf = PlaceAmongKinds<kFlower, kListen, kStop>,
+                           .rowHeight = kRowHeight,
+                           .lightAt = {20, 170},
+                           .putLight = PutLight,
+                           .put = PutAround,
+                           .drawButton = DrawCommunityButton,
                            .look = LookOf,
                            .draw = DrawAroundCommunity,
-                           .drawButton = DrawCommunityButton,
-                           .put = PutAround,
-                           .rowHeight = kRowHeight,
-                           .pressedSlot = 345,
-                           .pressedPlace = {20, 170, 620, 270},
                            .flingMessage = DRAWMSG_TOPLIBMOVE};
 
 // ---- Commands

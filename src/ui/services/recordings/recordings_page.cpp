@@ -32,8 +32,9 @@
 #include "ui/bars/room_recordings.h"
 #include "ui/keyboards/song_filter.h"
 #include "ui/lists/list_frame.h"
+#include "ui/lists/row_page.h"
+#include "ui/services/recordings/community.h"
 #include "ui/services/recordings/pages.h"
-#include "ui/services/recordings/row_pages.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/cut_text.h"
@@ -68,7 +69,6 @@ enum Kind : uint32_t {
   kRecordingOn = 0x16000,
   kHome = 0x19000,
 };
-constexpr uint32_t kRowKinds[] = {kDelete, kListen, kStopListening, kShare, kUploaded};
 
 SharedInt offset{0}, maxOffset{0}, inColumn{0};
 using RecordingList = const std::vector<RecordingRecord>;
@@ -169,15 +169,19 @@ void PutAround(float shift, float opacity, float depth) {
   PutObject(kPageButtonsSlot, kPageButtonsPlace.left + shift, kPageButtonsPlace.top, opacity, depth);
 }
 
+void PutLight(KRPoint at) {
+  constexpr int kLightSlot = 146;
+  PutStretched(kLightSlot, {at.x, at.y, 640, 70});
+}
+
 constexpr RowPage kPage = {.band = Columns,
-                           .rowKinds = kRowKinds,
+                           .placeOf = PlaceAmongKinds<kDelete, kListen, kStopListening, kShare, kUploaded>,
+                           .rowHeight = kRowHeight,
+                           .lightAt = {0, 120},
+                           .putLight = PutLight,
+                           .put = PutAround,
                            .look = LookOf,
                            .draw = DrawAround,
-                           .drawButton = DrawEdgeButton,
-                           .put = PutAround,
-                           .rowHeight = kRowHeight,
-                           .pressedSlot = 146,
-                           .pressedPlace = {0, 120, 640, 190},
                            .flingMessage = DRAWMSG_MyKSongMOVE};
 
 void RefreshPanels() {

@@ -13,9 +13,9 @@
 #include "ui/keyboards/song_filter.h"
 #include "ui/lists/list_frame.h"
 #include "ui/lists/navigation_bar.h"
+#include "ui/lists/row_page.h"
 #include "ui/services/recordings/community.h"
 #include "ui/services/recordings/pages.h"
-#include "ui/services/recordings/row_pages.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/draw_proc.h"
@@ -40,7 +40,6 @@ enum Kind : uint32_t {
   kPlay = 0x0a000,
   kStop = 0x0b000,
 };
-constexpr uint32_t kRowKinds[] = {kPlay, kStop};
 
 SharedInt offset{0}, maxOffset{0}, inColumn{0}, busy{0};
 using Works = GrowingList<KWorkRecord>;
@@ -137,15 +136,20 @@ void PutAround(float shift, float opacity, float depth) {
   PutEdge(shift, opacity, depth);
 }
 
+void PutLight(KRPoint at) {
+  constexpr int kLightSlot = 345;
+  PutStretched(kLightSlot, {at.x, at.y, 600, 82});
+}
+
 constexpr RowPage kPage = {.band = Columns,
-                           .rowKinds = kRowKinds,
+                           .placeOf = PlaceAmongKinds<kPlay, kStop>,
+                           .rowHeight = kRowHeight,
+                           .lightAt = {20, 166},
+                           .putLight = PutLight,
+                           .put = PutAround,
+                           .drawButton = DrawCommunityButton,
                            .look = LookOf,
                            .draw = DrawAroundCommunity,
-                           .drawButton = DrawCommunityButton,
-                           .put = PutAround,
-                           .rowHeight = kRowHeight,
-                           .pressedSlot = 345,
-                           .pressedPlace = {20, 166, 620, 248},
                            .flingMessage = DRAWMSG_MyKSongMOVE};
 
 // ---- Commands

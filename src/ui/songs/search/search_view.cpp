@@ -18,9 +18,10 @@
 #include "ui/keyboards/song_filter.h"
 #include "ui/lists/list_frame.h"
 #include "ui/lists/navigation_bar.h"
+#include "ui/lists/row_page.h"
+#include "ui/songs/fly_to_list.h"
 #include "ui/songs/order_song.h"
 #include "ui/songs/page_song.h"
-#include "ui/songs/two_pages.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/draw_proc.h"
@@ -75,8 +76,13 @@ ColumnBand& Pages() {
   return band;
 }
 
-constexpr TwoPageList kList = {
-    .band = Pages, .placeOf = PlaceOfSong, .press = {0, 99}, .rowHeight = kRowHeight};
+void PutAround(float shift, float opacity, float depth) {
+  PutEdge(shift, opacity, depth);
+  DrawDownloadingTip(Pages().Offset());
+}
+
+constexpr RowPage kList = {
+    .band = Pages, .placeOf = PlaceOfSong, .rowHeight = kRowHeight, .lightAt = {0, 99}, .put = PutAround};
 
 // ---- What is asked
 
@@ -217,8 +223,7 @@ int Initialize(WindowRecord& view, intptr_t mode, intptr_t, intptr_t) {
     const int place = PlaceOfSong(button.dwID);
     if (place >= 1 && place <= kRows && button.hBitmap) painter.buttons.push_back(button);
   }
-  maxOffset = std::max(0, (view.lDBTotal + kRows - 1) / kRows - 2) * kPitch;
-  StartTwoPages(kList, view, std::move(painter));
+  StartColumns<kList>(view, maxOffset, std::move(painter));
   gnSearchID |= 1;
   return 0;
 }
@@ -229,7 +234,7 @@ void UpdateButtons(WindowRecord& view) {
   for (Hotspot& button : view.Hotspots()) {
     bool usable = true;
     if (PlaceOfSong(button.dwID))
-      usable = SongOf(kList, view, button.dwID) >= 0;
+      usable = ListedRecordOf(kList, view, button.dwID) >= 0;
     else if (KindOf(button.dwID) == kPageBack || KindOf(button.dwID) == kPageForward)
       usable = view.lDBTotal > 0;
     button.wFlags = usable ? button.wFlags | kLive : button.wFlags & ~kLive;
@@ -247,15 +252,10 @@ int Draw(WindowRecord& view, int mode) {
   return 1;
 }
 
-void Show(WindowRecord& view, Hotspot* button, int32_t code) { ShowTwoPages(kList, view, button, code); }
-void IdlePro(WindowRecord&, int copy) { DrawTwoPagesAgain(kList, copy); }
-void ShowMoved(float shift, float opacity, float depth) { DrawTwoPages(kList, shift, opacity, depth); }
-void ShowAtRest() { DrawTwoPages(kList); }
-
 // ---- Commands
 
 void Order(WindowRecord& view, uint32_t command) {
-  const int song = SongOf(kList, view, command), place = PlaceOfSong(command) - 1;
+  const int song = ListedRecordOf(kList, view, command), place = PlaceOfSong(command) - 1;
   if (song < 0) return;
   OrderSong(view, Pages(), {place / kRows, place % kRows * kRowHeight, 90},
             ToEntry(view.Records<SearchRecord>()[size_t(song)].song), KindOf(command) == kSingNext);
@@ -279,10 +279,10 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
   }
   switch (KindOf(command)) {
     case kPageBack:
-      TurnTwoPages(kList, view, -1);
+      TurnRowPages(kList, view, -1);
       break;
     case kPageForward:
-      TurnTwoPages(kList, view, 1);
+      TurnRowPages(kList, view, 1);
       break;
     case kBack:
       GoBack();
@@ -304,7 +304,7 @@ constexpr BandPen kPen = {.band = Pages,
 
 void Destroy(WindowRecord& view) {
   StopDrawThread();
-  ClientViewInitEffects(ShowMoved, ShowAtRest);
+  ClientViewInitEffects(ShowRowsMoved<kList>, ShowRowsAtRest<kList>);
   Pages().End();
   ForgetPage(view);
   PageStack.bKeep = 0;
@@ -319,8 +319,7 @@ void SearchResultViewCreate(WindowRecord& view) {
   UseBandPen<kPen>(view.on);
   view.on.HandleLBtnUp = HandleLBtnUp;
   view.on.Draw = Draw;
-  view.on.Show = Show;
-  view.on.IdlePro = IdlePro;
+  UseRowFrames<kList>(view.on);
   view.on.SongAt = SongAmongFound;
   view.lPageSize = kRows;
   view.lCurData = view.lDBTotal = 0;

@@ -1,9 +1,9 @@
-#include "ui/services/recordings/row_pages.h"
+#include "ui/lists/row_page.h"
+
+#include <algorithm>
 
 #include "gfx3d/image.h"
 #include "gfx3d/object.h"
-#include "ui/lists/list_frame.h"
-#include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "widget/krdc.h"
@@ -17,10 +17,8 @@ constexpr int kColumnsOnScreen = 2, kPageTop = 80;
 SharedInt pressedRow{0};  // on the screen, from 1; 0: none
 
 int RowNumber(const RowPage& page, uint32_t command) {
-  const bool isRow =
-      std::find(page.rowKinds.begin(), page.rowKinds.end(), KindOf(command)) != page.rowKinds.end();
-  const int number = int(command & 15), rows = page.band().Shape().rows;
-  return isRow && number <= kColumnsOnScreen * rows ? number : 0;
+  const int place = page.placeOf(command);
+  return place <= kColumnsOnScreen * page.band().Shape().rows ? place : 0;
 }
 
 int Columns(const RowPage& page, int records) {
@@ -61,22 +59,29 @@ void DrawRowButton(const RowPage& page, const Hotspot& button, int state) {
 
 void PutPressedRow(const RowPage& page) {
   const int row = pressedRow - 1, rows = page.band().Shape().rows;
-  GFX3D_Object* mark = gh3DObject[page.pressedSlot];
-  const GFX3D_Image* picture = gh3DImage[page.pressedSlot];
-  if (row < 0 || !mark || !picture) return;
-  const KRRect& place = page.pressedPlace;
-  const int width = place.right - place.left, height = place.bottom - place.top;
-  const KRPoint at = {place.left + row / rows * page.band().Shape().pitch,
-                      place.top + row % rows * page.rowHeight};
-  GFX3D_Object_Move(mark, 0, float(at.x), float(at.y), 0);
-  GFX3D_Object_Scale(mark, 0, float(width) / float(picture->rect.w), float(height) / float(picture->rect.h),
-                     1);
-  GFX3D_Object_Rotate(mark, 0, 0, 0, 0);
-  GFX3D_Object_Fade(mark, 0, 1);
-  GFX3D_Object_Draw3D(mark);
+  if (row < 0) return;
+  page.putLight({page.lightAt.x + row / rows * page.band().Shape().pitch,
+                 page.lightAt.y + row % rows * page.rowHeight});
 }
 
 }  // namespace
+
+void PutRowLight(KRPoint at) {
+  constexpr int kLightSlot = 146;
+  PutObject(kLightSlot, float(at.x), float(at.y));
+}
+
+void PutStretched(int slot, const KMRect& box) {
+  GFX3D_Object* object = gh3DObject[slot];
+  const GFX3D_Image* picture = gh3DImage[slot];
+  if (!object || !picture) return;
+  GFX3D_Object_Move(object, 0, float(box.x), float(box.y), 0);
+  GFX3D_Object_Scale(object, 0, float(box.w) / float(picture->rect.w), float(box.h) / float(picture->rect.h),
+                     1);
+  GFX3D_Object_Rotate(object, 0, 0, 0, 0);
+  GFX3D_Object_Fade(object, 0, 1);
+  GFX3D_Object_Draw3D(object);
+}
 
 void ShowRowsAgain(WindowRecord& view) {
   view.Draw();
@@ -86,6 +91,11 @@ void ShowRowsAgain(WindowRecord& view) {
 int RecordOf(const RowPage& page, uint32_t command) {
   const int row = RowNumber(page, command);
   return row ? page.band().First() * page.band().Shape().rows + row - 1 : -1;
+}
+
+int ListedRecordOf(const RowPage& page, const WindowRecord& view, uint32_t command) {
+  const int record = RecordOf(page, command);
+  return record < view.lDBTotal ? record : -1;
 }
 
 void UpdateRowButtons(const RowPage& page, WindowRecord& view) {
@@ -100,24 +110,27 @@ void UpdateRowButtons(const RowPage& page, WindowRecord& view) {
 
 void TurnRowPages(const RowPage& page, WindowRecord& view, int direction) {
   page.band().Scroll(direction * kColumnsOnScreen);
-  UpdateRowButtons(page, view);
-  DrawRowCounter(page);
+  if (page.look) UpdateRowButtons(page, view);
   view.Show();
 }
 
-void StartRowPage(const RowPage& page, WindowRecord& view, RowPainter paint, void (*turned)(),
-                  SharedInt& maxOffset) {
-  const int columns = Columns(page, view.lDBTotal), total = view.lDBTotal;
-  maxOffset = std::max(0, columns - kColumnsOnScreen) * page.band().Shape().pitch;
-  view.Hotspots();
-  auto paintColumn = [&page, buttons = view.pHotspot, paint = std::move(paint), total](HDC to, int column) {
-    const BandShape& shape = page.band().Shape();
-    PaintButtons(page, *buttons, total, to, column);
-    for (int row = 0; row < shape.rows && column * shape.rows + row < total; ++row)
-      paint(to, row, column * shape.rows + row);
+ColumnBand::Painter ColumnsOfRows(const RowPage& page, WindowRecord& view, RowPainter paint) {
+  return [&page, buttons = view.Hotspots(), paint = std::move(paint), total = view.lDBTotal](HDC to,
+                                                                                             int column) {
+    const int rows = page.band().Shape().rows;
+    PaintButtons(page, buttons, total, to, column);
+    for (int row = 0; row < rows && column * rows + row < total; ++row) paint(to, row, column * rows + row);
   };
-  page.band().Start(view, {.columns = columns, .onScreen = kColumnsOnScreen, .paint = std::move(paintColumn)},
+}
+
+void StartRowPage(const RowPage& page, WindowRecord& view, SharedInt& maxOffset, ColumnBand::Painter paint,
+                  void (*turned)()) {
+  const int columns = Columns(page, view.lDBTotal);
+  pressedRow = 0;
+  maxOffset = std::max(0, columns - kColumnsOnScreen) * page.band().Shape().pitch;
+  page.band().Start(view, {.columns = columns, .onScreen = kColumnsOnScreen, .paint = std::move(paint)},
                     turned);
+  turned();
 }
 
 // ---- Drawing
@@ -131,7 +144,7 @@ void DrawRowCounter(const RowPage& page) {
   const WindowRecord* view = gpCurClientView;
   if (!page.band().IsOn(view)) return;
   const int columns = Columns(page, view->lDBTotal);
-  DrawPageCounter((page.band().First() + 1) / 2 + 1, (columns + 1) / 2);
+  page.showCounter((page.band().First() + 1) / 2 + 1, (columns + 1) / 2);
 }
 
 void DrawRowPage(const RowPage& page, WindowRecord& view) {
@@ -152,14 +165,14 @@ void DrawRowFrame(const RowPage& page, float shift, float opacity, float depth, 
   if (present) ShowListFrame();
 }
 
-void ShowRowPage(const RowPage& page, WindowRecord& view, Hotspot* button, int32_t code,
-                 ViewEffectFunc effect, ViewDefaultShowFunc atRest) {
+void ShowRowPage(const RowPage& page, WindowRecord& view, Hotspot* button, int32_t code) {
   if (button) {
     const bool isDown = (code & 0xff00) == kShowPressed;
     const int row = RowNumber(page, button->dwID), state = isDown ? int(kPressed) : int(button->wState);
     pressedRow = isDown ? row : 0;
-    row ? DrawRowButton(page, *button, state) : page.drawButton(view, *button, state);
-    return atRest();
+    if (!row) page.drawButton(view, *button, state);
+    if (row && page.look) DrawRowButton(page, *button, state);
+    return DrawRowFrame(page, 0, 1, 0, true);
   }
   pressedRow = 0;
   switch (code & 0xffff) {
@@ -168,11 +181,8 @@ void ShowRowPage(const RowPage& page, WindowRecord& view, Hotspot* button, int32
       return page.band().SpringBack();
     case kKeepShowing:
       return ShowUnderPopUp(view);
-    case kShowWhole:
-      ClientViewInitEffects(effect, atRest);
-      break;
   }
-  atRest();
+  DrawRowFrame(page, 0, 1, 0, true);
 }
 
 }  // namespace ktv
