@@ -7,6 +7,7 @@ import hashlib
 import os
 import pathlib
 import pty
+import re
 import signal
 import struct
 import sys
@@ -233,6 +234,8 @@ async def main():
 
     def keep(kind, peer, text):
         guest.keep(kind, peer, text)
+        if kind == "notice" and (score := re.search(r"SUMSCORE:(\d+) SONGID:(\w+)", text)):
+            venue.state[f"score.{score[2]}"] = score[1]  # the phone tells the community what the room has sung
         if options.log or (kind == "unknown" and not options.script):
             print(f"{kind} {peer}: {text.strip()}", flush=True)
 

@@ -29,6 +29,7 @@
 #include "ui/bars/playback_bar.h"
 #include "ui/bars/record_control.h"
 #include "ui/bars/right_top_panel.h"
+#include "ui/bars/scoring_switch.h"
 #include "ui/services/games/game_message.h"
 #include "ui/services/staff_call/call_staff.h"
 #include "ui/songs/menus/selected_songs.h"
@@ -261,39 +262,13 @@ void NoteScoreSwitch(const char* button) {
 }
 
 void SwitchScoreOff() {
-  constexpr int kStop = 5, kShown = 1, kShownWhilePaused = 4, kPatience = 2000, kStep = 20;
-  if (!gIsScoreThread) return;
-  gIsScoreThread = 0;
-  ScoreInfo.state = kStop;
-  if (gResultStatue == kShownWhilePaused) gResultStatue = kShown;
-  for (int waited = 0; nScoreDrawBgExit != 1; waited += kStep) {
-    if (waited >= kPatience) {
-      Log(__LINE__, "the scores' picture has not ended");
-      break;
-    }
-    SleepMs(kStep);
-  }
-  Log(__LINE__, "Close Score Thread!");
+  if (!SwitchScoringOff()) return;
   SetEvent(gScoreSwitchEvent);
   NoteScoreSwitch("A100000012");
 }
 
 void SwitchScoreOn() {
-  if (KRGetRecordCommandType() == kRecordSong && nPlayingVideoType == PLAYING_SONG)
-    return KRMessageBox("当前正在录音\t不能开启打分功能!", kFailure);
-  if (gIsScoreThread) return;
-  gIsScoreThread = 1;
-  Log(__LINE__, "Open Score Thread!");
-  SetEvent(gScoreSwitchEvent);
-  if (KRTryGetJsonAndTxt()) {
-    // The song begins again, so that it is scored whole.
-    if (!IsMainBox())
-      STBSendInfo(6, 0);
-    else if (KRGetRecordCommandType() != kRecordPlayback && !KRGetBroadcastStatus() &&
-             gnCurrentVideoPlayType != VIDEO_SONGIMAGE)
-      KRKtvReplay(0);
-  }
-  NoteScoreSwitch("A100000011");
+  if (SwitchScoringOn(true)) NoteScoreSwitch("A100000011");
 }
 
 // ---- The table

@@ -164,6 +164,11 @@ class Store {
     return stored;
   }
 
+  void RetryMissing() {
+    std::lock_guard held(lock_);
+    for (auto& [key, entry] : entries_) entry.retryAt = 0;
+  }
+
  private:
   struct Entry {
     StoredPicture stored = {PictureState::kOnItsWay, nullptr};
@@ -270,7 +275,14 @@ class Store {
   std::array<Worker, kFetchers> fetchers_;  // last: they end first
 };
 
+Store& TheStore() {
+  static Store store;
+  return store;
+}
+
 }  // namespace
+
+void RetryMissingPictures() { TheStore().RetryMissing(); }
 
 PicturePtr DownloadPicture(const std::string& address) {
   if (!NamesServer(address)) return nullptr;
@@ -298,11 +310,10 @@ PicturePtr PictureOfWebServer(const std::string& address) {
 
 StoredPicture PictureAt(std::string_view address, PictureSize size, const PictureWatcher& watcher,
                         const PictureLook& look) {
-  static Store store;
   if (address.empty() || size.width <= 0 || size.height <= 0 ||
       int64_t(size.width) * size.height > kMostPixels)
     return {};
-  return store.Get({std::string(address), ShapeOf(size, look), uintptr_t(look.fetch)}, look.fetch, watcher);
+  return TheStore().Get({std::string(address), ShapeOf(size, look), uintptr_t(look.fetch)}, look.fetch, watcher);
 }
 
 PictureState DrawPicture(HDC to, const KMRect& box, std::string_view address, const PictureWatcher& watcher,

@@ -49,7 +49,8 @@ struct PictureLook {
   PicturePtr (*fetch)(const std::string& name) = DownloadPicture;
 };
 
-// What is missing is asked for again after ten seconds.
+// What is missing is asked for again after ten seconds, or the next time that it is drawn after this call.
+void RetryMissingPictures();
 enum class PictureState : uint8_t { kOnItsWay, kThere, kMissing };
 
 // Lays the picture over `to`. A box that reaches past the context is cut.

@@ -14,6 +14,7 @@
 #include "ui/lists/list_pages.h"
 #include "ui/lists/pixel_list.h"
 #include "ui/lists/strip_flings.h"
+#include "ui/services/activities/activities.h"
 #include "ui/services/recordings/pages.h"
 #include "ui/services/star_slap/star_slap.h"
 #include "ui/services/users/users.h"
@@ -34,15 +35,6 @@ namespace {
 constexpr char kSource[] = "ui/draw_proc";
 
 // ---- Single redraws
-
-// A score has come for the song that the level page waits for.
-void RefreshLevelPage(intptr_t, intptr_t) {
-  BothLocks locks;
-  if (ModuleOf(gpCurClientView) != kLevelInPlayPage) return;
-  gpCurClientView->Initialize();
-  gpCurClientView->Draw();
-  if (!gpCurTopMenu) gpCurClientView->Show();
-}
 
 void RedrawPage(intptr_t page, intptr_t) {
   BothLocks locks;

@@ -19,6 +19,7 @@
 #include "ui/keyboards/page_keyboard.h"
 #include "ui/keyboards/search_pictures.h"
 #include "ui/keyboards/spelling_keyboard.h"
+#include "ui/services/activities/activities.h"
 #include "ui/services/boards/light_board.h"
 #include "ui/services/boards/tune_board.h"
 #include "ui/services/confession/confession.h"
@@ -108,10 +109,10 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kSearchResultPage, SearchResultViewCreate},  // CLIENTVIEW_SEARCHRESULT
     {kRecordingsPage, MyKSongViewCreate},  // CLIENTVIEW_MYKSONG
     {kLabelPage, LabelViewCreate},  // kLabelView
-    {kActivityPage, nullptr},  // kActivityView
-    {kScorePage, nullptr},  // kScoreView
-    {kActivitySongsPage, nullptr},  // CLIENTVIEW_ACTIVITYSONG
-    {kScoreActivityPage, nullptr},  // kScoreActivityView
+    {kActivityPage, ViewActivityCreate},  // kActivityView
+    {kScorePage, ScoreViewCreate},  // kScoreView
+    {kActivitySongsPage, ActivitySongViewCreate},  // CLIENTVIEW_ACTIVITYSONG
+    {kScoreActivityPage, ScoreActivityViewCreate},  // kScoreActivityView
     {kOffersPage, DiscountViewCreate},  // kOffersView
     {kShowDetailPage, BarleyNetDetailViewCreate},  // CLIENTVIEW_BARLEYNETDETAIL
     {kHotelPage, BookingRoomsDetailCreate},  // kHotelView
@@ -142,7 +143,7 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kUserInfoPage, ViewLoginUserInfoCreate},  // kUserInfoView
     {kPhonePage, PhoneViewCreate},  // kPhoneView
     {kUserRankingPage, UsrRankingViewCreate},  // kUserRankingView
-    {kLevelPage, nullptr},  // kLevelView
+    {kLevelPage, ChuangGuanViewCreate},  // kLevelView
     {kSurveyPage, CustomerSurveyCreate},  // kSurveyView
     {kLabelMoviePage, ViewLabelMovieCreate},  // kLabelMovieView
     {kUserShowPage, NewShowUserSongViewCreate},  // kUserShowSongView
@@ -155,7 +156,7 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kLibrarySongsPage, MyLibSongViewCreate},  // kMyLibSongView
     {kQuickThreePage, KuaisanViewCreate},  // CLIENTVIEW_VIEWKUAISAN
     {kTwoColourBallPage, ShuangSeQiuViewCreate},  // CLIENTVIEW_VIEWSHUANGSEQIU
-    {kScoreSwitchPage, nullptr},  // kScoreSwitchView
+    {kScoreSwitchPage, ScoreSwitchViewCreate},  // kScoreSwitchView
     {kMovieHomePage, ViewMovieFirstPageAndTypeCreate},  // kMovieHomeView
     {kMovieDetailPage, ViewMovieDetailCreate},  // kMovieDetailView
     {kPianoPage, MakeMusicCreate},  // kMusicMakerView
@@ -296,13 +297,14 @@ constexpr PageSkin kPageSkins[] = {
      "TopLibView.hst parse FAILED...CLIENTVIEW_TOPLIB", {}, SubTypeSongViewInitHst},
     {"SearchResultView.hst", CLIENTVIEW_SEARCHRESULT, false, "Download ClientView Skin Error SearchResultView.hst",
      "SearchResultView.hst parse FAILED...CLIENTVIEW_SEARCHRESULT", {}},
-    {"Public.hst", kActivityView, false, "Download ClientView Skin Error Public.hst", "Public.hst parse FAILED...", {}},
+    {"Public.hst", kActivityView, false, "Download ClientView Skin Error Public.hst", "Public.hst parse FAILED...", {},
+     CreateViewActivityHotSpot},
     {"Public.hst", kUserInfoView, false, "", "Public.hst parse FAILED...", {}},
     {"ActivitySong.hst", CLIENTVIEW_ACTIVITYSONG, false, "Download ClientView Skin Error ActivitySong.hst",
-     "ActivitySong.hst parse FAILED...CLIENTVIEW_ACTIVITYSONG", {}},
+     "ActivitySong.hst parse FAILED...CLIENTVIEW_ACTIVITYSONG", {}, CreateActivitySongViewTopMenuButton},
     {"score.hst", kScoreView, false, "Download ClientView Skin Error:score.hst", "NewSong parse Error ......", {}},
     {"scoreactivity.hst", kScoreActivityView, false, "Download ClientView Skin Error:scoreactivity.hst",
-     "NewSong parse Error ......", {}},
+     "NewSong parse Error ......", {}, ScoreActivityAddButtonToHst},
     {nullptr, kMainView, false, "", "", {}, nullptr, kAny, 0, SearchPngInit},
     {"BookingRoom.hst", kHotelView, true, "Download BookintRoom Skin Error", "", {}},
     {"CallTaxi.hst", kTaxiView, true, "Download ClientView Skin Error CallTaxi.hst", "", {}},
@@ -334,7 +336,8 @@ constexpr PageSkin kPageSkins[] = {
      "MyLibSongLogin.hst parse FAILED...", {}, AddBackAndHome, kAny, 1},
     {"Kuaisan.hst", CLIENTVIEW_VIEWKUAISAN, true, "Download ClientView Skin Error Kuaisan.hst", "", {}},
     {"shuangseqiu.hst", CLIENTVIEW_VIEWSHUANGSEQIU, true, "Download ClientView Skin Error shuangseqiu.hst", "", {}},
-    {"ScoreSwitch.hst", kScoreSwitchView, false, "Download ScoreSwitch.hst Error", "NewSong parse Error ......", {}},
+    {"ScoreSwitch.hst", kScoreSwitchView, false, "Download ScoreSwitch.hst Error", "NewSong parse Error ......", {},
+     AddBackAndHome},
     {"MakeMusic.hst", kMusicMakerView, false, "", "MakeMusic.hst parse FAILED...", {}, ReverseHotSpot},
     {"TovelGongGuan.hst", kPartnerHostessView, true, "", "", {}, nullptr, kWithPartner},
     {"TovelGongGuan.hst", kDeviceCheckView, true, "", "", {}, nullptr, kWithPartner},

@@ -11,6 +11,7 @@
 #include "ui/songs/menus/song_menus.h"
 #include "ui/songs/page_song.h"
 #include "ui/window/canvas.h"
+#include "ui/window/dotted_text.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
@@ -118,25 +119,19 @@ std::string ScoreOf(const RankRow& row) {
   return row.rank < 0 ? "0分" : std::string(row.score) + "分";
 }
 
-std::string Cut(Canvas& canvas, std::string_view text, const TextStyle& style, int width,
-                const char* dots = "...") {
-  const std::string_view fitting = canvas.Fit(text, style, width);
-  return std::string(fitting) + (fitting.size() < text.size() ? dots : "");
-}
-
 void DrawRow(Canvas& canvas, const WindowRecord& menu, int index, int y) {
   const int x0 = menu.rcWindow.left;
   const RankRow row = RowAt(menu, index);
   const TextStyle style = {.font = LanguageFont(1)};
   const int end = canvas.Write(x0 + 120, y, std::to_string(row.rank) + ".", style, x0 + 330);
-  canvas.Write(end, y, Cut(canvas, row.name, style, 143 - (end - x0 - 120)),
+  canvas.Write(end, y, CutWithDots(canvas, row.name, style, 143 - (end - x0 - 120)),
                {.font = LanguageFont(1), .colour = kLime}, x0 + 330);
   if (IsSongRanking(menu)) {
     canvas.Write(x0 + 306, y, ScoreOf(row), style);
     canvas.Write(x0 + 412, y, row.third, style, x0 + 612);
-    canvas.WriteRight(x0 + 705, y, Cut(canvas, row.fourth, style, 98), style);
+    canvas.WriteRight(x0 + 705, y, CutWithDots(canvas, row.fourth, style, 98), style);
   } else {
-    canvas.Write(x0 + 372, y, Cut(canvas, row.third, style, 150, ""), style, x0 + 572);
+    canvas.Write(x0 + 372, y, CutWithDots(canvas, row.third, style, 150, ""), style, x0 + 572);
     canvas.WriteRight(x0 + 705, y, ScoreOf(row), style);
   }
 }
@@ -162,9 +157,9 @@ int Draw(WindowRecord& menu, int target) {
   Canvas canvas(to);
   const int x0 = menu.rcWindow.left, y0 = menu.rcWindow.top;
   const TextStyle title = {.font = gTitleFont, .size = IsSongRanking(menu) ? 23 : 20, .laidOut = true};
-  canvas.Write(x0 + 119, y0 + 110, Cut(canvas, gTitle, title, 300), title, x0 + 519);
+  canvas.Write(x0 + 119, y0 + 110, CutWithDots(canvas, gTitle, title, 300), title, x0 + 519);
   const TextStyle grey = {.font = LanguageFont(1), .colour = kGrey};
-  canvas.WriteRight(x0 + 710, y0 + 110, Cut(canvas, Heading(menu), grey, 300), grey);
+  canvas.WriteRight(x0 + 710, y0 + 110, CutWithDots(canvas, Heading(menu), grey, 300), grey);
   for (int i = 0; i < kPerPage && page * kPerPage + i < menu.lDBTotal; ++i)
     DrawRow(canvas, menu, page * kPerPage + i, y0 + 180 + 47 * i);
 

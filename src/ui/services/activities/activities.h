@@ -1,0 +1,31 @@
+// The venue's activities: their list, contests of recordings and of scores, the level challenge, and the
+// room's scoring switch.
+#pragma once
+
+#include <cstdint>
+
+#include "ui/window/registry.h"
+
+namespace ktv {
+
+void ViewActivityCreate(WindowRecord& view);       // the list
+void ActivitySongViewCreate(WindowRecord& view);   // a contest of recordings
+void ScoreViewCreate(WindowRecord& view);          // the songs that the venue scores
+void ScoreActivityViewCreate(WindowRecord& view);  // a contest of scores
+void ScoreSwitchViewCreate(WindowRecord& view);
+void ChuangGuanViewCreate(WindowRecord& view);  // the level challenge
+
+// With the skins of the pages
+void CreateViewActivityHotSpot(WindowRecord& view);
+void CreateActivitySongViewTopMenuButton(WindowRecord& view);
+void ScoreActivityAddButtonToHst(WindowRecord& view);
+
+void RefreshLevelPage(intptr_t, intptr_t);  // draw message: a song has been scored
+
+// Pop-ups about the chosen activity. They are in no registry and have no file among the venue's skins: an
+// opener brings a record with one of these ids, and their skin.
+constexpr uint32_t kActivityInfoPopUp = 0x0f300000, kActivityPrizePopUp = 0x0f310000;
+extern SkinFile gActivityPopUpSkin;
+void TopMenuActivityInfoCreate(WindowRecord& menu);  // of both
+
+}  // namespace ktv
