@@ -80,7 +80,7 @@ def address(venue, asked):
 
 @reply("works/song.mp3")
 def sound(venue, asked):
-    return venue.file("video/1011.MP3")
+    return venue.file("video/1011.MP3") * int(venue.state.get("work_repeats", 1))
 
 
 @reply("NewMusicStatistics", port=11000)

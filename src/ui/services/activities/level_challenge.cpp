@@ -154,7 +154,7 @@ bool AskStatus() {
 }
 
 void ScoreFromNowOn() {
-  if (!gnUSBCameraEncoder) gIsScoreThread = 1;
+  if (!gnUSBCameraEncoder && !gIsScoreThread.exchange(1)) gBottomPanel.Draw();  // it has a switch too
 }
 
 int ChuangGuanViewInitialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {

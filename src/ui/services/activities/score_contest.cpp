@@ -263,6 +263,7 @@ std::optional<PageSong> SongAt(const WindowRecord& view, int64_t index) {
 void SwitchScoring(WindowRecord& view, bool on) {
   if (on && !SwitchScoringOnFromPage(false)) return;
   if (!on) SwitchScoringOff();
+  gBottomPanel.Draw();  // it has a switch too
   ShowRowsAgain(view);
 }
 

@@ -52,6 +52,11 @@ void EndClimaxOnly() {
   RefreshPanel(gRightTopPanel);
 }
 
+void ShowSwitch(WindowRecord& view) {
+  gBottomPanel.Draw();  // it has one too
+  RefreshFlatPage(view);
+}
+
 int ScoreSwitchViewHandleLBtnUp(WindowRecord& view, uint32_t command) {
   switch (command) {
     case kScoredSongs:
@@ -59,12 +64,12 @@ int ScoreSwitchViewHandleLBtnUp(WindowRecord& view, uint32_t command) {
       return 1;
     case kSwitchOn:
       EndClimaxOnly();
-      if (SwitchScoringOnFromPage(true)) RefreshFlatPage(view);
+      if (SwitchScoringOnFromPage(true)) ShowSwitch(view);
       return 1;
     case kSwitchOff:
       SwitchScoringOff();
       SetEvent(gScoreSwitchEvent);
-      RefreshFlatPage(view);
+      ShowSwitch(view);
       return 1;
   }
   return RunBackOrHome(view, command);
