@@ -15,7 +15,14 @@ namespace {
 
 constexpr int kQuietMs = 30000, kNoticeMs = 5000;
 constexpr int kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour;
-constexpr char kDrawing[] = "正在开奖", kNoIssue[] = "当前期号不正确";
+
+struct NoSale {
+  const char *title, *logged;
+};
+constexpr NoSale kDrawing = {"正在开奖", "正在开奖!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!"},
+                 kClosed = {"非销售时间", "非销售时间!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!"},
+                 kWrongIssue = {"当前期号不正确", "期号不正确，有期号!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!"},
+                 kNoIssue = {"当前期号不正确", "期号不正确，没有期号!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!"};
 
 // What can't be read is long past.
 int64_t SecondsOf(const std::string& text) {
@@ -25,9 +32,9 @@ int64_t SecondsOf(const std::string& text) {
 }
 
 // An issue that is "on sale" again after its count-down is being drawn.
-const char* StatusOf(const std::string& code) {
+NoSale StatusOf(const std::string& code) {
   if (code == kAccepted || code == "3008" || code == "9009") return kDrawing;
-  return code == "3016" ? "非销售时间" : kNoIssue;
+  return code == "3016" ? kClosed : kWrongIssue;
 }
 
 }  // namespace
@@ -63,7 +70,8 @@ void IssueClock::TakeAnswer(unsigned question, const std::optional<Issue>& issue
     return CountDown(*issue);
   }
   if (issue) DebugLog(kSource, __LINE__, "get issue Code:%s", issue->code.c_str());
-  title_ = issue ? StatusOf(issue->code) : kNoIssue;
+  const NoSale status = issue ? StatusOf(issue->code) : kNoIssue;
+  if (std::exchange(title_, status.title) != status.title) KRDebugFunction(kSource, __LINE__, status.logged);
   askAtMs_ = now.steadyMs + kQuietMs;
 }
 

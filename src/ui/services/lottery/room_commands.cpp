@@ -39,17 +39,17 @@ bool IsForOpenGame(intptr_t text) {
 
 void TakeLotteryIssue(intptr_t text, intptr_t) {
   const std::string number(gbk::Cut(ValueIn(text, "issue:", "bdate:"), kLongestIssue));
-  if (!IsForOpenGame(text) || number.empty()) return;
+  // Anybody may send this, and the number goes into the order: a colon would make a key of its own there.
+  if (!IsForOpenGame(text) || number.empty() || number.find(':') != number.npos) return;
   TakePushedIssue(
       {std::string(kAccepted), number, ValueIn(text, "bdate:", "edate:"), ValueIn(text, "edate:")});
 }
 
 void TakeLotteryResult(intptr_t text, intptr_t) {
-  if (OpenGameCode() == 0) return;
-  CloseTopMenu();
   const std::string order = ValueIn(text, "orderno:");
-  if (order == gszPreLotteryNo) return;
+  if (OpenGameCode() == 0 || order == gszPreLotteryNo) return;
   gszPreLotteryNo = order;
+  CloseTopMenu();
   if (ValueIn(text, "status:", "orderno:") == "1")
     KRMessageBox("购票成功", kSuccess);
   else
