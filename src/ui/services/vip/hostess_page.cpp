@@ -7,6 +7,7 @@
 #include "ktv/cloud/business_settings.h"
 #include "ktv/draw_codes.h"
 #include "ui/keyboards/song_filter.h"
+#include "ui/keyboards/spelling_keyboard.h"
 #include "ui/lists/band_pen.h"
 #include "ui/lists/list_frame.h"
 #include "ui/services/vip/photos.h"
@@ -197,7 +198,15 @@ void GoBack() {
   BackToVipMain();
 }
 
+// The room's list can't be searched: whatever was typed, it is asked for anew.
+void Search(const char*) {
+  CloseSpellingKeyboard();
+  ReloadPage(View());
+}
+
 int VIPRoomGirlViewHandleLBtnUp(WindowRecord& view, uint32_t command) {
+  constexpr uint16_t kSearch = 1;  // the skin's button for the selection page, hidden here
+  if (uint16_t(command) == kSearch) OpenSpellingKeyboard(kVipSpellMenu, {.confirmed = Search});
   if (KeyOf(command) == kReport) Report(RowOf(command));
   if (KeyOf(command) == kBadge) AskToEndWork(RowOf(command));
   if (command == kVipPrevious || command == kVipNext) TurnPage(view, command == kVipNext ? 1 : -1);

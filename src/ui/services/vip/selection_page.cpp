@@ -73,6 +73,12 @@ ColumnBand& Band() {
   return band;
 }
 
+int RowOf(uint32_t command) {
+  constexpr int kBeforePage = 6;
+  const int card = int(command >> 12 & 15);
+  return Band().First() + (card == kBeforePage ? -1 : card - 1);
+}
+
 // ---- Cards
 
 HDC BadgeOf(std::string_view state) {
@@ -179,7 +185,20 @@ int VIPSelViewDraw(WindowRecord& view, int target) {
   return 1;
 }
 
+// A skin may make a card's photo a button. Its frames are never drawn: the card is, while she is free.
+bool IsCardPicture(const Hotspot& button) {
+  constexpr uint32_t kCardPicture = 0x11000112, kCardBits = 0xF000;
+  return (button.dwID & ~kCardBits) == kCardPicture;
+}
+
+void ShowCardPicture(WindowRecord& view, int row) {
+  const TechnicianRecord* record = TechnicianAt(row);
+  if (record && gbk::Field(record->szState) == "Free") UpdateVIPSelViewDraw(row);
+  ShowCardPage(view, nullptr, kShowAgain);
+}
+
 void VIPSelViewShow(WindowRecord& view, Hotspot* button, int32_t code) {
+  if (button && IsCardPicture(*button)) return ShowCardPicture(view, RowOf(button->dwID));
   if (button && button->dwID == kSearchButton) DrawSearchButton(button->wState == kPressed);
   if (!button && code == kShowChosenCard) UpdateVIPSelViewDraw(gnVipCurSelItem);
   ShowCardPage(view, button, code);
@@ -195,12 +214,6 @@ void Search(const char* typed) {
   ReloadPage(View(), !isNumber                                       ? kByName
                      : strSaveVipContent.size() < kShortestTelephone ? kBySerial
                                                                      : kByTelephone);
-}
-
-int RowOf(uint32_t command) {
-  constexpr int kBeforePage = 6;
-  const int card = int(command >> 12 & 15);
-  return Band().First() + (card == kBeforePage ? -1 : card - 1);
 }
 
 void CallAt(WindowRecord& view, int row) {

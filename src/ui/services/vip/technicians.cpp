@@ -1,5 +1,6 @@
 #include "ui/services/vip/technicians.h"
 
+#include <algorithm>
 #include <string>
 #include <string_view>
 
@@ -110,9 +111,15 @@ void TakeTechnicianOffDuty(WindowRecord& menu, uint32_t) {
   const ActResult end = EndWork(record->id);
   if (!end.reason.empty()) return KRSecondaryMessageBox(end.reason, kFailure);
   if (!end.done()) return KRMessageBox("查询佳丽失败!", kFailure);
-  const auto now = SearchTechnicians({.serial = std::string(gbk::Field(record->szSerialNo))});
-  if (now.answered) gbk::Copy(record->szState, now.empty() ? "Free" : gbk::Field(now[0].szState));
-  now.empty() ? KRMessageBox("查询佳丽失败!", kFailure) : RefreshPopUp(menu);
+  // Without a number the server names everybody.
+  const std::string serial(gbk::Field(record->szSerialNo));
+  const auto now = SearchTechnicians({.serial = serial});
+  const auto hers = std::find_if(now.begin(), now.end(), [&](const TechnicianRecord& named) {
+    return !serial.empty() || named.id == record->id;
+  });
+  const bool isFound = hers != now.end();
+  if (now.answered) gbk::Copy(record->szState, isFound ? gbk::Field(hers->szState) : "Free");
+  isFound ? RefreshPopUp(menu) : KRMessageBox("查询佳丽失败!", kFailure);
 }
 
 }  // namespace ktv

@@ -75,6 +75,44 @@ TEST_F(VipPages, TheWallPagesToItsShortLastPageAndBackByOneColumn) {
   EXPECT_STREQ(gpCurTopMenu->czNavigation, "报告已提交");
 }
 
+TEST_F(VipPages, TheWallsSearchOpensTheKeyboard) {
+  SwitchView(kVipHostessView)->HandleLBtnUp(1);
+  EXPECT_EQ(gpCurTopMenu, &gTopMenu[kVipSpellMenu]);
+}
+
+TEST_F(VipPages, APressedPhotoRedrawsOnlyTheCardOfAFreeHostess) {
+  WindowRecord& page = *SwitchView(kVipSelectView);
+  Hotspot photo;
+  photo.dwID = 0x11002112;  // of the second card
+  const auto badgeAfterPress = [&](const char* state) {
+    gbk::Copy(TechnicianAt(1)->szState, state);
+    page.Show(&photo, kShowPressed);
+    const Seen seen = See(state);
+    std::vector<uint32_t> badge;
+    for (int n = 0; n < 80; ++n) badge.push_back(seen.At(336 + n, 198 + n));
+    return badge;
+  };
+  gbk::Copy(TechnicianAt(1)->szState, "Selected");
+  page.HandleLBtnUp(0x11002007);  // a call, which draws her card
+  const auto before = badgeAfterPress("Selected");
+  EXPECT_EQ(badgeAfterPress("Working"), before);
+  EXPECT_NE(badgeAfterPress("Free"), before);
+}
+
+TEST_F(VipPages, AHostessWithoutANumberKeepsHerOwnState) {
+  constexpr int kAtWork = 2;
+  SwitchView(kVipSelectView);
+  Call(*TechnicianAt(0), Ask::kBusiness);
+  ASSERT_STREQ(TechnicianAt(0)->szState, "Selected");
+  gbk::Copy(TechnicianAt(kAtWork)->szSerialNo, "");
+  gnVipPower = kMayTakeOffDuty;
+  WindowRecord details;
+  details.llUserData = kAtWork;
+  TakeTechnicianOffDuty(details, 0);
+  EXPECT_STREQ(TechnicianAt(kAtWork)->szState, "Free");
+  EXPECT_FALSE(gpCurTopMenu);
+}
+
 TEST_F(VipPages, TheReportPageTogglesOnlyItemsThatAreThere) {
   static WindowRecord page;
   page.on.Create = VIPRoomreportViewCreate;
