@@ -100,8 +100,7 @@ Opening Asking(const NumberQuestion& question) {
 
 // ---- A quantity and a taste
 
-constexpr uint32_t kFirstTaste = 0xF2F00001, kPreviousTastes = 0xF2F01001, kNextTastes = 0xF2F01002;
-constexpr int kTastesOfPage = 4, kTasteKeys = 8;
+constexpr int kTastesOfPage = 4;
 
 struct QuantityPad : QuantityQuestion {
   std::string chosen = {};
@@ -111,7 +110,7 @@ struct QuantityPad : QuantityQuestion {
   // That of a key; null for other keys, and for empty cells.
   const std::string* TasteOf(uint32_t key) const {
     const size_t index = Pages().First() + size_t(key - kFirstTaste);
-    return key - kFirstTaste < kTasteKeys && index < tastes.size() ? &tastes[index] : nullptr;
+    return IsTasteKey(key) && index < tastes.size() ? &tastes[index] : nullptr;
   }
 };
 QuantityPad quantityPad;
@@ -127,14 +126,13 @@ void DrawTastes(const WindowRecord& menu, Canvas& canvas) {
     const std::string& taste = pad.tastes[pad.Pages().First() + cell];
     const bool isChosen = taste == (pad.chosen.empty() ? pad.taste : pad.chosen);
     canvas.WriteCentred(row.x + cell * kPitch + kPitch / 2, row.y + 22, gbk::Cut(taste, 8),
-                        {.size = 16, .colour = isChosen ? 0xFFFFFFFF : 0xFF728084});
+                        TasteStyle(isChosen));
   }
 }
 
 int DrawQuantity(WindowRecord& menu, int) {
   const QuantityPad& pad = quantityPad;
-  for (Hotspot& key : menu.Hotspots())
-    SetLiveIf(key, key.dwID - kFirstTaste >= kTasteKeys || pad.TasteOf(key.dwID));
+  for (Hotspot& key : menu.Hotspots()) SetLiveIf(key, !IsTasteKey(key.dwID) || pad.TasteOf(key.dwID));
   const HDC to = BeginPopUp(menu);
   Canvas canvas(to);
   DrawTastes(menu, canvas);

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "ui/keyboards/keypad.h"
+#include "ui/window/canvas.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
 
 namespace ktv {
@@ -29,6 +30,10 @@ struct QuantityQuestion {
   std::function<void(int quantity, const std::string& taste)> ok = {};  // no taste: none was chosen now
 };
 void AskQuantity(QuantityQuestion question);
+
+constexpr uint32_t kFirstTaste = 0xF2F00001, kPreviousTastes = 0xF2F01001, kNextTastes = 0xF2F01002;
+constexpr bool IsTasteKey(uint32_t key) { return key - kFirstTaste < 8; }
+constexpr TextStyle TasteStyle(bool isChosen) { return {.colour = isChosen ? 0xFFFFFFFF : 0xFF728084}; }
 
 // The mark that empties a field; it has two frames.
 void DrawClearMark(HDC to, KRPoint at, int frame);
