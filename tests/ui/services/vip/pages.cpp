@@ -81,6 +81,7 @@ TEST_F(VipPages, TheWallsSearchOpensTheKeyboard) {
 }
 
 TEST_F(VipPages, APressedPhotoRedrawsOnlyTheCardOfAFreeHostess) {
+  LockGuard windows(gDCMutex);  // as on the message thread: the cards' loaders show no frame meanwhile
   WindowRecord& page = *SwitchView(kVipSelectView);
   Hotspot photo;
   photo.dwID = 0x11002112;  // of the second card
