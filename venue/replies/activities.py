@@ -9,7 +9,7 @@ FAILED, PASSED, IN_PROGRESS = 0, 1, 2
 def entries(venue, asked):
     word = asked.get("searchstring") or ""
     works = [{**work, "medals": work["song"] % 9, "room": f"{'ABC'[work['user'] % 3]}{work['user'] % 20 + 1:02}"}
-             for work in community(venue).works if work["song"] % 19 == 0 and not work["language"]][:20]
+             for work in community(venue).works if work["song"] % 13 == 0 and not work["language"]][:20]
     return sorted((work for work in works if word in work["file"] or word in work["name"]),
                   key=lambda work: -work["flowers"] if asked["activitytype"] == "1" else -work["song"])
 

@@ -27,8 +27,7 @@ class Activities : public Panel {
   }
 
   static WindowRecord& WithSkin(int index, const char* name) {
-    const SkinFile skin = MadeSkin(name);
-    EXPECT_TRUE(ParsePngHotspotFromHst(skin.bytes.get(), skin.size, gClientView[index], 0));
+    EXPECT_TRUE(LoadHotspots(name, gClientView[index], 0));
     return gClientView[index];
   }
 
@@ -54,7 +53,7 @@ TEST(ActivityPictures, AreAskedForAsBmp) {
 
 TEST_F(Activities, TheSwitchPageSwitchesScoringUnlessSomethingElseNeedsTheBox) {
   constexpr uint32_t kScoredSongs = 0x60000005, kOn = 0x60000006, kOff = 0x60000007;
-  WindowRecord& page = WithSkin(kScoreSwitchView, "ScoreSwitch");
+  WindowRecord& page = WithSkin(kScoreSwitchView, "ScoreSwitch.hst");
   ASSERT_TRUE(SwitchView(kScoreSwitchView));
   See("scoring-switch");
   KRSetSongClimaxStatus(1);
@@ -79,7 +78,7 @@ TEST_F(Activities, TheSwitchPageSwitchesScoringUnlessSomethingElseNeedsTheBox) {
   TapButton(page, kOff);
   EXPECT_EQ(gIsScoreThread, 0);
 
-  WithSkin(kScoreView, "score");
+  WithSkin(kScoreView, "score.hst");
   TapButton(page, kScoredSongs);
   EXPECT_EQ(ModuleOf(gpCurClientView), kScorePage);
   EXPECT_EQ(gpCurClientView->lDBTotal, 35);
@@ -104,7 +103,7 @@ TEST_F(Activities, NineWinnersTakeThreePages) {
 
 TEST_F(Activities, BackDropsTheSearchWordFirstAndAClientBoxPlaysNothing) {
   constexpr uint32_t kNewest = 0xF1630032, kListen = 0x68009001, kBack = 0x68003000;
-  WindowRecord& page = WithSkin(CLIENTVIEW_ACTIVITYSONG, "ActivitySong");
+  WindowRecord& page = WithSkin(CLIENTVIEW_ACTIVITYSONG, "ActivitySong.hst");
   CreateActivitySongViewTopMenuButton(page);
   ASSERT_TRUE(SwitchView(CLIENTVIEW_ACTIVITYSONG));
   TapButton(page, kNewest);
@@ -124,7 +123,7 @@ TEST_F(Activities, BackDropsTheSearchWordFirstAndAClientBoxPlaysNothing) {
 }
 
 TEST_F(Activities, AContestThatHasNotBegunShowsNoEntries) {
-  WindowRecord& page = WithSkin(CLIENTVIEW_ACTIVITYSONG, "ActivitySong");
+  WindowRecord& page = WithSkin(CLIENTVIEW_ACTIVITYSONG, "ActivitySong.hst");
   CreateActivitySongViewTopMenuButton(page);
   gnActivityIsDoing = kActivityComing;
   ASSERT_TRUE(SwitchView(CLIENTVIEW_ACTIVITYSONG));
