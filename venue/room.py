@@ -85,6 +85,9 @@ class Box:
         environment = {**QUIET, **os.environ, "WORLD": "box", "WORLD_ADDRESS": self.address, "WORLD_SETTINGS": str(file),
                        "WORLD_SERIAL": " ".join(f"{name}={line.device}" for name, line in self.lines.items()),
                        "KTV_REMOTE": str(self.picture_socket), "WORLD_FILES": str(CONTENT)}
+        for variable, source in (("WORLD_CAMERA", self.options.camera), ("WORLD_HDMI", self.options.hdmi)):
+            if source and self.name == "main":
+                environment[variable] = str(source.resolve())
         if self.options.headless:
             environment.update(SDL_VIDEODRIVER="dummy", SDL_AUDIODRIVER="dummy")
         # "setarch -R" for programs built with sanitizers: newer kernels leave them no room otherwise.
@@ -214,7 +217,13 @@ def read_options():
     options.add_argument("--log", action="store_true", help="print the boxes' log and what the servers are asked")
     options.add_argument("--tables", type=pathlib.Path, action="append", default=[],
                          help="a folder with tables/, video/, web/, disk/ and skin/ of its own, which come before the venue's")
+    for name, what in (("camera", "a camera"), ("hdmi", "an HDMI input")):
+        options.add_argument(f"--{name}", type=pathlib.Path, nargs="?", const=CONTENT / f"inputs/{name}.mp4", metavar="SOURCE",
+                             help=f"the main box has {what}: the demo's clip, another one, or a device such as /dev/video0")
     chosen = options.parse_args()
+    for source in filter(None, (chosen.camera, chosen.hdmi)):
+        if not source.exists():
+            options.error(f"there is no {source}")
     if chosen.script and not chosen.script.is_file():
         options.error(f"there is no script {chosen.script}")
     if not chosen.headless and not (os.environ.get("DISPLAY") or os.environ.get("WAYLAND_DISPLAY")):

@@ -91,6 +91,11 @@ for line in $WORLD_SERIAL; do  # NAME=DEVICE: the other ends of the serial lines
   touch "$W/dev/${line%=*}"
   mount --bind "${line#*=}" "$W/dev/${line%=*}"
 done
+for input in "video0=$WORLD_CAMERA" "video1=$WORLD_HDMI"; do  # a device, or a clip in its place
+  [ -n "${input#*=}" ] || continue
+  touch "$W/dev/${input%%=*}"
+  mount --bind "${input#*=}" "$W/dev/${input%%=*}"
+done
 mount --rbind "$W/dev" /dev
 
 umount -l "$W"

@@ -31,6 +31,7 @@
 #include "ktv/room/notices.h"
 #include "osd/phones/phone_pictures.h"
 #include "ui/services/payments/payments.h"
+#include "ui/songs/menus/preview.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/refresh.h"
 #include "ui/window/small_window.h"
@@ -235,6 +236,7 @@ void MakeRoomForSecondVideo(intptr_t netVideoType, intptr_t video) {
                                     MODULE_TOPMENU_MOVIEPREVIEW};  // pop-ups that use the same decoder
   constexpr uint32_t kEndPreview = 0x6000;
   if (std::count(std::begin(kPreviews), std::end(kPreviews), gTopMenuID.load())) ClosePopUps();
+  if (TopOf(gpCurClientView) == MODULE_CONFESS_RECORD) MoviePreview(0, "");
   if (gCurrentViewID == kFilmsAndBroadcastsPage) gpCurClientView->HandleLBtnUp(kEndPreview);
   RefreshSelectedSongs();
   RefreshPlaybackBar();

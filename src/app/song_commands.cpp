@@ -22,6 +22,7 @@
 #include "ktv/room/notices.h"
 #include "osd/caption.h"
 #include "osd/info_bar.h"
+#include "ui/services/live/live.h"
 #include "ui/window/refresh.h"
 #include "ui/window/small_window.h"
 #include "widget/messages.h"

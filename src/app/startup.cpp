@@ -45,6 +45,7 @@
 #include "ui/services/devices/pages.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/games/games.h"
+#include "ui/services/live/live.h"
 #include "ui/services/medley/medley.h"
 #include "ui/services/music_maker/music_maker.h"
 #include "ui/services/star_slap/star_slap.h"
@@ -284,6 +285,7 @@ void StartPlayer() {
   ConnectOsdToPlayer();
   gRoomSlots.saveRecording = [] { KRKTVCommandCallback(nullptr, "SaveRecord", "TRUE"); };
   gOverlaySlots.skinFile = GetSkinFileFromDB;
+  ConnectCamera();
   ConnectDevicePages();
   ConnectDrinks();
   ConnectLevelGame();

@@ -28,6 +28,7 @@
 #include "device/log.h"
 #include "ktv/message_codes.h"
 #include "ktv/room/room_commands.h"
+#include "ui/services/live/live.h"
 #include "ui/services/lottery/lottery.h"
 #include "ui/services/partner/partner.h"
 #include "ui/window/pop_ups/message_box.h"
@@ -181,7 +182,7 @@ constexpr MessageRow kMessages[] = {
     {MSG_GRABSCREEN, kNumbers, GrabForFirstPage},
     {MSG_FIVESWIPELEFT, kNumbers, SwipeToReplay},
     {MSG_FIVESWIPEDOWN, kNumbers, SwipeToSelectedSongs},
-    {WM_REDRAWNETSPORTLIVEVIEW, kNumbers, StillToCome{"WM_REDRAWNETSPORTLIVEVIEW"}},
+    {WM_REDRAWNETSPORTLIVEVIEW, kNumbers, SportRelayHasEnded},
     {WM_TOVELCARDID, kNumbers, TakeTovelCard},
     {WM_TCP_GETSONGLIST, kRoomText, ReceiveSongList},
     {WM_TCP_GETMOVIELIST, kRoomText, TakeFilmRequest},
@@ -195,7 +196,7 @@ constexpr MessageRow kMessages[] = {
     {kMsgTuneChanged, kNumbers, ShowTuneAgain},
     {kMsgSecondVideoOpened, kNumbers, MakeRoomForSecondVideo},
     {kMsgSceneSoundEnded, kNumbers, EndSceneSound},
-    {kMsgLiveShowType, kNumbers, StillToCome{"kMsgLiveShowType"}},
+    {kMsgLiveShowType, kNumbers, RefreshLiveSharing},
     {kMsgCall, kCall, RunCall},
 };
 static_assert(std::is_sorted(std::begin(kMessages), std::end(kMessages),

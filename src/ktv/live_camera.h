@@ -5,10 +5,14 @@
 
 namespace ktv {
 
-int GetLiveBroadcastShowType();  // window mode of the live picture, -1 none
+enum LiveShowType : int { kNoLivePicture = -1, kInputAlone = 1, kInputSmall = 2, kSongSmall = 3 };
+int GetLiveBroadcastShowType();
 void SetLiveBroadcastShowType(int type);
 int KRGetMoviePreviewVideo();  // 1 while the film page's preview is open
 void KRSetMoviePreviewVideo(int open);
+
+enum CameraStatus : int { kCameraOff, kCameraOn, kCameraFailed, kHdmiOff, kHdmiOn, kHdmiFailed };
 extern SharedInt gnCameraStatus;
+inline bool LivePictureIsOn() { return gnCameraStatus == kCameraOn || gnCameraStatus == kHdmiOn; }
 
 }  // namespace ktv

@@ -127,7 +127,7 @@ int32_t KM_GIF_DecoderOpen(const char* address, int32_t* width, int32_t* height)
 int32_t KM_GIF_DecoderReadFrame(int32_t decoder, void** pixels, int32_t* delay);
 int32_t KM_GIF_DecoderClose(int32_t decoder);
 
-// ---- Camera, HDMI input and encoder
+// ---- Camera, HDMI input and encoder. Opening the encoder waits for its server, for five seconds at most.
 extern int32_t SP_HDMI_Status;
 int32_t SP_USB_Camera_Open();
 int32_t SP_USB_Camera_Close();

@@ -8,6 +8,22 @@ namespace ktv {
 
 constexpr size_t kPicturesAhead = 8;
 
+std::shared_ptr<const VideoFrame> PictureOf(AVFrame* frame) {
+  std::shared_ptr<AVFrame> owner(frame, [](AVFrame* old) { av_frame_free(&old); });
+  auto picture = std::make_shared<VideoFrame>();
+  picture->width = frame->width;
+  picture->height = frame->height;
+  picture->format = frame->format;
+  for (int i = 0; i < 4; ++i) {
+    picture->planes[i] = frame->data[i];
+    picture->pitches[i] = frame->linesize[i];
+  }
+  picture->colourSpace = frame->colorspace;
+  picture->fullRange = frame->color_range == AVCOL_RANGE_JPEG;
+  picture->owner = std::move(owner);
+  return picture;
+}
+
 void Playback::RunPictures() {
   std::unique_lock guard(lock_);
   while (!stopped_) {
@@ -71,19 +87,7 @@ void Playback::DecodePictures(const VideoPacket& next, double late) {
 }
 
 void Playback::TakePicture(AVFrame* frame) {
-  std::shared_ptr<AVFrame> owner(frame, [](AVFrame* old) { av_frame_free(&old); });
-  auto picture = std::make_shared<VideoFrame>();
-  picture->width = frame->width;
-  picture->height = frame->height;
-  picture->format = frame->format;
-  for (int i = 0; i < 4; ++i) {
-    picture->planes[i] = frame->data[i];
-    picture->pitches[i] = frame->linesize[i];
-  }
-  picture->colourSpace = frame->colorspace;
-  picture->fullRange = frame->color_range == AVCOL_RANGE_JPEG;
-  picture->owner = std::move(owner);
-
+  std::shared_ptr<const VideoFrame> picture = PictureOf(frame);
   std::lock_guard guard(lock_);
   if (stopped_ || generation_ != painterGeneration_) return;
   int64_t duration = frame->pkt_duration > 0 ? frame->pkt_duration : kPicture;

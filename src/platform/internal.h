@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <memory>
 
+struct AVFrame;
+
 namespace ktv {
 
 // One picture of a decoder, as FFmpeg lays it out. The planes stay valid as long as `owner` lives.
@@ -16,6 +18,8 @@ struct VideoFrame {
   bool fullRange = false;  // black 0 and white 255 instead of 16 and 235
   std::shared_ptr<const void> owner;
 };
+
+std::shared_ptr<const VideoFrame> PictureOf(AVFrame* frame);  // takes the frame over
 
 // What decoder 0 or 1 shows from now on in its windows; null: no picture. Cheap, from any thread.
 void SetDecoderPicture(int decoder, std::shared_ptr<const VideoFrame> picture);

@@ -12,11 +12,12 @@ extern "C" {
 #include "platform/internal.h"
 #include "platform/pixels.h"
 #include "platform/plat.h"
+#include "platform/video_input.h"
 
 namespace ktv {
 namespace {
 
-constexpr int kWindows = 4;
+constexpr int kWindows = 4, kWindowOfInput = 3;
 constexpr int kMostWindowSide = 4096;
 constexpr int kDecoderOf[kWindows] = {0, 1, 0, 1};
 constexpr int kOutputOf[kWindows] = {kPanel, kPanel, kTv, kTv};
@@ -38,7 +39,7 @@ struct State {
   bool enabled[kOutputs] = {true, true};
   KMScreenOffset margins = {};
   Window windows[kWindows];
-  std::shared_ptr<const VideoFrame> pictures[2];
+  std::shared_ptr<const VideoFrame> pictures[2], input;
 
   State() { windows[2].place.s1 = 1; }
 };
@@ -87,7 +88,7 @@ bool Scale(ScaledPicture& scaled, const std::shared_ptr<const VideoFrame>& pictu
 
 void DrawWindow(const State& now, int index, const Surface& target) {
   const KMDecodeWindow& place = now.windows[index].place;
-  const auto& picture = now.pictures[kDecoderOf[index]];
+  const auto& picture = index == kWindowOfInput && now.input ? now.input : now.pictures[kDecoderOf[index]];
   ScaledPicture& scaled = scaledPictures[index];
   bool visible = place.s1 && picture && place.x < target.width && place.y < target.height && place.w > 0 &&
                  place.h > 0 && place.w <= kMostWindowSide && place.h <= kMostWindowSide;
@@ -146,6 +147,16 @@ void SetDecoderPicture(int decoder, std::shared_ptr<const VideoFrame> picture) {
   if (decoder < 0 || decoder > 1) return;
   std::lock_guard guard(lock);
   std::swap(state.pictures[decoder], picture);
+}
+
+void SetInputPicture(std::shared_ptr<const VideoFrame> picture) {
+  std::lock_guard guard(lock);
+  std::swap(state.input, picture);
+}
+
+std::shared_ptr<const VideoFrame> InputPicture() {
+  std::lock_guard guard(lock);
+  return state.input;
 }
 
 void DrawOutput(int output, const Surface& target) {

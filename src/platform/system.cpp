@@ -1,4 +1,4 @@
-// Start and end of the layer, its messages, and the inputs that a PC lacks.
+// Start and end of the layer, and its messages.
 #include <atomic>
 #include <cstdarg>
 #include <cstdio>
@@ -7,6 +7,7 @@
 #include "platform/internal.h"
 #include "platform/plat.h"
 #include "platform/screens.h"
+#include "platform/video_input.h"
 
 namespace ktv {
 namespace {
@@ -38,6 +39,8 @@ int32_t KM_KTV_sys_init() {
 
 void Plat_Shutdown() {
   Plat_StopRemote();
+  ktv::StopEncoder();
+  ktv::StopVideoInputs();
   ktv::StopWindows();
   ktv::StopSound();
 }
@@ -45,21 +48,3 @@ void Plat_Shutdown() {
 void KM_RegsiterDEBUGCallbackFunction(KMDebugFunction function) { ktv::debugFunction = function; }
 
 int32_t SP_System_EnablePowerKey() { return 0; }
-
-// ---- No camera, no HDMI input, and so nothing to encode
-
-int32_t SP_HDMI_Status = 0;
-
-int32_t SP_USB_Camera_Open() { return -1; }
-int32_t SP_USB_Camera_Close() { return 0; }
-int32_t SP_USB_Camera_Start() { return -1; }
-int32_t SP_USB_Camera_Stop() { return 0; }
-int32_t SP_HDMIRX_Open() { return -1; }
-int32_t SP_HDMIRX_Start() { return -1; }
-int32_t SP_HDMIRX_Stop() { return 0; }
-int32_t SP_HDMIRX_Close() { return 0; }
-int32_t SP_HDMIRX_GetStatus() { return 0; }
-int32_t SP_Encoder_Open(int32_t, int32_t, int32_t, const char*, int32_t) { return -1; }
-int32_t SP_Encoder_Start() { return -1; }
-int32_t SP_Encoder_Stop() { return 0; }
-int32_t SP_Encoder_Close() { return 0; }

@@ -117,6 +117,8 @@ constexpr uint32_t kFilmsAndBroadcastsPage = 0x0f110000;
 constexpr uint32_t kBroadcastPage = 0x0f110001;
 constexpr uint32_t kLiveSharingPage = 0x7f000000;
 constexpr uint32_t kLiveSportPage = 0x9c000000;
+constexpr uint32_t kLiveSportListPage = 0x9d000000;   // with the match's pictures
+constexpr uint32_t kLiveSportTablePage = 0x9e000000;  // with its odds
 
 // Lottery
 constexpr uint32_t kTimeLotteryPage = 0x78000000;

@@ -137,6 +137,14 @@ async def shot(guest, box, rest):
     as_image(await pixels(box, output)).save(file)
 
 
+async def codes_in(image):
+    with tempfile.NamedTemporaryFile(suffix=".pgm") as file:
+        image.convert("L").save(file.name)
+        camera = await asyncio.create_subprocess_exec("zbarimg", "-q", "--raw", "--nodbus", "-Sdisable", "-Sqrcode.enable",
+                                                      file.name, stdout=asyncio.subprocess.PIPE)
+        return (await camera.communicate())[0].decode("utf-8", "replace").splitlines()
+
+
 @command("code")
 async def code(guest, box, rest):
     """code panel|tv [TEXT]: a phone's camera reads a QR code there; all that it read becomes the state `code`"""
@@ -149,11 +157,7 @@ async def code(guest, box, rest):
         if data == watch.data:
             return None
         watch.data = data
-        with tempfile.NamedTemporaryFile(suffix=".pgm") as file:
-            as_image(data).crop(watch.area).convert("L").save(file.name)
-            camera = await asyncio.create_subprocess_exec("zbarimg", "-q", "--raw", "--nodbus", "-Sdisable", "-Sqrcode.enable",
-                                                          file.name, stdout=asyncio.subprocess.PIPE)
-            codes[:] = (await camera.communicate())[0].decode("utf-8", "replace").splitlines()
+        codes[:] = await codes_in(as_image(data).crop(watch.area))
         return next((each for each in codes if guest.matches(watch.text, each, whole=True)), None)
     try:
         guest.venue.state["code"] = await watch.until(read, "no such code")

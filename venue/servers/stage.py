@@ -1,4 +1,4 @@
-"""The hall's stage, by multicast and as an RTSP address."""
+"""The hall's stage, by multicast and as an RTSP address; TV channels and matches are such addresses too."""
 import asyncio
 import re
 import socket
@@ -12,8 +12,8 @@ class Stage:
     RATE = 400_000  # as venue/content/clips.py makes it
     PIECE = 7 * 188
 
-    def __init__(self, venue):
-        self.clip = (venue.content / "relay" / "stage.ts").read_bytes()
+    def __init__(self, venue, name="stage"):
+        self.clip = venue.file(f"relay/{name}.ts") or venue.file("relay/stage.ts")
 
     async def pieces(self):
         loop = asyncio.get_running_loop()
@@ -73,14 +73,14 @@ class Relay(Server):
                     answer += f"Content-Type: application/sdp\r\nContent-Length: {len(self.CONTENT)}\r\n\r\n{self.CONTENT}"
                 writer.write((answer if method == "DESCRIBE" else answer + "\r\n").encode())
                 if method == "PLAY":
-                    sending = sending or asyncio.create_task(self.send(writer))
+                    sending = sending or asyncio.create_task(self.send(writer, text.split(" ")[1].strip("/").split("/")[-1]))
         finally:
             if sending:
                 sending.cancel()
 
-    async def send(self, writer):
+    async def send(self, writer, name):
         number = 0
-        async for piece, time in Stage(self.venue).pieces():
+        async for piece, time in Stage(self.venue, name).pieces():
             packet = struct.pack(">BBHII", 0x80, 33, number & 0xffff, int(time * 90000) & 0xffffffff, 1) + piece
             writer.write(struct.pack(">cBH", b"$", 0, len(packet)) + packet)
             await writer.drain()

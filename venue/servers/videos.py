@@ -46,10 +46,11 @@ class Videos(Server):
         number = song[1].decode()
         row = next((row for row in songs if row["id"] == number or
                     (number == "0" and row["advertisement"] == "1")), None)
+        row = row or next((film for film in self.venue.tables.lists["hall_films"] if film["id"] == number), None)
         if not row:
             return None, {}
-        name = clip(row)
-        kind = "ad" if row["advertisement"] == "1" else "song"
+        name = row.get("file") or clip(row)
+        kind = "ad" if row.get("advertisement") == "1" else "song"
         return self.venue.path("video/" + name), {
             **headers, "FileName": name, "videotype": kind, "videoid": row["id"],
             "originaltrack": 1, "accompanytrack": 2}

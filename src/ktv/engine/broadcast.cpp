@@ -134,7 +134,7 @@ void EndedBroadcast1(VideoId video) {
 
 int KRKTVNetSportEventLiveTV(const char* address) {
   LockGuard engine(gKtv.mKtvLock);
-  if (!address || KRGetBroadcastStatus() || KRGetNetSportEventLiveStatus() ||
+  if (!address || !*address || KRGetBroadcastStatus() || KRGetNetSportEventLiveStatus() ||
       nPlayingVideoType == PLAYING_NONE) {
     KRDebugFunction(kLog, __LINE__, "no relay of live sport now");
     return 0;

@@ -41,8 +41,8 @@ constexpr int kProgressPause = 9;  // seconds
 
 // With the engine lock held.
 bool SecondDecoderIsBusy() {
-  const bool isBusy = PhoneVideoIsBesideSong() || gnCameraStatus == 1 || gnCameraStatus == 4 ||
-                      KRGetMoviePreviewVideo() || (KRGetInBroadcast1() && KRGetBroadcastStatus1());
+  const bool isBusy = PhoneVideoIsBesideSong() || LivePictureIsOn() || KRGetMoviePreviewVideo() ||
+                      (KRGetInBroadcast1() && KRGetBroadcastStatus1());
   if (isBusy) KRDebugFunction(kLog, __LINE__, "the second video is busy\n");
   return isBusy;
 }

@@ -126,6 +126,7 @@ void ShowUnlessRefused(int type) {
     CloseSideActivities(type);
     LockGuard engine(gKtv.mKtvLock);
     shown = Show(type);
+    if (!shown && IsBesideSong(type)) gRoomSlots.camera(1);
     KRKtvRunCallback();
   }
   if (shown) return;
@@ -166,6 +167,7 @@ bool PhoneVideoIsBesideSong() {
 }
 
 int KRKTVPlayConfessVideo(const char* url, const char* name, int playType) {
+  gRoomSlots.closeCamera();
   LockGuard engine(gKtv.mKtvLock);
   KRDebugFunction(kLog, __LINE__, "KRKTVPlayConfessVideo ");
   if (gKtv.mEmergency) return 0;  // the alarm's video stays
@@ -176,7 +178,6 @@ int KRKTVPlayConfessVideo(const char* url, const char* name, int playType) {
   CloseMainVideo(ClosingFor::kRecordingOrConfession);
   gKtvNetVideo.nType = kNoNetVideo;
   if (gKtvNetVideo.video) KRKtvNetVideoDestroy(gKtvNetVideo.video.Take());
-  gRoomSlots.closeCamera();
 
   gnCurrentVideoPlayType = playType;
   VideoPtr video = KRKtvVideoCreate(url, 0, 0, "", nullptr, 0, playType);

@@ -4,6 +4,7 @@
 #include "ktv/live_camera.h"
 #include "ktv/play_state.h"
 #include "ktv/player/other_videos.h"
+#include "ktv/player/song_image.h"
 #include "ktv/song_events.h"
 #include "widget/decoder_windows.h"
 #include "widget/messages.h"
@@ -51,6 +52,22 @@ void PlaceTvWindows(WindowsFor what) {
       gnIsTransLyricVisible = 1;
       SetFirstTVWindow(0, 0, 0, 0, 1, 0, 0);
   }
+}
+
+void PlaceTvWindowsForCamera(int showType) {
+  const Place full = {0, 0, KROSDWIDTH, KROSDHEIGHT};
+  const bool inputIsFull = showType == kInputAlone || showType == kSongSmall;
+  const Place &song = inputIsFull ? SmallPlace() : full, &input = inputIsFull ? full : SmallPlace();
+  SetLiveBroadcastShowType(showType);
+  if (showType == kInputSmall || showType == kSongSmall)
+    Tell(gSongEvents.smallVideoStart, 1);
+  else
+    Tell(gSongEvents.smallVideoEnd);
+  SetFirstTVWindow(song.x, song.y, song.width, song.height, showType != kInputAlone,
+                   showType == kInputSmall ? kBehind : kInFront, 0);
+  SetSecondTVWindow(input.x, input.y, input.width, input.height, showType != kNoLivePicture,
+                    showType == kInputSmall ? kInFront : kBehind, 0);
+  ShowLyrics(inputIsFull || IsPlaySongImage(), !inputIsFull);
 }
 
 void PlaceTvWindowsForPhone(int netVideoType) {

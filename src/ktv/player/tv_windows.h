@@ -4,7 +4,8 @@
 namespace ktv {
 
 enum class WindowsFor { kSongChange, kStart };
-void PlaceTvWindows(WindowsFor what);  // by the camera's show type
+void PlaceTvWindows(WindowsFor what);        // by the camera's show type
+void PlaceTvWindowsForCamera(int showType);  // it becomes the camera's show type
 // For a video of a guest's phone (NetVideoType): beside the song, or with the camera in place of the song.
 void PlaceTvWindowsForPhone(int netVideoType);
 

@@ -84,7 +84,7 @@ constexpr Hindrance kHindrances[] = {
     {OnlineAdPlays, nullptr},
     {[] { return Plays(VIDEO_INTERVALAD); }, "当前播放的媒体,不可以\t使用录音", kPage},
     {AdvertisementInSong, nullptr},
-    {[] { return gnCameraStatus == 1 || gnCameraStatus == 4; }, "正在录像不可以使用录音"},
+    {[] { return LivePictureIsOn(); }, "正在录像不可以使用录音"},
     {[] { return GetPlayingMediaType() == SONGPLAY_MAKEMV; }, "正在制作手机MV不可以使用录音"},
     {[] { return gKtvNetVideo.nType == kPhoneVideos && gKtvNetVideo.video; },
      "正在播放手机电影不可以使用录音"},

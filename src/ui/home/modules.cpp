@@ -346,7 +346,6 @@ void SongsOfSectionModule(const Tapped& tapped) {
 void ShowWithoutMotion(WindowRecord&) { gnEffectState = 1; }
 void EnterAsSongModule(WindowRecord& page) { page.nEntryType = 102; }
 
-constexpr uint32_t kLiveSportListPage = 0x9d000000;
 constexpr uint32_t kSongs = kBackground | kModule;
 
 // clang-format off

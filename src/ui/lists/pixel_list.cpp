@@ -92,7 +92,7 @@ KRRect PixelList::Area() const {
 void PixelList::DrawRow(HDC to, int row) {
   const KRRect& pane = shape_.pane;
   const int width = WidthOf(pane), height = shape_.pitch - shape_.gap;
-  const int y = pane.top + row * shape_.pitch - offset_;
+  const int y = pane.top + row * shape_.pitch - offset_ - pull_;
   const int top = std::max(y, pane.top), bottom = std::min(y + height, pane.bottom);
   if (bottom <= top) return;
   Sheet& sheet = sheets_[size_t(row) % sheets_.size()];

@@ -63,7 +63,9 @@ class PixelList {
   int Rows() const { return rows_; }
   int Offset() const { return offset_; }
   int MaxOffset() const;
-  bool ScrollTo(int offset);  // as far as there are rows; false: it stands where it stood
+  bool ScrollTo(int offset);                    // as far as there are rows; false: it stands where it stood
+  void SetPull(int pixels) { pull_ = pixels; }  // beyond the end; below 0: beyond the start
+  int Pull() const { return pull_; }
   std::optional<Tap> RowAt(int x, int y) const;
 
   KRRect Area() const;  // pane and track
@@ -81,7 +83,7 @@ class PixelList {
 
   const PixelListShape shape_;
   void (*const show_)();
-  SharedInt rows_{0}, offset_{0};
+  SharedInt rows_{0}, offset_{0}, pull_{0};
 
   struct Pen {
     bool isDown = false, mayTap = false, drags = false;

@@ -13,6 +13,7 @@
 #include "ui/bars/panels.h"
 #include "ui/bars/room_recordings.h"
 #include "ui/home/status_icons.h"
+#include "ui/services/live/live.h"
 #include "ui/songs/menus/selected_songs.h"
 #include "ui/songs/pages/song_view.h"
 #include "ui/window/background.h"
@@ -31,8 +32,6 @@ namespace ktv {
 
 std::atomic<uint64_t> gPlaybackBarChanges{0};
 SharedInt gSelItemForBrodcastPre{0}, gSelItemForMoviePre{0};
-SharedInt gDownSelectFlag{0}, gUpSelectFlag{0}, gUpSelectFlagBroadcastMid{0}, gUpSelectFlagIsPreview{0},
-    gUpSelectFlagIsBroadcasting{0};
 
 namespace {
 
@@ -113,6 +112,7 @@ bool InThisViewsDoNothingBreakNow(int ask) {
 // ---- Hall broadcasts. Their page is a view, and a pop-up with the volume.
 
 void RefreshBroadcastPage() {
+  RefreshBroadcastView();
   WindowRecord* page = TopOf(gpCurTopMenu) == kBroadcastPage ? gpCurTopMenu : nullptr;
   if (!page) return;
   const bool previews = KRGetBroadcastStatus1() != 0;
@@ -121,31 +121,6 @@ void RefreshBroadcastPage() {
   page->Initialize();
   Redraw(*page, previews ? kShowBroadcastPreview : int32_t(kShowAgain));
   if (previews && gSelItemForMoviePre) CopyArea(ghDC, ghScrMemDC, {x, y, x + 720, y + 370});
-}
-
-static void ForgetBroadcastChoice() {
-  for (SharedInt* flag : {&gDownSelectFlag, &gUpSelectFlag, &gUpSelectFlagBroadcastMid,
-                          &gUpSelectFlagIsPreview, &gUpSelectFlagIsBroadcasting})
-    *flag = 0;
-}
-
-void RefreshBroadcastView() {
-  if (TopOf(gpCurClientView) != kBroadcastPage) {
-    ForgetBroadcastChoice();
-    return;
-  }
-  if (IsFullScreenVideo()) return;
-  const int first = KRGetInBroadcast(), second = KRGetInBroadcast1();
-  if (second && !gUpSelectFlagIsBroadcasting) return;
-  gpCurClientView->Initialize();
-  if (first && !second) {
-    gUpSelectFlag = first;
-    gUpSelectFlagIsPreview = 0;
-    gUpSelectFlagIsBroadcasting = 1;
-  } else {
-    ForgetBroadcastChoice();
-  }
-  Redraw(*gpCurClientView);
 }
 
 // ---- Recordings

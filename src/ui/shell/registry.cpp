@@ -28,6 +28,7 @@
 #include "ui/services/films/films.h"
 #include "ui/services/games/game_message.h"
 #include "ui/services/games/games.h"
+#include "ui/services/live/live.h"
 #include "ui/services/lottery/lottery.h"
 #include "ui/services/medley/medley.h"
 #include "ui/services/music_maker/music_maker.h"
@@ -118,7 +119,7 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kHotelPage, BookingRoomsDetailCreate},  // kHotelView
     {kTaxiPage, CallTaxiViewCreate},  // kTaxiView
     {kDrivingPage, DrivingViewCreate},  // kDrivingView
-    {kFilmsAndBroadcastsPage, nullptr},  // CLIENTVIEW_MOVIEANDBROADCAST
+    {kFilmsAndBroadcastsPage, MovieAndBroadcastViewCreate},  // CLIENTVIEW_MOVIEANDBROADCAST
     {kTimeLotteryPage, ShiShiCaiViewCreate},  // CLIENTVIEW_VIEWSHISHICAI
     {kWeatherPage, WeatherViewCreate},  // kWeatherView
     {kDrinkMainPage, NewDrinkMainViewCreate},  // kDrinkMainView
@@ -147,7 +148,7 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kSurveyPage, CustomerSurveyCreate},  // kSurveyView
     {kLabelMoviePage, ViewLabelMovieCreate},  // kLabelMovieView
     {kUserShowPage, NewShowUserSongViewCreate},  // kUserShowSongView
-    {kLiveSharingPage, nullptr},  // kLiveSharingView
+    {kLiveSharingPage, ViewLiveBroadcastCreate},  // kLiveSharingView
     {kMovieClassPage, ViewMovieModuleTypeCreate},  // kMovieClassView
     {kChangeSkinPage, OneKeyChangeSkinCreate},  // kChangeSkinView
     {kSmartDevicesPage, ViewSmartDevicesCreate},  // kSmartDevicesView
@@ -164,7 +165,7 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kDrinkTypeExPage, DrinkTypeViewExCreate},  // CLIENTVIEW_DRINKTYPENEW
     {kDrinkRecipesExPage, DrinkRecipesViewExCreate},  // kDrinkRecipesExView
     {kDrinkSelectExPage, DrinkSelectViewExCreate},  // kDrinkSelectExView
-    {kLiveSportPage, nullptr},  // CLIENTVIEW_NETSPORTSEVENTSLIVE
+    {kLiveSportPage, ViewNetSportsEventsLiveCreate},  // CLIENTVIEW_NETSPORTSEVENTSLIVE
     {kPartnerHostessPage, TovelGongGuanViewCreate},  // kPartnerHostessView
     {kMedleyPage, ViewChuanShaoCreate},  // kMedleyView
     {kStarSlapPage, PaPaPaCreate},  // kStarSlapView
@@ -231,7 +232,7 @@ constexpr TopMenuRow kTopMenuRows[] = {
     {MODULE_TOPMENU_MOVIEHINT, TopMenuAlreadySelectedHintCreate, "50", kKeep},  // kMovieAddedMenu
     {kMovieNavigationPopUp, TopMenuMovieNaviMoreCreate, "50", kKeep},  // kMovieNavigationMenu
     {kDrinkQrPayPopUp, TopMenuDrinkWeixinPayCreate, "weixinpay.hst", kParse},  // kDrinkQrPayMenu
-    {kSportConfirmPopUp, nullptr, "NetSportLiveAffirm.hst", kKeep},  // kSportConfirmMenu
+    {kSportConfirmPopUp, TopMenuNetSportLiveNowAffirmCreate, "NetSportLiveAffirm.hst", kKeep},  // kSportConfirmMenu
     {kHostessComplaintPopUp, TopMenuGongGuanTouSuCreate, "GongGuanTouSu.hst", kParse},  // kHostessComplaintMenu
     {kBillSharePopUp, TopMenuBillShareCreate, "BillShare.hst", kKeep},  // kBillShareMenu
     {kStarSlapPayPopUp, TopMenuPaPaPaPayCreate, "PaPaPaPay", kKeep},  // kStarSlapPayMenu

@@ -19,12 +19,11 @@ void RefreshPlaybackBar();  // not over the survey
 void RestartPlaybackBar();  // reads the state anew first, with the first page's animation paused
 void PressPlaybackBar(uint32_t command);  // as if the guest had
 
-void RefreshSelectedSongs();  // the pop-up with the queue, when it is open
-void RefreshTuneBoard();      // likewise
-void RefreshLightBoard();     // likewise
-void RefreshBroadcastPage();  // the broadcast volume page, likewise
-void RefreshBroadcastView();  // the view with films and broadcasts: its choice follows what plays
-void RefreshCurrentView();    // a playback has ended: its page shows that
+void RefreshSelectedSongs();               // the pop-up with the queue, when it is open
+void RefreshTuneBoard();                   // likewise
+void RefreshLightBoard();                  // likewise
+void RefreshBroadcastPage();               // the page of channels and the broadcast volume page, likewise
+void RefreshCurrentView();                 // a playback has ended: its page shows that
 void RefreshRecordings(bool listChanged);  // the room's recordings, after a recording command
 void ShowVideoThroughPopUp();              // the selected songs' video tab, after the page below it was drawn
 void RefreshAfterReplay();
@@ -34,9 +33,6 @@ void RefreshPhoneMessages();  // their number on the first page, and the message
 
 // Channel and film that the movie-and-broadcast view previews, 0 none.
 extern SharedInt gSelItemForBrodcastPre, gSelItemForMoviePre;
-// And its choice: the channel that plays, and how it was chosen.
-extern SharedInt gDownSelectFlag, gUpSelectFlag, gUpSelectFlagBroadcastMid, gUpSelectFlagIsPreview,
-    gUpSelectFlagIsBroadcasting;
 
 void SetTopLibDrawType();  // the charts: with or without scores
 

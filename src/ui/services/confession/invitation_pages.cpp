@@ -47,10 +47,7 @@ Errand pastErrand, videosErrand;
 void Log(const char* text) { KRDebugFunction(kConfessionLog, __LINE__, text); }
 bool IsHome(const WindowRecord& view) { return view.dwTopID == MODULE_CONFESS_HOME; }
 
-bool SecondDecoderIsTaken() {
-  constexpr int kCamera = 1, kHdmiInput = 4;
-  return gnCameraStatus == kCamera || gnCameraStatus == kHdmiInput || gKtvNetVideo.video;
-}
+bool SecondDecoderIsTaken() { return LivePictureIsOn() || gKtvNetVideo.video; }
 
 // ---- Data
 

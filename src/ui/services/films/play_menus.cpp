@@ -34,13 +34,11 @@ bool Refuse(std::string_view why) {
 }
 
 const char* WhatForbidsTrailer(const MovieDetailInfo* film) {
-  constexpr int kCameraOn = 1, kHdmiOn = 4;
   if (RoomIsNotOpen()) return "未开台 无法播放视频!!";
   if (gKtvNetVideo.nType == kRedPacketVideo) return "正在播放视频【红包】，不可预览";
   if (!film) return "";
   if (film->szMoviePreFile.empty()) return kNotDownloaded;
-  if (gnCameraStatus == kCameraOn || gnCameraStatus == kHdmiOn || gKtvNetVideo.video.Get())
-    return "正在直播，不能播放视频!!";
+  if (LivePictureIsOn() || gKtvNetVideo.video.Get()) return "正在直播，不能播放视频!!";
   return nullptr;
 }
 

@@ -74,7 +74,7 @@ constexpr struct {
 Replay users::ReplayPhoneMessage(PhoneVoiceMsg message) {
   constexpr int kVoiceClip = 2;
   const int camera = gnCameraStatus, video = gKtvNetVideo.nType, playing = gnPhoneMsgPlayStatus;
-  if (camera == 1 || camera == 4 || gKtvNetVideo.video || video != kNoNetVideo || playing) {
+  if (LivePictureIsOn() || gKtvNetVideo.video || video != kNoNetVideo || playing) {
     DebugLog("ui/message_exchange", __LINE__, "camera %d, video %d, message %d\n", camera, video, playing);
     return Replay::kScreenIsTaken;
   }

@@ -431,8 +431,7 @@ namespace {
 // Why there can't be a preview now; null: there can.
 const char* ReasonAgainstPreview() {
   const int net = gKtvNetVideo.nType;
-  if (gnCameraStatus == 1 || gnCameraStatus == 4 || net == kPhoneLive || net == kSmallVideo)
-    return "正在使用直播功能，不可预览";
+  if (LivePictureIsOn() || net == kPhoneLive || net == kSmallVideo) return "正在使用直播功能，不可预览";
   if (net == kRedPacketVideo) return "正在播放视频【红包】，不可预览";
   return nullptr;
 }

@@ -1,0 +1,25 @@
+// What the room can watch beside songs: the venue's films and TV channels, live sport, and its own camera.
+#pragma once
+
+#include <cstdint>
+
+namespace ktv {
+
+struct WindowRecord;
+
+void ConnectCamera();  // fills the player's slots, at the start
+
+// ---- For the table of messages
+
+void RefreshBroadcastView();                         // the page of channels follows what plays
+void RefreshLiveSharing(intptr_t, intptr_t);         // and that of the camera
+void SportRelayHasEnded(intptr_t reason, intptr_t);  // by the engine; a constant text, or 0
+
+// ---- For the tables of windows
+
+void MovieAndBroadcastViewCreate(WindowRecord& view);
+void ViewLiveBroadcastCreate(WindowRecord& view);
+void ViewNetSportsEventsLiveCreate(WindowRecord& view);
+void TopMenuNetSportLiveNowAffirmCreate(WindowRecord& menu);
+
+}  // namespace ktv
