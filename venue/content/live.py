@@ -7,8 +7,8 @@ from PIL import Image, ImageChops, ImageDraw, ImageFont
 from drawing import FONT, missing
 from skins import gradient, rounded
 
-# Each input holds a code of its name up: that is read in a window of any shape.
-INPUTS = (("camera", "包房摄像头", "#5a2a6a"), ("hdmi", "外接画面", "#1c4a6a"))
+# The guest knows an input on the TV by its colour (venue/commands/live.py), in the stream by the code of its name.
+INPUTS = (("camera", "包房摄像头", "#8a5a14"), ("hdmi", "外接画面", "#148a7a"))
 CHANNELS = (("大厅舞台", "stage"), ("新闻频道", "news"), ("体育频道", "match"), ("音乐现场", "stage"), ("综艺频道", "news"),
             ("足球频道", "match"))
 BOXES = "10.10.1.20,10.10.1.21,10.10.1.22,10.10.1.23"
@@ -16,13 +16,13 @@ SCENES = (("主场夜景", "#1f7a46"), ("赛前热身", "#2a6a8a"), ("上轮回�
 
 
 def input_clip(path, name, title, colour):
-    picture = gradient((800, 480), colour, "#101020").convert("RGB")
+    picture = Image.new("RGB", (800, 450), colour)
     picture.paste(qrcode.make(name, border=2).convert("RGB").resize((250, 250), Image.NEAREST), (275, 110))
     ImageDraw.Draw(picture).text((400, 60), title, font=ImageFont.truetype(FONT, 50), fill="white", anchor="mm")
     still, half = path.with_suffix(".png"), path.with_name("half-" + path.name)
     picture.save(still)
     subprocess.run(["ffmpeg", "-v", "error", "-y", "-loop", "1", "-r", "25", "-i", str(still), "-f", "lavfi", "-i",
-                    "color=orange:s=40x40", "-filter_complex", "overlay=x=380+340*sin(t*PI/2):y=400", "-t", "4",
+                    "color=orange:s=40x40", "-filter_complex", "overlay=x=380+340*sin(t*PI/2):y=385", "-t", "4",
                     "-pix_fmt", "yuv420p", "-c:v", "libx264", "-preset", "veryfast", str(half)],
                    check=True, stdin=subprocess.DEVNULL)
     half.rename(path)

@@ -35,6 +35,7 @@ namespace {
 
 constexpr char kLog[] = "ui/camera";
 constexpr int kStreamWidth = 800, kStreamHeight = 480, kStreamBitRate = 0x100000;
+constexpr int kVoiceChat = 3;  // KRGetCurrentAudioPlayType
 
 struct RoomRtmpAddr {
   int32_t unused;

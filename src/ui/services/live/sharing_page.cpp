@@ -1,5 +1,6 @@
 // Live sharing: the room's camera on and off, its place on the TV, and the code with which friends watch.
 
+#include <string_view>
 #include <utility>
 
 #include "device/command_line.h"
@@ -42,7 +43,7 @@ constexpr uint32_t kFirstPicture = 0x7f000001, kSecondPicture = 0x7f000013;  // 
 
 constexpr KMRect kCodePlace = {1108, 101, 130, 130};
 constexpr KRRect kHint = {832, 144, 1091, 190}, kFirstLine = {79, 303, 766, 321};
-constexpr int kLinePitch = 32;
+constexpr int kHintPitch = 20, kLinePitch = 32;
 constexpr const char* szLiveBroadcatsInfo[] = {
     "使用微信“岚沐点歌台”可以直接发送视频，图片，语言，文字到你的包房大屏幕~",
     "使用APP移动悦唱屋，还可以让不在身边的好友发直播给这里哦~你唱歌，ta祝福~使",
@@ -82,8 +83,11 @@ int Draw(WindowRecord& view, int) {
   DrawQrBox(layer, shareCode, {.place = kCodePlace, .corners = QrCorners::kSquare});
   Canvas canvas(layer);
   canvas.Write(832, 102, "直播分享", {.font = 2, .size = 24, .colour = 0xFFD2D2D2, .laidOut = true});
-  canvas.WriteIn(kHint, "扫描二维码就可以给朋友们分享直播视频",
-                 {.font = 2, .size = 16, .colour = 0xFFE5E5E5});
+  const TextStyle small = {.font = 2, .size = 16, .colour = 0xFFE5E5E5};
+  const std::string_view hint = "扫描二维码就可以给朋友们分享直播视频";
+  const std::string_view above = canvas.Fit(hint, small, kHint.right - kHint.left);
+  canvas.Write(kHint.left, kHint.top, above, small);
+  canvas.Write(kHint.left, kHint.top + kHintPitch, hint.substr(above.size()), small);
   int y = kFirstLine.top;
   for (const char* line : szLiveBroadcatsInfo) {
     canvas.Write(kFirstLine.left, y, line, {.font = 2, .size = 18, .colour = 0xFFFE60FF}, kFirstLine.right);

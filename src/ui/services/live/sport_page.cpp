@@ -24,6 +24,7 @@
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/refresh.h"
 #include "ui/window/registry.h"
+#include "widget/messages.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
@@ -90,8 +91,21 @@ void DrawList(HDC to) {
     LayScaled(to, {kTrack.left, top, 2, bottom - top}, gNetSportEventLive_Pic[kSportThumb].hDC);
 }
 
+// Back and home of the shared skin may reach into the list.
+void DrawListAndWayBack(HDC to) {
+  WindowRecord& view = gClientView[CLIENTVIEW_NETSPORTSEVENTSLIVE];
+  DrawList(to);
+  for (uint32_t command : {kBackCommand, kHomeCommand}) {
+    const Hotspot* button = view.Find(command);
+    if (!button || !button->hBitmap) continue;
+    const KRRect place = PlaceOf(view, button->rcHotspot);
+    KRBitBlt(to, place.left, place.top, place.right - place.left, place.bottom - place.top,
+             button->hBitmap.get(), 0, 0);
+  }
+}
+
 void ShowList() {
-  DrawList(ghScrWithOutBGMemDC);
+  DrawListAndWayBack(ghScrWithOutBGMemDC);
   ShowFlatArea({kPane.left, kPane.top, kTrack.right, kTrack.bottom});
 }
 
@@ -110,7 +124,7 @@ int Draw(WindowRecord& view, int) {
   if (picture >= int(match.live_pic.size())) picture = 0;
   showsTable ? DrawMatchTable(layer, match) : DrawMatchPicture(layer, match, picture);
   ClearArea(layer, kSeparator, 0x33FFFFFF);
-  DrawList(layer);
+  DrawListAndWayBack(layer);
   return 1;
 }
 
@@ -263,7 +277,7 @@ int DrawQuestion(WindowRecord& menu, int) {
   return 1;
 }
 
-int Answer(WindowRecord&, uint32_t command) {
+int TakeAnswer(WindowRecord&, uint32_t command) {
   enum Key : uint32_t { kClose = 1, kConfirm = 2, kCancel = 3 };
   if (matches.empty()) return 0;
   const uint32_t key = command & 0xF;
@@ -298,7 +312,7 @@ void TopMenuNetSportLiveNowAffirmCreate(WindowRecord& menu) {
              {.place = {308, 130, 980, 582},
               .shadows = {82, 90, 90, 82},
               .badSkin = "TopMenuNetSportLiveNowAffirmCreate parse FAILED ......"},
-             {.HandleLBtnUp = Answer, .Draw = DrawQuestion});
+             {.HandleLBtnUp = TakeAnswer, .Draw = DrawQuestion});
 }
 
 void SportRelayHasEnded(intptr_t reason, intptr_t) {
