@@ -48,22 +48,10 @@ enum Payload : uint8_t {
   kCall,      // a MessageCall
 };
 
-struct StillToCome {
-  const char* name;
-};
-
-// No row goes without: a function, Ignore, or the name of what it waits for.
-struct Handler {
-  constexpr Handler(void (&function)(intptr_t wParam, intptr_t lParam)) : run(function) {}
-  constexpr Handler(StillToCome message) : toCome(message.name) {}
-  void (*run)(intptr_t, intptr_t) = nullptr;
-  const char* toCome = nullptr;
-};
-
 struct MessageRow {
   int32_t code;
   Payload payload;
-  Handler handler;
+  void (&handler)(intptr_t wParam, intptr_t lParam);  // no row goes without: a function, or Ignore
 };
 
 void Ignore(intptr_t, intptr_t) {}  // a number that senders may use and that means nothing to the box
@@ -220,9 +208,7 @@ int WndProc(void*, int code, intptr_t wParam, intptr_t lParam) {
   const MessageRow* row = FindRow(code);
   if (!row) return 0;
   // While an error picture or the fire alarm is up nothing is handled.
-  if (gbKTVError == 0 && row->handler.run) row->handler.run(wParam, lParam);
-  if (row->handler.toCome)
-    DebugLog("app/window_proc", __LINE__, "message %s is still to come", row->handler.toCome);
+  if (gbKTVError == 0) row->handler(wParam, lParam);
   FreePayload(row->payload, wParam);
   return 0;
 }
