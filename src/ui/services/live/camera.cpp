@@ -9,6 +9,7 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "device/worker.h"
+#include "ktv/camera_state.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/record_play.h"
 #include "ktv/live_camera.h"
@@ -67,7 +68,6 @@ struct Wish {
 
 // The threads of phones' messages and red packets suspend the input. No window is touched under this lock.
 std::mutex switching;
-SharedInt gnUSBCameraEncoder{0};
 std::optional<Suspended> suspended;
 std::optional<Wish> wishToShare;  // while the server is being called
 bool callsServer = false;         // message thread
