@@ -206,6 +206,13 @@ constexpr uint32_t kDrinkChangeDiscountPopUp = 0x0f170000;
 
 // The partner's venue management
 constexpr uint32_t kLoginForPartnerDrinksPopUp = 0x0f140001;
+constexpr uint32_t kLoginForPartnerRoomPopUp = 0x0f140002;
+constexpr uint32_t kLoginForPartnerCheckoutPopUp = 0x0f140003;
+constexpr uint32_t kLoginForPartnerEarlyCheckoutPopUp = 0x0f140004;
+constexpr uint32_t kLoginForPartnerBillPopUp = 0x0f140005;
+constexpr uint32_t kLoginForPartnerFreeRoomPopUp = 0x0f140006;
+constexpr uint32_t kLoginForPartnerGiftsPopUp = 0x0f140007;
+constexpr uint32_t kLoginForPartnerOtherRoomsPopUp = 0x0f140008;
 constexpr uint32_t kLoginForPartnerCallPopUp = 0x0f140009;
 constexpr uint32_t kHostessComplaintPopUp = 0x0f370001;
 

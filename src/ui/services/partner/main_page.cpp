@@ -72,14 +72,14 @@ struct Command {
   bool needsRecord;  // after a login too; else the request carries what was typed
 };
 constexpr Command kCommands[] = {  // by their keys, from 1
-    {0x0F140003, SettleBill<0>, false},
-    {0x0F140005, OpenBill, true},
+    {kLoginForPartnerCheckoutPopUp, SettleBill<0>, false},
+    {kLoginForPartnerBillPopUp, OpenBill, true},
     {kLoginForPartnerDrinksPopUp, Order, true},
-    {0x0F140004, SettleBill<1>, false},
-    {0x0F140007, Give, true},
-    {0x0F140002, OperateRoom, false},
-    {0x0F140008, GiveToOtherRoom, true},
-    {0x0F140006, FreeRoom, false}};
+    {kLoginForPartnerEarlyCheckoutPopUp, SettleBill<1>, false},
+    {kLoginForPartnerGiftsPopUp, Give, true},
+    {kLoginForPartnerRoomPopUp, OperateRoom, false},
+    {kLoginForPartnerOtherRoomsPopUp, GiveToOtherRoom, true},
+    {kLoginForPartnerFreeRoomPopUp, FreeRoom, false}};
 
 KeyLook LiveIfCommand(const WindowRecord&, int index) { return LiveIf(size_t(index) < std::size(kCommands)); }
 
