@@ -1,20 +1,25 @@
 #include "app/room/cards.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <cstring>
 #include <iterator>
 #include <string>
 
 #include "app/service_config.h"
 #include "app/song_commands.h"
 #include "device/command_line.h"
+#include "device/log.h"
 #include "ktv/cloud/partner_link.h"
 #include "ktv/cloud/staff_call.h"
+#include "ktv/message_codes.h"
 #include "ktv/net/query.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/vip/vip.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/small_window.h"
+#include "widget/messages.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
 
@@ -60,6 +65,12 @@ const CardKind* AskKindOf(const std::string& number) {
   return row != std::end(kCardKinds) && number.size() <= row->longest ? row : nullptr;
 }
 
+// A card overtakes the pen's messages: the finger may have lifted before it came.
+void QueueBehindPen(const char* text) {
+  char* copy = strdup(text);
+  if (KM_PostMessage(nullptr, WM_CARDID, reinterpret_cast<intptr_t>(copy), 1) != 0) free(copy);
+}
+
 }  // namespace
 
 void TransactCardID(std::string_view swiped) {
@@ -72,8 +83,11 @@ void TransactCardID(std::string_view swiped) {
   card->take(number);
 }
 
-void TakeCard(intptr_t text, intptr_t) {
-  if (!text || SomethingMoves() || gnTouchState == 1) return;
+void TakeCard(intptr_t text, intptr_t hasWaited) {
+  if (!text) return;
+  if (gnTouchState == 1 && !hasWaited) return QueueBehindPen(reinterpret_cast<const char*>(text));
+  if (SomethingMoves() || gnTouchState == 1)
+    return KRDebugFunction("app/cards", __LINE__, "a card is dropped: the panel is in use");
   // A reader sends the number alone, a room command has its head before it.
   std::string_view number = reinterpret_cast<const char*>(text);
   if (const size_t head = number.rfind(':'); head != number.npos) number.remove_prefix(head + 1);

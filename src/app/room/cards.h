@@ -6,7 +6,7 @@
 
 namespace ktv {
 
-void TakeCard(intptr_t text, intptr_t);  // WM_CARDID
+void TakeCard(intptr_t text, intptr_t hasWaited);  // WM_CARDID
 
 // Asks what kind of card it is and hands it to the service of that kind. A staff card's number alone logs
 // staff in: no number goes into the log.
