@@ -28,6 +28,7 @@
 #include "ui/home/change_skin.h"
 #include "ui/services/confession/confession.h"
 #include "ui/services/drinks/drinks.h"
+#include "ui/services/partner/partner.h"
 #include "ui/skin/lock_screen.h"
 #include "ui/window/background.h"
 #include "ui/window/refresh.h"
@@ -212,7 +213,8 @@ void CleanRoom(intptr_t, intptr_t) {
   CloseTopMenu();
   // The room may open again without a close: no page of the staff, and no confession, waits for the next
   // party.
-  if ((*gszUserSerialNO || ShowsPlayingConfession()) && !gnIsLockScreen) BackToFirstPage();
+  if ((*gszUserSerialNO || ShowsPartnerPage() || ShowsPlayingConfession()) && !gnIsLockScreen)
+    BackToFirstPage();
   ForgetAt(kRoomIsCleaned);
   OpenStaffLogin(kLoginForRoomPopUp);
 }

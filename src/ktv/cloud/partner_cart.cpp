@@ -157,6 +157,7 @@ bool AreGroupsFilled(const TovelGroupRows& rows) {
 }
 
 void InsertTovelNodeToTmpList(TovelTaoCanInfo& drink, const TovelGroupRows& rows) {
+  if (drink.items.empty()) return;  // it was forgotten with its guests
   for (const Row& row : rows) {
     if (row.chosen < 1) continue;
     TovelSelectDrinkNode member;

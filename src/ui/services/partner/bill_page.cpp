@@ -28,7 +28,8 @@ std::optional<TovelBillInfo> bill;
 // ---- Drawing
 
 void Write(Canvas& canvas, const BillColumn& column, int y, std::string_view text, uint32_t colour) {
-  const TextStyle style = {2, 18, colour};
+  // Only a text that is laid out ends where it was measured to.
+  const TextStyle style = {2, 18, colour, column.align == Align::kRight};
   const int width = column.right - column.left;
   if (column.align == Align::kRight)
     canvas.WriteRight(column.right, y, text, style);

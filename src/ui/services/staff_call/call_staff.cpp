@@ -255,6 +255,7 @@ void CallSelectedService() {
   if (strip.selected < 0) return;
   if (GetTovelCheckType() != kByCard)
     return CallAfterLogin(strip.services[strip.selected].code, gnTovelServiceNum);
+  gpTovelStaff.reset();
   const std::string card = GetTovelCardIdNo();
   if (card.empty()) {
     KRSecondaryMessageBox("请刷卡...", kPrompt);
