@@ -78,6 +78,19 @@ TEST(PartnerLink, SomeRepliesHaveNoOrdinaryStatus) {
   }
 }
 
+TEST(PartnerLink, AReplyThatEndsTooSoonIsNotPaid) {
+  for (const char* reply :
+       {"000099\r\n205\r\n0\r\n\r\nx", "000003\r\n205\r\n0\r\n\r\nx", "-00019\r\n205\r\n0\r\n\r\nx"}) {
+    TcpPeer peer([reply](Connection& client) {
+      client.Read(TovelFrame(kTovelWeChatState, {}).size());
+      client.Write(reply);
+    });
+    SetTovelServer("127.0.0.1:" + std::to_string(peer.Port()));
+    EXPECT_EQ(GetDataBaseForTovel(kTovelWeChatState, {}).result, 0) << reply;
+  }
+  SetTovelServer("");
+}
+
 TEST(PartnerLink, ACodeIsCutToItsField) {
   Management server("116\r\n0\r\n\r\n\r\n\r\n1\r\n" + std::string(40, '7') +
                     "\r\nice\r\n\r\n1\r\n\r\n\r\n\r\n\r\nx");
