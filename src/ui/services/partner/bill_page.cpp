@@ -29,7 +29,7 @@ std::optional<TovelBillInfo> bill;
 
 void Write(Canvas& canvas, const BillColumn& column, int y, std::string_view text, uint32_t colour) {
   // Only a text that is laid out ends where it was measured to.
-  const TextStyle style = {2, 18, colour, column.align == Align::kRight};
+  const TextStyle style = {2, 18, colour, true};
   const int width = column.right - column.left;
   if (column.align == Align::kRight)
     canvas.WriteRight(column.right, y, text, style);
