@@ -138,9 +138,11 @@ bool PixelList::PenDown(int x, int y) {
 
 void PixelList::PenMove(int y) {
   if (!pen_.isDown || MaxOffset() == 0) return;
-  pen_.lastMove = y - std::exchange(pen_.lastY, y);
+  const int step = y - std::exchange(pen_.lastY, y);
+  const int swing = shape_.keepsSwing ? std::abs(pen_.lastMove) / 2 : 0;
+  pen_.lastMove = step < 0 ? step - swing : step + swing;
   pen_.drags |= std::abs(y - pen_.downY) > shape_.slack;
-  if (pen_.drags && ScrollTo(offset_ - pen_.lastMove)) show_();
+  if (pen_.drags && ScrollTo(offset_ - step)) show_();
 }
 
 std::optional<PixelList::Tap> PixelList::PenUp(int x, int y) {

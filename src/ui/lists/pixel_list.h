@@ -39,6 +39,7 @@ struct PixelListShape {
   GlideSteps glide = ShortGlide;  // null: it stops with the pen
   KRRect guide = {};              // a faint line below the thumb; it may be longer than the track
   bool gapTakesTaps = false;      // for the row above it
+  bool keepsSwing = false;        // half of the speed so far is added to each move
 };
 
 class PixelList {

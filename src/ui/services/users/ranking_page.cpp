@@ -52,7 +52,8 @@ constexpr PixelListShape Shape(int left, int right, int track) {
           .track = {track, kTop, track + 4, kBottom},
           .slack = 12,
           .glide = RankingGlide,
-          .gapTakesTaps = true};
+          .gapTakesTaps = true,
+          .keepsSwing = true};
 }
 
 struct RankingList {
