@@ -1,6 +1,9 @@
-// What the room or the drinks cost, before and after a member's card; the room's time is set here.
+// What the room or the drinks cost, before and after a member's card; the room's time is set here. A
+// partner's bill shows its amounts in their place.
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 #include "device/command_line.h"
 #include "device/gbk.h"
@@ -13,6 +16,7 @@
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
+#include "ui/window/registry.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
@@ -52,6 +56,7 @@ constexpr Screen kScreens[] = {
 };
 
 std::optional<Purchase> fee;
+std::optional<PartnerBill> partnerBill;  // in its place
 
 const Screen& ScreenOf(const WindowRecord& menu) {
   const Screen* screen = std::ranges::find(kScreens, menu.dwTopID, &Screen::id);
@@ -72,6 +77,7 @@ std::string CardNumber() {
 
 int Initialize(WindowRecord&, intptr_t, intptr_t, intptr_t) {
   fee.reset();
+  if (partnerBill) return 1;
   if (ModuleOf(gpCurClientView) == kDrinkCartPage) fee = AskDrinksFee(CardNumber());
   if (const RoomActivityRecord* offer = ChosenOffer()) fee = AskRoomFee(offer->nRuleID, CardNumber());
   if (fee && fee->isRoom()) gnRoomActivityRuleTime = fee->minutes;
@@ -136,12 +142,24 @@ void DrawRows(Canvas& canvas, const Screen& screen) {
   write(133, screen.dueRow, CommandText("%.2f 元", fee ? fee->due : 0));
 }
 
+void DrawPartnerBill(Canvas& canvas) {
+  canvas.Write(kLeft + 20, kTop + 20, "账单支付", {LanguageFont(0), 20});
+  for (int row = 0; row < int(partnerBill->amounts.size()); ++row)
+    canvas.Write(kLeft + 70, kTop + 90 + 60 * row, partnerBill->amounts[row], {LanguageFont(0), 20, 0xD2D2D2},
+                 kPlace.right - kShadows.right);
+}
+
 int Draw(WindowRecord& menu, int) {
-  for (Hotspot& button : menu.Hotspots()) SetLiveIf(button, IsOffered(button.dwID, menu.dwTopID));
+  const uint32_t buttonsOf = partnerBill ? kPayForDrinksPopUp : menu.dwTopID;
+  for (Hotspot& button : menu.Hotspots()) SetLiveIf(button, IsOffered(button.dwID, buttonsOf));
   const HDC to = BeginPopUp(menu);
   Canvas canvas(to);
-  DrawHead(to, canvas, ScreenOf(menu));
-  DrawRows(canvas, ScreenOf(menu));
+  if (partnerBill) {
+    DrawPartnerBill(canvas);
+  } else {
+    DrawHead(to, canvas, ScreenOf(menu));
+    DrawRows(canvas, ScreenOf(menu));
+  }
   return 1;
 }
 
@@ -153,6 +171,7 @@ void Refuse(const char* why) {
 }
 
 void Pay() {
+  if (partnerBill) return OpenPartnerPayment(*partnerBill);
   if (!fee) return Refuse("支付前消费信息无效");
   if (!fee->isRoom()) SaveOperateButtonData(1, 1, 1, 0, "A100000037");
   OpenPayMethods(*fee);
@@ -193,7 +212,7 @@ int RunCommand(WindowRecord& menu, uint32_t command) {
 }  // namespace
 
 bool FeeTakesCard(WindowRecord& menu, const std::string& card) {
-  if (ScreenOf(menu).cardRow) return false;
+  if (partnerBill || ScreenOf(menu).cardRow) return false;
   ReadMemberCard(card, [&menu] {
     menu.dwTopID = ScreenOf(menu).isRoom ? kPayRoomAsMemberPopUp : kPayDrinksAsMemberPopUp;
     PublishOpenWindows();
@@ -202,9 +221,17 @@ bool FeeTakesCard(WindowRecord& menu, const std::string& card) {
   return true;
 }
 
+void OpenPartnerFee(PartnerBill bill) {
+  OpenTopMenu(kPayOpenRoomMenu, {.top = kPayOpenRoomPopUp,
+                                 .beforeCreate = [&](WindowRecord&) { partnerBill = std::move(bill); }});
+}
+
 void PayforOpenRoomTopMenuCreate(WindowRecord& menu) {
   SetUpPopUp(menu, {.place = kPlace, .shadows = kShadows, .pageAgain = PageAgain::kRedrawn},
-             {.Initialize = Initialize, .HandleLBtnUp = RunCommand, .Draw = Draw});
+             {.Destroy = [](WindowRecord&) { partnerBill.reset(); },
+              .Initialize = Initialize,
+              .HandleLBtnUp = RunCommand,
+              .Draw = Draw});
 }
 
 }  // namespace ktv

@@ -27,6 +27,7 @@ struct PartnerBill {
   PaySteps byAlipay, byWeChat;
 };
 void OpenPartnerPayment(PartnerBill bill);
+void OpenPartnerFee(PartnerBill bill);  // its amounts alone, with a button that leads on to the payment
 
 bool PaymentTakesCard(const std::string& card);  // a member's. False: no payment is open
 void CancelShownCode();                          // for the room or the drinks, if there is one
