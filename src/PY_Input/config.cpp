@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <span>
+#include <sstream>
 #include <variant>
 
 #include "PY_Input/files.h"
@@ -15,7 +16,13 @@ namespace ktv::py {
 namespace {
 
 struct Unused {};  // describes windows that this engine doesn't have
-using Target = std::variant<Unused, int32_t*, std::string*, HotKeyPair*, void (*)(std::string_view)>;
+struct Colours {   // likewise, but a value with too few numbers is a fault
+  int numbers;
+  const char* fault;
+};
+constexpr Colours kColour = {3, "error: configure file: color\n"},
+                  kThreeColours = {9, "error: invalid configure format\n"};
+using Target = std::variant<Unused, Colours, int32_t*, std::string*, HotKeyPair*, void (*)(std::string_view)>;
 
 // An item is found by the beginning of its name, the first of its group's list that fits: the order matters.
 struct ConfigItem {
@@ -55,6 +62,25 @@ const ConfigItem interface_config[] = {
     {"输入条偏移量x"},
     {"输入条偏移量y"},
     {"序号后加点", &bPointAfterNumber},
+    {"显示打字速度"},
+    {"显示版本"},
+    {"光标色", kColour},
+    {"主窗口背景色", kColour},
+    {"主窗口线条色", kColour},
+    {"主窗口输入法名称色", kThreeColours},
+    {"输入窗背景色", kColour},
+    {"输入窗提示色", kColour},
+    {"输入窗用户输入色", kColour},
+    {"输入窗序号色", kColour},
+    {"输入窗第一个候选字色", kColour},
+    {"输入窗用户词组色", kColour},
+    {"输入窗提示编码色", kColour},
+    {"输入窗其它文本色", kColour},
+    {"输入窗线条色", kColour},
+    {"输入窗箭头色", kColour},
+    {"虚拟键盘窗背景色", kColour},
+    {"虚拟键盘窗字母色", kColour},
+    {"虚拟键盘窗符号色", kColour},
 };
 
 const ConfigItem hotkey_config[] = {
@@ -151,11 +177,21 @@ void ReadTrigger(std::string_view text) {
   if (readsTrigger) SetHotKey(text, hkTrigger);
 }
 
-void ReadItem(const ConfigItem& item, std::string_view text) {
+int LeadingNumbers(std::string_view text) {
+  std::istringstream words{std::string(text)};
+  int count = 0;
+  for (int number; words >> number;) ++count;
+  return count;
+}
+
+// Its fault; null: none.
+const char* ReadItem(const ConfigItem& item, std::string_view text) {
   if (auto number = std::get_if<int32_t*>(&item.target)) **number = Number(text);
   if (auto name = std::get_if<std::string*>(&item.target)) **name = gbk::Cut(text, 40);
   if (auto keys = std::get_if<HotKeyPair*>(&item.target)) SetHotKey(text, **keys);
   if (auto read = std::get_if<void (*)(std::string_view)>(&item.target)) (*read)(text);
+  auto colours = std::get_if<Colours>(&item.target);
+  return colours && LeadingNumbers(text) < colours->numbers ? colours->fault : nullptr;
 }
 
 template <typename T>
@@ -177,10 +213,8 @@ const char* ReadLine(std::string_view line, const Group*& group) {
   size_t equals = line.find('=');
   if (equals == std::string_view::npos) return "error: configure file: configure entry name\n";
   if (!group) return "error: configure file: no group name at beginning\n";
-  if (const ConfigItem* item = FindByBeginning(group->items, line.substr(0, equals))) {
-    ReadItem(*item, line.substr(equals + 1));
-  }
-  return nullptr;
+  const ConfigItem* item = FindByBeginning(group->items, line.substr(0, equals));
+  return item ? ReadItem(*item, line.substr(equals + 1)) : nullptr;
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "PY_Input/candidates.h"
+#include "PY_Input/config.h"
 #include "box.h"
 #include "device/worker.h"
 #include "ktv/net/servers.h"
@@ -119,6 +120,16 @@ TEST_F(Typing, FrequentCharactersAndSymbolsHaveTheirSpelling) {
   });
   EXPECT_EQ(chosen, Utf8("锅 国 过 果"));
   EXPECT_EQ(StartAndType({"guo", "\x1bxh", "2"}), Utf8("guo |锅 国 过 果|\nx h |★ ☆|\n||☆"));
+}
+
+TEST_F(Typing, AColourWithTooFewNumbersIsTold) {
+  Write("config", "[界面]\n光标色=1 2 3\n输入窗箭头色=1 2\n主窗口输入法名称色=1 2 3\n");
+  const std::string told = InNewProcess([] {
+    testing::internal::CaptureStderr();
+    py::LoadConfig(true);
+    return testing::internal::GetCapturedStderr();
+  });
+  EXPECT_EQ(told, "error: configure file: color\nerror: invalid configure format\n");
 }
 
 TEST_F(Typing, SettingsOfTheVenueCount) {
