@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "device/log.h"
+#include "widget/glyph_slots.h"
 #include "widget/glyphs.h"
 
 namespace ktv {
@@ -383,17 +384,16 @@ namespace {
 
 int NewFontFace(int fontIndex) { return fontIndex < 3 ? 3 : fontIndex / 3; }
 
-// Fills the context's glyph slots. A face that can't be used leaves none.
-void LoadGlyphs(KRHDC& context, const KRString& text) {
+void LoadGlyphs(KRHDC& context, const KRString& text, int (*faceOf)(int fontIndex)) {
   context.glyphCount = 0;
   int fontIndex = context.textFont.fontIndex, count = 0;
   for (int32_t offset = 0; offset < text.mLength && count < kMaxGlyphs;) {
     Character character = CharacterAt(text, offset);
     if (character.kind == Character::kFontSwitch) {
       fontIndex = character.code;
-      if (!SetFaceSize(NewFontFace(fontIndex), context.textFont.pixelSize)) return;
+      if (!SetFaceSize(faceOf(fontIndex), context.textFont.pixelSize)) return;
     } else {
-      int face = NewFontFace(fontIndex);
+      int face = faceOf(fontIndex);
       bool twoBytes = character.kind == Character::kTwoByte;
       uint32_t index =
           GlyphIndexOf(face, twoBytes ? CodePoint(fontIndex / 3, character.code) : character.code);
@@ -464,7 +464,7 @@ void ForEachInColumns(const KRHDC& context, const KRRect& rectangle, int columns
 bool LayOut(KRHDC& context, const KRString* text) {
   if (!text || !SetFaceSize(NewFontFace(context.textFont.fontIndex), context.textFont.pixelSize))
     return false;
-  LoadGlyphs(context, *text);
+  KRHDC_String_load_NewFont(context, *text);
   return true;
 }
 
@@ -486,6 +486,14 @@ int DrawLaidOut(KRHDC* context, const KRString* text, const LineBreaker& breaker
 }
 
 }  // namespace
+
+void KRHDC_String_load_NewFont(KRHDC& context, const KRString& text) {
+  LoadGlyphs(context, text, NewFontFace);
+}
+
+void KRHDC_String_load(KRHDC& context, const KRString& text) {
+  LoadGlyphs(context, text, [](int fontIndex) { return fontIndex / 3; });
+}
 
 int KRHDC_drawString_NewFont(KRHDC* context, const KRRect* rectangle, const KRString* text) {
   if (!PrepareText(context) || rectangle->left < 0 || rectangle->top < 0) return 0;

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "widget/faces.h"
+#include "widget/glyph_slots.h"
 #include "widget/osd_text.h"
 
 namespace ktv {
@@ -96,6 +97,15 @@ TEST(Texts, FontSwitchesInsideATextAreNotDrawn) {
     EXPECT_GE(KRHDC_drawStr_GetLength(guest, Text(text), 300, &position, 1, 0), guest.Ink().right) << text;
     EXPECT_EQ(KRHDC_drawStr_NewFont_GetWordNum(guest, &box, Text(text)), int(strlen(text)));
   }
+}
+
+TEST(Texts, LaidOutAsAWholeHaveAChineseFaceOfTheirOwn) {
+  Paper paper(100, 40, 0, 20);
+  KRHDC& context = *static_cast<KRHDC*>(paper);
+  KRHDC_String_load_NewFont(context, *static_cast<KRString*>(Text("月")));
+  EXPECT_EQ(context.glyphs[0].face, 3);
+  KRHDC_String_load(context, *static_cast<KRString*>(Text("月")));
+  EXPECT_EQ(context.glyphs[0].face, 0);
 }
 
 TEST(Texts, AreCutWhereTheyNoLongerFit) {
