@@ -142,6 +142,22 @@ void KRDragMediaForSelectedView(KRPoint pen, int row) {
   ShowContent(menu, ghScrMemDC5, list);
 }
 
+void KM_DragDeleteMediaForSelectedSinglePageView(HDC page, HDC work, KRPoint pen, int row) {
+  if (!gpCurTopMenu) return;
+  const WindowRecord& menu = *gpCurTopMenu;
+  const KRRect& place = menu.rcWindow;
+  const KRRect band = {0, place.top, place.right, place.bottom};
+  const KRRect slot = Rows(menu, RowTop(row), kRowHeight, menu.Width());
+  ClearArea(work, band);
+  CopyArea(work, page, place);
+  ClearArea(work, slot);
+  const int left = std::clamp<int>(pen.x - menu.Width() / 2, 0, place.left);
+  const int top = std::clamp<int>(pen.y - kRowHeight / 2, place.top, place.bottom - kRowHeight);
+  KRBitBltEx(work, left, top, menu.Width(), kRowHeight, 49, page, slot.left, slot.top, menu.Width(),
+             kRowHeight, work, left, top, menu.Width(), kRowHeight, 0, 0);
+  ShowContent(menu, work, band);
+}
+
 // ---- The pen
 
 namespace {

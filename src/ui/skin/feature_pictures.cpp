@@ -9,6 +9,7 @@
 #include "device/log.h"
 #include "ktv/net/servers.h"
 #include "osd/status.h"
+#include "ui/skin/ticket_pictures.h"
 #include "ui/window/pictures.h"
 #include "ui/window/skin_files.h"
 #include "widget/krdc.h"
@@ -17,6 +18,8 @@
 namespace ktv {
 
 PicDcInfo gSongInfoPic[12], gSingerInfoPic[4], gWxCodePicDcInfo_st, gBookingRoomsDcInfo_st[4];
+PicDcInfo gLotteryTicketPicDcInfo[3];
+ScrollBarPictures gLotteryTicketScrollBar;
 KRImage *KRPImageWxCodePicDcInfo = nullptr, *gpImageWeatherPic[14] = {};
 
 namespace {
@@ -34,6 +37,11 @@ int LoadFromSkin(std::span<const char* const> names, PicDcInfo* pictures) {
     if (!FromSkin(name, *pictures++)) return 0;  // the windows take the rest for missing
   }
   return 1;
+}
+
+// One that is missing does not keep the others away.
+void LoadIfThere(const char* name, PicDcInfo& picture) {
+  if (!FromSkin(name, picture)) DebugLog(kSource, __LINE__, "ERROR: %s", name);
 }
 
 // ---- Pictures of the web server
@@ -81,9 +89,17 @@ int SingerPngPicLoad() {
 int KRInitBookingRoomsPicturetoDc() {
   static constexpr const char* kNames[] = {"HotelPhonePic.png", "HotelPricePic.png", "HotelLocationPic.png"};
   PicDcInfo* picture = &gBookingRoomsDcInfo_st[1];
-  for (const char* name : kNames) {
-    if (!FromSkin(name, *picture++)) DebugLog(kSource, __LINE__, "ERROR: %s", name);
-  }
+  for (const char* name : kNames) LoadIfThere(name, *picture++);
+  return 1;
+}
+
+int KRInitTicketPicturetoDc() {
+  LoadIfThere("ticketlinehor.png", gLotteryTicketPicDcInfo[0]);
+  LoadIfThere("ticketQRshadow.png", gLotteryTicketPicDcInfo[1]);
+  LoadIfThere("ticketsmallbox.png", gLotteryTicketPicDcInfo[2]);
+  LoadIfThere("ticketScrollbottom.png", gLotteryTicketScrollBar.bottom);
+  LoadIfThere("ticketScrollmid.png", gLotteryTicketScrollBar.middle);
+  LoadIfThere("ticketScrolltop.png", gLotteryTicketScrollBar.top);
   return 1;
 }
 

@@ -5,6 +5,7 @@
 // what is there. Draw(4) shows it as it was left.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "device/box.h"
@@ -22,5 +23,8 @@ extern SharedInt gnActorOffset, gnActorMaxOffset;  // the wall is scrolled by, a
 
 // A name in the middle of a card: on one line, or on two when it has a blank or a second form.
 void DrawActorName(std::string_view name, HDC to, int x, int y, int width, int height);
+// The same, but broken at its first blank and not near its middle.
+void DrawActorName_pre(std::string_view name, HDC to, int x, int y, int width, int height);
+void ChangeStringQuanJiao2BanJiao(std::string& text);  // full-width letters, digits and :?.+_ become ASCII
 
 }  // namespace ktv

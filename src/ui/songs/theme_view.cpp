@@ -167,6 +167,7 @@ void OpenTheme(const MediaTypeRecord& theme) {
   }
   gnCurrentModuleID = int(theme.dwTypeID);
   auto openSongs = [name](const StaffId& = {}) {
+    gbk::Copy(gszModuleName, name);
     SwitchView(CLIENTVIEW_TOPLIB, {.module = kThemeSongsPage,
                                    .data = gnCurThemeSongType,
                                    .text = name,

@@ -10,6 +10,7 @@
 #include "support/stand_in_venue.h"
 #include "ui/skin/fonts.h"
 #include "ui/skin/progress_bar.h"
+#include "ui/skin/ticket_pictures.h"
 #include "ui/window/skin_files.h"
 #include "widget/picture_files.h"
 #include "widget/screen.h"
@@ -79,6 +80,13 @@ TEST_F(Start, PicturesOfTheSkinBecomeContexts) {
   EXPECT_EQ(context, before);
   EXPECT_EQ(width, 5);
   DeleteCompatibleDC(context);
+}
+
+TEST_F(Start, AMissingPictureOfTheTicketLeavesTheOthers) {
+  files_ = {{"ticketScrolltop.png ", PngOf(Pixels(6, 4, 0xFF112233))}};
+  KRInitTicketPicturetoDc();
+  EXPECT_FALSE(gLotteryTicketScrollBar.middle.hDC);
+  EXPECT_EQ(gLotteryTicketScrollBar.top.nWidth, 6);
 }
 
 TEST_F(Start, TheBarGrowsAlongTheBottomEdge) {

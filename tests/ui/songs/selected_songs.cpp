@@ -4,6 +4,7 @@
 #include "device/clock.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
+#include "ui/lists/list_pages.h"
 #include "ui/screen.h"
 #include "ui/songs/menus/selected_songs_parts.h"
 #include "ui/window/draw_proc.h"
@@ -256,6 +257,17 @@ TEST_F(SelectedSongs, ShowsTheVideo) {
   SleepMs(200);
   See("film");
   gnCurrentVideoPlayType = VIDEO_SONG;
+}
+
+TEST_F(SelectedSongs, ARowPulledOutLeavesItsPlaceEmpty) {
+  constexpr uint32_t kMark = 0xFF00FF00;
+  const WindowRecord& menu = *OpenTopMenu(kSelectedSongsMenu);
+  const KRRect mark = PlaceOf(menu, {100, 300, 120, 340});  // in the second row, whose middle is at 320
+  ClearArea(ghScrMemDC2, mark, kMark);
+  KM_DragDeleteMediaForSelectedSinglePageView(ghScrMemDC2, ghScrMemDC1, {0, 500}, 2);
+  const Seen seen = See();
+  EXPECT_EQ(seen.At(110, 500), kMark);
+  EXPECT_NE(seen.At(mark.left + 10, mark.top + 20), kMark);
 }
 
 }  // namespace

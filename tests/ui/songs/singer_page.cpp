@@ -154,4 +154,10 @@ TEST_F(SingerPage, ATapChoosesTheCardUnderThePen) {
   EXPECT_EQ(ActorPage.nSelectID, 1 + 20);
 }
 
+TEST(SingerNames, WideFormsBecomeNarrow) {
+  std::string name = "Ｓ．Ｈ．ｅ＋１＿：？，埃凉";  // the middle bytes of the last two are a wide A
+  ChangeStringQuanJiao2BanJiao(name);
+  EXPECT_EQ(name, "S.H.e+1_:?，埃凉");
+}
+
 }  // namespace ktv::tests

@@ -40,6 +40,7 @@ namespace ktv {
 namespace {
 
 constexpr char kSource[] = "ui/search_view";
+constexpr int kSearchModule = 25;  // in the statistics
 constexpr int kRows = 4, kRowHeight = 115, kLeft = 40, kTop = 95, kPitch = 640;
 
 // A button's kind: its command with 0xff000. Those of songs carry the place on the screen, from 1.
@@ -224,6 +225,8 @@ int Initialize(WindowRecord& view, intptr_t mode, intptr_t, intptr_t) {
     if (place >= 1 && place <= kRows && button.hBitmap) painter.buttons.push_back(button);
   }
   StartColumns<kList>(view, maxOffset, std::move(painter));
+  gnClickModuleType = kSearchModule;
+  gbk::Copy(gszModuleName, "search");
   gnSearchID |= 1;
   return 0;
 }
