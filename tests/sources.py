@@ -2,6 +2,7 @@
 
 A folder includes only folders before it, and so do the first rooms of ktv/ and ui/.
 Texts are GBK, so each of their characters is one of GBK's.
+Each message code and each draw code has its row in the table of its thread.
 """
 import pathlib
 import re
@@ -12,6 +13,7 @@ TEXT = re.compile(r'(\w*)"((?:[^"\\]|\\.)*)"')
 order = sys.argv[1:]
 faults = []
 FIRST_ROOMS = {"ktv": ["net"], "ui": ["window", "skin", "keyboards", "lists"]}
+TABLES = {"ktv/message_codes.h": "app/window_proc.cpp", "ktv/draw_codes.h": "ui/shell/draw_proc.cpp"}
 
 
 def rank(parts):
@@ -50,5 +52,9 @@ for path in sorted(pathlib.Path(".").rglob("*")):
         fault = check(path, line)
         if fault:
             faults.append(f"src/{path}:{number}: {fault}")
-print("\n".join(faults) or "Every source keeps to the order of the folders and to GBK.")
+for header, table in TABLES.items():
+    rows = re.findall(r"^ +\{(\w+),", pathlib.Path(table).read_text(), re.M)
+    codes = re.findall(r"^ +(\w+) = ", pathlib.Path(header).read_text(), re.M)
+    faults += [f"src/{table}: {code} has no row" for code in codes if code not in rows]
+print("\n".join(faults) or "Every source keeps to the order of the folders and to GBK, and every code has its row.")
 sys.exit(bool(faults))

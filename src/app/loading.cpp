@@ -425,7 +425,7 @@ enum Where : uint8_t { kAnyBox, kOnMainBox };
 
 struct LoadingStep {
   const char* name;
-  int (*run)();  // null: the module is still to come
+  int (&run)();
   Where where = kAnyBox;
   int progress = 0;  // shown after the step
 };
@@ -517,6 +517,12 @@ constexpr LoadingStep kSteps[] = {
     {"room code on the TV", InviteWithRoomCode},
 };
 
+// The windows' threads run already while the later steps call the windows.
+int Run(const LoadingStep& step) {
+  LockGuard windows(gDCMutex);
+  return step.run();
+}
+
 }  // namespace
 
 int GetDefRoomSkinID() {
@@ -556,12 +562,7 @@ int LoadingConfig() {
     if (BoxIsStopping()) return 0;
     if (step.where == kOnMainBox && gBoxType != kMainBox) continue;
     DebugLog(kSource, __LINE__, "loading: %s", step.name);
-    int result = 0;
-    if (step.run) {
-      // The windows' threads run already while the later steps call the windows.
-      LockGuard windows(gDCMutex);
-      result = step.run();
-    }
+    const int result = Run(step);
     if (result == kStop) return 0;
     if (result > 0) {
       ShowError(result);

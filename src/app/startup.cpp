@@ -48,9 +48,11 @@
 #include "ui/services/live/live.h"
 #include "ui/services/medley/medley.h"
 #include "ui/services/music_maker/music_maker.h"
+#include "ui/services/recordings/pages.h"
 #include "ui/services/star_slap/star_slap.h"
 #include "ui/services/users/users.h"
 #include "ui/window/draw_proc.h"
+#include "ui/window/registry.h"
 #include "ui/window/skin_files.h"
 #include "ui/window/window.h"
 #include "widget/cursor.h"
@@ -272,7 +274,6 @@ void ReadStartSettings() {
 }
 
 bool StartWindows() {
-  FillInputSlots();
   KRHDC_InitCriticalDrawString();
   if (!KM_Init()) return false;
   ghDisplay = GFX3D_Display_Create(kPanelWidth, kPanelHeight, kPanelWidth, kPanelHeight, 8, kPanelPlane);
@@ -282,6 +283,18 @@ bool StartWindows() {
 }
 
 void StartPlayer() {
+  ReadVolumeSettings();
+  KR_VideoInit();
+  ReadCardSettings();
+  LoadMouseCursor();
+  KRSocketInit();
+}
+
+}  // namespace
+
+void FillSlots() {
+  FillInputSlots();
+  SetUpFrames();
   ConnectOsdToPlayer();
   gRoomSlots.saveRecording = [] { KRKTVCommandCallback(nullptr, "SaveRecord", "TRUE"); };
   gOverlaySlots.skinFile = GetSkinFileFromDB;
@@ -293,14 +306,8 @@ void StartPlayer() {
   ConnectStarSlap();
   ConnectUsers();
   ConnectMedley();
-  ReadVolumeSettings();
-  KR_VideoInit();
-  ReadCardSettings();
-  LoadMouseCursor();
-  KRSocketInit();
+  ConnectRecordings();
 }
-
-}  // namespace
 
 void StopBox() {
   uint64_t one = 1;
@@ -333,6 +340,7 @@ void StopMessageThreads() {
 int RunBox() {
   signal(SIGPIPE, SIG_IGN);
   ReadStartSettings();
+  FillSlots();
   if (!StartWindows()) return 1;
   StartPlayer();
   if (!GetOwnIP()) return 0;

@@ -12,6 +12,8 @@ void StopBox();              // any thread or signal; the box itself runs until 
 void WaitForEndOfProgram();  // blocks until StopBox()
 bool BoxIsStopping();
 
+void FillSlots();  // what lower modules ask of higher ones: all of it, before any thread runs
+
 void MessageHInit();  // starts the message thread and the draw thread
 void StopMessageThreads();
 

@@ -14,16 +14,15 @@ struct MedleyUser {
 };
 
 struct RoomSlots {
-  ServiceSlot<void(bool show)> confessionNames{"confessionNames"};
-  ServiceSlot<bool(int on)> camera{"camera"};
-  ServiceSlot<void()> closeCamera{"closeCamera"};
-  ServiceSlot<void(int mixerChannel)> stopMusicMaker{"stopMusicMaker"};
-  ServiceSlot<void(MedleyUser& out)> medleyUser{"medleyUser"};
-  ServiceSlot<char*(int value)> recordingJson{"recordingJson"};  // heap text, the caller's
-  ServiceSlot<void()> saveRecording{
-      "saveRecording"};  // RecordSongName is on the record server: the venue's lists take it up
-  ServiceSlot<void(int level)> levelWon{"levelWon"};     // of the singing game
-  ServiceSlot<void()> effectsBoxGone{"effectsBoxGone"};  // on the thread of its port
+  ServiceSlot<void(bool show)> confessionNames;
+  ServiceSlot<bool(int on)> camera;
+  ServiceSlot<void()> closeCamera;
+  ServiceSlot<void(int mixerChannel)> stopMusicMaker;
+  ServiceSlot<void(MedleyUser& out)> medleyUser;
+  ServiceSlot<char*(int value)> recordingJson;  // heap text, the caller's
+  ServiceSlot<void()> saveRecording;  // RecordSongName is on the record server: the venue's lists take it up
+  ServiceSlot<void(int level)> levelWon;  // of the singing game
+  ServiceSlot<void()> effectsBoxGone;     // on the thread of its port
 };
 extern RoomSlots gRoomSlots;
 

@@ -244,7 +244,7 @@ void SwitchTo(int kind) {
   const Menu& to =
       *std::find_if(std::begin(kMenus), std::end(kMenus), [&](const Menu& m) { return m.kind == kind; });
   WindowRecord& menu = gTopMenu[to.index];
-  if (gpCurTopMenu == &menu || !menu.on.Create) return;
+  if (gpCurTopMenu == &menu) return;
   if (!LanguageOfKeyboard(kind)) UseLanguage(0);
   const bool drinks =
       IsAmong(ModuleOf(gpCurClientView), {kDrinkChannelPage, kDrinkTypePage, kDrinkRecipePage});

@@ -5,7 +5,6 @@
 #include <iterator>
 
 #include "device/box.h"
-#include "device/log.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/player/playback.h"
@@ -31,8 +30,6 @@
 namespace ktv {
 
 namespace {
-
-constexpr char kSource[] = "ui/draw_proc";
 
 // ---- Single redraws
 
@@ -70,7 +67,7 @@ void ApplyDefaultTune(intptr_t, intptr_t) {
 
 struct DrawRow {
   int32_t code;
-  void (*handle)(intptr_t wParam, intptr_t lParam);  // null: nobody draws it yet
+  void (&handle)(intptr_t wParam, intptr_t lParam);
   bool isRedraw = false;  // asked for by a worker; the others are motions of a window, and go with it
 };
 constexpr bool kRedraw = true;
@@ -135,13 +132,9 @@ int WndDrawProc(void*, int code, intptr_t wParam, intptr_t lParam) {
     if (!row->isRedraw) gnISSelectViewEffect = 0;  // a throw that never runs is over
     return 0;
   }
-  if (row->handle) {
-    motionRuns = !row->isRedraw;
-    row->handle(wParam, lParam);
-    motionRuns = false;
-  } else {
-    DebugLog(kSource, __LINE__, "draw code %d is still to come", code);
-  }
+  motionRuns = !row->isRedraw;
+  row->handle(wParam, lParam);
+  motionRuns = false;
   return 0;
 }
 

@@ -220,7 +220,6 @@ void SetUpMainFrame() {
   gMainFrame.on.IdlePro = MainFrameIdlePro;
 }
 
-// What belongs to a 3-D frame that a window's effect draws.
 void SetUpFrames() {
   gFrameSlots.pieces = []() -> uint32_t {
     bool wide = ModuleOf(gpCurClientView) == MODULE_CLIENTVIEW_COURTSHIPCONFESS &&
@@ -237,7 +236,6 @@ void SetUpFrames() {
 
 void ReloadScreen() {
   SetUpMainFrame();
-  SetUpFrames();
   gMainFrame.Destroy();
 
   gpCurClientView = &gClientView[kMainView];

@@ -76,13 +76,28 @@ namespace {
 
 constexpr char kPages[] = "test/ClientView", kPopUps[] = "test/TopMenu";
 
-// ---- The tables. Null: still to come.
+// ---- The tables. A window's module defines its Create.
 
 enum Loading : int {
   kParse,       // into the record, for good
   kKeep,        // the file: the pop-up parses it each time it opens
   kTalentShow,  // kParse; while a talent show is on it brings the skin
 };
+
+struct ClientViewRow {
+  uint32_t id;
+  void (&Create)(WindowRecord&);
+};
+struct TopMenuRow {
+  uint32_t id;
+  void (&Create)(WindowRecord&);
+  const char* skin;  // file, or "n": that of pop-up n - 1
+  Loading loading;
+  void (*prepare)(WindowRecord&) = nullptr;  // once, when its skin is there
+};
+
+// Holds a place among the drinks' pages; nothing opens it.
+void NewDrinkQuitBillViewCreate(WindowRecord&) {}
 
 // A page with nothing of its own.
 void NewDrinkMainStaffViewCreate(WindowRecord& view) {
@@ -129,7 +144,7 @@ constexpr ClientViewRow kClientViewRows[] = {
     {kDrinkRecipePage, NewDrinkRecipeViewCreate},  // kDrinkRecipeView
     {kDrinkCartPage, NewDrinkSeledViewCreate},  // kDrinkCartView
     {kDrinkBillPage, NewDrinkBillViewCreate},  // kDrinkBillView
-    {0x80800000, nullptr},  // kDrinkQuitBillView
+    {0x80800000, NewDrinkQuitBillViewCreate},  // kDrinkQuitBillView
     {kDrinkMemberPage, NewDrinkMemberInfoViewCreate},  // kDrinkMemberView
     {kDrinkBillListPage, NewDrinkBillListViewCreate},  // CLIENTVIEW_NEWDRINKBILLLIST
     {kDrinkSetMealPage, NewDrinkPeiSongOrTaoCanViewCreate},  // kDrinkSetMealView

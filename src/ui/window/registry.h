@@ -61,19 +61,7 @@ void ResetWindows();    // ids, places and first handlers of all records, withou
 int ClientViewInit();   // 1: every skin of the pages was loaded
 int TopMenuLoadNew();   // 1: likewise for the pop-ups
 void SetUpMainFrame();  // the root of the screen: what it draws and who gets a touch
-void ReloadScreen();    // that, the first page and the panels around it
-
-// The rows of the tables name these; a page's module defines its own Create.
-struct ClientViewRow {
-  uint32_t id;
-  void (*Create)(WindowRecord&);  // null: the page is still to come, nobody can open it
-};
-struct TopMenuRow {
-  uint32_t id;
-  void (*Create)(WindowRecord&);
-  const char* skin;  // file, or "n": that of pop-up n - 1
-  int loading;
-  void (*prepare)(WindowRecord&) = nullptr;  // once, when its skin is there
-};
+void SetUpFrames();     // what belongs to a 3-D frame that a window's effect draws
+void ReloadScreen();    // the root, the first page and the panels around it
 
 }  // namespace ktv

@@ -11,19 +11,19 @@
 namespace ktv {
 
 struct ServiceSlots {
-  ServiceSlot<int(WindowRecord* panel, uint32_t command)> exitGame{
-      "exitGame"};  // ExitGameModeMsg. 1: asks the guest first
-  ServiceSlot<void(int button, int value)> gameClick{"gameClick"};  // PushScoreGameClicks
-  ServiceSlot<int()> starSlapShown{"starSlapShown"};                // PaPaPaGameIsShowGameView
-  ServiceSlot<int()> starSlapState{"starSlapState"};     // PaPaPaGameGetState: 0 running, 1 stopped, 2 paused
-  ServiceSlot<void()> pauseStarSlap{"pauseStarSlap"};    // PaPaPaGamePaus
-  ServiceSlot<void()> resumeStarSlap{"resumeStarSlap"};  // PaPaPaGameResume
-  ServiceSlot<void(int x, int y)> leaveStarSlap{"leaveStarSlap"};  // PaPaPaXButtonUp
-  ServiceSlot<void(int offered)> offerStarSlap{"offerStarSlap"};   // PaPaPaSetHaveModule
-  ServiceSlot<std::span<const CloudSongRecord>(int list)> songsOfUser{
-      "songsOfUser"};  // of the user page; list: the id of its pop-up
-  ServiceSlot<void(int list)> showSongsOfUser{"showSongsOfUser"};  // the page's panel follows the queue
-  ServiceSlot<void()> drinksSpelled{"drinksSpelled"};              // the drinks pages follow gczDrinkPinYin
+  ServiceSlot<int(WindowRecord* panel, uint32_t command)>
+      exitGame;                                        // ExitGameModeMsg. 1: asks the guest first
+  ServiceSlot<void(int button, int value)> gameClick;  // PushScoreGameClicks
+  ServiceSlot<int()> starSlapShown;                    // PaPaPaGameIsShowGameView
+  ServiceSlot<int()> starSlapState;                    // PaPaPaGameGetState: 0 running, 1 stopped, 2 paused
+  ServiceSlot<void()> pauseStarSlap;                   // PaPaPaGamePaus
+  ServiceSlot<void()> resumeStarSlap;                  // PaPaPaGameResume
+  ServiceSlot<void(int x, int y)> leaveStarSlap;       // PaPaPaXButtonUp
+  ServiceSlot<void(int offered)> offerStarSlap;        // PaPaPaSetHaveModule
+  ServiceSlot<std::span<const CloudSongRecord>(int list)>
+      songsOfUser;                              // of the user page; list: the id of its pop-up
+  ServiceSlot<void(int list)> showSongsOfUser;  // the page's panel follows the queue
+  ServiceSlot<void()> drinksSpelled;            // the drinks pages follow gczDrinkPinYin
 };
 extern ServiceSlots gServiceSlots;
 

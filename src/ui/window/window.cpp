@@ -4,7 +4,6 @@
 
 #include "device/clock.h"
 #include "device/gbk.h"
-#include "device/log.h"
 #include "ui/window/background.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/hotspots.h"
@@ -15,12 +14,6 @@
 #include "widget/open_windows.h"
 
 namespace ktv {
-
-namespace {
-
-constexpr char kSource[] = "ui/window";
-
-}  // namespace
 
 WindowRecord *gpCurClientView, *gpCurTopMenu, *gpCurSecondaryTopMenu;
 WindowRecord *gpGreetingTopPanel, *gpSurveyOpinionTopPanel, *gpCurRightCtrlPanel;
@@ -92,12 +85,6 @@ WindowRecord* Bring(WindowRecord*& place, WindowRecord& window, uint32_t module,
   return place;
 }
 
-bool CanOpen(const WindowRecord& window, const char* kind, int index) {
-  if (window.on.Create) return true;
-  DebugLog(kSource, __LINE__, "%s %d is still to come\n", kind, index);
-  return false;
-}
-
 WindowRecord* BringPage(WindowRecord& page, uint32_t module, const Opening& how) {
   EndMotions();
   if (!how.keepPopUp) MakeRoom();
@@ -133,17 +120,17 @@ WindowRecord* BringSecondary(WindowRecord& menu, uint32_t module, const Opening&
 }  // namespace
 
 WindowRecord* SwitchView(int index, const Opening& how) {
-  if (index < 0 || index >= kClientViews || !CanOpen(gClientView[index], "page", index)) return nullptr;
+  if (index < 0 || index >= kClientViews) return nullptr;
   return BringPage(gClientView[index], ClientViewID(index), how);
 }
 
 WindowRecord* OpenTopMenu(int index, const Opening& how) {
-  if (index < 0 || index >= kTopMenus || !CanOpen(gTopMenu[index], "pop-up", index)) return nullptr;
+  if (index < 0 || index >= kTopMenus) return nullptr;
   return BringPopUp(gTopMenu[index], TopMenuID(index), how);
 }
 
 WindowRecord* OpenSecondaryTopMenu(int index, const Opening& how) {
-  if (index < 0 || index >= kTopMenus || !CanOpen(gTopMenu[index], "pop-up", index)) return nullptr;
+  if (index < 0 || index >= kTopMenus) return nullptr;
   return BringSecondary(gTopMenu[index], TopMenuID(index), how);
 }
 

@@ -214,7 +214,7 @@ struct Opening {
 };
 
 // Closes the pop-ups and the old page and brings up page `index` of gClientView. Null, with the old page
-// still there: that page has no Create.
+// still there: there is no such page.
 WindowRecord* SwitchView(int index, const Opening& how = {});
 
 // Closes open pop-ups and opens pop-up `index` of gTopMenu.

@@ -81,9 +81,8 @@ TEST_F(Windows, OneOpensAsTheOtherCloses) {
   EXPECT_EQ(gCurrentViewID, 0x72000001u);
   EXPECT_FALSE(gpCurTopMenu || gpCurSecondaryTopMenu);
 
-  // A page that nobody can make leaves the old one alone.
-  gClientView[kHotelView].on.Create = nullptr;
-  EXPECT_EQ(SwitchView(kHotelView), nullptr);
+  // A number that is no page's leaves the old one alone.
+  EXPECT_EQ(SwitchView(kClientViews), nullptr);
   EXPECT_EQ(SwitchView(-1), nullptr);
   EXPECT_EQ(gpCurClientView, &gClientView[kWeatherView]);
   SwitchView(kWeatherView);

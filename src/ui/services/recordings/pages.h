@@ -13,6 +13,8 @@ void SquareViewCreate(
 void SquareSongViewCreate(WindowRecord& view);  // contest songs
 void MyKWorkViewCreate(WindowRecord& view);     // works. Initialize(user, text that names him)
 
+void ConnectRecordings();  // fills the room's slot, at the start
+
 // With the skins of the pages
 int MyKSongViewHstLoad();                    // always 1
 void InitMasterHotSpot(WindowRecord& view);  // tabs and cards, which the skin doesn't have

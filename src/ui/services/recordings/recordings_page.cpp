@@ -404,8 +404,9 @@ bool ParseShowSkin(WindowRecord& view) {
 
 }  // namespace
 
+void ConnectRecordings() { gRoomSlots.recordingJson = RecordingJson; }
+
 int MyKSongViewHstLoad() {
-  gRoomSlots.recordingJson = RecordingJson;
   WindowRecord& view = gClientView[CLIENTVIEW_MYKSONG];
   if (ParseShowSkin(view)) return 1;
   SetMusicRecordFlag(1);

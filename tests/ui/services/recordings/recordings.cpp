@@ -35,6 +35,7 @@ class RecordingsPage : public Panel {
     InitNormalPageObject();
     strcpy(gszRecordSvrIP, "10.10.1.1");
     static const std::shared_ptr<HotspotList> buttons = [] {
+      ConnectRecordings();
       MyKSongViewHstLoad();
       return gClientView[CLIENTVIEW_MYKSONG].pHotspot;
     }();
