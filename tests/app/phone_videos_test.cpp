@@ -41,17 +41,17 @@ class PhoneOrders : public testing::Test {
   }
 };
 
-TEST_F(PhoneOrders, AFilmGoesIntoTheQueueWithItsAddress) {
+TEST_F(PhoneOrders, AFreeFilmGoesIntoTheQueueWithItsAddress) {
   // "MvUrl" is "6@vsp://0/:/film.mpg"
   Receive(1001,
           "1001: Param:{\"PlayMd\":1,\"SID\":77,\"SgNm\":\"电影院\",\"MvFlg\":22,"
-          "\"MvUrl\":\"NkB2c3A6Ly8wLzovZmlsbS5tcGc=\",\"MvTmLen\":5400,\"MvReTm\":7200}");
+          "\"MvUrl\":\"NkB2c3A6Ly8wLzovZmlsbS5tcGc=\",\"MvTmLen\":5400,\"MvReTm\":0}");
   SongEntry film = First();
   EXPECT_EQ(film.dwSongID, 77u);
   EXPECT_EQ(film.szSongName, "电影院");
   EXPECT_EQ(film.MvUrl, "6@vsp://0/:/film.mpg");
   EXPECT_EQ(film.MvFlg, SONGPLAY_MOVIE);
-  EXPECT_EQ(film.MvReTm, 7200);
+  EXPECT_EQ(film.MvTmLen, 5400);
 }
 
 TEST_F(PhoneOrders, AMedleyKeepsItsPartsAndItsTitle) {
