@@ -12,8 +12,9 @@
 namespace ktv {
 namespace {
 
-constexpr int64_t kOpeningTime = 5000000;  // microseconds that opening may take
-constexpr double kGrowingTime = 10;        // a file that has not grown for so many seconds is whole
+using Clock = std::chrono::steady_clock;
+constexpr std::chrono::seconds kOpeningTime(5);
+constexpr double kGrowingTime = 10;  // a file that has not grown for so many seconds is whole
 constexpr char kRemoteProtocols[] = "http,https,tls,rtsp,rtmp,mmsh,rtp,udp,tcp";  // https needs tls
 
 // Content that names further sources (playlists and the like) finds no protocol that opens them.
@@ -72,16 +73,11 @@ class LocalFile : public ByteSource {
   bool wait_ = false;
 };
 
-struct Patience {
-  const std::atomic<bool>* broken;
-  int64_t until;
-};
-thread_local Patience opening;
+// A connection keeps the callback with which it was opened, so the time limit is lifted here and not there.
+thread_local Clock::time_point giveUpAt = Clock::time_point::max();
 
-int Interrupted(void* broken) { return *static_cast<const std::atomic<bool>*>(broken); }
-int OpeningInterrupted(void* broken) {
-  return Interrupted(broken) ||
-         std::chrono::steady_clock::now().time_since_epoch().count() / 1000 > opening.until;
+int Interrupted(void* broken) {
+  return *static_cast<const std::atomic<bool>*>(broken) || Clock::now() > giveUpAt;
 }
 
 Input Open(AVFormatContext* context, const char* address, const InputOptions& options,
@@ -143,7 +139,7 @@ Input OpenBytes(ByteSource& source, const InputOptions& options) {
 
 AddressInput OpenAddress(const std::string& address, const std::atomic<bool>& broken, bool mayGrow) {
   AddressInput result;
-  opening = {&broken, std::chrono::steady_clock::now().time_since_epoch().count() / 1000 + kOpeningTime};
+  giveUpAt = Clock::now() + kOpeningTime;
   LocalFile* file = nullptr;
   if (IsLocal(address)) {
     file = new LocalFile(address.compare(0, 7, "file://") == 0 ? address.substr(7) : address, broken);
@@ -152,11 +148,12 @@ AddressInput OpenAddress(const std::string& address, const std::atomic<bool>& br
     result.input = Open(ContextOf(*file, InputOptions().portion), "", {}, kNoProtocol);
   } else if (IsAllowed(address)) {
     AVFormatContext* context = avformat_alloc_context();
-    context->interrupt_callback = {OpeningInterrupted, const_cast<std::atomic<bool>*>(&broken)};
+    context->interrupt_callback = {Interrupted, const_cast<std::atomic<bool>*>(&broken)};
     context->max_analyze_duration = AV_TIME_BASE;
     result.input = Open(context, address.c_str(), {}, kRemoteProtocols);
   }
   if (!result.input || avformat_find_stream_info(result.input.get(), nullptr) < 0) return {};
+  giveUpAt = Clock::time_point::max();
   result.input->interrupt_callback = {Interrupted, const_cast<std::atomic<bool>*>(&broken)};
   if (file && mayGrow) file->WaitForMore();
   return result;
