@@ -3,6 +3,7 @@
 #include "device/log.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/engine_parts.h"
+#include "ktv/live_camera.h"
 #include "ktv/play_state.h"
 #include "ktv/player/network_video.h"
 #include "ktv/player/other_videos.h"
@@ -67,6 +68,7 @@ VideoPtr OpenOnSecond(int channel) {
 bool BeginOnSecond(int channel) {
   LockGuard engine(gKtv.mKtvLock);
   if (!CanPlay(channel) || nPlayingVideoType1 == PLAYING_NONE || PhoneVideoIsBesideSong()) return false;
+  if (LivePictureIsOn()) return false;  // a preview would take its window off the TV
   EndPreview();
   KRSetCurrentPingDao2(channel);
   VideoPtr video = OpenOnSecond(channel);
