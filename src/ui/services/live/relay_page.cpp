@@ -19,6 +19,7 @@
 #include "ktv/queue/phone_messages.h"
 #include "ktv/queue/playlist.h"
 #include "ktv/score_state.h"
+#include "ui/bars/panels.h"
 #include "ui/lists/flat_page.h"
 #include "ui/services/live/camera.h"
 #include "ui/services/live/channels.h"
@@ -87,7 +88,7 @@ KRRect AreaOf(const KMRect& box) { return {box.x, box.y, box.x + box.w, box.y + 
 
 void FollowChannels() {
   visit.chosen = PreviewedChannel() ? PreviewedChannel() : RelayedChannel();
-  PreviewedChannel() ? ShowPreview(kScreen) : HidePreview(kScreen);
+  PreviewedChannel() && !IsFullScreenVideo() ? ShowPreview(kScreen) : HidePreview(kScreen);
 }
 
 void AskForFilms(WindowRecord& view) {
