@@ -233,7 +233,7 @@ void ReadTouchPanel() {
       if (code != MSG_MOUSEMOVE) before = pen;
       if (gnIsChangeSkin == 0) KM_SendNotifyMessage(nullptr, code, GetTickCount(), PenPosition(x, y));
     }
-    if (!read) WaitForEnd(20);
+    if (!read) WaitForEnd(TPIsOpen() ? 20 : -1);  // only the loading opens it
   }
 }
 

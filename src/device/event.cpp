@@ -34,6 +34,8 @@ bool Wait(EventObject* event, std::condition_variable& signal, int milliseconds,
   bool good = true;
   if (milliseconds < 0)
     signal.wait(lock, done);
+  else if (milliseconds == 0)
+    good = done();  // a wait whose time is up would still put the thread to sleep
   else
     good = signal.wait_for(lock, std::chrono::milliseconds(milliseconds), done);
   bool last = --event->waiters == 0 && event->closing;

@@ -27,6 +27,7 @@ namespace ktv {
 namespace {
 
 constexpr int kRefreshesOfPass = 2;  // whole refreshes of the TV, so that what moves moves evenly
+constexpr int kStillPassMs = 33;     // as long, in one sleep, while nothing moves
 constexpr int kOver = 81;            // blit mode: over the second picture, with an opacity
 
 bool IsEmpty(const KMRect& r) { return r.w <= 0 || r.h <= 0; }
@@ -94,7 +95,7 @@ constexpr std::array<int, OSDNODE_COUNT> StackingOrder() {
 
 class Compositor {
  public:
-  void Pass();
+  bool Pass();  // false: nothing has changed
   void Forget() { planeIsUnknown_ = true; }
 
  private:
@@ -184,14 +185,15 @@ void Compositor::Compose(const KMRect& area) {
   KROsdBitBlt(ghOSDDC, area.x, area.y, area.w, area.h, picture, area.x, area.y);
 }
 
-void Compositor::Pass() {
-  if (!ghOSDDC || !MakePicture()) return;
+bool Compositor::Pass() {
+  if (!ghOSDDC || !MakePicture()) return false;
   std::array<Layer, OSDNODE_COUNT> now;
   for (int slot = 0; slot < OSDNODE_COUNT; ++slot) now[slot] = LayerOf(slot);
-  if (!planeIsUnknown_ && now == shown_) return;
+  if (!planeIsUnknown_ && now == shown_) return false;
   const std::vector<KMRect> areas = Damage(now);
   shown_ = now;
   for (const KMRect& area : areas) Compose(area);
+  return true;
 }
 
 Compositor gCompositor;
@@ -199,14 +201,17 @@ std::mutex gPassLock;  // also guards the compositor
 std::condition_variable gPassDone;
 unsigned gPasses = 0;
 
-}  // namespace
-
-void ComposeOsd() {
+bool RunPass() {
   std::lock_guard held(gPassLock);
-  gCompositor.Pass();
+  const bool changed = gCompositor.Pass();
   ++gPasses;
   gPassDone.notify_all();
+  return changed;
 }
+
+}  // namespace
+
+void ComposeOsd() { RunPass(); }
 
 bool KROsd_WaitForPass(Worker& self) {
   constexpr auto kPatience = std::chrono::milliseconds(200);  // the compositor may not run
@@ -223,8 +228,11 @@ void ClearOSDScreen() {
 void KROSD_MainThread() {
   StartJob("on-screen display", [](Worker& self) {
     while (!self.Stopping()) {
-      ComposeOsd();
-      for (int n = 0; n < kRefreshesOfPass; ++n) SP_Graphics_WaitVblank();
+      if (RunPass()) {
+        for (int n = 0; n < kRefreshesOfPass; ++n) SP_Graphics_WaitVblank();
+      } else {
+        self.Wait(kStillPassMs);
+      }
     }
   });
   StartStatusThreads();

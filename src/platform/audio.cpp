@@ -24,10 +24,10 @@ extern "C" {
 namespace ktv {
 namespace {
 
-constexpr int kBlock = kSoundRate / 100;  // the sink takes 10 ms at a time
-constexpr int kCardBlock = 1024;          // about 20 ms
-constexpr double kCardSilence = 0.5;      // a card that asks for nothing this long is gone
-constexpr double kMostBehind = 1;         // after a longer sleep the sink does not catch up
+constexpr int kBlock = kSoundRate / 50;  // the sink takes 20 ms at a time, as a card does
+constexpr int kCardBlock = 1024;         // about 20 ms
+constexpr double kCardSilence = 0.5;     // a card that asks for nothing this long is gone
+constexpr double kMostBehind = 1;        // after a longer sleep the sink does not catch up
 
 struct Output {
   std::mutex lock;  // of the thread and its wishes

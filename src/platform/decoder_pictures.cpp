@@ -7,6 +7,7 @@
 namespace ktv {
 
 constexpr size_t kPicturesAhead = 8;
+constexpr double kLongestRest = 0.05;  // seconds; more than lies between two pictures
 
 std::shared_ptr<const VideoFrame> PictureOf(AVFrame* frame) {
   std::shared_ptr<AVFrame> owner(frame, [](AVFrame* old) { av_frame_free(&old); });
@@ -46,7 +47,7 @@ void Playback::RunPictures() {
       decoding_ = false;
       continue;
     }
-    double wait = 0.02;
+    double wait = kLongestRest;
     if (moving_ && !pictures_.empty()) {
       wait = std::min(wait, double(pictures_.front().time - Clock()) / kSecond / PlatSpeed());
     }

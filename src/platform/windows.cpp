@@ -20,6 +20,7 @@ namespace {
 constexpr const char* kTitles[kOutputs] = {"Panel", "TV"};
 constexpr int64_t kMouse = -1;  // the mouse as a finger
 constexpr long kFrameNanoseconds = 1'000'000'000 / 60;
+constexpr long kUnseenNanoseconds = 100'000'000;  // between two looks for input, where nothing is drawn
 
 // The panel at the lower left; the TV full size on a second monitor, else small at the upper right.
 SDL_Rect PlaceOf(int output) {
@@ -168,7 +169,7 @@ void Run() {
     desktop.Draw();
     timespec now;
     clock_gettime(CLOCK_MONOTONIC, &now);
-    timespec wait = {0, kFrameNanoseconds - now.tv_nsec % kFrameNanoseconds};
+    timespec wait = {0, seen ? kFrameNanoseconds - now.tv_nsec % kFrameNanoseconds : kUnseenNanoseconds};
     nanosleep(&wait, nullptr);
   }
   desktop.Close();

@@ -356,8 +356,11 @@ int Serialwait_event(int, int) {
 }
 
 void SerialEventLoop(Worker& self) {
+  constexpr int kUntilAnotherLine = 1000;
   setpriority(PRIO_PROCESS, 0, -17);  // refused without the right to it: no harm
   while (self.Wait(1)) {
+    pollfd news[] = {{serial_fd, POLLIN, 0}, {self.Descriptor(), POLLIN, 0}};
+    if (poll(news, 2, kUntilAnotherLine) <= 0 || !news[0].revents) continue;
     KMLWEvent event;
     if (cur_input && cur_input->serial_wait(0, 0) & kFromSerialPanel &&
         KM_GetLWEvent(kFromSerialPanel, &event)) {

@@ -226,6 +226,8 @@ void TPClose() {
   gPanel = -1;
 }
 
+bool TPIsOpen() { return gPanel >= 0; }
+
 int TPRead(int* state, int* x, int* y) {
   if (gPanel < 0) return 0;
   Report report;

@@ -13,6 +13,7 @@ enum TouchPanelModel : int { kOneTouch = 1, kUsbPanel = 2, kGenTouch = 3, kEloTo
 
 int TPOpen(int model, int readOnly);  // the descriptor; -1 no device, -2 open already, -3 unknown model
 void TPClose();
+bool TPIsOpen();
 int TPRead(int* state, int* x, int* y);  // never waits; 1 with a whole report
 int TPDiscardInput();                    // drops up to 512 waiting bytes; how many there were
 

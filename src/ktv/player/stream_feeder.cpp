@@ -15,7 +15,7 @@ namespace {
 
 constexpr char kLog[] = "ktv/ktvvideo";
 constexpr int kFirstBuffer = 512 * 1024, kBuffer = 168 * 1024;
-constexpr int kFullRest = 10;  // ms until a full decoder is asked again
+constexpr int kFullRest = 40;  // ms until a full decoder is asked again: one picture of the 2 s that it holds
 constexpr int kTooSmall = 64 * 1024;
 constexpr int kBroadcastRest = 20;
 
