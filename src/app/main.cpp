@@ -1,9 +1,13 @@
+#include <malloc.h>
 #include <signal.h>
 #include <unistd.h>
 
 #include "app/startup.h"
 
 int main() {
+  // One heap for all threads: in heaps of their own each would keep the room of the largest pictures it has
+  // had.
+  mallopt(M_ARENA_MAX, 1);
   for (int number : {SIGTERM, SIGINT}) signal(number, [](int) { ktv::StopBox(); });
   int result = ktv::RunBox();
   // Threads of the venue's links may still wait for a server: nothing of theirs is worth waiting for.

@@ -59,6 +59,17 @@ class DecodedSurface {
              std::min(h, info_.height));
   }
 
+  // Into a new context. Empty rows are left out: memory that was never written costs nothing.
+  void CopyToBlank(HDC dc) const {
+    const int w = std::min(dc->psd->xres, info_.width), h = std::min(dc->psd->yres, info_.height);
+    const auto* from = static_cast<const uint8_t*>(memory_.address);
+    for (int y = 0; from && y < h; ++y, from += memory_.pitch) {
+      const auto* row = reinterpret_cast<const uint32_t*>(from);
+      if (std::any_of(row, row + w, [](uint32_t pixel) { return pixel != 0; }))
+        std::copy_n(row, w, PixelsOf(dc, 0, y));
+    }
+  }
+
  private:
   int32_t handle_;
   KMSurfaceMemory memory_{};
@@ -132,7 +143,7 @@ HDC CreateCompatibleDCExFromImage(HDC, const KRImage* image) {
     return nullptr;
   }
   HDC dc = CreateCompatibleDCEx(nullptr, image->mWidth, image->mHeight);
-  if (dc) decoded.CopyTo(dc->psd->addr, dc->psd->pitch, image->mWidth, image->mHeight);
+  if (dc) decoded.CopyToBlank(dc);
   return dc;
 }
 

@@ -138,14 +138,25 @@ int KRInitDcWithPngPic(const char* picture, HDC* context, int32_t* width, int32_
   return ReplaceWithPicture(context, *image, width, height);
 }
 
-int ReplaceWithPicture(HDC* context, const KRImage& image, int32_t* width, int32_t* height) {
+// A file is decoded straight into its context: among the pictures kept for drawing it would stand a second
+// time.
+static HDC ContextOf(const KRImage& image) {
+  constexpr int kWidest = 3840, kHighest = 2160;  // of what is drawn at all
+  if (image.mDataSize > 0 && image.mWidth <= kWidest && image.mHeight <= kHighest) {
+    if (HDC decoded = CreateCompatibleDCExFromImage(ghDC, &image)) return decoded;
+  }
   HDC made = CreateCompatibleDCEx(ghDC, image.mWidth, image.mHeight);
+  KRFillBoxWithPng(made, 0, 0, image.mWidth, image.mHeight, &image);
+  return made;
+}
+
+int ReplaceWithPicture(HDC* context, const KRImage& image, int32_t* width, int32_t* height) {
+  HDC made = ContextOf(image);
   if (!made) return 0;
   if (width) *width = image.mWidth;
   if (height) *height = image.mHeight;
   DeleteCompatibleDC(*context);
   *context = made;
-  KRFillBoxWithPng(made, 0, 0, image.mWidth, image.mHeight, &image);
   return 1;
 }
 

@@ -304,7 +304,7 @@ struct CachedPicture {
   int32_t surface;
   size_t pixelBytes;
 };
-constexpr size_t kPictureCacheBytes = 96 << 20;
+constexpr size_t kPictureCacheBytes = 32 << 20;  // nine of the panel's size
 
 std::list<CachedPicture> gPictures;  // the last one used comes first
 size_t gPictureBytes = 0;

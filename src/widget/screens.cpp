@@ -50,8 +50,10 @@ const Context kContexts[] = {
 
 void MakeMemoryContexts() {
   for (const Context& made : kContexts) {
-    if (!made.context) made.context = CreateCompatibleDCEx(ghDC, made.width, made.height);
+    const bool isNew = !made.context;
+    if (isNew) made.context = CreateCompatibleDCEx(ghDC, made.width, made.height);
     SetBrushColor(made.context, made.fill);
+    if (isNew && made.fill == 0) continue;  // it is transparent, and takes no memory until it is drawn into
     FillBox(made.context, 0, 0, made.width, made.height);
   }
 }
