@@ -27,6 +27,7 @@
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/screen_state.h"
 #include "ui/window/service_slots.h"
+#include "ui/window/shared_pictures.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
@@ -263,7 +264,7 @@ void BottomPanelInitHotspotWord() {
   constexpr uint32_t gBGFontColor[] = {0xFFFFFFFF, 0xFF1E1E1E};
   constexpr int kTop = 96, kWidth = 40, kHeight = 20, kBytes = 4, kFrames = 3;
   const TextStyle style = {LanguageFont(1), kHeight, gBGFontColor[gnBGColorIndex != 0]};
-  for (const Hotspot& button : gBottomPanel.Hotspots()) {
+  for (Hotspot& button : gBottomPanel.Hotspots()) {
     const size_t word = size_t(button.dwID & 0xff) - 1;
     if (word >= std::size(BottomPanelWordPosition) || !button.hBitmap) continue;
     const KRRect& place = button.rcHotspot;
@@ -272,7 +273,7 @@ void BottomPanelInitHotspotWord() {
     Canvas(ghScrMemDC1)
         .Write(x, kTop, gbk::Cut(UserText(BottomPanelWordPosition[word]), kBytes), style, x + kWidth);
     for (int frame = 0; frame < kFrames; ++frame)
-      KRBitBlt(button.hBitmap.get(), x, frame * (place.bottom - place.top) + kTop, kWidth, kHeight,
+      KRBitBlt(ToDrawInto(button.hBitmap), x, frame * (place.bottom - place.top) + kTop, kWidth, kHeight,
                ghScrMemDC1, x, kTop);
   }
 }

@@ -3,6 +3,7 @@
 
 #include "device/log.h"
 #include "ui/window/hotspots.h"
+#include "ui/window/shared_pictures.h"
 #include "ui/window/skin_files.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
@@ -15,6 +16,7 @@ constexpr size_t kRecordHead = 48;
 constexpr int kLargestSide = 16384;
 
 enum Layout : uint8_t { kPngFiles, kPixelBlocks, kPixelBlocksWithoutBackground };
+enum Use : uint8_t { kBackground, kButton };
 
 struct [[gnu::packed]] RecordHead {
   char tag[8];
@@ -61,16 +63,17 @@ struct Reader {
 
   // The next bytes as a picture in a context of its own. False: the file is bad. A block of pixels that makes
   // no picture leaves the context null.
-  bool TakePicture(Picture* picture);
+  bool TakePicture(Picture* picture, Use use = kBackground);
 };
 
-Picture Draw(const KRImage& image) {
+Picture Draw(const KRImage& image, Use use) {
   if (image.mWidth > kLargestSide || image.mHeight > kLargestSide) return nullptr;
+  if (use == kButton && image.mDataSize > 0) return SharedPicture(image);
   HDC dc = CreateCompatibleDCExFromImage(ghDC, &image);
   return dc ? OwnPicture(dc) : nullptr;
 }
 
-bool Reader::TakePicture(Picture* picture) {
+bool Reader::TakePicture(Picture* picture, Use use) {
   uint32_t length = 0;
   const bool isPng = layout == kPngFiles;
   if (!Take(&length)) return false;
@@ -84,11 +87,11 @@ bool Reader::TakePicture(Picture* picture) {
   at += length;
   if (isPng) {
     if (!KRImageLoadPng(image.get(), data, int32_t(length))) return false;
-    *picture = Draw(*image);
+    *picture = Draw(*image, use);
     image->mBitmap = nullptr;  // the bytes are the caller's
     return true;
   }
-  if (KRImageLoadBitmap(image.get(), data, length) == 1) *picture = Draw(*image);
+  if (KRImageLoadBitmap(image.get(), data, length) == 1) *picture = Draw(*image, use);
   return true;
 }
 
@@ -128,7 +131,7 @@ int ReadHotspot(Reader& file, HotspotList& list) {
   if (!file.StartsWith("hpic")) return 1;
   file.Skip(4);
   Picture strip;
-  if (!file.TakePicture(&strip)) return 0;
+  if (!file.TakePicture(&strip, kButton)) return 0;
   if (!strip && file.layout != kPngFiles) return file.layout == kPixelBlocks;
   hotspot.hBitmap = std::move(strip);
   return 1;

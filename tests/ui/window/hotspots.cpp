@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "ui/window/offsets.h"
+#include "ui/window/shared_pictures.h"
 #include "widget/picture_files.h"
 #include "widget/screen.h"
 
@@ -83,6 +84,19 @@ TEST(HotspotFile, HoldsAWindowsBackgroundAndItsButtons) {
   EXPECT_EQ(first.byKeyCode, 7);
   EXPECT_EQ(second.wState, 3);
   EXPECT_EQ(second.pPolygon.size(), 3u);
+}
+
+TEST(HotspotFile, EqualButtonsAreOnePictureUntilOneIsDrawnInto) {
+  WindowRecord one, other, later;
+  ASSERT_TRUE(TwoButtons().Read(one) && TwoButtons().Read(other));
+  Picture& changed = one.Hotspots().front().hBitmap;
+  EXPECT_EQ(changed, other.Hotspots().front().hBitmap);
+  *PixelsOf(ToDrawInto(changed)) = kBlue;
+  EXPECT_EQ(*PixelsOf(ToDrawInto(changed)), kBlue);
+  EXPECT_EQ(*PixelsOf(changed.get(), 9, 9), kRed);
+  ASSERT_TRUE(TwoButtons().Read(later));
+  for (WindowRecord* window : {&other, &later})
+    EXPECT_EQ(*PixelsOf(window->Hotspots().front().hBitmap.get()), kGreen);
 }
 
 TEST(HotspotFile, IsNeverReadBeyondItsEnd) {
