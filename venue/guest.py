@@ -28,6 +28,7 @@ class Guest:
         self.named = None  # the box that the line names
         self.script = "guest"
         self.place = ""
+        self.status = 0  # of a script that has come to its end
 
     def keep(self, kind, peer, text):
         if kind != "unknown":
@@ -49,7 +50,7 @@ class Guest:
     async def play_lines(self, path):
         for number, line in enumerate(path.read_text(encoding="utf-8").splitlines(), 1):
             await self.play_line(f"{path}:{number}: ", line)
-        return 0
+        return self.status
 
     async def play_line(self, where, line):
         line = re.sub(r"\s#\s.*|^\s*#.*", "", line).strip()
