@@ -294,7 +294,7 @@ void RunLyrics(Worker& self) {
     if (!isTransliterationWanted) transliterated.Hide();
     gAreShown = isLyricWanted || isTransliterationWanted;
     if (!gAreShown) {
-      self.Wait(50);
+      self.Wait(100);
       continue;
     }
     Song song;

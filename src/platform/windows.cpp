@@ -20,7 +20,7 @@ namespace {
 constexpr const char* kTitles[kOutputs] = {"Panel", "TV"};
 constexpr int64_t kMouse = -1;  // the mouse as a finger
 constexpr long kFrameNanoseconds = 1'000'000'000 / 60;
-constexpr long kUnseenNanoseconds = 100'000'000;  // between two looks for input, where nothing is drawn
+constexpr long kUnseenNanoseconds = 200'000'000;  // between two looks for input, where nothing is drawn
 
 // The panel at the lower left; the TV full size on a second monitor, else small at the upper right.
 SDL_Rect PlaceOf(int output) {
