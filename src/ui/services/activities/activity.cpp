@@ -9,6 +9,7 @@
 #include "ktv/net/servers.h"
 #include "ui/lists/row_page.h"
 #include "ui/window/canvas.h"
+#include "ui/window/dotted_text.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
 
@@ -109,7 +110,8 @@ void DrawActivityCard(HDC to, KRPoint at, const ActivityRecord& activity, uint32
 
 void DrawActivityDetails(const WindowRecord& view, const ActivityLines& lines) {
   constexpr uint32_t kLight = 0xffd2d2d2;
-  constexpr int kNameWidth = 600, kTextWidth = 900, kLinePitch = 28;
+  constexpr int kNameWidth = 600, kTextWidth = 900, kLinePitch = 28, kRoomOfDots = 24;
+  constexpr int kMostLines = 7;  // more would cover the page's buttons and push the time off it
   const int left = view.rcWindow.left + 340, top = view.rcWindow.top, right = left + kTextWidth;
   const int font = LanguageFont(1);
   const TextStyle name{font, 24, kLight, true}, heading{font, 20, kLight, true}, text{font, 16, kLight};
@@ -124,9 +126,12 @@ void DrawActivityDetails(const WindowRecord& view, const ActivityLines& lines) {
   canvas.Write(left, top + 220, "活动简介：", heading, right);
   const std::string description = lines.empty() ? "" : Joined(std::span(lines).first(lines.size() - 1));
   int y = top + 260;
-  for (std::string_view rest = description; !rest.empty() && y < view.rcWindow.bottom; y += kLinePitch) {
+  std::string_view rest = description;
+  for (int n = 1; n <= kMostLines && !rest.empty(); ++n, y += kLinePitch) {
     const std::string_view line = canvas.Fit(rest, text, kTextWidth);
-    canvas.Write(left, y, line, text);
+    const bool isCut = n == kMostLines && line.size() < rest.size();
+    canvas.Write(left, y, isCut ? CutWithDots(canvas, rest, text, kTextWidth - kRoomOfDots, "...") : line,
+                 text);
     rest.remove_prefix(std::max<size_t>(line.size(), 1));
   }
   canvas.Write(left, y + 30, "活动时间：", heading, right);

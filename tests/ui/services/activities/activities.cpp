@@ -4,6 +4,7 @@
 #include "device/gbk.h"
 #include "ktv/camera_state.h"
 #include "ktv/engine/engine.h"
+#include "ktv/play_state.h"
 #include "ktv/score_state.h"
 #include "ui/screen.h"
 #include "ui/services/activities/activity.h"
@@ -120,6 +121,31 @@ TEST_F(Activities, BackDropsTheSearchWordFirstAndAClientBoxPlaysNothing) {
   EXPECT_EQ(gpCurClientView, &page);
   EXPECT_EQ(page.lDBTotal, 20);
   EXPECT_FALSE(IsLive(page, kListen));
+}
+
+TEST_F(Activities, TheSearchCommandOpensTheCommunitysKeyboard) {
+  WindowRecord& page = WithSkin(CLIENTVIEW_ACTIVITYSONG, "ActivitySong.hst");
+  ASSERT_TRUE(SwitchView(CLIENTVIEW_ACTIVITYSONG));
+  page.HandleLBtnUp(0x68044000);
+  EXPECT_EQ(gpCurTopMenu, &gTopMenu[kMasterSpellMenu]);
+}
+
+TEST_F(Activities, AClosedRoomDoesNotSignUpForTheLevels) {
+  constexpr uint32_t kSignUp = 0x11301001;
+  ChooseActivity({3, kActivityRunning, kLevelChallenge, "麦霸大闯关", "levels.png"});
+  WindowRecord& page = WithSkin(kLevelView, "ChuangGuan.hst");
+  ASSERT_TRUE(SwitchView(kLevelView));
+  ASSERT_TRUE(IsLive(page, kSignUp));
+  gnRoomStates = 1;
+  TapButton(page, kSignUp);
+  page.Initialize();
+  page.Draw();
+  gnRoomStates = 0;
+  ASSERT_TRUE(gpCurTopMenu);
+  EXPECT_STREQ(gpCurTopMenu->czNavigation, "报名失败，请联系服务生开台~");
+  EXPECT_EQ(page.dwModuleID, kLevelPage);
+  EXPECT_FALSE(IsLive(page, kSignUp));
+  EXPECT_EQ(gIsScoreThread, 0);
 }
 
 TEST_F(Activities, AContestThatHasNotBegunShowsNoEntries) {
