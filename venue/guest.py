@@ -13,6 +13,10 @@ from tables import STATE, Fault
 FAULTS = (ScriptFault, Fault, ValueError, TypeError, KeyError, OSError, asyncio.IncompleteReadError)
 
 
+def without_comment(line):
+    return re.sub(r"\s#\s.*|^\s*#.*", "", line).strip()
+
+
 class Guest:
     def __init__(self, venue, boxes, phone):
         self.venue = venue
@@ -53,7 +57,7 @@ class Guest:
         return self.status
 
     async def play_line(self, where, line):
-        line = re.sub(r"\s#\s.*|^\s*#.*", "", line).strip()
+        line = without_comment(line)
         if not line:
             return
         self.place = where + line

@@ -18,16 +18,19 @@ BUTTONS = [(x, 665) for x in range(57, 1280, 100)] + [HOME, (256, 40), (1040, 40
 
 
 class Monkey:
+    plugs = SERVERS
+
     def __init__(self, guest, box, seed, patience):
         self.guest, self.box, self.patience = guest, box, patience
         self.fingers, self.phone, self.servers = (random.Random(f"{seed} {kind}") for kind in ("fingers", "phone", "servers"))
         self.last = "nothing yet"
+        self.works = [self.touch, self.order, self.pull_plugs]
 
     async def play(self, seconds):
         """Until the time is up, or the box's message thread has not answered for too long."""
         loop = asyncio.get_running_loop()
         end = loop.time() + seconds
-        tasks = [asyncio.create_task(work()) for work in (self.touch, self.order, self.pull_plugs)]
+        tasks = [asyncio.create_task(work()) for work in self.works]
         try:
             while loop.time() < end:
                 await self.probe()
@@ -40,10 +43,13 @@ class Monkey:
                 task.cancel()
             await asyncio.gather(*tasks, return_exceptions=True)
             self.box.lift_all()
-            await self.guest.venue.start()
-            for server in SERVERS:
-                self.guest.venue.servers[server].delay = 0
+            await self.heal()
         await self.probe()
+
+    async def heal(self):
+        await self.guest.venue.start()
+        for server in self.plugs:
+            self.guest.venue.servers[server].delay = 0
 
     async def probe(self):
         question, answer = PROBE
@@ -150,7 +156,7 @@ class Monkey:
         venue = self.guest.venue
         while True:
             await asyncio.sleep(self.servers.uniform(0.5, 4))
-            server = self.servers.choice(SERVERS)
+            server = self.servers.choice(self.plugs)
             if self.servers.random() < 0.4:
                 venue.servers[server].delay = self.servers.choice((0, 0, 0.1, 0.3))
                 continue

@@ -2,10 +2,13 @@
 import asyncio
 import collections
 import inspect
+import random
+
+from servers.garbling import garble
 
 # What a script has a server do with the requests that hold a text; README.md tells the ways.
 Mishap = collections.namedtuple("Mishap", "text way value once")
-WAYS = ("nothing", "hangup", "lost", "cut", "late", "count", "status", "text")
+WAYS = ("nothing", "hangup", "lost", "cut", "garbled", "late", "count", "status", "text")
 
 
 class Unknown(Exception):
@@ -72,6 +75,8 @@ class Server:
         if way in ("nothing", "lost"):
             await reader.read()  # until the box gives up
             return
+        if way == "garbled" and data:
+            data = self.garbled(data, random.Random(f"{value} {text}"))
         writer.write(data[:int(value or self.half(data))] if way == "cut" else data)
         await writer.drain()
 
@@ -82,6 +87,10 @@ class Server:
     def half(self, data):
         """Where an answer is cut."""
         return len(data) // 2
+
+    def garbled(self, data, dice):
+        """The answer with nonsense in it, in a frame that is still sound."""
+        return data[:4] + garble(data[4:], dice) if len(data) > 4 else garble(data, dice)
 
 
 async def result(value):

@@ -10,6 +10,7 @@ from PIL import Image, ImageDraw
 
 from replies.payments import png
 from servers.base import Server, Unknown
+from servers.garbling import WORDS
 from servers.web import Web, page
 from tables import from_gbk, to_gbk
 
@@ -385,6 +386,11 @@ class Management(Server):
             return frame(number, [1, refusal])
         head = {"106": [], "117": [0, "已通知服务员"]}.get(number, [0, ""])
         return frame(number, head + answer)
+
+    def garbled(self, data, dice):
+        number, *fields = from_gbk(data[8:-3]).split("\r\n")
+        fields = [dice.choice(WORDS) if dice.random() < 0.2 else field for field in fields]
+        return frame(number, fields[:dice.randint(0, 3 * len(fields))])
 
     def given(self, way, value, text):
         """A text is a refusal's; a count or a status is the status."""

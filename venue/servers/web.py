@@ -7,6 +7,7 @@ import urllib.parse
 
 from replies import Raw, as_bytes
 from servers.base import Server, Unknown, result
+from servers.garbling import garble
 
 
 def page(body, status=200):
@@ -38,6 +39,10 @@ class Web(Server):
 
     def half(self, data):
         return (data.find(b"\r\n\r\n") + 4 + len(data)) // 2
+
+    def garbled(self, data, dice):
+        head, gap, body = data.partition(b"\r\n\r\n")
+        return head + gap + garble(body, dice)
 
     async def answer(self, name, asked, about, text):
         if name.lower() == "stb/tranproxy":  # the envelope names the cloud service's own page

@@ -38,10 +38,26 @@ Hotspot* WindowRecord::Find(uint32_t command) {
 
 void WindowRecord::SetText(std::string_view text) { gbk::Copy(czNavigation, text); }
 
+namespace {
+
+// The log tells the way that a guest took, by the places in the registry.
+void LogOpen(const WindowRecord* window) {
+  if (window >= gClientView && window < gClientView + kClientViews)
+    DebugLog(kSource, __LINE__, "page %td is open as %x", window - gClientView, window->dwModuleID);
+  else if (window >= gTopMenu && window < gTopMenu + kTopMenus)
+    DebugLog(kSource, __LINE__, "pop-up %td is open as %x", window - gTopMenu, window->dwModuleID);
+}
+
+void Publish(std::atomic<uint32_t>& id, const WindowRecord* window) {
+  if (id.exchange(ModuleOf(window)) != ModuleOf(window)) LogOpen(window);
+}
+
+}  // namespace
+
 void PublishOpenWindows() {
-  gCurrentViewID = ModuleOf(gpCurClientView);
-  gTopMenuID = ModuleOf(gpCurTopMenu);
-  gSecondaryTopMenuID = ModuleOf(gpCurSecondaryTopMenu);
+  Publish(gCurrentViewID, gpCurClientView);
+  Publish(gTopMenuID, gpCurTopMenu);
+  Publish(gSecondaryTopMenuID, gpCurSecondaryTopMenu);
 }
 
 // ---- Opening and closing

@@ -1,0 +1,280 @@
+"""The wild guest in the services. He knows none of them: he follows another guest's script and remembers the way to each
+window and to each order. Then he goes those ways again, and lets go at their ends. venue/wild sends him through all scripts.
+"""
+import asyncio
+import contextlib
+import copy
+import pathlib
+import random
+import re
+
+from commands import ScriptFault, command, crowding, hands
+from commands.monkey import SERVERS, Monkey
+from guest import FAULTS, without_comment
+from servers.base import Mishap
+
+OPENED = re.compile(r"(?:page|pop-up) \d+ is open as \w+")
+LOADED, ALARM = "loading: statistics", "FIRE ! Fire Alarm"
+LOOKS = ("see", "gone", "picture", "tone", "silence", "heard", "notice", "log", "state", "serialheard", "wait", "ready")
+NO_PART_OF_A_WAY = ("unheard", "shot", "sound", "monkey", "nonsense", "wild")
+NONSENSE = (*[("garbled", "")] * 8, ("cut", ""), ("hangup", ""), ("late", "0.4"), ("status", "500"), ("count", "-1"),
+            ("count", "0"), ("count", "100000"), ("text", "{}"), ("text", "[[[%s%n"))
+LOST_ANSWERS = (("hangup", ""), ("cut", "2"), ("lost", ""), ("late", "1"))
+HOUSE = ("ClearRoomInfo {}", "ClearRoomInfo {}", "ClearRoomInfo {}", "CLEANROOM {}", "ChangeRoomInfo {}", "DeleteSongList {}")
+HANG = 60  # seconds without an answer of the message thread, on a machine with time to spare
+TROUBLE = 3  # seconds of them after which the guest takes his hands off and the servers come back
+MOST_WAYS = 3  # that one visit goes again
+STEP = 2  # seconds for what came at a step the first time
+
+
+class Step:
+    """A line of the script, with numbers in place of the text that was tapped, and what came of it."""
+
+    def __init__(self, box, line):
+        self.box, self.line = box, line
+        self.windows, self.orders = [], []
+
+    @property
+    def place(self):
+        found = re.fullmatch(r"tap (\d+) (\d+)", self.line)
+        return found and (int(found[1]), int(found[2]))
+
+
+class Orders:
+    """Finds an order that comes again while it is watched."""
+
+    def __init__(self, venue):
+        self.texts = [row["text"] for row in venue.tables.lists["orders_sent_once"]]
+        self.came = []
+        self.twice = None
+
+    def kind(self, request):
+        return next((text for text in self.texts if text in request), None)
+
+    def hear(self, server, peer, request):
+        if server not in ("log", "notice", "unknown") and (kind := self.kind(request)):
+            if (peer, kind) in self.came:
+                self.twice = request
+            self.came.append((peer, kind))
+
+    @contextlib.contextmanager
+    def watched(self, venue):
+        self.came.clear()
+        venue.listeners.append(self.hear)
+        try:
+            yield
+        finally:
+            venue.listeners.remove(self.hear)
+        if self.twice:
+            raise ScriptFault("the server got twice: " + " ".join(self.twice.split())[:300])
+
+
+class WildMonkey(Monkey):
+    """He stays where he was brought, likes the buttons that the script knows, and meets worse servers."""
+    plugs = (*SERVERS, "business", "cloud", "community", "service", "management")
+
+    def __init__(self, guest, box, seed, buttons):
+        super().__init__(guest, box, seed, HANG * crowding())
+        self.buttons = buttons
+        self.house, self.answers = random.Random(f"{seed} house"), random.Random(f"{seed} answers")
+        self.calm = asyncio.Event()  # clear while the box is far behind
+        self.calm.set()
+        self.works += [self.talk_nonsense, self.close_room]
+
+    def place(self):
+        chance = self.fingers.random()
+        if chance < 0.55 and self.buttons:
+            return self.fingers.choice(self.buttons)
+        return (self.fingers.randrange(1280), self.fingers.randrange(80, 610)) if chance < 0.93 else super().place()
+
+    async def stroke(self, paths, seconds):
+        await self.calm.wait()
+        await super().stroke(paths, seconds)
+
+    async def talk_nonsense(self):
+        mishaps = self.guest.venue.mishaps
+        while True:
+            await self.calm.wait()
+            way, value = self.answers.choice(NONSENSE)
+            mishaps[:] = [Mishap("", way, value or (str(self.answers.random()) if way == "garbled" else ""), False)]
+            await asyncio.sleep(self.answers.uniform(0.2, 1.5))
+            mishaps.clear()
+            await asyncio.sleep(self.answers.uniform(0, 2))
+
+    async def close_room(self):
+        while True:
+            await asyncio.sleep(self.house.uniform(1, 10))
+            self.tell(self.house.choice(HOUSE))
+            await asyncio.sleep(self.house.choice((0, 0.1, 1)))
+            self.tell("OpenRoom {}")
+
+    def tell(self, text):
+        address = self.guest.boxes["main"].address
+        return self.guest.venue.servers["link"].command(text.format(address), address)
+
+    async def raise_alarm(self, seconds):
+        await asyncio.sleep(self.house.uniform(0, seconds))
+        while True:
+            if not self.tell("FireAlarm TRUE"):
+                self.guest.phone.send(self.box.address, "34:")
+            await asyncio.sleep(1)
+
+    async def heal(self):
+        self.guest.venue.mishaps.clear()
+        await super().heal()
+
+    async def probe(self):
+        """A box that waits for a server is not hanging: it gets its servers back, and time to work off the taps."""
+        probing = asyncio.ensure_future(super().probe())
+        if not (await asyncio.wait([probing], timeout=TROUBLE))[0]:
+            self.calm.clear()
+            await self.heal()
+        await probing
+        self.calm.set()
+
+
+class Visit:
+    def __init__(self, guest, seed, seconds, diary):
+        self.guest, self.venue, self.seed, self.seconds, self.diary = guest, guest.venue, seed, seconds, diary
+        self.dice = random.Random(seed)
+        self.orders = Orders(self.venue)
+        self.as_new = copy.deepcopy((self.venue.state, self.venue.tables.lists))
+        self.steps = []
+
+    # The diary: what this visit and the earlier ones have done
+
+    def note(self, line):
+        print(line, flush=True)
+        if self.diary:
+            with self.diary.open("a", encoding="utf-8") as file:
+                file.write(line + "\n")
+
+    def has_done(self, line):
+        return bool(self.diary) and self.diary.exists() and line in self.diary.read_text(encoding="utf-8").splitlines()
+
+    def windows(self, first=0):
+        return [found[0] for _, line in self.guest.lines["log"][first:] if (found := OPENED.search(line))]
+
+    def logged(self, text):
+        return any(text in line for _, line in self.guest.lines["log"])
+
+    # Learning the ways
+
+    async def follow(self, script):
+        """To the script's end, or as far as it goes: whether it passes is another test's question."""
+        lines = self.guest.lines
+        for line in filter(None, map(without_comment, script.read_text(encoding="utf-8").splitlines())):
+            name, word, rest = re.fullmatch(r"(?:(\w+):\s+)?(\S+)\s*(.*)", line).groups()
+            if word in NO_PART_OF_A_WAY:
+                continue
+            box, logged, heard = self.guest.boxes[name or "main"], len(lines["log"]), len(lines["heard"])
+            try:
+                if word in ("tap", "press") and not re.fullmatch(r"[\d\s]+", rest):
+                    await box.rest()
+                    rest = "%d %d" % await hands.place(self.guest, box, self.venue.tables.with_state(rest))
+                await self.guest.command(f"{name + ': ' if name else ''}{word} {rest}")
+            except FAULTS as fault:
+                print(f"lost the way at `{line}`: {str(fault).splitlines()[:1]}", flush=True)
+                return
+            if word not in LOOKS or re.search(r"\{[A-Za-z_][\w.]*\}", rest) or not self.steps:
+                self.steps.append(Step(box, f"{word} {rest}"))
+            self.steps[-1].windows += self.windows(logged)
+            self.steps[-1].orders += filter(None, (self.orders.kind(text) for _, text in lines["heard"][heard:]))
+
+    # Going them again
+
+    def monkey(self, index):
+        """At the step with that number; the buttons of the steps around it are the likeliest."""
+        buttons = [step.place for step in self.steps + 4 * self.steps[max(0, index - 1):index + 6] if step.place]
+        return WildMonkey(self.guest, self.steps[index].box, f"{self.seed} {index}", buttons)
+
+    async def next_party(self):
+        """The venue is as it was, and the room is closed and opened."""
+        monkey = self.monkey(0)
+        await self.venue.stop(["query", "web", "transfer", "management"])  # nobody waits for a lost answer any more
+        await monkey.heal()
+        state, lists = copy.deepcopy(self.as_new)
+        self.venue.state.clear()
+        self.venue.state.update(state)
+        for name, rows in lists.items():
+            self.venue.tables.lists[name][:] = rows
+        for box in self.guest.boxes.values():
+            box.lift_all()
+        for text in ("ClearRoomInfo {}", "OpenRoom {}"):
+            end = asyncio.get_running_loop().time() + monkey.patience
+            while not monkey.tell(text):
+                if asyncio.get_running_loop().time() > end:
+                    raise ScriptFault("the box does not come back to the venue server's link")
+                await asyncio.sleep(0.2)
+            await asyncio.sleep(0.2)
+            await monkey.probe()
+
+    async def go_to(self, end):
+        """Takes the steps before that one without looking. False when a window did not come as it did before."""
+        await self.next_party()
+        came = True
+        for step in self.steps[:end]:
+            first = len(self.guest.lines["log"])
+            with contextlib.suppress(*FAULTS, asyncio.TimeoutError):
+                await asyncio.wait_for(self.guest.command(step.line, step.box), 5 * STEP * crowding())
+            if step.windows and step is not self.steps[0]:
+                came = await self.guest.next_line("log", step.windows[-1], None, first, STEP * crowding()) is not None
+        await self.steps[end - 1].box.rest()
+        return came
+
+    async def let_go(self, index, alarm):
+        came = await self.go_to(index + 1)
+        for window in self.steps[index].windows[-1:]:
+            self.note(f"let go: {window}" if came else f"did not find again: {window}")
+        monkey = self.monkey(index)
+        if alarm:
+            monkey.works.append(lambda: monkey.raise_alarm(self.seconds / 2))
+        await monkey.play(self.seconds)
+
+    async def order_once(self, index, way, value):
+        """The order's answer is lost after one tap; or it is late, and the guest taps again and again."""
+        step, kind = self.steps[index], self.steps[index].orders[0]
+        await self.go_to(index)
+        monkey, first = self.monkey(index), len(self.guest.lines["heard"])
+        self.venue.mishaps[:] = [Mishap(kind, way, value, True)]
+        with self.orders.watched(self.venue):
+            await self.guest.command(step.line, step.box)
+            if await self.guest.next_line("heard", kind, None, first, 2 * STEP * crowding()) is None:
+                return self.note(f"did not find again: {kind}")
+            for _ in range(3 if way == "late" and step.place else 0):
+                await monkey.stroke([(step.place, step.place)], 0.06)
+            if way == "lost":
+                await self.venue.stop(["query", "transfer", "management"])
+                await self.venue.start()
+            await asyncio.sleep(STEP)
+            await monkey.probe()
+        self.note(f"ordered once: {kind}, {way}")
+
+    async def go_wild(self):
+        for index, step in enumerate(self.steps):
+            untried = [(way, value) for way, value in LOST_ANSWERS
+                       if step.orders and not self.has_done(f"ordered once: {step.orders[0]}, {way}")]
+            if untried and index > 0:
+                await self.order_once(index, *self.dice.choice(untried))
+                break
+        ends = {step.windows[-1]: index for index, step in reversed(list(enumerate(self.steps))) if step.windows}
+        new = [index for window, index in ends.items() if not self.has_done(f"let go: {window}")]
+        chosen = self.dice.sample(new, min(len(new), MOST_WAYS)) or [self.dice.randrange(len(self.steps))]
+        for index in chosen:
+            await self.let_go(index, alarm=index == chosen[-1] and self.dice.random() < 0.5)  # nothing follows an alarm
+
+
+@command("wild")
+async def wild(guest, box, rest):
+    """wild SEED SECONDS SCRIPT [DIARY]: follows the script, then lets go for so long in windows that the diary does not have"""
+    guest.expected.append("")
+    seed, seconds, script, *diary = rest.split()
+    visit = Visit(guest, seed, float(seconds), pathlib.Path(*diary) if diary else None)
+    try:
+        await visit.follow(pathlib.Path(script))
+        if visit.steps and visit.logged(LOADED) and not visit.logged(ALARM):
+            await visit.go_wild()
+    finally:
+        for window in sorted(set(visit.windows())):
+            if not visit.has_done(f"entered: {window}"):
+                visit.note(f"entered: {window}")
