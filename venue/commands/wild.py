@@ -4,9 +4,11 @@ window and to each order. Then he goes those ways again, and lets go at their en
 import asyncio
 import contextlib
 import copy
+import itertools
 import pathlib
 import random
 import re
+import time
 
 from commands import ScriptFault, command, crowding, hands
 from commands.monkey import SERVERS, Monkey
@@ -14,7 +16,7 @@ from guest import FAULTS, without_comment
 from servers.base import Mishap
 
 OPENED = re.compile(r"(?:page|pop-up) \d+ is open as \w+")
-LOADED, ALARM = "loading: statistics", "FIRE ! Fire Alarm"
+LOADED, ALARM, PEN_UP = "loading: statistics", "FIRE ! Fire Alarm", "In WndProc msg = 2 "
 LOOKS = ("see", "gone", "picture", "tone", "silence", "heard", "notice", "log", "state", "serialheard", "wait", "ready")
 NO_PART_OF_A_WAY = ("unheard", "shot", "sound", "monkey", "nonsense", "wild")
 NONSENSE = (*[("garbled", "")] * 8, ("cut", ""), ("hangup", ""), ("late", "0.4"), ("status", "500"), ("count", "-1"),
@@ -23,6 +25,8 @@ LOST_ANSWERS = (("hangup", ""), ("cut", "2"), ("lost", ""), ("late", "1"))
 HOUSE = ("ClearRoomInfo {}", "ClearRoomInfo {}", "ClearRoomInfo {}", "CLEANROOM {}", "ChangeRoomInfo {}", "DeleteSongList {}")
 HANG = 60  # seconds without an answer of the message thread, on a machine with time to spare
 TROUBLE = 3  # seconds of them after which the guest takes his hands off and the servers come back
+HANDS_OFF = 0.7  # seconds after an order, in which a second one can only be the box's own
+LOG_LAG = 0.3  # seconds that the box's word of a touch may come after the request which the touch has caused
 MOST_WAYS = 3  # that one visit goes again
 STEP = 2  # seconds for what came at a step the first time
 
@@ -41,41 +45,45 @@ class Step:
 
 
 class Orders:
-    """Finds an order that comes again while it is watched."""
+    """The orders that the servers hear, and the touches that may have caused them."""
 
     def __init__(self, venue):
-        self.texts = [row["text"] for row in venue.tables.lists["orders_sent_once"]]
-        self.came = []
-        self.twice = None
+        self.venue = venue
+        self.came, self.touches = [], []
 
     def kind(self, request):
-        return next((text for text in self.texts if text in request), None)
+        return next((row["text"] for row in self.venue.tables.lists["orders_sent_once"] if row["text"] in request), None)
 
-    def hear(self, server, peer, request):
-        if server not in ("log", "notice", "unknown") and (kind := self.kind(request)):
-            if (peer, kind) in self.came:
-                self.twice = request
-            self.came.append((peer, kind))
+    def hear(self, server, peer, text):
+        if server == "log" and PEN_UP in text:
+            self.touches.append(time.monotonic())
+        elif server not in ("log", "notice", "unknown") and (kind := self.kind(text)):
+            self.came.append((time.monotonic(), (peer, kind), text))
+
+    def is_fresh(self):
+        return self.came and time.monotonic() < self.came[-1][0] + HANDS_OFF
 
     @contextlib.contextmanager
-    def watched(self, venue):
-        self.came.clear()
-        venue.listeners.append(self.hear)
+    def watched(self, touches_count):
+        """Fails when one came twice. Where touches count, one between the two may have asked for the second."""
+        self.came, self.touches = [], []
+        self.venue.listeners.append(self.hear)
         try:
             yield
         finally:
-            venue.listeners.remove(self.hear)
-        if self.twice:
-            raise ScriptFault("the server got twice: " + " ".join(self.twice.split())[:300])
+            self.venue.listeners.remove(self.hear)
+        for (first, kind, _), (second, other, text) in itertools.combinations(self.came, 2):
+            if kind == other and not (touches_count and any(first < touch < second + LOG_LAG for touch in self.touches)):
+                raise ScriptFault("the server got twice: " + " ".join(text.split())[:300])
 
 
 class WildMonkey(Monkey):
     """He stays where he was brought, likes the buttons that the script knows, and meets worse servers."""
     plugs = (*SERVERS, "business", "cloud", "community", "service", "management")
 
-    def __init__(self, guest, box, seed, buttons):
+    def __init__(self, guest, box, seed, buttons, orders):
         super().__init__(guest, box, seed, HANG * crowding())
-        self.buttons = buttons
+        self.buttons, self.orders = buttons, orders
         self.house, self.answers = random.Random(f"{seed} house"), random.Random(f"{seed} answers")
         self.calm = asyncio.Event()  # clear while the box is far behind
         self.calm.set()
@@ -89,7 +97,10 @@ class WildMonkey(Monkey):
 
     async def stroke(self, paths, seconds):
         await self.calm.wait()
+        while self.orders.is_fresh():
+            await asyncio.sleep(HANDS_OFF)
         await super().stroke(paths, seconds)
+        self.orders.touches.append(time.monotonic())
 
     async def talk_nonsense(self):
         mishaps = self.guest.venue.mishaps
@@ -186,7 +197,7 @@ class Visit:
     def monkey(self, index):
         """At the step with that number; the buttons of the steps around it are the likeliest."""
         buttons = [step.place for step in self.steps + 4 * self.steps[max(0, index - 1):index + 6] if step.place]
-        return WildMonkey(self.guest, self.steps[index].box, f"{self.seed} {index}", buttons)
+        return WildMonkey(self.guest, self.steps[index].box, f"{self.seed} {index}", buttons, self.orders)
 
     async def next_party(self):
         """The venue is as it was, and the room is closed and opened."""
@@ -201,35 +212,53 @@ class Visit:
         for box in self.guest.boxes.values():
             box.lift_all()
         for text in ("ClearRoomInfo {}", "OpenRoom {}"):
-            end = asyncio.get_running_loop().time() + monkey.patience
+            end = time.monotonic() + monkey.patience
             while not monkey.tell(text):
-                if asyncio.get_running_loop().time() > end:
+                if time.monotonic() > end:
                     raise ScriptFault("the box does not come back to the venue server's link")
                 await asyncio.sleep(0.2)
             await asyncio.sleep(0.2)
             await monkey.probe()
 
-    async def go_to(self, end):
-        """Takes the steps before that one without looking. False when a window did not come as it did before."""
-        await self.next_party()
-        came = True
-        for step in self.steps[:end]:
-            first = len(self.guest.lines["log"])
-            with contextlib.suppress(*FAULTS, asyncio.TimeoutError):
-                await asyncio.wait_for(self.guest.command(step.line, step.box), 5 * STEP * crowding())
-            if step.windows and step is not self.steps[0]:
-                came = await self.guest.next_line("log", step.windows[-1], None, first, STEP * crowding()) is not None
-        await self.steps[end - 1].box.rest()
+    async def take(self, step, garbled=False):
+        """Without looking. False when its window did not come as it did before."""
+        first = len(self.guest.lines["log"])
+        nonsense = [Mishap("", "garbled", str(self.dice.random()), False)] * garbled
+        self.venue.mishaps += nonsense
+        with contextlib.suppress(*FAULTS, asyncio.TimeoutError):
+            await asyncio.wait_for(self.guest.command(step.line, step.box), 5 * STEP * crowding())
+        came = (not step.windows or step is self.steps[0]
+                or await self.guest.next_line("log", step.windows[-1], None, first, STEP * crowding()) is not None)
+        if garbled:
+            await step.box.rest()
+            self.venue.mishaps[:] = [mishap for mishap in self.venue.mishaps if mishap not in nonsense]
         return came
 
+    async def go_to(self, end):
+        await self.next_party()
+        for step in self.steps[:end]:
+            await self.take(step)
+
+    async def go_through_nonsense(self):
+        """The whole way, until it is lost, while most answers are garbled."""
+        await self.next_party()
+        misses = 0
+        for step in self.steps:
+            misses += not await self.take(step, garbled=self.dice.random() < 0.6)
+            if misses == 2:
+                return
+
     async def let_go(self, index, alarm):
-        came = await self.go_to(index + 1)
+        await self.go_to(index)
+        came = await self.take(self.steps[index], garbled=self.dice.random() < 0.5)
+        await self.steps[index].box.rest()
         for window in self.steps[index].windows[-1:]:
             self.note(f"let go: {window}" if came else f"did not find again: {window}")
         monkey = self.monkey(index)
         if alarm:
             monkey.works.append(lambda: monkey.raise_alarm(self.seconds / 2))
-        await monkey.play(self.seconds)
+        with self.orders.watched(touches_count=True):
+            await monkey.play(self.seconds)
 
     async def order_once(self, index, way, value):
         """The order's answer is lost after one tap; or it is late, and the guest taps again and again."""
@@ -237,12 +266,12 @@ class Visit:
         await self.go_to(index)
         monkey, first = self.monkey(index), len(self.guest.lines["heard"])
         self.venue.mishaps[:] = [Mishap(kind, way, value, True)]
-        with self.orders.watched(self.venue):
+        with self.orders.watched(touches_count=False):
             await self.guest.command(step.line, step.box)
             if await self.guest.next_line("heard", kind, None, first, 2 * STEP * crowding()) is None:
                 return self.note(f"did not find again: {kind}")
             for _ in range(3 if way == "late" and step.place else 0):
-                await monkey.stroke([(step.place, step.place)], 0.06)
+                await Monkey.stroke(monkey, [(step.place, step.place)], 0.06)  # with no pause for the order
             if way == "lost":
                 await self.venue.stop(["query", "transfer", "management"])
                 await self.venue.start()
@@ -257,6 +286,7 @@ class Visit:
             if untried and index > 0:
                 await self.order_once(index, *self.dice.choice(untried))
                 break
+        await self.go_through_nonsense()
         ends = {step.windows[-1]: index for index, step in reversed(list(enumerate(self.steps))) if step.windows}
         new = [index for window, index in ends.items() if not self.has_done(f"let go: {window}")]
         chosen = self.dice.sample(new, min(len(new), MOST_WAYS)) or [self.dice.randrange(len(self.steps))]
