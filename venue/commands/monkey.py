@@ -12,6 +12,7 @@ from commands.phones import order, send_nonsense
 BUILD = pathlib.Path(__file__).resolve().parents[2] / "build"
 BREATH = 0.016  # between two reports of the touch panel
 PROBE = "8:", "In WndProc msg = 54"  # a command that nobody acts on, and the message thread's word that it came
+PEN_UP, CORNER = "In WndProc msg = 2 ", (1279, 0)  # a client box does not listen to phones: it is asked by a tap
 HOME, ALL_SONGS = (60, 40), (583, 253)
 SERVERS = ("query", "web", "transfer", "video", "link", "volume", "tftp")
 BUTTONS = [(x, 665) for x in range(57, 1280, 100)] + [HOME, (256, 40), (1040, 40), (1195, 561), (1144, 380)]
@@ -51,15 +52,23 @@ class Monkey:
         for server in self.plugs:
             self.guest.venue.servers[server].delay = 0
 
+    def ask(self):
+        """Gives the message thread something to do, and returns what it logs then."""
+        if self.box.name == "main":
+            self.guest.phone.send(self.box.address, PROBE[0])
+            return PROBE[1]
+        self.box.pen(*CORNER, down=True)
+        self.box.lift()
+        return PEN_UP
+
     async def probe(self):
-        question, answer = PROBE
         lines = self.guest.lines["log"]
         asked_at = len(lines)
         for _ in range(int(self.patience * 50)):
             if _ % 50 == 0:
-                self.guest.phone.send(self.box.address, question)
+                answer = self.ask()
             await asyncio.sleep(0.02)
-            if any(answer in line for _, line in lines[asked_at:]):
+            if any(peer == self.box.address and answer in line for peer, line in lines[asked_at:]):
                 return
         raise TimeoutError(f"the box does not answer; last: {self.last}{await self.threads()}")
 

@@ -11,12 +11,12 @@ import re
 import time
 
 from commands import ScriptFault, command, crowding, hands
-from commands.monkey import SERVERS, Monkey
+from commands.monkey import PEN_UP, SERVERS, Monkey
 from guest import FAULTS, without_comment
 from servers.base import Mishap
 
 OPENED = re.compile(r"(?:page|pop-up) \d+ is open as \w+")
-LOADED, ALARM, PEN_UP = "loading: statistics", "FIRE ! Fire Alarm", "In WndProc msg = 2 "
+LOADED, ALARM = "loading: statistics", "FIRE ! Fire Alarm"
 LOOKS = ("see", "gone", "picture", "tone", "silence", "heard", "notice", "log", "state", "serialheard", "wait", "ready")
 NO_PART_OF_A_WAY = ("unheard", "shot", "sound", "monkey", "nonsense", "wild")
 NONSENSE = (*[("garbled", "")] * 8, ("cut", ""), ("hangup", ""), ("late", "0.4"), ("status", "500"), ("count", "-1"),
@@ -27,7 +27,7 @@ HANG = 60  # seconds without an answer of the message thread, on a machine with 
 TROUBLE = 3  # seconds of them after which the guest takes his hands off and the servers come back
 HANDS_OFF = 0.7  # seconds after an order, in which a second one can only be the box's own
 LOG_LAG = 0.3  # seconds that the box's word of a touch may come after the request which the touch has caused
-MOST_WAYS = 3  # that one visit goes again
+STAY = 30  # seconds after which a visit goes only one more way
 STEP = 2  # seconds for what came at a step the first time
 
 
@@ -137,9 +137,10 @@ class WildMonkey(Monkey):
     async def probe(self):
         """A box that waits for a server is not hanging: it gets its servers back, and time to work off the taps."""
         probing = asyncio.ensure_future(super().probe())
-        if not (await asyncio.wait([probing], timeout=TROUBLE))[0]:
+        while not (await asyncio.wait([probing], timeout=TROUBLE))[0]:
             self.calm.clear()
             await self.heal()
+            self.tell("OpenRoom {}")  # when its time is up, a room does not listen to phones
         await probing
         self.calm.set()
 
@@ -280,6 +281,8 @@ class Visit:
         self.note(f"ordered once: {kind}, {way}")
 
     async def go_wild(self):
+        """Nothing can follow an alarm: it comes at the end of the last way, if at all."""
+        end = time.monotonic() + STAY
         for index, step in enumerate(self.steps):
             untried = [(way, value) for way, value in LOST_ANSWERS
                        if step.orders and not self.has_done(f"ordered once: {step.orders[0]}, {way}")]
@@ -289,9 +292,10 @@ class Visit:
         await self.go_through_nonsense()
         ends = {step.windows[-1]: index for index, step in reversed(list(enumerate(self.steps))) if step.windows}
         new = [index for window, index in ends.items() if not self.has_done(f"let go: {window}")]
-        chosen = self.dice.sample(new, min(len(new), MOST_WAYS)) or [self.dice.randrange(len(self.steps))]
-        for index in chosen:
-            await self.let_go(index, alarm=index == chosen[-1] and self.dice.random() < 0.5)  # nothing follows an alarm
+        self.dice.shuffle(new)
+        while len(new) > 1 and time.monotonic() < end:
+            await self.let_go(new.pop(), alarm=False)
+        await self.let_go(new.pop() if new else self.dice.randrange(len(self.steps)), alarm=self.dice.random() < 0.5)
 
 
 @command("wild")
