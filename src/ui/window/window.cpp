@@ -4,6 +4,7 @@
 
 #include "device/clock.h"
 #include "device/gbk.h"
+#include "device/log.h"
 #include "ui/window/background.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/hotspots.h"
@@ -39,6 +40,8 @@ Hotspot* WindowRecord::Find(uint32_t command) {
 void WindowRecord::SetText(std::string_view text) { gbk::Copy(czNavigation, text); }
 
 namespace {
+
+constexpr char kSource[] = "ui/window";
 
 // The log tells the way that a guest took, by the places in the registry.
 void LogOpen(const WindowRecord* window) {
