@@ -90,6 +90,7 @@ constexpr uint32_t kActivityPage = 0x7a000000;
 constexpr uint32_t kActivitySongsPage = 0x68000000;
 constexpr uint32_t kScorePage = 0x76000000;
 constexpr uint32_t kScoreActivityPage = 0x76000001;
+constexpr uint32_t kScoreRulesPage = 0x76000002;
 constexpr uint32_t kScoreSwitchPage = 0x95000000;
 constexpr uint32_t kLevelPage = 0x7d200001;
 constexpr uint32_t kLevelInPlayPage = 0x7d200002;
@@ -177,6 +178,8 @@ constexpr uint32_t kFavouritesPopUp = 0x0f350002;
 constexpr uint32_t kChooseSongsPopUp = 0x0f350003;
 constexpr uint32_t kSongNamePopUp = 0x0f350005;
 constexpr uint32_t kSongRankingPopUp = 0x0f400004;
+constexpr uint32_t kActivityInfoPopUp = 0x0f300000;
+constexpr uint32_t kActivityPrizePopUp = 0x0f310000;
 constexpr uint32_t kActivityResultPopUp = 0x0f400005;
 
 // The schemes of smart devices; the first two share their numbers with the lottery's payment
@@ -203,6 +206,8 @@ constexpr uint32_t kDrinkDigitPopUp = 0x0f140000;
 constexpr uint32_t kDrinkNumberPopUp = 0x0f150000;
 constexpr uint32_t kDrinkDiscountPopUp = 0x0f160000;
 constexpr uint32_t kDrinkChangeDiscountPopUp = 0x0f170000;
+constexpr uint32_t kTasteListPopUp = 0x0f180000;
+constexpr uint32_t kCallTypeListPopUp = 0x0f180001;
 
 // The partner's venue management
 constexpr uint32_t kLoginForPartnerDrinksPopUp = 0x0f140001;

@@ -23,8 +23,7 @@ void ScoreActivityAddButtonToHst(WindowRecord& view);
 void RefreshLevelPage(intptr_t, intptr_t);  // draw message: a song has been scored
 
 // Pop-ups about the chosen activity. They are in no registry and have no file among the venue's skins: an
-// opener brings a record with one of these ids, and their skin.
-constexpr uint32_t kActivityInfoPopUp = 0x0f300000, kActivityPrizePopUp = 0x0f310000;
+// opener brings a record with kActivityInfoPopUp or kActivityPrizePopUp, and their skin.
 extern SkinFile gActivityPopUpSkin;
 void TopMenuActivityInfoCreate(WindowRecord& menu);  // of both
 

@@ -13,8 +13,6 @@
 
 namespace ktv {
 
-constexpr uint32_t kScoreRulesPage = 0x76000002;
-
 enum ActivityState : int32_t { kActivityComing = 0, kActivityRunning = 1, kActivityEnded = 2 };
 enum ActivityType : int32_t { kRecordingContest = 0, kScoreContest = 1, kLevelChallenge = 2 };
 

@@ -12,6 +12,7 @@
 #include "ui/window/hotspots.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 

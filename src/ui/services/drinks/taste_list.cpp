@@ -14,6 +14,7 @@
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 

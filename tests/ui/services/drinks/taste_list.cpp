@@ -7,6 +7,7 @@
 #include "ktv/cloud/business_settings.h"
 #include "ui/screen.h"
 #include "ui/services/drinks/keypads.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 namespace {
