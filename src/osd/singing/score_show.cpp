@@ -153,7 +153,8 @@ void ShowLine(int slot, const std::string& text, int y) {
   const int height = style.size * 2, width = std::min(OsdTextWidth(text, style) + height, KROSDWIDTH);
   MemoryDC picture = NewOsdPicture(width, height);
   if (!picture) return;
-  FillRoundedBox(picture.get(), {0, 0, width, height}, height / 2, kOsdBoxColour);
+  FillRoundedBox(picture.get(), {0, 0, width, height}, height / 2,
+                 kOsdBoxColour | 0xff000000);  // hides a title
   DrawCentredOsdText(picture.get(), {0, 0, width, height}, text, style);
   KROsd_ShowPicture(slot, std::move(picture), (KROSDWIDTH - width) / 2, y);
 }
