@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "pictures_alone.h"
+#include "ui/window/shared_pictures.h"
 #include "ui/window/skin_files.h"
 #include "widget/image.h"
 #include "widget/screens.h"
@@ -27,6 +28,7 @@ HDC CreateCompatibleDCExFromImage(HDC, const KRImage* image) {
   (void)last;
   return new DrawingContext();
 }
+Picture SharedPicture(const KRImage& file) { return OwnPicture(CreateCompatibleDCExFromImage(ghDC, &file)); }
 int GetSkinFileFromDB(const char*, char**, int) { return 0; }
 }  // namespace ktv
 
