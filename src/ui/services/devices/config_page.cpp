@@ -209,8 +209,12 @@ void KeepParameters(const SmartDeviceInfo& device) {
   CallOnMessageThread(
       [schemes = GetLocalSchemeInfo(device)] {
         if (ModuleOf(gpCurClientView) != kSmartDeviceConfigPage) return;
+        // Seconds after the page has opened: the strip stays where the guest has put it.
+        StopDrawThread();
         gpLocalSchemeData = schemes;
-        gpCurClientView->Show(nullptr, kRedrawSchemes);
+        MeasureList();
+        DrawList();
+        if (!gpCurTopMenu) gpCurClientView->Show();
       },
       kSmartDeviceConfigPage);
 }
