@@ -188,7 +188,10 @@ void PauseThreadLock() {
   LockGuard passEnds(gKaraokThreadMutex);
 }
 
-void ResumeThreadLock() { gnKaraokThread = 0; }
+// A device's page holds it until it goes, whoever else takes and ends a hold meanwhile.
+void ResumeThreadLock() {
+  if (!DeviceHasScreen()) gnKaraokThread = 0;
+}
 
 // ---- Objects that the list pages share
 
