@@ -1,6 +1,7 @@
 // The picture thread: decodes a few pictures ahead and shows each at its time.
 #include <algorithm>
 #include <chrono>
+#include <cstring>
 
 #include "platform/decoder_playback.h"
 
@@ -19,7 +20,8 @@ std::shared_ptr<const VideoFrame> PictureOf(AVFrame* frame) {
     picture->planes[i] = frame->data[i];
     picture->pitches[i] = frame->linesize[i];
   }
-  picture->colourSpace = frame->colorspace;
+  // As a number: the decoder passes on whatever the stream says, also what the enumeration lacks.
+  std::memcpy(&picture->colourSpace, &frame->colorspace, sizeof picture->colourSpace);
   picture->fullRange = frame->color_range == AVCOL_RANGE_JPEG;
   picture->owner = std::move(owner);
   return picture;
