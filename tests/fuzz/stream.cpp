@@ -96,7 +96,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t count) {
       PlaybackTimes after = playback.Times();
       bool moved = before.audio != after.audio || before.video != after.video;
       idle = moved ? 0 : idle + 1;
-      if (!moved) std::this_thread::sleep_for(std::chrono::microseconds(idle < 100 ? 50 : 1000));
+      // Also while it plays: the speakers leave the lock to the reader between two blocks.
+      std::this_thread::sleep_for(std::chrono::microseconds(idle < 100 ? 50 : 1000));
       if (idle > 10000) std::abort();  // stands still for good
     }
   }
