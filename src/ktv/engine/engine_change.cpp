@@ -12,11 +12,13 @@
 #include "ktv/engine/engine.h"
 #include "ktv/engine/engine_parts.h"
 #include "ktv/engine/record_play.h"
+#include "ktv/net/stream_reader.h"
 #include "ktv/play_state.h"
 #include "ktv/player/effect_sounds.h"
 #include "ktv/player/external_player.h"
 #include "ktv/player/network_video.h"
 #include "ktv/player/other_videos.h"
+#include "ktv/player/partner_players.h"
 #include "ktv/player/playback.h"
 #include "ktv/player/video.h"
 #include "ktv/queue/medley.h"
@@ -139,12 +141,42 @@ bool SomethingIsDue() {
          gnReplayFlag;
 }
 
+// Who wants the change: a guest, or a video that has ended by itself.
+struct Wish {
+  VideoId ended = 0;  // 0: a guest
+  VideoEnd end = VideoEnd::kFilm;
+  int64_t time = MonotonicMs();
+  bool isClosed = false;  // what ended has left its place
+};
+
+// The song or film that ended by itself has only lost its servers.
+bool LostItsServers(const Wish& wish) {
+  const bool isEntry = nPlayingVideoType == PLAYING_SONG || nPlayingVideoType == PLAYING_FILM;
+  const int type = gnCurrentVideoPlayType;
+  if (!wish.ended || wish.end != VideoEnd::kSong || !isEntry) return false;
+  if (type == SONGPLAY_MEDLEY || type == SONGPLAY_GAME) return false;
+  const VideoPtr video = hKtvVideo.Get();
+  return video && video->mVideoStream && IsCutOff(*video->mVideoStream);
+}
+
+// It waits as the next one until a server is back. Not twice running: the file may be what breaks them.
+bool BeginsAgain(bool lostItsServers) {
+  static uint32_t last = 0;
+  const uint32_t song = lostItsServers ? GetPalyingSongMediaID() : 0;
+  return std::exchange(last, song) != song && song && WaitForServers();
+}
+
 // With the engine lock held.
-void FindNext() {
+void FindNext(bool lostItsServers) {
   const int endedType = gnCurrentVideoPlayType;
   if (endedType == VIDEO_SONGIMAGE) gnCurrentVideoPlayType = VIDEO_NONE;  // the decoder is heard again
-  if (!(gnISAutoNextSong && ChuanShaoJudgeOSDHideNext())) KR_OsdShowNext();
-  if (!PlayBeforeSongs(endedType)) PlayFromQueue(RoundsFor::kNext);
+  if (BeginsAgain(lostItsServers)) {
+    StopMovieReports();
+    gnCurrentVideoPlayType = VIDEO_NONE;
+  } else {
+    if (!(gnISAutoNextSong && ChuanShaoJudgeOSDHideNext())) KR_OsdShowNext();
+    if (!PlayBeforeSongs(endedType)) PlayFromQueue(RoundsFor::kNext);
+  }
   DeleteMovieNodeFromSelectedList(0);
   KRKtvRunCallback();
   WakeDisplay();
@@ -186,14 +218,6 @@ bool CloseForNext() {
   return true;
 }
 
-// Who wants the change: a guest, or a video that has ended by itself.
-struct Wish {
-  VideoId ended = 0;  // 0: a guest
-  VideoEnd end = VideoEnd::kFilm;
-  int64_t time = MonotonicMs();
-  bool isClosed = false;  // what ended has left its place
-};
-
 // A guest who presses "next" as a song ends means the song that ended: its own end changes it, once.
 bool IsStale(const Wish& wish) {
   if (wish.ended && wish.isClosed) return hKtvVideo.Id() != 0;
@@ -223,8 +247,9 @@ void ChangeSong(Wish wish) {
     LockGuard engine(gKtv.mKtvLock);
     if (IsStale(wish)) return;
     wish.ended ? NoteOwnEnd(wish.end) : void(gnISAutoNextSong = 0);
+    const bool lostItsServers = LostItsServers(wish);
     isEmergency = CloseForNext();
-    if (!isEmergency) FindNext();
+    if (!isEmergency) FindNext(lostItsServers);
     playType = gnCurrentVideoPlayType;
     if (wish.ended) {
       gLastOwnEnd = MonotonicMs();

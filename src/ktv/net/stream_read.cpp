@@ -134,7 +134,7 @@ int Read(VideoStream& stream, uint8_t* to, int wanted, int& got) {
 // A server that goes in the middle of a file looks like the file's end. Said once, so that a wrong length
 // costs one change of the server and no more.
 bool EndsTooEarly(VideoStream& stream) {
-  if (stream.mStreamSpeed != 1 || stream.delivered + kEarly >= stream.mStreamLength) return false;
+  if (stream.mStreamSpeed != 1 || !IsCutOff(stream)) return false;
   return !std::exchange(stream.silentEndReported, true);
 }
 
@@ -189,6 +189,8 @@ void VideoStreamReadBufferThread(VideoStream& stream, Worker& self) {
 }
 
 }  // namespace
+
+bool IsCutOff(const VideoStream& stream) { return stream.delivered + kEarly < stream.mStreamLength; }
 
 void StartReadingAhead(VideoStream& stream) {
   stream.reader.Stop();

@@ -165,6 +165,26 @@ TEST_F(SongRoom, SongsWaitWhileNoVideoServerCanBeReached) {
   gSongEvents.caption = nullptr;
 }
 
+TEST_F(SongRoom, ASongWhoseServersGoInTheMiddleBeginsAgainOnce) {
+  UseVideoServers({MediaServer("127.0.0.11", 1)});
+  first_.diesAfter = int64_t(LongSong()->size() / 8);
+  for (int id : {1, 2}) {
+    Offer(id, LongSong());
+    Queue(id);
+  }
+  ASSERT_TRUE(Plays(1));
+  const VideoId first = hKtvVideo.Id();
+  EXPECT_TRUE(WaitFor(20, [] { return !hKtvVideo; }));
+  EXPECT_EQ(GetSongListTotalCount(0), 2);
+  UseVideoServers({MediaServer("127.0.0.11", 1)});
+  EXPECT_TRUE(Plays(1));
+  EXPECT_NE(hKtvVideo.Id(), first);
+  EXPECT_TRUE(WaitFor(20, [] { return GetSongListTotalCount(0) == 1; }));  // it may be the song's own fault
+  first_.diesAfter = -1;
+  UseVideoServers({MediaServer("127.0.0.11", 1)});
+  EXPECT_TRUE(Plays(2));
+}
+
 TEST_F(SongRoomClock, ADyingServerCostsAtMostAShortGap) {
   first_.diesAfter = int64_t(LongSong()->size() / 4);
   Offer(1, LongSong());
