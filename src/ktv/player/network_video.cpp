@@ -59,6 +59,11 @@ class StallClock {
   int64_t last_ = -1, since_ = MonotonicMs();
 };
 
+// A stream whose picture stands still may go on; one that has broken off will not.
+int PatienceWith(const KtvVideo& video) {
+  return SP_FileStreamCheckPlayEnd(video.mVideoIndex) ? kStallAtEnd : kStall;
+}
+
 // Nobody can jump in these videos: whoever asks gets his answer at once.
 bool Rest(KtvVideo& video, int milliseconds) {
   const bool goesOn = video.Rest(milliseconds);
@@ -170,7 +175,7 @@ class PhoneVideo {
     const int64_t position = Position(), left = std::abs(int64_t(total_) - position);
     const int still = clock.StandsStill(position);
     if (type_ != kPhoneLive && (left <= kNearEnd || (left == 0 && still > kStallAtEnd))) return true;
-    if (still <= kStall) return false;
+    if (still <= PatienceWith(*video_)) return false;
     KRDebugFunction(kLog, __LINE__, "超时,播放失败-----");
     return true;
   }
@@ -293,7 +298,7 @@ void WatchAddress(KtvVideo& video) {
   uint32_t shown = 0;
   while (Rest(video, kAddressPoll) && OwnsDecoder(video.mVideoIndex, video.id)) {
     SP_FileStreamGetVideoPTS(video.mVideoIndex, &shown);
-    if (clock.StandsStill(shown) > kStall) break;
+    if (clock.StandsStill(shown) > PatienceWith(video)) break;
   }
 }
 

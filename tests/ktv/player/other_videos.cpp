@@ -280,6 +280,19 @@ TEST_F(OtherVideos, ARelayOfSportPlaysInPlaceOfTheSong) {
   EXPECT_TRUE(Plays(3));
 }
 
+TEST_F(OtherVideos, ARelayThatBreaksOffGivesTheQueueBackAtOnce) {
+  const Bytes clip = Clip(2, "mpegts");
+  TcpPeer relay([&](Connection& player) {
+    player.ReadUntil("\r\n\r\n");
+    player.Write("HTTP/1.1 200 OK\r\n\r\n");
+    player.Write({reinterpret_cast<const char*>(clip.data()), clip.size()});
+  });
+  ASSERT_TRUE(Plays(1));
+  ASSERT_EQ(KRKTVNetSportEventLiveTV(relay.Url("/match.ts").c_str()), 1);
+  KRSetNetSportEventInLive(1);
+  EXPECT_TRUE(Plays(2));  // and not after the half minute that a picture may stand still
+}
+
 using OtherVideosClock = OtherVideos;
 
 TEST_F(OtherVideosClock, AMedleyPlaysTheClimaxOfEachSong) {
