@@ -38,7 +38,7 @@ void Watch(Worker& self, int wait) {
       gWait.compare_exchange_strong(wait, 0);
       return;
     }
-    if (look % kLooksBetweenCaptions == 0) TellGuests();
+    if (look % kLooksBetweenCaptions == 1) TellGuests();  // not at once: the song change ends what is shown
     if (!self.Wait(kBetweenLooks)) return;
     if (!VideoServerAnswers()) continue;
     LockGuard engine(gKtv.mKtvLock);

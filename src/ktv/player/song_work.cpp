@@ -260,6 +260,7 @@ void SongWork::End() {
   gIsScoreStop = 1;
   ScoreInfo.state = kScoreStop;
   gnIsVideoStart = gnIsTransVideoStart = 0;
+  gStartPts = 0;  // the TV's lines about it go too
   StopRecording();
   Tell(gSongEvents.waitForScore);
   Tell(gSongEvents.waitForRecorder);
