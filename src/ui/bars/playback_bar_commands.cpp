@@ -119,8 +119,9 @@ void OpenPhonePage() {
   RequestAction(kPhoneSongAdded);
   if (ModuleOf(gpCurClientView) == kPhonePage) return;
   ResumeThreadLock();
-  SwitchView(kPhoneView, {.userData = 0x11301001, .caption = "手机点歌", .beforeCreate = [](WindowRecord&) {
+  SwitchView(kPhoneView, {.userData = 0x11301001, .beforeCreate = [](WindowRecord&) {
                             gnLabelViewFlag = gnCurLable = 0;
+                            UpdateLeftTopSurface("手机点歌");  // with no section marked
                           }});
 }
 

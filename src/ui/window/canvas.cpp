@@ -91,8 +91,12 @@ int Canvas::Width(std::string_view text, const TextStyle& style) {
   if (!text_ || text.empty()) return 0;
   Use(style);
   const KRString view = ViewOf(text);
-  if (!style.laidOut) return KRHDC_drawStr_GetLength(text_.get(), &view, INT32_MAX / 2, nullptr, 0, 0);
   const KRRect endless = {0, 0, INT32_MAX / 2, style.size};
+  if (!style.laidOut) {  // not KRHDC_drawStr_GetLength: it gives letters and digits more room than they take
+    int32_t end = 0;
+    KRHDC_drawString_GetStringLength(text_.get(), &endless, &view, &end, 0);
+    return end;
+  }
   return KRHDC_drawStr_NewFont_GetLength(text_.get(), &endless, &view);
 }
 

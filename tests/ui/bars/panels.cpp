@@ -238,7 +238,9 @@ TEST_F(Bars, TopBarMarksTheSectionAndOffersTheWayBack) {
   EXPECT_TRUE(!isSeen(0x91000201) && !isSeen(0x91000202) && isSeen(0x91000203));
   gLeftTopPanel.Show();
   See("top bar on a list");
-  gnCurLable = 0;
+
+  BottomPanelHandleLBtnUp(gBottomPanel, BOTTOMPANEL_PHONE);  // a page of no section
+  EXPECT_TRUE(isSeen(kBackButton) && !isSeen(0x91000302));
 }
 
 // ---- Texts

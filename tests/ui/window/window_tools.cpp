@@ -1,6 +1,7 @@
 #include "ui/window/window_tools.h"
 
 #include "ui/screen.h"
+#include "ui/window/canvas.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "widget/krdc.h"
 #include "widget/texts.h"
@@ -42,6 +43,17 @@ TEST_F(WindowTools, ThePageCountStandsInTheMiddle) {
   KRDrawPageCount(ghScrMemDC2, 0, 7, {100, 50, 300, 80});
   const KRRect text = Drawn(ghScrMemDC2);
   EXPECT_NEAR((text.left + text.right) / 2, 200, 15);
+}
+
+TEST_F(WindowTools, LettersAndDigitsEndWhereTheyShould) {
+  const char* const text = "Li 128.50";
+  ClearArea(ghScrMemDC2, {0, 0, 400, 300});
+  Canvas(ghScrMemDC2).WriteRight(300, 50, text, {.size = 24});
+  EXPECT_NEAR(Drawn(ghScrMemDC2).right, 300, 2);
+  ClearArea(ghScrMemDC2, {0, 0, 400, 300});
+  Canvas(ghScrMemDC2).WriteCentred(200, 50, text, {.size = 24});
+  const KRRect centred = Drawn(ghScrMemDC2);
+  EXPECT_NEAR((centred.left + centred.right) / 2, 200, 2);
 }
 
 TEST_F(WindowTools, OnlyTheFirstOfTwoLikeButtonsIsRemoved) {
