@@ -7,6 +7,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <string>
@@ -290,7 +291,8 @@ int AskRecordServer() {
   ReadLoadingSettings();
   ClearScreen();
   GetRecordSvrIP(gszRecordSvrIP);
-  if (gszRecordSvrIP[0]) gnIsAutoRecord = QueryStatus(Ask::kRecordServer, "GetAutoRecordState\r\n\r\n").value;
+  if (gszRecordSvrIP[0])
+    gnIsAutoRecord = std::max(QueryStatus(Ask::kRecordServer, "GetAutoRecordState\r\n\r\n").value, 0);
   return 0;
 }
 
