@@ -1,5 +1,7 @@
 #include "app/keys.h"
 
+#include <linux/input-event-codes.h>
+
 #include <algorithm>
 #include <cstring>
 #include <iterator>
@@ -165,8 +167,6 @@ void RunKey(int code, bool songOnly) {
   }
 }
 
-void HandleKeyDown(intptr_t key, intptr_t) { RunKey(CodeWithBadge(kKeypad, key)); }
-
 void HandleMicrophoneKey(intptr_t key, intptr_t data) {
   constexpr int kVoiceOn = 83, kVoiceOff = 84, kBatteries = 80, kLoveButton = 67, kCancelButton = 40;
   switch (key) {
@@ -184,7 +184,7 @@ void HandleMicrophoneKey(intptr_t key, intptr_t data) {
   RunKey(CodeWithBadge(kMicrophone, key));
 }
 
-// ---- Keyboard, remote and card reader
+// ---- Card reader, which types its card's number, keypad, keyboard and remote
 
 const char* TypedCard::Type(char character, int64_t second) {
   constexpr int kPatience = 2, kEighth = 8, kLast = 9;
@@ -205,20 +205,39 @@ const char* TypedCard::Type(char character, int64_t second) {
   return text_;
 }
 
+namespace {
+
+// False: no character of a card, or no reader on the keys' port.
+bool TakeTyped(int code) {
+  static TypedCard card;
+  if (gnUseCard != 1 || ((code < '0' || code > '9') && code != kEnterKey)) return false;
+  const char* number = card.Type(char(code), GetMyTickCount());
+  if (*number) KM_SendNotifyMessage(nullptr, WM_CARDID, reinterpret_cast<intptr_t>(strdup(number)), 0);
+  return true;
+}
+
+// Of an event device's key, which has no release here.
+int CharacterOf(intptr_t key) {
+  constexpr char kDigits[] = "1234567890";
+  if (key >= KEY_1 && key <= KEY_0) return kDigits[key - KEY_1];
+  return key == KEY_ENTER ? kEnterKey : 0;
+}
+
+}  // namespace
+
+void HandleKeyDown(intptr_t key, intptr_t) {
+  if (!TakeTyped(CharacterOf(key))) RunKey(CodeWithBadge(kKeypad, key));
+}
+
 void HandleKeyUp(intptr_t key, intptr_t source) {
   constexpr intptr_t kRemote = 0x8000;
-  static TypedCard card;
   if (key == 0) return;
   gnStaffTime = 0;
   int code = int(key);
   if (source != kRemote) {
     const KeyRow* row = Find(kKeyboard, key);
     if (row) code = row->code;
-    if (gnUseCard == 1 && ((code >= '0' && code <= '9') || code == kEnterKey)) {
-      const char* number = card.Type(char(code), GetMyTickCount());
-      if (*number) KM_SendNotifyMessage(nullptr, WM_CARDID, reinterpret_cast<intptr_t>(strdup(number)), 0);
-      return;
-    }
+    if (TakeTyped(code)) return;
   }
   // A recording that is being played back keeps its volume.
   const bool isVolume = code == kVolumeUp || code == kVolumeDown;

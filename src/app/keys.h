@@ -8,7 +8,7 @@
 
 namespace ktv {
 
-void HandleKeyDown(intptr_t key, intptr_t);       // keypad
+void HandleKeyDown(intptr_t key, intptr_t);       // keypad, or a card reader in its place
 void HandleKeyUp(intptr_t key, intptr_t source);  // keyboard; source 0x8000: remote
 void HandleMicrophoneKey(intptr_t key, intptr_t data);
 

@@ -77,9 +77,13 @@ async def key(guest, box, code):
 
 @act("swipe")
 async def swipe(guest, box, number):
-    """swipe NUMBER: a card, at the serial reader, in the form that the box's settings name"""
+    """swipe NUMBER: a card, at the reader and in the form that the box's settings name"""
     settings = box.settings()
-    if settings.get("cardtype") == "ci_tiao":
+    if settings.get("usecard") == "Key_Port":
+        for digit in number.zfill(8 if len(number) <= 8 else 10):
+            box.key((int(digit) or 10) + 1)
+        box.key(28)                                       # Enter
+    elif settings.get("cardtype") == "ci_tiao":
         box.lines["ttyAMA3"].send(b"\x02;%s?\r\x03" % number.zfill(8 if len(number) <= 8 else 10).encode())
     else:
         any_length = settings.get("CardNumFilter", "0") != "0"
