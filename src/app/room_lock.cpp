@@ -25,7 +25,7 @@ int AskWhetherRoomIsOpen() {
 
 void UnlockRoom(int light) {
   KRDebugFunction("app/room_lock", __LINE__, "get room states OPEN");
-  gnIsLockScreen = gnRoomStates = gnDoublePause = 0;
+  gnIsLockScreen = gnRoomStates = gnIsInCleanClient = gnDoublePause = 0;
   updateQRCodeInfo();
   if (light) SendLight(light);
   gBottomPanel.Initialize();

@@ -123,7 +123,7 @@ constexpr MessageRow kMessages[] = {
     {WM_UDP_XIAOGUO, kRoomText, ChangeLightOrSound},
     {WM_UDP_AWOKE1, kRoomText, FollowReminder},
     {WM_UDP_AWOKE2, kRoomText, FollowTimeUp},
-    {WM_UDP_AWOKE3, kRoomText, CloseReminder},
+    {WM_UDP_AWOKE3, kRoomText, FollowCleaning},
     {WM_UDP_BROADCAST, kRoomText, SwitchBroadcast},
     {WM_UDP_RECORD, kRoomText, ControlRecording},
     {WM_UDP_MEMBERSERIAL, kRoomText, TakeMemberCard},

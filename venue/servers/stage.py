@@ -77,6 +77,7 @@ class Relay(Server):
         finally:
             if sending:
                 sending.cancel()
+                self.venue.heard("relay", peer, "the viewer has gone")
 
     async def send(self, writer, name):
         number = 0

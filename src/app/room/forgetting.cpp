@@ -6,6 +6,7 @@
 #include "ktv/users.h"
 #include "osd/info_bar.h"
 #include "ui/bars/left_top_panel.h"
+#include "ui/bars/scoring_switch.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/medley/medley.h"
 #include "ui/services/payments/payments.h"
@@ -17,7 +18,7 @@ namespace ktv {
 
 namespace {
 
-constexpr unsigned kPartyGoes = kRoomCloses | kSongsDeleted;
+constexpr unsigned kPartyGoes = kRoomCloses | kRoomIsCleaned | kRoomIsCleared;
 
 struct Forgetting {
   unsigned when;  // RoomEvent bits
@@ -26,21 +27,22 @@ struct Forgetting {
 
 // In this order.
 constexpr Forgetting kForgettings[] = {
-    {kPartyGoes | kRoomIsCleared, ForgetFilters},
-    {kPartyGoes | kRoomIsCleared, [] { szMyLibNO[0] = 0; }},
-    {kPartyGoes | kRoomIsCleared, ClearInfoBar},
-    {kPartyGoes | kRoomOpens, ClearIPhoneVoiceMsg},
-    {kPartyGoes | kRoomOpens, ChuanShaoClearSongList},
-    {kRoomCloses | kRoomIsCleaned | kRoomIsCleared, [] { SetConfessNowFlag(0); }},
-    {kRoomCloses | kRoomOpens, ClearKUserInfoList},
-    {kRoomCloses | kRoomOpens, ClearKUserSaveInfoList},
-    {kRoomCloses, DeleteUserLogin},
+    {kPartyGoes | kSongsDeleted, ForgetFilters},
+    {kPartyGoes | kSongsDeleted, [] { szMyLibNO[0] = 0; }},
+    {kPartyGoes | kSongsDeleted, ClearInfoBar},
+    {kPartyGoes | kSongsDeleted | kRoomOpens, ClearIPhoneVoiceMsg},
+    {kPartyGoes | kSongsDeleted | kRoomOpens, ChuanShaoClearSongList},
+    {kPartyGoes, [] { SetConfessNowFlag(0); }},
+    {kPartyGoes | kRoomOpens, ClearKUserInfoList},
+    {kPartyGoes | kRoomOpens, ClearKUserSaveInfoList},
+    {kPartyGoes, DeleteUserLogin},
     {kRoomOpens, ReloadLoginUsers},
-    {kRoomCloses | kRoomOpens | kRoomIsCleaned | kRoomIsCleared, ForgetDrinksVisit},
-    {kRoomCloses | kRoomIsCleaned | kRoomIsCleared, ClearSelectList},
-    {kRoomCloses | kRoomIsCleaned | kRoomIsCleared, ForgetTovelGuests},
+    {kPartyGoes | kRoomOpens, ForgetDrinksVisit},
+    {kPartyGoes, ClearSelectList},
+    {kPartyGoes, ForgetTovelGuests},
     {kRoomCloses, [] { Payments().CloseRoom(); }},
-    {kRoomCloses, ClearPaPaPaGameDate},
+    {kPartyGoes, ClearPaPaPaGameDate},
+    {kPartyGoes, ResetScoring},
 };
 
 }  // namespace

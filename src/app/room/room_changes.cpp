@@ -18,6 +18,7 @@
 #include "ktv/engine/engine.h"
 #include "ktv/engine/record_play.h"
 #include "ktv/play_state.h"
+#include "ktv/player/other_videos.h"
 #include "ktv/player/playback.h"
 #include "ktv/queue/selected_singers.h"
 #include "ktv/queue/song_list.h"
@@ -26,9 +27,8 @@
 #include "ktv/room_slots.h"
 #include "ui/bars/record_control.h"
 #include "ui/home/change_skin.h"
-#include "ui/services/confession/confession.h"
 #include "ui/services/drinks/drinks.h"
-#include "ui/services/partner/partner.h"
+#include "ui/services/users/users.h"
 #include "ui/skin/lock_screen.h"
 #include "ui/window/background.h"
 #include "ui/window/refresh.h"
@@ -80,6 +80,12 @@ void EndLongVideo() {
     KRKtvNext();
 }
 
+// A phone's picture gives the place back to the camera, which goes too.
+void EndLivePictures() {
+  EndPhoneLive();
+  gRoomSlots.closeCamera();
+}
+
 // ---- Opening
 
 void SetDefaultLight() {
@@ -114,7 +120,7 @@ void OpenClosedRoom(bool isContinued) {
     SetDefaultLight();
     ForgetAt(kRoomOpens);
     DeleteRecordFile();
-    gRoomSlots.closeCamera();
+    EndLivePictures();
     gbIsClearRoom = gnIsInCleanRoom = 0;
     UnlockRoom(0);
   }
@@ -147,11 +153,19 @@ void EndPlaying(bool onlySongs) {
 // Pop-ups and the old page go before what they show is forgotten.
 void LeaveNothing(RoomEvent event) {
   TimePrompt(0, kPromptEnds);
+  RecoverTemplate();
   BackToFirstPage();
   ForgetAt(event);
   RefreshPhoneMessages();
   RestartPlaybackBar();
   gnDoublePause = 0;
+}
+
+// The room may open again without a close.
+void LeaveCleanedRoom() {
+  if (!gnIsLockScreen) return LeaveNothing(kRoomIsCleaned);
+  CloseReminder();  // behind the lock picture nothing was left
+  ForgetAt(kRoomIsCleaned);
 }
 
 void Close(bool onlySongs, bool tellsClients) {
@@ -164,12 +178,10 @@ void Close(bool onlySongs, bool tellsClients) {
   ClearRedpacketQRCode();
   set_leds(gnServiceLightControl[kClosedLight]);
   if (IsMainBox() && tellsClients) STBSendInfo(kRoomClosed, 0);
-  gRoomSlots.closeCamera();
+  EndLivePictures();
   gnProcessRoom = gnIsInCleanRoom = 0;
   IsMainBox() ? EndPlaying(onlySongs) : EndSingingGame();
   if (!onlySongs || !IsMainBox()) gnRoomStates = 1;
-  CloseTopMenu();
-  RecoverTemplate();
   LeaveNothing(onlySongs ? kSongsDeleted : kRoomCloses);
   FirstPageHold hold;
   if (lock) return ShowLockPicture(*lock);
@@ -187,7 +199,7 @@ void OpenRoom(intptr_t isContinued, intptr_t) {
   CloseSecondaryTopMenu();
   if (popUp == MODULE_TOPMENU_AWOKE || popUp == MODULE_TOPMENU_AWOKETIMEOUT) CloseTopMenu();
   ResetCurLButtonDownView();
-  gnDoublePause = 0;
+  gnDoublePause = gnIsInCleanClient = 0;
 }
 
 void CloseRoom(intptr_t onlySongs, intptr_t) { Close(onlySongs == 1, true); }
@@ -205,18 +217,22 @@ void CleanRoom(intptr_t, intptr_t) {
   SetConfessSecVideoFlag(0);
   if (!EndBroadcast() && wasOpen) KRKtvNext();
   EndRecording();
-  gnDoublePause = gnIsInCleanRoom = 1;
+  gnIsInCleanRoom = 1;
   const std::string notice = CommandText("STBCMD:%2d: TIME:%d", kReminderEnds, 0);
   STBSendUDPMsg(notice);
   STBSendUDPMsg(notice);
   CloseDeviceViews();
-  CloseTopMenu();
-  // The room may open again without a close: no page of the staff, and no confession, waits for the next
-  // party.
-  if ((*gszUserSerialNO || ShowsPartnerPage() || ShowsPlayingConfession()) && !gnIsLockScreen)
-    BackToFirstPage();
-  ForgetAt(kRoomIsCleaned);
+  EndLivePictures();
+  LeaveCleanedRoom();
+  gnDoublePause = 1;
   OpenStaffLogin(kLoginForRoomPopUp);
+}
+
+void FollowCleaning(intptr_t, intptr_t) {
+  if (IsMainBox()) return CloseReminder();
+  WholeScreen screen;
+  CloseDeviceViews();
+  LeaveCleanedRoom();
 }
 
 void ChangeRoom(intptr_t, intptr_t) {
@@ -242,6 +258,8 @@ void FollowClosing(intptr_t, intptr_t) { Close(false, false); }
 
 void ClearRoom(intptr_t, intptr_t) {
   WholeScreen screen;
+  CloseDeviceViews();
+  EndLivePictures();
   if (IsMainBox()) {
     EndBroadcast();
     EndRecording();
@@ -257,6 +275,7 @@ void ClearRoom(intptr_t, intptr_t) {
 
 void EndClearing(intptr_t, intptr_t) {
   gnIsInCleanClient = gnDoublePause = 0;
+  ReloadLoginUsers();  // they may have stayed
   gBottomPanel.Initialize();
 }
 

@@ -13,9 +13,10 @@ void ChangeRoom(intptr_t, intptr_t);
 
 // ---- Room commands
 
-void FollowOpening(intptr_t, intptr_t);  // 48
-void FollowClosing(intptr_t, intptr_t);  // 32
-void ClearRoom(intptr_t, intptr_t);      // 51: emptied for the next guests, and takes no songs
-void EndClearing(intptr_t, intptr_t);    // 40: it takes them again
+void FollowCleaning(intptr_t, intptr_t);  // 27
+void FollowOpening(intptr_t, intptr_t);   // 48
+void FollowClosing(intptr_t, intptr_t);   // 32
+void ClearRoom(intptr_t, intptr_t);       // 51: emptied for the next guests, and takes no songs
+void EndClearing(intptr_t, intptr_t);     // 40: it takes them again
 
 }  // namespace ktv

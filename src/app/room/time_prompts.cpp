@@ -60,7 +60,7 @@ void TimePrompt(int minutes, unsigned state) {
   DebugLog(kSource, __LINE__, "LeftTime = %d,iTPState = %d\n", minutes, int(state));
   if (state == kPromptEnds) {
     glTPState = kPopUpIsDue;
-    CloseReminder(0, 0);
+    CloseReminder();
   } else if (state < kTimeIsUp) {
     Remind(minutes, state);
   } else if (state == kTimeIsUp) {
@@ -90,7 +90,7 @@ void FollowTimeUp(intptr_t, intptr_t) {
   if (!gnIsLockScreen) StopParty();
 }
 
-void CloseReminder(intptr_t, intptr_t) {
+void CloseReminder() {
   CloseTopMenu();
   ResetCurLButtonDownView();
 }

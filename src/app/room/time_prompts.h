@@ -16,6 +16,6 @@ void TimePrompt(int minutes, unsigned state);
 void TakeTimePrompt(intptr_t prompt, intptr_t);  // of the venue: minutes | state << 16
 void FollowReminder(intptr_t text, intptr_t);    // room command 25
 void FollowTimeUp(intptr_t, intptr_t);           // 26
-void CloseReminder(intptr_t, intptr_t);          // 27
+void CloseReminder();
 
 }  // namespace ktv

@@ -59,4 +59,11 @@ bool SwitchScoringOff() {
   return true;
 }
 
+void ResetScoring() {
+  if (gOpenScore)
+    gIsScoreThread = 1;
+  else
+    SwitchScoringOff();
+}
+
 }  // namespace ktv

@@ -7,5 +7,6 @@ namespace ktv {
 // it was on already, or the room records, which a message box tells.
 bool SwitchScoringOn(bool tellsTv);
 bool SwitchScoringOff();  // waits for the scorer; false: it was off already
+void ResetScoring();      // to the venue's setting, with which each party begins
 
 }  // namespace ktv

@@ -37,11 +37,6 @@ void ConnectTovelRoom() {
   if (GetTovelServer()) BoundTovelRoom([] { CallOnMessageThread(ShowRoomState); });
 }
 
-bool ShowsPartnerPage() {
-  const uint32_t page = ModuleOf(gpCurClientView);
-  return GetTovelServer() && (TakesCards(page) || (page >= kDrinkMainPage && page <= kDrinkOtherRoomPage));
-}
-
 void TakeTovelCard(intptr_t isSwiped, intptr_t) {
   constexpr size_t kLogged = 2;  // the number alone proves who its holder is
   const std::string card = isSwiped ? GetTovelCardIdNo() : "";

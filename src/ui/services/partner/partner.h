@@ -10,7 +10,6 @@ struct WindowRecord;
 
 void ConnectTovelRoom();                          // while the box starts, if there is a partner
 void TakeTovelCard(intptr_t isSwiped, intptr_t);  // WM_TOVELCARDID: runs the command that has waited for it
-bool ShowsPartnerPage();
 
 void TovelDrinkMainViewCreate(WindowRecord& view);
 void TovelDrinkTypeViewCreate(WindowRecord& view);
