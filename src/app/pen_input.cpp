@@ -1,6 +1,7 @@
 #include "app/pen_input.h"
 
 #include "app/room_lock.h"
+#include "app/song_commands.h"
 #include "device/clock.h"
 #include "device/log.h"
 #include "ktv/devices/RoomSerialTable.h"
@@ -97,10 +98,7 @@ void PenMove(intptr_t tick, intptr_t position) {
 
 void PenUp(intptr_t tick, intptr_t position) {
   if (gFireStatus) return;
-  if (gnRoomStates == 0 && gnADVideoPlayStates == 0) {  // the first touch ends the advertisement
-    gnADVideoPlayStates = 1;
-    KM_SendNotifyMessage(nullptr, WM_UDP_NEXTMEDIA, 0, 0);
-  }
+  const EndOfOpeningVideos atEnd;  // the first touch ends them
   if (IsLocked()) return KnockAtLock();
   if (gnDouble == kAttractScreen) return EndAttractScreen();
   if (!gnScreenTouchEnable) return;

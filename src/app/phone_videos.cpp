@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "app/song_commands.h"
 #include "device/base64.h"
 #include "device/box.h"
 #include "device/command_line.h"
@@ -83,13 +84,6 @@ void ShowMessage(const char* text, int button) {
 }
 
 void RefreshQueue() { KM_SendNotifyMessage(nullptr, WM_REDRAWSELECTVIEW, 0, 0); }
-
-// The first request of an open room starts with the opening advertisements.
-void StartOpeningVideos() {
-  if (gnRoomStates != 0 || gnADVideoPlayStates != 0) return;
-  gnADVideoPlayStates = 1;
-  KM_SendNotifyMessage(nullptr, WM_UDP_NEXTMEDIA, 0, 0);
-}
 
 // ---- Files
 
@@ -193,7 +187,7 @@ void OrderFilm(intptr_t text, intptr_t) {
 void TakeFilmRequest(intptr_t text, intptr_t) {
   if (gBoxType == kMainBox) {
     SwitchVideo();
-    StartOpeningVideos();
+    const EndOfOpeningVideos atEnd;
     const Json request = JsonIn(text);
     if (!request) return;
     const SongEntry asked = SongFromJson(request);
@@ -217,7 +211,7 @@ void TakeFilmRequest(intptr_t text, intptr_t) {
 
 void TakeMedley(intptr_t text, intptr_t) {
   if (gBoxType != kMainBox) return;
-  StartOpeningVideos();
+  const EndOfOpeningVideos atEnd;
   const Json request = JsonIn(text);
   if (!request) return;
   std::vector<SongEntry> parts;

@@ -45,11 +45,21 @@ bool ReadField(const char* fields, const char* key, int& value) {
   return true;
 }
 
+static bool IsFirstCommand() {
+  int notYet = 0;
+  return gnRoomStates == 0 && gnADVideoPlayStates.compare_exchange_strong(notYet, 1);
+}
+static void ChangeSong() { KM_SendNotifyMessage(nullptr, WM_UDP_NEXTMEDIA, 0, 0); }
+
 bool EndsOpeningVideos() {
-  if (gBoxType != kMainBox || gnRoomStates != 0 || gnADVideoPlayStates != 0) return false;
-  gnADVideoPlayStates = 1;
-  KM_SendNotifyMessage(nullptr, WM_UDP_NEXTMEDIA, 0, 0);
+  if (gBoxType != kMainBox || !IsFirstCommand()) return false;
+  ChangeSong();
   return true;
+}
+
+EndOfOpeningVideos::EndOfOpeningVideos() : isDue_(IsFirstCommand()), playing_(hKtvVideo.Id()) {}
+EndOfOpeningVideos::~EndOfOpeningVideos() {
+  if (isDue_ && hKtvVideo.Id() == playing_) ChangeSong();
 }
 
 // ---- Songs
@@ -136,7 +146,7 @@ void AppendFromClientBox(intptr_t wParam, intptr_t) {
 
 void AppendFromPhone(intptr_t wParam, intptr_t) {
   if (gBoxType != kMainBox) return;
-  EndsOpeningVideos();
+  const EndOfOpeningVideos atEnd;
   SwitchVideo();
   SongText text(wParam);
   SongEntry song = ReadSong(text, "sSongerName1");
