@@ -8,12 +8,12 @@ def key(letter):
     return SIGNS.index(letter) + 26 if letter in SIGNS else ord(letter) - 65
 
 
-def letters(venue, asked, request):
+def letters(venue, asked, request, counts=lambda song: True):
     typed = asked.get("sound_sequence", "NULL")
     typed = "" if typed == "NULL" else typed
     asked = {"media_ss": typed, **asked, "mediatypeid": asked.get("typeid", "0")}
     songs = venue.tables.select(venue.tables.requests[request.lower()], asked)
-    following = {song["letters"][len(typed)] for song in songs if len(song["letters"]) > len(typed)}
+    following = {song["letters"][len(typed)] for song in songs if len(song["letters"]) > len(typed) and counts(song)}
     return [{"letters": sum(1 << key(letter) for letter in following)}]
 
 
@@ -21,6 +21,11 @@ def letters(venue, asked, request):
 @reply("Lookup_CanSelectLetterMark")
 def of_songs(venue, asked):
     return letters(venue, asked, "New3DSearchFullNameSongs")
+
+
+@reply("Lookup_Score_CanSelectLetter_WINPHONE")
+def of_scored(venue, asked):
+    return letters(venue, asked, "GetScoreSong", lambda song: song["scored"] == "1")
 
 
 @reply("NewCanSelectLetter_NewMediaType")

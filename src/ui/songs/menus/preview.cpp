@@ -333,6 +333,7 @@ void AddToLibrary(WindowRecord& menu) {
   GiveToPage(menu, 0);
   if (!szMyLibNO[0])
     return KRSecondaryMessageBox("     点击屏幕上方[服务]\t选择收藏，登录后即可收藏", kSuccess);
+  if (song && !song->id) return KRSecondaryMessageBox("本地无此歌曲，不能收藏!", kFailure);
   if (song)
     QueryStatus(Ask::kVenue,
                 CommandText("Append_MyLibMedia Mobile_NO:%s Media_ID:%d\r\n\r\n", szMyLibNO, int(song->id)));

@@ -6,6 +6,7 @@
 #include "ktv/engine/engine.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/downloads.h"
+#include "ktv/records.h"
 #include "ui/bars/song_count.h"
 #include "ui/lists/list_pages.h"
 #include "ui/songs/menus/selected_songs_parts.h"
@@ -69,7 +70,7 @@ struct Painter {
                  {SongFont(song.btMediaType, 1), 24, isOrange ? kOrange : kWhite}, right);
     if (row.downloading) Percent(y, row.percent);
 
-    std::string below = song.ActorNm;
+    std::string below = SingerName(song.ActorNm);
     if (isMedley)
       below = Shorten(
           std::string_view(song.szSongName).substr(0, std::max<size_t>(song.szSongName.size(), 1) - 1), 40);
@@ -83,7 +84,7 @@ struct Painter {
     const int y = y0 + kSungRows.firstRow + kSungRows.height * row, second = y + 7;
     canvas.Write(x0 + kTextLeft, y, Shorten(song.szSongName, 24), {SongFont(song.btMediaType, 1), 24, kWhite},
                  right);
-    const std::string singer = Shorten(song.ActorNm, 14), kind = Shorten(KindOf(song), 8);
+    const std::string singer = Shorten(SingerName(song.ActorNm), 14), kind = Shorten(KindOf(song), 8);
     const TextStyle style = {.colour = kGrey};
     const int kindWidth = canvas.Width(kind, style);
     if (!kind.empty()) canvas.WriteRight(right - 108, second, kind, style);
@@ -138,7 +139,7 @@ bool DrawVideoCaption(Painter& painter) {
                          Shorten(song.szSongName, (painter.right - painter.x0 - 260) * 2 / 16), {},
                          painter.right);
   else
-    painter.canvas.Write(end + 15, painter.y0 + 548, song.ActorNm, {}, painter.right);
+    painter.canvas.Write(end + 15, painter.y0 + 548, SingerName(song.ActorNm), {}, painter.right);
   return true;
 }
 

@@ -4,6 +4,7 @@
 
 #include "device/clock.h"
 #include "ktv/play_state.h"
+#include "ktv/records.h"
 #include "ui/songs/menus/selected_songs_parts.h"
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
@@ -27,7 +28,7 @@ void WriteSong(const WindowRecord& menu, const SongEntry& song, const Layers& at
   Canvas(ghScrMemDC5)
       .Write(left, top + at.names, song.szSongName, {SongFont(song.btMediaType, 1), 27, ColorID2RGB(1)},
              right);
-  Canvas(ghScrMemDC6).Write(left, top + at.singers, song.ActorNm, {0, 16}, right);
+  Canvas(ghScrMemDC6).Write(left, top + at.singers, SingerName(song.ActorNm), {0, 16}, right);
 }
 
 void WriteHeader(const WindowRecord& menu) {
