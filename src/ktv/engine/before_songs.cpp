@@ -128,8 +128,8 @@ bool PlayOnlineAd() {
     if (chosen) {
       url = ServerAddress(kDiskPath, chosen->szAdUrl);
       chosen->playing = chosen->played = 1;
-      gnADVideoPlayStates = 2;
     }
+    gnADVideoPlayStates = chosen ? 2 : 3;  // a list of pictures alone has nothing to play
     LeaveOnlineAdInfoMsgCrtSec();
     if (!chosen) return false;
     if (PlayAdOf(kBetweenSongs, chosen, url)) return true;

@@ -51,6 +51,14 @@ TEST_F(SongRoom, AnAdvertisementComesAfterEverySecondSong) {
   EXPECT_EQ(gnCurPlayIsAD, 0);
 }
 
+TEST_F(SongRoom, AnEmptyListOfAdvertisementsIsDoneWithAtOnce) {
+  Offer(1, LongSong());
+  gnADVideoPlayStates = 1;  // which would let a guest's "next" skip two songs at a song's end
+  Queue(1);
+  EXPECT_TRUE(Plays(1));
+  EXPECT_EQ(gnADVideoPlayStates, 3);
+}
+
 TEST_F(SongRoom, ARecordingDuringAnAdvertisementIsTheNextSongs) {
   gnNextMediaStillPlayAD = gnADIntervalSongs = gnNextSongADIndex = 1;
   gIntervalSongs = 0;
