@@ -9,7 +9,6 @@ enum RoomEvent : unsigned {
   kSongsDeleted = 4,    // the venue empties the room, which stays open
   kRoomIsCleaned = 8,   // staff come to clean it
   kRoomIsCleared = 16,  // for the next guests, without being closed
-  kRoomChanges = 32,    // a party moves in from another room
 };
 
 // On the message thread, on every box. Where the event leads to the first page, pop-ups and the old page have

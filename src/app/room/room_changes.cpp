@@ -41,7 +41,7 @@ namespace ktv {
 namespace {
 
 constexpr char kSource[] = "app/room_changes";
-enum Notice : int { kReminderEnds = 27, kRoomClosed = 32, kRoomOpened = 48 };
+enum Notice : int { kReminderEnds = 27, kRoomClosed = 32, kRoomOpened = 48, kRoomCleared = 51 };
 enum RoomLight : int { kOpenLight = 0, kClosedLight = 1, kCleaningLight = 3 };  // of gnServiceLightControl
 enum AdvertisementList : int { kOfOpenRoom = 0, kOfClosedRoom = 1, kWithinSongs = 2 };
 
@@ -177,7 +177,8 @@ void Close(bool onlySongs, bool tellsClients) {
   ClearRoomCode();
   ClearRedpacketQRCode();
   set_leds(gnServiceLightControl[kClosedLight]);
-  if (IsMainBox() && tellsClients) STBSendInfo(kRoomClosed, 0);
+  // Where only the songs go, the client boxes stay open too.
+  if (IsMainBox() && tellsClients && (!onlySongs || gnVerIsTamsel)) STBSendInfo(kRoomClosed, 0);
   EndLivePictures();
   gnProcessRoom = gnIsInCleanRoom = 0;
   IsMainBox() ? EndPlaying(onlySongs) : EndSingingGame();
@@ -242,7 +243,6 @@ void ChangeRoom(intptr_t, intptr_t) {
   WholeScreen screen;
   if (gnIsInCleanRoom.exchange(0) || ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKETIMEOUT) CloseTopMenu();
   gnProcessRoom = 0;
-  ForgetAt(kRoomChanges);
   UnlockRoom(gnServiceLightControl[kOpenLight]);
 }
 
@@ -267,6 +267,7 @@ void ClearRoom(intptr_t, intptr_t) {
     DestroyActorsChain();
     KRKtvNext();
     gnIsInCleanClient = 1;
+    STBSendInfo(kRoomCleared, 0);
   }
   LeaveNothing(kRoomIsCleared);
   FirstPageHold hold;

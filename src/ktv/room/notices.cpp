@@ -392,6 +392,7 @@ constexpr Notice kNotices[] = {
     {47, {}, {Way::kUdpTwice, "%2d:GreetingMsg:%s", {}, Greeting}},
     {48, {Way::kUdpTwice, "STBCMD:%2d"}, {Way::kUdp, "%2d:ClientID:%d", {Zero}}},
     {49, {}, {}, SendScore},
+    {51, {Way::kUdpTwice, "STBCMD:%2d"}, {}},
     {54, {Way::kUdp, "STBCMD:%2d No:%s", {}, PayOrder}, {}},
     {55, {Way::kUdp, "STBCMD:%2d"}, {Way::kUdp, "STBCMD:%2d"}},
     {56, {Way::kUdp, "STBCMD:%2d: TransLyric:%d", {Value}}, {Way::kUdp, "%2d: TransLyric:%d", {Value}}},
