@@ -265,14 +265,14 @@ void HoldKeyboardsButton(WindowRecord& view) {
 }
 
 int Draw(WindowRecord& view, int mode) {
-  UpdateButtons(view);
+  gNavigationView.Initialize(intptr_t(view.czNavigation), 1);
+  UpdateButtons(view);  // the filter's button stands behind the measured text
   if (mode == kWithKeyboard) HoldKeyboardsButton(view);
   ClearArea(ghScrWithOutBGMemDC, view.rcWindow);
   ShowNoBGModuleHotspot(ghScrWithOutBGMemDC, view);
   if (view.czNavigation[0]) Canvas(ghScrWithOutBGMemDC).Write(50, 551, "筛选条件", {1, 20, 0xffd2d2d2}, 134);
   UploadEdge();
   UploadTabs();
-  gNavigationView.Initialize(intptr_t(view.czNavigation), 1);
   gNavigationView.Draw(mode);
   KeyBoardDraw();
   DrawCounter();
