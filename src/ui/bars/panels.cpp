@@ -107,6 +107,10 @@ void RefreshPanel(WindowRecord& panel) {
   panel.Show();
 }
 
+bool IsUnderFinger(const WindowRecord& panel, const Hotspot& button) {
+  return button.wState == kPressed && GetCurLButtonDownView() == &panel;
+}
+
 void StopPageForPanel(WindowRecord& panel) {
   if (nPauseDrawThread == 1) StopDrawThread();
   PauseThreadLock();

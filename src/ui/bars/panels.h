@@ -24,6 +24,8 @@ void UpdatePiece(int slot, const KRRect& area);
 void ShowPageAgain();
 
 void RefreshPanel(WindowRecord& panel);  // Draw and Show
+// A bar is drawn anew with each song and each notice: the button under the finger stays pressed meanwhile.
+bool IsUnderFinger(const WindowRecord& panel, const Hotspot& button);
 
 // A pen-down on a bar: what moves on the page stops first.
 void StopPageForPanel(WindowRecord& panel);

@@ -129,7 +129,7 @@ constexpr Span kSoundEffectSpans[] = {
 void ApplyState(WindowRecord& bar) {
   const BarState state;
   for (Hotspot& button : bar.Hotspots()) {
-    button.wState = kNormal;
+    if (!IsUnderFinger(bar, button)) button.wState = kNormal;
     button.wFlags |= kLive;
     if (state.soundEffects) {
       for (const Span& span : kSoundEffectSpans) {

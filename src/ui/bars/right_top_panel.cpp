@@ -104,7 +104,11 @@ int RightTopPanelDrawWindow(WindowRecord& panel, int) {
     SONGCLIMAXBT_Status = CanJumpToClimax() ? kNormal : kDisabled;
     STBSendInfo(kClimaxNotice, kClimaxState | SONGCLIMAXBT_Status);
   }
-  for (Hotspot& button : panel.Hotspots()) ApplyState(button);
+  for (Hotspot& button : panel.Hotspots()) {
+    const bool isPressed = IsUnderFinger(panel, button);
+    ApplyState(button);
+    if (isPressed && button.wState == kNormal) button.wState = kPressed;
+  }
   ShowNoBGModuleHotspot(nullptr, panel);
   UpdateTexture();
   if (ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_SEARCH) ComposePanel(ghScrMemDC, panel, kCorner);

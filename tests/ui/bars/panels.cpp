@@ -12,6 +12,7 @@
 #include "ktv/template.h"
 #include "ui/bars/labels.h"
 #include "ui/bars/left_top_panel.h"
+#include "ui/bars/panels.h"
 #include "ui/bars/playback_bar.h"
 #include "ui/bars/right_top_panel.h"
 #include "ui/keyboards/greeting_box.h"
@@ -138,8 +139,19 @@ TEST_F(Bars, PressedButtonAnswersAtOnceAndActsOnce) {
   Release(600, 300);  // the guest has thought better of it
   EXPECT_EQ(See().At(x, y), atRest);
   EXPECT_TRUE(commands.empty());
-  Tap(x, y);
+  Press(x, y);
+  RefreshPanel(gBottomPanel);  // a song begins under his finger
+  Release(x, y);
   EXPECT_EQ(commands, std::vector<uint32_t>{BOTTOMPANEL_NEXT});
+
+  RightTopPanelCreate();
+  gRightTopPanel.on.HandleLBtnUp = gBottomPanel.on.HandleLBtnUp;
+  gRightTopPanel.Draw();
+  const KRRect search = gRightTopPanel.Find(kSearchButton)->rcHotspot;
+  Press(990 + search.left + 8, search.top + 8);
+  RefreshPanel(gRightTopPanel);
+  Release(990 + search.left + 8, search.top + 8);
+  EXPECT_EQ(commands.back(), uint32_t(kSearchButton));
 }
 
 TEST_F(Bars, KeysReachTheButtonThatIsThere) {
