@@ -24,6 +24,7 @@ class Guest:
         self.phone = phone
         self.commands = commands.load()
         self.lines = {"log": [], "heard": [], "notice": []}
+        self.patience_at_rest = PATIENCE
         self.seen = {}  # (kind, a box's name): the line after the last match
         self.started = False  # something has been read
         self.came = asyncio.Event()
@@ -79,7 +80,7 @@ class Guest:
 
     @property
     def patience(self):
-        return max(round(PATIENCE * crowding()), 0 if self.seen or self.started else START)
+        return max(round(self.patience_at_rest * crowding()), 0 if self.seen or self.started else START)
 
     def matches(self, text, line, whole=False):
         """Whether the line holds the text. {name} in the text stands for a word, which becomes that state."""

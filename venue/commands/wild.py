@@ -16,19 +16,22 @@ from guest import FAULTS, without_comment
 from servers.base import Mishap
 
 OPENED = re.compile(r"(?:page|pop-up) \d+ is open as \w+")
-LOADED, ALARM = "loading: statistics", "FIRE ! Fire Alarm"
-LOOKS = ("see", "gone", "picture", "tone", "silence", "heard", "notice", "log", "state", "serialheard", "wait", "ready")
-NO_PART_OF_A_WAY = ("unheard", "shot", "sound", "monkey", "nonsense", "wild")
+LOADED = "loading: statistics"
+LOOKS = ("see", "heard", "notice", "log", "state", "wait", "ready")
+IDLE_LOOKS = ("gone", "picture", "tone", "silence", "unheard", "serialheard", "filmed", "streamed")  # nothing waits for them
+NO_PART_OF_A_WAY = ("shot", "sound", "monkey", "nonsense", "wild")
 NONSENSE = (*[("garbled", "")] * 8, ("cut", ""), ("hangup", ""), ("late", "0.4"), ("status", "500"), ("count", "-1"),
             ("count", "0"), ("count", "100000"), ("text", "{}"), ("text", "[[[%s%n"))
 LOST_ANSWERS = (("hangup", ""), ("cut", "2"), ("lost", ""), ("late", "1"))
 HOUSE = ("ClearRoomInfo {}", "ClearRoomInfo {}", "ClearRoomInfo {}", "CLEANROOM {}", "ChangeRoomInfo {}", "DeleteSongList {}")
+NEXT = "5:"  # a phone's command
 HANG = 60  # seconds without an answer of the message thread, on a machine with time to spare
 TROUBLE = 3  # seconds of them after which the guest takes his hands off and the servers come back
 HANDS_OFF = 0.7  # seconds after an order, in which a second one can only be the box's own
 LOG_LAG = 0.3  # seconds that the box's word of a touch may come after the request which the touch has caused
-STAY = 30  # seconds after which a visit goes only one more way
+LET_GO = 6  # seconds at the end of each way
 STEP = 2  # seconds for what came at a step the first time
+HASTE = 4  # seconds that he waits for what a script waits for, on a machine with time to spare
 
 
 class Step:
@@ -42,6 +45,29 @@ class Step:
     def place(self):
         found = re.fullmatch(r"tap (\d+) (\d+)", self.line)
         return found and (int(found[1]), int(found[2]))
+
+
+def commands_of(script):
+    return list(filter(None, map(without_comment, script.read_text(encoding="utf-8").splitlines())))
+
+
+def preparation(script):
+    """What it changes in the venue before the box starts: some of that is read only then."""
+    return list(itertools.takewhile(lambda line: line.split()[0] in ("add", "empty", "set"), commands_of(script)))
+
+
+def lines_of_a_way(script):
+    """(box, command, its rest) of what a guest does, and of the looks that tell him when he can go on."""
+    way = []
+    for line in reversed(commands_of(script)[len(preparation(script)):]):
+        name, word, rest = re.fullmatch(r"(?:(\w+):\s+)?(\S+)\s*(.*)", line).groups()
+        learns = re.search(r"\{[A-Za-z_][\w.]*\}", rest)
+        if word in NO_PART_OF_A_WAY or "FireAlarm" in rest or LOADED in rest:
+            continue
+        if word in IDLE_LOOKS and not learns or word == "see" and not (way and re.match(r"\d", way[-1][2])):
+            continue
+        way.append((name, word, str(min(float(rest), STEP)) if word == "wait" else rest))
+    return reversed(way)
 
 
 class Orders:
@@ -146,63 +172,90 @@ class WildMonkey(Monkey):
 
 
 class Visit:
-    def __init__(self, guest, seed, seconds, diary):
-        self.guest, self.venue, self.seed, self.seconds, self.diary = guest, guest.venue, seed, seconds, diary
+    """A room in which the guest follows some scripts, and then goes their ways again."""
+
+    def __init__(self, guest, seed, diary):
+        self.guest, self.venue, self.seed, self.diary = guest, guest.venue, seed, diary
         self.dice = random.Random(seed)
         self.orders = Orders(self.venue)
         self.as_new = copy.deepcopy((self.venue.state, self.venue.tables.lists))
-        self.steps = []
+        self.ways = []  # the steps of each script
 
-    # The diary: what this visit and the earlier ones have done
+    # The diary: what all visits have done
 
     def note(self, line):
         print(line, flush=True)
-        if self.diary:
-            with self.diary.open("a", encoding="utf-8") as file:
-                file.write(line + "\n")
+        with self.diary.open("a", encoding="utf-8") as file:
+            file.write(line + "\n")
 
     def has_done(self, line):
-        return bool(self.diary) and self.diary.exists() and line in self.diary.read_text(encoding="utf-8").splitlines()
+        return self.diary.exists() and line in self.diary.read_text(encoding="utf-8").splitlines()
 
     def windows(self, first=0):
         return [found[0] for _, line in self.guest.lines["log"][first:] if (found := OPENED.search(line))]
 
-    def logged(self, text):
-        return any(text in line for _, line in self.guest.lines["log"])
+    def note_windows(self, first=0):
+        for window in sorted(set(self.windows(first))):
+            if not self.has_done(f"entered: {window}"):
+                self.note(f"entered: {window}")
 
     # Learning the ways
 
+    def credit(self, steps, since):
+        """What the log and the servers have got since then is the last step's doing. Gives the end of both."""
+        log, heard = since
+        if steps:
+            steps[-1].windows += self.windows(log)
+            steps[-1].orders += filter(None, (self.orders.kind(text) for _, text in self.guest.lines["heard"][heard:]))
+        return len(self.guest.lines["log"]), len(self.guest.lines["heard"])
+
     async def follow(self, script):
         """To the script's end, or as far as it goes: whether it passes is another test's question."""
-        lines = self.guest.lines
-        for line in filter(None, map(without_comment, script.read_text(encoding="utf-8").splitlines())):
-            name, word, rest = re.fullmatch(r"(?:(\w+):\s+)?(\S+)\s*(.*)", line).groups()
-            if word in NO_PART_OF_A_WAY:
+        lines, steps = self.guest.lines, []
+        self.ways.append(steps)
+        self.guest.seen = {(kind, name): len(lines[kind]) for kind in lines for name in (None, *self.guest.boxes)}
+        since = len(lines["log"]), len(lines["heard"])
+        is_lost = False  # no look is worth its time until something has been done
+        for name, word, rest in lines_of_a_way(script):
+            acts = word not in LOOKS or re.search(r"\{[A-Za-z_][\w.]*\}", rest)  # or learns a name for what follows
+            if is_lost and not acts:
                 continue
-            box, logged, heard = self.guest.boxes[name or "main"], len(lines["log"]), len(lines["heard"])
+            box = self.guest.boxes[name or "main"]
             try:
                 if word in ("tap", "press") and not re.fullmatch(r"[\d\s]+", rest):
                     await box.rest()
                     rest = "%d %d" % await hands.place(self.guest, box, self.venue.tables.with_state(rest))
+                if acts:
+                    since = self.credit(steps, since)
+                    steps.append(Step(box, f"{word} {rest}"))
                 await self.guest.command(f"{name + ': ' if name else ''}{word} {rest}")
+                is_lost = False
             except FAULTS as fault:
-                print(f"lost the way at `{line}`: {str(fault).splitlines()[:1]}", flush=True)
-                return
-            if word not in LOOKS or re.search(r"\{[A-Za-z_][\w.]*\}", rest) or not self.steps:
-                self.steps.append(Step(box, f"{word} {rest}"))
-            self.steps[-1].windows += self.windows(logged)
-            self.steps[-1].orders += filter(None, (self.orders.kind(text) for _, text in lines["heard"][heard:]))
+                print(f"{script.stem}, `{word} {rest}`: {str(fault).splitlines()[:1]}", flush=True)
+                if is_lost or word not in LOOKS:
+                    break
+                is_lost = True
+        self.credit(steps, since)
+
+    async def learn(self, script):
+        begin, first = time.monotonic(), len(self.guest.lines["log"])
+        self.guest.script = f"{script.parent.name}-{script.stem}"
+        await self.next_party()
+        await self.follow(script)
+        self.note_windows(first)
+        opened = sorted({window.split(" is")[0] for window in self.windows(first)})
+        self.note(f"followed {script} for {time.monotonic() - begin:.0f} s: {', '.join(opened)}")
 
     # Going them again
 
-    def monkey(self, index):
+    def monkey(self, steps, index):
         """At the step with that number; the buttons of the steps around it are the likeliest."""
-        buttons = [step.place for step in self.steps + 4 * self.steps[max(0, index - 1):index + 6] if step.place]
-        return WildMonkey(self.guest, self.steps[index].box, f"{self.seed} {index}", buttons, self.orders)
+        buttons = [step.place for step in steps + 4 * steps[max(0, index - 1):index + 6] if step.place]
+        return WildMonkey(self.guest, steps[index].box, self.dice.random(), buttons, self.orders)
 
     async def next_party(self):
         """The venue is as it was, and the room is closed and opened."""
-        monkey = self.monkey(0)
+        monkey = WildMonkey(self.guest, self.guest.boxes["main"], 0, [], self.orders)
         await self.venue.stop(["query", "web", "transfer", "management"])  # nobody waits for a lost answer any more
         await monkey.heal()
         state, lists = copy.deepcopy(self.as_new)
@@ -220,6 +273,7 @@ class Visit:
                 await asyncio.sleep(0.2)
             await asyncio.sleep(0.2)
             await monkey.probe()
+        self.guest.phone.send(self.guest.boxes["main"].address, NEXT)  # the last party's song goes on to its end
 
     async def take(self, step, garbled=False):
         """Without looking. False when its window did not come as it did before."""
@@ -228,44 +282,49 @@ class Visit:
         self.venue.mishaps += nonsense
         with contextlib.suppress(*FAULTS, asyncio.TimeoutError):
             await asyncio.wait_for(self.guest.command(step.line, step.box), 5 * STEP * crowding())
-        came = (not step.windows or step is self.steps[0]
+        came = (not step.windows
                 or await self.guest.next_line("log", step.windows[-1], None, first, STEP * crowding()) is not None)
         if garbled:
             await step.box.rest()
             self.venue.mishaps[:] = [mishap for mishap in self.venue.mishaps if mishap not in nonsense]
         return came
 
-    async def go_to(self, end):
+    async def go_to(self, steps, end):
+        """False when he has lost the way."""
         await self.next_party()
-        for step in self.steps[:end]:
-            await self.take(step)
+        misses = 0
+        for step in steps[:end]:
+            misses += not await self.take(step)
+            if misses == 2:
+                return False
+        return True
 
-    async def go_through_nonsense(self):
+    async def go_through_nonsense(self, steps):
         """The whole way, until it is lost, while most answers are garbled."""
         await self.next_party()
         misses = 0
-        for step in self.steps:
+        for step in steps:
             misses += not await self.take(step, garbled=self.dice.random() < 0.6)
             if misses == 2:
                 return
 
-    async def let_go(self, index, alarm):
-        await self.go_to(index)
-        came = await self.take(self.steps[index], garbled=self.dice.random() < 0.5)
-        await self.steps[index].box.rest()
-        for window in self.steps[index].windows[-1:]:
+    async def let_go(self, steps, index, alarm=False):
+        came = await self.go_to(steps, index) and await self.take(steps[index], garbled=self.dice.random() < 0.5)
+        await steps[index].box.rest()
+        for window in steps[index].windows[-1:]:
             self.note(f"let go: {window}" if came else f"did not find again: {window}")
-        monkey = self.monkey(index)
+        monkey = self.monkey(steps, index)
         if alarm:
-            monkey.works.append(lambda: monkey.raise_alarm(self.seconds / 2))
+            monkey.works.append(lambda: monkey.raise_alarm(LET_GO / 2))
         with self.orders.watched(touches_count=True):
-            await monkey.play(self.seconds)
+            await monkey.play(LET_GO)
 
-    async def order_once(self, index, way, value):
+    async def order_once(self, steps, index, way, value):
         """The order's answer is lost after one tap; or it is late, and the guest taps again and again."""
-        step, kind = self.steps[index], self.steps[index].orders[0]
-        await self.go_to(index)
-        monkey, first = self.monkey(index), len(self.guest.lines["heard"])
+        step, kind = steps[index], steps[index].orders[0]
+        if not await self.go_to(steps, index):
+            return
+        monkey, first = self.monkey(steps, index), len(self.guest.lines["heard"])
         self.venue.mishaps[:] = [Mishap(kind, way, value, True)]
         with self.orders.watched(touches_count=False):
             await self.guest.command(step.line, step.box)
@@ -280,35 +339,42 @@ class Visit:
             await monkey.probe()
         self.note(f"ordered once: {kind}, {way}")
 
-    async def go_wild(self):
-        """Nothing can follow an alarm: it comes at the end of the last way, if at all."""
-        end = time.monotonic() + STAY
-        for index, step in enumerate(self.steps):
-            untried = [(way, value) for way, value in LOST_ANSWERS
-                       if step.orders and not self.has_done(f"ordered once: {step.orders[0]}, {way}")]
-            if untried and index > 0:
-                await self.order_once(index, *self.dice.choice(untried))
-                break
-        await self.go_through_nonsense()
-        ends = {step.windows[-1]: index for index, step in reversed(list(enumerate(self.steps))) if step.windows}
-        new = [index for window, index in ends.items() if not self.has_done(f"let go: {window}")]
+    def deeds(self):
+        """What these ways are good for and no visit has done, and their nonsense."""
+        ends, orders = {}, {}
+        for steps in self.ways:
+            for index, step in enumerate(steps):
+                for kinds, kind in ((ends, step.windows[-1:]), (orders, step.orders[:1])):
+                    if kind and index < kinds.get(kind[0], (0, len(steps)))[1]:
+                        kinds[kind[0]] = steps, index
+        new = [lambda place=place: self.let_go(*place) for window, place in ends.items() if not self.has_done(f"let go: {window}")]
+        new += [lambda place=place, how=how: self.order_once(*place, *how) for kind, place in orders.items() for how in LOST_ANSWERS
+                if place[1] > 0 and not self.has_done(f"ordered once: {kind}, {how[0]}")]
         self.dice.shuffle(new)
-        while len(new) > 1 and time.monotonic() < end:
-            await self.let_go(new.pop(), alarm=False)
-        await self.let_go(new.pop() if new else self.dice.randrange(len(self.steps)), alarm=self.dice.random() < 0.5)
+        return new + [lambda steps=steps: self.go_through_nonsense(steps) for steps in self.dice.sample(self.ways, len(self.ways))]
+
+    async def go_wild(self, end):
+        """Nothing can follow an alarm: it comes at the end of the last way, if at all."""
+        for deed in self.deeds():
+            if time.monotonic() > end:
+                break
+            await deed()
+        steps = self.dice.choice([steps for steps in self.ways if steps])
+        await self.let_go(steps, self.dice.randrange(len(steps)), alarm=self.dice.random() < 0.5)
 
 
 @command("wild")
 async def wild(guest, box, rest):
-    """wild SEED SECONDS SCRIPT [DIARY]: follows the script, then lets go for so long in windows that the diary does not have"""
+    """wild SEED SECONDS DIARY SCRIPT...: follows the scripts, then lets go where the diary says that nobody has"""
     guest.expected.append("")
-    seed, seconds, script, *diary = rest.split()
-    visit = Visit(guest, seed, float(seconds), pathlib.Path(*diary) if diary else None)
+    seed, seconds, diary, *scripts = rest.split()
+    end = time.monotonic() + float(seconds)
+    visit = Visit(guest, seed, pathlib.Path(diary))
     try:
-        await visit.follow(pathlib.Path(script))
-        if visit.steps and visit.logged(LOADED) and not visit.logged(ALARM):
-            await visit.go_wild()
+        await guest.command(f"log {LOADED}")
+        guest.patience_at_rest = HASTE
+        for script in scripts:
+            await visit.learn(pathlib.Path(script))
+        await visit.go_wild(end)
     finally:
-        for window in sorted(set(visit.windows())):
-            if not visit.has_done(f"entered: {window}"):
-                visit.note(f"entered: {window}")
+        visit.note_windows()
