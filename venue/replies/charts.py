@@ -7,6 +7,7 @@ CHARTS = {"1": lambda song: song["scored"] == "1", "2": lambda song: song["new"]
 
 
 @reply("GetNewRankTypeMedias")
+@reply("GetSelectedTemplateNewRankTypeMedias")
 def chart(venue, asked):
     belongs = CHARTS.get(asked["moduletypeid"], lambda song: False)
     return [song for song in venue.tables.lists["songs"] if song["advertisement"] != "1" and belongs(song)][:LONGEST]
