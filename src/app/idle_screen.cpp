@@ -170,8 +170,7 @@ Next KeepPaused() {
 Next TurnLockPicture() {
   if (!gnIsLockScreen) return Next::kGoOn;
   if (IdleSeconds() <= gnLockPicShowTime || gLockXRect.left != gLockXRect.right) return Next::kRest;
-  const bool asks = gnVerIsTamsel || gnRoomStates == 1;
-  const Room room = asks ? AskRoom() : Room::kUnknown;
+  const Room room = AskRoom();
   const PicturePtr next = room == Room::kOpen ? nullptr : GetLockScreenBmp();
   {
     LockGuard windows(gDCMutex);

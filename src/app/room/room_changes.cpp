@@ -194,7 +194,8 @@ void Close(bool onlySongs, bool tellsClients) {
 void OpenRoom(intptr_t isContinued, intptr_t) {
   if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
   set_leds(gnServiceLightControl[kOpenLight]);
-  if (gnRoomStates != 0) return OpenClosedRoom(isContinued);
+  // A phone's order may have told the box already that the room is open; then only the panel is not.
+  if (gnRoomStates != 0 || gnIsLockScreen || gnIsInCleanRoom) return OpenClosedRoom(isContinued);
   // The party has got more time.
   const uint32_t popUp = ModuleOf(gpCurTopMenu);
   CloseSecondaryTopMenu();
