@@ -39,9 +39,11 @@ constexpr Grid kGrids[] = {{KEYBOARD_PINYIN, 7, 4, 26}, {KEYBOARD_STROKE, 3, 3, 
                            {KEYBOARD_KOREAN, 7, 5, 33}, {KEYBOARD_JAPANESE, 9, 6, 52}};
 
 int shownKinds = KEYBOARD_NONE, currentKind = KEYBOARD_NONE;
+const WindowRecord* shownFor = nullptr;  // the page that has said so; most others say nothing
 MemoryDC background, face;
 WritingDesk desk;
 
+int ShownKinds() { return shownFor == gpCurClientView ? shownKinds : KEYBOARD_NONE; }
 bool IsWriting() { return currentKind == KEYBOARD_HANDWRITE; }
 
 // ---- Layout
@@ -286,18 +288,22 @@ int KeyBoardAnalysis() {
 
 // ---- Kinds
 
-void CleanKeyBoardShowType() { shownKinds = 0; }
+void CleanKeyBoardShowType() {
+  shownKinds = 0;
+  shownFor = gpCurClientView;
+}
 
 void SetKeyBoardShowType(int kinds) {
   if (kinds == KEYBOARD_NONE) {
     shownKinds = KEYBOARD_NONE;
     SetCurrentShowType(KEYBOARD_NONE);
   } else {
-    shownKinds = (shownKinds & ~KEYBOARD_NONE) | kinds;
+    shownKinds = (ShownKinds() & ~KEYBOARD_NONE) | kinds;
   }
+  shownFor = gpCurClientView;
 }
 
-int GetKeyBoardShowType(int kinds) { return (shownKinds & kinds) != 0; }
+int GetKeyBoardShowType(int kinds) { return (ShownKinds() & kinds) != 0; }
 void SetCurrentShowType(int kind) {
   if (kind == currentKind) return;
   currentKind = kind;
