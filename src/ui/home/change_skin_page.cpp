@@ -26,7 +26,6 @@
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/motion/glide.h"
-#include "ui/window/offsets.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/registry.h"
@@ -55,7 +54,7 @@ enum Command : uint32_t {  // bits 12 to 19 of a button's id
   kRestore = 0x50000
 };
 
-SharedInt gnChangeSkinOffset{0}, gnChangeSkinMaxOffset{0};
+SharedInt gnChangeSkinOffset{0}, gnChangeSkinMaxOffset{0}, inCard{0}, inPage{0};
 
 // ---- The ring
 
@@ -176,8 +175,8 @@ void TurnRing(int direction) {
 const RingStrip kStrip = {
     gnChangeSkinOffset,
     gnChangeSkinMaxOffset,
-    gnUpdateIndexOffset,
-    gnMoveOffset,
+    inCard,
+    inPage,
     kPitch,
     kPitch* kOnPage,
     [] { return gClientView[kChangeSkinView].lCurData == 0; },
@@ -207,7 +206,7 @@ void DrawFrame(WindowRecord& view, int repaint) {
   FrameLock frame;
   GFX3D_Display_Clear3D(ghDisplay);
   for (int n = -2; n <= kOnPage + 1; ++n) {
-    const int index = view.lCurData + n, x = kLeft + n * kPitch - gnUpdateIndexOffset;
+    const int index = view.lCurData + n, x = kLeft + n * kPitch - inCard;
     if (index < 0 || index >= view.lDBTotal || x + kPitch <= 0 || x >= 1280) continue;
     DrawAt(kFirstSlot + RingPlace(view.lCurObject + n), x, kTop);
   }
@@ -271,7 +270,7 @@ void BackBy(WindowRecord& view, int distance) {
   SpringBack(
       distance,
       [&](int step) {
-        for (SharedInt* offset : {&gnChangeSkinOffset, &gnMoveOffset, &gnUpdateIndexOffset}) *offset += step;
+        for (SharedInt* offset : {&gnChangeSkinOffset, &inCard, &inPage}) *offset += step;
         Present(view);
       },
       10, 3);
@@ -304,8 +303,8 @@ struct {
 bool OnStrip(int y) { return y > kTop && y < kTop + kHeight; }
 
 bool HitsButton(const WindowRecord& view, const Hotspot& button, int x, int y) {
-  const KRPoint point = {x - view.rcWindow.left, y - view.rcWindow.top};
-  return OnStrip(y) ? KRPtInRectNew(&button.rcHotspot, point) : KRPtInRect(&button.rcHotspot, point);
+  const int scrolled = OnStrip(y) ? int(inCard) : 0;
+  return KRPtInRect(&button.rcHotspot, {x - view.rcWindow.left + scrolled, y - view.rcWindow.top});
 }
 
 void LBtnDown(WindowRecord& view, uint32_t, int x, int y) {
@@ -403,7 +402,7 @@ int HandleLBtnUp(WindowRecord& view, uint32_t id) {
 // ---- Its life
 
 void Reset(WindowRecord& view) {
-  for (SharedInt* offset : {&gnChangeSkinOffset, &gnMoveOffset, &gnUpdateIndexOffset}) *offset = 0;
+  for (SharedInt* offset : {&gnChangeSkinOffset, &inCard, &inPage}) *offset = 0;
   LockGuard held(gChangeSkinMutex);
   ++ring.visit;
   ring.shown.fill(-1);

@@ -25,7 +25,6 @@
 #include "ui/window/draw_proc.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/motion/glide.h"
-#include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
 #include "ui/window/registry.h"
@@ -129,7 +128,8 @@ bool IsInside(const WindowRecord& view, int x, int y) {
 
 bool HitsButton(const WindowRecord& view, const Hotspot& button, int x, int y) {
   const KRPoint point = {x - view.rcWindow.left, y - view.rcWindow.top};
-  return IsTileButton(button.dwID) ? KRPtInRectNew(&button.rcHotspot, point) : Hits(button, point);
+  if (!IsTileButton(button.dwID)) return Hits(button, point);
+  return KRPtInRect(&button.rcHotspot, {point.x + gnKaraokOffset, point.y});
 }
 
 Hotspot* FindPressed(WindowRecord& view) {

@@ -46,10 +46,9 @@ extern SharedInt gnIsAddMemForMajor;  // the next InitMainView loads the default
 
 // ---- The strip
 
-extern SharedInt
-    gnMaxOffset;  // its last page at rest; how far it is scrolled: gnKaraokOffset (ui/window/offsets.h)
-void KR3D_ShowHotSoptPosition();  // draws and presents a frame of the first page
-void DrawFirstPageBeside();       // into the frame of the personal space, which it follows on the right
+extern SharedInt gnKaraokOffset, gnMaxOffset;  // scrolled by, in pixels; its last page at rest
+void KR3D_ShowHotSoptPosition();               // draws and presents a frame of the first page
+void DrawFirstPageBeside();  // into the frame of the personal space, which it follows on the right
 void MainViewEffect(float opacity, float depth);
 
 // ---- The page

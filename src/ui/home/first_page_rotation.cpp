@@ -11,7 +11,6 @@
 #include "gfx3d/display.h"
 #include "ui/home/first_page_tiles.h"
 #include "ui/window/background.h"
-#include "ui/window/offsets.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
 #include "widget/screens.h"

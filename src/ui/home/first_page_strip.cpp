@@ -19,7 +19,6 @@
 #include "ui/window/background.h"
 #include "ui/window/frame.h"
 #include "ui/window/motion/page_effects.h"
-#include "ui/window/offsets.h"
 #include "ui/window/pictures.h"
 #include "ui/window/registry.h"
 #include "widget/krdc.h"
@@ -29,7 +28,7 @@
 
 namespace ktv {
 
-SharedInt gnMaxOffset{0};
+SharedInt gnKaraokOffset{0}, gnMaxOffset{0};
 
 namespace {
 

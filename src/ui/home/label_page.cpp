@@ -19,7 +19,6 @@
 #include "ui/window/buttons.h"
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/offsets.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
@@ -38,7 +37,6 @@ constexpr char kSource[] = "ui/label_page";
 constexpr int kLeft = 40, kTop = 160, kWidth = 240, kHeight = 370, kPitch = 280;
 constexpr int kPageTop = 80, kPageBottom = 610;
 constexpr int kWholeTiles = 4, kOnScreen = 5;
-constexpr int kRestAtEnd = 160;  // brings the last tile wholly onto the screen
 
 // The tiles' buttons: six from the first on the screen, and the one before them.
 constexpr uint32_t kFirstTile = 0x11304001;
@@ -60,23 +58,20 @@ struct Tiles {
 };
 std::shared_ptr<const Tiles> shown;
 
-SharedInt scrolled{0}, mostScrolled{0};
-
 ColumnBand& Row() {
-  static ColumnBand band("section",
-                         {.rows = 1,
-                          .left = kLeft,
-                          .top = kTop,
-                          .width = kWidth,
-                          .height = kHeight,
-                          .pitch = kPitch,
-                          .slot = 180,
-                          .places = 3 * kWholeTiles,
-                          .before = kWholeTiles,
-                          .fling = {.cap = 60},
-                          .stretch = 240,
-                          .flingStopsAtEnd = true},
-                         scrolled, mostScrolled, gnLabelOffset);
+  static ColumnBand band("section", {.rows = 1,
+                                     .left = kLeft,
+                                     .top = kTop,
+                                     .width = kWidth,
+                                     .height = kHeight,
+                                     .pitch = kPitch,
+                                     .slot = 180,
+                                     .places = 3 * kWholeTiles,
+                                     .before = kWholeTiles,
+                                     .fling = {.cap = 60},
+                                     .stretch = 240,
+                                     .flingStopsAtEnd = true,
+                                     .restAtEnd = 160});
   return band;
 }
 
@@ -123,7 +118,6 @@ int Initialize(WindowRecord& view, intptr_t section, intptr_t, intptr_t) {
   shown = std::make_shared<const Tiles>(gnIsMovieLabelFlag ? Tiles{{}, AskFilms()}
                                                            : Tiles{ModulesOf(section), {}});
   view.lDBTotal = int(shown->modules.size() + shown->films.size());
-  mostScrolled = view.lDBTotal < kOnScreen ? 0 : (view.lDBTotal - kOnScreen) * kPitch + kRestAtEnd;
   Row().Start(view,
               {.columns = view.lDBTotal, .onScreen = kOnScreen, .paint = [tiles = shown](HDC to, int n) {
                  tiles->films.empty() ? PaintModule(to, tiles->modules[size_t(n)])

@@ -59,9 +59,7 @@ void SetUpCardPage(WindowRecord& view, ColumnBand& band, const CardPage& look, c
   SetKeyBoardShowType(KEYBOARD_NONE);
 }
 
-void StartCards(WindowRecord& view, ColumnBand::Content content, int restAtEnd, void (*turned)()) {
-  const int beyond = content.columns - content.onScreen;
-  gnCardsMaxOffset = beyond < 0 ? 0 : beyond * cards->Shape().pitch + restAtEnd;
+void StartCards(WindowRecord& view, ColumnBand::Content content, void (*turned)()) {
   cards->Start(view, std::move(content), turned);
 }
 

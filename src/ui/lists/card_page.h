@@ -2,7 +2,7 @@
 // hostesses.
 //
 //   Create:      SetUpCardPage(view, band, kLook, {own slots});
-//   Initialize:  StartCards(view, {.columns = 9, .onScreen = 5, .paint = ...}, kRestAtEnd);
+//   Initialize:  StartCards(view, {.columns = 9, .onScreen = 5, .paint = ...});
 //   Draw:        into ghScrWithOutBGMemDC, then DrawCardPage();
 #pragma once
 
@@ -13,9 +13,6 @@
 
 namespace ktv {
 
-// Of the open page, for its band: scrolled by, and its end.
-inline SharedInt gnCardsOffset{0}, gnCardsMaxOffset{0};
-
 struct CardPage {
   void (*upload)();                                      // the strips, from the pages' layer
   void (*put)(float shift, float opacity, float depth);  // the strips, into the frame
@@ -25,8 +22,8 @@ struct CardPage {
 // IdlePro comes from here. The Destroy of `own` frees what is its own; its Show draws what is its own and
 // calls ShowCardPage.
 void SetUpCardPage(WindowRecord& view, ColumnBand& band, const CardPage& look, const WindowSlots& own);
-// Once the page has its records. The last page rests `restAtEnd` pixels further left.
-void StartCards(WindowRecord& view, ColumnBand::Content content, int restAtEnd, void (*turned)() = nullptr);
+// Once the page has its records.
+void StartCards(WindowRecord& view, ColumnBand::Content content, void (*turned)() = nullptr);
 PictureWatcher CardWatcher(const WindowRecord& view);  // for the pictures on the cards
 void DrawCardPage();
 void ShowCardPage(WindowRecord& view, Hotspot* button, int32_t code);

@@ -27,13 +27,9 @@ std::vector<ColumnBand*>& Bands() {
 
 }  // namespace
 
-ColumnBand::ColumnBand(const char* name, const BandShape& shape, SharedInt& offset,
-                       const SharedInt& maxOffset, SharedInt& inColumn)
+ColumnBand::ColumnBand(const char* name, const BandShape& shape)
     : name_(name),
       shape_(shape),
-      offset_(offset),
-      inColumn_(inColumn),
-      maxOffset_(maxOffset),
       places_(size_t(shape.places)),
       before_(name, busyBefore_, [this] { PaintAndShow(-shape_.before, OnScreen()); }),
       after_(name, busyAfter_, [this] { PaintAndShow(0, shape_.places - shape_.before); }) {
@@ -46,15 +42,15 @@ ColumnBand::~ColumnBand() {
   std::erase(Bands(), this);
 }
 
+ColumnBand* BandOfPage() {
+  std::lock_guard held(bandsLock);
+  auto found = std::find_if(Bands().begin(), Bands().end(),
+                            [](const ColumnBand* band) { return band->IsOn(gpCurClientView); });
+  return found == Bands().end() ? nullptr : *found;
+}
+
 void FlingBandOfPage(intptr_t direction, intptr_t speed) {
-  ColumnBand* band = nullptr;
-  {
-    std::lock_guard held(bandsLock);
-    auto found = std::find_if(Bands().begin(), Bands().end(),
-                              [](const ColumnBand* b) { return b->IsOn(gpCurClientView); });
-    if (found != Bands().end()) band = *found;
-  }
-  if (band)
+  if (ColumnBand* band = BandOfPage())
     band->Fling(int(direction), int(speed));
   else
     DebugLog("ui/column_band", __LINE__, "page 0x%x has nothing to fling\n", ModuleOf(gpCurClientView));
@@ -89,6 +85,8 @@ void ColumnBand::Start(WindowRecord& page, Content content, void (*turned)()) {
   std::lock_guard ring(ring_);
   for (int slot = shape_.slot; slot < shape_.slot + shape_.places; ++slot)
     if (!gh3DObject[slot]) MakePictureSlot(slot, shape_.width, shape_.height);
+  const int beyond = content.columns - content.onScreen;
+  maxOffset_ = content.end.value_or(beyond < 0 ? 0 : beyond * shape_.pitch + shape_.restAtEnd);
   first_ = content.first;
   place_ = shape_.before;
   content_ = std::make_shared<const Content>(std::move(content));
@@ -123,6 +121,11 @@ void ColumnBand::Reshape(const BandShape& shape) {
 bool ColumnBand::IsOn(const WindowRecord* page) const {
   std::lock_guard ring(ring_);
   return page && page_ == page;
+}
+
+int ColumnBand::Columns() const {
+  std::lock_guard ring(ring_);
+  return content_ ? content_->columns : 0;
 }
 
 int ColumnBand::First() const {

@@ -2,7 +2,7 @@
 // stand on a ring: those on the screen and some to each side. Moving the band only moves them; when a whole
 // column has passed, the ring turns, and what comes into reach is painted ahead on threads of its own.
 //
-//   ColumnBand band("singers", {...}, gnActorOffset, gnActorMaxOffset, gnActorMoveOffset);
+//   ColumnBand band("singers", {...});
 //   band.Start(view, {.columns = 9, .onScreen = 5, .paint = [list](HDC to, int column) { ... }});
 //   band.Paint(0, 5);
 //   ...
@@ -14,6 +14,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 #include "device/box.h"
@@ -25,11 +26,11 @@
 namespace ktv {
 
 struct BandShape {
-  int rows;                      // items in a column
-  int left, top, width, height;  // of the first column on the screen, at rest
-  int pitch;                     // from column to column
-  int slot, places, before;      // the ring's pictures, and how many of them wait left of the screen
-  int right = kPanelWidth;       // nothing is drawn from here on
+  int rows;                              // items in a column
+  int left, top, width, height;          // of the first column on the screen, at rest
+  int pitch;                             // from column to column
+  int slot = 0, places = 0, before = 0;  // the ring's pictures, and how many of them wait left of the screen
+  int right = kPanelWidth;               // nothing is drawn from here on
   // A page of its own each: the band always comes to rest on one, and lCurData is the first one's number.
   // Else lCurData is the number of its first item.
   bool isPages = false;
@@ -37,6 +38,7 @@ struct BandShape {
   int clipLeft = 0;                  // not 0: columns are cut off there, as if they slid under something
   int stretch = kOverscroll;         // how far the pen can pull it beyond its ends
   bool flingStopsAtEnd = false;      // else it flies beyond and springs back
+  int restAtEnd = 0;                 // the last page rests so much further left
 };
 
 class ColumnBand {
@@ -48,13 +50,11 @@ class ColumnBand {
     int columns = 0;
     int onScreen = 1;
     int first = 0;  // column that the first page begins with; -1: something else takes its place
+    std::optional<int> end = {};  // scrolled by with the last page at rest, where the columns don't tell
     Painter paint;
   };
 
-  // The words are in pixels: scrolled by; the last page at rest, which the page sets; the part inside a
-  // column.
-  ColumnBand(const char* name, const BandShape& shape, SharedInt& offset, const SharedInt& maxOffset,
-             SharedInt& inColumn);
+  ColumnBand(const char* name, const BandShape& shape);
   ~ColumnBand();
   ColumnBand(const ColumnBand&) = delete;
   ColumnBand& operator=(const ColumnBand&) = delete;
@@ -67,14 +67,15 @@ class ColumnBand {
   bool IsPainting() const { return busyBefore_ || busyAfter_; }
 
   const BandShape& Shape() const { return shape_; }
+  int Columns() const;  // all that there are
   int First() const;
   int OnScreen() const;
   bool OnFirstPage() const;
   bool OnLastPage() const;
-  int Offset() const { return offset_; }
-  int MaxOffset() const { return maxOffset_; }
-  int InColumn() const { return inColumn_; }
-  int SlotOf(int column) const;  // of gh3DImage
+  int Offset() const { return offset_; }        // scrolled by, in pixels
+  int MaxOffset() const { return maxOffset_; }  // with the last page at rest
+  int InColumn() const { return inColumn_; }    // the part of Offset inside a column
+  int SlotOf(int column) const;                 // of gh3DImage
 
   void Turn(int direction);              // by a column, without a look at the offset
   bool Drag(int distance);               // positive: towards the end, as far as it goes. False: it stands
@@ -107,9 +108,7 @@ class ColumnBand {
 
   const char* name_;
   BandShape shape_;
-  SharedInt &offset_, &inColumn_;
-  const SharedInt& maxOffset_;
-  SharedInt inSpan_{0}, busyBefore_{0}, busyAfter_{0};
+  SharedInt offset_{0}, maxOffset_{0}, inColumn_{0}, inSpan_{0}, busyBefore_{0}, busyAfter_{0};
 
   // Turned on the draw thread and the message thread, read by the painters.
   mutable std::mutex ring_;
@@ -124,7 +123,8 @@ class ColumnBand {
   PageLoader before_, after_;
 };
 
-// The fling of whatever band the current page has: a draw message's direction and speed.
+ColumnBand* BandOfPage();  // of the current page; null: it has none
+// Its fling: a draw message's direction and speed.
 void FlingBandOfPage(intptr_t direction, intptr_t speed);
 
 }  // namespace ktv

@@ -123,11 +123,9 @@ ColumnBand::Painter ColumnsOfRows(const RowPage& page, WindowRecord& view, RowPa
   };
 }
 
-void StartRowPage(const RowPage& page, WindowRecord& view, SharedInt& maxOffset, ColumnBand::Painter paint,
-                  void (*turned)()) {
+void StartRowPage(const RowPage& page, WindowRecord& view, ColumnBand::Painter paint, void (*turned)()) {
   const int columns = Columns(page, view.lDBTotal);
   pressedRow = 0;
-  maxOffset = std::max(0, columns - kColumnsOnScreen) * page.band().Shape().pitch;
   page.band().Start(view, {.columns = columns, .onScreen = kColumnsOnScreen, .paint = std::move(paint)},
                     turned);
   turned();

@@ -2,9 +2,9 @@
 // The columns slide on a band and always come to rest on one.
 //
 //   constexpr RowPage kPage = {.band = Columns, .placeOf = PlaceOfRow, .look = LookOf, ...};
-//   InstallRowPage<kPage>(view);                                                 // in Create
-//   StartRows<kPage>(view, maxOffset, [list](HDC to, int row, int record) { ... });  // in Initialize
-//   EndRows<kPage>(view);                                                        // in Destroy
+//   InstallRowPage<kPage>(view, {.Destroy = Destroy, ...});                // in Create
+//   StartRows<kPage>(view, [list](HDC to, int row, int record) { ... });  // in Initialize
+//   EndRows<kPage>(view);                                                 // in Destroy
 //
 // A page with a Draw and a pen of its own takes only UseRowFrames and StartColumns.
 #pragma once
@@ -52,6 +52,15 @@ class SharedList {
 void PutRowLight(KRPoint at);
 void PutStretched(int slot, const KMRect& box);
 
+// The band of such a page, from what is its own.
+constexpr BandShape RowColumns(BandShape own, int slot = 129) {
+  own.slot = slot;
+  own.places = 6;
+  own.before = 2;
+  own.isPages = true;
+  return own;
+}
+
 struct RowPage {
   ColumnBand& (*band)();
   int (*placeOf)(uint32_t command);  // of the row that a button belongs to, on the screen, from 1; 0: none
@@ -80,8 +89,7 @@ void TurnRowPages(const RowPage& page, WindowRecord& view, int direction);  // 1
 using RowPainter = std::function<void(HDC to, int row, int record)>;
 ColumnBand::Painter ColumnsOfRows(const RowPage& page, WindowRecord& view,
                                   RowPainter paint);  // with their buttons
-void StartRowPage(const RowPage& page, WindowRecord& view, SharedInt& maxOffset, ColumnBand::Painter paint,
-                  void (*turned)());
+void StartRowPage(const RowPage& page, WindowRecord& view, ColumnBand::Painter paint, void (*turned)());
 
 void DrawRowPage(const RowPage& page, WindowRecord& view);
 void DrawRowFrame(const RowPage& page, float shift, float opacity, float depth, bool present);
@@ -122,31 +130,34 @@ inline constexpr BandPen kRowPen = {.band = page.band,
                                     .beforePress = [](WindowRecord& view) { UpdateRowButtons(page, view); }};
 
 template <const RowPage& page>
-void InstallRowPage(WindowRecord& view) {
-  view.on.Press = ClientViewPressShell;
-  UseBandPen<kRowPen<page>>(view.on);
-  UseRowFrames<page>(view.on);
-  view.on.Draw = [](WindowRecord& v, int mode) {
+void InstallRowPage(WindowRecord& view, WindowSlots own) {
+  own.Create = view.on.Create;
+  own.Press = ClientViewPressShell;
+  UseBandPen<kRowPen<page>>(own);
+  UseRowFrames<page>(own);
+  own.Draw = [](WindowRecord& v, int mode) {
     mode == 3 ? UpdateRowButtons(page, v) : DrawRowPage(page, v);
     return 1;
   };
-  view.on.Show = [](WindowRecord& v, Hotspot* button, int32_t code) {
+  own.Show = [](WindowRecord& v, Hotspot* button, int32_t code) {
     if (!button && (code & 0xffff) == kShowWhole)
       ClientViewInitEffects(ShowRowsMoved<page>, ShowRowsAtRest<page>);
     ShowRowPage(page, v, button, code);
   };
+  view.on = own;
+  view.pNavigation = &gNavigationView;
   view.lPageSize = page.band().Shape().rows;
   view.lCurData = view.lCurObject = 0;
 }
 
 template <const RowPage& page>
-void StartColumns(WindowRecord& view, SharedInt& maxOffset, ColumnBand::Painter paint) {
-  StartRowPage(page, view, maxOffset, std::move(paint), [] { DrawRowCounter(page); });
+void StartColumns(WindowRecord& view, ColumnBand::Painter paint) {
+  StartRowPage(page, view, std::move(paint), [] { DrawRowCounter(page); });
 }
 
 template <const RowPage& page>
-void StartRows(WindowRecord& view, SharedInt& maxOffset, RowPainter paint) {
-  StartColumns<page>(view, maxOffset, ColumnsOfRows(page, view, std::move(paint)));
+void StartRows(WindowRecord& view, RowPainter paint) {
+  StartColumns<page>(view, ColumnsOfRows(page, view, std::move(paint)));
 }
 
 // In Destroy, before what the rows are drawn from goes.

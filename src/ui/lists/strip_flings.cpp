@@ -81,9 +81,8 @@ void FlingColumns(const Strip& strip, int direction, int speed) {
     const bool hasRoom = direction == kTowardsStart ? next >= -kOverscroll || gpCurClientView->lCurObject != 0
                                                     : next <= strip.end + kOverscroll;
     if (hasRoom) {
-      *strip.shown += Signed(direction, step);
-      if (strip.turn) strip.turn();
       strip.offset = next;
+      if (strip.turn) strip.turn();
       Show();
     }
     if (direction == kTowardsEnd || strip.offset >= 0) return true;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 
 #include "device/box.h"
 
@@ -10,8 +11,7 @@ namespace ktv {
 struct Strip {
   SharedInt& offset;
   const SharedInt& end;
-  SharedInt* shown = nullptr;  // where the page's few objects stand; turn() folds it back
-  void (*turn)() = nullptr;
+  std::function<void()> turn = {};  // after each step of few objects that take turns
 };
 
 void FlingFirstPage(const Strip& strip, int direction,

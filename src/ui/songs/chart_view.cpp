@@ -44,8 +44,6 @@
 
 namespace ktv {
 
-SharedInt gnTopLibOffset{0};
-
 namespace {
 
 constexpr char kSource[] = "ui/chart_view";
@@ -79,20 +77,13 @@ int PlaceOfSong(uint32_t command) {
   return kind == kSingNext || kind == kQueueSong || kind == kScores ? int(command & 15) : 0;
 }
 
-SharedInt maxOffset{0}, scrolled{0};
 ColumnBand& Pages() {
-  static ColumnBand band("charts",
-                         {.rows = kRows,
-                          .left = kLeft,
-                          .top = kTop,
-                          .width = 590,
-                          .height = kRows * kRowHeight,
-                          .pitch = kPitch,
-                          .slot = 129,
-                          .places = 6,
-                          .before = 2,
-                          .isPages = true},
-                         scrolled, maxOffset, gnTopLibOffset);
+  static ColumnBand band("charts", RowColumns({.rows = kRows,
+                                               .left = kLeft,
+                                               .top = kTop,
+                                               .width = 590,
+                                               .height = kRows * kRowHeight,
+                                               .pitch = kPitch}));
   return band;
 }
 
@@ -311,7 +302,7 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t which, intptr_t) {
   }
   view.lDBTotal = std::max(view.lDBTotal, 0);
   gNavigationView.Initialize(intptr_t(view.czNavigation), 1);
-  StartColumns<kList>(view, maxOffset, MakePainter(view));
+  StartColumns<kList>(view, MakePainter(view));
   return 1;
 }
 

@@ -6,8 +6,6 @@
 
 namespace ktv {
 
-extern SharedInt gnTopLibOffset;  // how far the pages are from rest, in pixels
-
 void TopLibViewCreate(WindowRecord& view);
 void TopLibInitEffects();                         // glides in or fades, as gnEffectState says
 void SubTypeSongViewInitHst(WindowRecord& view);  // with the skin: the button that drops a filter

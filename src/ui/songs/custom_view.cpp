@@ -15,14 +15,13 @@
 #include "ui/keyboards/page_keyboard.h"
 #include "ui/keyboards/song_filter.h"
 #include "ui/lists/band_pen.h"
+#include "ui/lists/card_wall.h"
 #include "ui/lists/list_frame.h"
-#include "ui/songs/singer_view.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
@@ -60,14 +59,7 @@ constexpr int kPictureSlot = 76, kHighlightSlot = 99, kFrameSlot = 102;
 constexpr int32_t kShowAndPrepare = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole);
 
 // A button's code: bits 12 to 19 of its command.
-enum Code : int {
-  kPageBack = 0x01,
-  kPageForward = 0x02,
-  kBack = 0x03,
-  kTile = 0x51,
-  kTileBefore = 0x71,
-  kTileAfter = 0x81
-};
+enum Code : int { kPageBack = 0x01, kPageForward = 0x02, kBack = 0x03 };
 int CodeOf(uint32_t command) { return int(command >> 12 & 0xff); }
 
 struct Frame {
@@ -82,28 +74,19 @@ float parallax = 0;             // how far they follow the row; 0: not at all
 SharedInt pressed{-1};          // entry
 
 ColumnBand& Row() {
-  static ColumnBand band("theme tiles",
-                         {.rows = 1,
-                          .left = kLeft,
-                          .top = kTop,
-                          .width = kWidth,
-                          .height = kHeight,
-                          .pitch = kPitch,
-                          .slot = 0,
-                          .places = kPlaces,
-                          .before = kOnPage},
-                         gnActorOffset, gnActorMaxOffset, gnKaraokOffset);
+  static ColumnBand band("theme tiles", {.rows = 1,
+                                         .left = kLeft,
+                                         .top = kTop,
+                                         .width = kWidth,
+                                         .height = kHeight,
+                                         .pitch = kPitch,
+                                         .slot = 0,
+                                         .places = kPlaces,
+                                         .before = kOnPage});
   return band;
 }
 
-// The entry whose tile the button is; -1: none.
-int EntryOf(const WindowRecord& view, uint32_t command) {
-  const int code = CodeOf(command);
-  const bool isOnPage = code >= kTile && code < kTile + kOnPage;
-  if (!isOnPage && code != kTileBefore && code != kTileAfter) return -1;
-  const int entry = Row().First() + (isOnPage ? code - kTile : code == kTileBefore ? -1 : kOnPage);
-  return entry < view.lDBTotal ? entry : -1;
-}
+constexpr CardWall kTiles = {.band = Row, .columns = kOnPage, .rowPitch = 0};
 
 // ---- Pictures
 
@@ -183,16 +166,12 @@ void IdlePro(WindowRecord& view, int copy) {
   if (copy) GFX3D_GetDisplay();
 }
 
-void DrawCounter() {
-  const int pages = (gClientView[kCustomThemeView].lDBTotal + kOnPage - 1) / kOnPage;
-  DrawPageCounter(Row().OnLastPage() ? pages : Row().First() / kOnPage + 1, pages);
-}
-
 void UpdateButtons(WindowRecord& view) {
   for (Hotspot& button : view.Hotspots()) {
     const int code = CodeOf(button.dwID);
     const bool turnsPage = code == kPageBack || code == kPageForward;
-    const bool isLive = turnsPage ? view.lDBTotal > 0 : code == kBack || EntryOf(view, button.dwID) >= 0;
+    const bool isLive =
+        turnsPage ? view.lDBTotal > 0 : code == kBack || CardAt(kTiles, view, button.dwID) >= 0;
     button.wFlags = isLive ? button.wFlags | kLive : button.wFlags & ~kLive;
     button.wState = kNormal;
   }
@@ -204,17 +183,14 @@ int Draw(WindowRecord& view, int) {
   ShowNoBGModuleHotspot(ghScrWithOutBGMemDC, view);
   UploadEdge();
   gNavigationView.Draw();
-  DrawCounter();
-  Row().Paint(0, kOnPage);
-  Row().PaintAhead(kTowardsStart);
-  Row().PaintAhead(kTowardsEnd);
+  PaintWall(kTiles);
   return 1;
 }
 
 void Show(WindowRecord& view, Hotspot* button, int32_t code) {
   if (button) {
     const bool isDown = (code & 0xff00) == kShowPressed;
-    pressed = isDown ? EntryOf(view, button->dwID) : -1;
+    pressed = isDown ? CardAt(kTiles, view, button->dwID) : -1;
     DrawEdgeButton(view, *button, isDown ? kPressed : kNormal);
   } else if (const int what = code & 0xffff; what == kShowSpringEnd || what == kShowSpringStart) {
     return Row().SpringBack();
@@ -260,7 +236,7 @@ void GoBack(WindowRecord& view) {
 
 int HandleLBtnUp(WindowRecord& view, uint32_t command) {
   const int code = CodeOf(command);
-  if (const int entry = EntryOf(view, command); entry >= 0) {
+  if (const int entry = CardAt(kTiles, view, command); entry >= 0) {
     Choose(view.Records<ThemeEntry>()[size_t(entry)]);
   } else if (code == kBack) {
     GoBack(view);
@@ -298,13 +274,12 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
                               CommandText("GetThemeInfo ModuleID:%d\r\n\r\n", int(gnCurActorModuleID))));
   const auto records = view.Records<ThemeEntry>();
   auto entries = std::make_shared<const std::vector<ThemeEntry>>(records.begin(), records.end());
-  gnActorMaxOffset = std::max(view.lDBTotal - kOnPage, 0) * kPitch;
-  parallax = ParallaxFor(gnActorMaxOffset);
   Row().Start(view,
               {.columns = view.lDBTotal,
                .onScreen = kOnPage,
                .paint = [entries](HDC to, int entry) { PaintTile((*entries)[size_t(entry)], to); }},
-              DrawCounter);
+              [] { DrawWallCounter(Row()); });
+  parallax = ParallaxFor(Row().MaxOffset());
   gNavigationView.Initialize(intptr_t(view.czNavigation));
   return 1;
 }
@@ -314,7 +289,6 @@ void Destroy(WindowRecord& view) {
   Row().End();
   DropPictures();
   ForgetPage(view);
-  gnKaraokOffset = 0;  // the first page scrolls by it too
 }
 
 }  // namespace
@@ -344,17 +318,7 @@ void InitCustomHotSpot(WindowRecord& view) {
   for (Frame& frame : frames)
     KRInitDcWithPngPic(frame.file, kFromSkin, &frame.picture.hDC, &frame.picture.nWidth,
                        &frame.picture.nHeight);
-  auto add = [&](int code, int column) {
-    const int x = kLeft + column * kPitch, y = kTop - view.rcWindow.top;
-    Hotspot tile;
-    tile.dwID = 0x10200000 + uint32_t(code) * 0x1000;
-    tile.wFlags = kLive | kStateFrame;
-    tile.rcHotspot = {x, y, x + kWidth, y + kHeight};
-    view.Hotspots().push_front(std::move(tile));
-  };
-  add(kTileBefore, -1);
-  add(kTileAfter, kOnPage);
-  for (int column = 0; column < kOnPage; ++column) add(kTile + column, column);
+  AddCardButtons(kTiles, view.Hotspots());
 }
 
 WindowRecord* OpenCustomThemePage(int module) {

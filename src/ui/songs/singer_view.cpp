@@ -16,6 +16,7 @@
 #include "ui/keyboards/page_keyboard.h"
 #include "ui/keyboards/song_filter.h"
 #include "ui/lists/band_pen.h"
+#include "ui/lists/card_wall.h"
 #include "ui/lists/list_frame.h"
 #include "ui/lists/navigation_bar.h"
 #include "ui/window/background.h"
@@ -24,7 +25,6 @@
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/motion/page_effects.h"
-#include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
@@ -35,12 +35,10 @@
 
 namespace ktv {
 
-SharedInt gnActorOffset{0}, gnActorMaxOffset{0};
-
 namespace {
 
 constexpr char kSource[] = "ui/singer_view";
-constexpr int kRows = 5, kColumns = 5, kOnPage = kRows * kColumns;
+constexpr int kRows = 5, kColumns = 5;
 constexpr int kWidth = 154, kHeight = 54, kPitchX = 164, kPitchY = 64, kLeft = 40, kTop = 191;
 constexpr int kRight = kLeft + kColumns * kPitchX - 8;  // the keyboard begins there
 constexpr int kMostTabs = 12;
@@ -60,9 +58,6 @@ enum Code : int {
   kHandwriting = 0x42,
   kSpelling = 0x43,
   kByKind = 0x48,
-  kCard = 0x51,        // 25 of them
-  kCardBefore = 0x71,  // the column left of them
-  kCardAfter = 0x81,   // and the one right of them
   kKind = 0x91,
 };
 int CodeOf(uint32_t command) { return int(command >> 12 & 0xff); }
@@ -81,33 +76,22 @@ int searchKind = 0;
 int pressed = -1;  // singer
 
 ColumnBand& Wall() {
-  static ColumnBand band("singers",
-                         {.rows = kRows,
-                          .left = kLeft,
-                          .top = kTop,
-                          .width = kWidth,
-                          .height = (kRows - 1) * kPitchY + kHeight,
-                          .pitch = kPitchX,
-                          .slot = 0,
-                          .places = 3 * kColumns,
-                          .before = kColumns,
-                          .right = kRight,
-                          .fling = kCardsFling},
-                         gnActorOffset, gnActorMaxOffset, gnActorMoveOffset);
+  static ColumnBand band("singers", {.rows = kRows,
+                                     .left = kLeft,
+                                     .top = kTop,
+                                     .width = kWidth,
+                                     .height = (kRows - 1) * kPitchY + kHeight,
+                                     .pitch = kPitchX,
+                                     .slot = 0,
+                                     .places = 3 * kColumns,
+                                     .before = kColumns,
+                                     .right = kRight,
+                                     .fling = kCardsFling,
+                                     .restAtEnd = 58});
   return band;
 }
 
-// The singer whose card the button is; -1: none, or no card.
-int SingerOf(const WindowRecord& view, uint32_t command) {
-  const int code = CodeOf(command);
-  int cell = -1;
-  if (code >= kCard && code < kCard + kOnPage) cell = code - kCard;
-  if (code >= kCardBefore && code < kCardBefore + kRows) cell = code - kCardBefore - kRows;
-  if (code >= kCardAfter && code < kCardAfter + kRows) cell = code - kCardAfter + kOnPage;
-  const bool isCard = cell >= 0 || (code >= kCardBefore && code < kCardBefore + kRows);
-  const int singer = Wall().First() * kRows + cell;
-  return isCard && singer >= 0 && singer < view.lDBTotal ? singer : -1;
-}
+constexpr CardWall kCards = {.band = Wall, .columns = kColumns, .rowPitch = kPitchY};
 
 // ---- Data
 
@@ -133,23 +117,14 @@ void PaintCards(const std::vector<ActorRecord>& singers, int column, HDC to) {
   }
 }
 
-void DrawCounter() {
-  const WindowRecord& view = gClientView[kSingerView];
-  const int pages = (view.lDBTotal + kOnPage - 1) / kOnPage;
-  DrawPageCounter(Wall().OnLastPage() ? pages : Wall().First() / kColumns + 1, pages);
-}
-
 void StartWall(WindowRecord& view) {
   const auto records = view.Records<ActorRecord>();
   auto singers = std::make_shared<const std::vector<ActorRecord>>(records.begin(), records.end());
-  const int columns = (view.lDBTotal + kRows - 1) / kRows;
-  // The last column can be pulled out from under the keyboard's edge.
-  gnActorMaxOffset = columns < kColumns ? 0 : (columns - kColumns) * kPitchX + 58;
   Wall().Start(view,
-               {.columns = columns,
+               {.columns = (view.lDBTotal + kRows - 1) / kRows,
                 .onScreen = kColumns,
                 .paint = [singers](HDC to, int column) { PaintCards(*singers, column, to); }},
-               DrawCounter);
+               [] { DrawWallCounter(Wall()); });
 }
 
 int Initialize(WindowRecord& view, intptr_t mode, intptr_t data, intptr_t) {
@@ -184,11 +159,8 @@ int Initialize(WindowRecord& view, intptr_t mode, intptr_t data, intptr_t) {
 void DrawFrame(float shift = 0, float opacity = 1, float depth = 0) {
   BeginListFrame();
   Wall().Draw(shift, opacity, depth);
-  if (pressed >= 0) {
-    const int column = pressed / kRows - Wall().First();
-    PutObject(kFrameSlot, float(kLeft + column * kPitchX - gnActorMoveOffset - 16),
-              float(kTop + pressed % kRows * kPitchY - 16));
-  }
+  if (const KRPoint card = PlaceOfCard(kCards, pressed); pressed >= 0)
+    PutObject(kFrameSlot, float(card.x - 16), float(card.y - 16));
   PutObject(kChosenTabSlot, float(TabWidth() * gnActorTypeIndex + 30), kTabsPlace.top);
   PutObject(kTabsSlot, kTabsPlace.left, kTabsPlace.top, opacity, depth);
   PutObject(kLineSlot, kTabsPlace.left, kTabsPlace.bottom, opacity, depth);
@@ -246,7 +218,7 @@ void UpdateButtons(WindowRecord& view) {
         if (code >= kKind && code < kKind + kMostTabs) {
           if (code - kKind == gnActorTypeIndex) state = kHeld;
         } else {
-          live = SingerOf(view, button.dwID) >= 0;
+          live = CardAt(kCards, view, button.dwID) >= 0;
         }
     }
     button.wFlags = live ? button.wFlags | kLive : button.wFlags & ~kLive;
@@ -275,16 +247,13 @@ int Draw(WindowRecord& view, int mode) {
   UploadTabs();
   gNavigationView.Draw(mode);
   KeyBoardDraw();
-  DrawCounter();
-  Wall().Paint(0, kColumns);
-  Wall().PaintAhead(kTowardsStart);
-  Wall().PaintAhead(kTowardsEnd);
+  PaintWall(kCards);
   return 1;
 }
 
 void ShowButton(WindowRecord& view, const Hotspot& button, int32_t code) {
   const bool down = (code & 0xff00) == kShowPressed;
-  pressed = down ? SingerOf(view, button.dwID) : -1;
+  pressed = down ? CardAt(kCards, view, button.dwID) : -1;
   DrawEdgeButton(view, button, down ? int(kPressed) : int(button.wState));
   if (CodeOf(button.dwID) >= kKind) UploadTabs();
   ShowFrame();
@@ -314,7 +283,7 @@ void Reload(WindowRecord& view, intptr_t mode = 0) {
 void Choose(WindowRecord& view, int singer) {
   const ActorRecord& record = view.Records<ActorRecord>()[size_t(singer)];
   PageStack.lSaveCurData = Wall().First() * kRows;
-  PageStack.nSaveOffset = gnActorOffset - gnActorMoveOffset;
+  PageStack.nSaveOffset = Wall().Offset() - Wall().InColumn();
   const std::string way = ChosenKind().name + " " + SingerName(gbk::Field(record.szActorName)) + " ";
   gnEffectState = 5;
   ClientViewInitEffects(ShowMoved, ShowFrame);
@@ -363,7 +332,7 @@ void OpenKeyboard(WindowRecord& view, int menu, uint32_t variant = 0) {
 int HandleLBtnUp(WindowRecord& view, uint32_t command) {
   DebugLog(kSource, __LINE__, "dwID = 0x%x\n", command);
   const int code = CodeOf(command);
-  if (const int singer = SingerOf(view, command); singer >= 0) {
+  if (const int singer = CardAt(kCards, view, command); singer >= 0) {
     Choose(view, singer);
     return 1;
   }
@@ -432,18 +401,6 @@ void MakePictures() {
 
 // ---- Buttons that the skin doesn't have
 
-void AddCards(HotspotList& buttons, int firstCode, int column, int columns) {
-  for (int n = 0; n < columns * kRows; ++n) {
-    const int x = kLeft + (column + n / kRows) * kPitchX, y = kTop - 80 + n % kRows * kPitchY;
-    Hotspot card;
-    card.dwID = 0x10200000 + uint32_t(firstCode + n) * 0x1000;
-    card.byAttribute = 1;
-    card.wFlags = kLive | kStateFrame;
-    card.rcHotspot = {x, y, x + kWidth, y + kHeight};
-    buttons.push_front(std::move(card));
-  }
-}
-
 // One frame below the other: normal, pressed, chosen.
 Picture TabPicture(const std::string& name, int width, int height) {
   HDC frames = CreateCompatibleDCEx(ghDC, width, 3 * height);
@@ -482,9 +439,7 @@ void InitActorHotSpot(WindowRecord& view) {
           {int(type.dwTypeID), std::string(gbk::Cut(SingerTypeName(gbk::Field(type.szTypeName)), kLongest))});
   }
   HotspotList& buttons = view.Hotspots();
-  AddCards(buttons, kCardBefore, -1, 1);
-  AddCards(buttons, kCardAfter, kColumns, 1);
-  AddCards(buttons, kCard, 0, kColumns);
+  AddCardButtons(kCards, buttons);
   AddTabs(buttons);
 }
 
@@ -501,7 +456,7 @@ void ActorSelViewCreate(WindowRecord& view) {
   view.on.IdlePro = IdlePro;
   view.on.Proc = ViewWindowProcNormal;
   view.lCurData = view.lDBTotal = 0;
-  view.lPageSize = kOnPage;
+  view.lPageSize = kRows * kColumns;
   view.pNavigation = &gNavigationView;
   view.pDownChild = nullptr;
   pressed = -1;

@@ -19,8 +19,6 @@ void InitActorHotSpot(
 
 bool SingersAreKept();  // the wall waits behind the songs of the singer that was chosen on it
 
-extern SharedInt gnActorOffset, gnActorMaxOffset;  // the wall is scrolled by, at most, in pixels
-
 // A name in the middle of a card: on one line, or on two when it has a blank or a second form.
 void DrawActorName(std::string_view name, HDC to, int x, int y, int width, int height);
 // The same, but broken at its first blank and not near its middle.

@@ -28,7 +28,6 @@
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/motion/page_effects.h"
-#include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/message_box.h"
@@ -40,6 +39,8 @@
 #include "widget/window_ids.h"
 
 namespace ktv {
+
+SharedInt gnThemeOffset{0}, gnMaxThemeOff{0};
 
 namespace {
 

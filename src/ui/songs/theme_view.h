@@ -10,4 +10,6 @@ void ThemeViewCreate(WindowRecord& view);
 void InitThemeHotSpot(
     WindowRecord& view);  // buttons and pictures; the first page asks for them when it is built
 
+extern SharedInt gnThemeOffset, gnMaxThemeOff;  // the sheet is scrolled by, in pixels; at most
+
 }  // namespace ktv

@@ -1,10 +1,8 @@
 #include "ui/window/hotspots.h"
 
 #include <algorithm>
-#include <span>
 
 #include "ktv/engine/record_play.h"
-#include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
@@ -52,76 +50,6 @@ int PtInPolygon(const std::vector<KRPoint>& polygon, KRPoint point) {
     if (crossings[n] <= point.x && point.x <= crossings[n + 1]) return 1;
   }
   return 0;
-}
-
-namespace {
-
-enum Direction : uint8_t { kSideways, kUpwards };
-
-struct ScrolledPage {
-  uint32_t id;
-  const SharedInt* offset;
-  Direction direction = kSideways;
-};
-
-// The film page tells its modes apart by dwTopID.
-const ScrolledPage kModes[] = {{kMovieTopicListPage, &gnSpecTypeListOffset},
-                               {kMovieClassListPage, &gnCommTypeListOffset},
-                               {kMovieFirstPage, &gnKaraokOffset}};
-
-const ScrolledPage kRectanglePages[] = {
-    {kMovieClassPage, &gnMovModTypeOffset},
-    {kHotelOffersPage, &gnDiscountOffset},
-    {kLotteryOffersPage, &gnDiscountOffset},
-    {kShowOffersPage, &gnDiscountOffset},
-    {kMainPage, &gnKaraokOffset},
-    {kThemePage, &gnThemeOffset},
-    {kLabelPage, &gnLabelOffset},
-    {MODULE_CLIENTVIEW_ACTORSELVIEW, &gnActorMoveOffset},
-    {kActivityPage, &gViewActivityMoveOffset},
-    {kMastersPage, &gnSquareOffset},
-    {kContestSongsPage, &gnSquareOffset},
-    {MODULE_CLIENTVIEW_VIPROOMGIRLVIEW, &gnKaraokOffset},
-    {kUserInfoPage, &gnViewLoginUserMoveOffset},
-    {kChangeSkinPage, &gnUpdateIndexOffset},
-    {kCustomThemePage, &gnKaraokOffset},
-};
-
-const ScrolledPage kPolygonPages[] = {
-    {MODULE_CLIENTVIEW_ACTORSELVIEW, &gnActorMoveOffset},
-    {kMastersPage, &gnSquareOffset},
-    {kHotelOffersPage, &gnDiscountOffset},
-    {kLotteryOffersPage, &gnDiscountOffset},
-    {kShowOffersPage, &gnDiscountOffset},
-    {MODULE_CLIENTVIEW_VIPROOMGIRLVIEW, &gnKaraokOffset},
-    {kVipSelectPage, &gnNewsongOffset},
-    {kChangeSkinPage, &gnUpdateIndexOffset},
-};
-
-const ScrolledPage* Find(std::span<const ScrolledPage> pages, uint32_t id) {
-  auto found =
-      std::find_if(pages.begin(), pages.end(), [&](const ScrolledPage& page) { return page.id == id; });
-  return found == pages.end() ? nullptr : &*found;
-}
-
-KRPoint Scrolled(const ScrolledPage* page, KRPoint point) {
-  const int by = page ? *page->offset : gnMoveOffset;
-  if (page && page->direction == kUpwards) return {point.x, point.y + by};
-  return {point.x + by, point.y};
-}
-
-}  // namespace
-
-int PtInPolygonNewSong(const std::vector<KRPoint>& polygon, KRPoint point) {
-  return PtInPolygon(polygon, Scrolled(Find(kPolygonPages, ModuleOf(gpCurClientView)), point));
-}
-
-int KRPtInRectNew(const KRRect* rect, KRPoint point) {
-  static const ScrolledPage kSport = {kLiveSportPage, &gnNetSportLiveOffset, kUpwards};
-  const uint32_t id = ModuleOf(gpCurClientView);
-  const ScrolledPage* page = id == kSport.id ? &kSport : Find(kModes, TopOf(gpCurClientView));
-  if (!page) page = Find(kRectanglePages, id);
-  return KRPtInRect(rect, Scrolled(page, point));
 }
 
 // ---- Painting

@@ -19,8 +19,6 @@ int LoadHotspots(const char* name, WindowRecord& window, int withBackground);
 
 // The top left corner, the left and the right edge count as inside, the bottom edge does not.
 int PtInPolygon(const std::vector<KRPoint>& polygon, KRPoint point);
-int PtInPolygonNewSong(const std::vector<KRPoint>& polygon, KRPoint point);  // with the current page scrolled
-int KRPtInRectNew(const KRRect* rect, KRPoint point);                        // likewise
 inline KRPoint MAKEKRPOINT(uint32_t packed) { return {int32_t(packed & 0xffff), int32_t(packed >> 16)}; }
 
 // Paint a window's background and buttons into `to`, or into the painter's own context when null.

@@ -9,7 +9,6 @@
 #include "ktv/template.h"
 #include "ui/home/first_page_tiles.h"
 #include "ui/screen.h"
-#include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
 #include "widget/open_windows.h"

@@ -6,8 +6,8 @@
 #include "ktv/play_state.h"
 #include "ui/bars/labels.h"
 #include "ui/home/modules.h"
+#include "ui/lists/column_band.h"
 #include "ui/screen.h"
-#include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/surroundings.h"
@@ -100,10 +100,10 @@ TEST_F(LabelPage, ATapMeansTheTileUnderThePenWhereverTheRowRests) {
 TEST_F(LabelPage, FlingsEndWithTheLastAndTheFirstTileInPlace) {
   for (int n = 0; n < 3; ++n) Drag(1000, 300, 400, 300), DrawAll();
   EXPECT_EQ(gpCurClientView->lCurData, 13 - 5);
-  EXPECT_EQ(gnLabelOffset, 160);
+  EXPECT_EQ(BandOfPage()->InColumn(), 160);
   for (int n = 0; n < 3; ++n) Drag(400, 300, 1000, 300), DrawAll();
   EXPECT_EQ(gpCurClientView->lCurData, 0);
-  EXPECT_EQ(gnLabelOffset, 0);
+  EXPECT_EQ(BandOfPage()->InColumn(), 0);
 }
 
 TEST_F(LabelPage, ASectionThatIsNotThereIsAnEmptyRow) {

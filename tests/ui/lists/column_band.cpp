@@ -12,25 +12,23 @@ namespace {
 constexpr uint32_t kRed = 0xFFFF0000, kBlue = 0xFF0000FF;
 constexpr int kLeft = 400, kPitch = 200, kColumns = 20, kOnScreen = 5,
               kEnd = (kColumns - kOnScreen) * kPitch + 120;
-SharedInt offset, maxOffset{kEnd}, inColumn;
 uint32_t tapped;
 
 ColumnBand& Band() {
-  static ColumnBand band("test",
-                         {.rows = 1,
-                          .left = kLeft,
-                          .top = 200,
-                          .width = 180,
-                          .height = 100,
-                          .pitch = kPitch,
-                          .slot = 180,
-                          .places = 12,
-                          .before = 4,
-                          .fling = {.cap = 60},
-                          .clipLeft = kLeft,
-                          .stretch = 240,
-                          .flingStopsAtEnd = true},
-                         offset, maxOffset, inColumn);
+  static ColumnBand band("test", {.rows = 1,
+                                  .left = kLeft,
+                                  .top = 200,
+                                  .width = 180,
+                                  .height = 100,
+                                  .pitch = kPitch,
+                                  .slot = 180,
+                                  .places = 12,
+                                  .before = 4,
+                                  .fling = {.cap = 60},
+                                  .clipLeft = kLeft,
+                                  .stretch = 240,
+                                  .flingStopsAtEnd = true,
+                                  .restAtEnd = 120});
   return band;
 }
 constexpr BandPen kPen = {.band = Band,
@@ -96,20 +94,20 @@ TEST_F(BandOptions, LeftOfTheBorderButtonsStandStillAndNoDragBegins) {
   Tap(130, 240);
   EXPECT_EQ(tapped, 7u);
   Drag(390, 300, 200, 300);
-  EXPECT_EQ(offset, 100);
+  EXPECT_EQ(Band().Offset(), 100);
 }
 
 TEST_F(BandOptions, AStretchOfMoreThanAColumnDoesNotTurnTheRing) {
   EXPECT_TRUE(Band().Drag(100000));
-  EXPECT_EQ(offset, kEnd + 240);
+  EXPECT_EQ(Band().Offset(), kEnd + 240);
   EXPECT_FALSE(Band().Drag(1));
   Band().Drag(-10);
   Band().SpringBack();
-  EXPECT_EQ(offset, kEnd);
+  EXPECT_EQ(Band().Offset(), kEnd);
   EXPECT_EQ(Band().First(), kColumns - kOnScreen);
-  EXPECT_EQ(inColumn, 120);
+  EXPECT_EQ(Band().InColumn(), 120);
   Band().Drag(-100000);
-  EXPECT_EQ(offset, -240);
+  EXPECT_EQ(Band().Offset(), -240);
   EXPECT_EQ(Band().First(), 0);
 }
 
@@ -118,12 +116,12 @@ TEST_F(BandOptions, AFlingIsCappedAndStopsAtTheEnd) {
   for (FlingSteps steps(60); const int step = steps.Next();) way += step;
   nPauseDrawThread = 1;
   Band().Fling(kTowardsEnd, 500);
-  EXPECT_EQ(offset, way);
+  EXPECT_EQ(Band().Offset(), way);
   Band().Drag(kEnd - 50 - way);
-  gpCurClientView->on.Show = [](WindowRecord&, Hotspot*, int32_t) { EXPECT_LE(offset, kEnd); };
+  gpCurClientView->on.Show = [](WindowRecord&, Hotspot*, int32_t) { EXPECT_LE(Band().Offset(), kEnd); };
   nPauseDrawThread = 1;
   Band().Fling(kTowardsEnd, 60);
-  EXPECT_EQ(offset, kEnd);
+  EXPECT_EQ(Band().Offset(), kEnd);
 }
 
 }  // namespace

@@ -4,13 +4,13 @@
 #include "ktv/score_state.h"
 #include "ktv/template.h"
 #include "ui/keyboards/song_filter.h"
+#include "ui/lists/column_band.h"
 #include "ui/screen.h"
 #include "ui/songs/chart_tabs.h"
 #include "ui/songs/chart_view.h"
 #include "ui/songs/online_module.h"
 #include "ui/songs/search/search_view.h"
 #include "ui/songs/theme_view.h"
-#include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
 #include "widget/window_ids.h"
 
@@ -62,12 +62,13 @@ TEST_F(Charts, ATouchStopsThePagesBetweenTwo) {
     Press(900, 300);
     for (int x = 890; x >= 700; x -= 10) Move(x, 300);
     Release(700, 300);  // it would glide on
-    EXPECT_EQ(gnTopLibOffset, 200);
+    const ColumnBand& band = *BandOfPage();
+    EXPECT_EQ(band.InColumn(), 200);
     const int before = Queued();
     Tap(1060, y);
     DrawAll();
     EXPECT_EQ(Queued(), before);
-    EXPECT_EQ(gnTopLibOffset, 0);
+    EXPECT_EQ(band.InColumn(), 0);
     EXPECT_EQ(gpCurClientView == &page, y == 250);
   }
 }

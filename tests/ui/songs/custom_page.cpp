@@ -4,7 +4,6 @@
 #include "ui/screen.h"
 #include "ui/songs/custom_view.h"
 #include "ui/songs/pages/song_view.h"
-#include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
 
 namespace ktv::tests {
@@ -65,7 +64,6 @@ TEST_F(CustomThemePage, IsPagedAndThrownToItsLastTile) {
   TapTile(5);
   ASSERT_EQ(gpCurClientView, &gClientView[kSingerSongView]);
   EXPECT_EQ(ActorPage.nSelectID, 4);
-  EXPECT_EQ(gnKaraokOffset, 0) << "the first page scrolls by it too";
 }
 
 TEST_F(CustomThemePage, WithoutEntriesTakesNoTap) {

@@ -2,9 +2,9 @@
 #include "ktv/records.h"
 #include "ui/keyboards/page_keyboard.h"
 #include "ui/keyboards/song_filter.h"
+#include "ui/lists/column_band.h"
 #include "ui/screen.h"
 #include "ui/songs/singer_view.h"
-#include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
 
 namespace ktv::tests {
@@ -45,9 +45,9 @@ class SingerPage : public Panel {
 TEST_F(SingerPage, TheWallGlidesOutSlowly) {
   Open(400);
   Drag(700, 300, 400, 300, 3);
-  const int letGo = gnActorOffset;
+  const int letGo = BandOfPage()->Offset();
   DrawAll();
-  EXPECT_EQ(gnActorOffset - letGo, 948);
+  EXPECT_EQ(BandOfPage()->Offset() - letGo, 948);
 }
 
 // How far the wall can be pulled, and the first singer of its last page.
@@ -59,7 +59,7 @@ TEST_F(SingerPage, TheLastColumnCanBeReached) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.singers);
     WindowRecord& page = Open(c.singers);
-    EXPECT_EQ(gnActorMaxOffset, c.offset);
+    EXPECT_EQ(BandOfPage()->MaxOffset(), c.offset);
     for (int i = 0; i < 4; ++i) page.HandleLBtnUp(0x11302000);
     EXPECT_EQ(page.lCurData, c.last);
     for (int i = 0; i < 4; ++i) page.HandleLBtnUp(0x11301000);
@@ -71,11 +71,11 @@ TEST_F(SingerPage, APulledWallComesBackFromBeyondItsEnd) {
   Open(26);
   Press(600, 300);
   for (int x = 590; x >= 100; x -= 10) Move(x, 300);
-  EXPECT_GT(gnActorOffset, 222);
-  EXPECT_LE(gnActorOffset, 322);
+  EXPECT_GT(BandOfPage()->Offset(), 222);
+  EXPECT_LE(BandOfPage()->Offset(), 322);
   Release(100, 300);
   DrawAll();
-  EXPECT_EQ(gnActorOffset, 222);
+  EXPECT_EQ(BandOfPage()->Offset(), 222);
   EXPECT_EQ(gpCurClientView, &gClientView[kSingerView]);  // nobody was chosen
 }
 

@@ -10,7 +10,6 @@
 #include "ui/songs/pages/song_band.h"
 #include "ui/songs/pages/song_module.h"
 #include "ui/window/motion/glide.h"
-#include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
 #include "widget/window_ids.h"
 
@@ -57,10 +56,10 @@ TEST_F(SongPageTest, TheLastColumnCanBeReached) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.songs);
     Open(c.songs);
-    EXPECT_EQ(gnSongMaxOffset, c.withKeyboard);
+    EXPECT_EQ(SongBand().MaxOffset(), c.withKeyboard);
     SetKeyBoardShowType(KEYBOARD_NONE);
     gpCurClientView->Initialize(10, 0);
-    EXPECT_EQ(gnSongMaxOffset, c.without);
+    EXPECT_EQ(SongBand().MaxOffset(), c.without);
   }
 }
 
@@ -75,31 +74,31 @@ TEST_F(SongPageTest, PagesAreTurnedToTheEndAndBack) {
     page.HandleLBtnUp(0x11301000);
     EXPECT_EQ(FirstSongOnScreen(), first);
   }
-  EXPECT_EQ(gnSongOffset, 0);
+  EXPECT_EQ(SongBand().Offset(), 0);
 }
 
 TEST_F(SongPageTest, TheBandFollowsThePenAndComesToRest) {
   Open(400);
   Press(600, 300);
   for (int x = 590; x >= 100; x -= 10) Move(x, 300);
-  EXPECT_EQ(gnSongOffset, 500);
+  EXPECT_EQ(SongBand().Offset(), 500);
   EXPECT_EQ(FirstSongOnScreen(), 4);
-  EXPECT_EQ(gnMoveOffset, 90);
+  EXPECT_EQ(SongBand().InColumn(), 90);
   Release(100, 300);
   DrawAll();  // it glides on
-  EXPECT_GT(gnSongOffset, 500);
+  EXPECT_GT(SongBand().Offset(), 500);
 
   // Pulled beyond the start it comes back, whether let go slowly or thrown.
   for (int step : {2, 12}) {
     Open(400);
     Press(200, 300);
     for (int x = 200; x <= 280; x += step) Move(x, 300);
-    EXPECT_LT(gnSongOffset, 0);
+    EXPECT_LT(SongBand().Offset(), 0);
     for (int i = 0; i < 8 && step == 2; ++i) Move(280 + i % 2, 300);
     Release(280, 300);
     DrawAll();
-    EXPECT_EQ(gnSongOffset, 0);
-    EXPECT_EQ(gnMoveOffset, 0);
+    EXPECT_EQ(SongBand().Offset(), 0);
+    EXPECT_EQ(SongBand().InColumn(), 0);
   }
 }
 
@@ -109,9 +108,9 @@ TEST_F(SongPageTest, AThrowPastTheEndEndsAtTheLastColumn) {
     Drag(700, 300, 100, 300, 5);
     DrawAll();
   }
-  EXPECT_EQ(gnSongOffset, gnSongMaxOffset);
+  EXPECT_EQ(SongBand().Offset(), SongBand().MaxOffset());
   EXPECT_EQ(FirstSongOnScreen(), 36);
-  EXPECT_EQ(gnMoveOffset, 20);
+  EXPECT_EQ(SongBand().InColumn(), 20);
 }
 
 TEST_F(SongPageTest, ATapQueuesTheSongUnderThePen) {

@@ -5,9 +5,7 @@
 #include <numeric>
 
 #include "ktv/template.h"
-#include "ui/home/first_page.h"
 #include "ui/lists/strip_flings.h"
-#include "ui/window/offsets.h"
 
 namespace ktv {
 
@@ -156,22 +154,16 @@ TEST_F(ViewFling, EachPageInItsOwnWay) {
     int rest, lastShow;
   };
   const Case cases[] = {
-      {"to the next page", FlingFirstPage, gnKaraokOffset, gnMaxOffset, 0, 200, 1280, kTowardsEnd, 100, 300,
-       0},
-      {"beyond the last page", FlingFirstPage, gnKaraokOffset, gnMaxOffset, 0, 900, 1000, kTowardsEnd, 980,
-       1030, 18},
-      {"freely", FlingFirstPage, gnKaraokOffset, gnMaxOffset, 1, 100, 2000, kTowardsEnd, 100, 1249, 0},
-      {"freely to the start", FlingFirstPage, gnKaraokOffset, gnMaxOffset, 1, 100, 2000, kTowardsStart, 60, 0,
-       0},
-      {"themes", FlingThemes, gnThemeOffset, gnMaxThemeOff, 0, 1500, 2000, kTowardsStart, 100, 321, 0},
-      {"activities", FlingAndSpringBack, gViewActivityMoveOffset, gViewActivityMaxOffset, 0, 500, 900,
-       kTowardsStart, 20, 246, 0},
-      {"beyond the activities", FlingAndSpringBack, gViewActivityMoveOffset, gViewActivityMaxOffset, 0, 20,
-       900, kTowardsStart, 60, -40, 19},
-      {"devices", FlingColumns, gnSmartDevicesOffset, gnSmartDevicesMaxOffset, 0, 20, 900, kTowardsStart, 60,
-       -10, 19},
-      {"too slow", FlingColumns, gnSmartDevicesOffset, gnSmartDevicesMaxOffset, 0, 20, 900, kTowardsStart, 1,
-       20, -1},
+      {"to the next page", FlingFirstPage, offset, maxOffset, 0, 200, 1280, kTowardsEnd, 100, 300, 0},
+      {"beyond the last page", FlingFirstPage, offset, maxOffset, 0, 900, 1000, kTowardsEnd, 980, 1030, 18},
+      {"freely", FlingFirstPage, offset, maxOffset, 1, 100, 2000, kTowardsEnd, 100, 1249, 0},
+      {"freely to the start", FlingFirstPage, offset, maxOffset, 1, 100, 2000, kTowardsStart, 60, 0, 0},
+      {"themes", FlingThemes, offset, maxOffset, 0, 1500, 2000, kTowardsStart, 100, 321, 0},
+      {"activities", FlingAndSpringBack, offset, maxOffset, 0, 500, 900, kTowardsStart, 20, 246, 0},
+      {"beyond the activities", FlingAndSpringBack, offset, maxOffset, 0, 20, 900, kTowardsStart, 60, -40,
+       19},
+      {"devices", FlingColumns, offset, maxOffset, 0, 20, 900, kTowardsStart, 60, -10, 19},
+      {"too slow", FlingColumns, offset, maxOffset, 0, 20, 900, kTowardsStart, 1, 20, -1},
   };
   for (const Case& c : cases) {
     gnMainPageMoveStat = c.mode;
@@ -179,8 +171,7 @@ TEST_F(ViewFling, EachPageInItsOwnWay) {
     c.end = c.last;
     shows = {-1};
     nPauseDrawThread = 1;
-    SharedInt shown{0};
-    c.fling({c.offset, c.end, &shown}, c.direction, c.speed);
+    c.fling({c.offset, c.end}, c.direction, c.speed);
     EXPECT_EQ(c.offset, c.rest) << c.what;
     EXPECT_EQ(shows.back(), c.lastShow) << c.what;
     c.offset = c.end = 0;

@@ -3,7 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include "ui/window/offsets.h"
 #include "ui/window/shared_pictures.h"
 #include "widget/picture_files.h"
 #include "widget/screen.h"
@@ -137,33 +136,6 @@ TEST(HitTest, AnOutlineHoldsItsUpperEdgeAndItsSides) {
   std::vector<KRPoint> comb;  // more crossings than are kept
   for (int n = 0; n < 400; ++n) comb.push_back({n, n % 2 ? 10 : 0});
   EXPECT_EQ(PtInPolygon(comb, {10, 5}), 1);
-}
-
-TEST(HitTest, FollowsTheScrolledPage) {
-  const KRRect place = {100, 100, 200, 150};
-  WindowRecord page;
-  gpCurClientView = &page;
-  gnActorMoveOffset = 50;
-  gnKaraokOffset = 1000;
-  gnNetSportLiveOffset = 30;
-  struct Case {
-    uint32_t module, top;
-    KRPoint point;
-    int inside;
-  };
-  const Case cases[] = {{0x11000000, 0, {50, 100}, 1},   {0x11000000, 0, {150, 150}, 1},
-                        {0x11000000, 0, {49, 100}, 0},   {0x11000000, 0, {151, 100}, 0},
-                        {0x9C000000, 0, {100, 70}, 1},   {0x9C000000, 0, {100, 121}, 0},
-                        {0x90000000, 0, {-900, 120}, 1}, {0x94100000, 0x95100000, {-900, 120}, 1},
-                        {0x12345678, 0, {100, 100}, 1}};
-  for (const Case& c : cases) {
-    page.dwModuleID = c.module;
-    page.dwTopID = c.top;
-    EXPECT_EQ(KRPtInRectNew(&place, c.point), c.inside)
-        << std::hex << c.module << " " << std::dec << c.point.x;
-  }
-  gpCurClientView = nullptr;
-  gnActorMoveOffset = gnKaraokOffset = gnNetSportLiveOffset = 0;
 }
 
 TEST(Painter, ShowsTheFrameOfAButtonsState) {

@@ -14,7 +14,6 @@
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/motion/glide.h"
-#include "ui/window/offsets.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/surroundings.h"
@@ -45,6 +44,7 @@ StripPen pen;
 Hotspot* pressed = nullptr;
 
 WindowRecord& View() { return gClientView[kActivityView]; }
+SharedInt gViewActivityMoveOffset{0}, gViewActivityMaxOffset{0};  // the cards are scrolled by; at most
 Strip TheStrip() { return {gViewActivityMoveOffset, gViewActivityMaxOffset}; }
 
 // ---- Drawing

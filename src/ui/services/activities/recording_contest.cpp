@@ -77,7 +77,7 @@ struct Entries {
 };
 
 SharedInt gnActivityTagSelected{kDetails};
-SharedInt offset{0}, maxOffset{0}, inColumn{0}, busy{0};
+SharedInt busy{0};
 SharedList<Entries> shown;
 ActivityLines lines;       // of the two tabs without a list
 int releasedAt = INT_MAX;  // x of the pen, while its command runs
@@ -85,18 +85,9 @@ int releasedAt = INT_MAX;  // x of the pen, while its command runs
 bool ShowsEntries() { return gnActivityTagSelected == kBest || gnActivityTagSelected == kNewest; }
 
 ColumnBand& Columns() {
-  static ColumnBand band("activity songs",
-                         {.rows = kRows,
-                          .left = 40,
-                          .top = 175,
-                          .width = kPitch,
-                          .height = 330,
-                          .pitch = kPitch,
-                          .slot = 129,
-                          .places = 6,
-                          .before = 2,
-                          .isPages = true},
-                         offset, maxOffset, inColumn);
+  static ColumnBand band(
+      "activity songs",
+      RowColumns({.rows = kRows, .left = 40, .top = 175, .width = kPitch, .height = 330, .pitch = kPitch}));
   return band;
 }
 
@@ -306,8 +297,7 @@ int ActivitySongViewInitialize(WindowRecord& view, intptr_t, intptr_t, intptr_t)
   const auto list = std::make_shared<Entries>(AskEntries().records());
   shown.Set(list);
   view.lDBTotal = list->songs.Size();
-  StartRows<kPage>(view, maxOffset,
-                   [list](HDC to, int row, int record) { PaintEntry(*list, record, to, row); });
+  StartRows<kPage>(view, [list](HDC to, int row, int record) { PaintEntry(*list, record, to, row); });
   PageStack.dwOwnerModuleID = view.dwModuleID;
   view.SetText(gszSquareSongSearchWord);
   gNavigationView.Initialize(intptr_t(view.czNavigation), 1);
@@ -341,12 +331,10 @@ void CreateActivitySongViewTopMenuButton(WindowRecord& view) {
 }
 
 void ActivitySongViewCreate(WindowRecord& view) {
-  InstallRowPage<kPage>(view);
-  view.on.Destroy = ActivitySongViewDestroy;
-  view.on.Initialize = ActivitySongViewInitialize;
+  InstallRowPage<kPage>(view, {.Destroy = ActivitySongViewDestroy,
+                               .Initialize = ActivitySongViewInitialize,
+                               .HandleLBtnUp = ActivitySongViewHandleLBtnUp});
   view.on.LBtnUp = ActivitySongViewLBtnUp;
-  view.on.HandleLBtnUp = ActivitySongViewHandleLBtnUp;
-  view.pNavigation = &gNavigationView;
   gnActivityTagSelected = kDetails;
   MakePictureSlot(kTabsSlot, kTabsPlace.right - kTabsPlace.left, kTabsPlace.bottom - kTabsPlace.top);
   KR3D_UpdateBGSurface();

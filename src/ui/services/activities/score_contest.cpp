@@ -71,7 +71,6 @@ static_assert(sizeof(GradeSongRecord) == 120);
 
 std::atomic<uint32_t> mode{kScorePage};  // the page's id, for the threads that paint it
 SharedInt iRegisterFlag{0}, gnRankingFlag{0};
-SharedInt offset{0}, maxOffset{0}, gnScoreOffset{0};
 ActivityLines rules;
 
 bool InvitesToSignUp() {
@@ -81,18 +80,13 @@ bool InvitesToSignUp() {
 // The venue's list has no tabs above it, and higher rows.
 template <int top>
 ColumnBand& Pages() {
-  static ColumnBand band("scored songs",
-                         {.rows = kRows,
-                          .left = 40,
-                          .top = top,
-                          .width = 600,
-                          .height = kStripPlace.top - top,
-                          .pitch = 640,
-                          .slot = 257,
-                          .places = 6,
-                          .before = 2,
-                          .isPages = true},
-                         offset, maxOffset, gnScoreOffset);
+  static ColumnBand band("scored songs", RowColumns({.rows = kRows,
+                                                     .left = 40,
+                                                     .top = top,
+                                                     .width = 600,
+                                                     .height = kStripPlace.top - top,
+                                                     .pitch = 640},
+                                                    257));
   return band;
 }
 
@@ -179,7 +173,7 @@ void PutAround(float shift, float opacity, float depth) {
   if (mode == kScoreRulesPage) return PutLayer(shift, opacity, depth);
   if (mode != kScorePage) PutObject(kTabsSlot, kTabsPlace.left + shift, kTabsPlace.top, opacity, depth);
   PutObject(kStripSlot, kStripPlace.left + shift, kStripPlace.top, opacity, depth);
-  DrawDownloadingTip(offset);
+  DrawDownloadingTip(Page().band().Offset());
 }
 
 template <int top, int rowHeight>
@@ -237,10 +231,9 @@ int ScoreViewInitialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   view.Take(AskSongs());
   PlaceWinnersButton(view);
   const auto records = view.Records<GradeSongRecord>();
-  StartRows<page>(view, maxOffset,
-                  [songs = std::vector(records.begin(), records.end())](HDC to, int row, int record) {
-                    PaintSong(to, row * page.rowHeight, songs[size_t(record)], &page == &kOfActivity);
-                  });
+  StartRows<page>(view, [songs = std::vector(records.begin(), records.end())](HDC to, int row, int record) {
+    PaintSong(to, row * page.rowHeight, songs[size_t(record)], &page == &kOfActivity);
+  });
   return 1;
 }
 
@@ -355,13 +348,11 @@ void SetUp(WindowRecord& view) {
     pen.beforePress = BeforePress;
     return pen;
   }();
-  InstallRowPage<page>(view);
+  InstallRowPage<page>(view, {.Destroy = ScoreViewDestroy<page>,
+                              .Initialize = ScoreViewInitialize<page>,
+                              .HandleLBtnUp = ScoreViewHandleLBtnUp,
+                              .SongAt = SongAt});
   UseBandPen<kPen>(view.on);
-  view.on.Destroy = ScoreViewDestroy<page>;
-  view.on.Initialize = ScoreViewInitialize<page>;
-  view.on.HandleLBtnUp = ScoreViewHandleLBtnUp;
-  view.on.SongAt = SongAt;
-  view.pNavigation = &gNavigationView;
   gnRankingFlag = 0;
   MakePictureSlot(kTabsSlot, kTabsPlace.right - kTabsPlace.left, kTabsPlace.bottom - kTabsPlace.top);
   MakePictureSlot(kStripSlot, kStripPlace.right - kStripPlace.left, kStripPlace.bottom - kStripPlace.top);

@@ -1,6 +1,6 @@
 // The configuration of one of the room's smart devices: what it is, the schemes that this room has had, and
-// those that other venues offer for it, on a strip. The effects box's own parameters are kept as the room's
-// newest scheme.
+// those that other venues offer for it, on a gSchemesStrip. The effects box's own parameters are kept as the
+// room's newest scheme.
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -15,12 +15,11 @@
 #include "ktv/devices/effects_box.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/lists/strip_flings.h"
+#include "ui/services/devices/strip.h"
 #include "ui/services/devices/pages.h"
 #include "ui/services/devices/schemes.h"
-#include "ui/services/devices/strip.h"
 #include "ui/window/background.h"
 #include "ui/window/frame.h"
-#include "ui/window/offsets.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/registry.h"
@@ -59,9 +58,6 @@ constexpr StripPlace kStripPlace = {.firstSlot = 382,
 constexpr int kPanelTop = 162, kPanelWidth = 480, kPanelHeight = 360;
 constexpr int kDevicePanel = 380, kDeviceLeft = 40, kHistoryPanel = 381,
               kHistoryLeft = 450;  // slots, places on the strip
-
-ColumnStrip strip(kStripPlace, gnSmartDeviceConfigOffset, gnSmartDeviceConfigMoveOffset,
-                  gnSmartDeviceConfigMaxOffset, "schemes", kSmartDeviceConfigPage);
 
 struct FixedKey {
   uint32_t command;
@@ -115,13 +111,13 @@ void MeasureList() {
 }
 
 bool InList(int x, int y) {
-  const int inX = x + gnSmartDeviceConfigOffset - kHistoryLeft - kListLeft, inY = y - kPanelTop - kListTop;
+  const int inX = x + gSchemesStrip.Offset() - kHistoryLeft - kListLeft, inY = y - kPanelTop - kListTop;
   return inX >= 0 && inX < kListWidth && inY >= 0 && inY < kListHeight;
 }
 
 int ItemAt(int x, int y) {
   if (!InList(x, y)) return -1;
-  const int inX = x + gnSmartDeviceConfigOffset - kHistoryLeft - kListLeft;
+  const int inX = x + gSchemesStrip.Offset() - kHistoryLeft - kListLeft;
   const int inY = y - kPanelTop - kListTop + list.offset;
   const int n = inY / kItemY * 2 + inX / kItemX;
   const bool isInside = inX % kItemX < kItemWidth && inY % kItemY < kItemHeight;
@@ -191,15 +187,15 @@ void DrawFixedKey(const FixedKey& key, bool isPressed) {
 void OpenStrip() {
   auto schemes = std::make_shared<const std::vector<SchemeInfo>>(gpSchemeData);
   const int columns = PlacesFor(schemes->size()) / 2;
-  strip.Open(columns, columns * kStripPlace.pitch - 340,
-             [schemes, pictures = gpSmartDeviceConfigDC](int column, bool) {
-               MemoryDC picture(CreateCompatibleDCEx(ghDC, kStripPlace.width, kStripPlace.height));
-               for (int row = 0; row < 2; ++row) {
-                 if (const size_t n = size_t(2 * column + row); n < schemes->size())
-                   drawPublicSchemeItem(picture.get(), row * kRow, (*schemes)[n], *pictures);
-               }
-               return picture;
-             });
+  gSchemesStrip.Open(columns, columns * kStripPlace.pitch - 340,
+                     [schemes, pictures = gpSmartDeviceConfigDC](int column, bool) {
+                       MemoryDC picture(CreateCompatibleDCEx(ghDC, kStripPlace.width, kStripPlace.height));
+                       for (int row = 0; row < 2; ++row) {
+                         if (const size_t n = size_t(2 * column + row); n < schemes->size())
+                           drawPublicSchemeItem(picture.get(), row * kRow, (*schemes)[n], *pictures);
+                       }
+                       return picture;
+                     });
 }
 
 // ---- The box's own parameters: the service keeps them as the room's newest scheme
@@ -271,7 +267,7 @@ int Draw(WindowRecord&, int) {
   MemoryDC caption(CreateCompatibleDCEx(ghDC, kCaptionWidth, kCaptionHeight));
   Canvas(caption.get()).Write(0, 0, "您的设备方案都将记录保存在设备", PageText());
   ShowInSlot(kCaptionSlot, caption.get(), kCaptionWidth, kCaptionHeight);
-  strip.PaintVisible();
+  gSchemesStrip.PaintVisible();
   return 1;
 }
 
@@ -279,11 +275,11 @@ void DrawFrame(WindowRecord& view, int repaint) {
   FrameLock frame;
   GFX3D_Display_Clear3D(ghDisplay);
   if (view.lDBTotal > 0) {
-    const int offset = gnSmartDeviceConfigOffset;
+    const int offset = gSchemesStrip.Offset();
     DrawSlot(kDevicePanel, kDeviceLeft - offset, kPanelTop);
     DrawSlot(kHistoryPanel, kHistoryLeft - offset, kPanelTop);
     DrawListFrame(kHistoryLeft - offset);
-    strip.Draw();
+    gSchemesStrip.Draw();
   }
   for (const FixedKey& key : kFixedKeys) DrawSlot(key.slot, key.place.left, key.place.top);
   DrawSlot(kCaptionSlot, 40, 515);
@@ -303,7 +299,7 @@ void Redraw(WindowRecord& view) {
   OpenStrip();
   MeasureList();
   DrawList();
-  strip.PaintVisible();
+  gSchemesStrip.PaintVisible();
 }
 
 void Show(WindowRecord& view, Hotspot*, int32_t code) {
@@ -311,7 +307,7 @@ void Show(WindowRecord& view, Hotspot*, int32_t code) {
   if (code == kRedrawSchemes) Redraw(view);
   if (code == kRedrawSchemes && gpCurTopMenu) return DrawFrame(view, 1);  // below the pop-up
   const bool springs = code == kShowSpringEnd || code == kShowSpringStart;
-  if (!springs || !strip.SpringBack([&] { Present(view); })) Present(view);
+  if (!springs || !gSchemesStrip.SpringBack([&] { Present(view); })) Present(view);
 }
 
 // ---- Keys
@@ -322,9 +318,9 @@ uint32_t CommandAt(WindowRecord& view, int x, int y) {
   }
   if (view.lDBTotal == 0) return 0;
   if (const int item = ItemAt(x, y); item >= 0) return kFirstRoomScheme + uint32_t(item);
-  const int column = strip.ColumnAt(x), down = y - kStripPlace.top;
+  const int column = gSchemesStrip.ColumnAt(x), down = y - kStripPlace.top;
   if (column < 0 || down < 0 || down % kRow >= kCardHeight || down / kRow > 1) return 0;
-  view.lCurObject = strip.FirstVisible();
+  view.lCurObject = gSchemesStrip.FirstVisible();
   view.lCurData = 2 * view.lCurObject;
   return kFirstScheme + uint32_t(2 * column + down / kRow - view.lCurData);
 }
@@ -339,7 +335,7 @@ void ShowKey(WindowRecord& view, uint32_t command, bool isPressed) {
 }
 
 const StripPage kStripPage = {
-    strip, CommandAt, ShowKey,
+    gSchemesStrip, CommandAt, ShowKey,
     [](const WindowRecord& view) { return view.lDBTotal > 0 || gpLocalSchemeData.size() > 6; }, DragList};
 
 // An open pop-up goes first, and takes the tap with it.
@@ -379,7 +375,7 @@ void Destroy(WindowRecord& view) {
   StopDrawThread();
   view.lCurData = view.lCurObject = view.lDBTotal = 0;
   view.SetText({});
-  strip.Close();
+  gSchemesStrip.Close();
   for (int slot : {kDevicePanel, kHistoryPanel, kListSlot, kBarSlot, kCaptionSlot}) DropPictureSlot(slot);
   for (const FixedKey& key : kFixedKeys) DropPictureSlot(key.slot);
   gpSchemeData.clear();
@@ -391,13 +387,10 @@ void Destroy(WindowRecord& view) {
 
 }  // namespace
 
+ColumnStrip gSchemesStrip(kStripPlace, "schemes", kSmartDeviceConfigPage);
+
 void ViewSmartDeviceConfigCreate(WindowRecord& view) {
   view.on = {.Create = ViewSmartDeviceConfigCreate};
-  view.on.Fling = [](WindowRecord&, int direction, int speed) {
-    FlingColumns({gnSmartDeviceConfigOffset, gnSmartDeviceConfigMaxOffset, &gnSmartDeviceConfigMoveOffset,
-                  [] { strip.Turn(); }},
-                 direction, speed);
-  };
   view.lPageSize = 3;
   view.lCurData = view.lCurObject = view.lDBTotal = 0;
   view.pNavigation = nullptr;
@@ -414,18 +407,16 @@ void ViewSmartDeviceConfigCreate(WindowRecord& view) {
              .Destroy = Destroy,
              .Initialize = Initialize,
              .Press = ClientViewPressShell,
-             .LBtnUp = [](WindowRecord& v, uint32_t, int x, int y) { ReleaseStripPage(v, kStripPage, x, y); },
-             .LBtnDown =
-                 [](WindowRecord& v, uint32_t, int x, int y) {
-                   list.hasPen = InList(x, y);
-                   PressStripPage(v, kStripPage, x, y);
-                 },
-             .MouseMove = [](WindowRecord& v, uint32_t, int x, int y) { MoveStripPage(v, kStripPage, x, y); },
              .HandleLBtnUp = RunCommand,
              .Draw = Draw,
              .Show = Show,
              .IdlePro = DrawFrame,
              .Proc = ViewWindowProcNormal};
+  UseStripPen<kStripPage>(view.on);
+  view.on.LBtnDown = [](WindowRecord& v, uint32_t, int x, int y) {
+    list.hasPen = InList(x, y);
+    PressStripPage(v, kStripPage, x, y);
+  };
   gLeftTopPanel.Draw();
   KR3D_UpdateBGSurface();
 }

@@ -1,5 +1,5 @@
-// Staff see the room's smart devices, and those that it could have, as cards on a strip. A tap on one of the
-// room's opens its configuration.
+// Staff see the room's smart devices, and those that it could have, as cards on a gDevicesStrip. A tap on one
+// of the room's opens its configuration.
 #include <algorithm>
 #include <string>
 
@@ -11,13 +11,12 @@
 #include "ktv/room_slots.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/lists/strip_flings.h"
+#include "ui/services/devices/strip.h"
 #include "ui/services/devices/pages.h"
 #include "ui/services/devices/pictures.h"
 #include "ui/services/devices/schemes.h"
-#include "ui/services/devices/strip.h"
 #include "ui/window/background.h"
 #include "ui/window/frame.h"
-#include "ui/window/offsets.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/registry.h"
@@ -47,8 +46,6 @@ constexpr KRRect kReturnPlace = {1174, 541, 1244, 580};
 
 enum { kCardPicture, kReturnPicture };
 
-ColumnStrip strip(kStripPlace, gnSmartDevicesOffset, gnSmartDevicesMoveOffset, gnSmartDevicesMaxOffset,
-                  "smart devices", kSmartDevicesPage);
 PagePictures pictures;
 
 // The room's devices come first, in columns of their own.
@@ -113,15 +110,15 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   MakePictureSlot(kReturnSlot, kReturnPlace.right - kReturnPlace.left,
                   kReturnPlace.bottom - kReturnPlace.top);
   const int columns = view.lDBTotal / 2;
-  strip.Open(columns, columns * kStripPlace.pitch - kRoom,
-             [found, card = (*pictures)[kCardPicture]](int n, bool whole) {
-               return PaintColumn(*found, card, n, whole);
-             });
+  gDevicesStrip.Open(columns, columns * kStripPlace.pitch - kRoom,
+                     [found, card = (*pictures)[kCardPicture]](int n, bool whole) {
+                       return PaintColumn(*found, card, n, whole);
+                     });
   return 1;
 }
 
 int Draw(WindowRecord&, int) {
-  strip.PaintVisible();
+  gDevicesStrip.PaintVisible();
   WriteTitle(kLocalTitle, "您正在使用以下智能KTV设备");
   WriteTitle(kPublicTitle, "还有这些设备可以使用");
   ShowReturnKey(false);
@@ -131,8 +128,8 @@ int Draw(WindowRecord&, int) {
 void DrawFrame(WindowRecord& view, int repaint) {
   FrameLock frame;
   GFX3D_Display_Clear3D(ghDisplay);
-  strip.Draw();
-  const int left = kStripPlace.left - gnSmartDevicesOffset;
+  gDevicesStrip.Draw();
+  const int left = kStripPlace.left - gDevicesStrip.Offset();
   DrawSlot(kLocalTitle, left, kTitleTop);
   DrawSlot(kPublicTitle, left + devices->LocalPlaces() / 2 * kStripPlace.pitch, kTitleTop);
   DrawSlot(kReturnSlot, kReturnPlace.left, kReturnPlace.top);
@@ -148,14 +145,14 @@ void Present(WindowRecord& view) {
 void Show(WindowRecord& view, Hotspot*, int32_t code) {
   if ((code & 0xffff) == kKeepShowing) return;
   const bool springs = code == kShowSpringEnd || code == kShowSpringStart;
-  if (!springs || !strip.SpringBack([&] { Present(view); })) Present(view);
+  if (!springs || !gDevicesStrip.SpringBack([&] { Present(view); })) Present(view);
 }
 
 uint32_t CommandAt(WindowRecord& view, int x, int y) {
   if (KRPtInRect(&kReturnPlace, {x, y})) return kReturn;
-  const int column = strip.ColumnAt(x), down = y - kStripPlace.top;
+  const int column = gDevicesStrip.ColumnAt(x), down = y - kStripPlace.top;
   if (column < 0 || down < 0 || down % kRow >= kCardHeight || down / kRow > 1) return 0;
-  view.lCurObject = view.lCurData = 2 * strip.FirstVisible();
+  view.lCurObject = view.lCurData = 2 * gDevicesStrip.FirstVisible();
   const int place = 2 * column + down / kRow;
   return devices->At(place) ? kFirstCard + uint32_t(place - view.lCurData) : 0;
 }
@@ -166,7 +163,7 @@ void ShowKey(WindowRecord& view, uint32_t command, bool isPressed) {
   Present(view);
 }
 
-const StripPage kStripPage = {strip, CommandAt, ShowKey,
+const StripPage kStripPage = {gDevicesStrip, CommandAt, ShowKey,
                               [](const WindowRecord& view) { return view.lDBTotal > 0; }};
 
 void GoToFirstPage() {
@@ -203,7 +200,7 @@ void Destroy(WindowRecord& view) {
   StopDrawThread();
   view.lCurData = view.lCurObject = view.lDBTotal = 0;
   view.SetText({});
-  strip.Close();
+  gDevicesStrip.Close();
   for (int slot : {kLocalTitle, kPublicTitle, kReturnSlot}) DropPictureSlot(slot);
   pictures.reset();
   KR3D_UpdateBGSurface();
@@ -219,13 +216,10 @@ void LeaveDevicePages() {
 
 }  // namespace
 
+ColumnStrip gDevicesStrip(kStripPlace, "smart devices", kSmartDevicesPage);
+
 void ViewSmartDevicesCreate(WindowRecord& view) {
   view.on = {.Create = ViewSmartDevicesCreate};
-  view.on.Fling = [](WindowRecord&, int direction, int speed) {
-    FlingColumns(
-        {gnSmartDevicesOffset, gnSmartDevicesMaxOffset, &gnSmartDevicesMoveOffset, [] { strip.Turn(); }},
-        direction, speed);
-  };
   view.lCurData = view.lCurObject = view.lDBTotal = 0;
   view.lPageSize = 6;
   view.pNavigation = nullptr;
@@ -238,14 +232,12 @@ void ViewSmartDevicesCreate(WindowRecord& view) {
              .Destroy = Destroy,
              .Initialize = Initialize,
              .Press = ClientViewPressShell,
-             .LBtnUp = [](WindowRecord& v, uint32_t, int x, int y) { ReleaseStripPage(v, kStripPage, x, y); },
-             .LBtnDown = [](WindowRecord& v, uint32_t, int x, int y) { PressStripPage(v, kStripPage, x, y); },
-             .MouseMove = [](WindowRecord& v, uint32_t, int x, int y) { MoveStripPage(v, kStripPage, x, y); },
              .HandleLBtnUp = RunCommand,
              .Draw = Draw,
              .Show = Show,
              .IdlePro = DrawFrame,
              .Proc = ViewWindowProcNormal};
+  UseStripPen<kStripPage>(view.on);
   gLeftTopPanel.Draw();
   KR3D_UpdateBGSurface();
 }

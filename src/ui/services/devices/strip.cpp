@@ -6,6 +6,7 @@
 
 #include "gfx3d/display.h"
 #include "gfx3d/object.h"
+#include "ui/lists/strip_flings.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/motion/glide.h"
 #include "ui/window/pictures.h"
@@ -20,12 +21,8 @@ constexpr int kScreen = 1280;
 
 }  // namespace
 
-ColumnStrip::ColumnStrip(const StripPlace& place, SharedInt& offset, SharedInt& moveOffset, SharedInt& end,
-                         const char* name, uint32_t page)
+ColumnStrip::ColumnStrip(const StripPlace& place, const char* name, uint32_t page)
     : place_(place),
-      offset_(offset),
-      moveOffset_(moveOffset),
-      end_(end),
       page_(page),
       painter_(name, painting_, [this] { PaintAhead(false); }),
       loader_(name, loading_, [this] { PaintAhead(true); }) {}
@@ -39,7 +36,7 @@ void ColumnStrip::Open(int columns, int end, Paint paint) {
   painted_.assign(size_t(place_.ring), {});
   paint_ = std::move(paint);
   columns_ = columns;
-  offset_ = moveOffset_ = 0;
+  offset_ = 0;
   end_ = std::max(end, 0);
 }
 
@@ -51,7 +48,7 @@ void ColumnStrip::Close() {
   }
   painted_.clear();
   paint_ = nullptr;
-  columns_ = offset_ = moveOffset_ = end_ = 0;
+  columns_ = offset_ = end_ = 0;
 }
 
 // ---- Columns
@@ -135,12 +132,15 @@ void ColumnStrip::PaintAhead(bool whole) {
 // ---- Moving
 
 void ColumnStrip::MoveBy(int step) {
-  const int to = std::clamp(offset_ + step, -kOverscroll, end_ + kOverscroll);
-  offset_ = moveOffset_ = to;
-  Turn();
+  offset_ = std::clamp(offset_ + step, -kOverscroll, end_ + kOverscroll);
+  LoadAhead();
 }
 
-void ColumnStrip::Turn() {
+void ColumnStrip::Fling(int direction, int speed) {
+  FlingColumns({offset_, end_, [this] { LoadAhead(); }}, direction, speed);
+}
+
+void ColumnStrip::LoadAhead() {
   std::unique_lock held(lock_);
   const bool lacksColumn = FindNext(false) >= 0, lacksPictures = FindNext(true) >= 0;
   held.unlock();
@@ -153,7 +153,6 @@ bool ColumnStrip::SpringBack(const std::function<void()>& show) {
   if (home == offset_) return false;
   ktv::SpringBack(home - offset_, [&](int step) {
     offset_ += step;
-    moveOffset_ = offset_.load();
     show();
   });
   return true;

@@ -21,9 +21,7 @@ struct StripPlace {
 
 class ColumnStrip {
  public:
-  // Both offsets move together: view_flings.cpp flings the first, hit tests read the second.
-  ColumnStrip(const StripPlace& place, SharedInt& offset, SharedInt& moveOffset, SharedInt& end,
-              const char* name, uint32_t page);
+  ColumnStrip(const StripPlace& place, const char* name, uint32_t page);
 
   // Paints column n; runs on several threads. `whole` 0: without what a server is still to send. Null: empty.
   using Paint = std::function<MemoryDC(int n, bool whole)>;
@@ -32,13 +30,15 @@ class ColumnStrip {
   void PaintVisible();  // at once, without what servers are still to send
 
   int Columns() const { return columns_; }
+  int Offset() const { return offset_; }  // scrolled by, in pixels
+  int End() const { return end_; }        // with the last column at rest
   int FirstVisible() const;
   int ColumnAt(int x) const;  // on the screen, -1: none
 
   // The visible columns, into the current frame.
   void Draw() const;
-  void MoveBy(int step);  // no further than the overscroll
-  void Turn();            // after a fling's step: loads ahead
+  void MoveBy(int step);                 // no further than the overscroll
+  void Fling(int direction, int speed);  // on the draw thread
   bool IsBeyondEnds() const { return offset_ < 0 || offset_ > end_; }
   bool SpringBack(const std::function<void()>& show);  // false: it stands within its ends
   void StopLoading() {
@@ -54,11 +54,11 @@ class ColumnStrip {
   int FindNext(bool whole) const;  // -1: none
   void Update(int visit, int column, bool whole, const MemoryDC& picture);
   void PaintAhead(bool whole);
+  void LoadAhead();
 
   const StripPlace place_;
-  SharedInt &offset_, &moveOffset_, &end_;
   const uint32_t page_;
-  SharedInt columns_{0};
+  SharedInt columns_{0}, offset_{0}, end_{0};
 
   mutable std::mutex lock_;  // guards what follows, and the 3-D pictures
   std::vector<Painted> painted_;
@@ -83,5 +83,15 @@ struct StripPage {
 void PressStripPage(WindowRecord& view, const StripPage& page, int x, int y);
 void MoveStripPage(WindowRecord& view, const StripPage& page, int x, int y);
 void ReleaseStripPage(WindowRecord& view, const StripPage& page, int x, int y);
+
+template <const StripPage& page>
+void UseStripPen(WindowSlots& on) {
+  on.LBtnDown = [](WindowRecord& view, uint32_t, int x, int y) { PressStripPage(view, page, x, y); };
+  on.MouseMove = [](WindowRecord& view, uint32_t, int x, int y) { MoveStripPage(view, page, x, y); };
+  on.LBtnUp = [](WindowRecord& view, uint32_t, int x, int y) { ReleaseStripPage(view, page, x, y); };
+  on.Fling = [](WindowRecord&, int direction, int speed) { page.strip.Fling(direction, speed); };
+}
+
+extern ColumnStrip gDevicesStrip, gSchemesStrip;  // of the smart devices' two pages
 
 }  // namespace ktv

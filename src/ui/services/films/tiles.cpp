@@ -15,14 +15,13 @@ namespace {
 constexpr int kFirstSlot = 194;
 constexpr int kSlice = 256, kSlicesOnScreen = kPanelWidth / kSlice + 1, kSlicesAhead = 3;
 
-SharedInt scrolled{0}, mostScrolled{0}, inColumn{0};
 BandPen pen;
 std::vector<KMRect> places;  // with the band at its start
 std::optional<size_t> tapped;
 
 std::optional<size_t> TileAt(int x, int y) {
   if (x < Tiles().Shape().clipLeft) return {};
-  x += scrolled;
+  x += Tiles().Offset();
   for (size_t n = places.size(); n-- > 0;) {  // the last one lies on top
     const KMRect& tile = places[n];
     if (x >= tile.x && x < tile.x + tile.w && y >= tile.y && y < tile.y + tile.h) return n;
@@ -35,16 +34,13 @@ void Press(WindowRecord& page, Hotspot& button, int x, int y) {
   page.Show(&button, kShowPressed);
 }
 
-void Start(WindowRecord& page, BandShape shape, ColumnBand::Content content, int end,
-           const TileMotion& motion) {
+void Start(WindowRecord& page, BandShape shape, ColumnBand::Content content, const TileMotion& motion) {
   EndMotions();
-
   shape.fling = {.cap = 60};
   shape.clipLeft = motion.clipLeft;
   shape.stretch = motion.stretch;
   shape.flingStopsAtEnd = true;
   Tiles().Reshape(shape);
-  mostScrolled = std::max(end, 0);
   pen.top = motion.top;
   pen.bottom = motion.bottom;
   pen.flingMessage = motion.flingMessage;
@@ -55,7 +51,7 @@ void Start(WindowRecord& page, BandShape shape, ColumnBand::Content content, int
 }  // namespace
 
 ColumnBand& Tiles() {
-  static ColumnBand band("films", {}, scrolled, mostScrolled, inColumn);
+  static ColumnBand band("films", {});
   return band;
 }
 
@@ -85,15 +81,26 @@ void StartTileRow(WindowRecord& page, const TileRow& row, size_t count, const Ti
   for (int n = 0; n < columns; ++n) places.push_back({left + n * row.pitch, top, width, height});
   const KMRect box = {0, 0, width, height};
   page.lPageSize = row.whole;
-  Start(page, {1, left, top, width, height, row.pitch, kFirstSlot, 3 * row.whole, row.whole},
+  Start(page,
+        {.rows = 1,
+         .left = left,
+         .top = top,
+         .width = width,
+         .height = height,
+         .pitch = row.pitch,
+         .slot = kFirstSlot,
+         .places = 3 * row.whole,
+         .before = row.whole,
+         .restAtEnd = row.rest},
         {.columns = columns,
          .onScreen = onScreen,
          .paint = [paint = std::move(paint), box](HDC to, int n) { paint(to, size_t(n), box); }},
-        columns < onScreen ? 0 : (columns - onScreen) * row.pitch + row.rest, motion);
+        motion);
 }
 
 void StartTileSheet(WindowRecord& page, std::vector<KMRect> tiles, int end, const TileMotion& motion,
                     TilePainter paint) {
+  end = std::max(end, 0);
   int top = tiles.empty() ? page.rcWindow.top : tiles[0].y, bottom = top + 1;
   for (const KMRect& tile : tiles) {
     top = std::min(top, tile.y);
@@ -109,10 +116,11 @@ void StartTileSheet(WindowRecord& page, std::vector<KMRect> tiles, int end, cons
   Start(
       page,
       {1, 0, top, kSlice, bottom - top, kSlice, kFirstSlot, kSlicesOnScreen + 2 * kSlicesAhead, kSlicesAhead},
-      {.columns = std::max(end, 0) / kSlice + kSlicesOnScreen,
+      {.columns = end / kSlice + kSlicesOnScreen,
        .onScreen = kSlicesOnScreen,
+       .end = end,
        .paint = std::move(paintSlice)},
-      end, motion);
+      motion);
 }
 
 void EndTiles() {

@@ -18,7 +18,6 @@
 #include "ui/window/background.h"
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
-#include "ui/window/offsets.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
@@ -81,7 +80,6 @@ void PaintRow(HDC to, int row) {
 
 void DrawList(HDC to) {
   constexpr int kWay = kTrack.bottom - kTrack.top, kThumbTop = 130, kThumbBottom = 550;
-  gnNetSportLiveOffset = list.Offset() % kPitch;
   list.Draw(to);
   ClearArea(to, kTrack);
   if (list.Rows() <= kRowsSeen) return;

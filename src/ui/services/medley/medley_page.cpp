@@ -61,25 +61,19 @@ constexpr uint32_t kFirstCellCommand = 0x11306000;
 uint32_t KindOf(uint32_t command) { return command & 0xffff0; }
 int NumberOf(uint32_t command) { return int(command & 0xf); }
 
-SharedInt gnChuanShaoOffset{0}, maxOffset{0}, inColumn{0};
 SharedInt columns{0};
 std::shared_ptr<const MedleySongs> songs;  // the painters keep the list that they have begun with
 Errand usersErrand, favouritesErrand;
 
 ColumnBand& Band() {
-  static ColumnBand band("medley",
-                         {.rows = kRows,
-                          .left = kLeft,
-                          .top = kTop,
-                          .width = kPitch,
-                          .height = kRows * kRowHeight,
-                          .pitch = kPitch,
-                          .slot = 104,
-                          .places = 6,
-                          .before = 2,
-                          .isPages = true,
-                          .clipLeft = kLeft},
-                         gnChuanShaoOffset, maxOffset, inColumn);
+  static ColumnBand band("medley", RowColumns({.rows = kRows,
+                                               .left = kLeft,
+                                               .top = kTop,
+                                               .width = kPitch,
+                                               .height = kRows * kRowHeight,
+                                               .pitch = kPitch,
+                                               .clipLeft = kLeft},
+                                              104));
   return band;
 }
 
@@ -151,8 +145,7 @@ void ListSongs(WindowRecord& view, MedleySongs found) {
   view.lDBTotal = int32_t(songs->size());
   columns = (view.lDBTotal + kRows - 1) / kRows;
   const int first = view.lCurData, lastFirst = std::max(0, columns - kOnScreen);
-  StartColumns<kList>(view, maxOffset,
-                      [list = songs](HDC to, int column) { PaintColumn(to, *list, column); });
+  StartColumns<kList>(view, [list = songs](HDC to, int column) { PaintColumn(to, *list, column); });
   if (first > 0 && first <= lastFirst) Band().Scroll(first);
 }
 

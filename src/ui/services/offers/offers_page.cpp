@@ -21,7 +21,6 @@
 #include "ui/window/buttons.h"
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
@@ -36,8 +35,7 @@ namespace ktv {
 namespace {
 
 constexpr char kSource[] = "ui/offers_page";
-constexpr int kLeft = 40, kPitch = 280, kLargePitch = 471, kRestAtEnd = 176, kFirstCardSlot = 271,
-              kTabsSlot = 283;
+constexpr int kLeft = 40, kPitch = 280, kLargePitch = 471, kFirstCardSlot = 271, kTabsSlot = 283;
 
 // The cards' buttons: this command and the card's place, from the one that has just left the screen.
 constexpr uint32_t kCardButtons = 0xf1700000, kPlaces = 7;
@@ -54,20 +52,19 @@ bool isEntering = false;
 
 template <int top, CardSize card, int pitch = kPitch, int whole = 4>
 ColumnBand& BandOf() {
-  static ColumnBand band("offers",
-                         {.rows = 1,
-                          .left = kLeft,
-                          .top = top,
-                          .width = card.width,
-                          .height = card.height,
-                          .pitch = pitch,
-                          .slot = kFirstCardSlot,
-                          .places = 3 * whole,
-                          .before = whole,
-                          .fling = {.cap = 60},
-                          .stretch = 200,
-                          .flingStopsAtEnd = true},
-                         gnCardsOffset, gnCardsMaxOffset, gnDiscountOffset);
+  static ColumnBand band("offers", {.rows = 1,
+                                    .left = kLeft,
+                                    .top = top,
+                                    .width = card.width,
+                                    .height = card.height,
+                                    .pitch = pitch,
+                                    .slot = kFirstCardSlot,
+                                    .places = 3 * whole,
+                                    .before = whole,
+                                    .fling = {.cap = 60},
+                                    .stretch = 200,
+                                    .flingStopsAtEnd = true,
+                                    .restAtEnd = 176});
   return band;
 }
 
@@ -136,8 +133,7 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   view.lDBTotal = cards.count;
   openCard = std::move(cards.open);
   PageStack.dwOwnerModuleID = view.dwModuleID;
-  StartCards(view, {.columns = cards.count, .onScreen = view.lPageSize + 1, .paint = std::move(cards.paint)},
-             kRestAtEnd);
+  StartCards(view, {.columns = cards.count, .onScreen = view.lPageSize + 1, .paint = std::move(cards.paint)});
   KRDebugFunction(kSource, __LINE__, "End DiscountViewInitialize.");
   return 1;
 }

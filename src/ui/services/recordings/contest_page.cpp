@@ -55,7 +55,7 @@ enum Kind : uint32_t {
   kAllSongs = 0x48000,
 };
 
-SharedInt offset{0}, maxOffset{0}, inColumn{0}, busy{0};
+SharedInt busy{0};
 
 struct Contest {
   GrowingList<SquareSongRecord> songs;
@@ -69,18 +69,9 @@ std::shared_ptr<Contest> lists[3];  // by gnSquareSongType; null: not asked yet
 SharedList<Contest> shown;
 
 ColumnBand& Columns() {
-  static ColumnBand band("contest songs",
-                         {.rows = 3,
-                          .left = 40,
-                          .top = 180,
-                          .width = 600,
-                          .height = 360,
-                          .pitch = 640,
-                          .slot = 129,
-                          .places = 6,
-                          .before = 2,
-                          .isPages = true},
-                         offset, maxOffset, inColumn);
+  static ColumnBand band(
+      "contest songs",
+      RowColumns({.rows = 3, .left = 40, .top = 180, .width = 600, .height = 360, .pitch = 640}));
   return band;
 }
 
@@ -272,8 +263,7 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   view.lDBTotal = list->songs.Size();
   shown.Set(list);
   PageStack.dwOwnerModuleID = view.dwModuleID;
-  StartRows<kPage>(view, maxOffset,
-                   [list](HDC to, int row, int record) { PaintCard(*list, record, to, row); });
+  StartRows<kPage>(view, [list](HDC to, int row, int record) { PaintCard(*list, record, to, row); });
   view.SetText(gszSquareSongSearchWord);
   gNavigationView.Initialize(intptr_t(view.czNavigation), 1);
   PlaceSearchCross(view);
@@ -329,11 +319,7 @@ void LoadSquareSongs() {
 
 void SquareSongViewCreate(WindowRecord& view) {
   if (gnMasterTotalType == 0) gnMasterTotalType = 1;
-  InstallRowPage<kPage>(view);
-  view.on.Destroy = Destroy;
-  view.on.Initialize = Initialize;
-  view.on.HandleLBtnUp = HandleLBtnUp;
-  view.pNavigation = &gNavigationView;
+  InstallRowPage<kPage>(view, {.Destroy = Destroy, .Initialize = Initialize, .HandleLBtnUp = HandleLBtnUp});
   KR3D_UpdateBGSurface();
 }
 

@@ -14,6 +14,7 @@
 #include "ui/bars/left_top_panel.h"
 #include "ui/keyboards/song_filter.h"
 #include "ui/lists/band_pen.h"
+#include "ui/lists/card_wall.h"
 #include "ui/lists/list_frame.h"
 #include "ui/lists/navigation_bar.h"
 #include "ui/lists/row_page.h"
@@ -26,7 +27,6 @@
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/motion/page_effects.h"
-#include "ui/window/offsets.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/message_box.h"
@@ -41,7 +41,7 @@ namespace ktv {
 namespace {
 
 constexpr char kSource[] = "test/ViewSquare";
-constexpr int kRows = 2, kColumns = 8, kOnPage = kRows * kColumns;
+constexpr int kRows = 2, kColumns = 8;
 constexpr int kWidth = 154, kHeight = 186, kPitchX = 164, kPitchY = 188, kLeft = 40, kTop = 163;
 constexpr int kZoomSlot = 40, kZoomed = 186;
 constexpr PhotoAlbum::Kind kPhotos = {"GetMasterPhoto_V2", 16, 150};
@@ -53,12 +53,9 @@ enum Kind : uint32_t {
   kDropSearch = 0x08000,
   kHome = 0x09000,
   kSearch = 0x46000,
-  kCard = 0x51000,        // 16 of them
-  kCardBefore = 0x71000,  // the column left of them
-  kCardAfter = 0x81000,   // and the one right of them
 };
 
-SharedInt gnActorOffset{0}, gnActorMaxOffset{0}, busy{0};
+SharedInt busy{0};
 
 // A list with the photos that have come for it.
 struct Masters {
@@ -79,18 +76,17 @@ SharedList<Masters> shown;
 int pressed = -1;
 
 ColumnBand& Wall() {
-  static ColumnBand band("masters",
-                         {.rows = kRows,
-                          .left = kLeft,
-                          .top = kTop,
-                          .width = kWidth,
-                          .height = kPitchY + kHeight,
-                          .pitch = kPitchX,
-                          .slot = 16,
-                          .places = 3 * kColumns,
-                          .before = kColumns,
-                          .fling = kCardsFling},
-                         gnActorOffset, gnActorMaxOffset, gnSquareOffset);
+  static ColumnBand band("masters", {.rows = kRows,
+                                     .left = kLeft,
+                                     .top = kTop,
+                                     .width = kWidth,
+                                     .height = kPitchY + kHeight,
+                                     .pitch = kPitchX,
+                                     .slot = 16,
+                                     .places = 3 * kColumns,
+                                     .before = kColumns,
+                                     .fling = kCardsFling,
+                                     .restAtEnd = 58});
   return band;
 }
 
@@ -102,20 +98,7 @@ PageLoader& Photographer() {
   return loader;
 }
 
-int MasterOf(const WindowRecord& view, uint32_t command) {
-  const int kind = int(KindOf(command)), first = Wall().First() * kRows;
-  int card = -1;
-  if (kind >= int(kCard) && kind < int(kCard) + kOnPage * 0x1000)
-    card = (kind - int(kCard)) >> 12;
-  else if (kind >= int(kCardAfter) && kind < int(kCardAfter) + kRows * 0x1000)
-    card = kOnPage + ((kind - int(kCardAfter)) >> 12);
-  else if (kind >= int(kCardBefore) && kind < int(kCardBefore) + kRows * 0x1000)
-    card = ((kind - int(kCardBefore)) >> 12) - kRows;
-  else
-    return -1;
-  const int master = first + card;
-  return master >= 0 && master < view.lDBTotal ? master : -1;
-}
+constexpr CardWall kCards = {.band = Wall, .columns = kColumns, .rowPitch = kPitchY};
 
 // ---- Data
 
@@ -160,21 +143,13 @@ void PaintCards(Masters& list, int column, HDC to) {
   Photographer().Request();
 }
 
-void DrawCounter() {
-  const WindowRecord& view = gClientView[kMastersView];
-  const int pages = (view.lDBTotal + kOnPage - 1) / kOnPage;
-  DrawPageCounter(Wall().OnLastPage() ? pages : Wall().First() / kColumns + 1, pages);
-}
-
 void StartWall(WindowRecord& view, std::shared_ptr<Masters> list) {
-  const int columns = (view.lDBTotal + kRows - 1) / kRows;
-  gnActorMaxOffset = columns < kColumns ? 0 : (columns - kColumns) * kPitchX + 58;
   shown.Set(list);
   Wall().Start(view,
-               {.columns = columns,
+               {.columns = (view.lDBTotal + kRows - 1) / kRows,
                 .onScreen = kColumns,
                 .paint = [list](HDC to, int column) { PaintCards(*list, column, to); }},
-               DrawCounter);
+               [] { DrawWallCounter(Wall()); });
 }
 
 void Navigate(WindowRecord& view, const std::string& way) {
@@ -218,18 +193,12 @@ int Initialize(WindowRecord& view, intptr_t mode, intptr_t, intptr_t) {
 
 // ---- Drawing
 
-void PutPressed() {
-  const int column = pressed / kRows - Wall().First();
-  if (pressed >= 0)
-    PutObject(kZoomSlot, float(kLeft + column * kPitchX - gnSquareOffset - 16),
-              float(kTop + pressed % kRows * kPitchY - 16));
-}
-
 void DrawFrame(float shift, float opacity, float depth, bool present) {
   FrameLock frame;
   BeginListFrame();
   Wall().Draw(shift, opacity, depth);
-  PutPressed();
+  if (const KRPoint card = PlaceOfCard(kCards, pressed); pressed >= 0)
+    PutObject(kZoomSlot, float(card.x - 16), float(card.y - 16));
   PutTabs(shift, opacity, depth);
   PutEdge(shift, opacity, depth);
   if (present) ShowListFrame();
@@ -251,7 +220,7 @@ ButtonLook LookOf(const WindowRecord& view, uint32_t command) {
     case kTabKind:
       return {true, IsChosenTab(command) ? kHeld : kNormal};
   }
-  return ShownIf(MasterOf(view, command) >= 0);
+  return ShownIf(CardAt(kCards, view, command) >= 0);
 }
 
 void UpdateButtons(WindowRecord& view) {
@@ -271,10 +240,7 @@ int Draw(WindowRecord& view, int mode) {
   ClearArea(ghScrWithOutBGMemDC, view.rcWindow);
   ShowNoBGModuleHotspot(ghScrWithOutBGMemDC, view);
   DrawAroundCommunity(view);
-  DrawCounter();
-  Wall().Paint(0, kColumns);
-  Wall().PaintAhead(kTowardsStart);
-  Wall().PaintAhead(kTowardsEnd);
+  PaintWall(kCards);
   return 1;
 }
 
@@ -294,7 +260,7 @@ void ZoomCard(int master) {
 void ShowButton(WindowRecord& view, const Hotspot& button, int32_t code) {
   const bool isDown = (code & 0xff00) == kShowPressed;
   const int state = isDown ? int(kPressed) : int(button.wState);
-  pressed = isDown ? MasterOf(view, button.dwID) : -1;
+  pressed = isDown ? CardAt(kCards, view, button.dwID) : -1;
   pressed >= 0 ? ZoomCard(pressed) : DrawCommunityButton(view, button, state);
   ShowFrame();
 }
@@ -319,7 +285,7 @@ void Show(WindowRecord& view, Hotspot* button, int32_t code) {
 void TurnPage(WindowRecord& view, int direction) {
   Wall().TurnToPageStart(direction);
   // The last column stands half outside.
-  if (direction > 0 && Wall().OnLastPage()) Wall().Drag(gnActorMaxOffset - gnActorOffset);
+  if (direction > 0 && Wall().OnLastPage()) Wall().Drag(Wall().MaxOffset() - Wall().Offset());
   view.Show();
 }
 
@@ -369,7 +335,7 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
       OpenCommunitySearch();
       break;
     default:
-      if (const int master = MasterOf(view, command); master >= 0) OpenWorks(master);
+      if (const int master = CardAt(kCards, view, command); master >= 0) OpenWorks(master);
   }
   return 1;
 }
@@ -395,27 +361,13 @@ void Destroy(WindowRecord& view) {
   ForgetPage(view);
 }
 
-void AddCards(HotspotList& buttons, uint32_t firstKind, int column, int columns) {
-  for (int n = 0; n < columns * kRows; ++n) {
-    const int x = kLeft + (column + n / kRows) * kPitchX, y = kTop - 80 + n % kRows * kPitchY;
-    Hotspot card;
-    card.dwID = 0x10200000 + firstKind + uint32_t(n) * 0x1000;
-    card.byAttribute = 1;
-    card.wFlags = kLive | kStateFrame;
-    card.rcHotspot = {x, y, x + kWidth, y + kHeight};
-    buttons.push_front(std::move(card));
-  }
-}
-
 }  // namespace
 
 bool MastersAreKept() { return Wall().IsOn(&gClientView[kMastersView]); }
 
 void InitMasterHotSpot(WindowRecord& view) {
   HotspotList& buttons = view.Hotspots();
-  AddCards(buttons, kCardBefore, -1, 1);
-  AddCards(buttons, kCardAfter, kColumns, 1);
-  AddCards(buttons, kCard, 0, kColumns);
+  AddCardButtons(kCards, buttons);
   AddTabs(buttons);
 }
 
@@ -432,7 +384,7 @@ void SquareViewCreate(WindowRecord& view) {
     DrawFrame(0, 1, 0, false);
     if (copy) GFX3D_GetDisplay();
   };
-  view.lPageSize = kOnPage;
+  view.lPageSize = kRows * kColumns;
   view.pNavigation = &gNavigationView;
   pressed = -1;
   MakePictureSlot(kZoomSlot, kZoomed, kZoomed);

@@ -70,24 +70,14 @@ enum Kind : uint32_t {
   kHome = 0x19000,
 };
 
-SharedInt offset{0}, maxOffset{0}, inColumn{0};
 using RecordingList = const std::vector<RecordingRecord>;
 SharedList<RecordingList> shown;
 PicturePtr showBackground;  // of the talent show
 
 ColumnBand& Columns() {
-  static ColumnBand band("recordings",
-                         {.rows = 5,
-                          .left = 40,
-                          .top = kTop,
-                          .width = 540,
-                          .height = 440,
-                          .pitch = 660,
-                          .slot = 129,
-                          .places = 6,
-                          .before = 2,
-                          .isPages = true},
-                         offset, maxOffset, inColumn);
+  static ColumnBand band(
+      "recordings",
+      RowColumns({.rows = 5, .left = 40, .top = kTop, .width = 540, .height = 440, .pitch = 660}));
   return band;
 }
 
@@ -359,9 +349,8 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   const auto records = view.Records<RecordingRecord>();
   auto list = std::make_shared<RecordingList>(records.begin(), records.end());
   shown.Set(list);
-  StartRows<kPage>(view, maxOffset, [list](HDC to, int row, int record) {
-    PaintRow((*list)[size_t(record)], record, to, row);
-  });
+  StartRows<kPage>(
+      view, [list](HDC to, int row, int record) { PaintRow((*list)[size_t(record)], record, to, row); });
   return 1;
 }
 
@@ -428,11 +417,7 @@ int MyKSongViewBGLoad() {
 }
 
 void MyKSongViewCreate(WindowRecord& view) {
-  InstallRowPage<kPage>(view);
-  view.on.Destroy = Destroy;
-  view.on.Initialize = Initialize;
-  view.on.HandleLBtnUp = HandleLBtnUp;
-  view.pNavigation = &gNavigationView;
+  InstallRowPage<kPage>(view, {.Destroy = Destroy, .Initialize = Initialize, .HandleLBtnUp = HandleLBtnUp});
   gCurOperateKMasterID = 0;
   MakePictureSlot(kHintSlot, kHintPlace.right - kHintPlace.left, kHintPlace.bottom - kHintPlace.top);
   LayOwnBackground();

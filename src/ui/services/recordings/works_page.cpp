@@ -41,23 +41,13 @@ enum Kind : uint32_t {
   kStop = 0x0b000,
 };
 
-SharedInt offset{0}, maxOffset{0}, inColumn{0}, busy{0};
+SharedInt busy{0};
 using Works = GrowingList<KWorkRecord>;
 SharedList<Works> shown;
 
 ColumnBand& Columns() {
-  static ColumnBand band("works",
-                         {.rows = 4,
-                          .left = 20,
-                          .top = kTop,
-                          .width = 600,
-                          .height = 364,
-                          .pitch = 640,
-                          .slot = 129,
-                          .places = 6,
-                          .before = 2,
-                          .isPages = true},
-                         offset, maxOffset, inColumn);
+  static ColumnBand band(
+      "works", RowColumns({.rows = 4, .left = 20, .top = kTop, .width = 600, .height = 364, .pitch = 640}));
   return band;
 }
 
@@ -213,8 +203,7 @@ int Initialize(WindowRecord& view, intptr_t user, intptr_t text, intptr_t) {
   works->Put(0, first.records());
   view.lDBTotal = works->Size();
   shown.Set(works);
-  StartRows<kPage>(view, maxOffset,
-                   [works](HDC to, int row, int record) { PaintWork(*works, record, to, row); });
+  StartRows<kPage>(view, [works](HDC to, int row, int record) { PaintWork(*works, record, to, row); });
   view.SetText(text ? reinterpret_cast<const char*>(text) : "");
   gNavigationView.Initialize(intptr_t(view.czNavigation), 1);
   if (works->Size() > kPiece) Librarian().Request();
@@ -232,11 +221,7 @@ void Destroy(WindowRecord& view) {
 }  // namespace
 
 void MyKWorkViewCreate(WindowRecord& view) {
-  InstallRowPage<kPage>(view);
-  view.on.Destroy = Destroy;
-  view.on.Initialize = Initialize;
-  view.on.HandleLBtnUp = HandleLBtnUp;
-  view.pNavigation = &gNavigationView;
+  InstallRowPage<kPage>(view, {.Destroy = Destroy, .Initialize = Initialize, .HandleLBtnUp = HandleLBtnUp});
   KR3D_UpdateBGSurface();
 }
 

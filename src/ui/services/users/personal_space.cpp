@@ -15,7 +15,6 @@
 #include "ui/window/background.h"
 #include "ui/window/frame.h"
 #include "ui/window/motion/glide.h"
-#include "ui/window/offsets.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"

@@ -28,7 +28,6 @@
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/motion/glide.h"
-#include "ui/window/offsets.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_ups.h"
@@ -70,6 +69,7 @@ uint32_t pressed = 0;  // with kOnIcon when the pen is on that
 std::atomic<float> gfFade{1};
 
 WindowRecord& View() { return gClientView[kUserInfoView]; }
+SharedInt gnViewLoginUserMoveOffset{0}, gnViewLoginUserMaxOffser{0};  // the panels are scrolled by; at most
 Strip TheStrip() { return {gnViewLoginUserMoveOffset, gnViewLoginUserMaxOffser}; }
 
 uint32_t GroupOf(uint32_t command) { return command & 0xFFFF0000; }

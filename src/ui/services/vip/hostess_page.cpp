@@ -9,14 +9,13 @@
 #include "ui/keyboards/song_filter.h"
 #include "ui/keyboards/spelling_keyboard.h"
 #include "ui/lists/band_pen.h"
-#include "ui/lists/list_frame.h"
+#include "ui/lists/card_wall.h"
 #include "ui/services/vip/photos.h"
 #include "ui/services/vip/report_options.h"
 #include "ui/services/vip/technicians.h"
 #include "ui/services/vip/vip.h"
 #include "ui/services/vip/vip_pages.h"
 #include "ui/window/buttons.h"
-#include "ui/window/offsets.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
@@ -28,7 +27,7 @@ namespace ktv {
 namespace {
 
 constexpr int kLeft = 40, kTop = 181, kRows = 2, kColumns = 4, kOnPage = kRows * kColumns;
-constexpr int kCardWidth = 373, kCardHeight = 156, kRowPitch = 177, kPhoto = 122, kRestAtEnd = 343;
+constexpr int kCardWidth = 373, kCardHeight = 156, kRowPitch = 177, kPhoto = 122;
 
 // A card's two buttons. Bits 12 to 15 number the card: 1 to 8 on the page, 9 and 10 the column before it.
 enum CardKey : uint32_t { kReport = 0x11000023, kBadge = 0x11000024 };
@@ -41,18 +40,17 @@ SharedInt pressedRow{-1}, pressedKey{0};
 WindowRecord& View() { return gClientView[kVipHostessView]; }
 
 ColumnBand& Band() {
-  static ColumnBand band("room hostesses",
-                         {.rows = kRows,
-                          .left = kLeft,
-                          .top = kTop,
-                          .width = kCardWidth,
-                          .height = kRowPitch + kCardHeight,
-                          .pitch = kCardWidth,
-                          .slot = kFirstVipSlot,
-                          .places = kVipPlaces,
-                          .before = kVipPlacesBefore,
-                          .fling = kCardsFling},
-                         gnCardsOffset, gnCardsMaxOffset, gnKaraokOffset);
+  static ColumnBand band("room hostesses", {.rows = kRows,
+                                            .left = kLeft,
+                                            .top = kTop,
+                                            .width = kCardWidth,
+                                            .height = kRowPitch + kCardHeight,
+                                            .pitch = kCardWidth,
+                                            .slot = kFirstVipSlot,
+                                            .places = kVipPlaces,
+                                            .before = kVipPlacesBefore,
+                                            .fling = kCardsFling,
+                                            .restAtEnd = 343});
   return band;
 }
 
@@ -112,11 +110,6 @@ void PaintCard(HDC to, const Wall& wall, int row) {
   write(74, "类  别: ", gbk::Field(hostess.szKind), small);
 }
 
-void DrawCounter() {
-  const int pages = (View().lDBTotal + kOnPage - 1) / kOnPage;
-  DrawPageCounter(Band().OnLastPage() ? pages : Band().First() / kColumns + 1, pages);
-}
-
 // ---- Records
 
 void AskServer(WindowRecord& view) {
@@ -148,7 +141,7 @@ int VIPRoomGirlViewInitialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) 
     for (int row = column * kRows; row < end; ++row) PaintCard(to, *wall, row);
   };
   StartVipCards(view, {.columns = (view.lDBTotal + kRows - 1) / kRows, .onScreen = kColumns, .paint = paint},
-                kRestAtEnd, DrawCounter);
+                [] { DrawWallCounter(Band()); });
   return 1;
 }
 
@@ -156,7 +149,7 @@ int VIPRoomGirlViewInitialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) 
 
 int VIPRoomGirlViewDraw(WindowRecord& view, int target) {
   if (target == kButtonsOnly) return 1;
-  DrawCounter();
+  DrawWallCounter(Band());
   DrawAroundCards(view);
   return 1;
 }

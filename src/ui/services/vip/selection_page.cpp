@@ -18,7 +18,6 @@
 #include "ui/services/vip/vip_pages.h"
 #include "ui/window/buttons.h"
 #include "ui/window/motion/page_effects.h"
-#include "ui/window/offsets.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up.h"
@@ -32,7 +31,7 @@ namespace ktv {
 
 namespace {
 
-constexpr int kSide = 256, kOnScreen = 5, kWholeCards = 4, kRestAtEnd = 216;
+constexpr int kSide = 256, kOnScreen = 5, kWholeCards = 4;
 constexpr uint32_t kSearchButton = 0x12000001;
 // The low 12 bits of a command. The four above them number a card: 1 to 5 from the left, 6 the one before.
 enum Key : uint32_t { kSearch = 1, kCall = 7, kCallAgain = 8, kDetails = 0x113 };
@@ -57,19 +56,18 @@ int gnVipCurSelItem = 0;   // whose details are open
 WindowRecord& View() { return gClientView[kVipSelectView]; }
 
 ColumnBand& Band() {
-  static ColumnBand band("hostesses",
-                         {.rows = 1,
-                          .left = 40,
-                          .top = 198,
-                          .width = kSide,
-                          .height = kSide,
-                          .pitch = 296,
-                          .slot = kFirstVipSlot,
-                          .places = kVipPlaces,
-                          .before = kVipPlacesBefore,
-                          .fling = {.cap = 60},
-                          .flingStopsAtEnd = true},
-                         gnCardsOffset, gnCardsMaxOffset, gnNewsongOffset);
+  static ColumnBand band("hostesses", {.rows = 1,
+                                       .left = 40,
+                                       .top = 198,
+                                       .width = kSide,
+                                       .height = kSide,
+                                       .pitch = 296,
+                                       .slot = kFirstVipSlot,
+                                       .places = kVipPlaces,
+                                       .before = kVipPlacesBefore,
+                                       .fling = {.cap = 60},
+                                       .flingStopsAtEnd = true,
+                                       .restAtEnd = 216});
   return band;
 }
 
@@ -160,8 +158,7 @@ int VIPSelViewInitialize(WindowRecord& view, intptr_t kind, intptr_t, intptr_t) 
     held.unlock();
     PaintCard(to, record, watcher);
   };
-  StartVipCards(view, {.columns = view.lDBTotal, .onScreen = kOnScreen, .paint = paint}, kRestAtEnd,
-                UpdateVIPPageDraw);
+  StartVipCards(view, {.columns = view.lDBTotal, .onScreen = kOnScreen, .paint = paint}, UpdateVIPPageDraw);
   return 1;
 }
 

@@ -135,8 +135,8 @@ void SetUpVipCardPage(WindowRecord& view, ColumnBand& band, WindowSlots own) {
   PreparePage();
 }
 
-void StartVipCards(WindowRecord& view, ColumnBand::Content content, int restAtEnd, void (*turned)()) {
-  StartCards(view, std::move(content), restAtEnd, turned);
+void StartVipCards(WindowRecord& view, ColumnBand::Content content, void (*turned)()) {
+  StartCards(view, std::move(content), turned);
   gNavigationView.Initialize(reinterpret_cast<intptr_t>(view.czNavigation));
 }
 

@@ -25,7 +25,7 @@ constexpr int kFirstVipSlot = 156, kVipPlaces = 12, kVipPlacesBefore = 4;
 
 void SetUpVipCardPage(WindowRecord& view, ColumnBand& band, WindowSlots own);  // Destroy comes from here
 // Once the page has its records and its text.
-void StartVipCards(WindowRecord& view, ColumnBand::Content content, int restAtEnd, void (*turned)());
+void StartVipCards(WindowRecord& view, ColumnBand::Content content, void (*turned)());
 // In Draw: hides all buttons but those around the cards, and draws these, the way here and the staff number.
 void DrawAroundCards(WindowRecord& view);
 void UploadAroundCards();  // after more was drawn into the pages' layer

@@ -11,12 +11,11 @@
 #include "ui/songs/pages/song_module.h"
 #include "ui/songs/pages/song_page.h"
 #include "ui/window/frame.h"
-#include "ui/window/offsets.h"
 #include "ui/window/pictures.h"
 
 namespace ktv {
 
-SharedInt gnSongOffset{0}, gnSongMaxOffset{0}, gnViewSongFirstPageCurDate{0};
+SharedInt gnViewSongFirstPageCurDate{0};
 
 namespace {
 
@@ -36,7 +35,7 @@ void MakeNameButton() {
 }
 
 void DrawPress(const Hotspot& cell) {
-  const int x = cell.rcHotspot.left + gpCurClientView->rcWindow.left - gnMoveOffset;
+  const int x = cell.rcHotspot.left + gpCurClientView->rcWindow.left - SongBand().InColumn();
   const int y = cell.rcHotspot.top + gpCurClientView->rcWindow.top;
   if (gCellPress.onWholeName)
     PutObject(kNameButton, x + WholeNameButton().left, y + WholeNameButton().top);
@@ -47,21 +46,19 @@ void DrawPress(const Hotspot& cell) {
 }  // namespace
 
 ColumnBand& SongBand() {
-  static ColumnBand band("songs",
-                         {.rows = kSongRows,
-                          .left = kLeft,
-                          .top = kTop,
-                          .width = kSongColumnWidth,
-                          .height = kSongColumnHeight,
-                          .pitch = kColumnPitch,
-                          .slot = 82,
-                          .places = 15,
-                          .before = 6},
-                         gnSongOffset, gnSongMaxOffset, gnMoveOffset);
+  static ColumnBand band("songs", {.rows = kSongRows,
+                                   .left = kLeft,
+                                   .top = kTop,
+                                   .width = kSongColumnWidth,
+                                   .height = kSongColumnHeight,
+                                   .pitch = kColumnPitch,
+                                   .slot = 82,
+                                   .places = 15,
+                                   .before = 6});
   return band;
 }
 
-void StartSongBand(WindowRecord& view) {
+void StartSongBand(WindowRecord& view, int end) {
   auto list = std::make_shared<const SongList>(view);
   MakeNameButton();
   {
@@ -72,6 +69,7 @@ void StartSongBand(WindowRecord& view) {
                    {.columns = (list->Size() + kSongRows - 1) / kSongRows,
                     .onScreen = SongsOnScreen() / kSongRows,
                     .first = gnViewSongFirstPageCurDate / kSongRows,
+                    .end = end,
                     .paint = [list](HDC to, int column) { PaintSongColumn(*list, column * kSongRows, to); }},
                    DrawViewPageCount);
 }
@@ -97,9 +95,10 @@ void DrawSongFrame(const Hotspot* highlighted) {
   BeginListFrame();
   SongBand().Draw();
   if (highlighted && gpCurClientView) DrawPress(*highlighted);
-  if (gnSongOffset < kColumnPitch) DrawSongModule(kLeft - gnSongOffset, kTop);
+  const int scrolled = SongBand().Offset();
+  if (scrolled < kColumnPitch) DrawSongModule(kLeft - scrolled, kTop);
   PutEdge();
-  DrawDownloadingTip(gnSongOffset);
+  DrawDownloadingTip(scrolled);
   if (PageHasKeyboard()) Key3DDrawDisplay();
 }
 

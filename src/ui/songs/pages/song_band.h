@@ -12,15 +12,13 @@ constexpr int kColumnPitch = 410;  // pixels from column to column
 constexpr int kSongColumns = 3;    // on the screen
 constexpr int kSongsOnPage = kSongRows * kSongColumns;
 
-extern SharedInt gnSongOffset;                // scrolled by; 0: the first page at rest
-extern SharedInt gnSongMaxOffset;             // the last page at rest
 extern SharedInt gnViewSongFirstPageCurDate;  // first record of the first page: -4 behind a recommendation
 
 // The record's words lCurData (first record on the screen) and lCurObject (the ring's place that shows it)
 // belong to the band from StartSongBand to EndSongBand.
-void StartSongBand(WindowRecord& view);  // its records are there; the first page shows
-void EndSongBand();                      // nothing is painted ahead any more; frees the columns
-SongListPtr SongsOfPage();               // null: no song page is open
+void StartSongBand(WindowRecord& view, int end);  // its records are there; the last page rests at `end`
+void EndSongBand();                               // nothing is painted ahead any more; frees the columns
+SongListPtr SongsOfPage();                        // null: no song page is open
 
 int FirstSongOnScreen();
 int SongsOnScreen();  // the keyboard covers the third column

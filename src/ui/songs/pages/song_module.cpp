@@ -162,7 +162,7 @@ bool ShowNextPicture(int64_t& since) {
   if (!IsLookedAt()) since = MonotonicMs();
   if (MonotonicMs() - since < kPictureSeconds * 1000) return true;
   since = MonotonicMs();
-  if (gnSongOffset >= kColumnPitch) return false;
+  if (SongBand().Offset() >= kColumnPitch) return false;
   for (size_t step = 0; step < group.size(); ++step) {
     shown = (shown + 1) % group.size();
     if (group[shown]) break;

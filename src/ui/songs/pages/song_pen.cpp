@@ -6,7 +6,6 @@
 #include "ui/songs/pages/song_band.h"
 #include "ui/songs/pages/song_page.h"
 #include "ui/window/draw_proc.h"
-#include "ui/window/offsets.h"
 
 namespace ktv {
 
@@ -18,7 +17,7 @@ namespace {
 // Beside the song, inside the screen: under it in the upper part of the list, else over it.
 void PlaceWholeName(const WindowRecord& view, const Hotspot& cell, int x, int y) {
   constexpr int kWidth = 409, kHeight = 136;
-  const int left = cell.rcHotspot.left - gnMoveOffset, top = cell.rcHotspot.top + view.rcWindow.top;
+  const int left = cell.rcHotspot.left - SongBand().InColumn(), top = cell.rcHotspot.top + view.rcWindow.top;
   SongNamePlace& place = gSongNameTopMenuInfo;
   place = {};
   place.arrowOnTop = y < 320;
@@ -34,7 +33,7 @@ void PlaceWholeName(const WindowRecord& view, const Hotspot& cell, int x, int y)
 }
 
 void PressCell(WindowRecord& view, Hotspot& button, CellPlace cell, int x, int y) {
-  gCellPress.inside = {x - view.rcWindow.left + gnMoveOffset - button.rcHotspot.left,
+  gCellPress.inside = {x - view.rcWindow.left + SongBand().InColumn() - button.rcHotspot.left,
                        y - view.rcWindow.top - button.rcHotspot.top};
   const KRRect corner = WholeNameButton();
   SongListPtr songs = SongsOfPage();

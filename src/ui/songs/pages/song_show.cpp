@@ -16,7 +16,6 @@
 #include "ui/window/canvas.h"
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/offsets.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "widget/screens.h"
 #include "widget/window_ids.h"

@@ -213,8 +213,7 @@ int Initialize(WindowRecord& view, intptr_t mode, intptr_t data, intptr_t) {
     Navigate(view, filter, handedOver);
 
   gnViewSongFirstPageCurDate = gnViewSongFirstPageModuleState ? -kSongRows : 0;
-  gnSongMaxOffset = MaxOffset(view.lDBTotal);
-  StartSongBand(view);
+  StartSongBand(view, MaxOffset(view.lDBTotal));
   if (view.dwModuleID == kLibrarySongsPage) SongBand().Scroll(PageStack.lSaveCurData / kSongRows);
   return 1;
 }

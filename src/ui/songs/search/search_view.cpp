@@ -60,20 +60,10 @@ int PlaceOfSong(uint32_t command) {
   return IsOfPage(command) && (kind == kQueueSong || kind == kSingNext) ? int(command & 15) : 0;
 }
 
-SharedInt maxOffset{0}, scrolled{0}, inPage{0};
 ColumnBand& Pages() {
-  static ColumnBand band("search results",
-                         {.rows = kRows,
-                          .left = kLeft,
-                          .top = kTop,
-                          .width = 590,
-                          .height = 445,
-                          .pitch = kPitch,
-                          .slot = 129,
-                          .places = 6,
-                          .before = 2,
-                          .isPages = true},
-                         scrolled, maxOffset, inPage);
+  static ColumnBand band(
+      "search results",
+      RowColumns({.rows = kRows, .left = kLeft, .top = kTop, .width = 590, .height = 445, .pitch = kPitch}));
   return band;
 }
 
@@ -224,7 +214,7 @@ int Initialize(WindowRecord& view, intptr_t mode, intptr_t, intptr_t) {
     const int place = PlaceOfSong(button.dwID);
     if (place >= 1 && place <= kRows && button.hBitmap) painter.buttons.push_back(button);
   }
-  StartColumns<kList>(view, maxOffset, std::move(painter));
+  StartColumns<kList>(view, std::move(painter));
   gnClickModuleType = kSearchModule;
   gbk::Copy(gszModuleName, "search");
   gnSearchID |= 1;

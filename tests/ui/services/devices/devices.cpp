@@ -8,7 +8,6 @@
 #include "ui/services/devices/device_pages.h"
 #include "ui/services/devices/schemes.h"
 #include "ui/services/devices/strip.h"
-#include "ui/window/offsets.h"
 #include "ui/window/screen_state.h"
 #include "widget/window_ids.h"
 
@@ -22,11 +21,11 @@ TEST_F(DevicePages, StaffLookThroughTheDevices) {
   SwitchView(kSmartDevicesView, {.show = kShowAgain});
   WindowRecord& view = gClientView[kSmartDevicesView];
   EXPECT_EQ(view.lDBTotal, 2 + 6);
-  EXPECT_EQ(gnSmartDevicesMaxOffset, 160);
+  EXPECT_EQ(gDevicesStrip.End(), 160);
   Settle();
   See("devices");
   Drag(900, 300, 700, 300, 10);
-  EXPECT_EQ(gnSmartDevicesOffset, 160);  // beyond its end and back
+  EXPECT_EQ(gDevicesStrip.Offset(), 160);  // beyond its end and back
   See("devices-scrolled");
   Tap(800, 240);  // nobody has this device here
   EXPECT_EQ(gpCurClientView, &view);
@@ -42,15 +41,19 @@ TEST_F(DevicePages, StaffLookThroughTheSchemes) {
   ASSERT_EQ(gpCurClientView, &view);
   EXPECT_EQ(gpCurTopMenu, nullptr);
   EXPECT_EQ(view.lDBTotal, 12);
-  EXPECT_EQ(gnSmartDeviceConfigMaxOffset, 2120);
+  EXPECT_EQ(gSchemesStrip.End(), 2120);
   Settle();
   See("device-configuration");
 
   Drag(600, 480, 600, 300, 12);  // the room's own schemes
   See("device-configuration-list");
-  EXPECT_EQ(gnSmartDeviceConfigOffset, 0);
-  for (int n = 0; n < 2; ++n) Drag(1200, 300, 400, 300, 10), DrawAll();
-  EXPECT_GT(gnSmartDeviceConfigOffset, 1200);
+  EXPECT_EQ(gSchemesStrip.Offset(), 0);
+  Drag(1200, 300, 400, 300, 10);
+  const int letGo = gSchemesStrip.Offset();
+  DrawAll();
+  EXPECT_GT(gSchemesStrip.Offset(), letGo + 100) << "it flies on";
+  Drag(1200, 300, 400, 300, 10), DrawAll();
+  EXPECT_GT(gSchemesStrip.Offset(), 1200);
   Settle();
   See("device-configuration-scrolled");
 
@@ -71,7 +74,7 @@ TEST_F(DevicePages, StaffLookThroughTheSchemes) {
   Tap(290 + 36 + 158 + 70, 150 + 78 + 28);
   EXPECT_EQ(gpCurTopMenu, nullptr);
   EXPECT_EQ(gpSchemeData.size(), 4u);
-  EXPECT_EQ(gnSmartDeviceConfigOffset, 0);
+  EXPECT_EQ(gSchemesStrip.Offset(), 0);
   Tap(1200, 560);
   EXPECT_EQ(gpCurClientView, &gClientView[kSmartDevicesView]);
 }
@@ -92,8 +95,8 @@ TEST_F(DevicePages, WithoutPicturesTheFirstPageIsShown) {
 }
 
 TEST_F(DevicePages, ASilentServerHoldsUpNoColumn) {
-  SharedInt offset{0}, moveOffset{0}, end{0}, furthest{0}, isWaiting{0}, mayAnswer{0};
-  ColumnStrip strip({360, 9, 40, 162, 350, 330, 100}, offset, moveOffset, end, "strip", kSmartDevicesPage);
+  SharedInt furthest{0}, isWaiting{0}, mayAnswer{0};
+  ColumnStrip strip({360, 9, 40, 162, 350, 330, 100}, "strip", kSmartDevicesPage);
   strip.Open(30, 9000, [&](int column, bool whole) {
     if (!whole) furthest = std::max<int>(furthest, column);
     for (isWaiting |= whole; whole && !mayAnswer;) SleepMs(5);

@@ -2,7 +2,7 @@
 #include "device/worker.h"
 #include "support/serial_line.h"
 #include "ui/services/devices/device_pages.h"
-#include "ui/window/offsets.h"
+#include "ui/services/devices/strip.h"
 
 namespace ktv {
 namespace {
@@ -45,7 +45,7 @@ TEST_F(DevicePages, ASchemeIsTriedAndThenApplied) {
   TapKey("应用", 2);
   ASSERT_TRUE(Handled([&] { return (received += box.Received()).find("*W\xB2\x80") != std::string::npos; }));
   See("scheme-applying");
-  ASSERT_TRUE(Handled([&] { return gnSmartDeviceConfigOffset == 0; }));
+  ASSERT_TRUE(Handled([&] { return gSchemesStrip.Offset() == 0; }));
   See("scheme-applied");
   CloseTopMenu();
 
