@@ -5,6 +5,7 @@
 #include "ui/screen.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/pop_ups/message_box.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/screen_state.h"
 #include "widget/open_windows.h"
 #include "widget/window_ids.h"
@@ -124,13 +125,12 @@ TEST_F(MessageBoxes, OverAPopUpItLiesOnTopAndLeavesIt) {
 }
 
 TEST_F(MessageBoxes, SomeMomentsAreNotForMessages) {
-  const std::pair<uint32_t, uint32_t> kPayments[] = {
-      {0, 0xf260001}, {0xf36000c, 0}, {0xf360010, 0}, {0xf360020, 0}, {0xf130005, 0}};
-  for (auto [module, top] : kPayments) {
-    OpenTopMenu(kCallStaffMenu, {.module = module, .top = top});
-    KRMessageBox("打车失败", kFailure);
-    EXPECT_EQ(gpCurTopMenu, &gTopMenu[kCallStaffMenu]) << std::hex << module << " " << top;
-  }
+  gTopMenu[kCallStaffMenu].on.Create = [](WindowRecord& menu) {
+    SetUpPopUp(menu, {.place = {200, 120, 900, 600}, .staysAgainst = AtAnyStage<kMessage>});
+  };
+  OpenTopMenu(kCallStaffMenu);
+  KRMessageBox("打车失败", kFailure);
+  EXPECT_EQ(gpCurTopMenu, &gTopMenu[kCallStaffMenu]);
   CloseTopMenu();
   gnIsLockScreen = 1;
   KRMessageBox("打车失败", kFailure);

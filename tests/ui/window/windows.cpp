@@ -1,8 +1,10 @@
 // Windows open and close in their order, and each touch reaches one of them.
 #include "ui/screen.h"
 #include "ui/window/draw_proc.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/screen_state.h"
 #include "widget/open_windows.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 namespace {
@@ -133,16 +135,49 @@ TEST_F(Windows, ATapBesideAPopUpClosesIt) {
   EXPECT_EQ(TapCalls(10, 10), "-staff ");  // the tab does not get it
 }
 
+template <uint8_t intruders>
+void CreateStaying(WindowRecord& menu) {
+  SetUpPopUp(menu, {.place = {400, 200, 800, 500}, .staysAgainst = AtAnyStage<intruders>});
+}
+
 TEST_F(Windows, GuestsWhoPayFinishFirst) {
   SwitchView(kTaxiView, {.text = "taxi"});
-  const std::pair<uint32_t, uint32_t> kPayments[] = {// module, variant
-                                                     {0, 0xf260001}, {0, 0xf260003}, {0, 0xf350009},
-                                                     {0, 0xf360001}, {0xf36000c, 0}, {0xf360020, 0},
-                                                     {0xf130005, 0}};
-  for (auto [module, top] : kPayments) {
-    OpenTopMenu(kCallStaffMenu, {.module = module, .top = top, .text = "pay"});
+  for (auto create : {CreateStaying<kTapOutside>, CreateStaying<kAttractScreen>}) {
+    gTopMenu[kCallStaffMenu].on.Create = create;
+    OpenTopMenu(kCallStaffMenu);
     Tap(10, 300);
-    EXPECT_EQ(gpCurTopMenu, &gTopMenu[kCallStaffMenu]) << std::hex << module << " " << top;
+    EXPECT_EQ(gpCurTopMenu != nullptr, create == CreateStaying<kTapOutside>);
+  }
+}
+
+TEST_F(Windows, PopUpsWithACodeToPayStay) {
+  SwitchView(kTaxiView, {.text = "taxi"});
+  constexpr int kNone = 0, kGame = kMessage | kOtherPage | kAttractScreen;
+  const struct {
+    int menu;
+    uint32_t module, top;  // its stage
+    int against;
+  } cases[] = {{kPayPerformanceMenu, kPayPerformancePopUp, kPayPerformancePopUp, kAttractScreen},
+               {kPayPerformanceMenu, kPayPerformancePopUp, kPayByAlipayPopUp, kAnything},
+               {kPayPerformanceMenu, kPayPerformancePopUp, kPayByWeChatPopUp, kAnything},
+               {TOPMENUVIEW_MOVIEPAYRESULT, 0, MODULE_TOPMENU_MOVIEPAY_QRCODE, kAnything},
+               {TOPMENUVIEW_MOVIEPAYRESULT, 0, 0, kNone},
+               {kLotteryPayMenu, 0, kLotteryCodePopUp, kAnything},
+               {kLotteryPayMenu, 0, 0, kNone},
+               {kDrinkQrPayMenu, kDrinkQrPayPopUp, 0, kAnything},
+               {kDrinkQrPayMenu, kDrinkQrPayFailedPopUp, 0, kNone},
+               {kStarSlapPayMenu, kStarSlapPayPopUp, 0, kGame},
+               {kStaffLoginMenu, kLoginForRoomPopUp, 0, kTapOutside | kMessage},
+               {kStaffLoginMenu, kStaffLoginPopUp, 0, kNone}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    WindowRecord& menu = gTopMenu[c.menu];
+    menu.dwModuleID = c.module;
+    menu.dwTopID = c.top;
+    menu.Create();
+    ASSERT_TRUE(menu.pFrame);
+    EXPECT_EQ(menu.pFrame->look.staysAgainst(menu), c.against);
+    menu.Destroy();
   }
 }
 

@@ -190,7 +190,12 @@ void OpenPartnerLogin(uint32_t purpose, std::function<void(const std::string&, c
 }
 
 void StaffLoginTopMenuCreate(WindowRecord& menu) {
-  SetUpPopUp(menu, {.place = {348, 18, 1020, 651}, .shadows = kKeypadShadows},
+  SetUpPopUp(menu,
+             {.place = {348, 18, 1020, 651},
+              .shadows = kKeypadShadows,
+              .staysAgainst = [](const WindowRecord& window) -> uint8_t {
+                return window.dwModuleID == kLoginForRoomPopUp ? kTapOutside | kMessage : 0;
+              }},
              {.Destroy = Destroy,
               .LBtnUp = Release,
               .LBtnDown = Press,

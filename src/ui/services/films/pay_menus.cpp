@@ -253,7 +253,10 @@ void ktv::TopMenuMoviePayResultCreate(WindowRecord& menu) {
   if (!SetUpPopUp(menu,
                   {.place = kPlace,
                    .shadows = kShadows,
-                   .badSkin = "TopMenuMoviePayResultCreate parse FAILED ......"},
+                   .badSkin = "TopMenuMoviePayResultCreate parse FAILED ......",
+                   .staysAgainst = [](const WindowRecord& window) -> uint8_t {
+                     return ShowsCode(window) ? kAnything : 0;
+                   }},
                   {.Destroy = LeavePayment, .HandleLBtnUp = RunResultButton, .Draw = DrawResult}))
     ClosePopUp(menu);
 }

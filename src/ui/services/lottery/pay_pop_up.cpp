@@ -212,7 +212,12 @@ void PenUp(WindowRecord& menu, uint32_t, int x, int y) {
 
 void LotteryPayPeTopMenuCreate(WindowRecord& menu) {
   gnIsSelectLotteryContent = true;
-  SetUpPopUp(menu, {.place = {kLeft, kTop, 931, 600}, .shadows = {42, 54, 54, 42}},
+  SetUpPopUp(menu,
+             {.place = {kLeft, kTop, 931, 600},
+              .shadows = {42, 54, 54, 42},
+              .staysAgainst = [](const WindowRecord& window) -> uint8_t {
+                return window.dwTopID == kQrCode ? kAnything : 0;
+              }},
              {.Destroy = ForgetStage,
               .LBtnUp = PenUp,
               .LBtnDown = PenDown,

@@ -80,7 +80,7 @@ void Destroy(WindowRecord&) {
 void TopMenuBillShareCreate(WindowRecord& menu) {
   gnBillShareType = kNothingPaid;
   SetUpPopUp(
-      menu, {.place = kPlace, .backdrop = Backdrop::kVeil},
+      menu, {.place = kPlace, .backdrop = Backdrop::kVeil, .staysAgainst = AtAnyStage<kAttractScreen>},
       {.Destroy = Destroy, .Initialize = Initialize, .HandleLBtnUp = RunCommand, .Draw = Draw, .Show = Show});
 }
 

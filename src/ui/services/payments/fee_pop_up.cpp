@@ -227,7 +227,11 @@ void OpenPartnerFee(PartnerBill bill) {
 }
 
 void PayforOpenRoomTopMenuCreate(WindowRecord& menu) {
-  SetUpPopUp(menu, {.place = kPlace, .shadows = kShadows, .pageAgain = PageAgain::kRedrawn},
+  SetUpPopUp(menu,
+             {.place = kPlace,
+              .shadows = kShadows,
+              .pageAgain = PageAgain::kRedrawn,
+              .staysAgainst = AtAnyStage<kAttractScreen>},
              {.Destroy = [](WindowRecord&) { partnerBill.reset(); },
               .Initialize = Initialize,
               .HandleLBtnUp = RunCommand,

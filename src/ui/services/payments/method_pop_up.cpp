@@ -233,10 +233,16 @@ void OpenPartnerPayment(PartnerBill bill) {
 }
 
 void PayPerformanceTopMenuCreate(WindowRecord& menu) {
-  SetUpPopUp(
-      menu,
-      {.place = kPlace, .shadows = {kShadow, kShadow, kShadow, kShadow}, .pageAgain = PageAgain::kRedrawn},
-      {.Destroy = Destroy, .HandleLBtnUp = RunCommand, .Draw = Draw});
+  SetUpPopUp(menu,
+             {.place = kPlace,
+              .shadows = {kShadow, kShadow, kShadow, kShadow},
+              .pageAgain = PageAgain::kRedrawn,
+              .staysAgainst = [](const WindowRecord& window) -> uint8_t {
+                const bool showsCode =
+                    window.dwTopID == kPayByAlipayPopUp || window.dwTopID == kPayByWeChatPopUp;
+                return showsCode ? kAnything : kAttractScreen;
+              }},
+             {.Destroy = Destroy, .HandleLBtnUp = RunCommand, .Draw = Draw});
 }
 
 }  // namespace ktv

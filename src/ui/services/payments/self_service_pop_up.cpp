@@ -191,7 +191,12 @@ void Destroy(WindowRecord&) {
 }  // namespace
 
 void TopMenuDrinkWeixinPayCreate(WindowRecord& menu) {
-  SetUpPopUp(menu, {.place = kPlace, .backdrop = Backdrop::kPlain},
+  SetUpPopUp(menu,
+             {.place = kPlace,
+              .backdrop = Backdrop::kPlain,
+              .staysAgainst = [](const WindowRecord& window) -> uint8_t {
+                return window.dwModuleID == kDrinkQrPayPopUp ? kAnything : 0;
+              }},
              {.Destroy = Destroy, .Initialize = Initialize, .HandleLBtnUp = RunCommand, .Draw = Draw});
 }
 

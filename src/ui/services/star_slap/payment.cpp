@@ -138,14 +138,18 @@ using namespace star_slap;
 void TopMenuPaPaPaPayCreate(WindowRecord& menu) {
   const int left = (gPage ? gPage->strip.CardAt(int(menu.llUserData)).x : 0) + (kCardWidth - kPayWidth) / 2;
   const int top = View().rcWindow.top;
-  SetUpPopUp(
-      menu,
-      {.place = {left, top + kPayTop, left + kPayWidth, top + kPayBottom}, .backdrop = Backdrop::kPlain},
-      {.Destroy = CancelOrder, .HandleLBtnUp = ViewHandleLBtnUpShell, .Draw = DrawCode});
+  SetUpPopUp(menu,
+             {.place = {left, top + kPayTop, left + kPayWidth, top + kPayBottom},
+              .backdrop = Backdrop::kPlain,
+              .staysAgainst = AtAnyStage<kMessage | kOtherPage | kAttractScreen>},
+             {.Destroy = CancelOrder, .HandleLBtnUp = ViewHandleLBtnUpShell, .Draw = DrawCode});
 }
 
 void TopMenuPaPaPaPayResultCreate(WindowRecord& menu) {
-  SetUpPopUp(menu, {.place = {419, 183, 839, 543}, .backdrop = Backdrop::kPlain},
+  SetUpPopUp(menu,
+             {.place = {419, 183, 839, 543},
+              .backdrop = Backdrop::kPlain,
+              .staysAgainst = AtAnyStage<kTapOutside | kMessage | kAttractScreen>},
              {.Destroy = DropSkin, .HandleLBtnUp = RunResultCommand, .Draw = DrawResult});
 }
 

@@ -376,7 +376,11 @@ void KSongLoginTopMenuCreate(WindowRecord&) {
   if (!menu.hBGBitmap) menu.hBGBitmap = OwnPicture(CreateCompatibleDCEx(nullptr, kLoginWidth, kLoginHeight));
   menu.lPageSize = kCardsAPage;
   EndEditing();
-  SetUpPopUp(menu, {.place = menu.rcWindow, .backdrop = Backdrop::kPlain, .closed = GoOnWithPage},
+  SetUpPopUp(menu,
+             {.place = menu.rcWindow,
+              .backdrop = Backdrop::kPlain,
+              .staysAgainst = AtAnyStage<kAttractScreen>,
+              .closed = GoOnWithPage},
              {.Destroy = KSongLoginTopMenuDestory,
               .LBtnUp = KSongLoginTopMenuLButtonUp,
               .HandleLBtnUp = KSongLoginTopMenuHandleLBtnUp,

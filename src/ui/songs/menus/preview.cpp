@@ -415,7 +415,12 @@ bool SongMenuHandleKey(WindowRecord& menu, uint32_t command) {
 void TopMenuPreViewCreate(WindowRecord& menu) {
   menu.lPageSize = 14;
   PauseADBarThreads();
-  SetUpPopUp(menu, {.place = {248, 13, 1020, 672}, .shadows = {82, 90, 90, 82}},
+  SetUpPopUp(menu,
+             {.place = {248, 13, 1020, 672},
+              .shadows = {82, 90, 90, 82},
+              .staysAgainst = [](const WindowRecord& window) -> uint8_t {
+                return window.dwModuleID == kLyricsPreviewPopUp ? 0 : kAttractScreen;
+              }},
              {.Destroy = Destroy,
               .LBtnUp = LButtonUp,
               .LBtnDown = LButtonDown,

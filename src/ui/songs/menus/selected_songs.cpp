@@ -522,7 +522,10 @@ void WatchDownloads(Worker& self) {
 void SelectedTopmenuCreate(WindowRecord& menu) {
   if (menu.dwTopID < MODULE_TOPMENU_SELECTED || menu.dwTopID > kSelectedVideoPopUp) menu.dwTopID = gLastTab;
   SetUpPopUp(menu,
-             {.place = {578, 0, 1280, 693}, .shadows = {82, 10, 20, 75}, .pageAgain = PageAgain::kAsItNeeds},
+             {.place = {578, 0, 1280, 693},
+              .shadows = {82, 10, 20, 75},
+              .pageAgain = PageAgain::kAsItNeeds,
+              .staysAgainst = AtAnyStage<kAttractScreen>},
              {.Destroy = Destroy,
               .Initialize = Initialize,
               .LBtnUp = LButtonUp,

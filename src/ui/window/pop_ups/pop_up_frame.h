@@ -39,6 +39,19 @@ enum class PageAgain : uint8_t {
   kNot
 };
 
+// A pop-up that the guest must finish, mostly because he is paying, names what doesn't close it.
+enum Intruder : uint8_t {
+  kTapOutside = 1,
+  kMessage = 2,        // a message box in its place
+  kOtherPage = 4,      // confession and survey, which open by themselves
+  kAttractScreen = 8,  // after a minute without touches
+  kAnything = 15
+};
+template <uint8_t intruders>
+uint8_t AtAnyStage(const WindowRecord&) {
+  return intruders;
+}
+
 struct PopUpFrame {
   KRRect place;
   Shadows shadows = {};
@@ -49,7 +62,8 @@ struct PopUpFrame {
   // A file that is fetched for this opening. Without one a record that has no background yet parses the file
   // that the registry keeps for it. Either goes when the pop-up closes.
   const char* skin = nullptr;
-  const char* badSkin = "Right Menu parse FAILED ......";  // for the log
+  const char* badSkin = "Right Menu parse FAILED ......";             // for the log
+  uint8_t (*staysAgainst)(const WindowRecord& menu) = AtAnyStage<0>;  // at its present stage
   void (*closed)() = nullptr;  // the very last step: may open another pop-up or page
 };
 

@@ -3,15 +3,12 @@
 
 #include "ui/window/pop_ups/pop_ups.h"
 
-#include <algorithm>
-#include <iterator>
 #include <utility>
 
 #include "ui/window/hotspots.h"
 #include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
 #include "widget/open_windows.h"
-#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -90,41 +87,10 @@ int TopMenuDrawWindow(WindowRecord& menu, int) {
   return 1;
 }
 
-// ---- Pop-ups that stay
-
-struct Staying {
-  uint32_t id;
-  bool isTopID;  // dwTopID, the variant that the opener chose; else dwModuleID
-  uint8_t against;
-};
-constexpr uint8_t kAlways = kTapOutside | kMessage | kOtherPage | kAttractScreen;
-constexpr Staying kStaying[] = {
-    {kPayByAlipayPopUp, true, kAlways},                                  // paying for the room or the bill
-    {kPayByWeChatPopUp, true, kAlways},                                  //
-    {MODULE_TOPMENU_MOVIEPAY_QRCODE, true, kAlways},                     // for a film
-    {kLotteryCodePopUp, true, kAlways},                                  // for a lottery ticket
-    {kDrinkQrPayPopUp, false, kAlways},                                  // for drinks
-    {kStarSlapPayPopUp, false, kMessage | kOtherPage | kAttractScreen},  // for a game
-    {kStarSlapResultPopUp, false, kTapOutside | kMessage | kAttractScreen},  // and how that went
-    {kLoginForRoomPopUp, false, kTapOutside | kMessage},  // staff login that a room command opened
-    {kPayOpenRoomPopUp, false, kAttractScreen},
-    {kPayPerformancePopUp, false, kAttractScreen},
-    {kBillSharePopUp, false, kAttractScreen},
-    {MODULE_TOPMENU_SELECTED, false, kAttractScreen},
-    {kSelectedVideoPopUp, false, kAttractScreen},      // its video
-    {kSongPreviewPopUp, false, kAttractScreen},        // song preview
-    {kCommunityLoginPopUp, false, kAttractScreen},     // community login
-    {kFilmsAndBroadcastsPage, false, kAttractScreen},  // films and broadcasts
-    {kSurveyPage, false, kAttractScreen},
-    {MODULE_TOPMENU_MOVIEPREVIEW, false, kAttractScreen},
-};
-
 }  // namespace
 
 bool StaysOpen(const WindowRecord* menu, Intruder against) {
-  return menu && std::any_of(std::begin(kStaying), std::end(kStaying), [&](const Staying& row) {
-           return row.against & against && row.id == (row.isTopID ? menu->dwTopID : menu->dwModuleID);
-         });
+  return menu && menu->pFrame && menu->pFrame->look.staysAgainst(*menu) & against;
 }
 
 WindowSlots DefaultTopMenuSlots() {

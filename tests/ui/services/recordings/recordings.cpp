@@ -9,6 +9,7 @@
 #include "ui/bars/room_recordings.h"
 #include "ui/screen.h"
 #include "ui/services/recordings/pages.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/refresh.h"
 #include "widget/window_ids.h"
 
@@ -98,11 +99,15 @@ TEST_F(RecordingsPage, ThePlayingMarkStaysWithItsRecording) {
 }
 
 TEST_F(RecordingsPage, APaymentStaysOpenAtARecordingCommand) {
-  gTopMenu[kDrinkQrPayMenu].on.Create = [](WindowRecord&) {};
-  for (uint32_t popUp : {kDrinkQrPayPopUp, kSongNamePopUp}) {
-    OpenTopMenu(kDrinkQrPayMenu, {.module = popUp});
+  static uint8_t against;
+  gTopMenu[kDrinkQrPayMenu].on.Create = [](WindowRecord& menu) {
+    SetUpPopUp(menu, {.place = {}, .staysAgainst = [](const WindowRecord&) { return against; }});
+  };
+  for (uint8_t intruders : {kAnything, kTapOutside}) {
+    against = intruders;
+    OpenTopMenu(kDrinkQrPayMenu);
     RefreshRecordings(true);
-    EXPECT_EQ(gpCurTopMenu != nullptr, popUp == kDrinkQrPayPopUp);
+    EXPECT_EQ(gpCurTopMenu != nullptr, intruders == kAnything);
   }
 }
 
