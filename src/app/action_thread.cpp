@@ -89,12 +89,6 @@ void KRActionThread() {
   });
 }
 
-void StopActionThread() {
-  actions.AskToStop();
-  RequestAction(0);
-  actions.Stop();
-}
-
 void CheckRoomStateChanged() {
   int mayOrder =
       QueryStatus(Ask::kBusiness, CommandText("RoomCanOrderSongs RoomIpAddress:%s \r\n\r\n", m_szMyIP)).value;

@@ -4,8 +4,7 @@
 
 namespace ktv {
 
-void KRActionThread();  // starts the thread
-void StopActionThread();
+void KRActionThread();         // starts the thread
 void CheckRoomStateChanged();  // posts the message when the server disagrees with the box
 
 }  // namespace ktv

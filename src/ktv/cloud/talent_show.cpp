@@ -166,6 +166,5 @@ void CheckRoomStatThead() {
     } while (self.Wait(1000));
   });
 }
-void StopRoomStateThread() { roomState.Stop(); }
 
 }  // namespace ktv

@@ -37,7 +37,6 @@ void NoteSongOfTalentShow();
 extern EventObject* gXuanxiuSwitchEvent;
 
 void CheckRoomStatThead();  // starts the thread
-void StopRoomStateThread();
 
 // 1: no talent show, the recordings page is the usual one.
 int GetMusicRecordFlag();

@@ -33,7 +33,7 @@ SharedInt gnKaraokOffset{0}, gnMaxOffset{0};
 namespace {
 
 constexpr char kSource[] = "ui/first_page_strip";
-constexpr int kPageWidth = 1280, kPageHeight = 720, kPageTop = 80;
+constexpr int kPageWidth = 1280, kPageTop = 80;
 constexpr int kRightMargin = 40;  // behind the last tile
 constexpr int kBackgroundSlot = 75, kFirstTileSlot = 453, kUserHomeSlot = 265;
 constexpr int kLargestTile = 4096;  // of a texture

@@ -87,12 +87,15 @@ bool WritingDesk::PenDown(int x, int y) {
   if (!isWriting_ && !Begin(pad)) return true;
   isDown_ = true;
   AddPoint(x, y);
-  const KRPoint corner = setup_.paperIsScreen
-                             ? KRPoint{0, 0}
-                             : KRPoint{setup_.window->rcWindow.left, setup_.window->rcWindow.top};
-  MoveTo(setup_.paper(), x - corner.x, y - corner.y);
+  const KRPoint at = OnPaper(x, y);
+  MoveTo(setup_.paper(), at.x, at.y);
   if (setup_.inked) setup_.inked();
   return true;
+}
+
+KRPoint WritingDesk::OnPaper(int x, int y) const {
+  if (setup_.paperIsScreen) return {x, y};
+  return {x - setup_.window->rcWindow.left, y - setup_.window->rcWindow.top};
 }
 
 bool WritingDesk::PenMove(int x, int y) {
@@ -103,10 +106,8 @@ bool WritingDesk::PenMove(int x, int y) {
   }
   if (points_.size() >= kMostPoints) return true;
   AddPoint(x, y);
-  const KRPoint corner = setup_.paperIsScreen
-                             ? KRPoint{0, 0}
-                             : KRPoint{setup_.window->rcWindow.left, setup_.window->rcWindow.top};
-  LineTo(setup_.paper(), x - corner.x, y - corner.y);
+  const KRPoint at = OnPaper(x, y);
+  LineTo(setup_.paper(), at.x, at.y);
   if (setup_.inked) setup_.inked();
   return true;
 }

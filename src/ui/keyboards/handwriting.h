@@ -62,6 +62,7 @@ class WritingDesk {
   };
 
   int PadAt(int x, int y) const;
+  KRPoint OnPaper(int x, int y) const;
   int Written() const;
   bool Begin(int pad);
   void AddPoint(int x, int y);

@@ -123,6 +123,24 @@ ColumnBand::Painter ColumnsOfRows(const RowPage& page, WindowRecord& view, RowPa
   };
 }
 
+std::vector<Hotspot> PicturedRowButtons(const RowPage& page, WindowRecord& view) {
+  std::vector<Hotspot> buttons;
+  for (const Hotspot& button : view.Hotspots()) {
+    const int row = page.placeOf(button.dwID);
+    if (row >= 1 && row <= page.band().Shape().rows && button.hBitmap) buttons.push_back(button);
+  }
+  return buttons;
+}
+
+void LayRowButton(const RowPage& page, HDC to, const Hotspot& button) {
+  const BandShape& shape = page.band().Shape();
+  const KRRect& place = button.rcHotspot;
+  const int x = place.left - shape.left, y = place.top + kPageTop - shape.top,
+            width = place.right - place.left, height = place.bottom - place.top;
+  KRBitBltEx(to, x, y, width, height, 49, button.hBitmap.get(), 0, 0, width, height, to, x, y, width, height,
+             0, 0);
+}
+
 void StartRowPage(const RowPage& page, WindowRecord& view, ColumnBand::Painter paint, void (*turned)()) {
   const int columns = Columns(page, view.lDBTotal);
   pressedRow = 0;

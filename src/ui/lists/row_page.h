@@ -13,6 +13,7 @@
 #include <memory>
 #include <mutex>
 #include <utility>
+#include <vector>
 
 #include "ui/lists/band_pen.h"
 #include "ui/lists/column_band.h"
@@ -89,6 +90,9 @@ void TurnRowPages(const RowPage& page, WindowRecord& view, int direction);  // 1
 using RowPainter = std::function<void(HDC to, int row, int record)>;
 ColumnBand::Painter ColumnsOfRows(const RowPage& page, WindowRecord& view,
                                   RowPainter paint);  // with their buttons
+// For a painter that lays the buttons over its texts: those of a column's rows, and one of them.
+std::vector<Hotspot> PicturedRowButtons(const RowPage& page, WindowRecord& view);
+void LayRowButton(const RowPage& page, HDC to, const Hotspot& button);
 void StartRowPage(const RowPage& page, WindowRecord& view, ColumnBand::Painter paint, void (*turned)());
 
 void DrawRowPage(const RowPage& page, WindowRecord& view);

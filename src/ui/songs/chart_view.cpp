@@ -264,21 +264,10 @@ struct Painter {
       if (song >= int(rows.size()) ||
           (isScore && !(rows[size_t(song)].canScore && (isRanking || gIsScoreThread))))
         continue;
-      const KRRect& at = button.rcHotspot;
-      const int x = at.left - kLeft, y = at.top + 80 - kTop, w = at.right - at.left, h = at.bottom - at.top;
-      KRBitBltEx(to, x, y, w, h, 49, button.hBitmap.get(), 0, 0, w, h, to, x, y, w, h, 0, 0);
+      LayRowButton(kList, to, button);
     }
   }
 };
-
-Painter MakePainter(WindowRecord& view) {
-  Painter painter{ReadRows(view), {}, view.dwModuleID == kChartsPage};
-  for (const Hotspot& button : view.Hotspots()) {
-    const int place = PlaceOfSong(button.dwID);
-    if (place >= 1 && place <= kRows && button.hBitmap) painter.buttons.push_back(button);
-  }
-  return painter;
-}
 
 int Initialize(WindowRecord& view, intptr_t, intptr_t which, intptr_t) {
   if (!PageStack.bKeep) PageStack = {};
@@ -302,7 +291,8 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t which, intptr_t) {
   }
   view.lDBTotal = std::max(view.lDBTotal, 0);
   gNavigationView.Initialize(intptr_t(view.czNavigation), 1);
-  StartColumns<kList>(view, MakePainter(view));
+  StartColumns<kList>(
+      view, Painter{ReadRows(view), PicturedRowButtons(kList, view), view.dwModuleID == kChartsPage});
   return 1;
 }
 

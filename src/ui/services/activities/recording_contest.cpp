@@ -98,7 +98,7 @@ PageLoader& Photographer() {
 
 bool IsPlaying(int record) {
   const auto list = shown.Get();
-  return list && gnSquareSongIsPlayingID && list->songs.At(record).nSongID == gnSquareSongIsPlayingID;
+  return list && IsPlayingIn(list->songs, record);
 }
 
 // ---- Drawing
@@ -213,19 +213,6 @@ void GoBack(WindowRecord& view) {
   ListAgain(view);
 }
 
-void Listen(WindowRecord& view, int record) {
-  const auto list = shown.Get();
-  const ActivitySongInfo song = list->songs.At(record);
-  PlayWork(view,
-           {.user = song.nUserID,
-            .song = song.nSongID,
-            .serial = std::string(gbk::Field(song.szSerialNo)),
-            .file = std::string(gbk::Field(song.szSongFileName)),
-            .language = song.nLanguageID,
-            .isInContest = true},
-           [&] { list->songs.Update(record, [](ActivitySongInfo& counted) { ++counted.nListenNum; }); });
-}
-
 // The left part of a chart's row stands for its stop button.
 bool IsOnLeftPart(uint32_t command) {
   constexpr int kLeftPart = 383;
@@ -234,7 +221,7 @@ bool IsOnLeftPart(uint32_t command) {
 
 void RunRowCommand(WindowRecord& view, uint32_t command, int record) {
   const uint32_t kind = KindOf(command);
-  if (kind == kListen) return Listen(view, record);
+  if (kind == kListen) return PlayFrom(view, shown.Get()->songs, record);
   if (kind == kStop || (kind == kChartRow && IsOnLeftPart(command))) return StopWork(view);
   if (kind != kEntrant) return;
   view.llUserData = record;

@@ -70,8 +70,6 @@ void SetUpBoard(WindowRecord& menu, const KRRect& place, int shadow, int bottomS
              {.Destroy = Destroy, .HandleLBtnUp = menu.on.HandleLBtnUp, .Draw = menu.on.Draw, .Show = Show});
 }
 
-bool IsOpenBoard(const WindowRecord& menu) { return gpCurTopMenu == &menu; }
-
 Hotspot& AddKey(WindowRecord& menu, uint32_t command, const KRRect& place, std::string_view caption) {
   const int width = place.right - place.left, height = place.bottom - place.top;
   HDC frames = CreateCompatibleDCEx(ghDC, width, height * int(std::size(kFrames)));

@@ -11,7 +11,6 @@ namespace ktv {
 
 // For their Create: the window rises, is drawn and closed as a board.
 void SetUpBoard(WindowRecord& menu, const KRRect& place, int shadow, int bottomShadow);
-bool IsOpenBoard(const WindowRecord& menu);
 
 // A key with its caption, for boards whose skin lacks it. The place is relative to the window.
 Hotspot& AddKey(WindowRecord& menu, uint32_t command, const KRRect& place, std::string_view caption);

@@ -13,6 +13,7 @@
 #include "ktv/room/notices.h"
 #include "ui/services/boards/board.h"
 #include "ui/window/hotspots.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "widget/input.h"
 
 namespace ktv {
@@ -82,10 +83,7 @@ int TopmenuLightEffectHandleLBtnUp(WindowRecord& menu, uint32_t id) {
     ChooseScene(scene);
   else
     return 0;
-  if (IsOpenBoard(menu)) {
-    menu.Draw();
-    menu.Show();
-  }
+  RefreshPopUp(menu);
   return 1;
 }
 

@@ -20,6 +20,7 @@
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "widget/input.h"
 #include "widget/messages.h"
@@ -214,10 +215,7 @@ int TopmenuTuneHandleLBtnUp(WindowRecord& menu, uint32_t id) {
     PlayScene(int(id - kFirstScene));
   else
     return 0;
-  if (IsOpenBoard(menu)) {
-    menu.Draw();
-    menu.Show();
-  }
+  RefreshPopUp(menu);
   return 1;
 }
 

@@ -83,8 +83,4 @@ void OpenDeviceScreen(WindowRecord& screen, WindowRecord*& place, const DeviceSc
   screen.Show();
 }
 
-void RedrawDeviceScreen(WindowRecord& screen) {
-  if (HolderOf(screen)) screen.Show();
-}
-
 }  // namespace ktv

@@ -19,6 +19,5 @@ constexpr uint32_t kDeviceScreenBack = 0xF3600001;
 // The window becomes *place, gpReverbMainView or gpCurLightControllerView, until the guest goes back or
 // somebody destroys it.
 void OpenDeviceScreen(WindowRecord& screen, WindowRecord*& place, const DeviceScreen& what);
-void RedrawDeviceScreen(WindowRecord& screen);
 
 }  // namespace ktv

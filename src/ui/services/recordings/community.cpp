@@ -212,9 +212,11 @@ void StopWork(WindowRecord& view) {
   KRKtvNext();
 }
 
+bool IsWorkPlaying(int song) { return song && gnSquareSongIsPlayingID == song; }
+
 void PlayWork(WindowRecord& view, const Work& work, const std::function<void()>& counted) {
   if (OnlineAdPlays()) return;
-  if (gnSquareSongIsPlayingID && gnSquareSongIsPlayingID == work.song) return StopWork(view);
+  if (IsWorkPlaying(work.song)) return StopWork(view);
   if (!gszRecordSvrIP[0]) {
     ClearPlayingMarks();
     return KRMessageBox("没有配置录音服务器!!", kFailure);

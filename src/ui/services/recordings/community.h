@@ -12,6 +12,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <type_traits>
 #include <vector>
 
 #include "device/clock.h"
@@ -237,6 +238,25 @@ std::string PathOfWork(int user, int song);  // address of its sound; empty: not
 // counted.
 void PlayWork(WindowRecord& view, const Work& work, const std::function<void()>& counted);
 void StopWork(WindowRecord& view);
+bool IsWorkPlaying(int song);
+
+// The same for one of a list, which counts its listens.
+template <typename Record>
+bool IsPlayingIn(const GrowingList<Record>& works, int record) {
+  return IsWorkPlaying(works.At(record).nSongID);
+}
+template <typename Record>
+void PlayFrom(WindowRecord& view, GrowingList<Record>& works, int record) {
+  if (record < 0 || record >= works.Size()) return;
+  const Record song = works.At(record);
+  Work work = {song.nUserID, song.nSongID, std::string(gbk::Field(song.szSerialNo)),
+               std::string(gbk::Field(song.szSongFileName)), song.nLanguageID};
+  if constexpr (std::is_same_v<Record, KWorkRecord>)
+    work.isFromPhone = song.SongUploadSource != 1;
+  else
+    work.isInContest = true;
+  PlayWork(view, work, [&] { works.Update(record, [](Record& counted) { ++counted.nListenNum; }); });
+}
 
 // The pages share their skin, in which a work's row and a contest song's flower are of one kind.
 constexpr bool IsOfContest(uint32_t command) { return command >> 24 == 0x66; }

@@ -29,8 +29,8 @@
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/message_box.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
-#include "widget/krdc.h"
 
 namespace ktv {
 
@@ -82,7 +82,7 @@ PageLoader& Photographer() {
 
 bool IsPlaying(int record) {
   const auto list = shown.Get();
-  return list && gnSquareSongIsPlayingID && list->songs.At(record).nSongID == gnSquareSongIsPlayingID;
+  return list && IsPlayingIn(list->songs, record);
 }
 
 // ---- Data
@@ -130,12 +130,6 @@ ButtonLook LookOf(uint32_t command, int record, int records) {
   return kHidden;
 }
 
-void PutIcon(HDC to, int x, int y, const PicDcInfo& icon) {
-  if (icon.hDC)
-    KRBitBltEx(to, x, y, icon.nWidth, icon.nHeight, 49, icon.hDC, 0, 0, icon.nWidth, icon.nHeight, to, x, y,
-               icon.nWidth, icon.nHeight, 0, 255);
-}
-
 void PaintCard(Contest& list, int record, HDC to, int row) {
   constexpr uint32_t kLight = 0xffd2d2d2, kGrey = 0xff787878;
   const SquareSongRecord song = list.songs.At(record);
@@ -147,9 +141,9 @@ void PaintCard(Contest& list, int record, HDC to, int row) {
   canvas.Write(90, y, ShortenBehind(title, 14), {FontOfLanguage(language, 2), language * 3 + 20, kLight},
                360);
   canvas.Write(90, y + 32, ShortenBehind(gbk::Field(song.szUserName), 10), {2, 16, kGrey}, 230);
-  PutIcon(to, 90, y + 65, gActivityInfoPic_st[0]);
+  LayAt(to, 90, y + 65, gActivityInfoPic_st[0].hDC);
   canvas.Write(110, y + 65, std::to_string(song.nFlowerNum), {1, 16, kGrey}, 177);
-  PutIcon(to, 170, y + 65, gActivityInfoPic_st[1]);
+  LayAt(to, 170, y + 65, gActivityInfoPic_st[1].hDC);
   canvas.Write(190, y + 65, std::to_string(song.nListenNum), {1, 16, kGrey}, 260);
   if (IsPlaying(record)) PutPlayingMark(to, 300, y + 2);
   Photographer().Request();
@@ -181,16 +175,6 @@ constexpr RowPage kPage = {.band = Columns,
 void ShowWholeList(WindowRecord& view) {
   gszSquareSongSearchWord[0] = 0;
   ListAgain(view);
-}
-
-void Listen(WindowRecord& view, int record) {
-  const auto list = shown.Get();
-  if (!list || record < 0 || record >= list->songs.Size()) return;
-  const SquareSongRecord song = list->songs.At(record);
-  PlayWork(view,
-           {song.nUserID, song.nSongID, std::string(gbk::Field(song.szSerialNo)),
-            std::string(gbk::Field(song.szSongFileName)), song.nLanguageID, false, true},
-           [&] { list->songs.Update(record, [](SquareSongRecord& counted) { ++counted.nListenNum; }); });
 }
 
 void AskWhoGivesFlower(WindowRecord& view, int record) {
@@ -234,7 +218,7 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
       AskWhoGivesFlower(view, record);
       break;
     case kListen:
-      Listen(view, record);
+      if (const auto list = shown.Get()) PlayFrom(view, list->songs, record);
       break;
     case kStop:
       StopWork(view);

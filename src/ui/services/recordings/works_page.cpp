@@ -21,8 +21,8 @@
 #include "ui/window/draw_proc.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/message_box.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
-#include "widget/krdc.h"
 
 namespace ktv {
 
@@ -75,7 +75,7 @@ PageLoader& Librarian() {
 
 bool IsPlaying(int record) {
   const auto works = shown.Get();
-  return works && gnSquareSongIsPlayingID && works->At(record).nSongID == gnSquareSongIsPlayingID;
+  return works && IsPlayingIn(*works, record);
 }
 
 // ---- Drawing
@@ -100,9 +100,7 @@ ButtonLook LookOf(uint32_t command, int record, int records) {
 }
 
 int PutCount(HDC to, int x, int bottom, const PicDcInfo& icon, int count) {
-  if (icon.hDC)
-    KRBitBltEx(to, x, bottom - icon.nHeight, icon.nWidth, icon.nHeight, 49, icon.hDC, 0, 0, icon.nWidth,
-               icon.nHeight, to, x, bottom - icon.nHeight, icon.nWidth, icon.nHeight, 0, 255);
+  LayAt(to, x, bottom - icon.nHeight, icon.hDC);
   const int left = x + icon.nWidth + 5;
   Canvas(to).Write(left, bottom - 14, std::to_string(count), {1, 16, 0xff787878}, left + 66);
   return icon.nWidth;
@@ -155,12 +153,7 @@ void Play(WindowRecord& view, int record) {
   const auto works = shown.Get();
   if (!works || record < 0 || record >= works->Size()) return;
   if (works->Lacks(record)) return Librarian().Request();
-  const KWorkRecord work = works->At(record);
-  if (work.nUserID == 0 || !RoomMayListen()) return;
-  PlayWork(view,
-           {work.nUserID, work.nSongID, std::string(gbk::Field(work.szSerialNo)),
-            std::string(gbk::Field(work.szSongFileName)), work.nLanguageID, work.SongUploadSource != 1},
-           [&] { works->Update(record, [](KWorkRecord& counted) { ++counted.nListenNum; }); });
+  if (works->At(record).nUserID && RoomMayListen()) PlayFrom(view, *works, record);
 }
 
 int HandleLBtnUp(WindowRecord& view, uint32_t command) {

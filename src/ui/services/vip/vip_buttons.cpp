@@ -1,10 +1,15 @@
 #include "ui/services/vip/vip_buttons.h"
 
+#include <vector>
+
 #include "ui/window/registry.h"
 
 namespace ktv {
 
 namespace {
+
+// Relative to the page
+using Outline = std::vector<KRPoint>;
 
 Outline Box(int left, int top, int right, int bottom) {
   return {{left, top}, {right, top}, {right, bottom}, {left, bottom}};
@@ -12,6 +17,13 @@ Outline Box(int left, int top, int right, int bottom) {
 
 constexpr int kButtonWidth = 70, kButtonHeight = 38;
 
+// 0 to 4 across the page and beyond its right edge, 5 beyond the left
+Outline Card(int n) {
+  int x = n < 5 ? 40 + 296 * n : -256;
+  return Box(x, 110, x + 256, 366);
+}
+
+// 0 to 3: two beyond the right edge, two beyond the left
 KRRect ButtonPlace(int n, int right, int left) {
   int x = n < 2 ? right : left, y = 200 + n % 2 * 174;
   return {x, y, x + kButtonWidth, y + kButtonHeight};
@@ -38,17 +50,6 @@ Hotspot NewButton(uint32_t command) {
 }
 
 }  // namespace
-
-Outline VipCard(int n) {
-  int x = n < 5 ? 40 + 296 * n : -256;
-  return Box(x, 110, x + 256, 366);
-}
-Outline VipCardButton(int n) {
-  int x = n < 5 ? 120 + 292 * n : -172;
-  return Box(x, 386, x + 125, 429);
-}
-Outline VipFirstButton(int n) { return Corners(FirstPlace(n)); }
-Outline VipSecondButton(int n) { return Corners(SecondPlace(n)); }
 
 void InitVIPExpandHotspot(WindowRecord& selectView) {
   constexpr uint32_t kStep = 0x1000, kTemplate = 0x11001023;
@@ -78,7 +79,7 @@ void InitVIPExpandHotspot(WindowRecord& selectView) {
   }
   for (uint32_t k = 0; k < 6; ++k) {
     select.push_back(NewButton(0x11001113 + k * kStep));
-    select.back().pPolygon = VipCard(int(k));
+    select.back().pPolygon = Card(int(k));
   }
 }
 

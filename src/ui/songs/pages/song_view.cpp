@@ -274,10 +274,4 @@ void ActorSongViewCreate(WindowRecord& view) { CreatePage(view); }
 void MyLibSongViewCreate(WindowRecord& view) { CreatePage(view); }
 void NewShowUserSongViewCreate(WindowRecord& view) { CreatePage(view); }
 
-bool IsSongView(uint32_t module) {
-  constexpr uint32_t kPages[] = {kNewSongsPage,     kAllSongsPage, kThemeSongsPage,   kSingerSongsPage,
-                                 kLibrarySongsPage, kUserShowPage, kPartnerSongsPage, MODULE_GAME_SONGS};
-  return std::find(std::begin(kPages), std::end(kPages), module) != std::end(kPages);
-}
-
 }  // namespace ktv

@@ -24,7 +24,6 @@ void NewShowUserSongViewCreate(WindowRecord& view);  // user show, partner's box
 // The cells' buttons behind those of "ViewSong.hst", once: all song pages share that list.
 void InitViewSongHotspot(WindowRecord& view);
 
-bool IsSongView(uint32_t module);
 // Commands of the preview pop-up to the page; they mean the song llUserData.
 constexpr uint32_t kQueueChosenSong = 0xfa000, kSingChosenSongNext = 0xfb000;
 

@@ -196,10 +196,7 @@ struct Painter {
       WriteLyric(canvas, found, y + 60, line);
     }
     for (const Hotspot& button : buttons) {
-      if (page * kRows + int(button.dwID & 15) > int(songs.size())) continue;
-      const KRRect& at = button.rcHotspot;
-      const int x = at.left - kLeft, y = at.top + 80 - kTop, w = at.right - at.left, h = at.bottom - at.top;
-      KRBitBltEx(to, x, y, w, h, 49, button.hBitmap.get(), 0, 0, w, h, to, x, y, w, h, 0, 0);
+      if (page * kRows + int(button.dwID & 15) <= int(songs.size())) LayRowButton(kList, to, button);
     }
   }
 };
@@ -209,12 +206,8 @@ int Initialize(WindowRecord& view, intptr_t mode, intptr_t, intptr_t) {
   SearchResultPage.wNameLength = uint16_t(m_nSearchType);
   Ask(view, mode);
   const auto songs = view.Records<SearchRecord>();
-  Painter painter{{songs.begin(), songs.end()}, {}, strSaveTopNavigation};
-  for (const Hotspot& button : view.Hotspots()) {
-    const int place = PlaceOfSong(button.dwID);
-    if (place >= 1 && place <= kRows && button.hBitmap) painter.buttons.push_back(button);
-  }
-  StartColumns<kList>(view, std::move(painter));
+  StartColumns<kList>(
+      view, Painter{{songs.begin(), songs.end()}, PicturedRowButtons(kList, view), strSaveTopNavigation});
   gnClickModuleType = kSearchModule;
   gbk::Copy(gszModuleName, "search");
   gnSearchID |= 1;

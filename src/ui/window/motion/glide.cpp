@@ -40,12 +40,10 @@ static void MoveWords(const RingStrip& strip, int by) {
 bool MoveRingStrip(const RingStrip& strip, int direction, int step) {
   if (direction == kTowardsStart && strip.offset - step < -strip.overscroll && strip.onFirstPage()) {
     strip.offset = strip.inObject = strip.inSpan = -strip.overscroll;
-    if (strip.background) *strip.background = -strip.overscroll;
     return false;
   }
   if (direction == kTowardsEnd && strip.offset + step > strip.maxOffset && strip.onLastPage()) {
     int room = strip.maxOffset + strip.overscroll - strip.offset;
-    if (step >= room && strip.background) *strip.background += room;
     MoveWords(strip, std::min(step, room));
     return step < room;
   }

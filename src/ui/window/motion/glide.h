@@ -94,7 +94,6 @@ struct RingStrip {
   std::function<bool()> onLastPage;   // and beyond its end
   std::function<void(int direction)> turn;
   std::function<void(int direction)> load;  // the objects that come into reach
-  SharedInt* background = nullptr;          // goes beyond the ends with the strip
   int overscroll = kOverscroll;
 };
 
