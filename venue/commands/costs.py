@@ -1,11 +1,12 @@
 """What a box costs its machine. A measure prints a line as those of benchmarks/: name, ours, the most, ratio."""
 import asyncio
 import collections
+import os
 import pathlib
 import re
 import time
 
-from commands import command
+from commands import START, ScriptFault, command
 
 
 def program(box):
@@ -38,6 +39,21 @@ def report(guest, name, ours, most, unit):
         guest.status = 1
 
 
+FIRST_PAGE = "loading: lock picture"  # what the box does next when the first page stands
+
+
+@command("coststart")
+async def started(guest, box, rest):
+    """coststart MOST NAME: seconds from the program's start until its first page is there; a script's first line"""
+    most, name = rest.split(None, 1)
+    while (program(box) / "comm").read_text().strip() in ("sh", "setarch"):  # they make its world
+        await asyncio.sleep(0.002)
+    began = time.monotonic()
+    if await guest.next_line("log", FIRST_PAGE, box.name, 0, START) is None:
+        raise ScriptFault(f"no first page within {START} s")
+    report(guest, name, time.monotonic() - began, most, "s")
+
+
 @command("costwakeups")
 async def woken(guest, box, rest):
     """costwakeups SECONDS MOST NAME: wake-ups a second, watched for so long; by thread when they are too many"""
@@ -49,3 +65,15 @@ async def woken(guest, box, rest):
     if counts.total() / seconds > float(most):
         for (thread, thread_name), count in counts.most_common():
             print(f"  {count / seconds:6.1f} /s  {thread_name} ({thread})", flush=True)
+
+
+@command("costprocessor")
+async def worked(guest, box, rest):
+    """costprocessor SECONDS MOST NAME: per cent of a core, watched for so long"""
+    def seconds_used():
+        words = (program(box) / "stat").read_text().rpartition(")")[2].split()
+        return (int(words[11]) + int(words[12])) / os.sysconf("SC_CLK_TCK")
+    seconds, most, name = rest.split(None, 2)
+    began, before = time.monotonic(), seconds_used()
+    await asyncio.sleep(float(seconds))
+    report(guest, name, 100 * (seconds_used() - before) / (time.monotonic() - began), most, "%")

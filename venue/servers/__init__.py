@@ -5,6 +5,7 @@ told to Venue.heard, so that a script can wait for it.
 """
 import fnmatch
 import importlib
+import mmap
 import pathlib
 import pkgutil
 import re
@@ -51,9 +52,17 @@ class Venue:
         path = self.path(name)
         return path.read_bytes() if path else None
 
+    def mapped(self, name):
+        """Its bytes, which nobody copies: a font is large."""
+        path = self.path(name)
+        if not path or path.stat().st_size == 0:
+            return path and b""
+        with path.open("rb") as file:
+            return mmap.mmap(file.fileno(), 0, access=mmap.ACCESS_READ)
+
     def served(self, name, asked):
         """A file's bytes for the request `asked`; None for one that the tables call absent."""
-        content = self.file(name)
+        content = self.mapped(name)
         if content is None and not self.is_absent(name):
             raise Unknown(f"no file {plain_path(name)} for {asked}")
         return content

@@ -10,6 +10,8 @@ from servers.garbling import garble
 Mishap = collections.namedtuple("Mishap", "text way value once")
 WAYS = ("nothing", "hangup", "lost", "cut", "garbled", "late", "count", "status", "text")
 
+PIECE = 1 << 18
+
 
 class Unknown(Exception):
     """A server is asked something that it does not know."""
@@ -66,6 +68,8 @@ class Server:
                 data = self.given(way, value, text)
             else:
                 data = b"" if way in ("nothing", "hangup") else await result(answer())
+                if way and isinstance(data, tuple):
+                    data = b"".join(data)
         except Unknown as unknown:
             self.venue.heard("unknown", peer, str(unknown))
             data = self.refusal
@@ -77,8 +81,9 @@ class Server:
             return
         if way == "garbled" and data:
             data = self.garbled(data, random.Random(f"{value} {text}"))
-        writer.write(data[:int(value or self.half(data))] if way == "cut" else data)
-        await writer.drain()
+        if way == "cut":
+            data = data[:int(value or self.half(data))]
+        await send(writer, *(data if isinstance(data, tuple) else (data,)))
 
     def given(self, way, value, text):
         """The answer with a count, status or text that a script has given."""
@@ -91,6 +96,14 @@ class Server:
     def garbled(self, data, dice):
         """The answer with nonsense in it, in a frame that is still sound."""
         return data[:4] + garble(data[4:], dice) if len(data) > 4 else garble(data, dice)
+
+
+async def send(writer, *parts):
+    """In pieces: the stream copies again and again what does not leave at once."""
+    for part in parts:
+        for at in range(0, len(part), PIECE):
+            writer.write(memoryview(part)[at:at + PIECE])
+            await writer.drain()
 
 
 async def result(value):

@@ -8,6 +8,7 @@ from tables import from_gbk, read_asked
 
 PORTS = {"database": (3233,), "business": (8899,), "cloud": (11210,), "community": (11000, 3269), "service": (11208,),
          "downloads": (21454,), "shows": (6100,)}
+PACKET = 1400  # bytes that surely travel together
 
 
 def counted(data):
@@ -17,7 +18,8 @@ def counted(data):
 class Queries(Server):
     async def serve(self, reader, writer, peer, port):
         data = await asyncio.wait_for(reader.read(65536), 30)
-        while data and not data.endswith(b"\r\n\r\n"):  # some requests end without an empty line
+        # Some requests end without an empty line; one that fits into a packet has come whole.
+        while len(data) >= PACKET and not data.endswith(b"\r\n\r\n"):
             try:
                 more = await asyncio.wait_for(reader.read(65536), 0.05)
             except asyncio.TimeoutError:
@@ -45,7 +47,8 @@ class Queries(Server):
             known = " (it is known at another port)" if functions or name.lower() in tables.requests else ""
             raise Unknown(f"unknown request at {port}{known}: {text}")
         if request.file:
-            return self.pack(request, self.venue.served(tables.fill(request.file, asked), text))
+            content = self.venue.served(tables.fill(request.file, asked), text) or b""
+            return struct.pack("<i", len(content)), content
         if request.json is not None:
             return counted(tables.fill(request.json, asked).encode())
         if request.count is not None:
