@@ -478,6 +478,7 @@ constexpr LoadingStep kSteps[] = {
     {"score digits", Load<ScoreMsgPngPicLoad>},
     {"score animations", Load<ScoreMsgBmpPicLoad>},
     {"weather pictures", Load<WeatherPngPicLoad>, kAnyBox, 30},
+    {"fonts", Do<WaitForFonts>},
     {"microphone pictures", Load<MikeMsgPngPicLoad>},
     {"views", Load<ClientViewInit>, kAnyBox, 40},
     {"red-packet boards", Do<LoadRedpacketImg>},

@@ -123,6 +123,13 @@ void MakeContexts() {
   MakeMemoryContexts();
 }
 
+// The 3-D library is slow to load, and nothing draws with it before the skin comes: the venue is sought meanwhile.
+Worker displayMaker;
+
+void MakeDisplay(Worker&) {
+  ghDisplay = GFX3D_Display_Create(kPanelWidth, kPanelHeight, kPanelWidth, kPanelHeight, 8, kPanelPlane);
+}
+
 void LoadMouseCursor() {
   CursorRecord* cursor = KM_LoadCursorFromFile("/usr/local/kavimor/Static1.cur");
   if (!cursor) puts("cursor load error");
@@ -198,6 +205,7 @@ void ConnectThread() {
   SerialPanelInit();
   if (gnRevelnst && !StartJob("effect processor", ReverbCtrlThread))
     KRDebugFunction(kSource, __LINE__, "no thread for the effect processor");
+  displayMaker.Stop();
   if (!LoadingConfig()) {
     // The windows are not whole: no message may reach them.
     if (gbKTVError == 0) gbKTVError = 1;
@@ -276,7 +284,7 @@ void ReadStartSettings() {
 bool StartWindows() {
   KRHDC_InitCriticalDrawString();
   if (!KM_Init()) return false;
-  ghDisplay = GFX3D_Display_Create(kPanelWidth, kPanelHeight, kPanelWidth, kPanelHeight, 8, kPanelPlane);
+  displayMaker.Start("3-D display", MakeDisplay);
   FindVideoInput();
   MakeContexts();
   return true;

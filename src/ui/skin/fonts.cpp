@@ -5,6 +5,7 @@
 
 #include "device/command_line.h"
 #include "device/log.h"
+#include "device/worker.h"
 #include "ktv/net/query.h"
 #include "widget/font.h"
 
@@ -39,17 +40,26 @@ void FetchDictionary(const char* name) {
   if (!whole || rename(beside.c_str(), path.c_str()) != 0) remove(beside.c_str());
 }
 
+Answer<char> fonts[kFaceCount];
+Worker fontLoaders[kFaceCount];
+
 }  // namespace
 
 int LoadTrueTypeFont(int) {
+  for (const char* name : kDictionaries) FetchDictionary(name);
   for (int face = 0; face < kFaceCount; ++face) {
-    auto font = FetchFile(Ask::kVenue, kFonts[face]);
-    int size = int(font.size());
-    char* bytes = font.release();
+    fontLoaders[face].Start("font", [face](Worker&) { fonts[face] = FetchFile(Ask::kVenue, kFonts[face]); });
+  }
+  return 1;
+}
+
+void WaitForFonts() {
+  for (int face = 0; face < kFaceCount; ++face) {
+    fontLoaders[face].Stop();
+    int size = int(fonts[face].size());
+    char* bytes = fonts[face].release();
     if (!SetTrueTypeFont(face, bytes, size)) free(bytes);
   }
-  for (const char* name : kDictionaries) FetchDictionary(name);
-  return 1;
 }
 
 }  // namespace ktv

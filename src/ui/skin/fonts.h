@@ -3,6 +3,7 @@
 
 namespace ktv {
 
-int LoadTrueTypeFont(int ignored);  // always 1: a missing font only leaves its face empty
+int LoadTrueTypeFont(int ignored);  // always 1. The fonts, the largest files of the start, go on coming
+void WaitForFonts();                // before the first text; a missing font only leaves its face empty
 
 }  // namespace ktv
