@@ -45,19 +45,22 @@ bool ReadField(const char* fields, const char* key, int& value) {
   return true;
 }
 
-static bool IsFirstCommand() {
+// A song can play before it, sung again after a restart: that goes on, and the opening videos come behind it.
+static bool EndsThemNow() {
+  const bool guestsPlay =
+      hKtvVideo.Id() && (nPlayingVideoType == PLAYING_SONG || nPlayingVideoType == PLAYING_FILM);
   int notYet = 0;
-  return gnRoomStates == 0 && gnADVideoPlayStates.compare_exchange_strong(notYet, 1);
+  return gnRoomStates == 0 && gnADVideoPlayStates.compare_exchange_strong(notYet, 1) && !guestsPlay;
 }
 static void ChangeSong() { KM_SendNotifyMessage(nullptr, WM_UDP_NEXTMEDIA, 0, 0); }
 
 bool EndsOpeningVideos() {
-  if (gBoxType != kMainBox || !IsFirstCommand()) return false;
+  if (gBoxType != kMainBox || !EndsThemNow()) return false;
   ChangeSong();
   return true;
 }
 
-EndOfOpeningVideos::EndOfOpeningVideos() : isDue_(IsFirstCommand()), playing_(hKtvVideo.Id()) {}
+EndOfOpeningVideos::EndOfOpeningVideos() : isDue_(EndsThemNow()), playing_(hKtvVideo.Id()) {}
 EndOfOpeningVideos::~EndOfOpeningVideos() {
   if (isDue_ && hKtvVideo.Id() == playing_) ChangeSong();
 }

@@ -33,6 +33,11 @@ def remove(venue, asked):
     return 1
 
 
+@reply("GetPlaying_Medias")
+def playing(venue, asked):
+    return [song(venue, row["id"]) for row in venue.tables.lists["playing"]]
+
+
 @reply("GetStandby_Medias")
 def waiting(venue, asked):
     # A script may let songs wait when the box starts or a party moves in.
