@@ -365,16 +365,18 @@ class Visit:
 
 @command("wild")
 async def wild(guest, box, rest):
-    """wild SEED SECONDS DIARY SCRIPT...: follows the scripts, then lets go where the diary says that nobody has"""
+    """wild SEED SECONDS DIARY SCRIPT...: follows scripts for half the time, then lets go where the diary says that nobody has"""
     guest.expected.append("")
     seed, seconds, diary, *scripts = rest.split()
-    end = time.monotonic() + float(seconds)
+    begin = time.monotonic()
     visit = Visit(guest, seed, pathlib.Path(diary))
     try:
         await guest.command(f"log {LOADED}")
         guest.patience_at_rest = HASTE
         for script in scripts:
             await visit.learn(pathlib.Path(script))
-        await visit.go_wild(end)
+            if time.monotonic() > begin + float(seconds) / 2:
+                break
+        await visit.go_wild(begin + float(seconds))
     finally:
         visit.note_windows()
