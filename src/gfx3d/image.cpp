@@ -10,6 +10,7 @@
 #include "gfx3d/shader.h"
 #include "platform/plat.h"
 #include "widget/font.h"
+#include "widget/kept_pictures.h"
 
 namespace ktv {
 
@@ -77,7 +78,7 @@ void CopyInto(GFX3D_Image& image, int x, int y, int32_t source, KMRect from) {
 void Replace(GFX3D_Image* image, HDC hdc, int width, int height) {
   if (!image || width < 1 || height < 1) return;
   GFX3D_Image_Surface_Destroy(image);
-  if (int32_t surface = SurfaceOf(hdc)) UploadWhole(*image, surface);
+  if (const SurfaceToRead surface(hdc); surface) UploadWhole(*image, surface);
 }
 
 int32_t Decode(const void* bytes, int length, int type) {
@@ -149,7 +150,7 @@ void GFX3D_Image_Surface_Destroy(GFX3D_Image* image) {
 void GFX3D_Image_Update(GFX3D_Image* image, HDC hdc, int x, int y, int width, int height) {
   if (!image || !hdc || width < 1 || height < 1) return;
   LockGuard drawing(CritSec_DrawString);
-  CopyInto(*image, 0, 0, SurfaceOf(hdc), {x, y, width, height});
+  CopyInto(*image, 0, 0, SurfaceToRead(hdc), {x, y, width, height});
 }
 
 void GFX3D_Image_Update_MainView(GFX3D_Image* image, HDC hdc, int x, int y, int width, int height) {
@@ -181,7 +182,7 @@ void GFX3D_Image_Update_New(GFX3D_Image* image, int imageX, int imageY, HDC hdc,
                             int height, int direction) {
   if (!image || !hdc || width < 1 || height < 1) return;
   LockGuard drawing(CritSec_DrawString);
-  if (direction == 0) return CopyInto(*image, imageX, imageY, SurfaceOf(hdc), {x, y, width, height});
+  if (direction == 0) return CopyInto(*image, imageX, imageY, SurfaceToRead(hdc), {x, y, width, height});
   if (direction != 1) return;
   if (!image->surface) image->surface = KM_CreateSurface(image->rect.w, image->rect.h);
   if (!image->surface) return Log(__LINE__, "GFX3D_Image_Update_New creater surface error\n");
@@ -221,7 +222,7 @@ void GFX3D_Image_Update_OSD_NOMainThread(GFX3D_Image* image, HDC hdc, int x, int
   if (!image || !hdc || width < 1 || height < 1) return;
   LockGuard drawing(CritSec_Osd3DDrawString);
   if (mode == 1) return Replace(image, hdc, width, height);
-  if (mode == 0) CopyInto(*image, 0, 0, SurfaceOf(hdc), {x, y, width, height});
+  if (mode == 0) CopyInto(*image, 0, 0, SurfaceToRead(hdc), {x, y, width, height});
 }
 
 uint32_t GFX3D_P_GetTextureID(GFX3D_Display* display, int* slot) {

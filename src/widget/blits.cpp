@@ -12,6 +12,7 @@
 #include "widget/dc.h"
 #include "widget/font.h"
 #include "widget/image.h"
+#include "widget/kept_pictures.h"
 
 namespace ktv {
 
@@ -59,17 +60,6 @@ class DecodedSurface {
              std::min(h, info_.height));
   }
 
-  // Into a new context. Empty rows are left out: memory that was never written costs nothing.
-  void CopyToBlank(HDC dc) const {
-    const int w = std::min(dc->psd->xres, info_.width), h = std::min(dc->psd->yres, info_.height);
-    const auto* from = static_cast<const uint8_t*>(memory_.address);
-    for (int y = 0; from && y < h; ++y, from += memory_.pitch) {
-      const auto* row = reinterpret_cast<const uint32_t*>(from);
-      if (std::any_of(row, row + w, [](uint32_t pixel) { return pixel != 0; }))
-        std::copy_n(row, w, PixelsOf(dc, 0, y));
-    }
-  }
-
  private:
   int32_t handle_;
   KMSurfaceMemory memory_{};
@@ -91,7 +81,7 @@ int BitBltDirect(HDC dst, int x, int y, int w, int h, HDC src, int sx, int sy) {
   if (!dst || !src) return 0;
   KMRect to{x, y, w, h}, from{sx, sy, w, h};
   DrawingGuard guard(dst, x, y, w, h);
-  KM_SurfaceCopy(SurfaceOf(dst), &to, SurfaceOf(src), &from);
+  KM_SurfaceCopy(SurfaceOf(dst), &to, SurfaceToRead(src), &from);
   return 0;
 }
 
@@ -100,7 +90,7 @@ int BitBltDirectEx(HDC dst, int x, int y, int w, int h, int mode, HDC src1, int 
   if (!dst || (!src1 && !src2)) return 0;
   KMRect to{x, y, w, h}, from1{sx1, sy1, w1, h1}, from2{sx2, sy2, w2, h2};
   DrawingGuard guard(dst, x, y, w, h);
-  KM_SurfaceBlit(SurfaceOf(dst), &to, mode, SurfaceOf(src1), src1 ? &from1 : nullptr, SurfaceOf(src2),
+  KM_SurfaceBlit(SurfaceOf(dst), &to, mode, SurfaceToRead(src1), src1 ? &from1 : nullptr, SurfaceToRead(src2),
                  src2 ? &from2 : nullptr, b1, b2);
   return 0;
 }
@@ -117,7 +107,7 @@ int FillBoxWithBitmapPartDirect(HDC hdc, int x, int y, int w, int h, int bw, int
   if (yo < 0) y -= yo, h += yo, yo = 0;
   w = std::min({w, device.clipw - x, width - xo});
   h = std::min({h, device.cliph - y, height - yo});
-  if (w <= 0 || h <= 0 || !bmp->bmBits || !device.addr) return 1;
+  if (w <= 0 || h <= 0 || !bmp->bmBits || !ToDrawInto(hdc->psd)->addr) return 1;
 
   DrawingGuard guard(hdc, x, y, w, h);
   const uint8_t* from = bmp->bmBits + std::size_t{bmp->bmPitch} * yo + std::size_t{bmp->bmBytesPerPixel} * xo;
@@ -137,14 +127,10 @@ HDC CreateCompatibleDCExFromImage(HDC, const KRImage* image) {
   }
   if (image->mWidth <= 0 || image->mHeight <= 0) return nullptr;
   LockGuard drawing(CritSec_DrawString);
-  DecodedSurface decoded(*image);
-  if (!decoded) {
-    DebugLog("test/km_sys", __LINE__, "surface = NULL\n");
-    return nullptr;
-  }
-  HDC dc = CreateCompatibleDCEx(nullptr, image->mWidth, image->mHeight);
-  if (dc) decoded.CopyToBlank(dc);
-  return dc;
+  MemoryDC dc(CreatePictureDC(*image));
+  if (dc && SurfaceToRead(dc.get())) return dc.release();
+  DebugLog("test/km_sys", __LINE__, "surface = NULL\n");
+  return nullptr;
 }
 
 void SaveDCToMemAsBmp(HDC hdc, int x, int y, int w, int h, KRImage* image) {

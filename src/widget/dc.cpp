@@ -9,6 +9,8 @@
 
 #include "device/log.h"
 #include "platform/board.h"
+#include "widget/image.h"
+#include "widget/kept_pictures.h"
 
 namespace ktv {
 
@@ -84,6 +86,12 @@ HDC GetOSDDC(void* hwnd) { return CreateOsdDC(hwnd); }
 
 HDC CreateCompatibleDC(HDC hdc) { return hdc; }
 
+static HDC NewMemoryContext(int w, int h, void* pixels) {
+  ScreenDevice* device = windowdev.AllocateMemGC(&windowdev);
+  device->MapMemGC(device, w, h, windowdev.planes, windowdev.bpp, w * 4, w * 4 * h, pixels);
+  return NewContext(device, nullptr);
+}
+
 HDC CreateCompatibleDCEx(HDC, int w, int h) {
   int32_t surface = KM_CreateSurface(w, h);
   if (!IsValidSurface(surface)) {
@@ -97,10 +105,17 @@ HDC CreateCompatibleDCEx(HDC, int w, int h) {
     KM_DestorySurface(surface);
     return nullptr;
   }
-  ScreenDevice* device = windowdev.AllocateMemGC(&windowdev);
-  device->surface = new int32_t(surface);
-  device->MapMemGC(device, w, h, windowdev.planes, windowdev.bpp, w * 4, w * 4 * h, memory.address);
-  return NewContext(device, nullptr);
+  HDC made = NewMemoryContext(w, h, memory.address);
+  made->psd->surface = new int32_t(surface);
+  return made;
+}
+
+HDC CreatePictureDC(const KRImage& image) {
+  PictureFileUse file = KeepPictureFile(image);
+  if (!file) return nullptr;
+  HDC made = NewMemoryContext(image.mWidth, image.mHeight, nullptr);
+  made->psd->file = file.release();
+  return made;
 }
 
 int ReleaseDC(void*, HDC hdc) {
@@ -225,7 +240,7 @@ int OsdClearBox(HDC hdc, int left, int top, int right, int bottom) {
 }
 
 int SetPixel(HDC hdc, int x, int y, uint32_t colour) {
-  if (!hdc || !hdc->psd->addr) return 0;
+  if (!hdc || !ToDrawInto(hdc->psd)->addr) return 0;
   if (x < 0 || y < 0 || x >= hdc->psd->clipw || y >= hdc->psd->cliph) return 0;
   hdc->psd->driver.DrawPixel(hdc->psd, x, y, colour);
   return 0;

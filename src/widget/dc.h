@@ -13,7 +13,8 @@
 
 namespace ktv {
 
-struct KRImage;  // widget/image.h
+struct KRImage;      // widget/image.h
+struct PictureFile;  // widget/kept_pictures.h
 struct ScreenDevice;
 
 struct RgbEntry {
@@ -60,7 +61,8 @@ struct ScreenDevice {
                   void* addr) = nullptr;
   void (*FreeMemGC)(ScreenDevice* mempsd) = nullptr;
 
-  int32_t* surface = nullptr;  // where the surface's handle is kept
+  int32_t* surface = nullptr;   // where the surface's handle is kept
+  PictureFile* file = nullptr;  // what a picture's context shows until somebody draws into it: no pixels yet
 };
 
 extern ScreenDevice scrdev;      // the panel's picture, 1280 x 720
@@ -165,6 +167,7 @@ HDC GetOSDDC(void* hwnd);
 HDC CreateCompatibleDC(HDC hdc);                                   // the argument itself: do not delete it
 HDC CreateCompatibleDCEx(HDC hdc, int w, int h);                   // a memory context of its own, transparent
 HDC CreateCompatibleDCExFromImage(HDC hdc, const KRImage* image);  // takes CritSec_DrawString
+HDC CreatePictureDC(const KRImage& image);  // of a PNG or JPEG picture; blank when it can't be decoded
 int ReleaseDC(void* hwnd, HDC hdc);
 int DeleteCompatibleDC(HDC hdc);  // memory contexts only
 int DeleteDC(HDC hdc);
@@ -176,9 +179,21 @@ struct MemoryDCDeleter {
 };
 using MemoryDC = std::unique_ptr<DrawingContext, MemoryDCDeleter>;
 
-inline int32_t SurfaceOf(HDC hdc) { return hdc && hdc->psd && hdc->psd->surface ? *hdc->psd->surface : 0; }
+// What draws into a device asks for it so, and gets its pixels. Who only reads takes SurfaceToRead
+// (widget/kept_pictures.h).
+void TakePixels(ScreenDevice* psd);
+inline bool IsPictureFile(const ScreenDevice& psd) { return __atomic_load_n(&psd.file, __ATOMIC_ACQUIRE); }
+inline ScreenDevice* ToDrawInto(ScreenDevice* psd) {
+  if (psd && IsPictureFile(*psd)) TakePixels(psd);
+  return psd;
+}
+inline int32_t SurfaceOf(HDC hdc) {
+  const ScreenDevice* device = hdc ? ToDrawInto(hdc->psd) : nullptr;
+  return device && device->surface ? *device->surface : 0;
+}
 inline uint32_t* PixelsOf(HDC hdc, int x = 0, int y = 0) {
-  return reinterpret_cast<uint32_t*>(hdc->psd->addr + std::ptrdiff_t{y} * hdc->psd->pitch) + x;
+  const ScreenDevice& device = *ToDrawInto(hdc->psd);
+  return reinterpret_cast<uint32_t*>(device.addr + std::ptrdiff_t{y} * device.pitch) + x;
 }
 
 GdiObject* GetStockObject(int index);

@@ -138,12 +138,10 @@ int KRInitDcWithPngPic(const char* picture, HDC* context, int32_t* width, int32_
   return ReplaceWithPicture(context, *image, width, height);
 }
 
-// A file is decoded straight into its context: among the pictures kept for drawing it would stand a second
-// time.
 static HDC ContextOf(const KRImage& image) {
   constexpr int kWidest = 3840, kHighest = 2160;  // of what is drawn at all
-  if (image.mDataSize > 0 && image.mWidth <= kWidest && image.mHeight <= kHighest) {
-    if (HDC decoded = CreateCompatibleDCExFromImage(ghDC, &image)) return decoded;
+  if (image.mWidth <= kWidest && image.mHeight <= kHighest) {
+    if (HDC made = CreatePictureDC(image)) return made;
   }
   HDC made = CreateCompatibleDCEx(ghDC, image.mWidth, image.mHeight);
   KRFillBoxWithPng(made, 0, 0, image.mWidth, image.mHeight, &image);

@@ -6,13 +6,12 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <list>
 #include <memory>
 #include <string>
-#include <string_view>
 
 #include "device/log.h"
 #include "platform/board.h"
+#include "widget/kept_pictures.h"
 #include "widget/screens.h"
 
 namespace ktv {
@@ -295,58 +294,6 @@ int KRHDC_drawArea(KRHDC* to, int x, int y, int width, int height, KRHDC* from, 
   return to && from ? KRBitBlt(to->hdc, x, y, width, height, from->hdc, fromX, fromY) : 0;
 }
 
-// ---- Decoded pictures, kept: a page draws the same few pictures again and again
-
-namespace {
-
-struct CachedPicture {
-  std::string bytes;
-  int32_t surface;
-  size_t pixelBytes;
-};
-constexpr size_t kPictureCacheBytes = 32 << 20;  // nine of the panel's size
-
-std::list<CachedPicture> gPictures;  // the last one used comes first
-size_t gPictureBytes = 0;
-
-void DropOldPictures() {
-  while (gPictureBytes > kPictureCacheBytes && gPictures.size() > 1) {
-    const CachedPicture& oldest = gPictures.back();
-    gPictureBytes -= oldest.bytes.size() + oldest.pixelBytes;
-    KM_DestorySurface(oldest.surface);
-    gPictures.pop_back();
-  }
-}
-
-}  // namespace
-
-int32_t DecodedPicture(const KRImage& image) {
-  if (!image.mBitmap || image.mDataSize <= 0) return 0;
-  std::string_view bytes(static_cast<const char*>(image.mBitmap), image.mDataSize);
-  for (auto picture = gPictures.begin(); picture != gPictures.end(); ++picture) {
-    if (picture->bytes != bytes) continue;
-    gPictures.splice(gPictures.begin(), gPictures, picture);
-    return picture->surface;
-  }
-
-  int32_t surface = SP_Surface_CreateFromPicture(image.mType, image.mBitmap, image.mDataSize);
-  if (!IsValidSurface(surface)) {
-    KRDebugFunction(kSource, __LINE__, "create surface error\n");
-    usleep(100);
-    surface = SP_Surface_CreateFromPicture(image.mType, image.mBitmap, image.mDataSize);
-  }
-  if (!IsValidSurface(surface)) {
-    KRDebugFunction(kSource, __LINE__, "create surface error 2\n");
-    return 0;
-  }
-  KMSurfaceInfo size = {};
-  KM_GetSurfaceInfo(surface, &size);
-  gPictures.push_front({std::string(bytes), surface, size_t{4} * size.width * size.height});
-  gPictureBytes += bytes.size() + gPictures.front().pixelBytes;
-  DropOldPictures();
-  return surface;
-}
-
 // ---- Picture boxes
 
 int KRFillBoxWithBitmap(HDC hdc, int x, int y, int width, int height, const KRBitmap* bitmap) {
@@ -386,7 +333,8 @@ int KRFillBoxWithPng(HDC hdc, int x, int y, int width, int height, const KRImage
     return KRFillBoxWithBitmapPart16(hdc, x, y, width, height, bitmap->bmWidth, bitmap->bmHeight, bitmap, 0,
                                      0);
 
-  int32_t surface = DecodedPicture(*image);
+  const PictureFileUse file = KeepPictureFile(*image);
+  const SurfaceToRead surface(file);
   if (!surface) return 0;
   const ScreenDevice& device = *hdc->psd;
   if (device.xvirtres < width) width = std::min(device.xvirtres, 1280);

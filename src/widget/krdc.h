@@ -136,8 +136,4 @@ int KRDrawImage(HDC hdc, int x, int y, int width, int height, GdiObject* bitmap,
 // A BMP file with a palette as a new memory context of the given size, black transparent. Null on error.
 HDC CreateDCFromBitmap(const char* path, int width, int height);
 
-// The decoded surface of a PNG or JPEG picture, 0 when it can't be decoded. It belongs to a cache and is
-// valid as long as the caller holds CritSec_DrawString.
-int32_t DecodedPicture(const KRImage& image);
-
 }  // namespace ktv

@@ -184,7 +184,7 @@ uint32_t OverBorder(uint32_t border, uint32_t text, int coverage) {
 }
 
 void PlotOutlined(HDC hdc, const Glyph& glyph, int left, int top, uint32_t text, uint32_t border) {
-  if (!hdc || !hdc->psd || !hdc->psd->addr) return;
+  if (!hdc || !hdc->psd || !ToDrawInto(hdc->psd)->addr) return;
   for (int row = std::max(0, -top); row < std::min(glyph.rows, hdc->psd->cliph - top); ++row) {
     uint32_t* pixels = PixelsOf(hdc, 0, top + row);
     for (int column = std::max(0, -left); column < std::min(glyph.width, hdc->psd->clipw - left); ++column) {

@@ -24,7 +24,7 @@ void StampPart(ScreenDevice* psd, int x, int y, const KMRect& part) {
 }
 
 void linear32_drawpixelwithsurface(ScreenDevice* psd, int dx, int dy, int x, int y) {
-  if (ppen == 0 || !psd->surface) return;
+  if (ppen == 0 || !ToDrawInto(psd)->surface) return;
   int w = gnPenWidth, h = gnPenHeight, w2 = w >> 1, h2 = h >> 1;
   if (dx > 0) StampPart(psd, x, y - h2, {w2, 0, w2, h});
   if (dx < 0) StampPart(psd, x - w2, y - h2, {0, 0, w2, h});

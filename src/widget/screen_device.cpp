@@ -11,6 +11,7 @@
 #include "platform/board.h"
 #include "widget/dc.h"
 #include "widget/decoder_windows.h"
+#include "widget/kept_pictures.h"
 #include "widget/pen.h"
 
 namespace ktv {
@@ -26,8 +27,8 @@ uint32_t gr_background = 0;
 int BytesPerPixelOf(int bpp) { return ((bpp + 3) & ~3) / 8; }
 
 template <typename Pixel>
-Pixel* PixelAt(const ScreenDevice* psd, int x, int y) {
-  return reinterpret_cast<Pixel*>(psd->addr + std::ptrdiff_t{y} * psd->pitch) + x;
+Pixel* PixelAt(ScreenDevice* psd, int x, int y) {
+  return reinterpret_cast<Pixel*>(ToDrawInto(psd)->addr + std::ptrdiff_t{y} * psd->pitch) + x;
 }
 
 void SetGeometry(ScreenDevice* psd, int w, int h, int bpp) {
@@ -239,6 +240,7 @@ ScreenDevice* gen_allocatememgc(const ScreenDevice* psd) {
   device->flags = (device->flags | kMemoryDevice) & ~kScreenDevice;
   device->addr = nullptr;
   device->surface = nullptr;
+  device->file = nullptr;
   return device;
 }
 
@@ -267,13 +269,14 @@ void gen_freememgc(ScreenDevice* mempsd) {
     KM_DestorySurface(*mempsd->surface);
     delete mempsd->surface;
   }
+  PictureFileUse(mempsd->file);
   delete mempsd;
 }
 
 // ---- Fills and colours
 
 void gen_fillrect(ScreenDevice* psd, int x1, int y1, int x2, int y2, uint32_t colour) {
-  if (x2 <= x1 || y2 <= y1 || !psd->surface) return;
+  if (x2 <= x1 || y2 <= y1 || !ToDrawInto(psd)->surface) return;
   KMRect area{x1, y1, x2 - x1, y2 - y1};
   KM_SurfaceFill(*psd->surface, &area, colour);
 }

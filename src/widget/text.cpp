@@ -41,7 +41,7 @@ bool PrepareText(KRHDC* context) {
 
 void PlotGlyph(HDC hdc, const Glyph& glyph, int x, int y, uint32_t colour, const PlotArea& area,
                uint32_t opacity) {
-  if (!hdc || !hdc->psd || !hdc->psd->addr) return;
+  if (!hdc || !hdc->psd || !ToDrawInto(hdc->psd)->addr) return;
   int firstColumn = std::max(0, -x),
       lastColumn = std::min(glyph.width, std::min(area.right, hdc->psd->clipw) - x);
   int firstRow = std::max(0, std::max(area.top, 0) - y);

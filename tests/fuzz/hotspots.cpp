@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "pictures_alone.h"
-#include "ui/window/shared_pictures.h"
 #include "ui/window/skin_files.h"
 #include "widget/image.h"
 #include "widget/screens.h"
@@ -18,17 +17,17 @@ int DeleteCompatibleDC(HDC dc) {
   delete dc;
   return 1;
 }
-HDC CreateCompatibleDCExFromImage(HDC, const KRImage* image) {
-  const KRBitmap* pixels = PixelsOf(*image);
-  const char* bytes = static_cast<const char*>(pixels ? pixels->bmBits : image->mBitmap);
-  const size_t size = pixels ? size_t{pixels->bmPitch} * pixels->bmHeight : size_t(image->mDataSize);
+HDC CreatePictureDC(const KRImage& image) {
+  const KRBitmap* pixels = PixelsOf(image);
+  const char* bytes = static_cast<const char*>(pixels ? pixels->bmBits : image.mBitmap);
+  const size_t size = pixels ? size_t{pixels->bmPitch} * pixels->bmHeight : size_t(image.mDataSize);
   volatile char last = 0;
   for (size_t at = 0; at < size; at += 64) last = bytes[at];
   if (size) last = bytes[size - 1];
   (void)last;
   return new DrawingContext();
 }
-Picture SharedPicture(const KRImage& file) { return OwnPicture(CreateCompatibleDCExFromImage(ghDC, &file)); }
+int ReplaceWithPicture(HDC*, const KRImage&, int32_t*, int32_t*) { return 0; }
 int GetSkinFileFromDB(const char*, char**, int) { return 0; }
 }  // namespace ktv
 

@@ -1,4 +1,4 @@
-// Blits and picture boxes: which argument is which, what is refused, and pictures that aren't decoded twice.
+// Blits and picture boxes: which argument is which, and what is refused.
 #include "widget/krdc.h"
 
 #include <gtest/gtest.h>
@@ -102,21 +102,13 @@ TEST(PictureBoxes, CopyTheTopLeftPartThatFits) {
   EXPECT_EQ(KRFillBoxWithPng(target.get(), 0, 0, 10, 10, empty.get()), 0);
 }
 
-TEST(PictureBoxes, DecodeAPictureOnceAndAnotherOneAnew) {
+TEST(PictureBoxes, ShowTheNewBytesOfASlotThatIsRefilled) {
   PicturePtr image = Loaded(PngOf(Pixels(10, 10, kRed)));
-  auto surfaceOf = [](const KRImage& picture) {
-    LockGuard held(CritSec_DrawString);
-    return DecodedPicture(picture);
-  };
-  int32_t surface = surfaceOf(*image);
-  EXPECT_GT(surface, 0);
-  EXPECT_EQ(surfaceOf(*Loaded(PngOf(Pixels(10, 10, kRed)))), surface) << "the same file, loaded again";
-
-  // Other bytes in the same block: the picture of a slot that is refilled.
+  MemoryDC target = Sheet(10, 10, 0);
+  KRFillBoxWithPng(target.get(), 0, 0, 10, 10, image.get());
   Bytes blue = PngOf(Pixels(10, 10, kBlue));
   ASSERT_EQ(int(blue.size()), image->mDataSize);
   std::memcpy(image->mBitmap, blue.data(), blue.size());
-  MemoryDC target = Sheet(10, 10, 0);
   KRFillBoxWithPng(target.get(), 0, 0, 10, 10, image.get());
   EXPECT_EQ(At(target, 5, 5), kBlue);
 }

@@ -27,7 +27,6 @@
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/screen_state.h"
 #include "ui/window/service_slots.h"
-#include "ui/window/shared_pictures.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
@@ -273,7 +272,7 @@ void BottomPanelInitHotspotWord() {
     Canvas(ghScrMemDC1)
         .Write(x, kTop, gbk::Cut(UserText(BottomPanelWordPosition[word]), kBytes), style, x + kWidth);
     for (int frame = 0; frame < kFrames; ++frame)
-      KRBitBlt(ToDrawInto(button.hBitmap), x, frame * (place.bottom - place.top) + kTop, kWidth, kHeight,
+      KRBitBlt(button.hBitmap.get(), x, frame * (place.bottom - place.top) + kTop, kWidth, kHeight,
                ghScrMemDC1, x, kTop);
   }
 }

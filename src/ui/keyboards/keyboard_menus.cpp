@@ -16,7 +16,6 @@
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "ui/window/service_slots.h"
-#include "ui/window/shared_pictures.h"
 #include "widget/font.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
@@ -339,7 +338,7 @@ void TopMenuInitKeyBoardHotSpotWord(WindowRecord& menu) {
     const int width = button.rcHotspot.right - button.rcHotspot.left,
               height = button.rcHotspot.bottom - button.rcHotspot.top;
     const bool isOwn = tab->kind == KindOf(menu);
-    Canvas canvas(ToDrawInto(button.hBitmap));
+    Canvas canvas(button.hBitmap.get());
     const int frames = button.hBitmap->psd->yres / std::max(height, 1);
     for (int frame = 0; frame < frames; ++frame)
       canvas.WriteCentred(width / 2, frame * height + 10, tab->caption,

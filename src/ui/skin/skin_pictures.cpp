@@ -195,7 +195,7 @@ void Use(int n, const KRImage& picture) {
   auto use =
       std::find_if(std::begin(kUses), std::end(kUses), [n](auto& u) { return u.first <= n && n <= u.last; });
   if (use != std::end(kUses)) {
-    HDC context = use->wants == kContext ? CreateCompatibleDCExFromImage(ghDC, &picture) : nullptr;
+    HDC context = use->wants == kContext ? CreatePictureDC(picture) : nullptr;
     use->records[n - use->first] = {context, picture.mWidth, picture.mHeight};
   }
   for (const ObjectOf& object : kObjects) {
@@ -203,7 +203,7 @@ void Use(int n, const KRImage& picture) {
   }
   if (n == 16) CutCorners(picture, 12, gCircularBeadDC);
   if (n == 18) CutCorners(picture, 4, gSongPicCircularBeadDC);
-  if (n == 45) ghScrollbarDC = CreateCompatibleDCExFromImage(ghDC, &picture);
+  if (n == 45) ghScrollbarDC = CreatePictureDC(picture);
   if (int hint = n - kFirstHint; hint >= 0 && hint < int(std::size(kHintPlaces)))
     gMultiPointDCInfo[hint] = {kHintPlaces[hint].x, kHintPlaces[hint].y, picture.mWidth, picture.mHeight,
                                kHintShows};
@@ -227,7 +227,7 @@ void LoadTicketStates() {
   constexpr int kStates[] = {2, 3, 7, 8};
   for (int k = 0; k < 4; ++k) {
     PicturePtr picture = FetchPicture(("status_" + std::to_string(kStates[k]) + ".png").c_str());
-    if (picture) gBarleyNetInfo[k].hDC = CreateCompatibleDCExFromImage(ghDC, picture.get());
+    if (picture) gBarleyNetInfo[k].hDC = CreatePictureDC(*picture);
   }
 }
 

@@ -62,7 +62,7 @@ const char* FileName(int n) {
 }
 
 void Use(int n, KRImage& picture) {
-  auto context = [&] { return CreateCompatibleDCExFromImage(ghDC, &picture); };
+  auto context = [&] { return CreatePictureDC(picture); };
   for (const Context& use : kContexts) {
     if (use.picture == n) *use.context = context();
   }

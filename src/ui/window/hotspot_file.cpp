@@ -3,9 +3,8 @@
 
 #include "device/log.h"
 #include "ui/window/hotspots.h"
-#include "ui/window/shared_pictures.h"
 #include "ui/window/skin_files.h"
-#include "widget/krdc.h"
+#include "widget/fitting.h"
 #include "widget/screens.h"
 
 namespace ktv {
@@ -16,7 +15,6 @@ constexpr size_t kRecordHead = 48;
 constexpr int kLargestSide = 16384;
 
 enum Layout : uint8_t { kPngFiles, kPixelBlocks, kPixelBlocksWithoutBackground };
-enum Use : uint8_t { kBackground, kButton };
 
 struct [[gnu::packed]] RecordHead {
   char tag[8];
@@ -63,17 +61,17 @@ struct Reader {
 
   // The next bytes as a picture in a context of its own. False: the file is bad. A block of pixels that makes
   // no picture leaves the context null.
-  bool TakePicture(Picture* picture, Use use = kBackground);
+  bool TakePicture(Picture* picture);
 };
 
-Picture Draw(const KRImage& image, Use use) {
+Picture Draw(const KRImage& image) {
   if (image.mWidth > kLargestSide || image.mHeight > kLargestSide) return nullptr;
-  if (use == kButton && image.mDataSize > 0) return SharedPicture(image);
-  HDC dc = CreateCompatibleDCExFromImage(ghDC, &image);
+  HDC dc = CreatePictureDC(image);
+  if (!dc) ReplaceWithPicture(&dc, image, nullptr, nullptr);
   return dc ? OwnPicture(dc) : nullptr;
 }
 
-bool Reader::TakePicture(Picture* picture, Use use) {
+bool Reader::TakePicture(Picture* picture) {
   uint32_t length = 0;
   const bool isPng = layout == kPngFiles;
   if (!Take(&length)) return false;
@@ -87,11 +85,11 @@ bool Reader::TakePicture(Picture* picture, Use use) {
   at += length;
   if (isPng) {
     if (!KRImageLoadPng(image.get(), data, int32_t(length))) return false;
-    *picture = Draw(*image, use);
+    *picture = Draw(*image);
     image->mBitmap = nullptr;  // the bytes are the caller's
     return true;
   }
-  if (KRImageLoadBitmap(image.get(), data, length) == 1) *picture = Draw(*image, use);
+  if (KRImageLoadBitmap(image.get(), data, length) == 1) *picture = Draw(*image);
   return true;
 }
 
@@ -131,7 +129,7 @@ int ReadHotspot(Reader& file, HotspotList& list) {
   if (!file.StartsWith("hpic")) return 1;
   file.Skip(4);
   Picture strip;
-  if (!file.TakePicture(&strip, kButton)) return 0;
+  if (!file.TakePicture(&strip)) return 0;
   if (!strip && file.layout != kPngFiles) return file.layout == kPixelBlocks;
   hotspot.hBitmap = std::move(strip);
   return 1;

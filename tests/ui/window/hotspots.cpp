@@ -3,7 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include "ui/window/shared_pictures.h"
 #include "widget/picture_files.h"
 #include "widget/screen.h"
 
@@ -85,17 +84,32 @@ TEST(HotspotFile, HoldsAWindowsBackgroundAndItsButtons) {
   EXPECT_EQ(second.pPolygon.size(), 3u);
 }
 
-TEST(HotspotFile, EqualButtonsAreOnePictureUntilOneIsDrawnInto) {
+TEST(HotspotFile, AButtonThatIsDrawnIntoChangesNoEqualOne) {
   WindowRecord one, other, later;
   ASSERT_TRUE(TwoButtons().Read(one) && TwoButtons().Read(other));
-  Picture& changed = one.Hotspots().front().hBitmap;
-  EXPECT_EQ(changed, other.Hotspots().front().hBitmap);
-  *PixelsOf(ToDrawInto(changed)) = kBlue;
-  EXPECT_EQ(*PixelsOf(ToDrawInto(changed)), kBlue);
-  EXPECT_EQ(*PixelsOf(changed.get(), 9, 9), kRed);
+  *PixelsOf(one.Hotspots().front().hBitmap.get()) = kBlue;
   ASSERT_TRUE(TwoButtons().Read(later));
+  EXPECT_EQ(*PixelsOf(one.Hotspots().front().hBitmap.get()), kBlue);
+  EXPECT_EQ(*PixelsOf(one.Hotspots().front().hBitmap.get(), 9, 9), kRed);
   for (WindowRecord* window : {&other, &later})
     EXPECT_EQ(*PixelsOf(window->Hotspots().front().hBitmap.get()), kGreen);
+}
+
+TEST(HotspotFile, MayHoldPixelsInPlaceOfPngFiles) {
+  auto block = [](uint32_t width, uint32_t height, uint32_t colour) {
+    Bytes bytes;
+    for (uint32_t word : {12 + 4 * width * height, height, width}) Append(bytes, word);
+    for (uint32_t n = 0; n < width * height; ++n) Append(bytes, colour);
+    return bytes;
+  };
+  File file;
+  file.bytes += block(40, 30, kBlue);
+  file.Count(1).Record(1, 0x98, 1, 0, {2, 3, 12, 8}).bytes += "hpic" + block(10, 10, kRed);
+  WindowRecord window;
+  ASSERT_EQ(ParseHotspot(file.bytes.data(), int(file.bytes.size()), window), 1);
+  EXPECT_EQ(*PixelsOf(window.hBGBitmap.get(), 39, 29), kBlue);
+  ASSERT_TRUE(window.Hotspots().front().hBitmap);
+  EXPECT_EQ(*PixelsOf(window.Hotspots().front().hBitmap.get(), 9, 9), kRed);
 }
 
 TEST(HotspotFile, IsNeverReadBeyondItsEnd) {

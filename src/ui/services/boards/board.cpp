@@ -7,7 +7,6 @@
 #include "ui/window/hotspots.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
-#include "ui/window/shared_pictures.h"
 #include "widget/screens.h"
 
 namespace ktv {
@@ -93,7 +92,7 @@ void WriteCaption(Hotspot& key, std::string_view caption) {
   if (!key.hBitmap) return;
   const int width = key.rcHotspot.right - key.rcHotspot.left,
             height = key.rcHotspot.bottom - key.rcHotspot.top;
-  Canvas canvas(ToDrawInto(key.hBitmap));
+  Canvas canvas(key.hBitmap.get());
   int y = 0;
   for (const Frame& frame : kFrames) {
     if (!(key.wFlags & (kStateFrame >> frame.state))) continue;

@@ -6,7 +6,6 @@
 #include "ui/window/motion/page_effects.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
-#include "ui/window/shared_pictures.h"
 #include "widget/texts.h"
 
 namespace ktv {
@@ -46,7 +45,7 @@ void TopMenuSettingInitHotspotWord(WindowRecord& menu) {
     if (button.dwID - kFirstColour >= kColours || !button.hBitmap) continue;
     const int colour = int(button.dwID - kFirstColour);
     const KRRect place = PlaceOf(menu, button.rcHotspot);
-    ClearArea(ToDrawInto(button.hBitmap), {0, kTop, place.right - place.left, place.bottom - place.top});
+    ClearArea(button.hBitmap.get(), {0, kTop, place.right - place.left, place.bottom - place.top});
     Canvas(button.hBitmap.get())
         .WriteCentred(
             kFirstMiddle + kPitch * colour - place.left, kTop, UserText(kNames + colour),
@@ -77,7 +76,7 @@ int TopMenuAlbumAtoZDrawWindow(WindowRecord& menu, int) {
   for (Hotspot& key : menu.Hotspots()) {
     const uint32_t letter = key.dwID - 1;
     const bool isUsable = letter < 64 && gdwi64AlbumCanSelectLetter >> letter & 1;
-    if (key.hBitmap) Tint(ToDrawInto(key.hBitmap));
+    if (key.hBitmap) Tint(key.hBitmap.get());
     SetLiveIf(key, isUsable);
   }
   BeginPopUp(menu);

@@ -1,0 +1,39 @@
+// Files of pictures, decoded while somebody draws from them. Equal files are kept once, and so are the pixels
+// of those that were drawn last: a skin has far more pictures than are ever seen at a time.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <mutex>
+
+#include "widget/dc.h"
+
+namespace ktv {
+
+struct LeavePictureFile {
+  void operator()(PictureFile* file) const;
+};
+using PictureFileUse = std::unique_ptr<PictureFile, LeavePictureFile>;
+
+PictureFileUse KeepPictureFile(const KRImage& image);  // of a PNG or JPEG picture; null: it has no file
+
+// The surface of a picture or a context, to read from it as long as this lives. 0: it can't be decoded.
+class SurfaceToRead {
+ public:
+  explicit SurfaceToRead(const PictureFileUse& file);
+  explicit SurfaceToRead(const ScreenDevice* psd);
+  explicit SurfaceToRead(HDC hdc) : SurfaceToRead(hdc ? hdc->psd : nullptr) {}
+  ~SurfaceToRead();
+  SurfaceToRead(const SurfaceToRead&) = delete;
+  SurfaceToRead& operator=(const SurfaceToRead&) = delete;
+
+  operator int32_t() const { return surface_; }
+
+ private:
+  void Read(std::unique_lock<std::mutex>& held);
+
+  PictureFile* file_ = nullptr;
+  int32_t surface_ = 0;
+};
+
+}  // namespace ktv
