@@ -77,3 +77,16 @@ async def worked(guest, box, rest):
     began, before = time.monotonic(), seconds_used()
     await asyncio.sleep(float(seconds))
     report(guest, name, 100 * (seconds_used() - before) / (time.monotonic() - began), most, "%")
+
+
+def resident(box):
+    """MB of memory that the program has now, libraries and all."""
+    return number((program(box) / "status").read_text(), "VmRSS") / 1024
+
+
+@command("costmemory")
+async def remembered(guest, box, rest):
+    """costmemory MOST NAME: the box's memory"""
+    most, name = rest.split(None, 1)
+    await box.rest()
+    report(guest, name, resident(box), most, "MB")
