@@ -174,6 +174,7 @@ int KR_ReadFileToPString(const char* path, KRString* text) {
   if (!file) return 0;
   if (file->length <= 0) return 1;
   KRString_SetCapacity(text, file->length);
+  if (text->mLength != file->length) return 0;  // there is no room for what the server claims to have
   for (int done = 0; done < file->length;) {
     int got = 0;
     if (!KRFileRead(file.get(), text->mStr + done, file->length - done, &got) || got == 0) {

@@ -71,6 +71,17 @@ TEST_F(File, TakesATextWithoutASchemeForAWebAddress) {
   EXPECT_EQ(KRFileExist(("HTTP://" + site + "/there").c_str()), 1);
 }
 
+TEST_F(File, LargerThanAnyTextIsRefused) {
+  tests::TcpPeer peer([](tests::Connection& c) {
+    c.ReadUntil("\r\n\r\n");
+    c.Write("HTTP/1.1 200 OK\r\nContent-Length: 2147483647\r\n\r\n" + std::string(1000, 'a'));
+  });
+  KRStringPtr text(KRString_Create());
+  KRString_AssignPChar(text.get(), "old");
+  EXPECT_EQ(KR_ReadFileToPString(peer.Url("/").c_str(), text.get()), 0);
+  EXPECT_EQ(View(text.get()), "old");
+}
+
 TEST(FileReference, BecomesAbsolute) {
   const struct {
     const char *base, *reference, *absolute;
