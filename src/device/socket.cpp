@@ -88,7 +88,8 @@ bool Connect(KRSocket* socket) {
     if (getsockopt(socket->fd, SOL_SOCKET, SO_ERROR, &error, &size) != 0 || error != 0) return false;
   }
   fcntl(socket->fd, F_SETFL, flags);
-  return true;
+  const timeval patience = {kSocketPatience / 1000, 0};  // a peer that takes nothing must not hold the sender
+  return setsockopt(socket->fd, SOL_SOCKET, SO_SNDTIMEO, &patience, sizeof patience) == 0;
 }
 
 }  // namespace

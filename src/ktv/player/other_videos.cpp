@@ -201,8 +201,9 @@ int KRKTVPlayConfessVideo(const char* url, const char* name, int playType) {
 namespace {
 
 bool ReadWhole(const std::string& address, std::string& text) {
+  constexpr int kLongestAnswer = 1 << 20;
   FileHandle file(KRFileOpen(address.c_str()));
-  if (!file) return false;
+  if (!file || KRFileLength(file.get()) > kLongestAnswer) return false;
   text.resize(static_cast<size_t>(std::max(KRFileLength(file.get()), 0)));
   for (size_t at = 0; at < text.size();) {
     int got = 0;

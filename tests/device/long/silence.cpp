@@ -1,5 +1,8 @@
-// Servers that take a connection and then say nothing: each read waits eight seconds and no longer.
+// Servers that take a connection and then say nothing: each read or write waits eight seconds and no longer.
 #include <gtest/gtest.h>
+
+#include <future>
+#include <string>
 
 #include "device/clock.h"
 #include "device/file.h"
@@ -20,6 +23,15 @@ TEST(Silence, EndsAReadAndTheWaitForAFile) {
   FileHandle file(KRFileOpen(peer.Url("/").c_str()));
   EXPECT_EQ(KRFileLength(file.get()), 0);
   EXPECT_NEAR(MonotonicMs() - start, 8000, 500);
+}
+
+TEST(Silence, EndsAWriteThatNobodyReads) {
+  std::promise<void> over;
+  tests::TcpPeer peer([waits = over.get_future().share()](tests::Connection&) { waits.wait(); });
+  SocketPtr socket(KRSocketOpen("127.0.0.1", 0, peer.Port(), kTcp));
+  const std::string picture(64 << 20, 'a');
+  EXPECT_EQ(KRSocketWriteUntilDone(socket.get(), picture.data(), int(picture.size())), -1);
+  over.set_value();
 }
 
 }  // namespace
