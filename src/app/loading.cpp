@@ -269,6 +269,7 @@ int OpenTouchPanel() {
   if (gMultiTouchUse != 0) return 0;
   TPSetRange(0, 0, 1280, 720);
   if (MACAddr[0]) FetchCalibration();
+  WaitForFonts();  // a new panel tells the guest in words where to press
   if (TPPrepareMapping(nullptr) && MACAddr[0]) KRSaveMappingThread();
   return 0;
 }

@@ -92,6 +92,7 @@ int SetTrueTypeFont(int face, void* data, int32_t size) {
     return 0;
   }
   opened.data.reset(data);
+  LockGuard drawing(CritSec_DrawString);  // the TV's threads may write already while the fonts still come
   ForgetGlyphs();
   TrueTypeFace& entry = gTrueTypeFont[face];
   entry.face.reset();

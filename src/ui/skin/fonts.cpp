@@ -58,7 +58,7 @@ void WaitForFonts() {
     fontLoaders[face].Stop();
     int size = int(fonts[face].size());
     char* bytes = fonts[face].release();
-    if (!SetTrueTypeFont(face, bytes, size)) free(bytes);
+    if (bytes && !SetTrueTypeFont(face, bytes, size)) free(bytes);
   }
 }
 
