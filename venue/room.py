@@ -31,7 +31,8 @@ QUIET = {"SDL_AUDIODRIVER": "pulseaudio,pipewire,dummy", "MESA_SHADER_CACHE_DIR"
 ADDRESSES = {"main": "10.10.1.20", "client": "10.10.1.21", "client2": "10.10.1.22", "client3": "10.10.1.23"}
 SETTINGS = {"NMASK": "255.255.255.0", "SERVER": "10.10.1.1", "HdmiModel": "720", "debugenable": "1",
             "RecordSvr": "10.10.1.1", "usecard": "Seaial_Port", "ShowUserSongIp": "10.10.1.1", "AdIntervalSongs": "5"}
-LINES = ("ttyAMA0", "ttyAMA3")  # button panel and lights; card reader, effect processor or light controller
+# Button panel and lights; serial touch panel; card reader, effect processor or light controller.
+LINES = ("ttyAMA0", "ttyAMA1", "ttyAMA3")
 LOADED = "loading: statistics"
 WELCOME = """The box is up: touch the panel's window to choose a song.
 Here you are the phone and the venue: try `order 1001`, `venue CAPTION Text:你好`, `swipe 1234` or `help`. Ctrl-C ends it."""
