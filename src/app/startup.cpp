@@ -230,8 +230,9 @@ void ReadTouchPanel() {
   const int64_t start = GetMyTickCount();
   bool armed = false;
   int before = 0;
+  int pen = 0;  // some reports don't tell: it is as it was
   while (!BoxIsStopping()) {
-    int pen = 0, x = 0, y = 0;
+    int x = 0, y = 0;
     bool read = TPRead(&pen, &x, &y) != 0;
     if (!armed) {
       armed = GetMyTickCount() - start > 0;

@@ -10,3 +10,9 @@ def is_closed(venue, asked):
 @reply("RoomCanOrderSongs", port=8899)
 def can_order(venue, asked):
     return int(venue.state["room"] == "open")
+
+
+@reply("CheckNewMediaIsDiscoByID")
+def light_of_song(venue, asked):  # 0: no song
+    song = int(asked["mediaid"])
+    return song and 1 + song % int(asked["nlightnum"])

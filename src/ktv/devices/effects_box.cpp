@@ -94,7 +94,7 @@ bool Ask(std::span<const uint8_t> question, int pause, std::array<uint8_t, size>
     }
     const int64_t since = MonotonicMs();
     pollfd wait = {line.dev_fd, POLLIN, 0};
-    if (patience <= 0 || poll(&wait, 1, std::min(patience, 100)) <= 0 || !(wait.revents & POLLIN)) {
+    if (patience <= 0 || poll(&wait, 1, std::min(patience, 100)) <= 0 || wait.revents != POLLIN) {
       patience -= int(MonotonicMs() - since);
       break;
     }

@@ -79,7 +79,7 @@ void ServeReceiver(Worker& self, const char* path, std::atomic<int>& descriptor)
       if (io == Io::kTimeOut) continue;
       if (io != Io::kDone) break;
       ssize_t got = read(line.get(), bytes, sizeof bytes);
-      if (got <= 0 && errno != EAGAIN) break;
+      if (got == 0 || (got < 0 && errno != EAGAIN)) break;
       if (got > 0) frames.Add({bytes, static_cast<size_t>(got)}, take);
       if (!isEffectsBox) continue;
       DebugLog("ktv/RoomSerial", __LINE__, "A sonix is detected");
