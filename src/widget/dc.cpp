@@ -111,6 +111,8 @@ HDC CreateCompatibleDCEx(HDC, int w, int h) {
 }
 
 HDC CreatePictureDC(const KRImage& image) {
+  constexpr int kLongestSide = 8192;  // more is never decoded
+  if (image.mWidth > kLongestSide || image.mHeight > kLongestSide) return nullptr;
   PictureFileUse file = KeepPictureFile(image);
   if (!file) return nullptr;
   HDC made = NewMemoryContext(image.mWidth, image.mHeight, nullptr);

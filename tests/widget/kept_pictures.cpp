@@ -54,6 +54,12 @@ TEST(KeptPictures, PixelsGoWhenOthersAreDrawnAndComeBack) {
   EXPECT_EQ(Shown(pictures[1], 0, 0), kRed + 1);
 }
 
+TEST(KeptPictures, ASizeThatNoPictureHasGivesNoContext) {
+  Bytes file = PngOf(Pixels(10, 10, kRed));
+  file[16] = 7;  // 117,440,522 pixels wide
+  EXPECT_FALSE(ContextOf(file));
+}
+
 TEST(KeptPictures, ABrokenFileShowsNothing) {
   const MemoryDC broken = ContextOf(PngOf(Pixels(10, 10, kRed)).substr(0, 60));
   ASSERT_TRUE(broken);
