@@ -48,7 +48,7 @@ void Write(std::mutex& lock, const std::atomic<int>& line, const SerialBytes& fr
     }
     // A line that takes nothing for this long is unplugged or held by flow control.
     pollfd room = {fd, POLLOUT, 0};
-    if (poll(&room, 1, 50) <= 0) return;
+    if (poll(&room, 1, 50) <= 0 || room.revents != POLLOUT) return;
   }
 }
 

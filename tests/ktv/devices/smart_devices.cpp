@@ -8,10 +8,12 @@
 #include <sstream>
 
 #include "device/worker.h"
+#include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/effects_box.h"
 #include "ktv/room_slots.h"
 #include "ktv/venue.h"
 #include "support/serial_line.h"
+#include "widget/input.h"
 
 namespace ktv {
 namespace {
@@ -208,6 +210,24 @@ TEST_F(SmartDevices, AModeDoesNotWaitForTheEndOfADump) {
   }
   box.line.Unplug();
   port.Stop();
+}
+
+// The message thread sends lights: it must not stay with a line that takes nothing any more.
+TEST(RoomLine, HoldsNobodyWhenItHasHungUp) {
+  const int device = posix_openpt(O_RDWR | O_NOCTTY | O_CLOEXEC);
+  grantpt(device);
+  unlockpt(device);
+  const int line = serial_fd = OpenBinaryLine(ptsname(device), 4800);
+  close(device);
+  std::atomic<bool> isBack = false;
+  std::thread sender([&] {
+    set_leds(34);
+    isBack = true;
+  });
+  ASSERT_TRUE(Eventually([&] { return isBack.load(); }));
+  sender.join();
+  serial_fd = -1;
+  close(line);
 }
 
 TEST(SchemeOfTheRoom, IsUploadedUnlessTheServiceHasIt) {
