@@ -183,6 +183,15 @@ void ShowOsdImage(Worker& self, KRImage& image, const OsdShowing& showing) {
   KROsd_ReleaseOsdNode(showing.slot);
 }
 
+bool WaitWhile(Worker& self, const SharedInt& isWanted, int milliseconds) {
+  constexpr int kLook = 50;
+  const int64_t end = MonotonicMs() + milliseconds;
+  for (int64_t left; isWanted && (left = end - MonotonicMs()) > 0;) {
+    if (!self.Wait(int(std::min<int64_t>(left, kLook)))) return false;
+  }
+  return !self.Stopping();
+}
+
 void FillRoundedBox(HDC hdc, const KMRect& box, int radius, uint32_t colour) {
   radius = std::min({radius, box.w / 2, box.h / 2});
   for (int y = 0; y < box.h; ++y) {
@@ -238,6 +247,13 @@ std::string_view FitOsdWords(std::string_view text, const OsdTextStyle& style, i
     if (character.size() == 2 || character == " ") end = fitting.size() - rest.size();
   }
   return text.substr(0, end ? end : fitting.size());
+}
+
+std::string ShortenOsdText(std::string_view text, const OsdTextStyle& style, int width) {
+  constexpr char kRest[] = "..";
+  if (OsdTextWidth(text, style) <= width) return std::string(text);
+  const std::string_view fitting = FitOsdText(text, style, width - OsdTextWidth(kRest, style));
+  return fitting.empty() ? "" : std::string(fitting) + kRest;
 }
 
 void DrawCentredOsdText(HDC hdc, const KMRect& box, std::string_view text, const OsdTextStyle& style) {

@@ -48,6 +48,9 @@ struct OsdShowing {
 };
 void ShowOsdImage(Worker& self, KRImage& image, const OsdShowing& showing);
 
+// Waits so long, but no longer than the flag is set. False: the worker is to stop.
+bool WaitWhile(Worker& self, const SharedInt& isWanted, int milliseconds);
+
 // Replaces what is there, up to its round corners. The box lies inside the context, which nobody else draws
 // into meanwhile.
 void FillRoundedBox(HDC hdc, const KMRect& box, int radius, uint32_t colour);
@@ -71,6 +74,9 @@ int OsdTextWidth(std::string_view text, const OsdTextStyle& style);
 std::string_view FitOsdText(std::string_view text, const OsdTextStyle& style, int width);
 // The same for a text that goes on in another line: it ends behind a word.
 std::string_view FitOsdWords(std::string_view text, const OsdTextStyle& style, int width);
+
+// The text, or with ".." behind it what fits.
+std::string ShortenOsdText(std::string_view text, const OsdTextStyle& style, int width);
 
 // The text in the middle of the box, cut to it.
 void DrawCentredOsdText(HDC hdc, const KMRect& box, std::string_view text, const OsdTextStyle& style);

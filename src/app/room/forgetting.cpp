@@ -5,6 +5,7 @@
 #include "ktv/queue/phone_messages.h"
 #include "ktv/users.h"
 #include "osd/info_bar.h"
+#include "osd/phones/phone_overlays.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/bars/scoring_switch.h"
 #include "ui/services/drinks/drinks.h"
@@ -31,6 +32,7 @@ constexpr Forgetting kForgettings[] = {
     {kPartyGoes | kSongsDeleted, [] { szMyLibNO[0] = 0; }},
     {kPartyGoes | kSongsDeleted, ClearInfoBar},
     {kPartyGoes | kSongsDeleted | kRoomOpens, ClearIPhoneVoiceMsg},
+    {kPartyGoes, ClearPhoneOverlays},
     {kPartyGoes | kSongsDeleted | kRoomOpens, ChuanShaoClearSongList},
     {kPartyGoes, [] { SetConfessNowFlag(0); }},
     {kPartyGoes | kRoomOpens, ClearKUserInfoList},

@@ -99,6 +99,7 @@ BarrageComment DecoratedComment(const BarrageResource& style, std::string_view w
 
 bool TakePlace(BarrageComment& comment) {
   LockGuard held(gBarrageMutex);
+  if (!gCaiCaiIsRuning) return true;  // nobody waits for it any more
   for (Lane& lane : gBarrageTable) {
     if (!lane.empty() && !MayFollow(lane.back(), comment.speed)) continue;
     lane.push_back(std::move(comment));
@@ -154,6 +155,11 @@ int BarrageCount() {
   return int(count);
 }
 
+void ClearBarrage() {
+  LockGuard held(gBarrageMutex);
+  for (Lane& lane : gBarrageTable) lane.clear();
+}
+
 void KRBarrageFillMsg(Worker& self, const CommentText& text) {
   constexpr size_t kMostBytes = 60;
   static std::minstd_rand dice(std::random_device{}());
@@ -176,8 +182,7 @@ void KRBarrageThread() {
     while (self.Wait(200)) {
       if (BarrageCount() > 0) RunLanes(self);
     }
-    LockGuard held(gBarrageMutex);
-    for (Lane& lane : gBarrageTable) lane.clear();
+    ClearBarrage();
   });
 }
 

@@ -32,5 +32,6 @@ struct BarrageComment {
 // Whether a comment may follow the last one of a lane: it has room, and never catches up with it.
 bool MayFollow(const BarrageComment& last, double speed);
 int BarrageCount();  // comments on the screen
+void ClearBarrage();
 
 }  // namespace ktv

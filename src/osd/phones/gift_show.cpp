@@ -173,6 +173,7 @@ class Animation {
 }  // namespace
 
 void ShowGiftNode(Worker& self, const GiftRecord& gift) {
+  if (!gGiftIsWanted) return;
   if (gift.type != kLoginEffect) PrepareBanner(gift);
   if (gift.type == kLoginEffect && gift.banner && !gift.videoPath.empty())
     KRLoginVideo(gift.videoPath.c_str());
@@ -180,9 +181,9 @@ void ShowGiftNode(Worker& self, const GiftRecord& gift) {
   const int64_t period = int64_t{gift.seconds} * 1000 / int64_t(gift.frames.size());
   int64_t end = MonotonicMs();
   for (const GiftFrame& frame : gift.frames) {
-    if (!animation.Show(frame)) break;
+    if (!gGiftIsWanted || !animation.Show(frame)) break;
     end += period;
-    if (!self.Wait(int(std::max<int64_t>(end - MonotonicMs(), 0)))) break;
+    if (!WaitWhile(self, gGiftIsWanted, int(std::max<int64_t>(end - MonotonicMs(), 0)))) break;
   }
 }
 

@@ -17,6 +17,8 @@
 
 namespace ktv {
 
+SharedInt gGiftIsWanted{1};
+
 namespace {
 
 constexpr char kLog[] = "osd/osd";
@@ -183,10 +185,17 @@ std::string GiftDequeue() {
   if (gGifts.empty()) return "";
   std::string message = std::move(gGifts.front());
   gGifts.pop_front();
+  gGiftIsWanted = 1;
   return message;
 }
 
 }  // namespace
+
+void ClearGifts() {
+  LockGuard held(gGiftSection);
+  gGifts.clear();
+  gGiftIsWanted = 0;
+}
 
 void AppendGiftNode(std::string_view json) {
   constexpr size_t kMostWaiting = 100;

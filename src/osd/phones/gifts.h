@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "device/box.h"
 #include "osd/phones/gift_pack.h"
 #include "widget/dc.h"
 
@@ -46,5 +47,7 @@ struct GiftRecord {
 std::optional<GiftRecord> ParseGiftMsg(std::string_view json);  // asks the venue for its catalogue
 bool InitGiftNode(GiftRecord& gift);                            // loads its pack
 void ShowGiftNode(Worker& self, const GiftRecord& gift);
+extern SharedInt gGiftIsWanted;  // 0 ends the one that is shown or made ready
+void ClearGifts();
 
 }  // namespace ktv

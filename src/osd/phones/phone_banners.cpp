@@ -53,7 +53,7 @@ class Stage {
   template <typename Draw>
   void Play(int last, int stepMs, Draw draw) {
     const int64_t start = MonotonicMs();
-    for (int step = 0; step < last && KROsd_WaitForPass(self_);) {
+    for (int step = 0; step < last && gCaiCaiIsRuning && KROsd_WaitForPass(self_);) {
       step = int(std::min<int64_t>((MonotonicMs() - start) / stepMs + 1, last));
       OsdDrawing drawing(OSDNODE_USERMSG);
       if (!drawing) return;
@@ -67,7 +67,7 @@ class Stage {
   void Show(Draw draw) {
     Play(1, 1, [&](HDC hdc, int) { draw(hdc); });
   }
-  void Stay(int milliseconds) { self_.Wait(milliseconds); }
+  void Stay(int milliseconds) { WaitWhile(self_, gCaiCaiIsRuning, milliseconds); }
 
  private:
   Worker& self_;
@@ -77,8 +77,8 @@ constexpr int kStepMs = 8;
 
 // ---- A comment
 
-// The items side by side; where a tab stands among them, a piece that is one begins a new line.
-MemoryDC CommentWords(const PhoneItems& words, int left) {
+// The items side by side, up to `right`; where a tab stands among them, a piece that is one begins a new line.
+MemoryDC CommentWords(const PhoneItems& words, int left, int right) {
   constexpr int kLine = 90, kGap = 38;
   MemoryDC picture = NewOsdPicture(kWordsWidth, kWordsHeight);
   int advance = 0, line = 0;
@@ -92,7 +92,8 @@ MemoryDC CommentWords(const PhoneItems& words, int left) {
     if (!styled || styled->size > kWordsHeight) continue;
     const OsdTextStyle style = {.size = styled->size, .colour = styled->colour};
     const int y = words.tabs == 0 ? (2 * kLine - styled->size) / 2 : (kLine - styled->size) / 2 + line;
-    if (picture) DrawOsdText(picture.get(), left + advance, std::max(y, 0), styled->words, style);
+    const int x = left + advance;
+    DrawOsdText(picture.get(), x, std::max(y, 0), ShortenOsdText(styled->words, style, right - x), style);
     advance += OsdTextWidth(styled->words, style) + kGap;
   }
   return picture;
@@ -121,7 +122,7 @@ void SlideComment(Worker& self, HDC sender, HDC bubble, int startX, int startY) 
 }  // namespace
 
 void KROsdDisplayCommentsMsg(Worker& self, const CommentText& comment) {
-  constexpr int kWordsX = 165, kBubbleTextX = 100;
+  constexpr int kWordsX = 165, kBubbleTextX = 100, kBubbleEnd = 20;
   int x = 0, y = 0;
   if (sscanf(comment.point.c_str(), "%d,%d", &x, &y) != 2 || x == 0 || y <= 0 || y >= kSlotHeight)
     return KRDebugFunction(kLog, __LINE__,
@@ -131,7 +132,8 @@ void KROsdDisplayCommentsMsg(Worker& self, const CommentText& comment) {
     return KRDebugFunction(kLog, __LINE__, "Error: pCaiCaiCommentsImage->mBitmap == NULL");
   const PhoneItems words = KROsdAnalysisStrMsg(comment.words);
   if (words.items.empty()) return KRDebugFunction(kLog, __LINE__, "false KROsdAnalysisStrMsg");
-  const MemoryDC written = CommentWords(words, Width(sender) + 10);
+  const int seen = kWordsX + Width(bubble) - kBubbleTextX - kBubbleEnd;
+  const MemoryDC written = CommentWords(words, Width(sender) + 10, std::min(seen, kWordsWidth));
   if (bubble && written) {
     const int width = Width(bubble) - kBubbleTextX, height = Height(bubble);
     LayPicture(bubble.get(), {kBubbleTextX, 0, width, height}, written.get(), {kWordsX, 0, width, height});
@@ -147,7 +149,8 @@ constexpr int kRanks = 3, kRowHeight = 104, kRowPitch = 124, kRowsWidth = 622;
 
 // The rows with their names, and their values at the right. A fourth name has no row.
 MemoryDC RankingRows(const std::vector<std::string>& items) {
-  constexpr int kNameX = 124, kValueEnd = 590, kTextY = 28, kTextPitch = 120;
+  constexpr int kNameX = 124, kValueEnd = 590, kRoom = kValueEnd - kNameX, kTextGap = 20;
+  constexpr int kTextY = 28, kTextPitch = 120;
   constexpr uint32_t kFirstColour = 0xFFFFDE43, kColour = 0xFFFFF2B6;
   MemoryDC rows = NewOsdPicture(kRowsWidth, (kRanks - 1) * kRowPitch + kRowHeight);
   if (!rows) return rows;
@@ -159,13 +162,15 @@ MemoryDC RankingRows(const std::vector<std::string>& items) {
   }
   for (int n = 0; n < std::min(int(items.size()), kRanks); ++n) {
     const size_t comma = gbk::Find(items[n], ',');
-    const std::string name = items[n].substr(0, comma);
-    const std::string value = comma == std::string::npos ? "" : items[n].substr(comma + 1);
-    OsdTextStyle style = {.size = 44, .colour = n == 0 ? kFirstColour : kColour, .plain = true};
+    std::string name = items[n].substr(0, comma);
+    std::string value = comma == std::string::npos ? "" : items[n].substr(comma + 1);
+    const OsdTextStyle style = {.size = 44, .colour = n == 0 ? kFirstColour : kColour, .plain = true};
+    const OsdTextStyle valueStyle = {.size = 42, .colour = style.colour, .plain = true};
+    value = ShortenOsdText(value, valueStyle, std::max(kRoom - OsdTextWidth(name, style) - kTextGap, kRoom / 2));
+    const int valueWidth = OsdTextWidth(value, valueStyle);
+    name = ShortenOsdText(name, style, kRoom - (valueWidth ? valueWidth + kTextGap : 0));
     DrawOsdText(rows.get(), kNameX, kTextY + n * kTextPitch, name, style);
-    style.size = 42;
-    DrawOsdText(rows.get(), std::max(kValueEnd - OsdTextWidth(value, style), 0), kTextY + 4 + n * kTextPitch,
-                value, style);
+    DrawOsdText(rows.get(), kValueEnd - valueWidth, kTextY + 4 + n * kTextPitch, value, valueStyle);
   }
   return rows;
 }
@@ -210,13 +215,14 @@ MemoryDC GiftWords(const GiftText& gift, const std::vector<std::string>& lines) 
   constexpr OsdTextStyle kStyle = {.size = 40, .outlined = true};
   MemoryDC words = NewOsdPicture(kGiftWordsWidth, kGiftWordsHeight);
   if (!words) return words;
-  DrawOsdText(words.get(), std::max(kNameX + (kNameWidth - OsdTextWidth(gift.name, kStyle)) / 2, 0), 0,
-              gift.name, kStyle);
+  const std::string name = ShortenOsdText(gift.name, kStyle, kGiftWordsWidth);
+  DrawOsdText(words.get(), std::max(kNameX + (kNameWidth - OsdTextWidth(name, kStyle)) / 2, 0), 0, name,
+              kStyle);
   int x = -1, y = kTextY;
   for (const std::string& line : lines) {
     if (IsLineBreak(line)) continue;
     if (x < 0) x = std::max((kTextWidth - OsdTextWidth(line, kStyle)) / 2, 0);
-    DrawOsdText(words.get(), x, y, line, kStyle);
+    DrawOsdText(words.get(), x, y, ShortenOsdText(line, kStyle, kGiftWordsWidth - x), kStyle);
     y += kLine;
   }
   return words;
@@ -248,7 +254,8 @@ void KROsdDisplayGiftMsg(Worker& self, const GiftText& gift) {
       LayPicture(hdc, kWordsX, kWordsY, words.get());
     });
   };
-  for (const int64_t end = MonotonicMs() + kBlinkMs; MonotonicMs() < end && !self.Stopping();) {
+  for (const int64_t end = MonotonicMs() + kBlinkMs;
+       MonotonicMs() < end && gCaiCaiIsRuning && !self.Stopping();) {
     stage.Stay(200);
     show(second);
     stage.Stay(300);

@@ -90,9 +90,7 @@ std::vector<std::string> Lines(std::string_view text, size_t most, const OsdText
     const int width = layout.lineEnd - (lines.empty() ? layout.firstLineX : layout.lineX);
     const std::string_view line = FitOsdText(text, style, width);
     if (line.empty()) break;
-    const bool isCut = line.size() < text.size() && lines.size() + 1 == most;
-    lines.push_back(isCut ? std::string(FitOsdText(line, style, width - OsdTextWidth("..", style))) + ".."
-                          : std::string(line));
+    lines.push_back(lines.size() + 1 == most ? ShortenOsdText(text, style, width) : std::string(line));
     text.remove_prefix(line.size());
   }
   return lines;

@@ -215,6 +215,12 @@ void KRPhoneMsgReplay(PhoneVoiceMsg message) {
   SetEvent(PhoneMsgPlayEvent);
 }
 
+void EndPhoneMessage() {
+  TakeReplay();
+  gnPhoneMsgPlayStatus = 0;
+  KRSetPlayIphoneVoicChatThrdStop(1);
+}
+
 void KRPhoneMsgPlayThread() { StartJob("phones' messages", Run); }
 
 }  // namespace ktv

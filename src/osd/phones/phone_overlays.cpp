@@ -3,6 +3,7 @@
 #include "device/worker.h"
 #include "osd/drawing.h"
 #include "osd/nodes.h"
+#include "osd/phones/gifts.h"
 #include "osd/phones/greeting.h"
 #include "osd/phones/phone_cards.h"
 #include "osd/phones/phone_pictures.h"
@@ -38,6 +39,15 @@ void KRPaPaPaThread() {
       node.shown = 1;
     }
   });
+}
+
+void ClearPhoneOverlays() {
+  ClearPhoneTexts();
+  KRClearGreetingMsgOnOSD();
+  ClearPhonePictures();
+  ClearGifts();
+  AppendRedPacket("");
+  EndPhoneMessage();
 }
 
 void StartPhoneOverlays() {

@@ -47,6 +47,7 @@ enum PhoneMsgStatus : int32_t {  // bits of gnPhoneMsgPlayStatus; 0: nothing pla
 };
 void KRPhoneMsgReplay(PhoneVoiceMsg message);  // shows it once more; a failure is told on the panel
 void KRPhoneMsgPlayThread();                   // starts the player
+void EndPhoneMessage();                        // the one that plays, and its repetition
 
 // ---- Confessions: the names over the two videos
 
@@ -74,5 +75,6 @@ struct OverlaySlots {
 extern OverlaySlots gOverlaySlots;
 
 void StartPhoneOverlays();  // the threads of all this but the message player
+void ClearPhoneOverlays();  // the party has gone: nothing of its phones is seen any more
 
 }  // namespace ktv

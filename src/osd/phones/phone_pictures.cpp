@@ -21,6 +21,7 @@ constexpr int kHoldMs = 5000, kFadeMs = 1500;
 CriticalSection gPicturesLock = PTHREAD_MUTEX_INITIALIZER;
 MobilePicMsg gMobilePicMsg;  // waits to be shown
 std::atomic<bool> gPicturesWait{false};
+std::atomic<int> gWasScored{0};  // scoring goes on behind them
 
 std::vector<std::string> TakePictures() {
   LockGuard held(gPicturesLock);
@@ -85,7 +86,7 @@ void Show(Worker& self, const std::vector<std::string>& files) {
   if (OsdDrawing drawing(OSDNODE_MOBILEPIC); drawing)
     FillRoundedBox(drawing.Context(), WholeOf(drawing.Context()), 0, 0xFF000000);
   gOsdNode[OSDNODE_MOBILEPIC].shown = 1;
-  const int wasScored = gIsScoreThread.exchange(0);
+  gWasScored = gIsScoreThread.exchange(0);
   MemoryDC before;
   auto next = Load(files[0]);
   for (size_t n = 0; n < files.size() && GoesOn(self); ++n) {
@@ -99,7 +100,7 @@ void Show(Worker& self, const std::vector<std::string>& files) {
     }
     WaitFor(self, kHoldMs);
   }
-  if (wasScored) gIsScoreThread = wasScored;
+  if (gWasScored.exchange(0)) gIsScoreThread = 1;
   KROsd_ReleaseOsdNode(OSDNODE_MOBILEPIC);
 }
 
@@ -120,6 +121,11 @@ void ShowPhonePictures(MobilePicMsg pictures) {
   LockGuard held(gPicturesLock);
   gMobilePicMsg = std::move(pictures);
   gPicturesWait = true;
+}
+
+void ClearPhonePictures() {
+  gWasScored = 0;
+  ShowPhonePictures({});
 }
 
 void StartPhonePictures() {

@@ -11,10 +11,13 @@
 #include "device/lock.h"
 #include "device/log.h"
 #include "device/worker.h"
+#include "osd/phones/barrage.h"
 #include "osd/phones/phone_overlays.h"
 #include "osd/wx_code.h"
 
 namespace ktv {
+
+SharedInt gCaiCaiIsRuning{0};
 
 // ---- The queue
 
@@ -30,6 +33,7 @@ std::optional<CaiCaiMsg> DeCaiCAiMsg() {
   if (gCaiCaiMsgList.empty()) return {};
   CaiCaiMsg message = std::move(gCaiCaiMsgList.front());
   gCaiCaiMsgList.pop_front();
+  gCaiCaiIsRuning = 1;
   return message;
 }
 
@@ -42,6 +46,15 @@ int EnCaiCaiMsg(CaiCaiMsg message) {
   if (message.type == kComment && gCaiCaiMsgList.size() >= kMostWaiting) return 0;
   gCaiCaiMsgList.push_back(std::move(message));
   return 1;
+}
+
+void ClearPhoneTexts() {
+  {
+    LockGuard held(gUserLoginMsgDCMutex);
+    gCaiCaiMsgList.clear();
+    gCaiCaiIsRuning = 0;
+  }
+  ClearBarrage();
 }
 
 int GetCaiCaiMsgSize() {
@@ -209,6 +222,7 @@ void StartPhoneTexts() {
         Show(self, *message);
       else
         self.Wait(200);
+      gCaiCaiIsRuning = 0;
     }
   });
 }

@@ -8,6 +8,8 @@
 #include <string_view>
 #include <vector>
 
+#include "device/box.h"
+
 namespace ktv {
 
 class Worker;
@@ -63,6 +65,8 @@ void KROsdDisplayUserMsg(Worker& self, const UserText& user);
 void KRBarrageFillMsg(Worker& self, const CommentText& comment);
 
 void StartPhoneTexts();  // the thread that shows them
+void ClearPhoneTexts();  // none of those that came until now is seen any more
+extern SharedInt gCaiCaiIsRuning;  // 1 while one is shown or made ready; 0 ends it
 void KRBarrageThread();  // starts the one that moves the bullet comments
 
 }  // namespace ktv

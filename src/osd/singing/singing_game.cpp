@@ -126,8 +126,9 @@ class GameScene {
     Draw(kGauge, {x, y, width, height});
     const std::string text = "第" + std::to_string(std::max<int>(gnGameCurLevel, 1)) + "关  每句" +
                              std::to_string(gnGameCurScore) + "分";
-    DrawOsdText(picture_.get(), ByPlane(40, 24), ByPlane(16, 10), text,
-                {.size = ByPlane(28, 18), .outlined = true});
+    // On the right: at the left a phone's card may hang down to here.
+    const OsdTextStyle style = {.size = ByPlane(28, 18), .outlined = true};
+    DrawOsdText(picture_.get(), x - width / 2 - OsdTextWidth(text, style), ByPlane(16, 10), text, style);
   }
 
   void DrawTools() {

@@ -125,6 +125,28 @@ TEST_F(PhoneOverlays, ACommentSlidesInWithItsBubble) {
   EXPECT_FALSE(IsShown(OSDNODE_USERMSG)) << "without a place it is refused";
 }
 
+TEST_F(PhoneOverlays, GoWithTheParty) {
+  gIsScoreThread = 1;
+  StartPhoneTexts();
+  StartPhonePictures();
+  // More than a minute of comments, and pictures without end.
+  for (int n = 0; n < 12; ++n)
+    EnCaiCaiMsg({kComment, "77:Pid:1  Text:|#ffffff,40,好听|  Pic:" + red + "  Point:60,448  Bg:" + blue});
+  MobilePicMsg pictures;
+  for (int n = 0; n < 20; ++n) pictures.files += red + "|";
+  ShowPhonePictures(pictures);
+  KROsdDispGreetingMsg("你好");
+  const auto areShown = [](bool shown) {
+    return IsShown(OSDNODE_USERMSG) == shown && IsShown(OSDNODE_MOBILEPIC) == shown &&
+           IsShown(OSDNODE_GREETING) == shown;
+  };
+  EXPECT_TRUE(plane.Until([&] { return areShown(true); }));
+  EXPECT_EQ(gIsScoreThread, 0);
+  ClearPhoneOverlays();
+  EXPECT_TRUE(plane.Until([&] { return areShown(false) && GetCaiCaiMsgSize() == 0; }));
+  EXPECT_EQ(gIsScoreThread, 0) << "the next party did not switch it on";
+}
+
 // ---- Bullet comments
 
 TEST_F(PhoneOverlays, ABulletCommentRunsThroughWithoutCatchingUp) {
