@@ -111,7 +111,7 @@ class Frame {
     const std::string url = CheckCodeUrl();
     if (url.empty()) return;
     hasCode_ = true;
-    if (picture_) LayPicture(picture_.get(), layout.code.x, layout.code.y, WebPicture(url).get());
+    if (picture_) LayPicture(picture_.get(), layout.code, WebPicture(url).get());
   }
 
   MemoryDC picture_;
