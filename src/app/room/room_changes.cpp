@@ -76,13 +76,13 @@ void EndSingingGame() {
 void EndLongVideo() {
   const int type = gnCurrentVideoPlayType;
   if (type == SONGPLAY_MOVIE || type == SONGPLAY_SMMOVIE || type == SONGPLAY_CONFESS ||
-      type == SONGPLAY_CONFESS2 || KRGetNetSportEventInLive())
+      type == SONGPLAY_CONFESS2 || KRGetNetSportEventInLive() || gKtvNetVideo.nType == kPhoneVideos)
     KRKtvNext();
 }
 
-// A phone's picture gives the place back to the camera, which goes too.
+// A phone's video gives the place back to the camera, which goes too.
 void EndLivePictures() {
-  EndPhoneLive();
+  EndVideoBesideSong();
   gRoomSlots.closeCamera();
 }
 

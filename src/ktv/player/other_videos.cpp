@@ -147,7 +147,11 @@ void ShowNetVideo(NetVideoType type, MobilePicMsg files) {
 void KRKtvNextNet() { ShowUnlessRefused(gKtvNetVideo.nType); }
 
 void EndPhoneLive() {
-  if (gKtvNetVideo.nType != kPhoneLive) return;
+  if (gKtvNetVideo.nType == kPhoneLive) EndVideoBesideSong();
+}
+
+void EndVideoBesideSong() {
+  if (!IsBesideSong(gKtvNetVideo.nType)) return;
   VideoPtr video = gKtvNetVideo.video.Take();
   if (!video) return;
   KRKtvNetVideoDestroy(std::move(video));

@@ -29,7 +29,9 @@ extern EventObject* gpRedPacketEvent;  // a red packet waits, or its video has e
 // Shows the files, whatever plays, unless that may not be interrupted.
 void ShowNetVideo(NetVideoType type, MobilePicMsg files);
 void KRKtvNextNet();  // shows what gKtvNetVideo.nType and gMobileMovieMsg name
-void EndPhoneLive();  // if one is shown; the room's camera comes back
+// If one is shown. The room's camera comes back.
+void EndPhoneLive();
+void EndVideoBesideSong();  // live or not
 // A phone's video ends itself. False: another one has taken its place, or none is there.
 bool TakeEndedNetVideo(VideoId video);
 
