@@ -77,7 +77,8 @@ constexpr int kStepMs = 8;
 
 // ---- A comment
 
-// The items side by side, up to `right`; where a tab stands among them, a piece that is one begins a new line.
+// The items side by side, up to `right`; where a tab stands among them, a piece that is one begins a new
+// line.
 MemoryDC CommentWords(const PhoneItems& words, int left, int right) {
   constexpr int kLine = 90, kGap = 38;
   MemoryDC picture = NewOsdPicture(kWordsWidth, kWordsHeight);
@@ -166,7 +167,8 @@ MemoryDC RankingRows(const std::vector<std::string>& items) {
     std::string value = comma == std::string::npos ? "" : items[n].substr(comma + 1);
     const OsdTextStyle style = {.size = 44, .colour = n == 0 ? kFirstColour : kColour, .plain = true};
     const OsdTextStyle valueStyle = {.size = 42, .colour = style.colour, .plain = true};
-    value = ShortenOsdText(value, valueStyle, std::max(kRoom - OsdTextWidth(name, style) - kTextGap, kRoom / 2));
+    value =
+        ShortenOsdText(value, valueStyle, std::max(kRoom - OsdTextWidth(name, style) - kTextGap, kRoom / 2));
     const int valueWidth = OsdTextWidth(value, valueStyle);
     name = ShortenOsdText(name, style, kRoom - (valueWidth ? valueWidth + kTextGap : 0));
     DrawOsdText(rows.get(), kNameX, kTextY + n * kTextPitch, name, style);

@@ -64,9 +64,9 @@ void KROsdDisplayGiftMsg(Worker& self, const GiftText& gift);
 void KROsdDisplayUserMsg(Worker& self, const UserText& user);
 void KRBarrageFillMsg(Worker& self, const CommentText& comment);
 
-void StartPhoneTexts();  // the thread that shows them
-void ClearPhoneTexts();  // none of those that came until now is seen any more
+void StartPhoneTexts();            // the thread that shows them
+void ClearPhoneTexts();            // none of those that came until now is seen any more
 extern SharedInt gCaiCaiIsRuning;  // 1 while one is shown or made ready; 0 ends it
-void KRBarrageThread();  // starts the one that moves the bullet comments
+void KRBarrageThread();            // starts the one that moves the bullet comments
 
 }  // namespace ktv
