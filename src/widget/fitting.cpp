@@ -84,17 +84,11 @@ int KRHDC_drawStringEx(KRHDC* context, KRRect* rectangle, const KRString* text, 
 // ---- Pictures
 
 int LoadPngPicFromDataBuffer(KRImage* image, void* bytes, int32_t count) {
-  uint32_t size[2] = {};
-  if (count >= 24) std::memcpy(size, static_cast<const char*>(bytes) + 16, sizeof size);
-  image->mWidth = static_cast<int32_t>(__builtin_bswap32(size[0]));
-  image->mHeight = static_cast<int32_t>(__builtin_bswap32(size[1]));
-  image->mBitmap = bytes;
+  if (KRImageLoadPng(image, bytes, count)) return 1;
+  image->mBitmap = bytes;  // is freed with the record, and shows nothing
   image->mDataSize = count;
+  image->mWidth = image->mHeight = 0;
   image->mType = kPicturePng;
-  image->mBitsPerPixel = 32;
-  image->mPalette = nullptr;
-  image->mPaletteSize = 0;
-  image->mColorTable = nullptr;
   return 1;
 }
 

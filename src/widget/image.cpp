@@ -232,10 +232,15 @@ void GetJPGSize(PictureSize* size, const void* buffer, int32_t length) {
   DebugLog(kSource, __LINE__, "jpg size w %d h %d\n", size->width, size->height);
 }
 
+// 0 x 0 for a size that no picture has: windows count with these numbers.
 static PictureSize PngSize(const uint8_t* bytes) {
+  constexpr int kLongestSide = 8192;  // of what can be decoded
   std::array<uint8_t, 8> head;
   std::memcpy(head.data(), bytes + 16, 8);
-  return {Change(&head[0]), Change(&head[4])};
+  const PictureSize size = {Change(&head[0]), Change(&head[4])};
+  const bool isPossible =
+      std::min(size.width, size.height) > 0 && std::max(size.width, size.height) <= kLongestSide;
+  return isPossible ? size : PictureSize{0, 0};
 }
 
 // ---- BMP

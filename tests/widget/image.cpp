@@ -153,6 +153,15 @@ TEST(Pictures, JpegSizeComesFromTheLowestFrameHeader) {
   }
 }
 
+TEST(Pictures, ASizeThatNoPictureHasCountsAsNone) {
+  Bytes png = PngOf(kSmall);
+  png[16] = '\xd1';
+  PicturePtr image(KRImageCreate());
+  EXPECT_EQ(KRImageLoadPicFromBuff(image.get(), BlockOf(png), png.size()), 1);
+  EXPECT_EQ(image->mWidth, 0);
+  EXPECT_EQ(image->mHeight, 0);
+}
+
 TEST(Pictures, CopiesOutliveTheirSource) {
   Bytes png = PngOf(kSmall), bmp = BmpOf(kSmall, 32);
   PicturePtr compressed(KRImageCreate()), decoded(KRImageCreate());
