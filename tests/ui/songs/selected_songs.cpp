@@ -90,6 +90,15 @@ class SelectedSongs : public Panel {
   static constexpr int kRowX = 800, kUpX = 1144, kDeleteX = 1218;
 };
 
+TEST_F(SelectedSongs, RisesWithTheGroundBelowItsRows) {
+  Fill(1);
+  const WindowRecord& menu = Open();
+  ASSERT_TRUE(menu.hBGBitmap);
+  constexpr int kX = 300, kY = 400;  // in the empty part of the list
+  EXPECT_EQ(*PixelsOf(ghScrMemDC1, menu.rcWindow.left + kX, menu.rcWindow.top + kY),
+            *PixelsOf(menu.hBGBitmap.get(), kX, kY));
+}
+
 TEST_F(SelectedSongs, FingersChangeTheQueue) {
   Fill(7);
   Open();

@@ -190,9 +190,14 @@ void ShowVideo(const WindowRecord& menu) {
 }
 
 void OpenWithEffect(const WindowRecord& menu) {
-  CopyArea(ghScrMemDC1, ghScrMemDC2, menu.rcWindow);
+  const KRRect& window = menu.rcWindow;
+  CopyArea(ghScrMemDC1, ghScrMemDC2, window);
+  if (HDC ground = menu.hBGBitmap.get()) {
+    KRBitBltEx(ghScrMemDC1, window.left, window.top, menu.Width(), menu.Height(), 49, ghScrMemDC2, window.left,
+               window.top, menu.Width(), menu.Height(), ground, 0, 0, menu.Width(), menu.Height(), 0, 255);
+  }
   constexpr int kSlot = 287;
-  GodLight_DOWNTOUP(menu.rcWindow, kSlot,
+  GodLight_DOWNTOUP(window, kSlot,
                     {.fSrcX = 0,
                      .fSrcY = 0,
                      .fSrcZ = 0,
