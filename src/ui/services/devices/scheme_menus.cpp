@@ -156,18 +156,23 @@ void Turn(uint32_t id, std::string title, std::vector<std::string> lines,
   MultiPointPicShow(1);
 }
 
+bool isWriting = false;  // a scheme, perhaps that of a pop-up that is closed by now
+
 // `work` on a thread of its own, then `done` with its result here. A pop-up that was closed meanwhile stays
 // closed.
 template <typename Work, typename Done>
 void RunWork(const char* text, Work work, Done done) {
-  menu.isBusy = true;
+  menu.isBusy = isWriting = true;
   menu.lines = {text};
   for (Hotspot& key : gMenu.Hotspots()) key.wState = kDisabled;
   Refresh();
   const bool started = StartJob("scheme", [=, visit = menu.visit](Worker&) {
-    CallOnMessageThread([=, result = work()] { done(result, visit == menu.visit); });
+    CallOnMessageThread([=, result = work()] {
+      isWriting = false;
+      done(result, visit == menu.visit);
+    });
   });
-  if (!started) menu.isBusy = false;
+  if (!started) menu.isBusy = isWriting = false;
 }
 
 void ShowPage() {
@@ -252,6 +257,19 @@ void ShowScheme() {
          {{kTry, "试听"}, {kApply, "应用"}, {kVenues, "使用场所"}, {kClose, "关闭"}});
 }
 
+void ShowSchemeAnd(const char* line) {
+  ShowScheme();
+  menu.lines.push_back(line);
+  Refresh();
+}
+
+// Two schemes at once would leave a mixture on the box.
+bool MayWrite() {
+  if (menu.scheme.id < 1 || !gpCurDevice) return false;
+  if (isWriting) ShowSchemeAnd("另一个方案还在写入，请稍候");
+  return !isWriting;
+}
+
 void OpenScheme(const SchemeInfo& scheme, SchemeKind kind) {
   CloseTopMenu();
   menu.scheme = scheme;
@@ -267,7 +285,7 @@ std::optional<SchemeFile> Download(int scheme, SchemeKind kind) {
 }
 
 void Try() {
-  if (menu.scheme.id < 1 || !gpCurDevice) return;
+  if (!MayWrite()) return;
   RunWork(
       "正在加载方案，请稍候..",
       [id = menu.scheme.id, kind = menu.kind, device = *gpCurDevice] {
@@ -286,9 +304,7 @@ void Try() {
         }
         menu.isTried |= isTried;
         menu.isBusy = false;
-        ShowScheme();
-        menu.lines.push_back(isTried ? "正在试听，关闭后恢复原来的效果" : "方案加载失败");
-        Refresh();
+        ShowSchemeAnd(isTried ? "正在试听，关闭后恢复原来的效果" : "方案加载失败");
       });
 }
 
@@ -345,7 +361,7 @@ void UpdateRoomSchemes() {
 }
 
 void Apply() {
-  if (menu.scheme.id < 1 || !gpCurDevice) return;
+  if (!MayWrite()) return;
   const Application what = {menu.scheme.id, menu.kind, *gpCurDevice};
   Turn(kSchemeApplyPopUp, std::string(gbk::Field(menu.scheme.name)), {}, {{kClose, "关闭"}});
   menu.percent = 0;

@@ -49,6 +49,14 @@ TEST_F(DevicePages, ASchemeIsTriedAndThenApplied) {
   See("scheme-applied");
   CloseTopMenu();
 
+  // Two at once would leave a mixture: the other one has to wait.
+  for (const uint32_t turnsTo : {0xF350011u, 0xF350010u}) {
+    Tap(1000, 240);
+    TapKey("应用", 2);
+    EXPECT_EQ(gTopMenuID, turnsTo);
+    CloseTopMenu();
+  }
+
   box.line.Unplug();
   EXPECT_TRUE(Handled([] { return gpCurClientView == &gClientView[kMainView]; }));
   port.Stop();
