@@ -60,6 +60,16 @@ TEST(Compositor, HigherSlotsLieOnTopAndWhatMovesLeavesNothingBehind) {
   EXPECT_NEAR(plane.At(1250, 150) >> 24, 128, 1);
 }
 
+TEST(Compositor, WhatPhonesSendLiesOverWhatAlwaysStandsThere) {
+  Plane plane;
+  for (int slot : {OSDNODE_LOGO, OSDNODE_CAPTION, OSDNODE_CODEPICTURE, OSDNODE_GAME})
+    KROsd_ShowPicture(slot, Card(100, 100, kRed), 100, 100);
+  KROsd_ShowPicture(OSDNODE_PHONEMSG, Card(50, 100, kBlue), 100, 100);
+  ComposeOsd();
+  EXPECT_EQ(plane.At(120, 150), kBlue);
+  EXPECT_EQ(plane.At(180, 150), kRed);
+}
+
 TEST(Compositor, StretchesASlotsPictureAndShowsWhatIsDrawnLater) {
   Plane plane;
   KROsd_InitOsdNode(22, 0, 0, 1920, 300, 1);
