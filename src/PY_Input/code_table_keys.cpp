@@ -32,9 +32,19 @@ bool IsTypingKey(int key) {
 
 KeyResult Committed() { return bIsInLegend ? KEYRESULT_COMMIT_LEGEND : KEYRESULT_COMMIT_WORD; }
 
-KeyResult Choose(int slot) {
+// Its dictionary learns the choice too, and then goes on with pages and a spelling of its own.
+void ChooseInPinyin(int slot) {
+  const std::string typed = strCodeInput;
+  const int32_t count = iCandWordCount;
   std::string word;
-  if (IsPinyinLookup()) PYGetCandWord(slot, word);  // counts the use there
+  PYGetCandWord(slot, word);
+  ResetPYStatus();
+  strCodeInput = typed;
+  iCandWordCount = count;
+}
+
+KeyResult Choose(int slot) {
+  if (IsPinyinLookup()) ChooseInPinyin(slot);
   if (!TableGetCandWord(slot, strStringGet)) return KEYRESULT_DO_NOTHING;
   return Committed();
 }

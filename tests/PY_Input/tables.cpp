@@ -117,6 +117,18 @@ TEST_F(CodeTable, FindsWordsByTheirCodes) {
   }
 }
 
+// A key opens the pinyin dictionary; beside its characters stand their table codes.
+TEST_F(CodeTable, FindsCharactersByTheirPinyin) {
+  Write("words", Utf8("阿 9 a\n戒 8 a\n把 7 ba\n"));
+  std::string config = Read("config");
+  std::filesystem::remove(folder_ + "config");
+  MakeDictionary(folder_ + "words");
+  Write("config", config);
+  Settings("拼音=1\n拼音键=d\n");
+  EXPECT_EQ(Show({"da", "2"}), Utf8("阿: 戒:aa|=戒"));
+  EXPECT_EQ(Show({"dba", " "}), Utf8("把:|=把"));
+}
+
 // Words, symbols and pinyin look-ups take turns on one page.
 TEST_F(CodeTable, AnyKeyMayFollowAnyOther) {
   Write("words", Utf8("啊 9 a\n阿 8 a\n把 7 ba\n才 6 cai\n"));
