@@ -5,6 +5,7 @@
 #include "device/worker.h"
 #include "ktv/engine/record_play.h"
 #include "ktv/score_state.h"
+#include "osd/singing/scoring.h"
 
 namespace ktv {
 
@@ -17,6 +18,8 @@ Worker gRecorder;  // records, or plays
 int SPKTV_RecoderInit() { return 0; }
 
 int SPKTV_RecorderStart(int) {
+  constexpr int kIdle = 0;
+  if (gScoreThrdStat == kIdle) NoteSinger();  // the recording's report has them also when nobody scores
   QuitRecordThread = 0;
   gRecorder.Start("recorder", KRStartRecordThrd);
   return 1;

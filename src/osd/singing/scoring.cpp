@@ -31,16 +31,6 @@ constexpr char kSource[] = "osd/scoring";
 enum ThreadStates { kIdle = 0, kAsked = 1, kRuns = 2, kPaused = 3 };
 enum ScoreStates { kStatePaused = 2, kStateStopped = 5 };
 
-// Who sings what, for the notice to the venue.
-void NoteSinger() {
-  const SongEntry song = GetPlayingMediaNode().value_or(SongEntry());
-  gbk::Copy(ScoreInfo.songId, song.szMediaSerialNo);
-  gbk::Copy(ScoreInfo.appId, song.AppID);
-  gbk::Copy(ScoreInfo.userId, song.UrNmID);
-  ScoreInfo.current = 0;
-  ScoreInfo.total = 0;
-}
-
 void RunScorer(Worker& self) {
   constexpr int kLook = 50;
   while (self.Wait(kLook)) {
@@ -59,6 +49,15 @@ void RunScorer(Worker& self) {
 }
 
 }  // namespace
+
+void NoteSinger() {
+  const SongEntry song = GetPlayingMediaNode().value_or(SongEntry());
+  gbk::Copy(ScoreInfo.songId, song.szMediaSerialNo);
+  gbk::Copy(ScoreInfo.appId, song.AppID);
+  gbk::Copy(ScoreInfo.userId, song.UrNmID);
+  ScoreInfo.current = 0;
+  ScoreInfo.total = 0;
+}
 
 bool ScoringGoesOn(const Worker& self) {
   return !self.Stopping() && ScoreInfo.state != kStateStopped && !gIsScoreStop && !QuitScoreThread &&

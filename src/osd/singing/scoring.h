@@ -14,6 +14,8 @@ void StartScoring();              // its threads, once at the start
 void KRGetAudioRecordBufThrd1();  // a song begins: hears the microphones until it ends
 void WaitForScoreThreadExit();    // until neither scores nor lyrics are drawn over the song that has ended
 
+void NoteSinger();  // who sings the song that begins, not scored yet
+
 void HandleScore(Worker& self);  // one song
 void HandleGame(Worker& self);   // one song of the game
 
