@@ -22,6 +22,8 @@
 
 namespace ktv {
 
+SharedInt gIsSongOver{0};
+
 namespace {
 
 constexpr char kLog[] = "ktv/ktvvideo";
@@ -98,6 +100,7 @@ int SongWork::Played() const { return static_cast<int>(GetTickCount() - start_);
 void SongWork::Prepare() {
   gCanBroadcast = 0;
   gIsScoreStop = gnCurPlayIsAD != 0;
+  gIsSongOver = 0;
   gStartPts = 0;
   gnIsPauseOrPlay = 1;
   if (gnReStartPlayTVAD == 0) gnReStartPlayTVAD = 1;
@@ -256,6 +259,7 @@ void SongWork::StopRecording() {
 void SongWork::End() {
   KRDebugFunction(kLog, __LINE__, "video end**************");
   if (gBoxType == kMainBox) SettleAdvertisements();
+  gIsSongOver = !video_.Stopping();
   gScoreThrdStat = 0;
   gIsScoreStop = 1;
   ScoreInfo.state = kScoreStop;

@@ -8,6 +8,9 @@
 
 namespace ktv {
 
+// The song that has just ended was played to its end: nobody went on before.
+extern SharedInt gIsSongOver;
+
 class SongWork {
  public:
   explicit SongWork(KtvVideo& video) : video_(video) {}

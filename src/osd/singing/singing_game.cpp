@@ -9,6 +9,7 @@
 
 #include "device/clock.h"
 #include "device/worker.h"
+#include "ktv/player/song_work.h"
 #include "osd/drawing.h"
 #include "osd/lyrics.h"
 #include "osd/nodes.h"
@@ -153,10 +154,13 @@ class GameScene {
   int stones_ = 0;
 };
 
-int LastSentenceBegin(const ScoreReference& reference) {
+// A level whose song was cut short is not won with the oil of its start. Where no sentences are known only
+// the song's own end counts.
+bool IsSungWhole(const ScoreReference& reference, const Scorer& scorer, int reached) {
   constexpr int kPieceMs = 5000;  // stands for a sentence where none are listed
-  if (!reference.sentences.empty()) return reference.sentences.back().begin;
-  return int(reference.curve.size()) * reference.step - kPieceMs;
+  if (reference.curve.empty()) return gIsSongOver && scorer.Sentences() > 0;
+  if (!reference.sentences.empty()) return reached >= reference.sentences.back().begin;
+  return reached >= int(reference.curve.size()) * reference.step - kPieceMs;
 }
 
 }  // namespace
@@ -169,9 +173,9 @@ void HandleGame(Worker& self) {
     return;
   }
   int reached = 0;  // milliseconds of the song
+  Scorer scorer(reference);
   {
     GameScene scene;
-    Scorer scorer(reference);
     FollowSinging(
         self, scorer, [&](double score) { scene.Add(EndSentence(score)); },
         [&] {
@@ -179,8 +183,7 @@ void HandleGame(Worker& self) {
           scene.Show();
         });
   }
-  // Nor is one without reference data, or whose song was cut with the oil of its start still there.
-  if (reference.curve.empty() || reached < LastSentenceBegin(reference)) gGame.oil = 0;
+  if (!IsSungWhole(reference, scorer, reached)) gGame.oil = 0;
   ReleaseGamePic();
 }
 

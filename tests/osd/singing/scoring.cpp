@@ -149,7 +149,7 @@ TEST(SingingGame, IsOverTheVideoWhileItsSongPlays) {
   EXPECT_LT(MonotonicMs() - end, 1000);
   EXPECT_FALSE(IsShown(OSDNODE_GAME));
   EXPECT_FALSE(gGamePicDcInfo_st[0].hDC);
-  EXPECT_EQ(KRGetGameOil(), 0) << "a song without reference data wins no level";
+  EXPECT_EQ(KRGetGameOil(), 0) << "a song that was cut short wins no level";
 
   PicturePtr(std::exchange(gpGameImage[51], nullptr));
   begin();
