@@ -243,7 +243,9 @@ void ShowScheme() {
   std::vector<std::string> lines = {CommandText("被%d个包房使用", scheme.rooms)};
   const std::string provider(gbk::Field(scheme.provider)), publisher(gbk::Field(scheme.publisher)),
       recommender(gbk::Field(scheme.recommendedBy)), notice(gbk::Field(scheme.notice)), date = DateOf(scheme);
-  if (!date.empty()) lines.push_back(CommandText("%s %s 发布", publisher.c_str(), date.c_str()));
+  if (!date.empty())
+    lines.push_back(IsRoomScheme() ? date + " 保存"
+                                   : CommandText("%s %s 发布", publisher.c_str(), date.c_str()));
   if (!provider.empty()) lines.push_back(CommandText("由%s提供", provider.c_str()));
   if (scheme.isRecommended)
     lines.push_back(recommender.empty() ? "热门推荐方案" : CommandText("%s推荐", recommender.c_str()));
