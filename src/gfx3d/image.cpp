@@ -134,11 +134,12 @@ GFX3D_Image* GFX3D_Image_Create_WindowsDC(GFX3D_Display* display, const void*, i
 void GFX3D_Image_Destroy(GFX3D_Image* image) {
   if (!image) return;
   GFX3D_Image_Surface_Destroy(image);
-  // The name stays the slot's. A newer image of the slot keeps its picture.
+  // The name stays the slot's. A newer image of the slot keeps its picture. Drivers keep the memory of a
+  // picture that is followed by none, so a single pixel follows.
   GFX3D_Image* owner = image;
   if (image->display->textureOwners[image->slot].compare_exchange_strong(owner, nullptr) &&
       BindTexture(*image))
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, 0, 0, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, 1, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
   delete image;
 }
 

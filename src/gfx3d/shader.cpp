@@ -103,7 +103,7 @@ ShaderProgram Link(const char* fragmentSource) {
   return result;
 }
 
-// What a context draws with. Contexts go from threads that end to new ones and are never destroyed.
+// What a context draws with. Contexts go from thread to thread and are never destroyed.
 struct Drawing {
   ShaderProgram objects = {}, blur = {};
 };
@@ -117,9 +117,14 @@ Drawing& DrawingOf(EGLContext context) {
 
 Drawing* Bind(int plane) {
   if (Plat_EglBind(plane) < 0) return nullptr;
-  thread_local Drawing* mine[2] = {};
-  if (mine[plane]) return mine[plane];
-  Drawing& drawing = *(mine[plane] = &DrawingOf(eglGetCurrentContext()));
+  thread_local struct {
+    EGLContext context;
+    Drawing* drawing;
+  } mine[2] = {};
+  const EGLContext context = eglGetCurrentContext();
+  if (mine[plane].context == context) return mine[plane].drawing;
+  Drawing& drawing = DrawingOf(context);
+  mine[plane] = {context, &drawing};
   glEnable(GL_DITHER);
   glEnable(GL_DEPTH_TEST);
   glEnable(GL_SCISSOR_TEST);

@@ -8,6 +8,7 @@
 #include <atomic>
 #include <cstring>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 #include "platform/internal.h"
@@ -28,7 +29,7 @@ struct Painter {
 };
 
 struct Plane {
-  std::vector<Painter> idle;  // of threads that have ended: a new one costs more than ten frames
+  std::vector<Painter> idle;  // a new one costs more than ten frames, and some MB
   KMSurfaceInfo size = {};
   GLuint colour = 0, depth = 0;
   std::vector<SurfaceRef> pictures;  // read back; one that nobody holds any more is used again
@@ -72,10 +73,16 @@ const Gl& TheGl() {
   return gl;
 }
 
-// What one thread draws with.
+// What one thread works with.
 struct Painters {
   Painter of[kPlanes];
   bool begun[kPlanes] = {};
+
+  void GiveBack(int index) {
+    if (!of[index].context) return;
+    std::lock_guard guard(lock);
+    planes[index].idle.push_back(std::exchange(of[index], {}));
+  }
 
   ~Painters() {
     bool any = false;
@@ -83,9 +90,7 @@ struct Painters {
     if (!any) return;
     Plat_EglRelease();
     eglReleaseThread();
-    std::lock_guard guard(lock);
-    for (int i = 0; i < kPlanes; ++i)
-      if (of[i].context) planes[i].idle.push_back(of[i]);
+    for (int i = 0; i < kPlanes; ++i) GiveBack(i);
   }
 };
 thread_local Painters mine;
@@ -193,12 +198,15 @@ void Plat_EglRelease() {
   if (!eglGetCurrentContext()) return;
   glFinish();
   eglMakeCurrent(TheGl().display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+  for (int i = 0; i < kPlanes; ++i)
+    if (!mine.begun[i]) mine.GiveBack(i);
 }
 
 int32_t Plat_EglPresent(int32_t plane) {
   if (Plat_EglBind(plane) < 0) return -1;
   SurfaceRef picture = ReadPicture(plane);
   if (!picture) return -1;
+  glFlush();  // as a swap does: only then the driver frees textures that other threads have let go of
   mine.begun[plane] = false;
   ShowFrame(plane, picture);
   {

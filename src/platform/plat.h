@@ -12,20 +12,20 @@ int32_t Plat_CaptureOutput(int32_t output, int32_t width, int32_t height, void* 
 
 // 3-D planes: 0 main (1280 x 720), 1 on-screen display (the TV's picture size).
 //
-// Each thread that touches GL has a context of its own. All share their textures, buffers and programs, and
-// all draw into the plane's one picture, through a frame buffer object that is bound with the context. A
-// context stays bound to its thread, which costs nothing; switching around every object would double a
-// frame's time. Draw with colours weighted by alpha in the picture: glBlendFuncSeparate(GL_SRC_ALPHA,
-// GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA).
+// Each thread that touches GL has a context of its own, until it lets go of it with Plat_EglRelease. All
+// share their textures, buffers and programs, and all draw into the plane's one picture, through a frame
+// buffer object that is bound with the context. A context stays bound to its thread, which costs nothing;
+// switching around every object would double a frame's time. Draw with colours weighted by alpha in the
+// picture: glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA).
 void* Plat_EglDisplay(int32_t plane);  // EGL's own handle, for those who want to ask it something
 // Binds the calling thread's context, before any GL call. 1: it is new, with GL's start state and the
-// viewport of the whole plane, so the caller sets its own state; 0: it was there already, perhaps from a
-// thread that has ended, with the state in which it was left; -1: no GL here.
+// viewport of the whole plane, so the caller sets its own state; 0: it was there already, perhaps from
+// another thread, with the state in which it was left; -1: no GL here.
 int32_t Plat_EglBind(int32_t plane);
 // The same, and the thread's next frame begins: KM_G3DGetDispSurface gives it from now on, until the swap.
 int32_t Plat_EglBegin(int32_t plane);
-// Finishes the calling thread's GL work, so that others see it, and lets go of its context. None bound:
-// nothing.
+// Finishes the calling thread's GL work, so that others see it, and lets go of its context, which another
+// thread may take then, unless a frame has begun. None bound: nothing.
 void Plat_EglRelease();
 int32_t Plat_EglSwap(int32_t plane);     // shows the picture and waits for the next refresh
 int32_t Plat_EglPresent(int32_t plane);  // the first half of it, to be done under a lock
