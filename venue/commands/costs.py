@@ -8,6 +8,8 @@ import time
 
 from commands import START, ScriptFault, command
 
+PROJECT = pathlib.Path(__file__).resolve().parents[2]
+
 
 def program(box):
     """The box's program in /proc: the only child of the process that made its world."""
@@ -89,4 +91,19 @@ async def remembered(guest, box, rest):
     """costmemory MOST NAME: the box's memory"""
     most, name = rest.split(None, 1)
     await box.rest()
-    report(guest, name, resident(box), most, "MB")
+    box.memory = resident(box)
+    report(guest, name, box.memory, most, "MB")
+
+
+@command("costgrowth")
+async def grown(guest, box, rest):
+    """costgrowth MOST NAME: what the box's memory has grown by since the last costmemory"""
+    most, name = rest.split(None, 1)
+    await box.rest()
+    report(guest, name, resident(box) - box.memory, most, "MB")
+
+
+@command("play")
+async def played(guest, box, rest):
+    """play FILE: the lines of another script, a path from the project's folder"""
+    await guest.play_lines(PROJECT / rest)
