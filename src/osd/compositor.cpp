@@ -81,8 +81,7 @@ Layer LayerOf(int slot) {
 
 // The slots from below. What stands on the TV for a song or for ever lies below what phones put there.
 constexpr std::array<int, OSDNODE_COUNT> StackingOrder() {
-  constexpr int kStanding[] = {OSDNODE_PHONEMV, OSDNODE_GAME, OSDNODE_CAPTION, OSDNODE_LOGO,
-                               OSDNODE_CODEPICTURE};
+  constexpr int kStanding[] = {OSDNODE_PHONEMV, OSDNODE_GAME, OSDNODE_CAPTION, OSDNODE_LOGO};
   std::array<int, OSDNODE_COUNT> order{};
   int n = 0;
   for (int slot = 0; slot < OSDNODE_COUNT; ++slot) {

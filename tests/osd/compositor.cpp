@@ -62,7 +62,7 @@ TEST(Compositor, HigherSlotsLieOnTopAndWhatMovesLeavesNothingBehind) {
 
 TEST(Compositor, WhatPhonesSendLiesOverWhatAlwaysStandsThere) {
   Plane plane;
-  for (int slot : {OSDNODE_LOGO, OSDNODE_CAPTION, OSDNODE_CODEPICTURE, OSDNODE_GAME})
+  for (int slot : {OSDNODE_LOGO, OSDNODE_CAPTION, OSDNODE_GAME})
     KROsd_ShowPicture(slot, Card(100, 100, kRed), 100, 100);
   KROsd_ShowPicture(OSDNODE_PHONEMSG, Card(50, 100, kBlue), 100, 100);
   ComposeOsd();
