@@ -52,8 +52,8 @@ bool ReadField(const char* fields, const char* key, int& value);
 // In a room that has just been opened the first command ends the opening videos. True: it has, and does no
 // more.
 bool EndsOpeningVideos();
-// The same for a request that may queue something, as long as it lasts: when that starts to play, it has ended
-// them itself, and the song change would take it away again.
+// The same for a request that may queue something, as long as it lasts: when that starts to play, it has
+// ended them itself, and the song change would take it away again.
 class EndOfOpeningVideos {
  public:
   EndOfOpeningVideos();

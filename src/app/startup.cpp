@@ -123,7 +123,8 @@ void MakeContexts() {
   MakeMemoryContexts();
 }
 
-// The 3-D library is slow to load, and nothing draws with it before the skin comes: the venue is sought meanwhile.
+// The 3-D library is slow to load, and nothing draws with it before the skin comes: the venue is sought
+// meanwhile.
 Worker displayMaker;
 
 void MakeDisplay(Worker&) {

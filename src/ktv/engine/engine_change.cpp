@@ -137,8 +137,8 @@ void WakeDisplay() {
 // Something that must play now, whatever just ended.
 bool SomethingIsDue() {
   const bool confessionIsEnded = gnCurrentVideoPlayType == SONGPLAY_CONFESS2 && !GetConfessingFlag();
-  return confessionIsEnded || gKtv.mEmergency || CountdownIsDue() || gnADVideoPlayStates == 1 || gnOpenRoomFirstPlay ||
-         gnReplayFlag;
+  return confessionIsEnded || gKtv.mEmergency || CountdownIsDue() || gnADVideoPlayStates == 1 ||
+         gnOpenRoomFirstPlay || gnReplayFlag;
 }
 
 // Who wants the change: a guest, or a video that has ended by itself.

@@ -5,7 +5,8 @@
 
 namespace ktv {
 
-void StartReadingAhead(VideoStream& stream);  // for openers that ask for it; again after a change of the server
-bool IsCutOff(const VideoStream& stream);     // it has stopped so far before the file's end that it did not end
+// For openers that ask for it, and again after a change of the server.
+void StartReadingAhead(VideoStream& stream);
+bool IsCutOff(const VideoStream& stream);  // it has stopped so far before the file's end that it did not end
 
 }  // namespace ktv

@@ -1,5 +1,7 @@
 // The bars around the page: which buttons a guest finds while this or that plays, what a tap does, and the
 // sections that the venue offers.
+#include "ui/bars/panels.h"
+
 #include <map>
 #include <sstream>
 
@@ -12,7 +14,6 @@
 #include "ktv/template.h"
 #include "ui/bars/labels.h"
 #include "ui/bars/left_top_panel.h"
-#include "ui/bars/panels.h"
 #include "ui/bars/playback_bar.h"
 #include "ui/bars/right_top_panel.h"
 #include "ui/keyboards/greeting_box.h"

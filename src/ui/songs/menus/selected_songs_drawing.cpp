@@ -193,8 +193,9 @@ void OpenWithEffect(const WindowRecord& menu) {
   const KRRect& window = menu.rcWindow;
   CopyArea(ghScrMemDC1, ghScrMemDC2, window);
   if (HDC ground = menu.hBGBitmap.get()) {
-    KRBitBltEx(ghScrMemDC1, window.left, window.top, menu.Width(), menu.Height(), 49, ghScrMemDC2, window.left,
-               window.top, menu.Width(), menu.Height(), ground, 0, 0, menu.Width(), menu.Height(), 0, 255);
+    KRBitBltEx(ghScrMemDC1, window.left, window.top, menu.Width(), menu.Height(), 49, ghScrMemDC2,
+               window.left, window.top, menu.Width(), menu.Height(), ground, 0, 0, menu.Width(),
+               menu.Height(), 0, 255);
   }
   constexpr int kSlot = 287;
   GodLight_DOWNTOUP(window, kSlot,
