@@ -8,7 +8,7 @@
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "device/log.h"
-#include "gfx3d/display.h"
+#include "gfx3d/object.h"
 #include "ktv/cloud/business.h"
 #include "ktv/cloud/business_settings.h"
 #include "ktv/net/servers.h"
@@ -18,7 +18,9 @@
 #include "ui/services/survey/survey.h"
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
+#include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
+#include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
 #include "ui/window/skin_files.h"
@@ -32,6 +34,7 @@ namespace {
 constexpr char kSource[] = "ui/survey_page";
 constexpr KRRect kScreen = {0, 0, kPanelWidth, kPanelHeight};
 constexpr size_t kMostQuestions = 7, kMostAnswers = 5;
+constexpr int kFrameSlot = 1002;
 
 enum Command : uint32_t {
   kBack = 0x720001,
@@ -179,15 +182,26 @@ int Draw(WindowRecord& view, int) {
   return 1;
 }
 
-void Compose(WindowRecord& view, int) {
+void Compose(const WindowRecord& view) {
   ClearArea(ghScrMemDC, kScreen, 0xFF000000);
   LayAt(ghScrMemDC, 0, 0, view.hBGBitmap.get());
   LayAt(ghScrMemDC, 0, 0, survey.layer.get());
   DrawOpinionPanel(ghScrMemDC);
 }
 
+// Pop-ups that rise over the page do so in its 3-D frames, which are one picture.
+void IdlePro(WindowRecord& view, int repaint) {
+  Compose(view);
+  if (repaint) return;
+  FrameLock frame;
+  if (!gh3DObject[kFrameSlot]) MakePictureSlot(kFrameSlot, kPanelWidth, kPanelHeight);
+  GFX3D_Image_Update(gh3DImage[kFrameSlot], ghScrMemDC, 0, 0, kPanelWidth, kPanelHeight);
+  GFX3D_Display_Clear3D(ghDisplay);
+  GFX3D_Object_Draw3D(gh3DObject[kFrameSlot]);
+}
+
 void Show(WindowRecord& view, Hotspot*, int32_t) {
-  Compose(view, 1);
+  Compose(view);
   ShowWithPopUps(kScreen);
   Set2DIsDisplay();
 }
@@ -267,6 +281,7 @@ void Destroy(WindowRecord& view) {
   if (gpSurveyOpinionTopPanel) gpSurveyOpinionTopPanel->Destroy();
   ForgetAnswers();
   survey = {};
+  DropPictureSlot(kFrameSlot);
   ForgetPage(view);
   view.pHotspot.reset();
   view.hBGBitmap.reset();
@@ -284,7 +299,7 @@ void CustomerSurveyCreate(WindowRecord& view) {
              .HandleLBtnUp = RunCommand,
              .Draw = Draw,
              .Show = Show,
-             .IdlePro = Compose};
+             .IdlePro = IdlePro};
   survey.layer.reset(CreateCompatibleDCEx(ghDC, kPanelWidth, kPanelHeight));
   gnNeedShowCustSurvey = 0;
 }

@@ -73,5 +73,18 @@ TEST_F(Surveys, ARefusedOneCanBeSentAgain) {
   EXPECT_EQ(Submit(), first);
 }
 
+// What rises over the page does so in its 3-D frames.
+TEST_F(Surveys, ItsFramesShowThePageAsItStands) {
+  TapButton(*gpCurClientView, 0x210001);
+  const auto page = See("survey");
+  GFX3D_Display_Clear3D_ThreeBuffer(ghDisplay, nullptr, 1, 1, 0, 0);  // what an earlier page has left
+  GFX3D_Display_Show(ghDisplay);
+  gpCurClientView->IdlePro(0);
+  GFX3D_Display_Show(ghDisplay);
+  const auto frame = See("survey frame");
+  for (int y = 1; y < kPanelHeight; y += 7)
+    for (int x = 1; x < kPanelWidth; x += 7) ASSERT_EQ(frame.At(x, y), page.At(x, y)) << x << "," << y;
+}
+
 }  // namespace
 }  // namespace ktv
