@@ -169,7 +169,7 @@ Next KeepPaused() {
 // The pictures change until the business server says that the room is open.
 Next TurnLockPicture() {
   if (!gnIsLockScreen) return Next::kGoOn;
-  if (IdleSeconds() <= gnLockPicShowTime || gLockXRect.left != gLockXRect.right) return Next::kRest;
+  if (IdleSeconds() <= gnLockPicShowTime || IsLockMarkShown()) return Next::kRest;
   const Room room = AskRoom();
   const PicturePtr next = room == Room::kOpen ? nullptr : GetLockScreenBmp();
   {

@@ -45,14 +45,6 @@ bool ReachesWindows(int code, int x, int y) {
   return gFireStatus == 0;
 }
 
-void TakeLockMarkAway() {
-  StopDrawThread();  // it may be drawing the mark
-  const KRRect mark = gLockXRect;
-  if (mark.left == mark.right) return;
-  KRBitBlt(ghDC, mark.left, mark.top, mark.right - mark.left, mark.bottom - mark.top, ghScrMemDC6, 0, 0);
-  gLockXRect = {};
-}
-
 // A client box asks whether the room has been opened meanwhile; the main box is told.
 void KnockAtLock() {
   if (gBoxType == kClientBox) {

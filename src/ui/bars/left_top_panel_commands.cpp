@@ -277,11 +277,9 @@ void ForgetFilters() {
 void GoHome() {
   gnCurLable = 0;
   ForgetFilters();
-  WindowRecord& first = gClientView[kMainView];
   gnKaraokOffset = 0;
-  first.lCurData = 0;
   if (ModuleOf(gpCurClientView) == kMainPage)
-    first.Show(nullptr, kShowWhole);
+    gpCurClientView->Show(nullptr, kShowWhole);
   else if (gpCurClientView)
     SwitchView(kMainView);
 }

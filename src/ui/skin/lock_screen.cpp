@@ -35,7 +35,7 @@ PicturePtr GetLockScreenBmp() {
 void ShowLockPicture(KRImage& picture) {
   constexpr int kWidth = 1280, kHeight = 720, kPresentMs = 20;
   StopDrawThread();
-  gLockXRect = {};  // what lay below the mark goes with the old picture
+  ForgetLockMark();
   gnIsLockScreen = 1;
   SetBrushColor(ghScrMemDC6, 0xFF000000);
   FillBox(ghScrMemDC6, 0, 0, kWidth, kHeight);

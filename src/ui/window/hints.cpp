@@ -3,6 +3,7 @@
 
 #include "device/clock.h"
 #include "device/command_line.h"
+#include "device/lock.h"
 #include "device/log.h"
 #include "gfx3d/display.h"
 #include "ktv/net/servers.h"
@@ -15,7 +16,6 @@
 
 namespace ktv {
 
-KRRect gLockXRect{};
 SharedInt gnMultiPointPicShowFlag{0};
 
 namespace {
@@ -37,12 +37,36 @@ const KRImage* Cross() {
   return cross.get();
 }
 
+KRRect gLockXRect{};  // empty while there is no cross; ghScrMemDC6 keeps what was there
+CriticalSection lockMark = PTHREAD_MUTEX_INITIALIZER;
+
+bool IsThere() { return gLockXRect.left != gLockXRect.right; }
+
 }  // namespace
 
+bool IsLockMarkShown() {
+  LockGuard mark(lockMark);
+  return IsThere();
+}
+
+void ForgetLockMark() {
+  LockGuard mark(lockMark);
+  gLockXRect = {};
+}
+
+void TakeLockMarkAway() {
+  LockGuard mark(lockMark);
+  if (!IsThere()) return;
+  KRBitBlt(ghDC, gLockXRect.left, gLockXRect.top, gLockXRect.right - gLockXRect.left,
+           gLockXRect.bottom - gLockXRect.top, ghScrMemDC6, 0, 0);
+  gLockXRect = {};
+}
+
 void LockScreenShowX(int x, int y) {
-  if (gLockXRect.left != gLockXRect.right) return;
   const KRImage* cross = Cross();
   if (!cross) return;
+  LockGuard mark(lockMark);
+  if (IsThere()) return;
   KRFillBoxWithPng(ghScrMemDC7, 0, 0, cross->mWidth, cross->mHeight, cross);
   const int left = x - cross->mWidth / 2, top = y - cross->mHeight / 2;
   const KRRect place = {std::max(left, 0), std::max(top, 0), std::min(left + cross->mWidth, kWidth),

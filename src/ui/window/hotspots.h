@@ -37,9 +37,10 @@ extern SharedInt giOffsetPosition;                 // where the chosen film's na
 
 // ---- Marks on the screen, which the next release of the pen takes away
 
-extern KRRect gLockXRect;  // the cross on the locked screen, empty while there is none; ghScrMemDC6 keeps
-                           // what was there
-void LockScreenShowX(int x, int y);  // on the draw thread
+void LockScreenShowX(int x, int y);  // the cross on the locked screen; on the draw thread
+void TakeLockMarkAway();
+void ForgetLockMark();  // what lay below it is gone
+bool IsLockMarkShown();
 
 extern SharedInt gnMultiPointPicShowFlag;  // 1: a hint at a gesture is shown
 int MultiPointPicShow(int hint);           // 20: shown; 0: the guest knows that gesture by now

@@ -150,13 +150,14 @@ TEST_F(Marks, ATouchOfTheLockedScreenShowsACross) {
   SetBrushColor(ghDC, 0xFF336699);
   FillBox(ghDC, 0, 0, 1280, 720);
   LockScreenShowX(10, 10);
-  EXPECT_EQ(gLockXRect.left, 0);
-  EXPECT_EQ(gLockXRect.bottom, 60);
-  EXPECT_EQ(*PixelsOf(ghScrMemDC6, 5, 5), 0xFF336699) << "to be put back";
-  gLockXRect = {};
+  EXPECT_TRUE(IsLockMarkShown());
+  EXPECT_NE(*PixelsOf(ghDC, 10, 10), 0xFF336699);
+  TakeLockMarkAway();
+  EXPECT_FALSE(IsLockMarkShown());
+  EXPECT_EQ(*PixelsOf(ghDC, 10, 10), 0xFF336699);
   LockScreenShowX(640, 360);
   See("cross");
-  gLockXRect = {};
+  ForgetLockMark();
 }
 
 }  // namespace
