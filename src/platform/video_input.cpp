@@ -124,6 +124,9 @@ class VideoInput {
     avcodec_send_packet(codec_.get(), packet);
     for (Frame frame(av_frame_alloc()); running_ && avcodec_receive_frame(codec_.get(), frame.get()) >= 0;
          frame.reset(av_frame_alloc())) {
+      // A device's picture lies in the driver's memory, which goes when it closes. The packet shares it with
+      // the frame, so that this copies.
+      if (!isClip_ && av_frame_make_writable(frame.get()) < 0) continue;
       SetInputPicture(PictureOf(frame.release()));
       if (isClip_) WaitForNextPicture();
     }
