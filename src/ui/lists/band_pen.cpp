@@ -85,15 +85,19 @@ void Fling(const BandPen& rules, int direction, int speed) {
   KM_SendDrawNotifyMessage(nullptr, rules.flingMessage, direction, speed);
 }
 
+bool IsBeyondEnds(const ColumnBand& band) { return band.Offset() < 0 || band.Offset() > band.MaxOffset(); }
+bool IsBetweenPages(const ColumnBand& band) { return band.Shape().isPages && band.InColumn(); }
+
+// Also after a touch that has stopped the band where it can't stay.
 void EndDrag(const BandPen& rules, WindowRecord& page) {
   const ColumnBand& band = rules.band();
-  const bool beforeStart = band.Offset()<0, pastEnd = band.Offset()> band.MaxOffset();
-  if (beforeStart || pastEnd) return page.Show(nullptr, beforeStart ? kShowSpringStart : kShowSpringEnd);
-  if (band.Shape().isPages) {
+  if (IsBeyondEnds(band)) return page.Show(nullptr, band.Offset() < 0 ? kShowSpringStart : kShowSpringEnd);
+  if (IsBetweenPages(band)) {
     if (!pen.direction) pen.direction = band.InColumn() < 0 ? kTowardsEnd : kTowardsStart;
     return Fling(rules, pen.direction, std::abs(pen.speed));
   }
-  if (std::abs(pen.speed) > 3) return Fling(rules, pen.direction, std::abs(pen.speed));
+  if (!band.Shape().isPages && std::abs(pen.speed) > 3)
+    return Fling(rules, pen.direction, std::abs(pen.speed));
   page.Show(nullptr, 0);
 }
 
@@ -130,7 +134,7 @@ void BandLBtnDown(const BandPen& rules, WindowRecord& page, uint32_t tick, int x
   gnDownLoadingMsgIsShow = 0;
   if (rules.beforePress) rules.beforePress(page);
   ColumnBand& band = rules.band();
-  if (band.Shape().isPages && band.InColumn()) {
+  if (IsBetweenPages(band)) {
     if (OnItems(rules, x, y)) return;  // between two pages nobody means a song
     band.Scroll(0);
   }
@@ -167,12 +171,16 @@ void BandMouseMove(const BandPen& rules, WindowRecord& page, uint32_t tick, int 
 }
 
 void BandLBtnUp(const BandPen& rules, WindowRecord& page, uint32_t tick, int x, int y) {
-  const auto& band = rules.band();
-  if (pen.onKeyboard)
+  const ColumnBand& band = rules.band();
+  if (pen.onKeyboard) {
     KeyBoardLButtonUp(tick, x, y);
-  else if (!ReleaseButton(rules, page, x, y) &&
-           (pen.state == PenState::kDragging || (band.Shape().isPages && band.InColumn())))
-    EndDrag(rules, page);
+  } else {
+    const bool hasRun = ReleaseButton(rules, page, x, y);
+    const bool isLeft = hasRun && (gpCurTopMenu || !band.IsOn(gpCurClientView));
+    if ((!hasRun && pen.state == PenState::kDragging) ||
+        (!isLeft && (IsBeyondEnds(band) || IsBetweenPages(band))))
+      EndDrag(rules, page);
+  }
   pen = {};
 }
 

@@ -124,6 +124,79 @@ TEST_F(BandOptions, AFlingIsCappedAndStopsAtTheEnd) {
   EXPECT_EQ(Band().Offset(), kEnd);
 }
 
+// ---- Pages
+
+constexpr int kPage = 600;
+ColumnBand& Pages() {
+  static ColumnBand band("test pages", {.rows = 1,
+                                        .left = 0,
+                                        .top = 200,
+                                        .width = 580,
+                                        .height = 100,
+                                        .pitch = kPage,
+                                        .slot = 180,
+                                        .places = 6,
+                                        .before = 2,
+                                        .isPages = true});
+  return band;
+}
+constexpr BandPen kPagesPen = {.band = Pages,
+                               .top = 150,
+                               .bottom = 550,
+                               .itemsTop = 150,
+                               .itemsBottom = 350,
+                               .flingMessage = DRAWMSG_TOPLIBMOVE};
+
+class BandOfPages : public Panel {
+ protected:
+  void Open(int columns) {
+    gClientView[kTaxiView].on.Create = [](WindowRecord& page) {
+      UseBandPen<kPagesPen>(page.on);
+      page.on.Show = [](WindowRecord&, Hotspot*, int32_t code) {
+        if (code == kShowSpringEnd || code == kShowSpringStart) Pages().SpringBack();
+      };
+      page.on.Destroy = [](WindowRecord&) { Pages().End(); };
+    };
+    SetKeyBoardShowType(KEYBOARD_NONE);
+    SwitchView(kTaxiView);
+    gpCurClientView->lDBTotal = columns;
+    Pages().Start(*gpCurClientView, {.columns = columns, .onScreen = 2, .paint = [](HDC, int) {}});
+  }
+};
+
+TEST_F(BandOptions, ATapThatStopsAFlingBeyondTheEndBringsItBack) {
+  AddButton(*gpCurClientView, 7, {600, 100, 640, 140});
+  for (const KRPoint at : {KRPoint{1000, 300}, KRPoint{620, 200}}) {
+    Band().Drag(-Band().Offset() - 90);
+    nPauseDrawThread = 1;
+    Tap(at.x, at.y);
+    EXPECT_EQ(Band().Offset(), 0);
+  }
+  EXPECT_EQ(tapped, 7u);
+}
+
+TEST_F(BandOfPages, AFingerThatHasMovedNothingTurnsNoPage) {
+  for (int columns : {1, 8}) {
+    Open(columns);
+    for (int page : {0, Pages().MaxOffset() / kPage}) {
+      SCOPED_TRACE(columns * 100 + page);
+      Pages().Scroll(page - Pages().First());
+      const int at = Pages().Offset();
+      Drag(500, 200, 500, 400);
+      DrawAll();
+      EXPECT_EQ(Pages().Offset(), at) << "up and down";
+      for (int away : {-60, 60}) {
+        Press(500, 200);
+        Move(500 + away, 200);
+        Move(500, 200);
+        Release(500, 200);
+        DrawAll();
+        EXPECT_EQ(Pages().Offset(), at) << "away and back";
+      }
+    }
+  }
+}
+
 }  // namespace
 
 }  // namespace ktv::tests
