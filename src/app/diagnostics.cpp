@@ -29,7 +29,7 @@ void SendSong() {
   int number = 0;
   sscanf(songs[song].c_str(), "http://10.0.%*d.%*d/%d.mp3", &number);
   const std::string command =
-      CommandText("85:PicUrlList:%s SongID::SongID:%d:LyricUrl:%s:SongName:测试歌曲:ActorList:测试歌手",
+      CommandText("85:PicUrlList:%s:SongID:%d:LyricUrl:%s:SongName:测试歌曲:ActorList:测试歌手",
                   songPictures.c_str(), number, songs[song].c_str());
   KRKTVCommandCallback(nullptr, "UDP_CMD", strdup(command.c_str()));
 }

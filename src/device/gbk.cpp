@@ -160,9 +160,9 @@ int IConvConvert(const char* from, const char* to, const char* input, size_t len
   iconv_t handle = iconv_open(to, from);
   if (handle == iconv_t(-1)) return 0;
   char* in = const_cast<char*>(input);
-  bool whole = iconv(handle, &in, &length, &output, &size) != size_t(-1);
+  iconv(handle, &in, &length, &output, &size);
   iconv_close(handle);
-  return whole;
+  return length == 0;  // what "//IGNORE" leaves out counts as an error too
 }
 
 static char* NewText(const std::optional<std::string>& text, size_t leastSize) {

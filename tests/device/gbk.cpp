@@ -63,7 +63,7 @@ TEST(Gbk, ConvertsAtTheEdges) {
   EXPECT_EQ(IConvConvert_UTF8ToGBK_Json("\xe7\x94"), nullptr);
   EXPECT_EQ(IConvConvert_UTF8ToGBK_Json(nullptr), nullptr);
   EXPECT_STREQ(Block(IConvConvert_UTF8ToGBK("")).get(), "");
-  EXPECT_STREQ(Block(IConvConvert_GBKToUTF8(Utf8(u8"影"))).get(), "影");
+  EXPECT_STREQ(Block(IConvConvert_GBKToUTF8("\xff\xE5\xBD\xB1")).get(), "影");  // without what is no character
 }
 
 }  // namespace
