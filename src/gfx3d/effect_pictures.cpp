@@ -10,6 +10,7 @@ namespace {
 void CreateImage(int slot, const EffectPictureRecord& picture, int width, int height) {
   GFX3D_Image_Destroy(std::exchange(gh3DImage[slot], nullptr));
   gh3DImage[slot] = GFX3D_Image_Create(ghDisplay, nullptr, picture.nWidth, picture.nHeight, slot);
+  if (gh3DObject[slot]) gh3DObject[slot]->image = gh3DImage[slot];
   if (!gh3DImage[slot]) return KRDebugFunction("test/Effect3D", __LINE__, "Create 3DImage Error...\n");
   GFX3D_Image_Update(gh3DImage[slot], picture.hdc, 0, 0, width, height);
 }

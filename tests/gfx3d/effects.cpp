@@ -190,6 +190,23 @@ TEST(Particles, TakeAStarFromABmpFile) {
   GFX3D_Image_Destroy(std::exchange(gh3DImage[293], nullptr));
 }
 
+TEST(EffectPictures, AnObjectShowsTheNextPictureOfItsSlot) {
+  constexpr int kSlot = 505;
+  Fill(ghScrMemDC1, 0, 0, 100, 50, kRed);
+  Font_Create_Image(kSlot, {100, 50, ghScrMemDC1});
+  Font_Create_Object(kSlot, {});
+  Fill(ghScrMemDC1, 0, 0, 100, 50, kBlue);
+  Font_Create_Image(kSlot, {100, 50, ghScrMemDC1});
+  GFX3D_Display_Clear3D(ghDisplay);
+  GFX3D_Object_Draw3D(gh3DObject[kSlot]);
+  GFX3D_Display_Show(ghDisplay);
+  const Seen seen(0, "effect picture");
+  EXPECT_EQ(seen.At(79, 31), kBlue);
+  EXPECT_NE(seen.At(81, 31), kBlue) << "it takes 80 x 32 pixels";
+  GFX3D_Object_Destroy(std::exchange(gh3DObject[kSlot], nullptr));
+  GFX3D_Image_Destroy(std::exchange(gh3DImage[kSlot], nullptr));
+}
+
 TEST(Objects, OfOtherShapes) {
   Actor sphere(500, 300, 300), rim(501, 300, 200), mirrored(502, 300, 200);
   GFX3D_Object_Destroy(sphere.object);
