@@ -234,6 +234,16 @@ TEST_F(CloudSongs, AreQueuedByATapAndSlideByColumns) {
   See("between pages");
   Tap(350, 300);  // the first song that is seen: 4 * 3
   EXPECT_EQ(GetMediaProperty(2013), 2);
+
+  // From the last page, with four songs, by exactly a column: all eight places have their buttons.
+  Tap(180 + 480, 125 + 372);
+  ASSERT_EQ(gnGuessILikeOrMyLoveSongMoveLength, 2 * 596);
+  ASSERT_EQ(menu.Find(0xa0000014)->wState, kDisabled);
+  gMainFrame.LBtnDown(GetTickCount(), 400, 300);
+  for (int x = 400; x <= 698; x += 149) gMainFrame.MouseMove(GetTickCount(), x, 300);
+  gMainFrame.LBtnUp(GetTickCount(), 698, 300);
+  EXPECT_EQ(gnGuessILikeOrMyLoveSongMoveLength, 596 + 298);
+  EXPECT_EQ(menu.Find(0xa0000014)->wState, kNormal);
 }
 
 }  // namespace

@@ -245,7 +245,7 @@ void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
   auto pressed = std::find_if(buttons->begin(), buttons->end(),
                               [](const Hotspot& button) { return button.wState == kPressed; });
   if (wasDragged) {
-    gPen.GlideToColumn(Pane(menu), DRAWMSG_GUESSILIKEMOVE);
+    if (!gPen.GlideToColumn(Pane(menu), DRAWMSG_GUESSILIKEMOVE)) UpdateButtonsFrom(menu, FirstShown());
     if (pressed != buttons->end()) pressed->wState = kNormal;
   }
   gPen = {};
