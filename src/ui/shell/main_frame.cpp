@@ -1,5 +1,7 @@
 // The root of the screen: draws the page and the panels, and hands each touch to one window.
 
+#include <utility>
+
 #include "device/log.h"
 #include "gfx3d/display.h"
 #include "gfx3d/frame.h"
@@ -26,6 +28,10 @@ SharedInt gnScreenTouchEnable{1}, gIsReverbViewOK{0}, gnISSelectViewEffect{0}, g
 namespace {
 
 constexpr char kSource[] = "test/MainFrame";
+
+// The page from which a message has taken the finger. It may be in the middle of a drag, and hears of the
+// release once it is seen again.
+WindowRecord* interrupted = nullptr;
 
 bool IsPanel(const WindowRecord* window) {
   return window == &gLeftTopPanel || window == &gRightTopPanel || window == &gBottomPanel ||
@@ -149,9 +155,13 @@ void MainFrameLBtnDown(WindowRecord&, uint32_t tick, int x, int y) {
 }
 
 void MainFrameLBtnUp(WindowRecord&, uint32_t tick, int x, int y) {
+  constexpr int kOutside = 0;  // of every page: no button is meant
   LogPen("MainFrameLBtnUp", x, y);
+  const bool isOfPage = gpCurLButtonDownView && gpCurLButtonDownView == gpCurClientView;
   if (gpCurLButtonDownView) gpCurLButtonDownView->LBtnUp(tick, x, y);
   gpCurLButtonDownView = nullptr;
+  if (isOfPage || interrupted != gpCurClientView) interrupted = nullptr;
+  if (interrupted && !gpCurTopMenu) std::exchange(interrupted, nullptr)->LBtnUp(tick, kOutside, kOutside);
 }
 
 void MainFrameMouseMove(WindowRecord&, uint32_t tick, int x, int y) {
@@ -205,6 +215,7 @@ WindowRecord* GetCurLButtonDownView() { return gpCurLButtonDownView; }
 void ResetCurLButtonDownView() {
   // The panels hold the first page's animation from press to release, which won't come any more.
   if (IsPanel(gpCurLButtonDownView)) ResumeThreadLock();
+  if (gpCurLButtonDownView && gpCurLButtonDownView == gpCurClientView) interrupted = gpCurClientView;
   gpCurLButtonDownView = nullptr;
 }
 

@@ -11,6 +11,7 @@
 #include "ui/screen.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "widget/open_windows.h"
 #include "widget/window_ids.h"
 
@@ -234,6 +235,20 @@ TEST_F(FirstPage, SpringsBackFromItsEnds) {
   EXPECT_EQ(gnKaraokOffset, -100) << "pulled as far as it goes";
   Release(700, 300);
   EXPECT_EQ(gnKaraokOffset, 0);
+}
+
+TEST_F(FirstPage, EndsADragThatAMessageHasInterruptedOnceItHasGone) {
+  Press(900, 300);
+  Move(600, 300);
+  KRMessageBox("登录成功!", kSuccess);
+  ASSERT_EQ(gTopMenuID, kMessageBoxPopUp);
+  Release(600, 300);
+  EXPECT_EQ(gnKaraokOffset, 300) << "nothing moves below the message";
+  Tap(20, 500);
+  ASSERT_EQ(gTopMenuID, 0u);
+  DrawAll();
+  EXPECT_EQ(gnKaraokOffset, 1280);
+  EXPECT_EQ(opened, 0);
 }
 
 TEST_F(FirstPage, FliesOnUntilAFingerCatchesIt) {
