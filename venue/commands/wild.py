@@ -238,13 +238,13 @@ class Visit:
         self.credit(steps, since)
 
     async def learn(self, script):
-        begin, first = time.monotonic(), len(self.guest.lines["log"])
+        first = len(self.guest.lines["log"])
         self.guest.script = f"{script.parent.name}-{script.stem}"
         await self.next_party()
         await self.follow(script)
         self.note_windows(first)
         opened = sorted({window.split(" is")[0] for window in self.windows(first)})
-        self.note(f"followed {script} for {time.monotonic() - begin:.0f} s: {', '.join(opened)}")
+        self.note(f"followed {script}: {', '.join(opened)}")
 
     # Going them again
 
@@ -365,7 +365,7 @@ class Visit:
 
 @command("wild")
 async def wild(guest, box, rest):
-    """wild SEED SECONDS DIARY SCRIPT...: follows scripts for half the time, then lets go where the diary says that nobody has"""
+    """wild SEED SECONDS DIARY SCRIPT...: follows scripts, then lets go where the diary says that nobody has; not with 0 SECONDS"""
     guest.expected.append("")
     seed, seconds, diary, *scripts = rest.split()
     begin = time.monotonic()
@@ -375,8 +375,7 @@ async def wild(guest, box, rest):
         guest.patience_at_rest = HASTE
         for script in scripts:
             await visit.learn(pathlib.Path(script))
-            if time.monotonic() > begin + float(seconds) / 2:
-                break
-        await visit.go_wild(begin + float(seconds))
+        if float(seconds):
+            await visit.go_wild(begin + float(seconds))
     finally:
         visit.note_windows()
