@@ -18,6 +18,7 @@
 #include "ktv/net/query.h"
 #include "ktv/net/servers.h"
 #include "ui/bars/left_top_panel.h"
+#include "ui/bars/panels.h"
 #include "ui/home/change_skin.h"
 #include "ui/lists/picture_loader.h"
 #include "ui/window/background.h"
@@ -151,14 +152,10 @@ void PaintCards(int count) {
   }
 }
 
-// The page shows what has come when nobody else is drawing; else the next frame does.
 void LoadCards() {
   PaintCards(kRing);
   GFX3D_MakeCurrent_NO();
-  TryLockGuard drawing(gDrawDCMutex);
-  if (!drawing) return;
-  TryLockGuard windows(gDCMutex);
-  if (windows && ModuleOf(gpCurClientView) == kChangeSkinPage && !gpCurTopMenu) gpCurClientView->Show();
+  CallOnMessageThread(ShowPageAgain, kChangeSkinPage);
 }
 
 SharedInt gnSendEventChangeSkinState{0};
