@@ -12,6 +12,7 @@
 #include "ui/services/survey/survey.h"
 #include "ui/window/background.h"
 #include "ui/window/draw_proc.h"
+#include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
 #include "widget/messages.h"
@@ -28,6 +29,7 @@ SharedInt gnScreenTouchEnable{1}, gIsReverbViewOK{0}, gnISSelectViewEffect{0}, g
 namespace {
 
 constexpr char kSource[] = "test/MainFrame";
+constexpr int kOutside = -1;  // of every window: no button is meant
 
 // The page from which a message has taken the finger. It may be in the middle of a drag, and hears of the
 // release once it is seen again.
@@ -144,9 +146,25 @@ void LogPen(const char* what, int x, int y) {
     DebugLog(kSource, __LINE__, "%s x = %d, y = %d\n", what, x, y);
 }
 
+// A box that waits for a server loses input that comes meanwhile, also the end of a touch. A button that stays
+// pressed would take the next one's release. A finger that rests sends its place again.
+void EndLostTouch(const Touch& touch) {
+  static KRPoint last = {};
+  const KRPoint before = std::exchange(last, KRPoint{touch.x, touch.y});
+  if (!gpCurLButtonDownView || (before.x == touch.x && before.y == touch.y)) return;
+  WindowRecord* window = gpCurLButtonDownView;
+  if (window == gpTotalTopMenu)
+    window = PressedPopUp();
+  else if (!IsPanel(window) && window != gpCurClientView)
+    window = nullptr;  // a device's page, which may have gone
+  ResetCurLButtonDownView();
+  if (window) ReleaseButtonAt(*window, kOutside, kOutside);
+}
+
 void MainFrameLBtnDown(WindowRecord&, uint32_t tick, int x, int y) {
   LogPen("MainFrameLBtnDown", x, y);
   const Touch touch = {tick, x, y};
+  EndLostTouch(touch);
   if (SomethingMoves()) {
     if (!gnISSelectViewEffect) Route(kRulesInMotion, touch);
   } else if (!Route(kRules, touch)) {
@@ -155,7 +173,6 @@ void MainFrameLBtnDown(WindowRecord&, uint32_t tick, int x, int y) {
 }
 
 void MainFrameLBtnUp(WindowRecord&, uint32_t tick, int x, int y) {
-  constexpr int kOutside = 0;  // of every page: no button is meant
   LogPen("MainFrameLBtnUp", x, y);
   const bool isOfPage = gpCurLButtonDownView && gpCurLButtonDownView == gpCurClientView;
   if (gpCurLButtonDownView) gpCurLButtonDownView->LBtnUp(tick, x, y);

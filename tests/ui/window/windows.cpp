@@ -230,6 +230,14 @@ TEST_F(Windows, ButtonsRunTheirCommandWhenReleasedInside) {
   EXPECT_EQ(command, 0u);
   Press(650, 100);
   EXPECT_EQ(shown, kShowPressed);
+  Release(650, 100);
+
+  // Input that comes while the box waits for a server may be lost: here a release.
+  Press(50, 100);
+  command = 0;
+  Tap(650, 100);
+  EXPECT_EQ(command, 6u);
+  EXPECT_EQ(gpCurClientView->Find(1)->wState, kNormal);
 }
 
 // A command may close its own window, and with it the list of buttons that is being walked.

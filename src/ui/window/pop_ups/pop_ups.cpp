@@ -89,6 +89,8 @@ int TopMenuDrawWindow(WindowRecord& menu, int) {
 
 }  // namespace
 
+WindowRecord* PressedPopUp() { return IsOpen(captured) ? captured : nullptr; }
+
 bool StaysOpen(const WindowRecord* menu, Intruder against) {
   return menu && menu->pFrame && menu->pFrame->look.staysAgainst(*menu) & against;
 }
