@@ -118,9 +118,10 @@ const DrawRow* FindRow(int code) {
 
 std::atomic<bool> motionRuns{false};
 
-bool MayRun(int code) {
+// A touch stops what moves. What a worker has asked for is still due: nobody would ask again.
+bool MayRun(const DrawRow& row) {
   if (nPauseDrawThread < 0 || gbKTVError != 0) return false;  // fire alarm, error picture
-  return nPauseDrawThread > 0 || code == DRAWMSG_SELECTRESUME;
+  return nPauseDrawThread > 0 || row.isRedraw || row.code == DRAWMSG_SELECTRESUME;
 }
 
 }  // namespace
@@ -128,7 +129,7 @@ bool MayRun(int code) {
 int WndDrawProc(void*, int code, intptr_t wParam, intptr_t lParam) {
   const DrawRow* row = FindRow(code);
   if (!row) return 0;
-  if (!MayRun(code)) {
+  if (!MayRun(*row)) {
     if (!row->isRedraw) gnISSelectViewEffect = 0;  // a throw that never runs is over
     return 0;
   }

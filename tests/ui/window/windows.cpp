@@ -290,21 +290,26 @@ TEST(WindowThreads, NobodyWaitsForEver) {
   nPauseDrawThread = 0;
 }
 
-TEST_F(Windows, TheDrawGateDropsWhatWasStopped) {
+TEST_F(Windows, TheDrawGateDropsWhatWasStoppedButNoRedraw) {
   SwitchView(kTaxiView);
-  static int drawn;
-  drawn = 0;
+  static int drawn, flung;
+  drawn = flung = 0;
   gpCurClientView->on.Draw = [](WindowRecord&, int) { return ++drawn; };
-  auto redraw = [] { WndDrawProc(nullptr, DRAWMSG_GAMEVIEWREDRAW, gpCurClientView->dwModuleID, 0); };
+  gpCurClientView->on.Fling = [](WindowRecord&, int, int) { ++flung; };
   DrawingLock drawing;
-  for (auto [gate, expected] : {std::pair{1, 1}, {0, 1}, {-1, 1}, {2, 2}}) {
-    nPauseDrawThread = gate;
-    redraw();
-    EXPECT_EQ(drawn, expected) << gate;
+  const struct {
+    int gate, flung, drawn;
+  } kGates[] = {{1, 1, 1}, {0, 1, 2}, {-1, 1, 2}, {2, 2, 3}};
+  for (const auto& now : kGates) {
+    nPauseDrawThread = now.gate;
+    WndDrawProc(nullptr, DRAWMSG_VIEWPAGEMOVE, 1, 20);
+    WndDrawProc(nullptr, DRAWMSG_GAMEVIEWREDRAW, gpCurClientView->dwModuleID, 0);
+    EXPECT_EQ(flung, now.flung) << now.gate;
+    EXPECT_EQ(drawn, now.drawn) << now.gate;
   }
   WndDrawProc(nullptr, DRAWMSG_GAMEVIEWREDRAW, 0x7e000003, 0);  // another page
   WndDrawProc(nullptr, 999, 0, 0);
-  EXPECT_EQ(drawn, 2);
+  EXPECT_EQ(drawn, 3);
 }
 
 }  // namespace

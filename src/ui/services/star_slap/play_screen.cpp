@@ -132,7 +132,7 @@ void AskForPrize() {
   if (!asks) CallOnMessageThread([ofRound = roundNumber] { TakeGameOver(ofRound, {}); });
 }
 
-// A touch makes the draw thread drop what it was asked for, so it is asked until it has drawn.
+// The draw thread is asked until it has drawn.
 void AwaitGameOver() {
   if (play->endScreen && play->round.second() >= kEndSecond) return EndRun();
   if (play->end && !play->endScreen && !KM_HasDrawMessage())
