@@ -1,6 +1,8 @@
 // The pictures of the skin, the background behind pages and pop-ups, and the page on which guests change it.
 #include <gtest/gtest.h>
 
+#include "device/clock.h"
+#include "device/lock.h"
 #include "ktv/play_state.h"
 #include "ktv/template.h"
 #include "ui/home/change_skin.h"
@@ -79,6 +81,23 @@ TEST_F(Looks, TheStripFollowsThePen) {
   DrawAll();
   EXPECT_EQ(page.lCurData, 0);
   See("start");
+}
+
+// The fifth card, of which only the edge is seen, may come while the message thread still has the windows.
+TEST_F(Looks, WhatComesLaterIsShownWithoutATouch) {
+  LockGuard windows(gDCMutex);
+  WindowRecord& page = *SwitchView(kChangeSkinView);
+  auto edge = [this] { return See().At(1265, 430); };
+  const uint32_t before = edge();
+  for (int64_t end = MonotonicMs() + 15'000; edge() == before && MonotonicMs() < end; SleepMs(10)) {
+    for (KMMsg message; KM_PeekMessage(&message, nullptr);) {
+      if (message.code == kMsgCall)
+        std::unique_ptr<MessageCall>(reinterpret_cast<MessageCall*>(message.wParam))->function();
+    }
+  }
+  const uint32_t shown = edge();
+  page.Show();
+  EXPECT_EQ(shown, edge());
 }
 
 }  // namespace
