@@ -70,6 +70,14 @@ class CodeTable : public Box {
                                       {"cccc", "又"}}));
     Settings("");
   }
+  // "character weight pinyin" a line.
+  void UseDictionary(const char* words) {
+    Write("words", Utf8(words));
+    const std::string config = Read("config");
+    std::filesystem::remove(folder_ + "config");
+    MakeDictionary(folder_ + "words");
+    Write("config", config);
+  }
   void Settings(const std::string& more) {
     Write("tables.conf", "[码表]\n名称=五笔\n码表=table.mb\n" + more);
   }
@@ -119,11 +127,7 @@ TEST_F(CodeTable, FindsWordsByTheirCodes) {
 
 // A key opens the pinyin dictionary; beside its characters stand their table codes.
 TEST_F(CodeTable, FindsCharactersByTheirPinyin) {
-  Write("words", Utf8("阿 9 a\n戒 8 a\n把 7 ba\n"));
-  std::string config = Read("config");
-  std::filesystem::remove(folder_ + "config");
-  MakeDictionary(folder_ + "words");
-  Write("config", config);
+  UseDictionary("阿 9 a\n戒 8 a\n把 7 ba\n");
   Settings("拼音=1\n拼音键=d\n");
   EXPECT_EQ(Show({"da", "2"}), Utf8("阿: 戒:aa|=戒"));
   EXPECT_EQ(Show({"dba", " "}), Utf8("把:|=把"));
@@ -131,11 +135,7 @@ TEST_F(CodeTable, FindsCharactersByTheirPinyin) {
 
 // Words, symbols and pinyin look-ups take turns on one page.
 TEST_F(CodeTable, AnyKeyMayFollowAnyOther) {
-  Write("words", Utf8("啊 9 a\n阿 8 a\n把 7 ba\n才 6 cai\n"));
-  std::string config = Read("config");
-  std::filesystem::remove(folder_ + "config");
-  MakeDictionary(folder_ + "words");
-  Write("config", config);
+  UseDictionary("啊 9 a\n阿 8 a\n把 7 ba\n才 6 cai\n");
   Write("signs", "★ ☆ ○ ● ◇ ◆ □");
   for (int round = 0; round < 6; ++round) {
     std::string number = std::to_string(round % 3);
