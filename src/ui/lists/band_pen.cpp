@@ -23,6 +23,9 @@ struct {
   int speed;                  // of the last moves, positive to the right
   GlideDirection direction;
   bool stoppedGlide, onKeyboard;
+  uint32_t pressed;  // command of the button under it, 0 none
+  KRPoint at;        // in the page, where it was pressed
+  int list;          // what the band showed then
 } pen;
 
 bool InDragArea(const BandPen& rules, const WindowRecord& page, int x, int y) {
@@ -34,39 +37,53 @@ bool OnItems(const BandPen& rules, int x, int y) {
   return x >= rules.left && y > rules.itemsTop && y < rules.itemsBottom;
 }
 
-bool HitsButton(const BandPen& rules, const WindowRecord& page, const Hotspot& button, int x, int y) {
+KRPoint InPage(const BandPen& rules, const WindowRecord& page, int x, int y) {
   const int scrolled = OnItems(rules, x, y) ? rules.band().InColumn() : 0;
-  return Hits(button, {x - page.rcWindow.left + scrolled, y - page.rcWindow.top});
+  return {x - page.rcWindow.left + scrolled, y - page.rcWindow.top};
 }
 
-Hotspot* Pressed(WindowRecord& page) {
+bool IsPressable(const Hotspot& button) {
+  return button.wFlags & kLive && button.wState != kDisabled && button.wState != kHeld;
+}
+
+// Not by its state: a page that is drawn again meanwhile, as at a song's start, sets that anew. In another
+// list a tap would meet what the guest has not seen there.
+Hotspot* Pressed(const BandPen& rules, WindowRecord& page) {
+  if (!pen.pressed || pen.list != rules.band().Lists()) return nullptr;
   for (Hotspot& button : page.Hotspots())
-    if (button.wFlags & kLive && button.wState == kPressed) return &button;
+    if (button.dwID == pen.pressed && IsPressable(button) && Hits(button, pen.at)) return &button;
   return nullptr;
 }
 
 void PressButton(const BandPen& rules, WindowRecord& page, int x, int y) {
+  pen.at = InPage(rules, page, x, y);
   for (Hotspot& button : page.Hotspots()) {
-    if (!(button.wFlags & kLive) || button.wState == kDisabled || button.wState == kHeld ||
-        !HitsButton(rules, page, button, x, y))
-      continue;
+    if (!IsPressable(button) || !Hits(button, pen.at)) continue;
     button.wState = kPressed;
-    return rules.press ? rules.press(page, button, x, y) : page.Show(&button, kShowPressed);
+    pen.pressed = button.dwID;
+    pen.list = rules.band().Lists();
+    if (!rules.press) return page.Show(&button, kShowPressed);
+    rules.press(page, button, x, y);
+    if (button.wState != kPressed) pen.pressed = 0;  // the page takes no command now
+    return;
   }
 }
 
 void Hold(const BandPen& rules, WindowRecord& page, int x, int y) {
-  Hotspot* button = Pressed(page);
+  Hotspot* button = Pressed(rules, page);
   if (!rules.hold || !button) return;
   pen.state = PenState::kHeld;
-  if (!HitsButton(rules, page, *button, x, y)) return;
+  if (!Hits(*button, InPage(rules, page, x, y))) return;
   const bool moves = pen.stoppedGlide || nPauseDrawThread == 1;
-  if (!moves) rules.hold(page, *button);
+  if (moves) return;
+  pen.pressed = 0;
+  rules.hold(page, *button);
 }
 
-void BeginDrag(WindowRecord& page) {
+void BeginDrag(const BandPen& rules, WindowRecord& page) {
   pen.state = PenState::kDragging;
-  Hotspot* button = Pressed(page);
+  Hotspot* button = Pressed(rules, page);
+  pen.pressed = 0;
   if (!button) return;
   button->wState = kNormal;
   page.Show(button, kShowReleased);
@@ -103,10 +120,10 @@ void EndDrag(const BandPen& rules, WindowRecord& page) {
 
 // True: its command has run, or was due.
 bool ReleaseButton(const BandPen& rules, WindowRecord& page, int x, int y) {
-  Hotspot* button = Pressed(page);
+  Hotspot* button = Pressed(rules, page);
   if (!button) return false;
   button->wState = kNormal;
-  const bool hit = HitsButton(rules, page, *button, x, y);
+  const bool hit = Hits(*button, InPage(rules, page, x, y));
   const bool isTap = hit && (pen.state == PenState::kIdle || pen.state == PenState::kPressed);
   if (isTap || !hit) page.Show(button, kShowReleased);
   if (!isTap) return false;
@@ -166,7 +183,7 @@ void BandMouseMove(const BandPen& rules, WindowRecord& page, uint32_t tick, int 
     pen.last = {x, y};
     return;
   }
-  if (pen.state == PenState::kPressed && page.lDBTotal > 0) BeginDrag(page);
+  if (pen.state == PenState::kPressed && page.lDBTotal > 0) BeginDrag(rules, page);
   if (pen.state == PenState::kDragging) Drag(rules, page, x, y);
 }
 

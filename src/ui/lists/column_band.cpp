@@ -91,6 +91,7 @@ void ColumnBand::Start(WindowRecord& page, Content content, void (*turned)()) {
   place_ = shape_.before;
   content_ = std::make_shared<const Content>(std::move(content));
   page_ = &page;
+  ++lists_;
   turned_ = turned;
   std::fill(places_.begin(), places_.end(), Place{kNothing, 0});
   offset_ = inColumn_ = inSpan_ = 0;

@@ -17,7 +17,7 @@ namespace ktv::tests {
 
 namespace {
 
-constexpr uint32_t kDelete = 0x63002000, kListen = 0x63006000, kStop = 0x63007000, kBack = 0x63011000,
+constexpr uint32_t kDelete = 0x63002000, kListen = 0x63006000, kStop = 0x63007000, kShare = 0x63008000, kBack = 0x63011000,
                    kForward = 0x63012000, kOff = 0x63014000, kOn = 0x63016000;
 
 RecordingRecord Recording(const char* file, const char* url = "10031") {
@@ -108,6 +108,21 @@ TEST_F(RecordingsPage, APaymentStaysOpenAtARecordingCommand) {
     OpenTopMenu(kDrinkQrPayMenu);
     RefreshRecordings(true);
     EXPECT_EQ(gpCurTopMenu != nullptr, intruders == kAnything);
+  }
+}
+
+// A song that begins draws the page again. Another list has other recordings in its rows.
+TEST_F(RecordingsPage, ATapOutlastsADrawingButNotTheList) {
+  gTopMenu[kMusicShareMenu].on.Create = [](WindowRecord& menu) { SetUpPopUp(menu, {.place = {}}); };
+  const KRRect& share = Page().Find(kShare + 1)->rcHotspot;
+  const int x = Page().rcWindow.left + share.left + 5, y = Page().rcWindow.top + share.top + 5;
+  for (bool isReloaded : {false, true}) {
+    Press(x, y);
+    if (isReloaded) Page().Initialize();
+    Page().Draw();
+    Release(x, y);
+    EXPECT_EQ(gpCurTopMenu == nullptr, isReloaded);
+    CloseTopMenu();
   }
 }
 
