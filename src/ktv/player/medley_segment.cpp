@@ -15,19 +15,13 @@ namespace {
 
 constexpr char kLog[] = "ktv/ktvvideo";
 constexpr uint32_t kSettled = 2000, kImplausible = 1199999;  // ms since the first picture
-constexpr int kStandstill = 100;
-
-uint32_t Now() {
-  uint32_t time = 0;
-  KM_MpegDecoderGetVideoPts(kMainDecoder, &time);
-  return time;
-}
 
 // Before it the picture still comes from the song's beginning, or from the jump.
 bool HasSettled() {
-  uint32_t first = 0;
+  uint32_t first = 0, now = 0;
   KM_MpegDecoderGetFirstVideoPts(kMainDecoder, &first);
-  const uint32_t shown = Now() - first;
+  KM_MpegDecoderGetVideoPts(kMainDecoder, &now);
+  const uint32_t shown = now - first;
   return shown > kSettled && shown <= kImplausible;
 }
 
@@ -41,15 +35,10 @@ bool Fade(const char* what, int volume, int steps, int done, bool isIn) {
   return true;
 }
 
-// What the decoder holds is still seen. A paused part waits for its guest.
+// What the decoder holds is still seen. A picture that stands still may be paused, or only late. Nobody can
+// jump any more: whoever asks gets his answer at once.
 void WaitUntilShown(KtvVideo& video) {
-  uint32_t last = 0;
-  do {
-    const bool isPaused = info.VideoStatus == 2;
-    const uint32_t now = Now();
-    if (!isPaused && now <= last) return;
-    last = isPaused ? 0 : now;
-  } while (video.Rest(kStandstill));
+  while (!WaitForVideoEnd(video) && !video.Stopping()) video.AnswerOrder(0);
 }
 
 }  // namespace
