@@ -138,8 +138,10 @@ void GFX3D_Image_Destroy(GFX3D_Image* image) {
   // picture that is followed by none, so a single pixel follows.
   GFX3D_Image* owner = image;
   if (image->display->textureOwners[image->slot].compare_exchange_strong(owner, nullptr) &&
-      BindTexture(*image))
+      BindTexture(*image)) {
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, 1, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
+    HandOver();  // before another thread gives the slot its next picture
+  }
   delete image;
 }
 
