@@ -151,11 +151,14 @@ void EndPhoneLive() {
 }
 
 void EndVideoBesideSong() {
-  if (!IsBesideSong(gKtvNetVideo.nType)) return;
-  VideoPtr video = gKtvNetVideo.video.Take();
-  if (!video) return;
-  KRKtvNetVideoDestroy(std::move(video));
-  gKtvNetVideo.nType = kNoNetVideo;
+  {
+    LockGuard engine(gKtv.mKtvLock);  // a red packet's thread may open the next one meanwhile
+    if (!IsBesideSong(gKtvNetVideo.nType)) return;
+    VideoPtr video = gKtvNetVideo.video.Take();
+    if (!video) return;
+    KRKtvNetVideoDestroy(std::move(video));
+    gKtvNetVideo.nType = kNoNetVideo;
+  }
   gRoomSlots.camera(1);
 }
 
