@@ -28,6 +28,8 @@ constexpr int kPieceWidth = 4000;  // a long text is drawn in several contexts
 constexpr size_t kMostWaiting = 64;
 constexpr uint32_t kDefaultColour = 0xD4F4D2;  // 0xBBGGRR
 
+std::atomic<unsigned> gParty{0};  // counts those that have gone
+
 struct ColouredText {
   std::string text;
   uint32_t colour;  // 0xAARRGGBB
@@ -39,8 +41,9 @@ struct Caption {
   int standingTime = 0;   // of a text that fits; 0: it always runs
   int64_t keptUntil = 0;  // until then nobody can end it
   uint32_t song = 0;      // gStartPts of the song that it belongs to; 0: it stays when the song changes
+  unsigned party = gParty;
 
-  bool IsOver() const { return song && song != gStartPts; }
+  bool IsOver() const { return song ? song != gStartPts : party != gParty; }
 };
 
 // ---- What waits
@@ -70,8 +73,8 @@ void Put(std::deque<Caption>& queue, Caption caption, bool isFirst = false) {
 std::optional<Caption> TakeNext() {
   std::lock_guard held(gLock);
   gEnds = false;  // whoever ends a text from now on means this one
-  std::erase_if(gLines, [](const Caption& line) { return line.IsOver(); });
   for (auto* queue : {&gLines, &gMessages}) {
+    std::erase_if(*queue, [](const Caption& caption) { return caption.IsOver(); });
     if (queue->empty()) continue;
     Caption next = std::move(queue->front());
     queue->pop_front();
@@ -271,6 +274,8 @@ void ShowCaptionLine(std::string_view text, int milliseconds) {
   if (!gIsActive || text.empty()) return;
   Put(gLines, LineOfSong(std::string(text), milliseconds));
 }
+
+void ClearCaptions() { ++gParty; }
 
 void CreateOsdInfo() { gPlace = {(KROSDWIDTH - BACK_WIDTH) / 2, ByPlane(124, 104), BACK_WIDTH, BACK_HEIGHT}; }
 

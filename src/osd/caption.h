@@ -21,6 +21,8 @@ int SetOsdShowWord(const char* text, int kind, int count, int language, const ch
 // A line of the playing song that stands in the bar for some time, before waiting messages.
 void ShowCaptionLine(std::string_view text, int milliseconds);
 
+void ClearCaptions();  // the party has gone: only what the playing song says stays
+
 void CreateOsdInfo();  // the bar's place, by the TV's mode
 void NewOsdThread();   // starts the bar
 

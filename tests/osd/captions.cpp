@@ -57,6 +57,16 @@ TEST_F(CaptionBarTest, ALineOfTheSongGoesWithIt) {
   gStartPts = 0;
 }
 
+TEST_F(CaptionBarTest, NothingOfAPartyOutlastsIt) {
+  for (const char* text : {"今晚你最美", "还有一条"}) SetOsdShowWord(text, kCaptionMessage, 3, 0);
+  SetOsdShowWord("还剩十分钟", kCaptionPlaying, 1, 0);
+  ASSERT_TRUE(plane.Until([] { return IsShown(OSDNODE_CAPTION); }));
+  ClearCaptions();
+  EXPECT_TRUE(plane.Until([] { return !IsShown(OSDNODE_CAPTION); }, nullptr, 2000));
+  SetOsdShowWord("欢迎光临", kCaptionMessage, 1, 0);
+  EXPECT_TRUE(plane.Until([] { return IsShown(OSDNODE_CAPTION); })) << "the next party's";
+}
+
 TEST_F(CaptionBarTest, TheVenuesLastLinesComeNearASongsEnd) {
   char* captions =
       strdup(R"({"code":200,"caption":[{"ad_pos":"start","list":[]},{"ad_pos":"end","list":["bye"]}]})");

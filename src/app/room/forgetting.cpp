@@ -4,6 +4,7 @@
 #include "ktv/confession.h"
 #include "ktv/queue/phone_messages.h"
 #include "ktv/users.h"
+#include "osd/caption.h"
 #include "osd/info_bar.h"
 #include "osd/phones/phone_overlays.h"
 #include "ui/bars/left_top_panel.h"
@@ -33,6 +34,7 @@ constexpr Forgetting kForgettings[] = {
     {kPartyGoes | kSongsDeleted, ClearInfoBar},
     {kPartyGoes | kSongsDeleted | kRoomOpens, ClearIPhoneVoiceMsg},
     {kPartyGoes, ClearPhoneOverlays},
+    {kPartyGoes, ClearCaptions},
     {kPartyGoes | kSongsDeleted | kRoomOpens, ChuanShaoClearSongList},
     {kPartyGoes, [] { SetConfessNowFlag(0); }},
     {kPartyGoes | kRoomOpens, ClearKUserInfoList},

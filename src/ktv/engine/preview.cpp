@@ -119,6 +119,8 @@ void ClosePreview(uint32_t handle) {
 void ShowPreview(const KMRect& place) { Place(place, true); }
 void HidePreview(const KMRect& place) { Place(place, false); }
 
+static VideoId gLoginVideo = 0;  // the last one; the engine lock guards it
+
 int KRLoginVideo(const char* name) {
   LockGuard engine(gKtv.mKtvLock);
   if (SecondDecoderIsBusy()) return 0;
@@ -130,12 +132,18 @@ int KRLoginVideo(const char* name) {
     return 0;
   }
   video->mVideoCycle = 0;
+  gLoginVideo = video->id;
   hKtvVideo1.Put(video);
   WhenBegun(video->id, kUntilPlaced, [] {
     SetFirstTVWindow(0, 0, KROSDWIDTH, KROSDHEIGHT, 1, 1, 0);
     SetSecondTVWindow(0, 0, KROSDWIDTH, KROSDHEIGHT, 1, 1, 0);
   });
   return 1;
+}
+
+void EndLoginVideo() {
+  LockGuard engine(gKtv.mKtvLock);
+  if (hKtvVideo1.Id() == gLoginVideo) EndPreview();
 }
 
 int CheckSecondVideo() { return hKtvVideo1.Id() != 0; }

@@ -18,6 +18,7 @@ void HidePreview(const KMRect& place);
 
 int KRLoginVideo(
     const char* name);   // once over the whole TV; 0: the second decoder is busy, or no such video
+void EndLoginVideo();    // if it plays
 int CheckSecondVideo();  // 1: the second decoder shows a preview or a broadcast
 int GetCurrentVideoIndex(const VideoPtr& video);
 int GetKtvPlayStatus();  // 0 stopped, 1 playing, 2 paused

@@ -10,6 +10,7 @@
 #include "device/lock.h"
 #include "device/log.h"
 #include "device/worker.h"
+#include "ktv/engine/preview.h"
 #include "osd/drawing.h"
 #include "osd/phones/phone_cards.h"
 #include "osd/phones/phone_overlays.h"
@@ -192,9 +193,12 @@ std::string GiftDequeue() {
 }  // namespace
 
 void ClearGifts() {
-  LockGuard held(gGiftSection);
-  gGifts.clear();
-  gGiftIsWanted = 0;
+  {
+    LockGuard held(gGiftSection);
+    gGifts.clear();
+    gGiftIsWanted = 0;
+  }
+  EndLoginVideo();  // it outlasts its gift
 }
 
 void AppendGiftNode(std::string_view json) {

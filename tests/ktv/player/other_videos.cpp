@@ -293,6 +293,17 @@ TEST_F(OtherVideos, ARelayThatBreaksOffGivesTheQueueBackAtOnce) {
   EXPECT_TRUE(Plays(2));  // and not after the half minute that a picture may stand still
 }
 
+TEST_F(OtherVideos, ALoginVideoEndsWithItsPartyAndAPreviewWithItsPage) {
+  OfferFile(ServerAddress(kDiskPath, "login.mpg"), LongSong());
+  OfferFile(ServerAddress(kDiskPath, "a.mpg"), LongSong());
+  ASSERT_EQ(KRLoginVideo("login.mpg"), 1);
+  EndLoginVideo();
+  EXPECT_FALSE(hKtvVideo1);
+  ASSERT_TRUE(OpenPreview(ServerAddress(kDiskPath, "a.mpg").c_str(), kPreviewPlace));
+  EndLoginVideo();
+  EXPECT_TRUE(hKtvVideo1);
+}
+
 using OtherVideosClock = OtherVideos;
 
 TEST_F(OtherVideosClock, AMedleyPlaysTheClimaxOfEachSong) {
