@@ -43,7 +43,9 @@ void RedrawPage(intptr_t page, intptr_t) {
   if (gpCurTopMenu) gpCurTopMenu->Show();
 }
 
-void ShowLockMark(intptr_t x, intptr_t y) { LockScreenShowX(int(x), int(y)); }
+void ShowLockMark(intptr_t x, intptr_t y) {
+  if (gnIsLockScreen) LockScreenShowX(int(x), int(y));  // the room may have opened meanwhile
+}
 
 void ApplyDefaultTune(intptr_t, intptr_t) {
   constexpr int kLights[] = {15, 14, 16, 17}, kTuneNotice = 23, kFirstTuneValue = 9;
