@@ -9,6 +9,7 @@
 #include "ui/songs/menus/selected_songs_parts.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/refresh.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
@@ -251,6 +252,23 @@ TEST_F(SelectedSongs, FollowsTheEndOfASong) {
   See("last song");
   EXPECT_EQ(menu.lDBTotal, 0);
   EXPECT_FALSE(IsShown(0x20130012));
+}
+
+TEST_F(SelectedSongs, ASongThatComesMeanwhileTakesNoTapButThatOfARow) {
+  Fill(4);
+  WindowRecord& menu = Open();
+  auto tapWhileOneComes = [&](int x, int y) {
+    Press(x, y);
+    InsertSongList(0, {.dwSongID = 9, .szMediaSerialNo = "9", .szSongName = "new"}, true);
+    RefreshSelectedSongs();
+    Release(x, y);
+  };
+  const std::string before = Queue();
+  tapWhileOneComes(kDeleteX, RowY(2));
+  EXPECT_EQ(Queue(), before + "9 ");
+  const KRRect& tab = menu.Find(kSecondTab)->rcHotspot;
+  tapWhileOneComes(menu.rcWindow.left + tab.left + 5, menu.rcWindow.top + tab.top + 5);
+  EXPECT_EQ(menu.dwTopID, uint32_t(kSungSongsPopUp));
 }
 
 TEST_F(SelectedSongs, ShowsTheVideo) {

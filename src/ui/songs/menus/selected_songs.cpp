@@ -115,6 +115,12 @@ void SetButton(Hotspot& button, bool live, HotspotState state = kNormal) {
   button.wState = state;
 }
 
+// Any song that is queued moves the rows: a finger on one lets go then, one on another button does not.
+bool IsOfRow(const Hotspot& button) {
+  const uint32_t group = GroupOf(button);
+  return group == kSungRow || group == kWaitingRow || group == kRowAction || group == kFavourite;
+}
+
 void UpdateButton(const WindowRecord& menu, const std::vector<ListedSong>& rows, Hotspot& button) {
   const uint32_t tab = menu.dwTopID, low = button.dwID & 0xF, middle = button.dwID >> 4 & 0xF;
   const bool isMain = gBoxType == kMainBox;
@@ -176,7 +182,11 @@ void UpdateSelectedSongs(WindowRecord& menu, std::vector<ListedSong>& rows) {
   } else {
     menu.lDBTotal = 0;
   }
-  for (Hotspot& button : menu.Hotspots()) UpdateButton(menu, rows, button);
+  for (Hotspot& button : menu.Hotspots()) {
+    const bool isPressed = button.wState == kPressed && !IsOfRow(button);
+    UpdateButton(menu, rows, button);
+    if (isPressed && button.wFlags & kLive && button.wState == kNormal) button.wState = kPressed;
+  }
 }
 
 // ---- The pen
