@@ -424,9 +424,12 @@ void Destroy(WindowRecord& view) {
   Reset(view);
   LockGuard held(gChangeSkinMutex);
   DropRing();
-  if (gnCurLable == 0) return;
+  if (gnCurLable == 0) {  // on the way to the first page, which has a background of its own
+    DropSavedBackground(&view);
+    return;
+  }
   gnLabelViewFlag = 1;
-  RestoreBackground();
+  RestoreBackground(&view);
 }
 
 }  // namespace
@@ -452,7 +455,7 @@ void OneKeyChangeSkinCreate(WindowRecord& view) {
   MakeRing();
   if (gnCurLable != 0) {
     gnLabelViewFlag = 0;
-    SaveBackground();
+    SaveBackground(&view);
   }
   KR3D_UpdateBGSurface();
 }
