@@ -37,7 +37,9 @@ bool ReachesWindows(int code, int x, int y) {
   if (gnDouble == kAttractScreen || !gnScreenTouchEnable) return false;
   gdwTCount = nPaPaPaStartTime = int(GetMyTickCount());
   if (IsLocked()) {
-    if (code == MSG_LBUTTONDOWN) KM_SendDrawNotifyMessage(nullptr, DRAWMSG_LOCKSCREENSHOW, x, y);
+    if (code != MSG_LBUTTONDOWN) return false;
+    gnTouchState = 1;
+    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_LOCKSCREENSHOW, x, y);
     return false;
   }
   if (gnMultiPointPicShowFlag) return false;
@@ -47,6 +49,7 @@ bool ReachesWindows(int code, int x, int y) {
 
 // A client box asks whether the room has been opened meanwhile; the main box is told.
 void KnockAtLock() {
+  gnTouchState = 0;
   if (gBoxType == kClientBox) {
     const int open = AskWhetherRoomIsOpen();
     if (open == 1) UnlockRoom(gnServiceLightControl[0]);

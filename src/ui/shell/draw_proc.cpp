@@ -43,8 +43,11 @@ void RedrawPage(intptr_t page, intptr_t) {
   if (gpCurTopMenu) gpCurTopMenu->Show();
 }
 
+// A short tap may be over before the cross is drawn, and the room open.
 void ShowLockMark(intptr_t x, intptr_t y) {
-  if (gnIsLockScreen) LockScreenShowX(int(x), int(y));  // the room may have opened meanwhile
+  if (!gnIsLockScreen || !gnTouchState) return;
+  LockScreenShowX(int(x), int(y));
+  if (gnIsLockScreen && !gnTouchState) TakeLockMarkAway();
 }
 
 void ApplyDefaultTune(intptr_t, intptr_t) {

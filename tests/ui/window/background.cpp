@@ -158,6 +158,17 @@ TEST_F(Marks, ATouchOfTheLockedScreenShowsACross) {
   LockScreenShowX(640, 360);
   See("cross");
   ForgetLockMark();
+
+  // A tap that is over leaves none.
+  gnIsLockScreen = 1;
+  for (const int isDown : {0, 1}) {
+    gnTouchState = isDown;
+    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_LOCKSCREENSHOW, 640, 360);
+    DrawAll();
+    EXPECT_EQ(IsLockMarkShown(), isDown == 1);
+  }
+  ForgetLockMark();
+  gnIsLockScreen = gnTouchState = 0;
 }
 
 }  // namespace
