@@ -179,6 +179,7 @@ void DrawScreen(bool isOpen) {
   ClearArea(ghScrMemBackgroundDC, AreaOf(kScreen), isOpen ? 0 : kBlack);
   LayScaled(ghScrMemBackgroundDC, kShade, gMovieAndBroadCast[0].hDC);
   LayAt(ghScrMemBackgroundDC, kScreen.x, kScreen.y, visit.corners.get());
+  BackgroundChanged();
 }
 
 int Draw(WindowRecord& view, int) {

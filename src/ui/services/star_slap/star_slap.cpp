@@ -89,7 +89,8 @@ void PaPaPaIdlePro(WindowRecord& view, int repaint) {
 
 void PaPaPaShow(WindowRecord& view, Hotspot*, int32_t) {
   if (!gPage) return;
-  PaPaPaIdlePro(view, 1);
+  if (!IsStarSlapGame(&view)) return ShowFlatPage(view);
+  ComposePlayScreen();
   ShowWithPopUps(kScreen);
   Set2DIsDisplay();
 }
