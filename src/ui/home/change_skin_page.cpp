@@ -305,7 +305,7 @@ bool HitsButton(const WindowRecord& view, const Hotspot& button, int x, int y) {
 }
 
 void LBtnDown(WindowRecord& view, uint32_t, int x, int y) {
-  StopDrawThread();
+  EndMotions();
   pen = {};
   if (OnStrip(y)) pen = {PenState::kPressed, {x, y}, {x, y}, 0, kTowardsEnd};
   for (Hotspot& button : view.Hotspots()) {

@@ -137,7 +137,7 @@ bool ReleaseButton(const BandPen& rules, WindowRecord& page, int x, int y) {
 void BandLBtnDown(const BandPen& rules, WindowRecord& page, uint32_t tick, int x, int y) {
   pen = {};
   pen.stoppedGlide = nPauseDrawThread == 1;
-  if (pen.stoppedGlide) StopDrawThread();
+  EndMotions();  // one that has not begun yet would pull the band from under the finger
   if (PageHasKeyboard() && OnPageKeyboard(x, y)) {
     pen.onKeyboard = true;
     KeyBoardLButtonDown(tick, x, y);

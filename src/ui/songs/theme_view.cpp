@@ -208,7 +208,7 @@ KRPoint InView(const WindowRecord& view, const Hotspot& button, int x, int y) {
 }
 
 void LBtnDown(WindowRecord& view, uint32_t, int x, int y) {
-  if (nPauseDrawThread == 1) StopDrawThread();
+  EndMotions();
   pen = {.isDown = y > view.rcWindow.top && y < view.rcWindow.bottom,
          .drags = false,
          .down = {x, y},

@@ -111,6 +111,18 @@ TEST_F(BandOptions, AStretchOfMoreThanAColumnDoesNotTurnTheRing) {
   EXPECT_EQ(Band().First(), 0);
 }
 
+// On a busy box the next touch may be there before the draw thread has woken.
+TEST_F(BandOptions, AFlingThatHasNotBegunEndsWithTheNextTouch) {
+  Drag(1100, 300, 700, 300);
+  const int offset = Band().Offset();
+  ASSERT_GT(offset, 0);
+  ASSERT_TRUE(SomethingMoves());
+  Press(800, 300);
+  DrawAll();
+  EXPECT_EQ(Band().Offset(), offset);
+  Release(800, 300);
+}
+
 TEST_F(BandOptions, AFlingIsCappedAndStopsAtTheEnd) {
   int way = 0;
   for (FlingSteps steps(60); const int step = steps.Next();) way += step;

@@ -177,7 +177,7 @@ void ReleaseKey(WindowRecord& view, const StripPage& page) {
 }  // namespace
 
 void PressStripPage(WindowRecord& view, const StripPage& page, int x, int y) {
-  StopDrawThread();
+  EndMotions();
   pen = {PenState::kPressed, {x, y}, {x, y}, 0, page.commandAt(view, x, y)};
   if (pen.key) page.showKey(view, pen.key, true);
 }

@@ -222,7 +222,7 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
 // ---- The pen
 
 void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
-  StopDrawThread();  // a page that still glides
+  EndMotions();
   gPen.Down(PlaceOf(menu, kGrip), tick, x, y);
   Hotspot* button = ButtonAt(menu, x, y);
   if (!button) return;

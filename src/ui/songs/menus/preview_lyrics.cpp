@@ -122,7 +122,7 @@ void TurnLyricsPage(const WindowRecord& menu, bool forward) {
 void LyricsPenDown(const WindowRecord& menu, uint32_t tick, int x, int y) {
   const KRRect pane = PlaceOf(menu, kLyricsPlace);
   if (x <= pane.left || x >= pane.left + 560 || y <= pane.top || y >= pane.bottom) return;
-  StopDrawThread();  // a fling that still runs
+  EndMotions();
   gPen = {.last = {x, y}, .downTick = tick, .isDown = true};
 }
 
