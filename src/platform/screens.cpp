@@ -20,7 +20,6 @@ namespace {
 constexpr int kWindows = 4, kWindowOfInput = 3;
 constexpr int kMostWindowSide = 4096;
 constexpr int kDecoderOf[kWindows] = {0, 1, 0, 1};
-constexpr int kOutputOf[kWindows] = {kPanel, kPanel, kTv, kTv};
 
 struct Layer {
   int32_t own[2] = {};  // the surfaces that the board lends: picture and, on the panel, cursor
