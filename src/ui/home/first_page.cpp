@@ -143,7 +143,7 @@ void MainViewLBtnDown(WindowRecord& view, uint32_t tick, int x, int y) {
   // The finger catches a strip that is flying by; it doesn't mean the tile below it.
   constexpr int kFlingMode = 1;
   const bool catchesStrip = GlideMayGoOn() && SomethingMoves() && gnMainPageMoveStat == kFlingMode;
-  StopDrawThread();
+  gnMainPageMoveStat == kFlingMode ? EndMotions() : StopDrawThread();  // a page turns to its end
   PauseThreadLock();
   pen = {};
   if (!IsInside(view, x, y)) return;

@@ -261,6 +261,14 @@ TEST_F(FirstPage, FliesOnUntilAFingerCatchesIt) {
   nPauseDrawThread = 1;  // as it is while the strip flies
   Tap(600, 250);
   EXPECT_EQ(opened, 0) << "the finger meant the strip";
+
+  Drag(300, 300, 600, 300, 20);
+  const int caught = gnKaraokOffset;
+  Press(600, 250);  // before the draw thread has woken
+  DrawAll();
+  EXPECT_EQ(gnKaraokOffset, caught);
+  Release(600, 250);
+  EXPECT_EQ(opened, 0);
   gnMainPageMoveStat = 0;
 }
 
