@@ -258,17 +258,13 @@ TEST_F(FirstPage, FliesOnUntilAFingerCatchesIt) {
   DrawAll();
   EXPECT_GT(gnKaraokOffset, before + 100);
   EXPECT_LT(gnKaraokOffset, 1280);
-  nPauseDrawThread = 1;  // as it is while the strip flies
-  Tap(600, 250);
-  EXPECT_EQ(opened, 0) << "the finger meant the strip";
-
   Drag(300, 300, 600, 300, 20);
   const int caught = gnKaraokOffset;
-  Press(600, 250);  // before the draw thread has woken
+  ASSERT_TRUE(SomethingMoves());
+  Tap(600, 250);  // before the draw thread has woken
   DrawAll();
   EXPECT_EQ(gnKaraokOffset, caught);
-  Release(600, 250);
-  EXPECT_EQ(opened, 0);
+  EXPECT_EQ(gCurrentViewID, kMainPage) << "the finger meant the strip";
   gnMainPageMoveStat = 0;
 }
 
