@@ -63,7 +63,8 @@ void SetPath(WindowRecord& view, std::string_view path) {
 void GoDeeper(int view, std::string_view path, Opening how) {
   DrinkBackInfo next = {view};
   gbk::Copy(next.szNavigation, path);
-  if (gpCurClientView) CurrentLevel().lCurData = gpCurClientView->lCurData;
+  const WindowRecord* left = gpCurClientView;  // not of this visit when a member's card opens the drinks
+  if (left && left->dwIndex == CurrentLevel().nViewIndex) CurrentLevel().lCurData = left->lCurData;
   gDrinkToBackInfo.push_back(next);
   if (how.show == kShowWhole) how.show = kShowList;
   SwitchView(view, how);
