@@ -72,11 +72,13 @@ void EndSingingGame() {
   KRKtvNext();
 }
 
-// A song is sung to its end; these would go on for hours.
+// A song is sung to its end; these would go on for hours, and what is paused for ever.
 void EndLongVideo() {
+  constexpr int kPaused = 2;
   const int type = gnCurrentVideoPlayType;
   if (type == SONGPLAY_MOVIE || type == SONGPLAY_SMMOVIE || type == SONGPLAY_CONFESS ||
-      type == SONGPLAY_CONFESS2 || KRGetNetSportEventInLive() || gKtvNetVideo.nType == kPhoneVideos)
+      type == SONGPLAY_CONFESS2 || KRGetNetSportEventInLive() || gKtvNetVideo.nType == kPhoneVideos ||
+      GetVideoStatus() == kPaused)
     KRKtvNext();
 }
 
@@ -96,7 +98,7 @@ void SetDefaultLight() {
 }
 
 void WelcomeParty() {
-  if (!gnRoomAllwaysOpen) KR_VideoSetVolumeDirect(gInitVol);
+  if (!gnRoomAllwaysOpen) ResetMusic();
   gnCustomVideoIndex = gnCustomVideoPlayTimes = 0;
   gnCustomVideoIsPlay = 1;
   EndSingingGame();

@@ -6,6 +6,7 @@
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/broadcast.h"
+#include "ktv/engine/engine.h"
 #include "ktv/player/external_player.h"
 #include "ktv/player/playback.h"
 #include "ktv/player/song_image.h"
@@ -126,6 +127,12 @@ int KR_AudioMute(int unmuteOnly) {
   if (IsPlaySongImage()) SongImageAudioMute(info.Mute);
   STBSendInfo(kMuteNotice, 0);
   return 1;
+}
+
+void ResetMusic() {
+  if (info.Mute) Unmute();
+  if (!KRGetStaticVol()) info.CurrentVolume = gInitVol.load();  // also of what opens next
+  KR_VideoSetVolumeDirect(gInitVol);
 }
 
 int KR_VideoPause() {
