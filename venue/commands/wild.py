@@ -235,6 +235,9 @@ class Visit:
                 if is_lost or word not in LOOKS:
                     break
                 is_lost = True
+        if steps:  # no look waits for what the last act opens
+            await steps[-1].box.rest()
+            await asyncio.sleep(LOG_LAG)
         self.credit(steps, since)
 
     async def learn(self, script):
