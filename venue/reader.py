@@ -311,7 +311,8 @@ class Picture:
         places = [(sizes, area)] + ([([last.size], self.next_line(last))] if len(hits) >= 4 and not far else [])
         blur = min(self.flaw(hit)[1] for hit in hits)
         for sizes, area in places:
-            for found in self.word(word, sizes, area, blur=blur):
+            places_of_word = self.word(word, sizes, area, blur=blur)
+            for found in sorted(places_of_word, key=lambda hits: hits[0].x) if far else places_of_word:
                 if whole := self.after(hits + found, others):
                     return whole
         return None

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <optional>
 
 #include "device/box.h"
 #include "ktv/play_state.h"
@@ -23,9 +24,9 @@ struct {
   int speed;                  // of the last moves, positive to the right
   GlideDirection direction;
   bool stoppedGlide, onKeyboard;
-  uint32_t pressed;  // command of the button under it, 0 none
-  KRPoint at;        // in the page, where it was pressed
-  int list;          // what the band showed then
+  std::optional<uint32_t> pressed;  // command of the button under it
+  KRPoint at;                       // in the page, where it was pressed
+  int list;                         // what the band showed then
 } pen;
 
 bool InDragArea(const BandPen& rules, const WindowRecord& page, int x, int y) {
@@ -64,7 +65,7 @@ void PressButton(const BandPen& rules, WindowRecord& page, int x, int y) {
     pen.list = rules.band().Lists();
     if (!rules.press) return page.Show(&button, kShowPressed);
     rules.press(page, button, x, y);
-    if (button.wState != kPressed) pen.pressed = 0;  // the page takes no command now
+    if (button.wState != kPressed) pen.pressed.reset();  // the page takes no command now
     return;
   }
 }
@@ -76,14 +77,14 @@ void Hold(const BandPen& rules, WindowRecord& page, int x, int y) {
   if (!Hits(*button, InPage(rules, page, x, y))) return;
   const bool moves = pen.stoppedGlide || nPauseDrawThread == 1;
   if (moves) return;
-  pen.pressed = 0;
+  pen.pressed.reset();
   rules.hold(page, *button);
 }
 
 void BeginDrag(const BandPen& rules, WindowRecord& page) {
   pen.state = PenState::kDragging;
   Hotspot* button = Pressed(rules, page);
-  pen.pressed = 0;
+  pen.pressed.reset();
   if (!button) return;
   button->wState = kNormal;
   page.Show(button, kShowReleased);

@@ -64,6 +64,7 @@ void Create(WindowRecord& page) {
 class BandOptions : public Panel {
  protected:
   BandOptions() {
+    tapped = 1;
     gClientView[kTaxiView].on.Create = Create;
     SwitchView(kTaxiView);
   }
@@ -90,9 +91,12 @@ TEST_F(BandOptions, ColumnsThatComeOntoTheScreenBeforeThePainterArePaintedThere)
 
 TEST_F(BandOptions, LeftOfTheBorderButtonsStandStillAndNoDragBegins) {
   AddButton(*gpCurClientView, 7, {100, 120, 160, 200});
+  AddButton(*gpCurClientView, 0, {200, 120, 260, 200});  // some pages' way back has this command
   Band().Drag(100);
   Tap(130, 240);
   EXPECT_EQ(tapped, 7u);
+  Tap(230, 240);
+  EXPECT_EQ(tapped, 0u);
   Drag(390, 300, 200, 300);
   EXPECT_EQ(Band().Offset(), 100);
 }
@@ -177,7 +181,7 @@ class BandOfPages : public Panel {
 };
 
 TEST_F(BandOptions, ATapThatStopsAFlingBeyondTheEndBringsItBack) {
-  AddButton(*gpCurClientView, 7, {600, 100, 640, 140});
+  AddButton(*gpCurClientView, 7, {510, 100, 550, 140});  // moves with the band
   for (const KRPoint at : {KRPoint{1000, 300}, KRPoint{620, 200}}) {
     Band().Drag(-Band().Offset() - 90);
     nPauseDrawThread = 1;
