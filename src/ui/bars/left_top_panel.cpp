@@ -103,10 +103,18 @@ void AddTabs(WindowRecord& panel, const std::vector<Label>& labels) {
   const KRImage* point = gpPngPic[2];
   const int gap = point ? point->mWidth : 0, pointHeight = point ? point->mHeight : 0;
   int x = kFirstTabX;
-  for (size_t i = 0; i < labels.size() && i < kMostTabs && x < kBar.right; ++i) {
+  for (size_t i = 0; i < labels.size() && i < kMostTabs; ++i) {
     const Label& label = labels[i];
     const int width = 12 * int(label.Name().size()) + 36;
     const uint32_t number = uint32_t(i) + 1;
+    const bool isSeparated = i > 0 && point;
+    if (x + gap * isSeparated + width > kBar.right) break;  // it would lie over the right bar's keys
+    if (isSeparated) {
+      HDC separator = NewContext(gap, pointHeight);
+      KRFillBoxWithPng(separator, 0, 0, gap, pointHeight, point);
+      AddButton(panel, kSeparators + number - 1, separator, {x, 39, x + gap, 39 + pointHeight});
+      x += gap;
+    }
     AddButton(panel, kTabs + number, DrawTab(label, width), {x, 0, x + width, kBar.bottom});
     AddButton(panel, kMarks + number, DrawMark(label, width + gap),
               {x - gap / 2, 0, x - gap / 2 + width + gap, kBar.bottom});
@@ -115,11 +123,6 @@ void AddTabs(WindowRecord& panel, const std::vector<Label>& labels) {
       gnMovieLabelFlag = int(number);
     }
     x += width;
-    if (i + 1 == labels.size() || !point) continue;
-    HDC separator = NewContext(gap, pointHeight);
-    KRFillBoxWithPng(separator, 0, 0, gap, pointHeight, point);
-    AddButton(panel, kSeparators + number, separator, {x, 39, x + gap, 39 + pointHeight});
-    x += gap;
   }
 }
 

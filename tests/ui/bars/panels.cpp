@@ -5,6 +5,7 @@
 #include <map>
 #include <sstream>
 
+#include "ktv/cloud/business_settings.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/record_play.h"
@@ -254,6 +255,22 @@ TEST_F(Bars, TopBarMarksTheSectionAndOffersTheWayBack) {
 
   BottomPanelHandleLBtnUp(gBottomPanel, BOTTOMPANEL_PHONE);  // a page of no section
   EXPECT_TRUE(isSeen(kBackButton) && !isSeen(0x91000302));
+}
+
+TEST_F(Bars, TabsEndBeforeTheKeysOnTheRight) {
+  gnInputType = 1;
+  gnDrinkUiType = 2;
+  strcpy(gDamSongSrvIp, "10.10.1.7");
+  LoadPictures();
+  LeftTopPanelCreate();
+  const int count = int(ActiveLabels()->size());
+  EXPECT_TRUE(gLeftTopPanel.Find(kFirstTab + 6));
+  ASSERT_EQ(count, 8);
+  for (const Hotspot& button : gLeftTopPanel.Hotspots())
+    EXPECT_LE(button.rcHotspot.right, 1000) << button.dwID;
+  EXPECT_FALSE(gLeftTopPanel.Find(0x91000207)) << "a point with no tab after it";
+  gnDrinkUiType = 0;
+  gDamSongSrvIp[0] = 0;
 }
 
 // ---- Texts
