@@ -119,6 +119,7 @@ bool BlurCorner(HDC from, HDC to, int width, int height) {
     workshop.Pass(*program, 1, 0, 1);
     private_glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
   }
+  HandOver();
   for (int y = 0; y < height; ++y) std::copy_n(&pixels[size_t(y) * width], width, PixelsOf(to, 0, y));
   return true;
 }

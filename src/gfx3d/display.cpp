@@ -60,9 +60,10 @@ bool BeginPanel(GFX3D_Display* display, Colour colour) {
 
 void Present(GFX3D_Display& display) {
   Plat_EglPresent(display.plane);
-  tFrameBegun = false;
   const KMRect all = Viewport(display);
   glScissor(all.x, all.y, all.w, all.h);
+  tFrameBegun = false;
+  HandOver();
 }
 
 void DrawPieces(uint32_t pieces) {

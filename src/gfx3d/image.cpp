@@ -28,10 +28,6 @@ bool BindTexture(const GFX3D_Image& image) {
   return true;
 }
 
-void HandOver() {
-  if (!tFrameBegun) glFlush();  // a frame may be drawn by another thread
-}
-
 // The surface's top-left part becomes the texture, in the image's size.
 void UploadWhole(GFX3D_Image& image, int32_t surface) {
   if (!BindTexture(image)) return;

@@ -149,12 +149,15 @@ GFX3D_Object* GFX3D_Object_Create1(GFX3D_Display* display, GFX3D_Image* image, c
   glBindBuffer(GL_ARRAY_BUFFER, object->buffer);
   glBufferData(GL_ARRAY_BUFFER, 4 * sizeof(GFX3D_Vertex), object->mesh, GL_STATIC_DRAW);
   glBindBuffer(GL_ARRAY_BUFFER, 0);
+  HandOver();
   return object;
 }
 
 void GFX3D_Object_Destroy(GFX3D_Object* object) {
-  if (object && object->buffer && BindForTextures(object->display->plane))
+  if (object && object->buffer && BindForTextures(object->display->plane)) {
     glDeleteBuffers(1, &object->buffer);
+    HandOver();
+  }
   delete object;
 }
 

@@ -159,6 +159,10 @@ const ShaderProgram* BlurProgram() {
 
 bool BindForTextures(int plane) { return eglGetCurrentContext() || Plat_EglBind(plane) >= 0; }
 
+void HandOver() {
+  if (!tFrameBegun) Plat_EglRelease();
+}
+
 std::string readShaderSource(const char* name) {
   std::ifstream file(std::string("/home/Shaders/") + name, std::ios::binary);
   return {std::istreambuf_iterator<char>(file), {}};

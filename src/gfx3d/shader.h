@@ -26,6 +26,9 @@ void BlendReplace();
 
 // Any context will do for textures, since all share them. False: no GL here.
 bool BindForTextures(int plane);
+// Ends GL work: other threads see it. Outside a frame the context goes to whoever needs one next, since each
+// takes some MB and keeps the textures that it has drawn last, also those of a closed page.
+void HandOver();
 
 // The thread has begun a frame and not shown it yet. Until then its GL work need not reach other threads.
 extern thread_local bool tFrameBegun;

@@ -1,9 +1,13 @@
 // Threads that draw in turn, on both planes at once: no frame is lost, none is mixed.
+#include <EGL/egl.h>
 #include <GLES2/gl2.h>
 
 #include <atomic>
+#include <barrier>
 #include <mutex>
+#include <set>
 #include <thread>
+#include <vector>
 
 #include "device/box.h"
 #include "gfx3d/stage.h"
@@ -83,6 +87,28 @@ TEST(DrawingThreads, FillTexturesForEachOther) {
   EXPECT_EQ(seen.At(10, 10), kBlue);
   EXPECT_EQ(seen.At(639, 719), kBlue);
   EXPECT_EQ(seen.At(641, 10), kGreen);
+}
+
+// Each context takes some MB: those who draw in turn need only one, however long they live.
+TEST(DrawingThreads, ShareAContext) {
+  std::mutex turn;
+  std::set<EGLContext> used;
+  std::barrier allHaveDrawn(4);
+  std::vector<std::thread> threads;
+  for (int slot : {500, 501, 502, 503})
+    threads.emplace_back([&, slot] {
+      {
+        std::lock_guard mine(turn);
+        const Actor actor(slot, 64, 64);
+        GFX3D_Display_Clear3D(ghDisplay);
+        used.insert(eglGetCurrentContext());
+        GFX3D_Object_Draw3D(actor.object);
+        GFX3D_Display_Show(ghDisplay);
+      }
+      allHaveDrawn.arrive_and_wait();
+    });
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_EQ(used.size(), 1u);
 }
 
 // A new thread draws with what an ended one has left.
