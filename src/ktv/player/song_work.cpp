@@ -36,8 +36,8 @@ void SetOutput() { KM_MpegDecoderSetMute(0, info.Mute || IsPlaySongImage()); }
 
 void StartScoring() {
   if (!gIsScoreThread && gnCurrentVideoPlayType != SONGPLAY_GAME) return;
-  gScoreThrdStat = 1;
   ScoreInfo.state = kScoreRun;
+  gScoreThrdStat = 1;  // the scorer begins
 }
 
 bool IsMp3Recording() { return gRecordInfo.nPlayMP3 != 0; }

@@ -5,9 +5,11 @@
 #include <climits>
 #include <cmath>
 #include <deque>
+#include <memory>
 #include <string>
 
 #include "device/clock.h"
+#include "device/lock.h"
 #include "device/worker.h"
 #include "ktv/player/song_work.h"
 #include "osd/drawing.h"
@@ -18,6 +20,7 @@
 #include "osd/singing/score_pictures.h"
 #include "osd/singing/scoring.h"
 #include "widget/krdc.h"
+#include "widget/screens.h"
 
 namespace ktv {
 
@@ -154,6 +157,17 @@ class GameScene {
   int stones_ = 0;
 };
 
+// The windows drop the game's pictures when its guest leaves, perhaps while a server was still asked about the
+// song. Null: the song has ended, or pictures are missing.
+std::unique_ptr<GameScene> BeginScene(Worker& self) {
+  constexpr int kLook = 20;
+  for (; ScoringGoesOn(self); self.Wait(kLook)) {
+    if (TryLockGuard windows(gDCMutex); windows)
+      return loadGamePicForStart(0) ? std::make_unique<GameScene>() : nullptr;
+  }
+  return nullptr;
+}
+
 // A level whose song was cut short is not won with the oil of its start. Where no sentences are known only
 // the song's own end counts.
 bool IsSungWhole(const ScoreReference& reference, const Scorer& scorer, int reached) {
@@ -168,21 +182,20 @@ bool IsSungWhole(const ScoreReference& reference, const Scorer& scorer, int reac
 void HandleGame(Worker& self) {
   const ScoreReference reference = LookUpReference().value_or(ScoreReference{});
   BeginGame(reference.sentences.empty() ? INT_MAX : int(reference.sentences.size()));
-  if (!loadGamePicForStart(0)) {
+  std::unique_ptr<GameScene> scene = BeginScene(self);
+  if (!scene) {
     gGame.oil = 0;  // a level that was not played is not won
     return;
   }
   int reached = 0;  // milliseconds of the song
   Scorer scorer(reference);
-  {
-    GameScene scene;
-    FollowSinging(
-        self, scorer, [&](double score) { scene.Add(EndSentence(score)); },
-        [&] {
-          reached = std::max(reached, PlayedMs());
-          scene.Show();
-        });
-  }
+  FollowSinging(
+      self, scorer, [&](double score) { scene->Add(EndSentence(score)); },
+      [&] {
+        reached = std::max(reached, PlayedMs());
+        scene->Show();
+      });
+  scene.reset();
   if (!IsSungWhole(reference, scorer, reached)) gGame.oil = 0;
   ReleaseGamePic();
 }

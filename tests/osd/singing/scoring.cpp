@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "device/clock.h"
+#include "device/lock.h"
 #include "ktv/engine/record_play.h"
 #include "ktv/engine/score_switch.h"
 #include "ktv/play_state.h"
@@ -151,8 +152,12 @@ TEST(SingingGame, IsOverTheVideoWhileItsSongPlays) {
   EXPECT_FALSE(gGamePicDcInfo_st[0].hDC);
   EXPECT_EQ(KRGetGameOil(), 0) << "a song that was cut short wins no level";
 
-  PicturePtr(std::exchange(gpGameImage[51], nullptr));
-  begin();
+  {
+    LockGuard windows(gDCMutex);  // as while a guest leaves the game
+    begin();
+    EXPECT_TRUE(plane.Until([] { return gScoreThrdStat == 2; }));
+    PicturePtr(std::exchange(gpGameImage[51], nullptr));
+  }
   EXPECT_TRUE(plane.Until([] { return gScoreThrdStat == 0; })) << "a picture is missing: there is no game";
   for (KRImage*& picture : gpGameImage) PicturePtr(std::exchange(picture, nullptr));
   gnCurrentVideoPlayType = 0;
