@@ -33,7 +33,7 @@ namespace {
 
 constexpr char kSource[] = "test/LeftTopPanel";
 constexpr KRRect kBar = {0, 0, 990, 80};
-constexpr int kFirstTabX = 300, kMostTabs = 15;
+constexpr int kFirstTabX = 300, kMostTabs = 15, kNameX = 18;  // a tab's name, in the tab
 constexpr uint32_t kTabs = 0x91000100, kSeparators = 0x91000200, kMarks = 0x91000300;
 constexpr uint32_t kWhite = 0xFFFFFFFF, kRed = 0xFFE61C64, kGold = 0xFFE9D5AD;
 
@@ -84,7 +84,7 @@ HDC DrawTab(const Label& label, int width) {
                           : gnIsLumaris                            ? kGold
                                                                    : kWhite;
   HDC tab = NewContext(width, kBar.bottom);
-  Canvas(tab).WriteIn({18, 26, width, kBar.bottom}, label.Name(), CaptionStyle(colour));
+  Canvas(tab).WriteIn({kNameX, 26, width, kBar.bottom}, label.Name(), CaptionStyle(colour));
   if (!isRestored && IsTalentShow(label)) LayTalentShowOver(tab, width);
   return tab;
 }
@@ -108,16 +108,18 @@ void AddTabs(WindowRecord& panel, const std::vector<Label>& labels) {
     const int width = 12 * int(label.Name().size()) + 36;
     const uint32_t number = uint32_t(i) + 1;
     const bool isSeparated = i > 0 && point;
-    if (x + gap * isSeparated + width > kBar.right) break;  // it would lie over the right bar's keys
+    if (x + gap * isSeparated + kNameX >= kBar.right) break;  // nothing of its name would be seen
     if (isSeparated) {
       HDC separator = NewContext(gap, pointHeight);
       KRFillBoxWithPng(separator, 0, 0, gap, pointHeight, point);
       AddButton(panel, kSeparators + number - 1, separator, {x, 39, x + gap, 39 + pointHeight});
       x += gap;
     }
-    AddButton(panel, kTabs + number, DrawTab(label, width), {x, 0, x + width, kBar.bottom});
+    // The last one is cut off: beside the bar lie the right one's keys.
+    AddButton(panel, kTabs + number, DrawTab(label, width),
+              {x, 0, std::min(x + width, kBar.right), kBar.bottom});
     AddButton(panel, kMarks + number, DrawMark(label, width + gap),
-              {x - gap / 2, 0, x - gap / 2 + width + gap, kBar.bottom});
+              {x - gap / 2, 0, std::min(x - gap / 2 + width + gap, kBar.right), kBar.bottom});
     if (label.IsFilms()) {
       gnPushToMovieX = x + width / 2;
       gnMovieLabelFlag = int(number);

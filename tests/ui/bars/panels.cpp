@@ -266,9 +266,16 @@ TEST_F(Bars, TabsEndBeforeTheKeysOnTheRight) {
   const int count = int(ActiveLabels()->size());
   EXPECT_TRUE(gLeftTopPanel.Find(kFirstTab + 6));
   ASSERT_EQ(count, 8);
-  for (const Hotspot& button : gLeftTopPanel.Hotspots())
-    EXPECT_LE(button.rcHotspot.right, 1000) << button.dwID;
   EXPECT_FALSE(gLeftTopPanel.Find(0x91000207)) << "a point with no tab after it";
+
+  // With wider points only a part of the last tab has room.
+  std::swap(gpPngPic[2], gpPngPic[3]);
+  LeftTopPanelCreate();
+  std::swap(gpPngPic[2], gpPngPic[3]);
+  EXPECT_TRUE(gLeftTopPanel.Find(kFirstTab + 3));
+  EXPECT_FALSE(gLeftTopPanel.Find(kFirstTab + 4));
+  for (const Hotspot& button : gLeftTopPanel.Hotspots())
+    EXPECT_LE(button.rcHotspot.right, 990) << button.dwID;
   gnDrinkUiType = 0;
   gDamSongSrvIp[0] = 0;
 }
