@@ -260,8 +260,12 @@ void Move(WindowRecord& view, uint32_t tick, int x, int y) {
 }
 
 void Release(WindowRecord& view, uint32_t, int x, int y) {
-  if (std::exchange(gesture.state, Gesture::kNone) == Gesture::kDragging) return EndSwipe(view, x, y);
-  ReleaseButtonAt(view, x, y);
+  if (std::exchange(gesture.state, Gesture::kNone) != Gesture::kDragging)
+    ReleaseButtonAt(view, x, y);
+  else if (x < 0)
+    view.Show();  // a message has taken the finger: the page stays
+  else
+    EndSwipe(view, x, y);
 }
 
 KeyLook GreyedAtEnd(const WindowRecord& view, int step) {

@@ -3,7 +3,10 @@
 
 #include "device/clock.h"
 #include "ui/screen.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up.h"
+#include "widget/open_windows.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 namespace {
@@ -93,6 +96,23 @@ TEST_F(ListOfPages, ASwipeShowsTheNeighbourAndItsLastMotionDecides) {
   EXPECT_EQ(view.lCurData, 0);
   EXPECT_EQ(See().At(1200, 300), kPageColours[0]);
   EXPECT_TRUE(chosen.empty());
+}
+
+TEST_F(ListOfPages, ASwipeThatAMessageHasEndedTurnsNoPage) {
+  Open(11, ListPen::kSwipes);
+  Drag(900, 240, 300, 240);
+  ASSERT_EQ(view.lCurData, 1);
+  for (const int to : {600, 200}) {
+    Press(400, 240);
+    Move(to, 240);
+    KRMessageBox("登录成功!", kSuccess);
+    ASSERT_EQ(gTopMenuID, kMessageBoxPopUp);
+    Release(to, 240);
+    Tap(20, 500);
+    ASSERT_EQ(gTopMenuID, 0u);
+    EXPECT_EQ(view.lCurData, 1);
+    EXPECT_EQ(See().At(5, 300), kPageColours[1]);
+  }
 }
 
 TEST_F(ListOfPages, PagesThatRollFormARing) {

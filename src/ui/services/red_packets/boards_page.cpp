@@ -248,7 +248,9 @@ void PenMoves(WindowRecord&, uint32_t, int x, int y) {
 void PenUp(WindowRecord& view, uint32_t tick, int x, int y) {
   if (!pen.list) return ViewLBtnUpNormal(view, tick, x, y);
   const RedPacketRank* user = pen.list->UserAt({x, y});
-  if (pen.drags) {
+  if (pen.drags && y < 0) {
+    view.Show();  // a message has taken the finger: the page stays
+  } else if (pen.drags) {
     const int push = y - pen.last.y + pen.speed;
     TurnPage(view, *pen.list, PenOffset(), (push ? push : PenOffset()) > 0);
   } else if (user && user == pen.list->UserAt(pen.down)) {
