@@ -178,7 +178,8 @@ void MainFrameLBtnUp(WindowRecord&, uint32_t tick, int x, int y) {
   if (gpCurLButtonDownView) gpCurLButtonDownView->LBtnUp(tick, x, y);
   gpCurLButtonDownView = nullptr;
   if (isOfPage || interrupted != gpCurClientView) interrupted = nullptr;
-  if (interrupted && !gpCurTopMenu) std::exchange(interrupted, nullptr)->LBtnUp(tick, kOutside, kOutside);
+  if (interrupted && !gpCurTopMenu && !DeviceHasScreen())
+    std::exchange(interrupted, nullptr)->LBtnUp(tick, kOutside, kOutside);
 }
 
 void MainFrameMouseMove(WindowRecord&, uint32_t tick, int x, int y) {

@@ -240,6 +240,26 @@ TEST_F(Windows, ButtonsRunTheirCommandWhenReleasedInside) {
   EXPECT_EQ(gpCurClientView->Find(1)->wState, kNormal);
 }
 
+TEST_F(Windows, APageThatLostItsFingerHearsOfNoReleaseBelowADevicesPage) {
+  static int releases;
+  releases = 0;
+  gClientView[kTaxiView].on.Create = [](WindowRecord& view) {
+    view.on.LBtnUp = [](WindowRecord&, uint32_t, int x, int) { releases += x < 0; };
+    view.on.Destroy = ViewDestroyNormal;
+  };
+  SwitchView(kTaxiView);
+  Press(50, 100);
+  WindowRecord device;
+  gpReverbMainView = &device;
+  gIsReverbViewOK = 1;
+  Tap(650, 100);
+  EXPECT_EQ(releases, 0);
+  gpReverbMainView = nullptr;
+  gIsReverbViewOK = 0;
+  Release(650, 100);
+  EXPECT_EQ(releases, 1);
+}
+
 // A command may close its own window, and with it the list of buttons that is being walked.
 TEST_F(Windows, AButtonMayCloseItsWindow) {
   gClientView[kTaxiView].on.Create = [](WindowRecord& view) {
