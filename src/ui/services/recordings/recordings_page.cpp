@@ -39,6 +39,7 @@
 #include "ui/window/canvas.h"
 #include "ui/window/cut_text.h"
 #include "ui/window/draw_proc.h"
+#include "ui/window/errand.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/message_box.h"
@@ -72,6 +73,7 @@ enum Kind : uint32_t {
 
 using RecordingList = const std::vector<RecordingRecord>;
 SharedList<RecordingList> shown;
+Errand reloading;
 PicturePtr showBackground;  // of the talent show
 
 ColumnBand& Columns() {
@@ -341,21 +343,31 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
 
 // ---- The page's life
 
-int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
-  KRDebugFunction(kSource, __LINE__, "MyKSongViewInitializ e\n");
-  view.pData.reset();
-  view.Take(Query<RecordingRecord>(
-      Ask::kVenue, CommandText("Lookup_RecordWithUserID STB_IP:%s UserID:%d\r\n\r\n", m_szMyIP, 0)));
+Answer<RecordingRecord> AskRecordings() {
+  return Query<RecordingRecord>(
+      Ask::kVenue, CommandText("Lookup_RecordWithUserID STB_IP:%s UserID:%d\r\n\r\n", m_szMyIP, 0));
+}
+
+void Fill(WindowRecord& view, Answer<RecordingRecord> recordings) {
+  view.Take(std::move(recordings));
   const auto records = view.Records<RecordingRecord>();
   auto list = std::make_shared<RecordingList>(records.begin(), records.end());
   shown.Set(list);
   StartRows<kPage>(
       view, [list](HDC to, int row, int record) { PaintRow((*list)[size_t(record)], record, to, row); });
+}
+
+int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
+  KRDebugFunction(kSource, __LINE__, "MyKSongViewInitializ e\n");
+  reloading.Drop();  // its list would be older
+  view.pData.reset();
+  Fill(view, AskRecordings());
   return 1;
 }
 
 void Destroy(WindowRecord& view) {
   KRDebugFunction(kSource, __LINE__, "MyKSongViewDestroy");
+  reloading.Drop();
   EndRows<kPage>(view);
   DropPictureSlot(kHintSlot);
   PageStack.bKeep = 0;
@@ -454,13 +466,16 @@ void ShowUploadEnd(intptr_t, intptr_t result) {
   if (result == -1 && !IsFullScreenVideo()) KRSecondaryMessageBox("网络繁忙或连接错误!请检查网络!", kFailure);
 }
 
+// A recording has ended. The windows stay free while the venue is asked for the list.
 void ReloadRecordings(intptr_t, intptr_t) {
-  if (!IsOpen()) return;
-  BothLocks locks;
-  if (!IsOpen()) return;
-  gpCurClientView->Initialize(0, 0, 1);
-  gpCurClientView->Draw();
-  ShowOverPopUp(*gpCurClientView);
+  const auto take = [](Answer<RecordingRecord> recordings) {
+    WindowRecord& view = *gpCurClientView;
+    StopDrawThread();
+    Fill(view, std::move(recordings));
+    view.Draw();
+    ShowOverPopUp(view);
+  };
+  CallOnMessageThread([take] { reloading.Start("recordings", AskRecordings, take); }, kRecordingsPage);
 }
 
 }  // namespace ktv

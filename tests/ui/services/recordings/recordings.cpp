@@ -1,6 +1,9 @@
+#include "device/clock.h"
+#include "device/command_line.h"
 #include "device/gbk.h"
 #include "device/json.h"
 #include "ktv/engine/record_play.h"
+#include "ktv/net/query.h"
 #include "ktv/play_state.h"
 #include "ktv/records.h"
 #include "ktv/score_state.h"
@@ -95,6 +98,25 @@ TEST_F(RecordingsPage, ThePlayingMarkStaysWithItsRecording) {
   EXPECT_EQ(FileOf(iRecordIsPlaying), playing);
   Page().HandleLBtnUp(kDelete + 6);
   EXPECT_EQ(iRecordIsPlaying, -1);
+  gStandInVenue.reset();  // the next test finds all recordings
+}
+
+// The list comes when the venue has answered; nobody holds the windows until then.
+TEST_F(RecordingsPage, ARecordingThatEndsLetsTheGuestGoOn) {
+  const std::string next = FileOf(1);
+  QueryStatus(Ask::kVenue, CommandText("DeleteRecordWithSongname SongName:%s STB_IP:%s\r\n\r\n",
+                                       FileOf(0).c_str(), m_szMyIP));
+  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_MYSONGKLIB_DRAWANDSHOW3, 0, 0);
+  DrawAll();
+  EXPECT_EQ(Page().lDBTotal, 13) << "the draw thread has waited for the venue";
+  for (const int64_t end = MonotonicMs() + 30'000; Page().lDBTotal == 13 && MonotonicMs() < end; SleepMs(5)) {
+    for (KMMsg message; KM_PeekMessage(&message, nullptr);) {
+      if (message.code == kMsgCall)
+        std::unique_ptr<MessageCall>(reinterpret_cast<MessageCall*>(message.wParam))->function();
+    }
+  }
+  EXPECT_EQ(Page().lDBTotal, 12);
+  EXPECT_EQ(FileOf(0), next);
   gStandInVenue.reset();  // the next test finds all recordings
 }
 
