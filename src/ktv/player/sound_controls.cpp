@@ -130,7 +130,10 @@ int KR_AudioMute(int unmuteOnly) {
 }
 
 void ResetMusic() {
-  if (info.Mute) Unmute();
+  if (info.Mute) {
+    Unmute();
+    if (IsPlaySongImage()) SongImageAudioMute(0);
+  }
   if (!KRGetStaticVol()) info.CurrentVolume = gInitVol.load();  // also of what opens next
   KR_VideoSetVolumeDirect(gInitVol);
 }

@@ -205,6 +205,14 @@ TEST_F(SoundRoom, APackageTakesTheRoomsControlsOver) {
   EXPECT_EQ(ear_.Loudest(), 0);
   KR_AudioMute(0);
   EXPECT_TRUE(Hears(kBand));
+
+  // A new party finds nothing muted, and its keys work.
+  KR_AudioMute(0);
+  EXPECT_TRUE(Soon([&] { return ear_.Loudest() == 0; }));
+  ResetMusic();
+  EXPECT_TRUE(Hears(kBand));
+  KRKtvAudioSwitch(0);
+  EXPECT_TRUE(Hears(kVoice));
 }
 
 TEST_F(SoundRoom, DamagedPackagesAreSkipped) {
