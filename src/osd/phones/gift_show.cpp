@@ -177,7 +177,7 @@ void ShowGiftNode(Worker& self, const GiftRecord& gift) {
   if (gift.type != kLoginEffect) PrepareBanner(gift);
   if (gift.type == kLoginEffect && gift.banner && !gift.videoPath.empty())
     KRLoginVideo(gift.videoPath.c_str());
-  if (!gGiftIsWanted) return EndLoginVideo();  // the party has gone while it opened
+  if (!gGiftIsWanted) EndLoginVideo();  // the party has gone while it opened
   Animation animation(gift);
   const int64_t period = int64_t{gift.seconds} * 1000 / int64_t(gift.frames.size());
   int64_t end = MonotonicMs();
