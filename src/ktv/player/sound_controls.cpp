@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "device/box.h"
 #include "ktv/cloud/film_service.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
@@ -133,6 +134,7 @@ void ResetMusic() {
   if (info.Mute) {
     Unmute();
     if (IsPlaySongImage()) SongImageAudioMute(0);
+    if (gBoxType == kMainBox) STBSendInfo(kMuteNotice, 0);  // a client box would ask for a change with it
   }
   if (!KRGetStaticVol()) info.CurrentVolume = gInitVol.load();  // also of what opens next
   KR_VideoSetVolumeDirect(gInitVol);
