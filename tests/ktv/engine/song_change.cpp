@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "ktv/cloud/film_service.h"
+#include "ktv/engine/engine_parts.h"
 #include "ktv/engine/record_play.h"
 #include "ktv/song_events.h"
 #include "ktv/song_room.h"
@@ -182,12 +183,13 @@ TEST_F(SongRoom, ASongWhoseServersGoInTheMiddleBeginsAgainOnce) {
   }
   ASSERT_TRUE(Plays(1));
   const VideoId first = hKtvVideo.Id();
-  EXPECT_TRUE(WaitFor(20, [] { return !hKtvVideo; }));
+  EXPECT_TRUE(WaitFor(20, WaitsForServers));
   EXPECT_EQ(GetSongListTotalCount(0), 2);
   UseVideoServers({MediaServer("127.0.0.11", 1)});
   EXPECT_TRUE(Plays(1));
   EXPECT_NE(hKtvVideo.Id(), first);
-  EXPECT_TRUE(WaitFor(20, [] { return GetSongListTotalCount(0) == 1; }));  // it may be the song's own fault
+  // It may be the song's own fault.
+  EXPECT_TRUE(WaitFor(20, [] { return WaitsForServers() && GetSongListTotalCount(0) == 1; }));
   first_.diesAfter = -1;
   UseVideoServers({MediaServer("127.0.0.11", 1)});
   EXPECT_TRUE(Plays(2));
