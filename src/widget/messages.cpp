@@ -126,6 +126,22 @@ bool TakeFromRing(KMMsgQueue& queue, KMMsg* msg) {
   return true;
 }
 
+// With the queue's lock held.
+void DropFromList(KMMsgQueue& queue, bool (*isMeant)(int code)) {
+  KMNotifyNode* last = nullptr;
+  for (KMNotifyNode** link = &queue.head; *link;) {
+    KMNotifyNode* node = *link;
+    if (isMeant(node->msg.code)) {
+      *link = node->next;
+      delete node;
+    } else {
+      last = node;
+      link = &node->next;
+    }
+  }
+  queue.tail = last;
+}
+
 bool TakePaint(KMMsgQueue& queue, KMMsg* msg, void* hwnd) {
   if (hwnd || !(queue.state.fetch_and(~kPaint) & kPaint)) return false;
   msg->code = MSG_PAINT;
@@ -252,6 +268,21 @@ bool KM_MoveIsWaiting() {
          (queue.read != queue.write && queue.ring[queue.read].code == MSG_MOUSEMOVE);
 }
 
+void KM_DropPenMessages() {
+  const auto isOfPen = [](int code) { return code >= MSG_LBUTTONDOWN && code <= MSG_MOUSEMOVE; };
+  KMMsgQueue& queue = km_mg_msgs;
+  if (!queue.ring) return;
+  LockGuard guard(queue.lock);
+  DropFromList(queue, isOfPen);
+  int kept = queue.read;
+  for (int i = queue.read; i != queue.write; i = (i + 1) % queue.size) {
+    if (isOfPen(queue.ring[i].code)) continue;
+    queue.ring[kept] = queue.ring[i];
+    kept = (kept + 1) % queue.size;
+  }
+  queue.write = kept;
+}
+
 void KM_SendMessage(void*, int code, intptr_t wParam, intptr_t lParam) {
   if (gInputSlots.windowProc) gInputSlots.windowProc(code, wParam, lParam);
 }
@@ -291,20 +322,8 @@ int KM_HasDrawMessage(bool (*isMeant)(int code)) {
 }
 
 void KM_DropDrawMessages(bool (*isMeant)(int code)) {
-  KMMsgQueue& queue = km_mg_msgs_draw;
-  LockGuard guard(queue.lock);
-  KMNotifyNode* last = nullptr;
-  for (KMNotifyNode** link = &queue.head; *link;) {
-    KMNotifyNode* node = *link;
-    if (isMeant(node->msg.code)) {
-      *link = node->next;
-      delete node;
-    } else {
-      last = node;
-      link = &node->next;
-    }
-  }
-  queue.tail = last;
+  LockGuard guard(km_mg_msgs_draw.lock);
+  DropFromList(km_mg_msgs_draw, isMeant);
 }
 
 }  // namespace ktv

@@ -23,6 +23,18 @@ async def tap(guest, box, rest):
     box.lift()
 
 
+@act("hammer")
+async def hammer(guest, box, rest):
+    """hammer N TEXT | hammer N X Y: taps there N times, as fast as he can"""
+    times, where = rest.split(None, 1)
+    x, y = await place(guest, box, where)
+    for _ in range(int(times)):
+        box.pen(x, y, down=True)
+        await asyncio.sleep(0.06)
+        box.lift()
+        await asyncio.sleep(0.06)
+
+
 @act("press")
 async def press(guest, box, rest):
     """press TEXT | press X Y [FINGER]: the finger stays down; fingers are numbered from 0"""

@@ -124,6 +124,18 @@ TEST_F(MessageBoxes, OverAPopUpItLiesOnTopAndLeavesIt) {
   EXPECT_EQ(See("closed").At(640, 360) & 0xFFFFFF, 0x203050u);
 }
 
+// An impatient guest has tapped again while the box waited for a server.
+TEST_F(MessageBoxes, NoTapFromBeforeClosesThem) {
+  for (auto show : {KRMessageBox, KRSecondaryMessageBox}) {
+    OpenTopMenu(kCallStaffMenu);
+    for (int code : {MSG_LBUTTONDOWN, MSG_LBUTTONUP})
+      KM_SendNotifyMessage(nullptr, code, 0, PenPosition(100, 400));
+    show("打车失败", kFailure);
+    KMMsg message;
+    EXPECT_FALSE(KM_PeekMessage(&message, nullptr)) << message.code;
+  }
+}
+
 TEST_F(MessageBoxes, SomeMomentsAreNotForMessages) {
   gTopMenu[kCallStaffMenu].on.Create = [](WindowRecord& menu) {
     SetUpPopUp(menu, {.place = {200, 120, 900, 600}, .staysAgainst = AtAnyStage<kMessage>});

@@ -117,6 +117,7 @@ void Destroy(WindowRecord& box) {
 }  // namespace
 
 void MsgBoxTopMenuCreate(WindowRecord& box) {
+  KM_DropPenMessages();  // a tap from before would close it unseen, and the next one would order again
   SetUpPopUp(
       box,
       {.place = {308, 190, 979, 522},
