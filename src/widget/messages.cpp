@@ -127,7 +127,8 @@ bool TakeFromRing(KMMsgQueue& queue, KMMsg* msg) {
 }
 
 // With the queue's lock held.
-void DropFromList(KMMsgQueue& queue, bool (*isMeant)(int code)) {
+template <typename IsMeant>
+void DropFromList(KMMsgQueue& queue, IsMeant isMeant) {
   KMNotifyNode* last = nullptr;
   for (KMNotifyNode** link = &queue.head; *link;) {
     KMNotifyNode* node = *link;
@@ -269,14 +270,19 @@ bool KM_MoveIsWaiting() {
 }
 
 void KM_DropPenMessages() {
-  const auto isOfPen = [](int code) { return code >= MSG_LBUTTONDOWN && code <= MSG_MOUSEMOVE; };
   KMMsgQueue& queue = km_mg_msgs;
   if (!queue.ring) return;
   LockGuard guard(queue.lock);
-  DropFromList(queue, isOfPen);
+  // A touch that the windows know of goes on to its end.
+  const auto began = [known = true](int code) mutable {
+    known &= code != MSG_LBUTTONDOWN;
+    return !known && code >= MSG_LBUTTONDOWN && code <= MSG_MOUSEMOVE;
+  };
+  DropFromList(queue, began);
+  auto isMeant = began;
   int kept = queue.read;
   for (int i = queue.read; i != queue.write; i = (i + 1) % queue.size) {
-    if (isOfPen(queue.ring[i].code)) continue;
+    if (isMeant(queue.ring[i].code)) continue;
     queue.ring[kept] = queue.ring[i];
     kept = (kept + 1) % queue.size;
   }

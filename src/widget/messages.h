@@ -61,7 +61,7 @@ int KM_PeekMessage(KMMsg* msg, void* hwnd);  // 0 when there is none
 bool KM_MoveIsWaiting();  // the pen has moved on meanwhile: a drag leaves out this frame, so that it never
                           // lags
 
-// What the pen did while the message thread waited was meant for the windows as they stood before.
+// Touches that began while the message thread waited were meant for the windows as they stood before.
 void KM_DropPenMessages();
 
 // Runs the window procedure at once, on this thread and without a lock.
