@@ -40,6 +40,7 @@ struct KMMsgQueue {
   KMNotifyNode* tail = nullptr;
   std::unique_ptr<KMMsg[]> ring;  // null: there is no queue
   int size = 0, read = 0, write = 0;
+  bool penIsDown = false;  // as the windows know it
   struct {
     void* hwnd;
     intptr_t id;
@@ -99,6 +100,13 @@ void Append(KMMsgQueue& queue, const KMMsg& msg, int dropRepeatsOf) {
   Wake(queue);
 }
 
+// With the queue's lock held.
+void HandOut(KMMsgQueue& queue, const KMMsg& from, KMMsg* msg) {
+  *msg = from;
+  msg->extra = 0;
+  if (from.code == MSG_LBUTTONDOWN || from.code == MSG_LBUTTONUP) queue.penIsDown = from.code == MSG_LBUTTONDOWN;
+}
+
 bool TakeFromList(KMMsgQueue& queue, KMMsg* msg) {
   if (!(queue.state & kNotify)) return false;
   std::unique_ptr<KMNotifyNode> node;
@@ -108,8 +116,7 @@ bool TakeFromList(KMMsgQueue& queue, KMMsg* msg) {
     return false;
   }
   node.reset(std::exchange(queue.head, queue.head->next));
-  *msg = node->msg;
-  msg->extra = 0;
+  HandOut(queue, node->msg, msg);
   return true;
 }
 
@@ -120,8 +127,7 @@ bool TakeFromRing(KMMsgQueue& queue, KMMsg* msg) {
     queue.state &= ~kRing;
     return false;
   }
-  *msg = queue.ring[queue.read];
-  msg->extra = 0;
+  HandOut(queue, queue.ring[queue.read], msg);
   queue.read = (queue.read + 1) % queue.size;
   return true;
 }
@@ -175,6 +181,7 @@ int KM_InitMsgQueue(KMMsgQueue* queue, int slots) {
   queue->head = queue->tail = nullptr;
   queue->read = queue->write = 0;
   queue->size = slots;
+  queue->penIsDown = false;
   sem_init(&queue->wake, 0, 0);
   queue->ring.reset(new (std::nothrow) KMMsg[slots]{});
   return queue->ring != nullptr;
@@ -273,16 +280,18 @@ void KM_DropPenMessages() {
   KMMsgQueue& queue = km_mg_msgs;
   if (!queue.ring) return;
   LockGuard guard(queue.lock);
-  // A touch that the windows know of goes on to its end.
-  const auto began = [known = true](int code) mutable {
-    known &= code != MSG_LBUTTONDOWN;
-    return !known && code >= MSG_LBUTTONDOWN && code <= MSG_MOUSEMOVE;
+  // A touch that the windows know of goes on to its end. A finger that rests repeats its pen-down.
+  const auto isMeant = [known = queue.penIsDown](int code) mutable {
+    if (code < MSG_LBUTTONDOWN || code > MSG_MOUSEMOVE) return false;
+    if (code == MSG_LBUTTONDOWN || !known) return true;
+    known = code != MSG_LBUTTONUP;
+    return false;
   };
-  DropFromList(queue, began);
-  auto isMeant = began;
+  DropFromList(queue, isMeant);
+  auto isMeantInRing = isMeant;
   int kept = queue.read;
   for (int i = queue.read; i != queue.write; i = (i + 1) % queue.size) {
-    if (isMeant(queue.ring[i].code)) continue;
+    if (isMeantInRing(queue.ring[i].code)) continue;
     queue.ring[kept] = queue.ring[i];
     kept = (kept + 1) % queue.size;
   }

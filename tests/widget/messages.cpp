@@ -92,8 +92,10 @@ TEST_F(MessageQueue, TimersComeLastAndOnce) {
 }
 
 TEST_F(MessageQueue, TouchesThatHaveBegunMeanwhileAreDropped) {
-  for (int i = 0; i < 155; ++i) QueueCode(MSG_PAINT);  // what follows lies on both sides of the ring's end
+  for (int i = 0; i < 154; ++i) QueueCode(MSG_PAINT);  // what follows lies on both sides of the ring's end
+  QueueCode(MSG_LBUTTONDOWN);  // a finger that rests says so again
   TakeAll();
+  QueueCode(MSG_LBUTTONDOWN);
   for (int code : {MSG_LBUTTONUP, MSG_LBUTTONDOWN, KM_MSG_KEYDOWN, MSG_MOUSEMOVE, MSG_LBUTTONUP, MSG_SERIAL,
                    MSG_LBUTTONDOWN, MSG_LBUTTONUP, MSG_KEYUP}) {
     QueueCode(code);

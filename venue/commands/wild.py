@@ -66,6 +66,8 @@ def lines_of_a_way(script):
             continue
         if word in IDLE_LOOKS and not learns or word == "see" and not (way and re.match(r"\d", way[-1][2])):
             continue
+        if word == "hammer":  # his own haste comes later
+            word, rest = "tap", rest.split(None, 1)[1]
         way.append((name, word, str(min(float(rest), STEP)) if word == "wait" else rest))
     return reversed(way)
 

@@ -126,8 +126,8 @@ TEST_F(MessageBoxes, OverAPopUpItLiesOnTopAndLeavesIt) {
 
 // An impatient guest has tapped again while the box waited for a server.
 TEST_F(MessageBoxes, NoTapFromBeforeClosesThem) {
-  for (auto show : {KRMessageBox, KRSecondaryMessageBox}) {
-    OpenTopMenu(kCallStaffMenu);
+  OpenTopMenu(kCallStaffMenu);
+  for (auto show : {KRSecondaryMessageBox, KRMessageBox, KRMessageBox}) {  // the last one finds a box
     for (int code : {MSG_LBUTTONDOWN, MSG_LBUTTONUP})
       KM_SendNotifyMessage(nullptr, code, 0, PenPosition(100, 400));
     show("打车失败", kFailure);

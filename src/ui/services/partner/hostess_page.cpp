@@ -2,6 +2,7 @@
 
 #include "ui/services/partner/pages.h"
 #include "ui/window/registry.h"
+#include "widget/messages.h"
 
 namespace ktv {
 
@@ -214,7 +215,9 @@ std::optional<TovelStaffInfo> Signer(const std::string& card) {
 }
 
 void Send(WindowRecord& view, TovelOperation operation, const Fields& fields) {
-  if (IsDone(GetDataBaseForTovel(operation, fields))) Reload(view);
+  const bool isDone = IsDone(GetDataBaseForTovel(operation, fields));
+  KM_DropPenMessages();  // the card would still sign what he taps a second time
+  if (isDone) Reload(view);
 }
 
 void WithdrawForOne(WindowRecord& view, int) {

@@ -53,6 +53,7 @@ void Log(std::string_view text) {
 }
 
 void Refill(WindowRecord& box, std::string_view text, int kind) {
+  KM_DropPenMessages();  // they were meant for the last text
   box.SetText(text);
   box.Draw(kind);
   box.Show();
