@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdlib>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -330,6 +331,9 @@ void MouseMove(WindowRecord& view, uint32_t, int x, int y) {
   view.Show();
 }
 
+bool IsBeyondEnds() { return gnChangeSkinOffset < 0 || gnChangeSkinOffset > gnChangeSkinMaxOffset; }
+
+// Also after a touch that has stopped the strip beyond an end.
 void EndDrag(WindowRecord& view) {
   if (pen.speed > 3) {
     nPauseDrawThread = 1;
@@ -342,17 +346,16 @@ void EndDrag(WindowRecord& view) {
 }
 
 void LBtnUp(WindowRecord& view, uint32_t, int x, int y) {
-  const PenState state = std::exchange(pen.state, PenState::kIdle);
+  const bool isDrag = std::exchange(pen.state, PenState::kIdle) == PenState::kDragging;
+  std::optional<uint32_t> command;
   for (Hotspot& button : view.Hotspots()) {
     if (button.wState != kPressed) continue;
     button.wState = kNormal;
     view.Show(&button, kShowReleased);
-    if (state != PenState::kDragging && HitsButton(view, button, x, y)) {
-      view.HandleLBtnUp(button.dwID);
-      return;
-    }
+    if (!isDrag && HitsButton(view, button, x, y)) command = button.dwID;
   }
-  if (state == PenState::kDragging) EndDrag(view);
+  if (isDrag || IsBeyondEnds()) EndDrag(view);  // before a pop-up covers it
+  if (command) view.HandleLBtnUp(*command);
 }
 
 // ---- Commands

@@ -83,6 +83,26 @@ TEST_F(Looks, TheStripFollowsThePen) {
   See("start");
 }
 
+TEST_F(Looks, ATapThatStopsTheStripBeyondItsEndBringsItBack) {
+  WindowRecord& page = *SwitchView(kChangeSkinView);
+  auto cards = [this] {
+    const Seen seen = See();
+    const auto row = seen.pixels.begin() + 430 * Seen::kWidth;
+    return std::vector<uint32_t>(row + 40, row + 1240);
+  };
+  const std::vector<uint32_t> atRest = cards();
+  for (const bool onCard : {false, true}) {
+    SCOPED_TRACE(onCard);
+    Drag(500, 430, 560, 430, 3);  // the finger is back before the strip flies on
+    EXPECT_NE(cards(), atRest);
+    Tap(600, onCard ? 430 : 330);
+    EXPECT_EQ(gpCurTopMenu != nullptr, onCard);
+    CloseTopMenu();
+    page.Show();
+    EXPECT_EQ(cards(), atRest);
+  }
+}
+
 // The fifth card, of which only the edge is seen, may come while the message thread still has the windows.
 TEST_F(Looks, WhatComesLaterIsShownWithoutATouch) {
   LockGuard windows(gDCMutex);
