@@ -149,21 +149,23 @@ struct Wish {
   bool isClosed = false;  // what ended has left its place
 };
 
-// The song or film that ended by itself has only lost its servers.
+// The song or film that ended by itself has only lost its servers. One may be back by now: what came before
+// is played out first.
 bool LostItsServers(const Wish& wish) {
   const bool isEntry = nPlayingVideoType == PLAYING_SONG || nPlayingVideoType == PLAYING_FILM;
   const int type = gnCurrentVideoPlayType;
   if (!wish.ended || wish.end != VideoEnd::kSong || !isEntry) return false;
   if (type == SONGPLAY_MEDLEY || type == SONGPLAY_GAME) return false;
   const VideoPtr video = hKtvVideo.Get();
-  return video && video->mVideoStream && IsCutOff(*video->mVideoStream);
+  if (!video || !video->mVideoStream || !IsCutOff(*video->mVideoStream)) return false;
+  return video->mVideoStream->serversWereGone || !VideoServerAnswers();
 }
 
 // It waits as the next one until a server is back. Not twice running: the file may be what breaks them.
 bool BeginsAgain(bool lostItsServers) {
   static uint32_t last = 0;
   const uint32_t song = lostItsServers ? GetPalyingSongMediaID() : 0;
-  return std::exchange(last, song) != song && song && WaitForServers();
+  return std::exchange(last, song) != song && song && WaitAsNext();
 }
 
 // With the engine lock held.

@@ -34,6 +34,7 @@ void PlayFromQueue(RoundsFor what);
 // For the entry that has just not opened. False: a server answers, the fault lies with the entry. Else it
 // waits again as the next one, until a server is back.
 bool WaitForServers();
+bool WaitAsNext();  // for one that has lost them while it played. False: the queue has none
 bool WaitsForServers();
 void EndWaitForServers();
 

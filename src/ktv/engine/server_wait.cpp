@@ -52,9 +52,11 @@ void Watch(Worker& self, int wait) {
 
 }  // namespace
 
-bool WaitForServers() {
+bool WaitForServers() { return !VideoServerAnswers() && WaitAsNext(); }
+
+bool WaitAsNext() {
   static std::atomic<int> number{0};
-  if (VideoServerAnswers() || !ReturnPlayingSong()) return false;
+  if (!ReturnPlayingSong()) return false;
   KRDebugFunction(kLog, __LINE__, "no video server can be reached, the next song waits");
   gnCurrentSongMediaID = 0;
   gWaitBegan = MonotonicMs();

@@ -358,8 +358,10 @@ int KRVideoStreamChangeServer1(VideoStream* stream, int markCurrent) {
 }
 
 int KRVideoStreamReconnect(VideoStream* stream, int markCurrent) {
-  return stream->mStreamUrl.empty() ? KRVideoStreamChangeServer(stream, markCurrent)
-                                    : KRVideoStreamChangeServer1(stream, markCurrent);
+  const int goesOn = stream->mStreamUrl.empty() ? KRVideoStreamChangeServer(stream, markCurrent)
+                                                : KRVideoStreamChangeServer1(stream, markCurrent);
+  stream->serversWereGone = !goesOn && !stream->interrupted && !VideoServerAnswers();
+  return goesOn;
 }
 
 int KRVideoStreamChangeServer_LocalVideo(VideoStream* stream, int) {

@@ -195,6 +195,32 @@ TEST_F(SongRoom, ASongWhoseServersGoInTheMiddleBeginsAgainOnce) {
   EXPECT_TRUE(Plays(2));
 }
 
+// A server is back before the engine hears of the end.
+TEST_F(SongRoom, ASongThatWasCutShortBeginsAgainWhenAServerIsAlreadyBack) {
+  UseVideoServers({MediaServer("127.0.0.11", 1)});
+  first_.diesAfter = int64_t(LongSong()->size() / 8);
+  for (int id : {3, 4}) {
+    Offer(id, LongSong());
+    Queue(id);
+  }
+  ASSERT_TRUE(Plays(3));
+  const VideoPtr cut = hKtvVideo.Get();
+  {
+    LockGuard engine(gKtv.mKtvLock);
+    ASSERT_TRUE(WaitFor(60, [&] { return cut->Ended(); }));
+    first_.diesAfter = -1;
+    UseVideoServers({MediaServer("127.0.0.11", 1)});
+  }
+  EXPECT_TRUE(Soon([&] {
+    const VideoId now = hKtvVideo.Id();
+    return now && now != cut->id;
+  }));
+  EXPECT_TRUE(Plays(3));
+  EXPECT_EQ(GetSongListTotalCount(0), 2);
+  KRKtvNext();
+  EXPECT_TRUE(Plays(4));
+}
+
 TEST_F(SongRoomClock, ADyingServerCostsAtMostAShortGap) {
   first_.diesAfter = int64_t(LongSong()->size() / 4);
   Offer(1, LongSong());
