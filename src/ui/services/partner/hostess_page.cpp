@@ -215,9 +215,8 @@ std::optional<TovelStaffInfo> Signer(const std::string& card) {
 }
 
 void Send(WindowRecord& view, TovelOperation operation, const Fields& fields) {
-  const bool isDone = IsDone(GetDataBaseForTovel(operation, fields));
-  KM_DropPenMessages();  // the card would still sign what he taps a second time
-  if (isDone) Reload(view);
+  if (IsDone(GetDataBaseForTovel(operation, fields))) Reload(view);
+  KM_DropPenMessages();  // the card would still sign what he has tapped a second time, on the old list
 }
 
 void WithdrawForOne(WindowRecord& view, int) {
