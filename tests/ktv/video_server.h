@@ -41,6 +41,7 @@ class VideoServer {
       "videoformat:MPEG2\r\naudioformat:MPEG\r\nvideotype:song\r\noriginaltrack:1\r\n"
       "accompanytrack:2\r\nvolume:10\r\n";
   std::atomic<int64_t> diesAfter{-1};  // bytes of media that a connection still gets
+  std::atomic<bool> diesWhole{false};  // at that place the server goes too, not only the connection
   std::atomic<int> delay{0};           // milliseconds before an answer
 
   explicit VideoServer(const char* address)
@@ -63,6 +64,7 @@ class VideoServer {
 
   void Serve(Connection& client) {
     std::string request = client.ReadUntil("\r\n\r\n");
+    if (request.empty()) return;  // the box has only looked whether somebody listens
     {
       std::lock_guard held(lock_);
       requests_.push_back(request);
@@ -85,7 +87,11 @@ class VideoServer {
       std::string packet =
           Packet(0, uint32_t(at / kUnit), {reinterpret_cast<const char*>(file->data()) + at, size});
       if (limit >= 0 && sent + int64_t(size) > limit) packet.resize(size_t(limit - sent));
-      if (!client.Write(packet) || (limit >= 0 && (sent += int64_t(size)) > limit)) return;
+      if (!client.Write(packet)) return;
+      if (limit >= 0 && (sent += int64_t(size)) > limit) {
+        if (diesWhole) peer_.StopListening();
+        return;
+      }
     }
     shutdown(client.Descriptor(), SHUT_WR);
     client.WaitForEnd();

@@ -98,7 +98,7 @@ class TcpPeer {
     acceptor_ = std::thread([this] { Accept(); });
   }
   ~TcpPeer() {
-    shutdown(listener_, SHUT_RDWR);
+    StopListening();
     acceptor_.join();
     {
       std::lock_guard guard(lock_);
@@ -109,6 +109,8 @@ class TcpPeer {
     for (Client& client : clients_) client.thread.join();
     close(listener_);
   }
+
+  void StopListening() { shutdown(listener_, SHUT_RDWR); }  // who connects now is refused
 
   int Port() const { return port_; }
   int Connections() const { return connections_; }

@@ -165,7 +165,8 @@ bool LostItsServers(const Wish& wish) {
 bool BeginsAgain(bool lostItsServers) {
   static uint32_t last = 0;
   const uint32_t song = lostItsServers ? GetPalyingSongMediaID() : 0;
-  return std::exchange(last, song) != song && song && WaitAsNext();
+  last = song != last ? song : 0;
+  return last && WaitAsNext();
 }
 
 // With the engine lock held.

@@ -40,7 +40,8 @@ struct VideoStream {
   std::atomic<bool> mStreamEnd{false};
   bool mStreamPlayModeChange = false;  // the server takes speed changes
   bool silentEndReported = false;      // an early end was given out as a failure, and no byte has come since
-  std::atomic<bool> serversWereGone{false};  // no server answered when it last had to go on at another one
+  std::string server;                  // address of the one that was asked for it and opened it
+  bool serversWereGone = false;        // no server answered when it last had to go on at another one
 
   // Reads ahead when the opener asks for it.
   KRBackBuffer* mStreamBackBuffer = nullptr;

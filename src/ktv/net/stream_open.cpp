@@ -55,8 +55,9 @@ Result ReadReply(VideoStream& stream, int mostSilences, std::string& text) {
 }
 
 // Sends the request to one server and wherever it sends us on.
-Result Ask(VideoStream& stream, std::string address, const std::string& request, int mostSilences,
+Result Ask(VideoStream& stream, const std::string& server, const std::string& request, int mostSilences,
            VspReply& reply) {
+  std::string address = server;
   for (int hops = 0; hops <= kMostRedirects; ++hops) {
     if (stream.interrupted) return Result::kInterrupted;
     DebugLog(kLog, __LINE__, "%s\n%s", address.c_str(), request.c_str());
@@ -72,7 +73,10 @@ Result Ask(VideoStream& stream, std::string address, const std::string& request,
     if (read != Result::kOpened) return read;
     DebugLog(kLog, __LINE__, "%s", text.c_str());
     reply = ReadVspReply(text);
-    if (reply.kind == VspReply::kOpened) return Result::kOpened;
+    if (reply.kind == VspReply::kOpened) {
+      stream.server = server;
+      return Result::kOpened;
+    }
     if (reply.kind == VspReply::kRefused) return Result::kRefused;
     if (reply.redirect.empty()) return Result::kNoRedirect;
     address = reply.redirect;
@@ -358,8 +362,14 @@ int KRVideoStreamChangeServer1(VideoStream* stream, int markCurrent) {
 }
 
 int KRVideoStreamReconnect(VideoStream* stream, int markCurrent) {
-  const int goesOn = stream->mStreamUrl.empty() ? KRVideoStreamChangeServer(stream, markCurrent)
-                                                : KRVideoStreamChangeServer1(stream, markCurrent);
+  const auto change = stream->mStreamUrl.empty() ? KRVideoStreamChangeServer : KRVideoStreamChangeServer1;
+  int goesOn = change(stream, markCurrent);
+  if (goesOn || stream->interrupted) return goesOn;
+  if (stream->mStreamServerID) {
+    // There is no other, and perhaps only the connection broke: its own once more, not marked this time.
+    UpdataVideoServer(stream->server.c_str(), std::exchange(stream->mStreamServerID, 0), 0, 1);
+    goesOn = change(stream, markCurrent);
+  }
   stream->serversWereGone = !goesOn && !stream->interrupted && !VideoServerAnswers();
   return goesOn;
 }

@@ -174,51 +174,65 @@ TEST_F(SongRoom, SongsWaitWhileNoVideoServerCanBeReached) {
   gSongEvents.caption = nullptr;
 }
 
-TEST_F(SongRoom, ASongWhoseServersGoInTheMiddleBeginsAgainOnce) {
-  UseVideoServers({MediaServer("127.0.0.11", 1)});
-  first_.diesAfter = int64_t(LongSong()->size() / 8);
-  for (int id : {1, 2}) {
-    Offer(id, LongSong());
-    Queue(id);
+// Two songs of a single server, which goes while it sends the first.
+class SongRoomCutOff : public SongRoom {
+ protected:
+  SongRoomCutOff() {
+    for (VideoServer* server : {&first_, &second_}) {
+      server->diesAfter = int64_t(LongSong()->size() / 8);
+      server->diesWhole = true;
+    }
+    UseVideoServers({MediaServer("127.0.0.11", 1)});
+    for (int id : {1, 2}) {
+      Offer(id, LongSong());
+      Queue(id);
+    }
   }
+  static bool Waits(int songs) {
+    return WaitFor(20, [songs] { return WaitsForServers() && GetSongListTotalCount(0) == songs; });
+  }
+};
+
+TEST_F(SongRoomCutOff, ItBeginsAgainOnce) {
   ASSERT_TRUE(Plays(1));
-  const VideoId first = hKtvVideo.Id();
-  EXPECT_TRUE(WaitFor(20, WaitsForServers));
-  EXPECT_EQ(GetSongListTotalCount(0), 2);
-  UseVideoServers({MediaServer("127.0.0.11", 1)});
+  EXPECT_TRUE(Waits(2));
+  UseVideoServers({MediaServer("127.0.0.12", 2)});
   EXPECT_TRUE(Plays(1));
-  EXPECT_NE(hKtvVideo.Id(), first);
-  // It may be the song's own fault.
-  EXPECT_TRUE(WaitFor(20, [] { return WaitsForServers() && GetSongListTotalCount(0) == 1; }));
-  first_.diesAfter = -1;
-  UseVideoServers({MediaServer("127.0.0.11", 1)});
+  EXPECT_TRUE(Waits(1));  // it may be the song's own fault
+  VideoServer third("127.0.0.15");
+  third.files = first_.files;
+  UseVideoServers({MediaServer("127.0.0.15", 3)});
   EXPECT_TRUE(Plays(2));
 }
 
-// A server is back before the engine hears of the end.
-TEST_F(SongRoom, ASongThatWasCutShortBeginsAgainWhenAServerIsAlreadyBack) {
-  UseVideoServers({MediaServer("127.0.0.11", 1)});
-  first_.diesAfter = int64_t(LongSong()->size() / 8);
-  for (int id : {3, 4}) {
-    Offer(id, LongSong());
-    Queue(id);
-  }
-  ASSERT_TRUE(Plays(3));
+TEST_F(SongRoomCutOff, ItBeginsAgainWhenAServerIsBackBeforeTheEngineHearsOfIt) {
+  ASSERT_TRUE(Plays(1));
   const VideoPtr cut = hKtvVideo.Get();
   {
     LockGuard engine(gKtv.mKtvLock);
     ASSERT_TRUE(WaitFor(60, [&] { return cut->Ended(); }));
-    first_.diesAfter = -1;
-    UseVideoServers({MediaServer("127.0.0.11", 1)});
+    second_.diesAfter = -1;
+    UseVideoServers({MediaServer("127.0.0.12", 2)});
   }
   EXPECT_TRUE(Soon([&] {
     const VideoId now = hKtvVideo.Id();
     return now && now != cut->id;
   }));
-  EXPECT_TRUE(Plays(3));
+  EXPECT_TRUE(Plays(1));
   EXPECT_EQ(GetSongListTotalCount(0), 2);
   KRKtvNext();
-  EXPECT_TRUE(Plays(4));
+  EXPECT_TRUE(Plays(2));
+}
+
+TEST_F(SongRoom, ASongThatIsShorterThanItsServerSaysIsPlayedOnce) {
+  first_.headers += "Content-Length:" + std::to_string(LongSong()->size()) + "\r\n";
+  UseVideoServers({MediaServer("127.0.0.11", 1)});
+  Offer(1, ShortSong());
+  Offer(2, LongSong());
+  for (int id : {1, 2}) Queue(id);
+  EXPECT_TRUE(Plays(2));
+  EXPECT_EQ(GetSongListTotalCount(0), 1);
+  EXPECT_EQ(first_.Requests().size(), 3u);  // the first song's rest was asked for once
 }
 
 TEST_F(SongRoomClock, ADyingServerCostsAtMostAShortGap) {

@@ -161,6 +161,15 @@ TEST_F(Stream, GoesOnAtTheSameByteWhenItsServerDies) {
   }
 }
 
+TEST_F(Stream, GoesOnAtTheOnlyServerWhenItsConnectionBreaks) {
+  quiet_.files["/|||7"] = File(5000000);
+  quiet_.diesAfter = 3000000;
+  UseVideoServers({MediaServer("127.0.0.11", 1)});
+  StreamPtr stream = KRVideoStreamOpenWithGroup(1, 7, "", 0, 0, nullptr, 0, kPlayNormal);
+  ASSERT_TRUE(stream);
+  EXPECT_TRUE(ReadAll(stream.get()) == *quiet_.files["/|||7"]);
+}
+
 TEST_F(Stream, AWrongLengthCostsOneChangeOfTheServer) {
   for (VideoServer* server : {&quiet_, &busy_}) {
     server->files["/|||7"] = File(100000);

@@ -227,6 +227,15 @@ TEST_F(OtherVideos, APreviewLoopsBesideTheSongUntilItIsClosed) {
   EXPECT_EQ(OpenPreview(ServerAddress(kDiskPath, "none.mpg").c_str(), kPreviewPlace), 0u);
 }
 
+TEST_F(OtherVideos, APreviewWithoutAByteEnds) {
+  first_.headers += "Content-Length:8000000\r\n";
+  Offer(7, std::make_shared<Bytes>());
+  const VideoPtr video = KRKtvVideoCreate1(nullptr, 1, 7, nullptr, 0);
+  ASSERT_TRUE(video);
+  EXPECT_TRUE(Soon([&] { return video->Ended(); }));
+  KRKtvVideoDestroy1(video);
+}
+
 TEST_F(OtherVideos, AHallBroadcastPlaysUntilItFallsSilent) {
   HallChannel channel("234.6.7.8", 1001);
   ASSERT_TRUE(Plays(1));
