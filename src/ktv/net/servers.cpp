@@ -109,11 +109,12 @@ int FirstEntry(const QueryTable& table, std::string& ip) {
 }
 
 template <typename Fits>
-int LeastLoaded(Fits&& fits, std::string& ip, int& id) {
+int LeastLoaded(Fits&& fits, std::string& ip, int& id, int except = 0) {
   return gVideoServer.With([&](const std::vector<VideoServerInfo>& servers) {
     int least = kMostLoad;
     for (const VideoServerInfo& server : servers) {
       if (!fits(server) || !Usable(server) || server.mServerConnectNum >= least) continue;
+      if (except && server.mServerID == except) continue;
       least = server.mServerConnectNum;
       ip = Ip(server);
       id = server.mServerID;
@@ -261,12 +262,12 @@ void ResetCloudKtvSong() {
   gpCloudKtvSongQueryServer.With([](auto&) { gnCloudktvsongDisConnectNum = 0; });
 }
 
-int GetMinConnectedServer(int group, std::string& ip, int& id) {
-  return LeastLoaded([group](auto& server) { return server.mServerGroupID == group; }, ip, id);
+int GetMinConnectedServer(int group, std::string& ip, int& id, int except) {
+  return LeastLoaded([group](auto& server) { return server.mServerGroupID == group; }, ip, id, except);
 }
 
-int GetMinConnectedMainServer(std::string& ip, int& id) {
-  return LeastLoaded([](auto& server) { return server.mServerType == 1; }, ip, id);
+int GetMinConnectedMainServer(std::string& ip, int& id, int except) {
+  return LeastLoaded([](auto& server) { return server.mServerType == 1; }, ip, id, except);
 }
 
 int GetMinConnectedOfAll(std::string& ip, int& id) {

@@ -77,9 +77,10 @@ void UpdataQueryCloudServer(const char* ip, int port, int valid);
 void UpdataQueryCloudKtvSongServer(const char* ip, int port, int valid, int64_t now = GetMyTickCount());
 void ResetCloudKtvSong();
 
-// Selection. 1: found, `ip` (and `id`) are filled; 0: none, they keep what they had.
-int GetMinConnectedServer(int group, std::string& ip, int& id);
-int GetMinConnectedMainServer(std::string& ip, int& id);
+// Selection. 1: found, `ip` (and `id`) are filled; 0: none, they keep what they had. `except` is the id of
+// one that is left out.
+int GetMinConnectedServer(int group, std::string& ip, int& id, int except = 0);
+int GetMinConnectedMainServer(std::string& ip, int& id, int except = 0);
 int GetMinConnectedOfAll(std::string& ip, int& id);
 int GetOneConnectedMainServer(std::string& ip);
 int GetConnectedQueryServer(std::string& ip);

@@ -85,7 +85,7 @@ int KRVideoStreamReadBlock(VideoStream* stream, void* buffer, int size,
                            int* total);  // one packet with its header
 
 int KRVideoStreamPlayCommand(VideoStream* stream, int speed);  // 1: changed
-// Go on from mStreamOffset on another connection: 1, or 0 when no server is left. markCurrent: the present
+// Go on from mStreamOffset on another connection: 1, or 0 when no server answers. markCurrent: the present
 // server has failed. KRVideoStreamReconnect takes the one that fits how the stream was opened.
 int KRVideoStreamReconnect(VideoStream* stream, int markCurrent);
 int KRVideoStreamChangeServer(VideoStream* stream, int markCurrent);   // opened by media id

@@ -108,15 +108,16 @@ void LogFailure(Result result, const char* what) {
   }
 }
 
-// The least loaded server that answers. A refusal keeps a server out of this search only.
+// The least loaded server that answers, `except` left out. A refusal keeps a server out of this search only.
 bool ConnectToGroup(VideoStream& stream, int group, const std::string& request, VspReply& reply,
-                    int* noServer) {
+                    int* noServer, int except = 0) {
   bool opened = false;
   KRDebugFunction(kLog, __LINE__, group ? "Get list media server " : "Get sand media server");
   for (int attempt = 0; !opened && attempt < kMostAttempts; ++attempt) {
     std::string address;
     int id = 0;
-    if (!(group ? GetMinConnectedServer(group, address, id) : GetMinConnectedMainServer(address, id))) {
+    if (!(group ? GetMinConnectedServer(group, address, id, except)
+                : GetMinConnectedMainServer(address, id, except))) {
       if (noServer) *noServer = group != 0;
       break;
     }
@@ -340,36 +341,34 @@ bool VideoServerAnswers() {
 
 // ---- Going on elsewhere
 
-static void MarkOwnServer(const VideoStream& stream, int markCurrent) {
-  if (markCurrent && stream.mStreamServerID) UpdataVideoServer("127.0.0.1", stream.mStreamServerID, 0, 0);
+// A server that has broken off comes last, but it is asked, whatever other streams have made of it: perhaps
+// only the connection broke. When another one goes on, it is unusable until it announces itself.
+static int GoOn(VideoStream& stream, const std::string& request, int markCurrent) {
+  VspReply reply;
+  const int own = stream.mStreamServerID;
+  bool goesOn = ConnectToGroup(stream, stream.mStreamGroup, request, reply, nullptr, markCurrent ? own : 0);
+  bool ownIsLost = goesOn && markCurrent;
+  if (!goesOn && !stream.interrupted) {
+    const Result result = Ask(stream, stream.server, request, kGroupSilences, reply);
+    goesOn = result == Result::kOpened;
+    ownIsLost = result == Result::kNoConnection;
+  }
+  if (own && ownIsLost) UpdataVideoServer("127.0.0.1", own, 0, 0);
+  return Reconnected(stream, goesOn, markCurrent);
 }
 
 int KRVideoStreamChangeServer(VideoStream* stream, int markCurrent) {
-  MarkOwnServer(*stream, markCurrent);
-  VspReply reply;
-  std::string request = GroupRequest(stream->mStreamMediaID, "", stream->mStreamOffset);
-  return Reconnected(*stream, ConnectToGroup(*stream, stream->mStreamGroup, request, reply, nullptr),
-                     markCurrent);
+  return GoOn(*stream, GroupRequest(stream->mStreamMediaID, "", stream->mStreamOffset), markCurrent);
 }
 
 int KRVideoStreamChangeServer1(VideoStream* stream, int markCurrent) {
-  MarkOwnServer(*stream, markCurrent);
   auto request = RequestOfUrl(*stream, stream->mStreamOffset);
-  VspReply reply;
-  return request &&
-         Reconnected(*stream, ConnectToGroup(*stream, stream->mStreamGroup, request->text, reply, nullptr),
-                     markCurrent);
+  return request && GoOn(*stream, request->text, markCurrent);
 }
 
 int KRVideoStreamReconnect(VideoStream* stream, int markCurrent) {
   const auto change = stream->mStreamUrl.empty() ? KRVideoStreamChangeServer : KRVideoStreamChangeServer1;
-  int goesOn = change(stream, markCurrent);
-  if (goesOn || stream->interrupted) return goesOn;
-  if (stream->mStreamServerID) {
-    // There is no other, and perhaps only the connection broke: its own once more, not marked this time.
-    UpdataVideoServer(stream->server.c_str(), std::exchange(stream->mStreamServerID, 0), 0, 1);
-    goesOn = change(stream, markCurrent);
-  }
+  const int goesOn = change(stream, markCurrent);
   stream->serversWereGone = !goesOn && !stream->interrupted && !VideoServerAnswers();
   return goesOn;
 }

@@ -161,13 +161,49 @@ TEST_F(Stream, GoesOnAtTheSameByteWhenItsServerDies) {
   }
 }
 
-TEST_F(Stream, GoesOnAtTheOnlyServerWhenItsConnectionBreaks) {
+TEST_F(Stream, ABrokenConnectionCostsAServerItsPlaceOnlyWhenAnotherGoesOn) {
   quiet_.files["/|||7"] = File(5000000);
   quiet_.diesAfter = 3000000;
-  UseVideoServers({MediaServer("127.0.0.11", 1)});
+  const auto both = {MediaServer("127.0.0.11", 1), MediaServer("127.0.0.12", 2, 50)};
+  for (bool otherHasIt : {false, true}) {
+    if (otherHasIt) busy_.files = quiet_.files;
+    UseVideoServers(both);
+    StreamPtr stream = KRVideoStreamOpenWithGroup(1, 7, "", 0, 0, nullptr, 0, kPlayNormal);
+    ASSERT_TRUE(stream);
+    EXPECT_TRUE(ReadAll(stream.get()) == *quiet_.files["/|||7"]);
+    std::string ip;
+    int id = 0;
+    EXPECT_EQ(GetMinConnectedServer(1, ip, id), 1);
+    EXPECT_EQ(ip, otherHasIt ? "127.0.0.12" : "127.0.0.11");
+  }
+}
+
+// Only the quiet one has the song. Another stream's connection breaks, and it marks that server.
+TEST_F(Stream, StaysWithItsServerWhenAnotherStreamHasGivenThatUp) {
+  quiet_.files["/|||7"] = quiet_.files["/|||9"] = busy_.files["/|||9"] = File(100000);
+  for (int hasFailed : {0, 1}) {  // a jump, or the song's own connection breaks too
+    UseVideoServers({MediaServer("127.0.0.11", 1), MediaServer("127.0.0.12", 2, 50)});
+    StreamPtr song = KRVideoStreamOpenWithGroup(1, 7, "", 0, 0, nullptr, 0, kPlayNormal);
+    StreamPtr other = KRVideoStreamOpenWithGroup1(1, 9, 0, 0, nullptr, 0);
+    ASSERT_TRUE(song && other);
+    EXPECT_EQ(KRVideoStreamReconnect(other.get(), 1), 1);
+    EXPECT_EQ(KRVideoStreamReconnect(song.get(), hasFailed), 1) << hasFailed;
+    EXPECT_EQ(ReadAll(song.get()), *quiet_.files["/|||7"]);
+  }
+}
+
+TEST_F(Stream, KnowsThatItsServersWereGoneUntilItHasOneAgain) {
+  auto only = std::make_unique<VideoServer>("127.0.0.13");
+  only->files["/|||7"] = quiet_.files["/|||7"] = File(100000);
+  UseVideoServers({MediaServer("127.0.0.13", 3)});
   StreamPtr stream = KRVideoStreamOpenWithGroup(1, 7, "", 0, 0, nullptr, 0, kPlayNormal);
   ASSERT_TRUE(stream);
-  EXPECT_TRUE(ReadAll(stream.get()) == *quiet_.files["/|||7"]);
+  only.reset();
+  EXPECT_EQ(KRVideoStreamReconnect(stream.get(), 1), 0);
+  EXPECT_TRUE(stream->serversWereGone);
+  UseVideoServers({MediaServer("127.0.0.11", 1)});
+  EXPECT_EQ(KRVideoStreamReconnect(stream.get(), 0), 1);
+  EXPECT_FALSE(stream->serversWereGone);
 }
 
 TEST_F(Stream, AWrongLengthCostsOneChangeOfTheServer) {
@@ -302,6 +338,33 @@ TEST(StreamThreads, AnInterruptedRequestBlamesNoServer) {
   int id = 0;
   EXPECT_EQ(GetMinConnectedMainServer(ip, id), 1);
   done = true;
+}
+
+// "Next" while another server is asked for the rest: the one that had the song keeps its place too.
+TEST(StreamThreads, AnInterruptedSearchBlamesNoServer) {
+  VideoServer own("127.0.0.11");
+  own.files["/|||7"] = File(100000);
+  std::atomic<bool> asked{false};
+  TcpPeer silent(
+      [&](Connection& client) {
+        client.ReadUntil("\r\n\r\n");
+        asked = true;
+        client.WaitForEnd();
+      },
+      98, "127.0.0.14");
+  UseVideoServers({MediaServer("127.0.0.11", 1), MediaServer("127.0.0.14", 4, 50)});
+  StreamPtr stream = KRVideoStreamOpenWithGroup(1, 7, "", 0, 0, nullptr, 0, kPlayNormal);
+  ASSERT_TRUE(stream);
+  std::thread other([&] {
+    EXPECT_TRUE(Eventually([&] { return asked.load(); }, 120000));
+    KRVideoStreamInterrupt(stream.get());
+  });
+  EXPECT_EQ(KRVideoStreamReconnect(stream.get(), 1), 0);
+  other.join();
+  std::string ip;
+  int id = 0;
+  EXPECT_EQ(GetMinConnectedServer(1, ip, id), 1);
+  EXPECT_EQ(ip, "127.0.0.11");
 }
 
 }  // namespace
