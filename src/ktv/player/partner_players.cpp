@@ -69,6 +69,7 @@ class Placeholder {
  private:
   bool Restart() {
     KRDebugFunction(kLog, __LINE__, "read local default  video ");
+    video_.RestWhenEmpty();
     KRVideoStreamSetOffset(stream_, 0);
     if (KRVideoStreamChangeServer_LocalVideo(stream_, 0)) return video_.Rest(1);
     KRDebugFunction(kLog, __LINE__, "Prekview change server error");

@@ -83,6 +83,10 @@ bool KtvVideo::Rest(int milliseconds) {
   return !stopping_;
 }
 
+void KtvVideo::RestWhenEmpty() {
+  if (mVideoStream->delivered == 0) Rest(1000);
+}
+
 bool KtvVideo::HasOrder() const {
   std::lock_guard held(lock_);
   return ordered_;

@@ -62,6 +62,7 @@ class KtvVideo {
   // ---- For its pump
   bool Stopping() const;
   bool Rest(int milliseconds);  // ends early for an order; false when the pump is to stop
+  void RestWhenEmpty();         // before it begins again: nobody asks for an empty file without a pause
   bool HasOrder() const;
   bool TakeOrder(VideoOrder& order);
   void AnswerOrder(int speedResult = -1);  // -1: it was no speed change

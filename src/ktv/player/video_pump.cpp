@@ -113,6 +113,7 @@ class Pump : StreamFeeder {
     const bool isBackground = video_->mVideoCycle && (type == SONGPLAY_CONFESS2 || type == VIDEO_MP3 ||
                                                       type == VIDEO_WAV || type == VIDEO_SONGIMAGE);
     if (!isBackground) KRDebugFunction(kLog, __LINE__, "read local default  video ");
+    video_->RestWhenEmpty();
     KRVideoStreamSetOffset(stream_, 0);
     bool begun = isBackground ? KRVideoStreamChangeServer1(stream_, 0)
                               : KRVideoStreamChangeServer_LocalVideo(stream_, 0);

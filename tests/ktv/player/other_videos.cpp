@@ -350,6 +350,17 @@ TEST_F(OtherVideosClock, AMedleyPlaysTheClimaxOfEachSong) {
   EXPECT_NE(gnCurrentVideoPlayType, SONGPLAY_MEDLEY);
 }
 
+TEST_F(OtherVideos, AnEmptyConfessionIsNotAskedForWithoutAPause) {
+  const std::string heart = ServerAddress(kDiskPath, "heart.mpg");
+  OfferFile(heart, std::make_shared<Bytes>());
+  ASSERT_TRUE(Plays(1));
+  const size_t before = first_.Requests().size();
+  EXPECT_EQ(KRKTVPlayConfessVideo(heart.c_str(), "for you", SONGPLAY_CONFESS2), 1);
+  EXPECT_TRUE(Soon([&] { return first_.Requests().size() >= before + 2; }));
+  SleepMs(200);
+  EXPECT_LT(first_.Requests().size(), before + 5);
+}
+
 TEST_F(OtherVideos, AConfessionsSecondVideoLoops) {
   OfferFile(ServerAddress(kDiskPath, "heart.mpg"), ShortSong());
   ASSERT_TRUE(Plays(1));

@@ -50,10 +50,11 @@ class PartnerPlayer {
 
 class PartnerRoomThreads : public SongRoom {
  protected:
+  static constexpr char kPicture[] = "/C:\\Kavimor\\video\\TempRecordVideo.mpg";
   PartnerRoomThreads() {
     Plat_SetSpeed(3);
     Offer(7, LongSong());
-    first_.files["/C:\\Kavimor\\video\\TempRecordVideo.mpg"] = ShortSong();
+    first_.files[kPicture] = ShortSong();
     SetDamModle(kPartnerIdle);
     InitDamSocket("127.0.0.21", 902, "127.0.0.1", 904);
     RecvDamCmdThread();
@@ -111,6 +112,16 @@ TEST_F(PartnerRoomThreads, ThePartnersPlayerSingsWhileTheBoxShowsAPicture) {
   EXPECT_TRUE(NextIsAsked());
   EXPECT_EQ(gnDamModleFlag, kPartnerIdle);
   EXPECT_FALSE(hKtvVideo);
+}
+
+TEST_F(PartnerRoomThreads, AnEmptyPictureIsNotAskedForWithoutAPause) {
+  first_.files[kPicture] = std::make_shared<Bytes>();
+  QueuePartnerSong();
+  player_.Hears();
+  player_.Reports("SongStart");
+  EXPECT_TRUE(Soon([this] { return first_.Requests().size() >= 2; }));
+  SleepMs(200);
+  EXPECT_LT(first_.Requests().size(), 5u);
 }
 
 TEST_F(PartnerRoomThreads, AGuestsNextStopsThePartnersPlayer) {
