@@ -25,6 +25,7 @@ struct VideoStream {
   uint8_t mStreamGroup = 0;
   int32_t mStreamMediaID = 0;
   int32_t mStreamServerID = 0;  // 0: no server of the table
+  std::string server;           // its address
   std::string mStreamSerialNo;  // of a song, at most 9 characters
   std::string mStreamVideoFormat, mStreamAudioFormat, mStreamFileName;
   int32_t mStreamSpeed = 1;    // -8 to 8, never 0
@@ -40,7 +41,6 @@ struct VideoStream {
   std::atomic<bool> mStreamEnd{false};
   bool mStreamPlayModeChange = false;  // the server takes speed changes
   bool silentEndReported = false;      // an early end was given out as a failure, and no byte has come since
-  std::string server;                  // address of the one that was asked for it and opened it
   bool serversWereGone = false;        // no server answered when it last had to go on at another one
 
   // Reads ahead when the opener asks for it.

@@ -73,10 +73,7 @@ Result Ask(VideoStream& stream, const std::string& server, const std::string& re
     if (read != Result::kOpened) return read;
     DebugLog(kLog, __LINE__, "%s", text.c_str());
     reply = ReadVspReply(text);
-    if (reply.kind == VspReply::kOpened) {
-      stream.server = server;
-      return Result::kOpened;
-    }
+    if (reply.kind == VspReply::kOpened) return Result::kOpened;
     if (reply.kind == VspReply::kRefused) return Result::kRefused;
     if (reply.redirect.empty()) return Result::kNoRedirect;
     address = reply.redirect;
@@ -108,24 +105,33 @@ void LogFailure(Result result, const char* what) {
   }
 }
 
-// The least loaded server that answers, `except` left out. A refusal keeps a server out of this search only.
+// The least loaded server that answers. A refusal keeps a server out of this search only. The stream's own
+// one is asked even if other streams have given it up, and last when it has `failed`: perhaps only the
+// connection broke. When another one goes on then, it is unusable until it announces itself.
 bool ConnectToGroup(VideoStream& stream, int group, const std::string& request, VspReply& reply,
-                    int* noServer, int except = 0) {
+                    int* noServer, bool failed = false) {
+  int own = stream.mStreamServerID;  // 0: it has none, or has asked it
+  const int except = failed ? own : 0;
   bool opened = false;
   KRDebugFunction(kLog, __LINE__, group ? "Get list media server " : "Get sand media server");
   for (int attempt = 0; !opened && attempt < kMostAttempts; ++attempt) {
-    std::string address;
-    int id = 0;
-    if (!(group ? GetMinConnectedServer(group, address, id, except)
-                : GetMinConnectedMainServer(address, id, except))) {
+    std::string address = stream.server;
+    int id = own;
+    const bool isUsable = group ? GetMinConnectedServer(group, address, id, except)
+                                : GetMinConnectedMainServer(address, id, except);
+    if (!isUsable && !own) {
       if (noServer) *noServer = group != 0;
       break;
     }
+    if (id == own) own = 0;
     Result result = Ask(stream, address, request, kGroupSilences, reply);
     if (result == Result::kInterrupted) break;
     opened = result == Result::kOpened;
     if (opened) {
+      if (!isUsable) UpdataVideoServer(address.c_str(), id, 0, 1);
+      if (failed && own) UpdataVideoServer("127.0.0.1", own, 0, 0);
       stream.mStreamServerID = id;
+      stream.server = address;
       break;
     }
     LogFailure(result, "");
@@ -341,20 +347,10 @@ bool VideoServerAnswers() {
 
 // ---- Going on elsewhere
 
-// A server that has broken off comes last, but it is asked, whatever other streams have made of it: perhaps
-// only the connection broke. When another one goes on, it is unusable until it announces itself.
 static int GoOn(VideoStream& stream, const std::string& request, int markCurrent) {
   VspReply reply;
-  const int own = stream.mStreamServerID;
-  bool goesOn = ConnectToGroup(stream, stream.mStreamGroup, request, reply, nullptr, markCurrent ? own : 0);
-  bool ownIsLost = goesOn && markCurrent;
-  if (!goesOn && !stream.interrupted) {
-    const Result result = Ask(stream, stream.server, request, kGroupSilences, reply);
-    goesOn = result == Result::kOpened;
-    ownIsLost = result == Result::kNoConnection;
-  }
-  if (own && ownIsLost) UpdataVideoServer("127.0.0.1", own, 0, 0);
-  return Reconnected(stream, goesOn, markCurrent);
+  return Reconnected(
+      stream, ConnectToGroup(stream, stream.mStreamGroup, request, reply, nullptr, markCurrent), markCurrent);
 }
 
 int KRVideoStreamChangeServer(VideoStream* stream, int markCurrent) {

@@ -192,15 +192,22 @@ TEST_F(Stream, StaysWithItsServerWhenAnotherStreamHasGivenThatUp) {
   }
 }
 
+// The only server still takes connections, but answers none.
 TEST_F(Stream, KnowsThatItsServersWereGoneUntilItHasOneAgain) {
-  auto only = std::make_unique<VideoServer>("127.0.0.13");
-  only->files["/|||7"] = quiet_.files["/|||7"] = File(100000);
-  UseVideoServers({MediaServer("127.0.0.13", 3)});
+  std::atomic<int> clients{0};
+  TcpPeer only(
+      [&](Connection& client) {
+        client.ReadUntil("\r\n\r\n");
+        if (++clients == 1) client.Write("VSP/1.0 200 OK\r\nContent-Length:100000\r\n\r\n");
+      },
+      98, "127.0.0.14");
+  quiet_.files["/|||7"] = File(100000);
+  UseVideoServers({MediaServer("127.0.0.14", 4)});
   StreamPtr stream = KRVideoStreamOpenWithGroup(1, 7, "", 0, 0, nullptr, 0, kPlayNormal);
   ASSERT_TRUE(stream);
-  only.reset();
   EXPECT_EQ(KRVideoStreamReconnect(stream.get(), 1), 0);
   EXPECT_TRUE(stream->serversWereGone);
+  EXPECT_EQ(clients, 2);
   UseVideoServers({MediaServer("127.0.0.11", 1)});
   EXPECT_EQ(KRVideoStreamReconnect(stream.get(), 0), 1);
   EXPECT_FALSE(stream->serversWereGone);
