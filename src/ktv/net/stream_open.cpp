@@ -105,12 +105,12 @@ void LogFailure(Result result, const char* what) {
   }
 }
 
-// The least loaded server that answers. A refusal keeps a server out of this search only. The stream's own
-// one is asked even if other streams have given it up, and last when it has `failed`: perhaps only the
-// connection broke. When another one goes on then, it is unusable until it announces itself.
+// The least loaded server that answers. A refusal keeps a server out of this search only. Before the search
+// gives up it asks the stream's own one, whatever has been made of it: perhaps only the connection broke. One
+// that has `failed` is not asked earlier, and unusable until it announces itself when another one goes on.
 bool ConnectToGroup(VideoStream& stream, int group, const std::string& request, VspReply& reply,
                     int* noServer, bool failed = false) {
-  int own = stream.mStreamServerID;  // 0: it has none, or has asked it
+  int own = stream.mStreamServerID;  // 0: it has none, or this was asked last
   const int except = failed ? own : 0;
   bool opened = false;
   KRDebugFunction(kLog, __LINE__, group ? "Get list media server " : "Get sand media server");
@@ -119,11 +119,10 @@ bool ConnectToGroup(VideoStream& stream, int group, const std::string& request, 
     int id = own;
     const bool isUsable = group ? GetMinConnectedServer(group, address, id, except)
                                 : GetMinConnectedMainServer(address, id, except);
-    if (!isUsable && !own) {
+    if (!isUsable && !std::exchange(own, 0)) {
       if (noServer) *noServer = group != 0;
       break;
     }
-    if (id == own) own = 0;
     Result result = Ask(stream, address, request, kGroupSilences, reply);
     if (result == Result::kInterrupted) break;
     opened = result == Result::kOpened;
@@ -365,6 +364,7 @@ int KRVideoStreamChangeServer1(VideoStream* stream, int markCurrent) {
 int KRVideoStreamReconnect(VideoStream* stream, int markCurrent) {
   const auto change = stream->mStreamUrl.empty() ? KRVideoStreamChangeServer : KRVideoStreamChangeServer1;
   const int goesOn = change(stream, markCurrent);
+  if (!goesOn) stream->mStreamServerID = 0;
   stream->serversWereGone = !goesOn && !stream->interrupted && !VideoServerAnswers();
   return goesOn;
 }

@@ -192,6 +192,22 @@ TEST_F(Stream, StaysWithItsServerWhenAnotherStreamHasGivenThatUp) {
   }
 }
 
+TEST_F(Stream, AJumpIsNotLostBecauseItsOnlyServerFailsOnce) {
+  for (const char* answer : {"", "VSP/1.0 503 Busy\r\n\r\n"}) {
+    std::atomic<int> clients{0};
+    TcpPeer only(
+        [&](Connection& client) {
+          client.ReadUntil("\r\n\r\n");
+          client.Write(++clients == 2 ? answer : "VSP/1.0 200 OK\r\nContent-Length:100000\r\n\r\n");
+        },
+        98, "127.0.0.14");
+    UseVideoServers({MediaServer("127.0.0.14", 4)});
+    StreamPtr stream = KRVideoStreamOpenWithGroup(1, 7, "", 0, 0, nullptr, 0, kPlayNormal);
+    ASSERT_TRUE(stream);
+    EXPECT_EQ(KRVideoStreamReconnect(stream.get(), 0), 1) << answer;
+  }
+}
+
 // The only server still takes connections, but answers none.
 TEST_F(Stream, KnowsThatItsServersWereGoneUntilItHasOneAgain) {
   std::atomic<int> clients{0};
