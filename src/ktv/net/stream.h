@@ -25,7 +25,7 @@ struct VideoStream {
   uint8_t mStreamGroup = 0;
   int32_t mStreamMediaID = 0;
   int32_t mStreamServerID = 0;  // 0: no server of the table
-  std::string server;           // its address
+  std::string server;           // address of the last one of the table
   std::string mStreamSerialNo;  // of a song, at most 9 characters
   std::string mStreamVideoFormat, mStreamAudioFormat, mStreamFileName;
   int32_t mStreamSpeed = 1;    // -8 to 8, never 0
@@ -85,8 +85,8 @@ int KRVideoStreamReadBlock(VideoStream* stream, void* buffer, int size,
                            int* total);  // one packet with its header
 
 int KRVideoStreamPlayCommand(VideoStream* stream, int speed);  // 1: changed
-// Go on from mStreamOffset on another connection: 1, or 0 when no server answers. markCurrent: the present
-// server has failed. KRVideoStreamReconnect takes the one that fits how the stream was opened.
+// Go on from mStreamOffset on another connection: 1, or 0 when no server has the file. markCurrent: the
+// present server has failed. KRVideoStreamReconnect takes the one that fits how the stream was opened.
 int KRVideoStreamReconnect(VideoStream* stream, int markCurrent);
 int KRVideoStreamChangeServer(VideoStream* stream, int markCurrent);   // opened by media id
 int KRVideoStreamChangeServer1(VideoStream* stream, int markCurrent);  // opened by URL

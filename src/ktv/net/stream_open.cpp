@@ -105,9 +105,10 @@ void LogFailure(Result result, const char* what) {
   }
 }
 
-// The least loaded server that answers. A refusal keeps a server out of this search only. Before the search
-// gives up it asks the stream's own one, whatever has been made of it: perhaps only the connection broke. One
-// that has `failed` is not asked earlier, and unusable until it announces itself when another one goes on.
+// The least loaded server that has the file. One that refuses stays usable for other searches. Before this
+// one gives up it asks the stream's own server, whatever has been made of it: perhaps only the connection
+// broke. When that has `failed` it is not asked earlier, and if another one goes on, it is unusable until it
+// announces itself.
 bool ConnectToGroup(VideoStream& stream, int group, const std::string& request, VspReply& reply,
                     int* noServer, bool failed = false) {
   int own = stream.mStreamServerID;  // 0: it has none, or this was asked last
@@ -126,15 +127,15 @@ bool ConnectToGroup(VideoStream& stream, int group, const std::string& request, 
     Result result = Ask(stream, address, request, kGroupSilences, reply);
     if (result == Result::kInterrupted) break;
     opened = result == Result::kOpened;
+    const bool answers = opened || result == Result::kRefused;
+    if (!answers || !isUsable) UpdataVideoServer(address.c_str(), id, 0, answers);
     if (opened) {
-      if (!isUsable) UpdataVideoServer(address.c_str(), id, 0, 1);
       if (failed && own) UpdataVideoServer("127.0.0.1", own, 0, 0);
       stream.mStreamServerID = id;
       stream.server = address;
       break;
     }
     LogFailure(result, "");
-    if (result != Result::kRefused) UpdataVideoServer(address.c_str(), id, 0, 0);
     SetVideoServerError(id, 1);
   }
   ClearVideoServerError();
