@@ -109,12 +109,12 @@ int FirstEntry(const QueryTable& table, std::string& ip) {
 }
 
 template <typename Fits>
-int LeastLoaded(Fits&& fits, std::string& ip, int& id, int except = 0) {
+int LeastLoaded(Fits&& fits, std::string& ip, int& id, const Addresses& except) {
   return gVideoServer.With([&](const std::vector<VideoServerInfo>& servers) {
     int least = kMostLoad;
     for (const VideoServerInfo& server : servers) {
       if (!fits(server) || !Usable(server) || server.mServerConnectNum >= least) continue;
-      if (except && server.mServerID == except) continue;
+      if (std::find(except.begin(), except.end(), Ip(server)) != except.end()) continue;
       least = server.mServerConnectNum;
       ip = Ip(server);
       id = server.mServerID;
@@ -262,16 +262,16 @@ void ResetCloudKtvSong() {
   gpCloudKtvSongQueryServer.With([](auto&) { gnCloudktvsongDisConnectNum = 0; });
 }
 
-int GetMinConnectedServer(int group, std::string& ip, int& id, int except) {
+int GetMinConnectedServer(int group, std::string& ip, int& id, const Addresses& except) {
   return LeastLoaded([group](auto& server) { return server.mServerGroupID == group; }, ip, id, except);
 }
 
-int GetMinConnectedMainServer(std::string& ip, int& id, int except) {
+int GetMinConnectedMainServer(std::string& ip, int& id, const Addresses& except) {
   return LeastLoaded([](auto& server) { return server.mServerType == 1; }, ip, id, except);
 }
 
-int GetMinConnectedOfAll(std::string& ip, int& id) {
-  return LeastLoaded([](auto&) { return true; }, ip, id);
+int GetMinConnectedOfAll(std::string& ip, int& id, const Addresses& except) {
+  return LeastLoaded([](auto&) { return true; }, ip, id, except);
 }
 
 int GetOneConnectedMainServer(std::string& ip) {

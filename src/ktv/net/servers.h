@@ -8,6 +8,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "device/clock.h"
 
@@ -77,11 +78,12 @@ void UpdataQueryCloudServer(const char* ip, int port, int valid);
 void UpdataQueryCloudKtvSongServer(const char* ip, int port, int valid, int64_t now = GetMyTickCount());
 void ResetCloudKtvSong();
 
-// Selection. 1: found, `ip` (and `id`) are filled; 0: none, they keep what they had. `except` is the id of
-// one that is left out.
-int GetMinConnectedServer(int group, std::string& ip, int& id, int except = 0);
-int GetMinConnectedMainServer(std::string& ip, int& id, int except = 0);
-int GetMinConnectedOfAll(std::string& ip, int& id);
+// Selection. 1: found, `ip` (and `id`) are filled; 0: none, they keep what they had. Addresses in `except`
+// are left out.
+using Addresses = std::vector<std::string>;
+int GetMinConnectedServer(int group, std::string& ip, int& id, const Addresses& except = {});
+int GetMinConnectedMainServer(std::string& ip, int& id, const Addresses& except = {});
+int GetMinConnectedOfAll(std::string& ip, int& id, const Addresses& except = {});
 int GetOneConnectedMainServer(std::string& ip);
 int GetConnectedQueryServer(std::string& ip);
 int GetConnectedQueryServerByIndex(std::string& ip, int n);

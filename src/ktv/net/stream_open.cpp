@@ -19,7 +19,7 @@ namespace ktv {
 namespace {
 
 constexpr char kLog[] = "ktv/videostream";
-constexpr int kMostRedirects = 5, kMostAttempts = 64;
+constexpr int kMostRedirects = 5;
 constexpr size_t kMostReply = 64 * 1024, kShortHost = 4;
 constexpr int kGroupSilences = 3, kUrlSilences = 11;  // reads without a byte before a server is given up
 
@@ -112,25 +112,27 @@ void LogFailure(Result result, const char* what) {
 bool ConnectToGroup(VideoStream& stream, int group, const std::string& request, VspReply& reply,
                     int* noServer, bool failed = false) {
   int own = stream.mStreamServerID;  // 0: it has none, or this was asked last
-  const int except = failed ? own : 0;
+  Addresses asked;                   // once each: their announcements make them usable again meanwhile
+  if (failed && own) asked.push_back(stream.server);
   bool opened = false;
   KRDebugFunction(kLog, __LINE__, group ? "Get list media server " : "Get sand media server");
-  for (int attempt = 0; !opened && attempt < kMostAttempts; ++attempt) {
+  while (!opened) {
     std::string address = stream.server;
     int id = own;
-    const bool isUsable = group ? GetMinConnectedServer(group, address, id, except)
-                                : GetMinConnectedMainServer(address, id, except);
+    const bool isUsable = group ? GetMinConnectedServer(group, address, id, asked)
+                                : GetMinConnectedMainServer(address, id, asked);
     if (!isUsable && !std::exchange(own, 0)) {
       if (noServer) *noServer = group != 0;
       break;
     }
+    asked.push_back(address);
     Result result = Ask(stream, address, request, kGroupSilences, reply);
     if (result == Result::kInterrupted) break;
     opened = result == Result::kOpened;
     const bool answers = opened || result == Result::kRefused;
     if (!answers || !isUsable) UpdataVideoServer(address.c_str(), id, 0, answers);
     if (opened) {
-      if (failed && own) UpdataVideoServer("127.0.0.1", own, 0, 0);
+      if (failed && own && id != own) UpdataVideoServer("127.0.0.1", own, 0, 0);
       stream.mStreamServerID = id;
       stream.server = address;
       break;
@@ -338,7 +340,7 @@ StreamPtr KRVideoStreamOpenFile(const char* url) {
 bool VideoServerAnswers() {
   std::string address;
   int id = 0;
-  for (int attempt = 0; attempt < kMostAttempts && GetMinConnectedOfAll(address, id); ++attempt) {
+  for (Addresses asked; GetMinConnectedOfAll(address, id, asked); asked.push_back(address)) {
     if (SocketPtr(KRSocketOpen(address.c_str(), 0, kVideoServerPort, kTcp))) return true;
     UpdataVideoServer(address.c_str(), id, 0, 0);
   }
@@ -380,7 +382,7 @@ int KRVideoStreamChangeServer_LocalVideo(VideoStream* stream, int) {
   } else {
     std::string address;
     int id = 0;
-    while (result == Result::kNoConnection && GetMinConnectedMainServer(address, id)) {
+    for (Addresses asked; GetMinConnectedMainServer(address, id, asked); asked.push_back(address)) {
       result = Ask(*stream, address, request->text, kGroupSilences, reply);
       if (result != Result::kNoConnection) break;
       UpdataVideoServer(address.c_str(), id, 0, 0);

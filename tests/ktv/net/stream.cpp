@@ -123,6 +123,21 @@ TEST_F(Stream, FailsOverAndSaysWhenNobodyIsLeft) {
   EXPECT_EQ(noServer, 0);
 }
 
+// Both announce themselves while they are asked.
+TEST_F(Stream, AsksServersThatNeverAnswerOnceEach) {
+  std::atomic<int> clients{0};
+  const auto closes = [&](Connection& client) {
+    client.ReadUntil("\r\n\r\n");
+    ++clients;
+    UpdataVideoServer("127.0.0.14", 4, 0, 1);
+    UpdataVideoServer("127.0.0.15", 5, 0, 1);
+  };
+  TcpPeer one(closes, 98, "127.0.0.14"), other(closes, 98, "127.0.0.15");
+  UseVideoServers({MediaServer("127.0.0.14", 4), MediaServer("127.0.0.15", 5)});
+  EXPECT_FALSE(KRVideoStreamOpenWithGroup(1, 7, "", 0, 0, nullptr, 0, kPlayNormal));
+  EXPECT_EQ(clients, 2);
+}
+
 TEST_F(Stream, FollowsRedirectionsButNotForEver) {
   TcpPeer sign(
       [](Connection& client) {
