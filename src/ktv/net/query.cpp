@@ -91,8 +91,10 @@ RawAnswer AskVenue(const Question& question, int port) {
 }
 
 RawAnswer AskBusiness(const Question& question, int port, int waitSeconds, bool sized) {
-  return AskChosen(GetConnectedQueryKavimorBusinessesServer, "GetConnectedQueryKavimorBusinessesServer",
-                   Business(waitSeconds, sized), port, question);
+  return AskChosen(
+      GetConnectedQueryKavimorBusinessesServer,
+      sized ? "GetConnectedQueryKavimorBusinessesServer_New" : "GetConnectedQueryKavimorBusinessesServer",
+      Business(waitSeconds, sized), port, question);
 }
 
 RawAnswer AskInternet(const Question& question, int port) {

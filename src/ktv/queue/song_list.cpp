@@ -34,10 +34,13 @@ bool IsDownloadInPlace(const SongEntry& song) {
 }
 
 // Behind what was sung and what plays, but before a download that only keeps the place.
-Place PlaceToSingNext(SongQueue& queue) {
+Place PlaceToSingNext(SongQueue& queue, const SongEntry& song) {
   for (Place at = queue.begin();;) {
     if (IsDownloadInPlace(*at)) {
       at->bIsPlayed = CHAIN_UNPLAY;
+      DebugLog(kLog, __LINE__,
+               "置顶 download new name = %s, bIsPlayed = %d, next name = %s, pCurrNode->bIsPlayed = %d\n",
+               song.szSongName.c_str(), int(song.bIsPlayed), at->szSongName.c_str(), int(at->bIsPlayed));
       return at;
     }
     if (++at == queue.end() || at->bIsPlayed == CHAIN_UNPLAY) return at;
@@ -138,7 +141,7 @@ int LinkEntry(SongQueue& queue, SongQueue& entry, int position, bool append) {
     queue.splice(queue.end(), entry);
     return 1;
   }
-  Place at = position == 0 ? PlaceToSingNext(queue) : EntryAt(queue, position, 0);
+  Place at = position == 0 ? PlaceToSingNext(queue, entry.front()) : EntryAt(queue, position, 0);
   bool isThere = position == 0 || at != queue.end();
   queue.splice(at, entry);
   return isThere;
@@ -166,6 +169,7 @@ int CreateSongList() {
     return 0;
   }
   gnADVideoPlayStates = 3;
+  KRDebugFunction(kLog, __LINE__, "CreateSongList8");
   AddStoredSongs(waiting.records());
   return 1;
 }
@@ -177,6 +181,7 @@ int ReCreateSongListEx(int skip) {
   }
   auto waiting = AskWaitingSongs();
   if (waiting.empty()) return 0;
+  KRDebugFunction(kLog, __LINE__, "CreateSongList8");
   AddStoredSongs(waiting.records().subspan(std::min<size_t>(std::max(skip, 0), waiting.size())));
   return 1;
 }

@@ -138,16 +138,26 @@ void TapModule(MovieFirstPageModule module) {
   SwitchMode(kMovieTopicListPage, module.szName, module.key.nID);
 }
 
+void LogFilm(const char* list, const MovieListItem& film, size_t n) {
+  DebugLog(kSource, __LINE__,
+           "%s -> 电影详情 MovieName === %s nItem == %d nMovieID == %d selectedflag == %d\n", list,
+           film.szName.c_str(), int(n), film.key.nID, int(film.key.nIsBelongtoSM));
+}
+
 void TapTile(const WindowRecord& view) {
   const std::optional<size_t> n = TappedTile();
   if (!n) return;
   if (home.modules) return TapModule((*home.modules)[*n]);
-  OpenMovieDetail((*home.films)[*n].key, view.dwTopID == kMovieTopicListPage ? kFromTopic : kFromCategory);
+  const bool isTopic = view.dwTopID == kMovieTopicListPage;
+  LogFilm(isTopic ? "专题分类列表" : "普通分类列表", (*home.films)[*n], *n);
+  OpenMovieDetail((*home.films)[*n].key, isTopic ? kFromTopic : kFromCategory);
 }
 
 void TapRecommended(size_t n) {
   CountButton("A100000056");
-  if (n < home.recommended.size()) OpenMovieDetail(home.recommended[n].key, kFromCategory);
+  if (n >= home.recommended.size()) return;
+  LogFilm("专题分类列表", home.recommended[n], n);
+  OpenMovieDetail(home.recommended[n].key, kFromCategory);
 }
 
 // At the end the last column is brought wholly onto the screen.
