@@ -57,8 +57,9 @@ int SlotOf(int theme) { return 453 + int(TilesInUse().tiles.size()) + theme; }
 
 // ---- Pictures and buttons
 
+// The themes are the same in every look: their pictures lie in the default one's folder.
 void MakePicture(const MediaTypeRecord& theme, int slot) {
-  const std::string url = CommandText("http://%s/%s/%s", gKtvsvrip.Get().c_str(), TemplateFolder().c_str(),
+  const std::string url = CommandText("http://%s/%s/%s", gKtvsvrip.Get().c_str(), gpVersionPath.Get().c_str(),
                                       std::string(gbk::Field(theme.szPicture)).c_str());
   DebugLog(kSource, __LINE__, "%s", url.c_str());
   if (!MakePictureSlot(slot, theme.width, theme.height)) return;
@@ -163,7 +164,7 @@ void OpenTheme(const MediaTypeRecord& theme) {
   gbk::Copy(gszThemeNavigationName, name);
   DebugLog(kSource, __LINE__, "type name = %s, ID = %d\n", name.c_str(), int(theme.dwTypeID));
   if (IsDisco(name) && gnDisableDisco) {
-    KRMessageBox("disco已被禁用", kNotice);
+    KRMessageBox("disco已被禁用", kFailure);
     return;
   }
   gnCurrentModuleID = int(theme.dwTypeID);

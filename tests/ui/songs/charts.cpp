@@ -142,13 +142,18 @@ TEST_F(Charts, APathTooLongForItsFieldIsNone) {
 TEST_F(Charts, ABoxThatStartsWithATemplateHasThemes) {
   gnThemeSelectID = 5;
   gIsStartSpecialModule = 1;
+  gpVersionPath.Set("modules");
+  gpSelectedTemplateVersionPath.Set("folder_without_themes");
   InitThemeHotSpot(gClientView[CLIENTVIEW_Theme]);
   gnThemeOffset = 0;
   SwitchView(CLIENTVIEW_Theme);
+  EXPECT_NE(See("themes of a template").At(200, 200), 0xff000000);
   Tap(200, 200);
   EXPECT_EQ(gpCurClientView->dwModuleID, kThemeSongsPage);
   EXPECT_EQ(gIsStartSpecialModule.exchange(0), 2);
   gnThemeSelectID = 0;
+  gpVersionPath.Set("");
+  gpSelectedTemplateVersionPath.Set("");
 }
 
 TEST_F(Charts, AnEmptyChartOffersNothing) {
