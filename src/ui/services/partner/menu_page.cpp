@@ -165,9 +165,10 @@ void ListAnew(WindowRecord& view) {
   RefreshFlatPage(view);
 }
 
-int EnterMenu(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
+int EnterMenu(WindowRecord& view, intptr_t, intptr_t from, intptr_t) {
   const bool isFresh = gzTovelRecipeTypeNo.empty();
-  types = {TovelDrinkTypes(gnIsPresent), isFresh ? 0 : typePageLeft, &gzTovelRecipeTypeNo};
+  types = {TovelDrinkTypes(gnIsPresent), isFresh || from == kFirstTypes ? 0 : typePageLeft,
+           &gzTovelRecipeTypeNo};
   if (!types.Pages().Has(0)) types.page = 0;
   if (isFresh && !types.entries.empty()) gzTovelRecipeTypeNo = types.entries[0].number;
   ListRecipes(view);

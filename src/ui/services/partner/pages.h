@@ -70,6 +70,7 @@ void DrawStaffPhoto(HDC to, const WindowRecord& view, const std::string& photoNu
 
 // ---- Between the pages
 
+constexpr intptr_t kFirstTypes = 1;  // data for the menu's Initialize: not the kinds that were left open
 inline TovelCart& ActiveTovelCart() { return gnIsPresent ? gTovelGiftCart : gTovelOrderCart; }
 void AskTovelQuantity(const TovelRecipeInfo& recipe);  // and goes on to the cart, or to its groups
 void OpenComplaint(const std::string& hostess, const std::string& roomSerial);

@@ -25,7 +25,7 @@ void DrawType(const WindowRecord&, Canvas& canvas, int place, int index) {
 
 void OpenType(WindowRecord&, int index) {
   gzTovelRecipeTypeNo = types[index].number;
-  GoDeeper(kDrinkRecipeView, types[index].name);
+  GoDeeper(kDrinkRecipeView, types[index].name, {.data = kFirstTypes});
 }
 
 void Leave(WindowRecord& view, int) { gnDrinkAccessType ? void(SwitchView(kMainView)) : GoBack(view); }
