@@ -255,7 +255,8 @@ int WritingDesk::Offered() const {
 
 std::string_view WritingDesk::Candidates() const {
   const int of = Offered();
-  return of < 0 ? std::string_view() : gbk::Field(characters_[size_t(of)].candidates);
+  const std::string_view all = of < 0 ? std::string_view() : gbk::Field(characters_[size_t(of)].candidates);
+  return gbk::Count(all) > 1 ? all : std::string_view();  // one is no choice
 }
 
 void WritingDesk::Select(int character) {

@@ -98,6 +98,18 @@ bool IsTabUsable(int kind) {
 bool ListsSingers() { return ModuleOf(gpCurClientView) == MODULE_CLIENTVIEW_ACTORSELVIEW; }
 
 bool IsHidden(const WindowRecord& menu, uint32_t key) {
+  if (KindOf(menu) == KEYBOARD_HANDWRITE) {
+    const size_t number = key & 15;
+    switch (key & ~15u) {
+      case kWrittenCharacter:
+        return number > gbk::Count(menu.czNavigation);
+      case kCandidateKey:
+        return number > gbk::Count(desk.Candidates());
+      case kWritingClear:
+        return menu.czNavigation[0] == 0;
+    }
+    return false;
+  }
   return KeysOf(KindOf(menu)).AreLetters() && ListsSingers() && std::ranges::count(kNotForSingers, key);
 }
 
@@ -105,19 +117,7 @@ HotspotState StateOf(const WindowRecord& menu, uint32_t key) {
   const int kind = KindOf(menu);
   if (const FilterKeys* tab = KeysOfTab(key)) return IsTabUsable(tab->kind) ? kNormal : kDisabled;
   auto when = [](bool usable) { return usable ? kNormal : kDisabled; };
-  if (kind == KEYBOARD_HANDWRITE) {
-    const size_t number = key & 15;
-    switch (key & ~15u) {
-      case kWrittenCharacter:
-        return when(number <= gbk::Count(menu.czNavigation));
-      case kCandidateKey:
-        return when(number <= gbk::Count(desk.Candidates()));
-      case kWritingBackspace:
-      case kWritingClear:
-        return when(menu.czNavigation[0] != 0);
-    }
-    return kNormal;
-  }
+  if (kind == KEYBOARD_HANDWRITE) return when(!IsHidden(menu, key));
   if (menu.dwModuleID == kSpellDrinksPopUp) return when((key & 0xfff00000) != kHandwritingKey);
   if (IsHidden(menu, key) || (key == kNeverUsable && !ListsSingers())) return kDisabled;
   const PageStackRecord& filter = FilterOf(gpCurClientView);

@@ -187,6 +187,8 @@ TEST_F(ListKeyboards, DrinksAreSpelledForTheirOwnPages) {
 TEST_F(ListKeyboards, TwoPadsTakeTurnsAndTheSongsFollowTheText) {
   LoadSkin(TOPMENUVIEW_HANDWRITE, "handwrite", TopMenuInitKeyBoardHotSpotWord);
   OpenTopMenu(TOPMENUVIEW_HANDWRITE);
+  EXPECT_FALSE(CanPress(kWritingClear));
+  EXPECT_TRUE(CanPress(kWritingBackspace));
   WriteMountain(590, 335);
   Drag(900, 410, 1100, 410);  // a stroke on the other pad ends the first character at once
   ASSERT_TRUE(Until([] { return gbk::Count(Text()) == 2; }));
