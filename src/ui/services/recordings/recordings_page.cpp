@@ -90,10 +90,9 @@ bool Records() { return giSongIsRecording == 1 || KRGetRecordCommandType() == kR
 // ---- Buttons
 
 ButtonLook LookOfSwitch(bool on) {
-  if (gnIsAutoRecord) return kHidden;
-  if (KRGetBroadcastStatus()) return {true, kDisabled};
-  if (!gszRecordSvrIP[0]) return on ? ButtonLook{true, kDisabled} : kHidden;
-  return ShownIf(on != Records());
+  const bool isThere = gszRecordSvrIP[0] ? on != Records() : on;
+  if (gnIsAutoRecord || !isThere) return kHidden;
+  return {true, gszRecordSvrIP[0] && !KRGetBroadcastStatus() ? kNormal : kDisabled};
 }
 
 ButtonLook LookOf(uint32_t command, int record, int records) {
