@@ -260,9 +260,8 @@ int BottomPanelKeyPress(WindowRecord& bar, int key) {
 void BottomPanelInitHotspotWord() {
   constexpr int BottomPanelWordPosition[] = {237, 78, 77,  106, 238, 76,  60,  74,
                                              73,  79, 236, 280, 290, 327, 322, 323};
-  constexpr uint32_t gBGFontColor[] = {0xFFFFFFFF, 0xFF1E1E1E};
   constexpr int kTop = 96, kWidth = 40, kHeight = 20, kBytes = 4, kFrames = 3;
-  const TextStyle style = {LanguageFont(1), kHeight, gBGFontColor[gnBGColorIndex != 0]};
+  const TextStyle style = {LanguageFont(1), kHeight, TextColourOnBackground()};
   for (Hotspot& button : gBottomPanel.Hotspots()) {
     const size_t word = size_t(button.dwID & 0xff) - 1;
     if (word >= std::size(BottomPanelWordPosition) || !button.hBitmap) continue;

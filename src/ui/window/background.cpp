@@ -28,6 +28,11 @@ HDC ghScrMemBackgroundTmpDC = nullptr;
 int32_t gnBGMaxWidth = 1280;
 SharedInt gnKaraokThread{0};
 
+uint32_t TextColourOnBackground() {
+  constexpr uint32_t gBGFontColor[] = {0xFFFFFFFF, 0xFF1E1E1E};
+  return gBGFontColor[gnBGColorIndex != 0];
+}
+
 namespace {
 
 constexpr char kSource[] = "ui/background";

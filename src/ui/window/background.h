@@ -20,6 +20,8 @@ extern SharedInt gnBGColorIndex;       // colour scheme, 0 or 1
 extern SharedInt gnNewModuleType;      // not 0: the default backgrounds, even while a template is in use
 extern SharedInt gnLabelViewFlag;      // not 0: a label's page is being opened and keeps what is there
 
+uint32_t TextColourOnBackground();  // of the colour scheme
+
 // The venue's pictures. Message thread and start only.
 struct BackgroundSet {
   std::vector<PicturePtr> modules;  // null: could not be had

@@ -142,10 +142,10 @@ void PaintCard(Contest& list, int record, HDC to, int row) {
                360);
   canvas.Write(90, y + 32, ShortenBehind(gbk::Field(song.szUserName), 10), {2, 16, kGrey}, 230);
   LayAt(to, 90, y + 65, gActivityInfoPic_st[0].hDC);
-  canvas.Write(110, y + 65, std::to_string(song.nFlowerNum), {1, 16, kGrey}, 177);
-  LayAt(to, 170, y + 65, gActivityInfoPic_st[1].hDC);
+  canvas.Write(107, y + 65, std::to_string(song.nFlowerNum), {1, 16, kGrey}, 177);
+  LayAt(to, 157, y + 65, gActivityInfoPic_st[1].hDC);
   canvas.Write(190, y + 65, std::to_string(song.nListenNum), {1, 16, kGrey}, 260);
-  if (IsPlaying(record)) PutPlayingMark(to, 300, y + 2);
+  if (IsPlaying(record)) PutPlayingMark(to, 486, y + 4);
   Photographer().Request();
 }
 
@@ -156,13 +156,13 @@ void PutAround(float shift, float opacity, float depth) {
 
 void PutLight(KRPoint at) {
   constexpr int kLightSlot = 345;
-  PutStretched(kLightSlot, {at.x, at.y, 600, 100});
+  PutStretched(kLightSlot, {at.x, at.y, 640, kRowHeight});
 }
 
 constexpr RowPage kPage = {.band = Columns,
                            .placeOf = PlaceAmongKinds<kFlower, kListen, kStop>,
                            .rowHeight = kRowHeight,
-                           .lightAt = {20, 170},
+                           .lightAt = {0, 160},
                            .putLight = PutLight,
                            .put = PutAround,
                            .drawButton = DrawCommunityButton,

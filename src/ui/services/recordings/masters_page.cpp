@@ -138,7 +138,7 @@ void PaintCards(Masters& list, int column, HDC to) {
       if (photo) PhoneAppendMediaQRCircle(to, 0, y, kPhoto, kPhoto, 0);
     }
     const std::string name(gbk::Cut(gbk::Field(list.records[size_t(master)].szMasterName), 11));
-    Canvas(to).WriteCentred(kWidth / 2, y + kPhoto + 6, name, {.size = 20, .colour = 0xffd2d2d2});
+    Canvas(to).Write(0, y + kPhoto + 10, name, {.size = 20, .colour = TextColourOnBackground()}, kWidth);
   }
   Photographer().Request();
 }

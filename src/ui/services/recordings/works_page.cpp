@@ -102,7 +102,7 @@ ButtonLook LookOf(uint32_t command, int record, int records) {
 int PutCount(HDC to, int x, int bottom, const PicDcInfo& icon, int count) {
   LayAt(to, x, bottom - icon.nHeight, icon.hDC);
   const int left = x + icon.nWidth + 5;
-  Canvas(to).Write(left, bottom - 14, std::to_string(count), {1, 16, 0xff787878}, left + 66);
+  Canvas(to).Write(left, bottom - 13, std::to_string(count), {1, 16, 0xff787878}, left + 66);
   return icon.nWidth;
 }
 
@@ -111,10 +111,10 @@ void PaintWork(const Works& works, int record, HDC to, int row) {
   const KWorkRecord work = works.At(record);
   const int y = row * kRowHeight + kTextY, language = std::clamp(work.nLanguageID, 0, 2);
   const std::string title = Shorten(TitleOfWork(gbk::Field(work.szSongFileName)), 44);
-  Canvas(to).Write(kTextX, y, title, {FontOfLanguage(language, 2), language * 3 + 20, 0xffd2d2d2}, 430);
+  Canvas(to).Write(kTextX, y, title, {FontOfLanguage(language, 2), language * 3 + 20, 0xffd2d2d2}, 350);
   const int icon = PutCount(to, kTextX, y + 50, gActivityInfoPic_st[1], work.nListenNum);
   PutCount(to, kTextX + 78 + icon, y + 50, gActivityInfoPic_st[0], work.nFlowerNum);
-  if (IsPlaying(record)) PutPlayingMark(to, 440, y + 16);
+  if (IsPlaying(record)) PutPlayingMark(to, 505, y + 7);
 }
 
 void PutAround(float shift, float opacity, float depth) {
@@ -126,13 +126,13 @@ void PutAround(float shift, float opacity, float depth) {
 
 void PutLight(KRPoint at) {
   constexpr int kLightSlot = 345;
-  PutStretched(kLightSlot, {at.x, at.y, 600, 82});
+  PutStretched(kLightSlot, {at.x, at.y, 640, 85});
 }
 
 constexpr RowPage kPage = {.band = Columns,
                            .placeOf = PlaceAmongKinds<kPlay, kStop>,
                            .rowHeight = kRowHeight,
-                           .lightAt = {20, 166},
+                           .lightAt = {0, 161},
                            .putLight = PutLight,
                            .put = PutAround,
                            .drawButton = DrawCommunityButton,
