@@ -67,7 +67,10 @@ Picture TabPicture(int tab, int width, int height) {
 
 constexpr uint32_t kFirstTab = 0x10221001, kFirstActivityTab = 0x10231001;
 
-int TabWidth(int tab) { return int(strlen(kTabs[tab])) * 8 + (tab == 3 ? 58 : 56 + WidthOf(kLinePiece)); }
+int TabWidth(int tab) {
+  const bool isFirst = tab == 0, isLast = tab == 3;
+  return int(strlen(kTabs[tab])) * 8 + (isFirst || isLast ? 58 : 56) + (isLast ? 0 : WidthOf(kLinePiece));
+}
 
 Hotspot Tab(uint32_t command, const KRRect& place, Picture picture) {
   Hotspot button;
