@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include "device/clock.h"
 #include "ui/services/partner/pages.h"
@@ -40,6 +41,19 @@ Drag drag;
 
 // ---- Drawing
 
+// While the list moves, its rows lie on the sheet too.
+void LayRows(int top, const Pager& pager) {
+  for (const Hotspot& key : gTopMenu[kHostessComplaintMenu].Hotspots()) {
+    const int row = int(key.dwID & 0xF) - 1;
+    if ((key.dwID & kClassMask) != kRow || row < 0 || row >= pager.Shown() || !key.hBitmap) continue;
+    const KRRect& place = key.rcHotspot;
+    const int height = place.bottom - place.top;
+    const int frame = FrameOf(key, pager.First() + row == complaint.chosen ? kHeld : kNormal);
+    KRBitBlt(complaint.sheet.get(), place.left - kList.left, top + place.top - kList.top,
+             place.right - place.left, height, key.hBitmap.get(), 0, frame * height);
+  }
+}
+
 void WriteSheet() {
   complaint.sheet.reset(CreateCompatibleDCEx(ghDC, kWidth, 3 * kHeight));
   if (!complaint.sheet) return;
@@ -47,6 +61,7 @@ void WriteSheet() {
   Canvas canvas(complaint.sheet.get());
   for (int step = -1; step <= 1; ++step) {
     const Pager pager = {complaint.Pages().count, kRows, complaint.Pages().Around(step)};
+    if (drag.isOn) LayRows((step + 1) * kHeight, pager);
     for (int row = 0; row < pager.Shown(); ++row) {
       WriteBetween(canvas, 0, kWidth, (step + 1) * kHeight + 12 + row * kHeight / kRows,
                    complaint.reasons[pager.First() + row].name, {LanguageFont(1), 20});
@@ -98,7 +113,8 @@ void Press(WindowRecord& menu, uint32_t, int x, int y) {
 
 void Move(WindowRecord& menu, uint32_t, int x, int y) {
   const int range = 3 * gnRecgRange;
-  drag.isOn |= drag.canBegin && (std::abs(x - drag.down.x) >= range || std::abs(y - drag.down.y) >= range);
+  const bool isFar = std::abs(x - drag.down.x) >= range || std::abs(y - drag.down.y) >= range;
+  if (drag.canBegin && isFar && !std::exchange(drag.isOn, true)) WriteSheet();
   const int step = std::clamp(y - drag.down.y, -kHeight, kHeight) - drag.offset;
   if (!drag.isOn || step == 0) return;
   drag.offset += step;
