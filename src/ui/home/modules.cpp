@@ -197,7 +197,10 @@ Result StartGame(const Tapped& tapped) {
   KRMessageBox("正在加载资源，请稍候~", kNotice);
   gServiceSlots.gameClick(1, 1);
   downloadScoreGamePic();
-  Opening how = {.module = MODULE_GAME_LEVEL, .show = UsualShow(tapped), .keepPage = !ofSection};
+  Opening how = {.module = MODULE_GAME_LEVEL,
+                 .show = UsualShow(tapped),
+                 .keepPopUp = true,  // the notice, while the map is fetched
+                 .keepPage = !ofSection};
   if (ofSection) {
     gnBGIndex = tapped.background;
     how.caption = tapped.name;
@@ -205,7 +208,7 @@ Result StartGame(const Tapped& tapped) {
     gnCurModuleID = tapped.moduleId;
   }
   SwitchView(CLIENTVIEW_GAMEINFO, how);
-  CloseTopMenu();  // the notice
+  CloseTopMenu();
   if (ofSection) RefreshPanel(gBottomPanel);
   return kDone;
 }

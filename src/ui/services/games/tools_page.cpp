@@ -104,7 +104,8 @@ int RunCommand(WindowRecord& view, uint32_t command) {
   if (GroupOf(command) != kBack) return 1;
   KRMessageBox("正在加载资源，请稍候~", kNotice);
   PushScoreGameClicks(kToolBackClick, 1);
-  SwitchView(CLIENTVIEW_GAMEINFO, {.module = MODULE_GAME_LEVEL});
+  SwitchView(CLIENTVIEW_GAMEINFO, {.module = MODULE_GAME_LEVEL, .keepPopUp = true});
+  CloseTopMenu();
   return 1;
 }
 

@@ -191,7 +191,8 @@ void LeaveSinger(WindowRecord& view) {
 void LeaveGame() {
   KRMessageBox("正在加载资源，请稍候~", kNotice);
   UpdateLeftTopSurface("大冒险");
-  SwitchView(CLIENTVIEW_GAMEINFO, {.module = MODULE_GAME_LEVEL, .mode = gnCurLable - 1});
+  SwitchView(CLIENTVIEW_GAMEINFO, {.module = MODULE_GAME_LEVEL, .mode = gnCurLable - 1, .keepPopUp = true});
+  CloseTopMenu();
 }
 
 }  // namespace
