@@ -21,7 +21,7 @@ namespace ktv {
 namespace {
 
 constexpr char kLog[] = "ktv/ktv";
-constexpr int kBetweenLooks = 1000, kLooksBetweenCaptions = 20;
+constexpr int kBetweenLooks = 1000, kBetweenCaptions = 20000;
 constexpr int kImpatience = 1000;  // a key pressed while the servers were still being asked
 
 std::atomic<int> gWait{0};  // number of the wait under way, 0 none
@@ -33,13 +33,16 @@ void TellGuests() {
 }
 
 void Watch(Worker& self, int wait) {
-  for (int look = 0; gWait == wait; ++look) {
+  for (int64_t told = -kBetweenCaptions; gWait == wait;) {
     if (GetSongListTotalCount(0) == 0) {  // guests have taken them all out
       gWait.compare_exchange_strong(wait, 0);
       return;
     }
-    if (look % kLooksBetweenCaptions == 1) TellGuests();  // not at once: the song change ends what is shown
-    if (!self.Wait(kBetweenLooks)) return;
+    if (!self.Wait(kBetweenLooks)) return;  // first: the song change ends what is shown
+    if (MonotonicMs() - told >= kBetweenCaptions) {
+      told = MonotonicMs();
+      TellGuests();
+    }
     if (!VideoServerAnswers()) continue;
     LockGuard engine(gKtv.mKtvLock);
     if (gWait != wait) return;

@@ -24,8 +24,8 @@ struct VideoStream {
   SocketPtr mStreamSocket;
   uint8_t mStreamGroup = 0;
   int32_t mStreamMediaID = 0;
-  int32_t mStreamServerID = 0;  // 0: no server of the table
-  std::string server;           // address of the last one of the table
+  int32_t mStreamServerID = 0;  // 0: opened by URL
+  std::string server;           // address of the one that plays; empty: it has failed, and no other went on
   std::string mStreamSerialNo;  // of a song, at most 9 characters
   std::string mStreamVideoFormat, mStreamAudioFormat, mStreamFileName;
   int32_t mStreamSpeed = 1;    // -8 to 8, never 0
@@ -70,7 +70,7 @@ StreamPtr KRVideoStreamOpen(const char* url, int blockSize, int blockCount, int 
 StreamPtr KRVideoStreamOpenWithGroup1(int group, int mediaId, int blockSize, int blockCount, int* noServer,
                                       int offset);
 StreamPtr KRVideoStreamOpen1(const char* url, int blockSize, int blockCount, int offset);
-bool VideoServerAnswers();  // whether any of them takes a connection
+bool VideoServerAnswers();  // whether any of them replies at all
 
 // A sound or another small file of the video servers, which changes nothing of what plays.
 StreamPtr KRVideoStreamOpenFile(const char* url);

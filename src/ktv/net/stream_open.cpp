@@ -21,7 +21,8 @@ namespace {
 constexpr char kLog[] = "ktv/videostream";
 constexpr int kMostRedirects = 5;
 constexpr size_t kMostReply = 64 * 1024, kShortHost = 4;
-constexpr int kGroupSilences = 3, kUrlSilences = 11;  // reads without a byte before a server is given up
+// Reads without a byte before a server is given up.
+constexpr int kGroupSilences = 3, kUrlSilences = 11, kLookSilences = 1;
 
 enum class Result {
   kOpened,
@@ -111,17 +112,19 @@ void LogFailure(Result result, const char* what) {
 // announces itself.
 bool ConnectToGroup(VideoStream& stream, int group, const std::string& request, VspReply& reply,
                     int* noServer, bool failed = false) {
-  int own = stream.mStreamServerID;  // 0: it has none, or this was asked last
-  Addresses asked;                   // once each: their announcements make them usable again meanwhile
-  if (failed && own) asked.push_back(stream.server);
+  const std::string own = stream.server;
+  const int ownId = stream.mStreamServerID;
+  bool ownIsLeft = !own.empty();
+  Addresses asked;  // once each: their announcements make them usable again meanwhile
+  if (failed && ownIsLeft) asked.push_back(own);
   bool opened = false;
   KRDebugFunction(kLog, __LINE__, group ? "Get list media server " : "Get sand media server");
   while (!opened) {
-    std::string address = stream.server;
-    int id = own;
+    std::string address = own;
+    int id = ownId;
     const bool isUsable = group ? GetMinConnectedServer(group, address, id, asked)
                                 : GetMinConnectedMainServer(address, id, asked);
-    if (!isUsable && !std::exchange(own, 0)) {
+    if (!isUsable && !std::exchange(ownIsLeft, false)) {
       if (noServer) *noServer = group != 0;
       break;
     }
@@ -132,7 +135,7 @@ bool ConnectToGroup(VideoStream& stream, int group, const std::string& request, 
     const bool answers = opened || result == Result::kRefused;
     if (!answers || !isUsable) UpdataVideoServer(address.c_str(), id, 0, answers);
     if (opened) {
-      if (failed && own && id != own) UpdataVideoServer("127.0.0.1", own, 0, 0);
+      if (failed && !own.empty() && address != own) UpdataVideoServer("127.0.0.1", ownId, 0, 0);
       stream.mStreamServerID = id;
       stream.server = address;
       break;
@@ -150,6 +153,7 @@ bool TryUrlServer(VideoStream& stream, const std::string& address, int tableId, 
                   const char* what, VspReply& reply, bool& opened) {
   Result result = Ask(stream, address, request, kUrlSilences, reply);
   opened = result == Result::kOpened;
+  if (opened) stream.server = address;
   if (opened || result == Result::kInterrupted) return false;
   LogFailure(result, what);
   if (tableId >= 0 && (result == Result::kNoConnection || result == Result::kSilent)) {
@@ -337,14 +341,23 @@ StreamPtr KRVideoStreamOpenFile(const char* url) {
   return OpenUrl(url, 0, "", reply);
 }
 
-bool VideoServerAnswers() {
+// One that hangs still takes connections, so each is asked for an advertisement, as in a quiet room.
+static bool AnyAnswers(VideoStream& stream) {
   std::string address;
   int id = 0;
   for (Addresses asked; GetMinConnectedOfAll(address, id, asked); asked.push_back(address)) {
-    if (SocketPtr(KRSocketOpen(address.c_str(), 0, kVideoServerPort, kTcp))) return true;
+    VspReply reply;
+    const Result result = Ask(stream, address, GroupRequest(0, "", 0), kLookSilences, reply);
+    if (!Adopt(stream, nullptr)) break;
+    if (result == Result::kOpened || result == Result::kRefused) return true;
     UpdataVideoServer(address.c_str(), id, 0, 0);
   }
   return false;
+}
+
+bool VideoServerAnswers() {
+  VideoStream stream;
+  return AnyAnswers(stream);
 }
 
 // ---- Going on elsewhere
@@ -367,8 +380,8 @@ int KRVideoStreamChangeServer1(VideoStream* stream, int markCurrent) {
 int KRVideoStreamReconnect(VideoStream* stream, int markCurrent) {
   const auto change = stream->mStreamUrl.empty() ? KRVideoStreamChangeServer : KRVideoStreamChangeServer1;
   const int goesOn = change(stream, markCurrent);
-  if (!goesOn) stream->mStreamServerID = 0;
-  stream->serversWereGone = !goesOn && !stream->interrupted && !VideoServerAnswers();
+  if (!goesOn) stream->server.clear();
+  stream->serversWereGone = !goesOn && !AnyAnswers(*stream) && !stream->interrupted;
   return goesOn;
 }
 

@@ -174,6 +174,26 @@ TEST_F(SongRoom, SongsWaitWhileNoVideoServerCanBeReached) {
   gSongEvents.caption = nullptr;
 }
 
+// They announce themselves all the time.
+TEST_F(SongRoom, SongsWaitForServersThatTakeConnectionsAndNeverReply) {
+  const auto silent = [](Connection& client) {
+    client.ReadUntil("\r\n\r\n");
+    UpdataVideoServer("127.0.0.14", 4, 0, 1);
+    UpdataVideoServer("127.0.0.15", 5, 0, 1);
+  };
+  TcpPeer one(silent, 98, "127.0.0.14"), other(silent, 98, "127.0.0.15");
+  for (int id : {1, 2}) Offer(id, LongSong());
+  UseVideoServers({MediaServer("127.0.0.14", 4), MediaServer("127.0.0.15", 5)});
+  for (int id : {1, 2}) Queue(id);
+  KRKtvNext();
+  EXPECT_EQ(GetSongListTotalCount(0), 2);
+  const int before = one.Connections();
+  EXPECT_TRUE(Eventually([&] { return one.Connections() > before; }));  // asked again, and not believed
+  EXPECT_TRUE(WaitsForServers());
+  UseVideoServers({MediaServer("127.0.0.11", 1)});
+  EXPECT_TRUE(Plays(1));
+}
+
 // Two songs of a single server, which goes while it sends the first.
 class SongRoomCutOff : public SongRoom {
  protected:
@@ -232,7 +252,8 @@ TEST_F(SongRoom, ASongThatIsShorterThanItsServerSaysIsPlayedOnce) {
   for (int id : {1, 2}) Queue(id);
   EXPECT_TRUE(Plays(2));
   EXPECT_EQ(GetSongListTotalCount(0), 1);
-  EXPECT_EQ(first_.Requests().size(), 3u);  // the first song's rest was asked for once
+  // The first song, its rest once, whether the server answers at all, and the second song.
+  EXPECT_EQ(first_.Requests().size(), 4u);
 }
 
 TEST_F(SongRoomClock, ADyingServerCostsAtMostAShortGap) {

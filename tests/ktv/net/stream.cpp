@@ -172,7 +172,7 @@ TEST_F(Stream, GoesOnAtTheSameByteWhenItsServerDies) {
     ASSERT_TRUE(stream);
     int changes = 0;
     EXPECT_TRUE(ReadAll(stream.get(), &changes) == *file) << byUrl;
-    EXPECT_EQ(changes, byUrl ? 2 : 1);  // a film's first server is in no table, so it may be asked once more
+    EXPECT_EQ(changes, 1);
   }
 }
 
@@ -208,7 +208,11 @@ TEST_F(Stream, StaysWithItsServerWhenAnotherStreamHasGivenThatUp) {
 }
 
 TEST_F(Stream, AJumpIsNotLostBecauseItsOnlyServerFailsOnce) {
-  for (const char* answer : {"", "VSP/1.0 503 Busy\r\n\r\n"}) {
+  const std::string busy = "VSP/1.0 503 Busy\r\n\r\n";
+  for (const auto& [answer, url] : {std::pair<std::string, const char*>{"", nullptr},
+                                    {busy, nullptr},
+                                    {busy, "vsp://0/film.mpg"},
+                                    {busy, "vsp://127.0.0.14/film.mpg"}}) {
     std::atomic<int> clients{0};
     TcpPeer only(
         [&](Connection& client) {
@@ -217,9 +221,10 @@ TEST_F(Stream, AJumpIsNotLostBecauseItsOnlyServerFailsOnce) {
         },
         98, "127.0.0.14");
     UseVideoServers({MediaServer("127.0.0.14", 4)});
-    StreamPtr stream = KRVideoStreamOpenWithGroup(1, 7, "", 0, 0, nullptr, 0, kPlayNormal);
+    StreamPtr stream = url ? KRVideoStreamOpen(url, 0, 0, 0)
+                           : KRVideoStreamOpenWithGroup(1, 7, "", 0, 0, nullptr, 0, kPlayNormal);
     ASSERT_TRUE(stream);
-    EXPECT_EQ(KRVideoStreamReconnect(stream.get(), 0), 1) << answer;
+    EXPECT_EQ(KRVideoStreamReconnect(stream.get(), 0), 1) << answer << url;
   }
 }
 
