@@ -1,4 +1,4 @@
-// Tells whether the survey has reached the server. One that has not stays behind it, to be sent again.
+// Tells whether the survey has reached the server. The survey ends with it in either case.
 
 #include <cstring>
 
@@ -37,7 +37,7 @@ int RunCommand(WindowRecord& menu, uint32_t command) {
 }
 
 void Closed() {
-  if (wasTaken && ModuleOf(gpCurClientView) == kSurveyPage) LeaveSurvey();
+  if (ModuleOf(gpCurClientView) == kSurveyPage) LeaveSurvey();
 }
 
 }  // namespace

@@ -63,14 +63,15 @@ TEST_F(Surveys, TheLongestOneGoesWholeAndItsWordsAddNoKeyAndNoLine) {
   EXPECT_EQ(gpCurClientView, &gClientView[kMainView]);
 }
 
-TEST_F(Surveys, ARefusedOneCanBeSentAgain) {
+TEST_F(Surveys, ARefusedOneEndsTooAndLeavesNoAnswers) {
   refuses_ = true;
   TapButton(*gpCurClientView, 0x210001);
   const std::string first = Submit();
   EXPECT_NE(first.find("1,0|2,2|"), first.npos);
   CloseTopMenu();
-  ASSERT_EQ(gpCurClientView, &gClientView[kSurveyView]);
-  EXPECT_EQ(Submit(), first);
+  ASSERT_EQ(gpCurClientView, &gClientView[kMainView]);
+  SwitchView(kSurveyView);
+  EXPECT_EQ(Submit(), "");  // without an answer nothing is sent
 }
 
 // What rises over the page does so in its 3-D frames.
