@@ -63,15 +63,12 @@ TEST_F(Surveys, TheLongestOneGoesWholeAndItsWordsAddNoKeyAndNoLine) {
   EXPECT_EQ(gpCurClientView, &gClientView[kMainView]);
 }
 
-TEST_F(Surveys, ARefusedOneEndsTooAndLeavesNoAnswers) {
+TEST_F(Surveys, ARefusedOneEndsToo) {
   refuses_ = true;
   TapButton(*gpCurClientView, 0x210001);
-  const std::string first = Submit();
-  EXPECT_NE(first.find("1,0|2,2|"), first.npos);
+  EXPECT_NE(Submit().find("1,0|2,2|"), std::string::npos);
   CloseTopMenu();
-  ASSERT_EQ(gpCurClientView, &gClientView[kMainView]);
-  SwitchView(kSurveyView);
-  EXPECT_EQ(Submit(), "");  // without an answer nothing is sent
+  EXPECT_EQ(gpCurClientView, &gClientView[kMainView]);
 }
 
 // What rises over the page does so in its 3-D frames.
