@@ -213,7 +213,7 @@ void GoBack(WindowRecord& view) {
   ListAgain(view);
 }
 
-// The left part of a chart's row stands for its stop button.
+// The left part of a chart's row stands for its stop button, while it has one.
 bool IsOnLeftPart(uint32_t command) {
   constexpr int kLeftPart = 383;
   return releasedAt < (kPage.placeOf(command) - 1) / kRows * kPitch + kLeftPart;
@@ -222,7 +222,8 @@ bool IsOnLeftPart(uint32_t command) {
 void RunRowCommand(WindowRecord& view, uint32_t command, int record) {
   const uint32_t kind = KindOf(command);
   if (kind == kListen) return PlayFrom(view, shown.Get()->songs, record);
-  if (kind == kStop || (kind == kChartRow && IsOnLeftPart(command))) return StopWork(view);
+  if (kind == kStop || (kind == kChartRow && IsPlaying(record) && IsOnLeftPart(command)))
+    return StopWork(view);
   if (kind != kEntrant) return;
   view.llUserData = record;
   OpenCommunityLogin(kFlowerCommand);
