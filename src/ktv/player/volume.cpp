@@ -73,7 +73,7 @@ bool StepMusic(int direction) {
   if (gnUserSetNotChangeVol < 0 && info.CurrentVolume == 0) level = 0;
   DebugLog(kLog, __LINE__, "%s nVolume = %d, info.CurrentVolume = %d\n", direction > 0 ? "add" : "Decrease",
            level, info.CurrentVolume.load());
-  if (IsPlaySongImage() && level > 0) {
+  if (IsPlaySongImage()) {
     SongImageAudioSetVoluem(level, 1);
   } else {
     KM_MpegDecoderSetVolume(0, level);

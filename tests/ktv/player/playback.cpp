@@ -10,6 +10,8 @@
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/record_play.h"
+#include "ktv/play_state.h"
+#include "ktv/player/song_image.h"
 #include "ktv/score_state.h"
 #include "platform/board.h"
 #include "widget/input.h"
@@ -60,6 +62,16 @@ TEST_F(Controls, VolumeKeysStepAndScaleByTheSongsLevel) {
     EXPECT_EQ(GetRealVolume(), c.output) << c.volume;
     EXPECT_EQ(!lights.empty(), c.announced) << c.volume;
   }
+}
+
+TEST_F(Controls, AtVolumeZeroASongPackageIsSilentToo) {
+  gnCurrentVideoPlayType = VIDEO_SONGIMAGE;
+  info.CurrentVolume = 1;
+  info.DataBaseVolume = 10;
+  SongImageAudioSetVoluem(1, 1);
+  KR_VideoDecreaseVolume(0);
+  gnCurrentVideoPlayType = VIDEO_NONE;
+  EXPECT_EQ(SongImageAudioGetVoluem(), 0);
 }
 
 TEST_F(Controls, VolumeKeysRestWhileTheyMust) {
