@@ -31,10 +31,6 @@ void CopyColumns(int x, HDC from, const KRRect& columns) {
              columns.left, columns.top);
 }
 
-}  // namespace
-
-void ResetPane() { gPosition = gOffset = gnGuessILikeOrMyLoveSongMoveState = 0; }
-
 void DrawNeighbour(WindowRecord& menu, const SlidingPane& pane, int direction) {
   const int page = menu.lCurData + direction;
   if (page < 0 || page >= PagesOf(menu)) return;
@@ -43,6 +39,7 @@ void DrawNeighbour(WindowRecord& menu, const SlidingPane& pane, int direction) {
   menu.lCurData = page - direction;
 }
 
+// By a page, 1 or -1; false: there is none.
 bool TurnPane(WindowRecord& menu, const SlidingPane& pane, int direction) {
   const int page = menu.lCurData + direction;
   if (page < 0 || page >= PagesOf(menu)) return false;
@@ -52,6 +49,16 @@ bool TurnPane(WindowRecord& menu, const SlidingPane& pane, int direction) {
   DrawNeighbour(menu, pane, direction);
   return true;
 }
+
+void DrawPages(WindowRecord& menu, const SlidingPane& pane) {
+  pane.drawPage(menu, kCurrentPage);
+  DrawNeighbour(menu, pane, 1);
+  DrawNeighbour(menu, pane, -1);
+}
+
+}  // namespace
+
+void ResetPane() { gPosition = gOffset = gnGuessILikeOrMyLoveSongMoveState = 0; }
 
 void ScrollPane(WindowRecord& menu, const SlidingPane& pane, int distance) {
   const int width = WidthOf(pane), end = (PagesOf(menu) - 1) * width;
@@ -70,7 +77,7 @@ void ScrollToPage(WindowRecord& menu, const SlidingPane& pane, int direction) {
   ScrollPane(menu, pane, page * width - position);
 }
 
-void ShowPane(WindowRecord& menu, const SlidingPane& pane) {
+static void ShowPane(WindowRecord& menu, const SlidingPane& pane) {
   const KRRect& place = pane.place;
   const int offset = gOffset, gap = std::abs(offset);
   ClearArea(ghScrMemDC1, place);
@@ -82,7 +89,21 @@ void ShowPane(WindowRecord& menu, const SlidingPane& pane) {
     CopyColumns(place.left + gap, ghScrMemDC2, {place.left, place.top, place.right - gap, place.bottom});
   }
   ShowContent(menu, ghScrMemDC1, place);
-  if (pane.drawCounter) pane.drawCounter(menu);
+  pane.showCounter(menu);
+}
+
+void RestPane(WindowRecord& menu, const SlidingPane& pane) {
+  const int column = WidthOf(pane) / 2, past = gPosition % column;
+  ScrollPane(menu, pane, past > column / 2 ? column - past : -past);
+  menu.Draw();
+  menu.Show();
+}
+
+bool StopPane(WindowRecord& menu, const SlidingPane& pane) {
+  const bool moves = gPosition % (WidthOf(pane) / 2) != 0;
+  EndMotions();
+  if (moves) RestPane(menu, pane);
+  return moves;
 }
 
 void SettlePane(WindowRecord& menu, const SlidingPane& pane, int direction, int distance) {
@@ -100,7 +121,7 @@ void SettlePane(WindowRecord& menu, const SlidingPane& pane, int direction, int 
       ShowPane(menu, pane);
     }
   }
-  if (pane.updateButtons) pane.updateButtons(menu);
+  RestPane(menu, pane);  // a touch may have stopped it
   if (nPauseDrawThread == 1) nPauseDrawThread = 0;
 }
 
@@ -127,7 +148,7 @@ void PanePen::Move(WindowRecord& menu, const SlidingPane& pane, uint32_t tick, i
   if (isOld) return;
   pressTick = 0;
   if (PagesOf(menu) == 1 || step == 0) return;
-  if (!std::exchange(drags, true) && pane.beforeDrag) pane.beforeDrag(menu);
+  if (!std::exchange(drags, true)) DrawPages(menu, pane);
   direction = step > 0 ? kTowardsEnd : kTowardsStart;
   ScrollPane(menu, pane, step);
   if (TryLockGuard drawing(gDrawDCMutex); drawing) ShowPane(menu, pane);

@@ -9,12 +9,12 @@
 
 namespace ktv {
 
+// The pop-up's Draw makes what the guest sees at rest, also half-way between two pages: a message box may lie
+// over it meanwhile. The page contexts hold whole pages only while the pane moves.
 struct SlidingPane {
   KRRect place;                                      // on the screen, one page wide
   void (*drawPage)(WindowRecord& menu, int target);  // page lCurData into one of the page contexts
-  void (*drawCounter)(WindowRecord& menu);           // onto the screen; null: there is none
-  void (*updateButtons)(WindowRecord& menu);         // once it rests
-  void (*beforeDrag)(WindowRecord& menu) = nullptr;
+  void (*showCounter)(WindowRecord& menu);
 };
 
 // Position from the first page, and distance of what is shown from page lCurData, in pixels
@@ -24,10 +24,8 @@ extern SharedInt gnGuessILikeOrMyLoveSongMoveState;  // GlideDirection of the dr
 void ResetPane();
 void ScrollPane(WindowRecord& menu, const SlidingPane& pane, int distance);     // without showing it
 void ScrollToPage(WindowRecord& menu, const SlidingPane& pane, int direction);  // likewise; 1 or -1
-void ShowPane(WindowRecord& menu, const SlidingPane& pane);
-// By a page, 1 or -1; false: there is none.
-bool TurnPane(WindowRecord& menu, const SlidingPane& pane, int direction);
-void DrawNeighbour(WindowRecord& menu, const SlidingPane& pane, int direction);
+void RestPane(WindowRecord& menu, const SlidingPane& pane);  // on the nearest column, and shows the pop-up
+bool StopPane(WindowRecord& menu, const SlidingPane& pane);  // for a press; false: it stood still
 void SettlePane(WindowRecord& menu, const SlidingPane& pane, int direction,
                 int distance);  // on the draw thread
 

@@ -12,6 +12,7 @@
 #include "ui/songs/menus/side_menus.h"
 #include "ui/songs/page_song.h"
 #include "ui/window/canvas.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/service_slots.h"
 #include "widget/texts.h"
@@ -221,6 +222,10 @@ TEST_F(CloudSongs, AreQueuedByATapAndSlideByColumns) {
   EXPECT_EQ(GetMediaProperty(2002), 2);
   See("queued");
   Tap(180 + 480, 125 + 372);  // next page
+  EXPECT_EQ(menu.lCurData, 1);
+  See("second page");
+  KRSecondaryMessageBox("登录成功!", kSuccess);  // somebody's phone
+  CloseSecondaryTopMenu();
   EXPECT_EQ(menu.lCurData, 1);
   See("second page");
 

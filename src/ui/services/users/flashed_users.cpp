@@ -89,7 +89,6 @@ void TheyFlashedYouUpDatePageCountDraw(WindowRecord& menu) {
              kCounter.right);
 }
 
-// At rest its content is what the guest sees, also between two pages: a message box may come over it.
 void DrawAtRest(WindowRecord& menu, int marked = -1, uint32_t colour = kWhite) {
   DrawCells(menu, ghScrMemDC2, FirstShown(), marked, colour);
   TheyFlashedYouUpDatePageCountDraw(menu);
@@ -105,30 +104,12 @@ void Mark(WindowRecord& menu, uint32_t name, uint32_t colour) {
   menu.Show();
 }
 
-void Rest(WindowRecord& menu);
-
-const SlidingPane kPane = {.place = kCells,
-                           .drawPage = TheyFlashedYouUpDataDraw,
-                           .drawCounter =
-                               [](WindowRecord& menu) {
+constexpr SlidingPane kPane = {.place = kCells,
+                               .drawPage = TheyFlashedYouUpDataDraw,
+                               .showCounter = [](WindowRecord& menu) {
                                  TheyFlashedYouUpDatePageCountDraw(menu);
                                  ShowContent(menu, ghScrMemDC2, kCounter);
-                               },
-                           .updateButtons = Rest,
-                           .beforeDrag =
-                               [](WindowRecord& menu) {
-                                 TheyFlashedYouUpDataDraw(menu, kCurrentPage);
-                                 DrawNeighbour(menu, kPane, 1);
-                                 DrawNeighbour(menu, kPane, -1);
                                }};
-
-// On the nearest column: a touch may have stopped the glide.
-void Rest(WindowRecord& menu) {
-  const int past = gnGuessILikeOrMyLoveSongMoveLength % kColumn;
-  ScrollPane(menu, kPane, past > kColumn / 2 ? kColumn - past : -past);
-  DrawAtRest(menu);
-  ShowContent(menu, ghScrMemDC2, menu.rcWindow);
-}
 
 void TopMenuTheyFlashedYouShowWindow(WindowRecord& menu, Hotspot* button, int32_t code) {
   if (!button || (button->dwID & kKindMask) != kName) return ShowFramed(menu, button, code);
@@ -153,7 +134,7 @@ int TopMenuTheyFlashedYouHandleLBtnUp(WindowRecord& menu, uint32_t command) {
     ClosePopUp(menu);
   } else if (kind == kPageBack || kind == kPageOn) {
     ScrollToPage(menu, kPane, kind == kPageOn ? 1 : -1);
-    Rest(menu);
+    RestPane(menu, kPane);
   } else if (kind == kFlashBack && index < users.size()) {
     Flash(users[index]);
   } else if (kind == kName && index < users.size()) {
@@ -166,10 +147,9 @@ int TopMenuTheyFlashedYouHandleLBtnUp(WindowRecord& menu, uint32_t command) {
 // ---- The pen
 
 void TopMenuTheyFlashedYouButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
-  const bool isBetweenColumns = gnGuessILikeOrMyLoveSongMoveLength % kColumn != 0;
-  EndMotions();
+  const bool hasStopped = StopPane(menu, kPane);
   pen.Down(kGrip, tick, x, y);
-  isBetweenColumns ? Rest(menu) : PressButtonAt(menu, x, y);
+  if (!hasStopped) PressButtonAt(menu, x, y);
 }
 
 void TopMenuTheyFlashedYouMouseMove(WindowRecord& menu, uint32_t tick, int x, int y) {
@@ -182,7 +162,7 @@ void TopMenuTheyFlashedYouButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
   for (Hotspot& button : menu.Hotspots()) {
     if (button.wState == kPressed) button.wState = kNormal;
   }
-  if (!ended.GlideToColumn(kPane, DRAWMSG_THEYFLASHEDYOUMOVE)) Rest(menu);
+  if (!ended.GlideToColumn(kPane, DRAWMSG_THEYFLASHEDYOUMOVE)) RestPane(menu, kPane);
 }
 
 int TopMenuTheyFlashedYouInitialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {

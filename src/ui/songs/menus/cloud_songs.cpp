@@ -32,7 +32,8 @@ namespace {
 
 constexpr char kLog[] = "test/TopMenu";
 constexpr int kPerPage = 8, kRows = 4, kColumn = 298, kRowHeight = 46;
-constexpr KRRect kStrip = {133, 153, 729, 343}, kGrip = {133, 129, 729, 343};  // in the pop-up
+constexpr KRRect kStrip = {133, 153, 729, 343}, kGrip = {133, 129, 729, 343},
+                 kCounter = {680, 360, 780, 380};  // in the pop-up
 constexpr uint32_t kQueued = 0xFF9999FF, kHeldDown = 0xFF878787, kWhite = 0xFFFFFFFF;
 
 // A button's kind is its id without the lowest digit, which is its place on the page, and the middle ones.
@@ -101,8 +102,9 @@ void UpdateButtonsFrom(WindowRecord& menu, int first) {
 }
 
 uint32_t ColourOf(const WindowRecord& menu, const CloudSongRecord& song, int index) {
-  if (Chooses(menu)) return index == gPressed || gChosen.contains(index) ? kQueued : kWhite;
-  if (index == gPressed) return gReleased ? kQueued : kHeldDown;
+  const bool isPressed = index == gPressed && !gPen.drags;
+  if (Chooses(menu)) return isPressed || gChosen.contains(index) ? kQueued : kWhite;
+  if (isPressed) return gReleased ? kQueued : kHeldDown;
   const int state = GetMediaProperty(song.dwMediaID);
   return state == 1 || state == 2 ? kQueued : kWhite;
 }
@@ -128,48 +130,31 @@ void DrawPage(WindowRecord& menu, int target) {
   if (HDC to = PageContext(target)) DrawSongs(menu, to, menu.lCurData * kPerPage);
 }
 
-void ShowCounter(WindowRecord& menu) {
+void DrawCounter(const WindowRecord& menu) {
   if (menu.lDBTotal == 0) return;
-  const KRRect place = PlaceOf(menu, {680, 360, 780, 380});
-  ClearArea(ghScrMemDC6, place);
-  Canvas(ghScrMemDC6)
+  const KRRect place = PlaceOf(menu, kCounter);
+  ClearArea(ghScrMemDC2, place);
+  Canvas(ghScrMemDC2)
       .Write(place.left, place.top, std::to_string(menu.lCurData + 1) + "/" + std::to_string(PagesOf(menu)),
              {.colour = 0xFFD2D2D2}, place.right);
-  ShowContent(menu, ghScrMemDC6, place);
 }
 
 SlidingPane Pane(const WindowRecord& menu) {
-  return {PlaceOf(menu, kStrip), DrawPage, ShowCounter,
-          [](WindowRecord& resting) { UpdateButtonsFrom(resting, FirstShown()); }};
+  return {PlaceOf(menu, kStrip), DrawPage, [](WindowRecord& sliding) {
+            DrawCounter(sliding);
+            ShowContent(sliding, ghScrMemDC2, PlaceOf(sliding, kCounter));
+          }};
 }
 
-int Draw(WindowRecord& menu, int target) {
-  if (target == kCurrentPage) {
-    menu.lCurData = 0;
-    ResetPane();
-  }
-  DrawPage(menu, target);
+int Draw(WindowRecord& menu, int) {
+  DrawSongs(menu, ghScrMemDC2, FirstShown());
+  DrawCounter(menu);
   return 1;
 }
 
 void Show(WindowRecord& menu, Hotspot* button, int32_t code) {
-  if (button) {
-    if ((code >> 8 & 0xFF) != 4) ShowButtonFrame(menu, *button, code & 0xFF);
-    return;
-  }
-  ShowPopUp(menu, code);
-  ShowCounter(menu);
-  if (!WantsNeighbours(code)) return;
-  DrawNeighbour(menu, Pane(menu), 1);
-  DrawNeighbour(menu, Pane(menu), -1);
-  UpdateButtonsFrom(menu, FirstShown());
-}
-
-// What stands on the screen, with the colour of the song under the finger.
-void ShowPressed(WindowRecord& menu) {
-  DrawSongs(menu, ghScrMemDC5, FirstShown());
-  ShowContent(menu, ghScrMemDC5, menu.rcWindow);
-  ShowCounter(menu);
+  if (!button) return ShowPopUp(menu, code);
+  if ((code >> 8 & 0xFF) != 4) ShowButtonFrame(menu, *button, code & 0xFF);
 }
 
 // ---- Commands
@@ -180,15 +165,9 @@ void QueueSong(const CloudSongRecord& song) {
   if (!AppendMedia(-1, std::move(entry))) KRDebugFunction(kLog, __LINE__, "handle up append media error\n");
 }
 
-void DrawPagesAgain(WindowRecord& menu) {
-  DrawNeighbour(menu, Pane(menu), 1);
-  DrawNeighbour(menu, Pane(menu), -1);
-  DrawPage(menu, kCurrentPage);
-}
-
 void TurnPage(WindowRecord& menu, int direction) {
   ScrollToPage(menu, Pane(menu), direction);
-  ShowPane(menu, Pane(menu));
+  RestPane(menu, Pane(menu));
 }
 
 int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
@@ -208,13 +187,9 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
     KRDebugFunction(kLog, __LINE__, "TOPINSERTMEDIATYPE  error\n");
   if (kind == kQueueAll)
     for (const CloudSongRecord& song : songs) QueueSong(song);
-  if (isOfSong || kind == kQueueAll) {
-    DrawPagesAgain(menu);
-    ShowPressed(menu);
-  }
+  if (isOfSong || kind == kQueueAll) RefreshPopUp(menu);
   if (kind == kPageBack) TurnPage(menu, -1);
   if (kind == kPageOn) TurnPage(menu, 1);
-  UpdateButtonsFrom(menu, FirstShown());
   RefreshPlaybackBar();
   return 1;
 }
@@ -222,9 +197,9 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
 // ---- The pen
 
 void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
-  EndMotions();
+  const bool hasStopped = StopPane(menu, Pane(menu));
   gPen.Down(PlaceOf(menu, kGrip), tick, x, y);
-  Hotspot* button = ButtonAt(menu, x, y);
+  Hotspot* button = hasStopped ? nullptr : ButtonAt(menu, x, y);
   if (!button) return;
   button->wState = kPressed;
   if (!IsCell(*button)) {
@@ -233,7 +208,7 @@ void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
   }
   gPressed = FirstShown() + int(button->dwID & 0xF);
   gReleased = false;
-  ShowPressed(menu);
+  RefreshPopUp(menu);
 }
 
 void MouseMove(WindowRecord& menu, uint32_t tick, int x, int y) { gPen.Move(menu, Pane(menu), tick, x, y); }
@@ -245,20 +220,18 @@ void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
   auto pressed = std::find_if(buttons->begin(), buttons->end(),
                               [](const Hotspot& button) { return button.wState == kPressed; });
   if (wasDragged) {
-    if (!gPen.GlideToColumn(Pane(menu), DRAWMSG_GUESSILIKEMOVE)) UpdateButtonsFrom(menu, FirstShown());
+    gPressed = -1;
+    if (!gPen.GlideToColumn(Pane(menu), DRAWMSG_GUESSILIKEMOVE)) RestPane(menu, Pane(menu));
     if (pressed != buttons->end()) pressed->wState = kNormal;
   }
   gPen = {};
-  if (wasDragged || pressed == buttons->end()) {
-    gPressed = -1;
-    return;
-  }
+  if (wasDragged || pressed == buttons->end()) return;
   pressed->wState = kNormal;
   const bool isIn = Hits(*pressed, {x - menu.rcWindow.left, y - menu.rcWindow.top});
   if (IsCell(*pressed)) {
     gReleased = isIn;
     if (!isIn) gPressed = -1;
-    ShowPressed(menu);
+    RefreshPopUp(menu);
     gPressed = -1;
   } else {
     menu.Show(&*pressed, 0);
@@ -271,7 +244,9 @@ void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
 int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
   const auto songs = gServiceSlots.songsOfUser(int(menu.dwTopID));
   menu.pData.reset();
-  menu.lDBTotal = 0;
+  menu.lDBTotal = menu.lCurData = 0;
+  ResetPane();
+  gPressed = -1;
   gChosen.clear();
   if (songs.empty()) return 1;
   void* copy = malloc(songs.size_bytes());
