@@ -324,6 +324,7 @@ void ActivitySongViewCreate(WindowRecord& view) {
                                .HandleLBtnUp = ActivitySongViewHandleLBtnUp});
   view.on.LBtnUp = ActivitySongViewLBtnUp;
   gnActivityTagSelected = kDetails;
+  gszSquareSongSearchWord[0] = 0;  // the community's
   MakePictureSlot(kTabsSlot, kTabsPlace.right - kTabsPlace.left, kTabsPlace.bottom - kTabsPlace.top);
   KR3D_UpdateBGSurface();
 }
