@@ -48,7 +48,7 @@ class Round {
   bool PlayIntervalAd();
   bool PlaySong(NextSong& song, bool isGame);
   void PlayWithoutSong();
-  void PlayCustomVideo();
+  bool PlayCustomVideo();
   void PlayServerAd();
   void EnterSongMode();
   void SetLight();
@@ -231,15 +231,18 @@ bool Round::PlaySong(NextSong& song, bool isGame) {
   return true;
 }
 
-// The venue's own videos, six times through.
-void Round::PlayCustomVideo() {
+// The venue's own videos, six times through. One that cannot be played gives way to the next.
+bool Round::PlayCustomVideo() {
   constexpr int kMostTimes = 5;
   const int count = static_cast<int>(gpCustomVideoInfo.size());
-  const int index = std::clamp(gnCustomVideoIndex.load(), 0, count - 1);
-  std::string_view name = gbk::Field(gpCustomVideoInfo[index].fileName);
-  if (!name.empty()) PlayUrl(ServerAddress(kDiskPath, name), PLAYING_OTHER, VIDEO_CUSTOM);
-  gnCustomVideoIndex = (index + 1) % count;
-  if (gnCustomVideoIndex == 0 && ++gnCustomVideoPlayTimes > kMostTimes) gnCustomVideoIsPlay = 0;
+  for (int left = count; left > 0 && gnCustomVideoIsPlay == 1; --left) {
+    const int index = std::clamp(gnCustomVideoIndex.load(), 0, count - 1);
+    std::string_view name = gbk::Field(gpCustomVideoInfo[index].fileName);
+    gnCustomVideoIndex = (index + 1) % count;
+    if (gnCustomVideoIndex == 0 && ++gnCustomVideoPlayTimes > kMostTimes) gnCustomVideoIsPlay = 0;
+    if (!name.empty() && PlayUrl(ServerAddress(kDiskPath, name), PLAYING_OTHER, VIDEO_CUSTOM)) return true;
+  }
+  return false;
 }
 
 void Round::PlayServerAd() {
@@ -255,13 +258,7 @@ void Round::PlayServerAd() {
 
 void Round::PlayWithoutSong() {
   if (mode_ == RoundsFor::kNext) PlayMidSongAd();
-  if (!hKtvVideo) {
-    if (!gpCustomVideoInfo.empty() && gnCustomVideoIsPlay == 1) {
-      PlayCustomVideo();
-    } else {
-      PlayServerAd();
-    }
-  }
+  if (!hKtvVideo && !PlayCustomVideo()) PlayServerAd();
   done_ = 0;
 }
 

@@ -4,6 +4,7 @@
 #include <random>
 #include <thread>
 
+#include "device/gbk.h"
 #include "ktv/cloud/film_service.h"
 #include "ktv/engine/engine_parts.h"
 #include "ktv/engine/record_play.h"
@@ -58,6 +59,19 @@ TEST_F(SongRoom, AnEmptyListOfAdvertisementsIsDoneWithAtOnce) {
   Queue(1);
   EXPECT_TRUE(Plays(1));
   EXPECT_EQ(gnADVideoPlayStates, 3);
+}
+
+TEST_F(SongRoom, AMissingVideoOfTheVenueGivesWayToTheNext) {
+  first_.files["/D:\\own\\there.mpg"] = LongSong();
+  gpCustomVideoInfo.assign(3, {});  // the first one has no file
+  gbk::Copy(gpCustomVideoInfo[1].fileName, "D:\\own\\missing.mpg");
+  gbk::Copy(gpCustomVideoInfo[2].fileName, "D:\\own\\there.mpg");
+  gnCustomVideoIndex = gnCustomVideoPlayTimes = 0;
+  gnCustomVideoIsPlay = 1;
+  KRKtvNext();
+  EXPECT_EQ(gnCurrentVideoPlayType, VIDEO_CUSTOM);
+  EXPECT_TRUE(Soon([] { return VideoTime() != 0; }));
+  gpCustomVideoInfo.clear();
 }
 
 TEST_F(SongRoom, ARecordingDuringAnAdvertisementIsTheNextSongs) {
