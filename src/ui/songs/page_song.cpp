@@ -50,7 +50,7 @@ std::optional<PageSong> SongAmongUserShows(const WindowRecord& view, int64_t ind
   const ShowUserSongRecord* song = RecordAt<ShowUserSongRecord>(view, index);
   if (!song) return {};
   PageSong found;
-  found.mediaType = uint8_t(song->font << 4);
+  found.mediaType = uint8_t(song->font / 3 << 4);  // of each script's three faces
   found.name = gbk::Field(song->szSongName);
   found.singer = gbk::Field(song->szSongerName);
   const std::string path(gbk::Field(song->path));

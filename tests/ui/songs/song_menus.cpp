@@ -74,6 +74,17 @@ TEST_F(SongMenus, PreviewGivesTheSongToItsPage) {
   EXPECT_FALSE(gpCurTopMenu);
 }
 
+TEST_F(SongMenus, AUsersVideoIsNamedInTheFaceThatItsRecordTells) {
+  WindowRecord page;
+  auto* shows = static_cast<ShowUserSongRecord*>(calloc(3, sizeof(ShowUserSongRecord)));
+  page.pData.reset(shows);
+  page.lDBTotal = 3;
+  for (int i = 0; i < 3; ++i) {
+    shows[i].font = uint32_t(3 * i + 2);
+    EXPECT_EQ(SongFont(SongAmongUserShows(page, i)->mediaType, 2), 3 * i + 2);
+  }
+}
+
 TEST_F(SongMenus, LyricsAreTurnedByPagesAsFarAsTheyGo) {
   UseSkin(kPreviewMenu, "preview");
   OpenSongPreview(0);
