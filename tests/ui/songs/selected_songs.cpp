@@ -136,6 +136,14 @@ TEST_F(SelectedSongs, ALongPressCarriesASong) {
   EXPECT_EQ(Queue(), "1 3 6 4 5 2 7 ");
   carry(2, RowY(2) + 10);
   EXPECT_EQ(Queue(), "1 3 6 4 5 2 7 ");
+  // A skin may lay a decoration over all rows.
+  Hotspot& lines = gpCurTopMenu->Hotspots().emplace_front();
+  lines.dwID = 0x201b0000;
+  lines.rcHotspot = {94, 182, 530, 614};
+  gpCurTopMenu->Draw();
+  carry(1, RowY(2));
+  EXPECT_EQ(Queue(), "1 6 3 4 5 2 7 ");
+  carry(2, RowY(1));
 
   // The song ends under the finger: its rows are others now.
   Press(kRowX, RowY(1));

@@ -214,12 +214,20 @@ bool IsDecoration(const Hotspot& button) {
   return GroupOf(button) >= kWaitingDecoration && GroupOf(button) <= kHeaderDecoration;
 }
 
+// Also below a decoration, which may cover the whole list.
+Hotspot* WaitingRowAt(WindowRecord& menu, int x, int y) {
+  const KRPoint point = {x - menu.rcWindow.left, y - menu.rcWindow.top};
+  for (Hotspot& button : menu.Hotspots())
+    if (GroupOf(button) == kWaitingRow && button.wFlags & kLive && Hits(button, point)) return &button;
+  return nullptr;
+}
+
 // A finger that rests on a row lifts it.
 void HoldRow(WindowRecord& menu, uint32_t sinceDown, int x, int y) {
   constexpr uint32_t kLongPress = 500;
   if (sinceDown <= kLongPress || menu.dwTopID != MODULE_TOPMENU_SELECTED) return;
-  Hotspot* button = ButtonAt(menu, x, y);
-  if (!button || GroupOf(*button) != kWaitingRow) return;
+  Hotspot* button = WaitingRowAt(menu, x, y);
+  if (!button) return;
   button->wState = kNormal;
   gLifted.row = int(button->dwID & 0xF);
   gLifted.entry = menu.lCurData * kWaitingRows.perPage + gLifted.row;
