@@ -280,6 +280,14 @@ TEST_F(SongPageTest, AModulesRecommendationTakesTheFirstColumn) {
   gpCurClientView->HandleLBtnUp(0x11302000);
   EXPECT_EQ(FirstSongOnScreen(), 8);
   See("recommendation");
+
+  gpCurClientView->Destroy();  // forgets the module
+  gnModuleID = 4;
+  Open(12);  // four more than there is room for beside it
+  gpCurClientView->HandleLBtnUp(0x11302000);
+  EXPECT_EQ(FirstSongOnScreen(), 0);
+  gpCurClientView->HandleLBtnUp(0x11301000);
+  EXPECT_EQ(FirstSongOnScreen(), -4);
 }
 
 // A page can go while its songs are being painted.

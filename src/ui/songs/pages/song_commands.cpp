@@ -42,7 +42,6 @@ void Reload(WindowRecord& view, intptr_t mode = 0, intptr_t data = 0) {
 }
 
 void TurnPage(WindowRecord& view, int direction) {
-  if (view.lDBTotal <= SongsOnScreen()) return;
   SongBand().TurnPage(direction);
   view.Show(nullptr, 0);
 }
