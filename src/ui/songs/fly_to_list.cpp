@@ -8,6 +8,7 @@
 #include "ktv/play_state.h"
 #include "ui/window/frame.h"
 #include "ui/window/window.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -73,8 +74,9 @@ void Fly(KRPoint to, int slot, int x, int y, int w, int h) {
 void PaoWuYunDong3DAppendSong(int slot, int x, int y, int w, int h, int scrolled) {
   if (gh3DObject[slot] && gh3DObject[kTip]) {
     const KRPoint cell = CellOnScreen(slot, x, y);
+    const int gap = ModuleOf(gpCurClientView) == kSearchResultPage ? 20 : 0;  // above a found song's name
     gfDownLoadingMsg_X = float(cell.x);
-    gfDownLoadingMsg_Y = float(cell.y - gh3DObject[kTip]->rect.h);
+    gfDownLoadingMsg_Y = float(cell.y + gap - gh3DObject[kTip]->rect.h);
     gdwDownLoadingMsgTCount = uint32_t(GetMyTickCount());
     gnDownLoadingOffsetX = scrolled;
   }
