@@ -19,8 +19,8 @@ extern std::vector<LocalServiceConfigEntry>
 
 struct [[gnu::packed]] TemplateRecord {
   uint32_t id;
-  char unused[32];
-  char title[768];    // GBK
+  char name[32];      // GBK, as the next one
+  char title[768];    // which a guest reads before he takes it
   char folder[256];   // on the web server
   char preview[164];  // its picture, in the folder
   char note[28];

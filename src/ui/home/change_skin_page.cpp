@@ -101,12 +101,12 @@ void LayPicture(HDC to, int n, int x, int y, int width = 0) {
   LayOver(to, x, y, width ? width : own, height, picture.get(), own, height);
 }
 
-void WriteTitle(HDC card, std::string_view title) {
+void WriteName(HDC card, std::string_view name) {
   constexpr int kCaps[] = {111, 113}, kMiddle = 112;
   constexpr TextStyle kStyle = {.font = 0, .size = 15};
   MemoryDC text(CreateCompatibleDCEx(ghDC, kWidth, kHeight));
   Canvas canvas(text.get());
-  const int width = canvas.Write(20, 19, title, kStyle, kWidth - 10) - 20;
+  const int width = canvas.Write(20, 19, name, kStyle, kWidth - 10) - 20;
   if (width > 0 && gpPngPic[kCaps[0]] && gpPngPic[kMiddle] && gpPngPic[kCaps[1]]) {
     const int cap = gpPngPic[kCaps[0]]->mWidth;
     LayPicture(card, kCaps[0], 0, 0);
@@ -138,7 +138,7 @@ MemoryDC PaintCard(const TemplateRecord& record) {
   if (int(record.id) == gnThemeSelectID) {
     LayPicture(card.get(), kMark, 24, 15);
   } else {
-    WriteTitle(card.get(), gbk::Field(record.title));
+    WriteName(card.get(), gbk::Field(record.name));
   }
   return card;
 }
