@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <iterator>
 #include <optional>
 #include <string>
 
@@ -68,17 +69,19 @@ void StartSceneSound(int type) {
   Tell(gSongEvents.startPlayback, "");
 }
 
-void StartCheer(int type) {
-  constexpr void (*kCheers[])() = {PovShowWelcome, PovShowLaugh, PovShowLove};
-  if (type < 0 || !gRecordDevInited || KRGetRecordCommandType() != kRecordNothing) return;
-  KRSetRecordCommandType(kRecordEffectSound);
-  kCheers[type]();
-}
-
 }  // namespace
 
+// Sound songs and voice messages have the same player: with a second sound in it they become noise.
+void StartCheer(void (*show)()) {
+  if (!gRecordDevInited || KRGetRecordCommandType() != kRecordNothing || KRGetCurrentAudioPlayType() != 0)
+    return;
+  KRSetRecordCommandType(kRecordEffectSound);
+  show();
+}
+
 void PlaySceneSound(intptr_t text, intptr_t) {
-  constexpr int kRest = 2, kCheers = 3;  // seconds between two
+  constexpr int kRest = 2;  // seconds between two
+  constexpr void (*kCheers[])() = {PovShowWelcome, PovShowLaugh, PovShowLove};
   static std::optional<int64_t> last;
   const int64_t now = GetMyTickCount();
   int type = 0;
@@ -86,7 +89,10 @@ void PlaySceneSound(intptr_t text, intptr_t) {
   last = now;
   if (gBoxType != kMainBox || EndsOpeningVideos() || !ReadField(CommandFields(text), "HunYinType:", type))
     return;
-  type < kCheers ? StartCheer(type) : StartSceneSound(type);
+  if (type >= int(std::size(kCheers)))
+    StartSceneSound(type);
+  else if (type >= 0)
+    StartCheer(kCheers[type]);
   RestartPlaybackBar();
 }
 

@@ -11,4 +11,6 @@ void EndSceneSound(intptr_t byItself, intptr_t);      // kMsgSceneSoundEnded: th
 void ChangeLightOrSound(intptr_t text, intptr_t);     // 23
 void SwitchTransliteration(intptr_t text, intptr_t);  // 56
 
+void StartCheer(void (*show)());  // if nothing else sounds that it would cut off
+
 }  // namespace ktv

@@ -7,6 +7,7 @@
 #include <iterator>
 #include <span>
 
+#include "app/effect_commands.h"
 #include "device/clock.h"
 #include "device/command_line.h"
 #include "device/log.h"
@@ -19,7 +20,6 @@
 #include "ktv/net/query.h"
 #include "ktv/player/effect_sounds.h"
 #include "ktv/player/playback.h"
-#include "ktv/score_state.h"
 #include "osd/info_bar.h"
 #include "osd/status.h"
 #include "ui/window/pop_ups/message_box.h"
@@ -88,12 +88,6 @@ void ChangeVolume(bool louder, bool ofSong) {
   RestartPlaybackBar();
 }
 
-void Cheer(void (*show)()) {
-  if (!gRecordDevInited || KRGetRecordCommandType() != kRecordNothing) return;
-  KRSetRecordCommandType(kRecordEffectSound);
-  show();
-}
-
 void ReportBatteries(intptr_t levels) {
   const int count =
       QueryStatus(Ask::kBusiness,
@@ -149,11 +143,11 @@ void RunKey(int code, bool songOnly) {
       if (gBoxType == kMainBox) KR_DeCreaseMicVolume(0);
       return;
     case kWelcome:
-      return Cheer(PovShowWelcome);
+      return StartCheer(PovShowWelcome);
     case kLove:
-      return Cheer(PovShowLove);
+      return StartCheer(PovShowLove);
     case kLaugh:
-      return Cheer(PovShowLaugh);
+      return StartCheer(PovShowLaugh);
     case kWaiter:
       return void(CallWaiterByKey());
     case kNextKey:
