@@ -10,6 +10,8 @@
 #include "ui/window/draw_proc.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/refresh.h"
+#include "ui/window/screen_state.h"
+#include "ui/window/small_window.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
@@ -292,6 +294,21 @@ TEST_F(SelectedSongs, ShowsTheVideo) {
   SleepMs(200);
   See("film");
   gnCurrentVideoPlayType = VIDEO_SONG;
+}
+
+TEST_F(SelectedSongs, AFingerThatSlidesFromATabIntoTheVideoCostsNoTap) {
+  Fill(2);
+  WindowRecord& menu = Open();
+  menu.HandleLBtnUp(kThirdTab);
+  const KRRect tab = PlaceOf(menu, menu.Find(kFirstTab)->rcHotspot);
+  Press(tab.left + 5, tab.top + 5);
+  Release(800, 300);
+  EXPECT_EQ(gnDouble, 3) << "the video fills the screen";
+  SwitchVideo();
+  menu.Draw();
+  const KRRect next = PlaceOf(menu, menu.Find(kSecondTab)->rcHotspot);
+  Tap(next.left + 5, next.top + 5);
+  EXPECT_EQ(menu.dwTopID, uint32_t(kSungSongsPopUp));
 }
 
 TEST_F(SelectedSongs, ARowPulledOutLeavesItsPlaceEmpty) {

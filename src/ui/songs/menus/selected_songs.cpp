@@ -293,7 +293,9 @@ void MouseMove(WindowRecord& menu, uint32_t tick, int x, int y) {
   }
 }
 
-void ReleaseInVideo() {
+void ReleaseInVideo(WindowRecord& menu) {
+  for (Hotspot& button : menu.Hotspots())  // a finger that began on a tab means the video now
+    if (button.wState == kPressed) button.wState = IsOwnTab(menu, button) ? kHeld : kNormal;
   if (gnButtonState != kPenDragsPage || !PlaysFilm()) {
     ListPenReset();
     SetSmallWindowToFullScreen(1);
@@ -357,7 +359,7 @@ void DropRow(WindowRecord& menu, int y) {
 
 void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
   DebugLog(kLog, __LINE__, "SelectedTopmenuLButtonUp (%d,%d)\n", x, y);
-  if (InVideo(menu, x, y)) return ReleaseInVideo();
+  if (InVideo(menu, x, y)) return ReleaseInVideo(menu);
   if (ReleaseButton(menu, x, y)) return;
   if (gnButtonState == kPenDragsRow) return DropRow(menu, y);
   ListPenRelease(menu, PenRules(menu), x, y);
