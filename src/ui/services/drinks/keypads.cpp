@@ -112,10 +112,16 @@ struct QuantityPad : QuantityQuestion {
     const size_t index = Pages().First() + size_t(key - kFirstTaste);
     return IsTasteKey(key) && index < tastes.size() ? &tastes[index] : nullptr;
   }
+  // The one under the finger, else the choice that stands.
+  const std::string& Lit(WindowRecord& menu) const {
+    for (const Hotspot& key : menu.Hotspots())
+      if (const std::string* held = key.wState == kPressed ? TasteOf(key.dwID) : nullptr) return *held;
+    return chosen.empty() ? taste : chosen;
+  }
 };
 QuantityPad quantityPad;
 
-void DrawTastes(const WindowRecord& menu, Canvas& canvas) {
+void DrawTastes(WindowRecord& menu, Canvas& canvas) {
   constexpr int kPitch = 90;
   const QuantityPad& pad = quantityPad;
   const KRPoint row = In(menu, 152, 399);
@@ -124,9 +130,8 @@ void DrawTastes(const WindowRecord& menu, Canvas& canvas) {
                         {.size = 20, .colour = 0xFF76A0CE});
   for (int cell = 0; cell < pad.Pages().Shown(); ++cell) {
     const std::string& taste = pad.tastes[pad.Pages().First() + cell];
-    const bool isChosen = taste == (pad.chosen.empty() ? pad.taste : pad.chosen);
     canvas.WriteCentred(row.x + cell * kPitch + kPitch / 2, row.y + 22, gbk::Cut(taste, 8),
-                        TasteStyle(isChosen));
+                        TasteStyle(taste == pad.Lit(menu)));
   }
 }
 
@@ -142,6 +147,11 @@ int DrawQuantity(WindowRecord& menu, int) {
   if (!pad.field.text.empty())
     DrawClearMark(to, In(menu, kKeypadShadows.left + 412, kKeypadShadows.top + 95), 1);
   return 1;
+}
+
+// The names lie over their keys.
+void ShowQuantity(WindowRecord& menu, Hotspot* key, int32_t code) {
+  key&& quantityPad.TasteOf(key->dwID) ? RefreshPopUp(menu) : ShowFramed(menu, key, code);
 }
 
 int RunQuantityKey(WindowRecord& menu, uint32_t command) {
@@ -189,7 +199,8 @@ void NewDrinkNumTopMenuCreate(WindowRecord& menu) {
              {.place = {307, 19, 979, 652}, .shadows = kKeypadShadows, .pageAgain = PageAgain::kAsItNeeds},
              {.Destroy = [](WindowRecord&) { quantityPad = {}; },
               .HandleLBtnUp = RunQuantityKey,
-              .Draw = DrawQuantity});
+              .Draw = DrawQuantity,
+              .Show = ShowQuantity});
 }
 
 }  // namespace ktv

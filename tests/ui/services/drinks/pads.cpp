@@ -1,4 +1,6 @@
-// The staff login and the password of a member's card, key by key.
+// The staff login, the password of a member's card and the quantity of a drink, key by key.
+#include <algorithm>
+
 #include "ui/screen.h"
 #include "ui/services/drinks/keypads.h"
 #include "ui/services/drinks/visit.h"
@@ -16,9 +18,11 @@ class Pads : public Panel {
     QueryServerInfo business = QueryServer("10.10.1.1");
     SetQueryKavimorBusinessesServer(&business, 1);
     ForgetDrinksVisit();
-    static const SkinFile login = MadeSkin("StaffLogin"), digits = MadeSkin("newdrinkdigit");
+    static const SkinFile login = MadeSkin("StaffLogin"), digits = MadeSkin("newdrinkdigit"),
+                          quantity = MadeSkin("NewDrinkNum");
     ParsePngHotspotFromHst(login.bytes.get(), login.size, gTopMenu[kStaffLoginMenu], 1);
     ParsePngHotspotFromHst(digits.bytes.get(), digits.size, gTopMenu[kDrinkDigitMenu], 1);
+    ParsePngHotspotFromHst(quantity.bytes.get(), quantity.size, gTopMenu[kDrinkNumberMenu], 1);
     gClientView[kTaxiView].on.Create = [](WindowRecord& view) { view.on.Destroy = ViewDestroyNormal; };
     SwitchView(kTaxiView);
   }
@@ -99,6 +103,18 @@ TEST_F(Pads, AMembersPasswordIsAskedOverThePayment) {
   ReadMemberCard("7", pay);
   EXPECT_STREQ(OnTop().czNavigation, "会员卡信息请求失败");
   EXPECT_EQ(followed, 1);
+}
+
+TEST_F(Pads, AHeldTasteKeepsItsName) {
+  AskQuantity({.tastes = {"冰镇", "常温"}});
+  Press(307 + 197, 19 + 429);
+  const Seen held = See("held-taste");
+  const auto white = std::ranges::count_if(held.pixels, [&](const uint32_t& pixel) {
+    const int at = int(&pixel - held.pixels.data()), x = at % Seen::kWidth, y = at / Seen::kWidth;
+    return x > 460 && x < 545 && y > 425 && y < 470 && (pixel & 0xFFFFFF) == 0xFFFFFF;
+  });
+  EXPECT_GT(white, 20);
+  Release(10, 300);
 }
 
 }  // namespace
