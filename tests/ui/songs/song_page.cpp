@@ -11,6 +11,7 @@
 #include "ui/songs/pages/song_module.h"
 #include "ui/window/motion/glide.h"
 #include "ui/window/page_context.h"
+#include "widget/texts.h"
 #include "widget/window_ids.h"
 
 namespace ktv::tests {
@@ -155,7 +156,9 @@ TEST_F(SongPageTest, BackLeavesAListThatWasFoundByHand) {
 
 TEST_F(SongPageTest, TheLibraryKeepsItsOwnersNumberInItsLine) {
   PageStack.bKeep = PageStack.nLanguageID = 2;
-  EXPECT_STREQ(SwitchView(kMyLibSongView, {.text = "收藏>>138"})->czNavigation, "收藏>>138");
+  gbk::Copy(szMyLibNO, "138");
+  EXPECT_EQ(SwitchView(kMyLibSongView)->czNavigation, std::string(UserText(55)) + ">>138");
+  szMyLibNO[0] = 0;
 }
 
 TEST_F(SongPageTest, ASongThatIsDeletedLosesItsMark) {

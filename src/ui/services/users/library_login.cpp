@@ -41,7 +41,6 @@ bool IsAccepted(const Status& login) { return login.answered && login.value == 0
 void ShowLibrary() {
   PageStack.lSaveCurData = 0;  // where the guest was among the singers
   SwitchView(kMyLibSongView, {.data = intptr_t(szMyLibNO),
-                              .text = std::string(UserText(kLibraryText)) + ">>" + szMyLibNO,
                               .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole),
                               .caption = UserText(kLibraryText)});
 }

@@ -207,10 +207,13 @@ int Initialize(WindowRecord& view, intptr_t mode, intptr_t data, intptr_t) {
     if (std::exchange(mayDropKeyboard, false) && view.lDBTotal < kSongsOnPage)
       SetKeyBoardShowType(KEYBOARD_NONE);
   }
-  if (view.dwModuleID == kLibrarySongsPage)
-    gNavigationView.Initialize(intptr_t(view.czNavigation), 1);  // its opener's text
-  else if (!(data == kKeepList && view.dwModuleID == kNewSongsPage))
+  if (view.dwModuleID == kLibrarySongsPage) {
+    constexpr int kLibraryText = 55;
+    view.SetText(std::string(UserText(kLibraryText)) + ">>" + szMyLibNO);
+    gNavigationView.Initialize(intptr_t(view.czNavigation), 1);
+  } else if (!(data == kKeepList && view.dwModuleID == kNewSongsPage)) {
     Navigate(view, filter, handedOver);
+  }
 
   gnViewSongFirstPageCurDate = gnViewSongFirstPageModuleState ? -kSongRows : 0;
   StartSongBand(view, MaxOffset(view.lDBTotal));
