@@ -127,14 +127,18 @@ int KRKtv1Pause() {
 }
 
 int KRKtvJump(int position) {
-  LockGuard engine(gKtv.mKtvLock);
-  VideoPtr video = hKtvVideo.Get();
-  if (nPlayingVideoType == PLAYING_NONE || !video) return 0;
-  if (!gKtv.mKtvPlaying) {
-    KRKtvVideoPlay();
-    gKtv.mKtvPlaying = 1;
+  bool wasPaused;
+  int result;
+  {
+    LockGuard engine(gKtv.mKtvLock);
+    VideoPtr video = hKtvVideo.Get();
+    if (nPlayingVideoType == PLAYING_NONE || !video) return 0;
+    wasPaused = !gKtv.mKtvPlaying;
+    if (wasPaused) TogglePause(video, nullptr);
+    result = KRKtvVideoJumpCommand(video, position);
   }
-  return KRKtvVideoJumpCommand(video, position);
+  if (wasPaused) STBSendInfo(kPauseNotice, 0);
+  return result;
 }
 
 int KRKtv1Jump(int position) {

@@ -257,7 +257,10 @@ void PressClimax() {
     return;
   }
   const Climax result = JumpToClimax();
-  if (result != Climax::kJumped) KRMessageBox("正在播放的歌曲 \t暂不支持跳转高潮演唱 !!", kFailure);
+  if (result == Climax::kJumped)
+    RestartPlaybackBar();  // a paused song goes on
+  else
+    KRMessageBox("正在播放的歌曲 \t暂不支持跳转高潮演唱 !!", kFailure);
   if (result != Climax::kOutOfRange) SaveOperateButtonData(1, 1, 1, 0, "A100000019");
 }
 

@@ -303,6 +303,7 @@ void ReleaseInVideo(WindowRecord& menu) {
   }
   if (gnCurrentVideoPlayType == SONGPLAY_MOVIE) {
     KRKtvJump(FilmPosition(gnMovieProgressBarOffset, gnMovieLength));
+    RestartPlaybackBar();  // a paused film goes on
   } else {
     gnSMMovieJumpTime = SecondOfFilm();
     if (StbSMMovieJumpByTime(gnSMMovieJumpTime)) {
