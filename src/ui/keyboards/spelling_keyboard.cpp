@@ -14,6 +14,7 @@
 #include "ui/keyboards/greeting_box.h"
 #include "ui/keyboards/pinyin_input.h"
 #include "ui/keyboards/spelling_keys.h"
+#include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/page_context.h"
@@ -165,8 +166,7 @@ bool IsBarred(uint32_t key) {
 void UpdateKeys(WindowRecord& menu) {
   for (Hotspot& key : menu.Hotspots()) {
     const Look look = LookOf(menu, key.dwID);
-    key.wFlags = uint16_t(look.live ? key.wFlags | kLive : key.wFlags & ~kLive);
-    key.wState = IsBarred(key.dwID) ? kDisabled : look.state;
+    SetLiveIf(key, look.live, IsBarred(key.dwID) ? kDisabled : look.state);
   }
 }
 
@@ -206,6 +206,14 @@ int Draw(WindowRecord& menu, int) {
     canvas.Write(menu.rcWindow.right - 50, line.top + 2, isEnglish ? "英" : "中", Style(18));
   IsWriting(menu) ? DrawCandidates(menu, canvas) : DrawWords(menu, canvas);
   return 1;
+}
+
+// The words lie over their keys.
+void Show(WindowRecord& menu, Hotspot* key, int32_t code) {
+  const uint32_t kind = key ? key->dwID & ~15u : 0;
+  if (kind != kWord && kind != kCandidate) return ShowFramed(menu, key, code);
+  menu.Draw();
+  ShowContent(menu, ContentOf(menu), PlaceOf(menu, key->rcHotspot));
 }
 
 // ---- Keys
@@ -403,7 +411,8 @@ void Create(WindowRecord& menu, KRPoint corner) {
               .LBtnDown = LButtonDown,
               .MouseMove = MouseMove,
               .HandleLBtnUp = HandleLBtnUp,
-              .Draw = Draw});
+              .Draw = Draw,
+              .Show = Show});
 }
 
 }  // namespace

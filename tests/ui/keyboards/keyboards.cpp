@@ -18,6 +18,7 @@
 #include "ui/songs/search/search_menu.h"
 #include "ui/songs/search/search_words.h"
 #include "ui/window/page_context.h"
+#include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/service_slots.h"
 #include "widget/window_ids.h"
 
@@ -335,6 +336,15 @@ TEST_F(SpellingTest, OnlyTheCommunitysOpensAsItWasLeft) {
   EXPECT_EQ(closed, 2);
 }
 
+bool HasInk(const Seen& picture, const KRRect& place) {
+  for (int y = place.top; y < place.bottom; ++y) {
+    for (int x = place.left; x < place.right; ++x) {
+      if ((picture.At(x, y) & 0xC0C0C0) == 0) return true;
+    }
+  }
+  return false;
+}
+
 TEST_F(SpellingTest, PinyinBecomesWords) {
   LoadDictionary();
   OpenSpellingKeyboard(kTaxiSpellMenu, {.most = 6, .changed = Changed});
@@ -342,7 +352,10 @@ TEST_F(SpellingTest, PinyinBecomesWords) {
   Key(Letter('i'));
   See("spelling_pinyin");
   ASSERT_TRUE(CanPress(0x19202001));
-  Key(0x19202001);
+  const KRRect word = PlaceOf(*gpCurTopMenu, gpCurTopMenu->Find(0x19202001)->rcHotspot);
+  Press(word.left + 5, word.top + 5);
+  EXPECT_TRUE(HasInk(See("spelling_held_word"), word));
+  Release(word.left + 5, word.top + 5);
   const std::string first = field;
   EXPECT_EQ(first.size(), 2u);
   EXPECT_EQ(gbk::Count(first), 1u);
