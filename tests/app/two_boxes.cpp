@@ -66,6 +66,7 @@ SongEntry Song(uint32_t id, const char* name) {
 class RunningBox {
  public:
   RunningBox() {
+    StopJobs();  // songs of earlier tests may still wait for a server, and there is one now
     KM_InitMsgQueue(&km_mg_msgs, 160);
     KM_InitMsgQueue(&km_mg_msgs_draw, 160);
     KR_VideoInit();
