@@ -56,12 +56,14 @@ std::string_view TextOf(intptr_t text) {
   return text ? std::string_view(reinterpret_cast<const char*>(text)) : std::string_view();
 }
 
-// The value between a key and the next one, cut to `size` bytes; up to the end when `next` is not there.
+// The value between a key and the next one, cut to `size` bytes; up to the end when `next` is not there. A key
+// that is given without its colon may stand without it in the text.
 std::string Field(std::string_view text, std::string_view key, std::string_view next, size_t size) {
   size_t begin = text.find(key);
   if (begin == std::string_view::npos) return "";
   text.remove_prefix(begin + key.size());
   if (!next.empty()) text = text.substr(0, text.find(next));
+  if (!key.ends_with(':') && text.starts_with(':')) text.remove_prefix(1);
   return std::string(gbk::Cut(text, size - 1));
 }
 
@@ -110,8 +112,8 @@ void ShowPhoneFiles(intptr_t text, intptr_t) {
   const std::string_view fields = TextOf(text);
   MobilePicMsg files;
   files.files = Field(fields, "FileList:", ":ID", kMostList);
-  files.id = Field(fields, ":ID:", ":FileSize", 40);
-  files.sizes = Numbers(Field(fields, ":FileSize:", "", kMostList));
+  files.id = Field(fields, ":ID", ":FileSize", 40);
+  files.sizes = Numbers(Field(fields, ":FileSize", "", kMostList));
   files.nFileCount = CountFiles(files.files);
   const int type = atoi(Field(fields, "Type:", ":", 12).c_str());
   if (files.files.empty()) return;
@@ -126,7 +128,7 @@ void QueuePhoneMV(intptr_t text, intptr_t) {
   message.pictures.files = Field(fields, "PicUrlList:", ":SongID:", kMostList);
   message.pictures.nFileCount = CountFiles(message.pictures.files);
   message.serial = Field(fields, ":SongID:", ":LyricUrl", 12);
-  message.lyricUrl = Field(fields, ":LyricUrl:", ":SongName:", 256);
+  message.lyricUrl = Field(fields, ":LyricUrl", ":SongName:", 256);
   message.songName = Field(fields, ":SongName:", ":ActorList:", 64);
   message.singers = Field(fields, ":ActorList:", "", 64);
   int id = -1, group = 0;

@@ -68,6 +68,15 @@ TEST_F(PhoneOrders, AMedleyKeepsItsPartsAndItsTitle) {
   EXPECT_EQ(medley.parts->size(), 2u);
 }
 
+// A video starts when enough of its file has come: without its size it would break off.
+TEST_F(PhoneOrders, AVideosSizeIsReadWithAndWithoutAColon) {
+  for (const char* end : {":ID7:FileSize700000|", ":ID:7:FileSize:700000|"}) {
+    Receive(84, std::string("84:Type:0:FileList:none|") + end);
+    EXPECT_EQ(gMobileMovieMsg.id, "7") << end;
+    EXPECT_EQ(gMobileMovieMsg.sizes, std::vector<int32_t>{700000}) << end;
+  }
+}
+
 TEST_F(PhoneOrders, DamagedOrdersLeaveTheQueueAlone) {
   const std::string broken[] = {"", "1001:", "1001: {", "1001: Param:{\"PlayMd\":9}", "1001: Param:[]"};
   for (const std::string& text : broken) {
