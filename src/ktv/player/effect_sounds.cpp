@@ -23,6 +23,7 @@ namespace {
 
 constexpr char kLog[] = "ktv/effectsound";
 constexpr size_t kWavHead = 44;
+constexpr int kEffectSound = 5;  // audio play type
 constexpr int kTail = 3000;  // the player still has so much, whoever waits
 
 enum GradeStates { kWelcome = 4, kLaugh = 5, kLove = 6, kSensor = 7, kIdle = 10 };
@@ -52,16 +53,22 @@ std::vector<uint8_t> SoundOf(int sound) {
   return sound == kSensorSound ? pSensorEffectData : std::vector<uint8_t>();
 }
 
-void PlayShowWav(int sound, Worker& self) {
+void Play(int sound, Worker& self) {
   const int volume = info.CurrentVolume;
+  KRSetCurrentAudioPlayType(kEffectSound);  // a voice message does not cut in
   KM_MpegDecoderPlayAudioSetParams(22050, 16, 1, 0);
   KM_MpegDecoderPlayAudioSetVolume(volume > 2 ? volume / 3 : volume);
   KM_MpegDecoderPlayAudioStart();
   FeedPcmPlayer(SoundOf(sound), [&self] { return !self.Stopping(); });
   if (sound != kSensorSound) SleepMs(kTail);
   KM_MpegDecoderPlayAudioStop();
-  KRDebugFunction(kLog, __LINE__, "show qifen end");
   KRSetCurrentAudioPlayType(0);
+}
+
+void PlayShowWav(int sound, Worker& self) {
+  // Since the guest cheered, a voice message or a sound song may have taken the player.
+  if (KRGetCurrentAudioPlayType() == 0) Play(sound, self);
+  KRDebugFunction(kLog, __LINE__, "show qifen end");
   KRSetRecordCommandType(kRecordNothing);
   GradeInfo.state = kIdle;
 }

@@ -448,10 +448,10 @@ TEST_F(SongRoom, ACheerIsHeardOverTheSongAndStopsWithIt) {
   EXPECT_EQ(GradeInfo.state, 6);
   PovShowLaugh();  // one after the other
   EXPECT_EQ(GradeInfo.state, 6);
-  KRSetCurrentAudioPlayType(5);
   KRSetRecordCommandType(kRecordEffectSound);
   PovPlayShowWav(kLoveSound);
   EXPECT_TRUE(Soon([&] { return ear_.Hears(700, 0) > 1500; }));
+  EXPECT_EQ(KRGetCurrentAudioPlayType(), 5);  // no voice message begins meanwhile
   EXPECT_NE(venue.Heard().find(" VoiceName:love"), std::string::npos);
   const double begin = PlatSeconds();
   StopEffectSound();
@@ -460,6 +460,15 @@ TEST_F(SongRoom, ACheerIsHeardOverTheSongAndStopsWithIt) {
   EXPECT_EQ(GradeInfo.state, 10);
   EXPECT_EQ(KRGetCurrentAudioPlayType(), 0);
   EXPECT_EQ(KRGetRecordCommandType(), kRecordNothing);
+
+  // An MP3 song has begun before the sound could: it keeps the player.
+  constexpr int kSoundSong = 4;
+  KRSetCurrentAudioPlayType(kSoundSong);
+  PovPlayShowWav(kLoveSound);
+  KRWaitForPovPlayShowWavThrdExit();
+  EXPECT_EQ(KRGetCurrentAudioPlayType(), kSoundSong);
+  EXPECT_EQ(venue.Heard().find(" VoiceName:love"), std::string::npos);
+  KRSetCurrentAudioPlayType(0);
 }
 
 }  // namespace
