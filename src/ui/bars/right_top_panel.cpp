@@ -14,6 +14,7 @@
 #include "ktv/net/stream.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
+#include "ktv/player/video.h"
 #include "ktv/queue/song_list.h"
 #include "ktv/room/notices.h"
 #include "ktv/score_state.h"
@@ -60,7 +61,7 @@ bool CanJumpToClimax() {
   return !KRGetSongClimaxStatus() && gnCurrentVideoPlayType == VIDEO_SONG &&
          !KRGetNetSportEventLiveStatus() && nPlayingVideoType == PLAYING_SONG &&
          GetPlayingMediaType() != SONGPLAY_MAKEMV && (!gIsScoreThread || !gScoreThrdStat) &&
-         !RecordsOrPlaysBack();
+         !RecordsOrPlaysBack() && hKtvVideo;  // not while a phone's video is there in place of the song
 }
 
 void Set(Hotspot& button, bool isVisible, int state) {

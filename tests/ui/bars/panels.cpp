@@ -11,6 +11,7 @@
 #include "ktv/engine/record_play.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
+#include "ktv/player/video.h"
 #include "ktv/score_state.h"
 #include "ktv/template.h"
 #include "ui/bars/labels.h"
@@ -119,6 +120,19 @@ TEST_F(Bars, PlaybackBarOffersWhatCanBeDone) {
   }
   EXPECT_EQ(gBottomPanel.Find(BOTTOMPANEL_NEXT)->rcHotspot.left, 259);
   EXPECT_EQ(gBottomPanel.Find(BOTTOMPANEL_WAITER)->rcHotspot.right, 1033);
+}
+
+TEST_F(Bars, TheClimaxIsOfferedWhileTheSongIsInItsPlace) {
+  constexpr int kUsable = 0, kNotUsable = 3;
+  nPlayingVideoType = PLAYING_SONG;
+  RightTopPanelCreate();
+  hKtvVideo.Put(std::make_shared<KtvVideo>(kMainDecoder));
+  gRightTopPanel.Draw();
+  EXPECT_EQ(SONGCLIMAXBT_Status, kUsable);
+  hKtvVideo.Take();  // for a phone's video, which leaves the kinds as they are
+  gRightTopPanel.Draw();
+  EXPECT_EQ(SONGCLIMAXBT_Status, kNotUsable);
+  nPlayingVideoType = PLAYING_NONE;
 }
 
 TEST_F(Bars, PressedButtonAnswersAtOnceAndActsOnce) {
