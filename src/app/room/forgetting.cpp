@@ -33,6 +33,7 @@ constexpr Forgetting kForgettings[] = {
     {kPartyGoes | kSongsDeleted, [] { szMyLibNO[0] = 0; }},
     {kPartyGoes | kSongsDeleted, ClearInfoBar},
     {kPartyGoes | kSongsDeleted | kRoomOpens, ClearIPhoneVoiceMsg},
+    {kPartyGoes, [] { gRejectiomFlg = 0; }},
     {kPartyGoes, ClearPhoneOverlays},
     {kPartyGoes, ClearCaptions},
     {kPartyGoes | kSongsDeleted | kRoomOpens, ChuanShaoClearSongList},
