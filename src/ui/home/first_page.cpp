@@ -262,8 +262,8 @@ void MainViewCreate(WindowRecord& view) {
   gnSecondViewBGIndex = -1;
   gnSearchID = gnCurrentModuleID = gnClickModuleType = 0;
   gszModuleName[0] = 0;
+  PageStack = ActorPage = {};  // whichever way the guest came, the song pages list all songs again
   PageStack.dwOwnerModuleID = view.dwModuleID;
-  ActorPage = {};
   UpdateLeftTopSurface("");
   KR3D_UpdateBGSurface();
   gRightTopPanel.Draw();
