@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <set>
 #include <string>
+#include <utility>
 
 #include "device/gbk.h"
 #include "device/log.h"
@@ -214,18 +215,18 @@ void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
 void MouseMove(WindowRecord& menu, uint32_t tick, int x, int y) { gPen.Move(menu, Pane(menu), tick, x, y); }
 
 void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
-  const bool wasDragged = gPen.drags;
+  const PanePen ended = std::exchange(gPen, {});
   const std::shared_ptr<HotspotList> buttons = menu.pHotspot;
   if (!buttons) return;
   auto pressed = std::find_if(buttons->begin(), buttons->end(),
                               [](const Hotspot& button) { return button.wState == kPressed; });
-  if (wasDragged) {
-    gPressed = -1;
-    if (!gPen.GlideToColumn(Pane(menu), DRAWMSG_GUESSILIKEMOVE)) RestPane(menu, Pane(menu));
+  if (ended.drags || pressed == buttons->end()) gPressed = -1;
+  if (ended.drags) {
     if (pressed != buttons->end()) pressed->wState = kNormal;
+    if (!ended.GlideToColumn(Pane(menu), DRAWMSG_GUESSILIKEMOVE)) RestPane(menu, Pane(menu));
+    return;
   }
-  gPen = {};
-  if (wasDragged || pressed == buttons->end()) return;
+  if (pressed == buttons->end()) return;
   pressed->wState = kNormal;
   const bool isIn = Hits(*pressed, {x - menu.rcWindow.left, y - menu.rcWindow.top});
   if (IsCell(*pressed)) {
