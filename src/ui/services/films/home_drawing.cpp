@@ -29,6 +29,7 @@ namespace {
 
 constexpr int kBarTop = 100, kTabsRight = 1210, kSheetRight = 1240;
 constexpr KRPoint kDeletePlace = {775, kBarTop}, kMagnifierPlace = {810, kBarTop};
+constexpr int kClassColumns = 4, kTopicColumns = 7, kTopicPosterHeight = 228;
 constexpr uint32_t kPale = 0xFFE3E2E0, kPriceColour = 0xFFF66508;
 
 const PicDcInfo& Pic(HomePicture n) { return gNewMovie_Pic[n]; }
@@ -110,7 +111,8 @@ void UpdateMovieCommTypeListDraw(HDC to, const KMRect& box, const MovieListItem&
 }
 
 void UpdateMovieSpecTypeListDraw(HDC to, const KMRect& box, const MovieListItem& film) {
-  if (DrawPoster(to, {0, 0, box.w, 228}, film, kMovieHomePage)) WriteName(to, box.w, 238, film.szName, 16);
+  if (DrawPoster(to, {0, 0, box.w, kTopicPosterHeight}, film, kMovieHomePage))
+    WriteName(to, box.w, 238, film.szName, 16);
 }
 
 void PaintModule(HDC to, const KMRect& box, const MovieFirstPageModule& module) {
@@ -281,17 +283,21 @@ void AddMovieTypeNaviHotspotToView(WindowRecord& view) {
 
 void StartHomeTiles(WindowRecord& view) {
   if (home.modules) return StartFirstPage(view);
-  const auto paint = [films = home.films,
-                      paint = IsTopic(view) ? UpdateMovieSpecTypeListDraw : UpdateMovieCommTypeListDraw](
-                         HDC to, size_t n, const KMRect& box) { paint(to, box, (*films)[n]); };
+  const auto paint = [films = home.films, isTopic = IsTopic(view)](HDC to, size_t n, const KMRect& box) {
+    (isTopic ? UpdateMovieSpecTypeListDraw : UpdateMovieCommTypeListDraw)(to, box, (*films)[n]);
+    // A poster that comes while the row moves is not seen before it stands: a fling must find them there.
+    const size_t next = n + (isTopic ? kTopicColumns : kClassColumns);
+    if (next < films->size())
+      PictureAt((*films)[next].szPicUrl, {box.w, isTopic ? kTopicPosterHeight : box.h}, {kMovieHomePage});
+  };
   if (IsTopic(view)) {
-    return StartTileRow(view, {{40, 264, 152, 258}, 172, 7, 156}, home.films->size(),
+    return StartTileRow(view, {{40, 264, 152, 258}, 172, kTopicColumns, 156}, home.films->size(),
                         {.flingMessage = DRAWMSG_MOVIESPECTYPELISTMOVE, .stretch = 80}, paint);
   }
   const bool hasStrip = IsHaveSMServer();
-  StartTileRow(view, {{39 + StripShift(), 161, 241, 350}, 251, 4, hasStrip ? 106 : 46}, home.films->size(),
-               {.flingMessage = DRAWMSG_MOVIECOMMTYPELISTMOVE, .clipLeft = hasStrip ? StripWidth() + 50 : 0},
-               paint);
+  StartTileRow(
+      view, {{39 + StripShift(), 161, 241, 350}, 251, kClassColumns, hasStrip ? 106 : 46}, home.films->size(),
+      {.flingMessage = DRAWMSG_MOVIECOMMTYPELISTMOVE, .clipLeft = hasStrip ? StripWidth() + 50 : 0}, paint);
 }
 
 void MakeHomeLayers() {
