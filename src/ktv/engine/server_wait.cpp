@@ -33,12 +33,12 @@ void TellGuests() {
 }
 
 void Watch(Worker& self, int wait) {
-  for (int64_t told = -kBetweenCaptions; gWait == wait;) {
-    if (GetSongListTotalCount(0) == 0) {  // guests have taken them all out
+  int64_t told = -kBetweenCaptions;
+  while (self.Wait(kBetweenLooks) && gWait == wait) {  // not at once: the song change ends what is shown
+    if (GetSongListTotalCount(0) == 0) {               // guests have taken them all out
       gWait.compare_exchange_strong(wait, 0);
       return;
     }
-    if (!self.Wait(kBetweenLooks)) return;  // first: the song change ends what is shown
     if (MonotonicMs() - told >= kBetweenCaptions) {
       told = MonotonicMs();
       TellGuests();

@@ -185,6 +185,15 @@ TEST_F(SongRoom, SongsWaitWhileNoVideoServerCanBeReached) {
   EXPECT_EQ(waiting(), 2);
   UseVideoServers({MediaServer("127.0.0.11", 1)});
   EXPECT_TRUE(Plays(2));
+
+  captions = 0;
+  UseVideoServers({});
+  KRKtvReplay(0);
+  Pass(0.1);
+  UseVideoServers({MediaServer("127.0.0.11", 1)});
+  KRKtvNext();
+  EXPECT_TRUE(Plays(2));
+  EXPECT_FALSE(WaitFor(2, [] { return captions > 0; }));  // nobody is told of a wait that is over
   gSongEvents.caption = nullptr;
 }
 
