@@ -9,6 +9,7 @@
 #include "device/gbk.h"
 #include "ui/keyboards/filter_keys.h"
 #include "ui/keyboards/handwriting.h"
+#include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/page_context.h"
@@ -159,10 +160,8 @@ void DrawCharacters(WindowRecord& menu, Canvas& canvas, uint32_t firstKey, std::
 }
 
 int Draw(WindowRecord& menu, int) {
-  for (Hotspot& key : menu.Hotspots()) {
-    key.wFlags = uint16_t(IsHidden(menu, key.dwID) ? key.wFlags & ~kLive : key.wFlags | kLive);
-    key.wState = StateOf(menu, key.dwID);
-  }
+  for (Hotspot& key : menu.Hotspots())
+    SetLiveIf(key, !IsHidden(menu, key.dwID), StateOf(menu, key.dwID));
   ClearArea(ghScrMemDC2, menu.rcWindow);
   ShowTopModuleHotspot(ghScrMemDC2, menu);
   Canvas canvas(ghScrMemDC2);
@@ -176,7 +175,13 @@ int Draw(WindowRecord& menu, int) {
   return 1;
 }
 
+// The characters lie over their keys.
 void Show(WindowRecord& menu, Hotspot* key, int32_t code) {
+  const uint32_t kind = key ? key->dwID & ~15u : 0;
+  if (kind == kWrittenCharacter || kind == kCandidateKey) {
+    menu.Draw();
+    return ShowContent(menu, ContentOf(menu), PlaceOf(menu, key->rcHotspot));
+  }
   ShowFramed(menu, key, code);
   if (!key && KindOf(menu) == KEYBOARD_HANDWRITE) desk.DrawInk(ghDC);
 }

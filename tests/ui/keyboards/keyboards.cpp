@@ -70,6 +70,17 @@ struct Keyboards : Panel {
     ASSERT_TRUE(gpCurTopMenu) << std::hex << command;
     TapButton(*gpCurTopMenu, command);
   }
+  // Its text is dark, and stays while the finger is on it.
+  void KeyWithWord(uint32_t command) {
+    const KRRect place = PlaceOf(*gpCurTopMenu, gpCurTopMenu->Find(command)->rcHotspot);
+    Press(place.left + 5, place.top + 5);
+    const Seen held = See("held_word");
+    int ink = 0;
+    for (int y = place.top; y < place.bottom; ++y)
+      for (int x = place.left; x < place.right; ++x) ink += (held.At(x, y) & 0xC0C0C0) == 0;
+    EXPECT_GT(ink, 0) << std::hex << command;
+    Release(place.left + 5, place.top + 5);
+  }
   static std::string Text() { return gpCurTopMenu ? gpCurTopMenu->czNavigation : "closed"; }
   static bool CanPress(uint32_t command) {
     const Hotspot* key = gpCurTopMenu->Find(command);
@@ -194,7 +205,7 @@ TEST_F(ListKeyboards, TwoPadsTakeTurnsAndTheSongsFollowTheText) {
   Drag(900, 410, 1100, 410);  // a stroke on the other pad ends the first character at once
   ASSERT_TRUE(Until([] { return gbk::Count(Text()) == 2; }));
   EXPECT_EQ(Text(), "山一");
-  Key(kWrittenCharacter + 2);
+  KeyWithWord(kWrittenCharacter + 2);
   Key(kCandidateKey + 1);
   Key(kWritingBackspace);
   ASSERT_TRUE(Until([] { return gpCurClientView->lDBTotal > 0; }));
@@ -336,15 +347,6 @@ TEST_F(SpellingTest, OnlyTheCommunitysOpensAsItWasLeft) {
   EXPECT_EQ(closed, 2);
 }
 
-bool HasInk(const Seen& picture, const KRRect& place) {
-  for (int y = place.top; y < place.bottom; ++y) {
-    for (int x = place.left; x < place.right; ++x) {
-      if ((picture.At(x, y) & 0xC0C0C0) == 0) return true;
-    }
-  }
-  return false;
-}
-
 TEST_F(SpellingTest, PinyinBecomesWords) {
   LoadDictionary();
   OpenSpellingKeyboard(kTaxiSpellMenu, {.most = 6, .changed = Changed});
@@ -352,10 +354,7 @@ TEST_F(SpellingTest, PinyinBecomesWords) {
   Key(Letter('i'));
   See("spelling_pinyin");
   ASSERT_TRUE(CanPress(0x19202001));
-  const KRRect word = PlaceOf(*gpCurTopMenu, gpCurTopMenu->Find(0x19202001)->rcHotspot);
-  Press(word.left + 5, word.top + 5);
-  EXPECT_TRUE(HasInk(See("spelling_held_word"), word));
-  Release(word.left + 5, word.top + 5);
+  KeyWithWord(0x19202001);
   const std::string first = field;
   EXPECT_EQ(first.size(), 2u);
   EXPECT_EQ(gbk::Count(first), 1u);
