@@ -232,6 +232,7 @@ void SwitchBroadcast(intptr_t text, intptr_t) {
     default:
       return;
   }
+  if (IsMainBox()) STBSendInfo(28, nCurrBroadcast);  // also when it has refused: a client box shows what it asked for
   RefreshBroadcastPage();
   RefreshTuneBoard();
   RestartPlaybackBar();

@@ -1,5 +1,6 @@
 #include "ktv/engine/broadcast.h"
 
+#include "device/box.h"
 #include "device/log.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/engine_parts.h"
@@ -9,6 +10,7 @@
 #include "ktv/player/other_videos.h"
 #include "ktv/player/playback.h"
 #include "ktv/player/second_video.h"
+#include "ktv/room/notices.h"
 
 namespace ktv {
 
@@ -151,9 +153,11 @@ void KRKTVCloseNetSportEventLive() { KRKtvNetSportLiveVideoDestroy(hKtvVideo.Tak
 
 void ForgetBroadcast(int decoder) {
   if (decoder == kMainDecoder) {
+    const bool wasOpen = KRGetBroadcastStatus() != 0;
     KRSetBroadcastStatus(0);
     KRSetCurrentPingDao(0);
     KRSetInBroadcast(0);
+    if (wasOpen && gBoxType == kMainBox) STBSendInfo(28, 0);  // client boxes have their keys again
   } else {
     KRSetBroadcastStatus1(0);
     KRSetCurrentPingDao1(0);
