@@ -158,7 +158,7 @@ bool LostItsServers(const Wish& wish) {
   if (type == SONGPLAY_MEDLEY || type == SONGPLAY_GAME) return false;
   const VideoPtr video = hKtvVideo.Get();
   if (!video || !video->mVideoStream || !IsCutOff(*video->mVideoStream)) return false;
-  return video->mVideoStream->serversWereGone || !VideoServerAnswers();
+  return video->mVideoStream->serversWereGone || !VideoServerAnswers(video->mVideoStream->mStreamMediaID);
 }
 
 // It waits as the next one until a server is back. Not twice running: the file may be what breaks them.

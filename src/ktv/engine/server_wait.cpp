@@ -35,7 +35,8 @@ void TellGuests() {
 void Watch(Worker& self, int wait) {
   int64_t told = -kBetweenCaptions;
   while (self.Wait(kBetweenLooks) && gWait == wait) {  // not at once: the song change ends what is shown
-    if (GetSongListTotalCount(0) == 0) {               // guests have taken them all out
+    SongEntry next;
+    if (!GetSongListAndMessage(0, 0, next)) {  // guests have taken them all out
       gWait.compare_exchange_strong(wait, 0);
       return;
     }
@@ -43,7 +44,7 @@ void Watch(Worker& self, int wait) {
       told = MonotonicMs();
       TellGuests();
     }
-    if (!VideoServerAnswers()) continue;
+    if (!VideoServerAnswers(static_cast<int>(next.dwSongID))) continue;
     LockGuard engine(gKtv.mKtvLock);
     if (gWait != wait) return;
     gWait = 0;
@@ -55,7 +56,9 @@ void Watch(Worker& self, int wait) {
 
 }  // namespace
 
-bool WaitForServers() { return !VideoServerAnswers() && WaitAsNext(); }
+bool WaitForServers() {
+  return !VideoServerAnswers(static_cast<int>(GetPalyingSongMediaID())) && WaitAsNext();
+}
 
 bool WaitAsNext() {
   static std::atomic<int> number{0};

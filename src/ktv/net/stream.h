@@ -70,7 +70,7 @@ StreamPtr KRVideoStreamOpen(const char* url, int blockSize, int blockCount, int 
 StreamPtr KRVideoStreamOpenWithGroup1(int group, int mediaId, int blockSize, int blockCount, int* noServer,
                                       int offset);
 StreamPtr KRVideoStreamOpen1(const char* url, int blockSize, int blockCount, int offset);
-bool VideoServerAnswers();  // whether any of them replies at all
+bool VideoServerAnswers(int mediaId);  // whether any of them replies at all when asked for it
 
 // A sound or another small file of the video servers, which changes nothing of what plays.
 StreamPtr KRVideoStreamOpenFile(const char* url);

@@ -341,13 +341,14 @@ StreamPtr KRVideoStreamOpenFile(const char* url) {
   return OpenUrl(url, 0, "", reply);
 }
 
-// One that hangs still takes connections, so each is asked for an advertisement, as in a quiet room.
+// One that hangs still takes connections, so each is asked for the song itself: to that they all reply.
 static bool AnyAnswers(VideoStream& stream) {
   std::string address;
   int id = 0;
   for (Addresses asked; GetMinConnectedOfAll(address, id, asked); asked.push_back(address)) {
     VspReply reply;
-    const Result result = Ask(stream, address, GroupRequest(0, "", 0), kLookSilences, reply);
+    const Result result =
+        Ask(stream, address, GroupRequest(stream.mStreamMediaID, "", 0), kLookSilences, reply);
     if (!Adopt(stream, nullptr)) break;
     if (result == Result::kOpened || result == Result::kRefused) return true;
     UpdataVideoServer(address.c_str(), id, 0, 0);
@@ -355,8 +356,9 @@ static bool AnyAnswers(VideoStream& stream) {
   return false;
 }
 
-bool VideoServerAnswers() {
+bool VideoServerAnswers(int mediaId) {
   VideoStream stream;
+  stream.mStreamMediaID = mediaId;
   return AnyAnswers(stream);
 }
 

@@ -217,6 +217,19 @@ TEST_F(SongRoom, SongsWaitForServersThatTakeConnectionsAndNeverReply) {
   EXPECT_TRUE(Plays(1));
 }
 
+TEST_F(SongRoom, AMissingSongDoesNotWaitWhenItsServerHasNoWordForAdvertisements) {
+  TcpPeer only(
+      [](Connection& client) {
+        const std::string request = client.ReadUntil("\r\n\r\n");
+        if (request.find("%7C0 ") == std::string::npos) client.Write("VSP/1.0 404 Not Found\r\n\r\n");
+      },
+      98, "127.0.0.14");
+  UseVideoServers({MediaServer("127.0.0.14", 4)});
+  Queue(1);
+  EXPECT_FALSE(WaitsForServers());
+  EXPECT_EQ(GetSongListTotalCount(0), 0);
+}
+
 // Two songs of a single server, which goes while it sends the first.
 class SongRoomCutOff : public SongRoom {
  protected:
