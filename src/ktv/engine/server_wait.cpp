@@ -78,7 +78,10 @@ void KRKtvGuestsNext() {
   {
     LockGuard engine(gKtv.mKtvLock);
     const bool isQuiet = !hKtvVideo && !gKtvNetVideo.video;
-    if (gWait && isQuiet && MonotonicMs() - gWaitBegan > kImpatience) SkipNextSong();
+    if (gWait && isQuiet) {
+      if (MonotonicMs() - gWaitBegan <= kImpatience) return;  // to ask them all again takes long
+      SkipNextSong();
+    }
   }
   KRKtvNext();
 }
