@@ -116,16 +116,15 @@ int RightTopPanelDrawWindow(WindowRecord& panel, int) {
   return 1;
 }
 
-// Pop-ups begin below row 56.
 void ShowUnderPopUp(uint32_t popUp) {
-  constexpr KRRect kFree = {kCorner.left, 0, kCorner.right, 56};
   if (popUp == MODULE_TOPMENU_SELECTED) {
     gpCurTopMenu->Show();
   } else if (popUp == MODULE_TOPMENU_STAGEPICSCALE && gNewMovieDetailBG_Pic[1].hDC) {
+    constexpr KRRect kFree = {kCorner.left, 0, kCorner.right, 56};
     LayOver(ghScrMemDC1, gNewMovieDetailBG_Pic[1].hDC, ghScrMemDC, kFree);
     CopyArea(ghDC, ghScrMemDC1, kFree);
   } else {
-    CopyArea(ghDC, ghScrMemDC, kFree);
+    ShowWithPopUps(kCorner);
   }
 }
 

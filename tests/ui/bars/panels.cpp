@@ -135,6 +135,25 @@ TEST_F(Bars, TheClimaxIsOfferedWhileTheSongIsInItsPlace) {
   nPlayingVideoType = PLAYING_NONE;
 }
 
+TEST_F(Bars, ATopButtonIsDrawnWholeBelowAPopUp) {
+  nPlayingVideoType = PLAYING_SONG;
+  RightTopPanelCreate();
+  hKtvVideo.Put(std::make_shared<KtvVideo>(kMainDecoder));
+  RefreshPanel(gRightTopPanel);
+  const KRRect climax = gRightTopPanel.Find(kClimaxButton)->rcHotspot;
+  const int x = 990 + (climax.left + climax.right) / 2, upper = climax.top + 3, lower = climax.bottom - 3;
+  const uint32_t usable = See().At(x, lower);
+  hKtvVideo.Take();  // the song ends
+  gTopMenu[0].rcWindow = {300, 300, 900, 500};
+  gpCurTopMenu = &gTopMenu[0];
+  RefreshPanel(gRightTopPanel);
+  EXPECT_NE(See("climax below a pop-up").At(x, lower), usable);
+  EXPECT_EQ(See().At(x, lower), See().At(x, upper));
+  gpCurTopMenu = nullptr;
+  gTopMenu[0].rcWindow = {};
+  nPlayingVideoType = PLAYING_NONE;
+}
+
 TEST_F(Bars, PressedButtonAnswersAtOnceAndActsOnce) {
   static std::vector<uint32_t> commands;
   commands.clear();
