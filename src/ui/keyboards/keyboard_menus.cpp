@@ -140,10 +140,12 @@ TextStyle Style(int size, uint32_t colour) {
   return {.font = LanguageFont(1), .size = size, .colour = colour};
 }
 
+// A chosen length or language is seen below the list. Their skins have no line for it.
 std::string ShownText(const WindowRecord& menu) {
   const int kind = KindOf(menu);
   if (menu.dwModuleID == kSpellDrinksPopUp) return gczDrinkPinYin;
-  return kind == KEYBOARD_HANDWRITE ? "" : TypedText(kind, FilterOf(gpCurClientView));
+  const bool hasLine = KeysOf(kind).AreLetters() || kind == KEYBOARD_STROKE;
+  return hasLine ? TypedText(kind, FilterOf(gpCurClientView)) : "";
 }
 
 void DrawCharacters(WindowRecord& menu, Canvas& canvas, uint32_t firstKey, std::string_view text,
