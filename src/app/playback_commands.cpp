@@ -259,6 +259,9 @@ void ActOnRequest(int code, const char* json) {
       STBSendInfo(29, stopped ? RECORD_PLAY_STOPPED : RECORD_PLAY_NOT_STOPPED);
       break;
     }
+    case RECORD_LIST_CHANGED:
+      FollowPlayingRecording();
+      break;
   }
 }
 

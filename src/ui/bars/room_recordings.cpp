@@ -209,6 +209,11 @@ int MyKSongStop() {
 
 // ---- Playing back
 
+Answer<RecordingRecord> AskRecordings() {
+  return Query<RecordingRecord>(
+      Ask::kVenue, CommandText("Lookup_RecordWithUserID STB_IP:%s UserID:%d\r\n\r\n", m_szMyIP, 0));
+}
+
 void TakeRecording(const RecordingRecord& recording) { Take(WantedOf(recording)); }
 bool PlayRecording(const RecordingRecord& recording, int index) { return Play(WantedOf(recording), index); }
 
@@ -241,6 +246,18 @@ int MyKSongPlayBackStop(int next) {
   RecordSongName[0] = 0;
   if (next) KRKtvNext();
   return 1;
+}
+
+// The room's boxes know what plays by its place in the list alone.
+void FollowPlayingRecording() {
+  if (iRecordIsPlaying < 0) return;
+  const auto recordings = AskRecordings();
+  const auto playing = std::find_if(recordings.begin(), recordings.end(), [](const RecordingRecord& one) {
+    return gbk::Field(one.szFileName) == RecordSongName;
+  });
+  if (playing == recordings.end()) return;
+  iRecordIsPlaying = int(playing - recordings.begin());
+  STBSendInfo(29, RECORD_PLAY_STARTED);
 }
 
 int MyKSongPlayBackPlaySUCCESS(const char* text) {

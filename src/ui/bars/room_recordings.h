@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "device/box.h"
+#include "ktv/net/query.h"
 #include "ui/window/surroundings.h"
 
 namespace ktv {
@@ -37,9 +38,12 @@ int MyKSongPlayBackPlay(const char* json);
 int MyKSongPlayBackStop(int next);                 // next: the next song follows
 int MyKSongPlayBackPlaySUCCESS(const char* json);  // client box: the main box plays it
 int setRecordPlayBackPreper(int waits);            // client box: a request waits for its answer
+void FollowPlayingRecording();                     // main box: another box has deleted one
 char* RecordingJson(int code);                     // what goes with a code: heap text, or null
 
 // ---- For the pages
+
+Answer<RecordingRecord> AskRecordings();  // of the room
 
 // The first reason why nothing can be recorded now. False: it can. Some reasons have no text for the guest.
 bool MayNotRecord(const char*& text, bool onPage);

@@ -209,6 +209,7 @@ void Delete(WindowRecord& view, int record) {
     KRKtvNext();
   } else if (gCurListenOrPlayMasterID == 0 && iRecordIsPlaying > record) {
     --iRecordIsPlaying;
+    if (IsMainBox()) TellRoom(RECORD_PLAY_STARTED);  // with its new place
   }
   view.Initialize();
   ShowRowsAgain(view);
@@ -341,11 +342,6 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
 }
 
 // ---- The page's life
-
-Answer<RecordingRecord> AskRecordings() {
-  return Query<RecordingRecord>(
-      Ask::kVenue, CommandText("Lookup_RecordWithUserID STB_IP:%s UserID:%d\r\n\r\n", m_szMyIP, 0));
-}
 
 void Fill(WindowRecord& view, Answer<RecordingRecord> recordings) {
   view.Take(std::move(recordings));
