@@ -142,9 +142,9 @@ void EmptyQueue(bool onlySongs) {
 }
 
 void EndPlaying(bool onlySongs) {
-  EndBroadcast();
   EndRecording();
   EmptyQueue(onlySongs);
+  EndBroadcast();  // no song of the party that leaves may begin now
   DestroyActorsChain();
   SetCleanSign(0);
   SetConfessingFlag(0);
