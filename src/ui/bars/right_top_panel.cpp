@@ -64,6 +64,8 @@ bool CanJumpToClimax() {
          !RecordsOrPlaysBack() && hKtvVideo;  // not while a phone's video is there in place of the song
 }
 
+int ClimaxState() { return CanJumpToClimax() ? kNormal : kDisabled; }
+
 void Set(Hotspot& button, bool isVisible, int state) {
   if (isVisible)
     button.wFlags |= kLive;
@@ -102,7 +104,7 @@ void UpdateTexture() { UpdatePiece(150, kCorner); }
 int RightTopPanelDrawWindow(WindowRecord& panel, int) {
   if (DeviceHasScreen()) return 1;
   if (IsMainBox()) {
-    SONGCLIMAXBT_Status = CanJumpToClimax() ? kNormal : kDisabled;
+    SONGCLIMAXBT_Status = ClimaxState();
     STBSendInfo(kClimaxNotice, kClimaxState | SONGCLIMAXBT_Status);
   }
   for (Hotspot& button : panel.Hotspots()) {
@@ -275,6 +277,8 @@ void ToggleSearch(WindowRecord& panel) {
 }
 
 }  // namespace
+
+bool ClimaxKeyIsOld() { return IsMainBox() && SONGCLIMAXBT_Status != ClimaxState(); }
 
 int RightTopPanel_SongClimax() {
   SaveOperateButtonData(1, 1, 1, 0, "A100000019");

@@ -30,6 +30,7 @@ extern SharedInt iRecordOperateCMD;  // 1 a recording is being started, 2 stoppe
 
 void RightTopPanelCreate();  // also loads the skin anew
 int RightTopPanelHandleLBtnUp(WindowRecord& panel, uint32_t command);
+bool ClimaxKeyIsOld();           // what plays has changed since the panel was drawn
 int RightTopPanel_SongClimax();  // 1: the song has jumped
 
 }  // namespace ktv

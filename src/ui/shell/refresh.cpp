@@ -11,6 +11,7 @@
 #include "ktv/engine/record_play.h"
 #include "ktv/room/notices.h"
 #include "ui/bars/panels.h"
+#include "ui/bars/right_top_panel.h"
 #include "ui/bars/room_recordings.h"
 #include "ui/home/status_icons.h"
 #include "ui/services/live/live.h"
@@ -52,6 +53,7 @@ void Redraw(WindowRecord& window, int32_t code = kShowAgain) {
 
 void RefreshPlaybackBar() {
   if (ModuleOf(gpCurClientView) != kSurveyPage) RefreshPanel(gBottomPanel);
+  if (ClimaxKeyIsOld()) RefreshTopPanel();
 }
 
 void RestartPlaybackBar() {
