@@ -1,7 +1,6 @@
 // The names of a confession over its two videos, each in the place that the video leaves for it.
 
-#include <algorithm>
-#include <cstring>
+#include <string_view>
 
 #include "device/log.h"
 #include "ktv/confession.h"
@@ -69,11 +68,11 @@ void KRUpDateConfessOSDNode() {
   const MemoryDC names = NewOsdPicture(screen.width, screen.height);
   for (const Name& name : kNames) {
     if (name.playType != gnCurrentVideoPlayType || !names) continue;
-    const char* text = (*confession).*name.name;
     const NamePlace& place = name.places[screen.place];
     const OsdTextStyle style = {
         .size = place.size, .colour = name.colour, .language = OsdLanguage(-1), .plain = true};
-    const int x = place.left + std::max((place.width - OsdTextWidth(text, style)) / 2, 0);
+    const std::string_view text = FitOsdText((*confession).*name.name, style, place.width);
+    const int x = place.left + (place.width - OsdTextWidth(text, style)) / 2;
     DrawOsdText(names.get(), x, place.top, text, style);
   }
   OsdDrawing drawing(OSDNODE_CONFESS);

@@ -392,7 +392,7 @@ TEST_F(PhoneOverlays, AMedleysCardComesAndGoes) {
 
 TEST_F(PhoneOverlays, AConfessionsNamesLieOverItsVideos) {
   auto record = std::make_shared<ConfessRecord>();
-  strcpy(record->name, "中中");
+  strcpy(record->name, "中中中中中中中中");  // longer than its place
   strcpy(record->addressee, "国国");
   record->VideoFirEndTime = 20'000;
   SetConfessingData(record);
@@ -419,6 +419,7 @@ TEST_F(PhoneOverlays, AConfessionsNamesLieOverItsVideos) {
   plane.Save("confession2");
   EXPECT_TRUE(isWritten(308, 598));
   EXPECT_TRUE(isWritten(667, 957));
+  EXPECT_FALSE(isWritten(598, 667));
   KRDeleteConfessOSDNode();
   EXPECT_FALSE(isWritten(0, 1280));
   gnCurrentVideoPlayType = 0;
