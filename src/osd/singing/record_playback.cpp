@@ -140,7 +140,7 @@ void KRRecvFromInternetServerThrd(Worker& self) {
   }
   giCanStartPlayMP3 = !whole.empty();
   if (!whole.empty()) {
-    SetOsdShowWord(gRecordInfo.szSongName, kCaptionPlaying, 1, 0);
+    SetOsdShowWord(gszCurrentSongName, kCaptionPlaying, 1, gRecordSongLangID >> 4);
     size_t at = 0;
     const Reader fromMemory = [&](uint8_t* to, int size) {
       const size_t count = std::min(whole.size() - at, size_t(size));

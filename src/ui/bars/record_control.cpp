@@ -122,6 +122,7 @@ int KRDoRecordPlay(uint8_t group, int mediaId, const char* serial) {
   KRSetRecordIsInNextMedia(1);
   if (KRGetRecordCommandType() == kRecordSong) StopRecordingMedia();
   LetSongSound();
+  SetOsdShowWord("test", kCaptionEnd, 1, 0);  // it named what played before
   const bool videoPlayed = hKtvVideo.Id() != 0;
   if (!KRKTVRecordPlay(group, mediaId, serial)) {
     StopRecordingMedia();

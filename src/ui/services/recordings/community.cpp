@@ -11,7 +11,6 @@
 #include "ktv/queue/song_lookup.h"
 #include "ktv/score_state.h"
 #include "ktv/users.h"
-#include "osd/caption.h"
 #include "ui/bars/panels.h"
 #include "ui/bars/record_control.h"
 #include "ui/bars/room_recordings.h"
@@ -22,7 +21,6 @@
 #include "ui/window/pop_ups/message_box.h"
 #include "widget/fitting.h"
 #include "widget/krdc.h"
-#include "widget/texts.h"
 
 namespace ktv {
 
@@ -181,7 +179,6 @@ bool Start(const Work& work, const std::string& path) {
   gRecordSongLangID = uint8_t(work.language * 16);
   gRecordInfo.nVocalTrack = gRecordInfo.nPlayMP3 = 1;
   gnIsPhoneSong = work.isFromPhone;
-  SetOsdShowWord("test", kCaptionEnd, 1, gi8LanguageID > 2 ? gi8LanguageID - 2 : 0, nullptr, 0, 200);
   return KRDoRecordPlay(uint8_t(group), mediaId, work.serial.c_str()) == 0;
 }
 
@@ -240,6 +237,7 @@ void PlayWork(WindowRecord& view, const Work& work, const std::function<void()>&
   CloseTopMenu();
   gBottomPanel.Initialize();
   RefreshPanel(gBottomPanel);
+  RefreshPanel(gRightTopPanel);  // a work has no climax to jump to
   ShowRowsAgain(view);
 }
 
