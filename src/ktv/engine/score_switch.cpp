@@ -14,6 +14,7 @@ namespace ktv {
 
 SharedInt nScoreDrawBgExit{1};
 EventObject* gScoreSwitchEvent = CreateEvent();
+SharedInt gScoringRests{0};
 
 int KRTryGetJsonAndTxt() {
   constexpr char kSource[] = "test/ViewScore";

@@ -8,6 +8,7 @@
 #include "ktv/cloud/statistics.h"
 #include "ktv/confession.h"
 #include "ktv/engine/record_play.h"
+#include "ktv/engine/score_switch.h"
 #include "ktv/live_camera.h"
 #include "ktv/net/query.h"
 #include "ktv/play_state.h"
@@ -34,8 +35,10 @@ enum ScoreStates { kScoreRun = 4, kScoreStop = 5 };
 // A song-image package sounds through the mixer, the decoder stays mute under it.
 void SetOutput() { KM_MpegDecoderSetMute(0, info.Mute || IsPlaySongImage()); }
 
+bool IsScored() { return (gIsScoreThread && !gScoringRests) || gnCurrentVideoPlayType == SONGPLAY_GAME; }
+
 void StartScoring() {
-  if (!gIsScoreThread && gnCurrentVideoPlayType != SONGPLAY_GAME) return;
+  if (!IsScored()) return;
   ScoreInfo.state = kScoreRun;
   gScoreThrdStat = 1;  // the scorer begins
 }
@@ -197,7 +200,7 @@ void SongWork::StartOther() {
   if (gnIsAutoRecord) {
     KRDebugFunction(kLog, __LINE__, "start auto record\n");
     Tell(gSongEvents.startRecorder, 1);
-  } else if (gIsScoreThread || gnCurrentVideoPlayType == SONGPLAY_GAME) {
+  } else if (IsScored()) {
     Tell(gSongEvents.startScoreCapture);
   }
 }

@@ -8,7 +8,7 @@
 #include "device/clock.h"
 #include "device/lock.h"
 #include "device/worker.h"
-#include "ktv/score_state.h"
+#include "ktv/engine/score_switch.h"
 #include "osd/drawing.h"
 #include "osd/nodes.h"
 
@@ -21,7 +21,6 @@ constexpr int kHoldMs = 5000, kFadeMs = 1500;
 CriticalSection gPicturesLock = PTHREAD_MUTEX_INITIALIZER;
 MobilePicMsg gMobilePicMsg;  // waits to be shown
 std::atomic<bool> gPicturesWait{false};
-std::atomic<int> gWasScored{0};  // scoring goes on behind them
 
 std::vector<std::string> TakePictures() {
   LockGuard held(gPicturesLock);
@@ -86,7 +85,7 @@ void Show(Worker& self, const std::vector<std::string>& files) {
   if (OsdDrawing drawing(OSDNODE_MOBILEPIC); drawing)
     FillRoundedBox(drawing.Context(), WholeOf(drawing.Context()), 0, 0xFF000000);
   gOsdNode[OSDNODE_MOBILEPIC].shown = 1;
-  gWasScored = gIsScoreThread.exchange(0);
+  gScoringRests = 1;
   MemoryDC before;
   auto next = Load(files[0]);
   for (size_t n = 0; n < files.size() && GoesOn(self); ++n) {
@@ -100,7 +99,7 @@ void Show(Worker& self, const std::vector<std::string>& files) {
     }
     WaitFor(self, kHoldMs);
   }
-  if (gWasScored.exchange(0)) gIsScoreThread = 1;
+  gScoringRests = 0;
   KROsd_ReleaseOsdNode(OSDNODE_MOBILEPIC);
 }
 
@@ -123,10 +122,7 @@ void ShowPhonePictures(MobilePicMsg pictures) {
   gPicturesWait = true;
 }
 
-void ClearPhonePictures() {
-  gWasScored = 0;
-  ShowPhonePictures({});
-}
+void ClearPhonePictures() { ShowPhonePictures({}); }
 
 void StartPhonePictures() {
   StartJob("phones' pictures", [](Worker& self) {

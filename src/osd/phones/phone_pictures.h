@@ -9,8 +9,8 @@
 namespace ktv {
 
 void ShowPhonePictures(MobilePicMsg pictures);  // in place of those that are shown
-void ClearPhonePictures();                      // scoring, which they had switched off, stays off
-void StartPhonePictures();                      // the thread that shows them
+void ClearPhonePictures();
+void StartPhonePictures();  // the thread that shows them
 
 std::vector<std::string> PictureFiles(const MobilePicMsg& pictures);
 

@@ -37,6 +37,7 @@ bool SwitchScoringOn(bool tellsTv) {
   }
   if (gIsScoreThread.exchange(1)) return false;
   Log(__LINE__, "Open Score Thread!");
+  gScoringRests = 0;  // the guest wants it now
   if (tellsTv) SetEvent(gScoreSwitchEvent);
   if (KRTryGetJsonAndTxt()) BeginSongAgain();
   return true;

@@ -5,6 +5,7 @@
 
 #include "device/event.h"
 #include "ktv/confession.h"
+#include "ktv/engine/score_switch.h"
 #include "ktv/message_codes.h"
 #include "ktv/player/other_videos.h"
 #include "ktv/queue.h"
@@ -126,7 +127,6 @@ TEST_F(PhoneOverlays, ACommentSlidesInWithItsBubble) {
 }
 
 TEST_F(PhoneOverlays, GoWithTheParty) {
-  gIsScoreThread = 1;
   StartPhoneTexts();
   StartPhonePictures();
   // More than a minute of comments, and pictures without end.
@@ -141,10 +141,8 @@ TEST_F(PhoneOverlays, GoWithTheParty) {
            IsShown(OSDNODE_GREETING) == shown;
   };
   EXPECT_TRUE(plane.Until([&] { return areShown(true); }));
-  EXPECT_EQ(gIsScoreThread, 0);
   ClearPhoneOverlays();
   EXPECT_TRUE(plane.Until([&] { return areShown(false) && GetCaiCaiMsgSize() == 0; }));
-  EXPECT_EQ(gIsScoreThread, 0) << "the next party did not switch it on";
 }
 
 // ---- Bullet comments
@@ -277,12 +275,14 @@ TEST_F(PhoneOverlays, PicturesComeOneAfterAnotherUntilOthersCome) {
   ShowPhonePictures(pictures);
   EXPECT_TRUE(Shows(640, 360, kRed));
   EXPECT_EQ(plane.At(530, 360), 0xFF000000) << "not enlarged, on black";
-  EXPECT_EQ(gIsScoreThread, 0);
+  EXPECT_EQ(gScoringRests, 1);
+  EXPECT_EQ(gIsScoreThread, 1) << "the guests' switch stays as they see it";
   pictures.files = blue;
   ShowPhonePictures(pictures);
   EXPECT_TRUE(plane.Until([&] { return plane.At(640, 360) == kBlue; }, nullptr, 4000)) << "at once";
   EXPECT_TRUE(Goes(OSDNODE_MOBILEPIC));
-  EXPECT_EQ(gIsScoreThread.exchange(0), 1);
+  EXPECT_EQ(gScoringRests, 0);
+  gIsScoreThread = 0;
 }
 
 TEST_F(PhoneOverlays, APhotoOfTwelveMillionPixelsFillsTheTv) {
