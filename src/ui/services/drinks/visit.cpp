@@ -6,6 +6,7 @@
 #include "device/gbk.h"
 #include "ui/keyboards/keyboard_menus.h"
 #include "ui/window/registry.h"
+#include "ui/window/surroundings.h"
 
 namespace ktv {
 
@@ -40,6 +41,7 @@ std::string PathWith(std::string_view name) {
 void EnterLevel(WindowRecord& view) {
   CurrentLevel().nViewIndex = view.dwIndex;
   view.lCurData = CurrentLevel().lCurData;
+  if (!CurrentLevel().caption.empty()) UpdateLeftTopSurface(CurrentLevel().caption);
 }
 
 void EnterFirstLevel(WindowRecord& view) {
@@ -64,7 +66,10 @@ void GoDeeper(int view, std::string_view path, Opening how) {
   DrinkBackInfo next = {view};
   gbk::Copy(next.szNavigation, path);
   const WindowRecord* left = gpCurClientView;  // not of this visit when a member's card opens the drinks
-  if (left && left->dwIndex == CurrentLevel().nViewIndex) CurrentLevel().lCurData = left->lCurData;
+  if (left && left->dwIndex == CurrentLevel().nViewIndex) {
+    CurrentLevel().lCurData = left->lCurData;
+    CurrentLevel().caption = gLeftTopPanel.czNavigation;
+  }
   gDrinkToBackInfo.push_back(next);
   if (how.show == kShowWhole) how.show = kShowList;
   SwitchView(view, how);

@@ -16,6 +16,7 @@ struct DrinkBackInfo {
   int nViewIndex = 0;
   int lCurData = 0;  // its page, when it was left for a deeper one
   char szNavigation[64] = {};
+  std::string caption = {};  // the top bar's, at the same time
 };
 DrinkBackInfo& CurrentLevel();
 size_t LevelsAbove();
