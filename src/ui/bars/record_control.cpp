@@ -16,12 +16,14 @@
 #include "ktv/player/playback.h"
 #include "ktv/player/video.h"
 #include "ktv/queue/song_list.h"
+#include "ktv/room/notices.h"
 #include "ktv/score_state.h"
 #include "osd/caption.h"
 #include "osd/info_bar.h"
 #include "platform/board.h"
 #include "ui/bars/panels.h"
 #include "ui/bars/right_top_panel.h"
+#include "ui/bars/room_recordings.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/screen_state.h"
 #include "widget/messages.h"
@@ -33,7 +35,7 @@ namespace ktv {
 namespace {
 
 constexpr char kSource[] = "ui/record_control";
-constexpr int kPaused = 2;
+constexpr int kPaused = 2, kRecordingNotice = 29;
 
 int Refuse(int line, const char* why) {
   KRDebugFunction(kSource, line, why);
@@ -153,6 +155,7 @@ bool StartSongRecording() {
   RefreshPanel(gBottomPanel);
   SetOsdShowWord("test", kCaptionEnd, 1, gi8LanguageID > 2 ? gi8LanguageID - 2 : 0, nullptr, 0, 200);
   if (KRDoRecord() == 0) {
+    STBSendInfo(kRecordingNotice, RECORD_STARTED);
     ShowRecordingsPageAgain();
     return true;
   }

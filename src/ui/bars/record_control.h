@@ -14,8 +14,8 @@ bool MayPlayRecording();        // false: KRDoRecordPlay would refuse whatever i
 int KRStopDoRecord_AND_Play();  // always 1
 int DeleteRecordFile();         // the room's recordings on the record server
 
-// The guest's command: the song that plays begins again and is recorded. False: it is not, and a box
-// tells the guest: nothing is to be shown over it.
+// The guest's command: the song that plays begins again and is recorded, and the room's other devices hear of
+// it. False: it is not, and a box tells the guest: nothing is to be shown over it.
 bool StartSongRecording();
 
 // The panels' command: the recording ends and the next song begins. Above 0: another command is still at

@@ -289,9 +289,7 @@ void SwitchOn() {
     if (why) KRMessageBox(why, kFailure);
     return;
   }
-  if (!StartSongRecording()) return;
-  RefreshPanels();
-  TellRoom(RECORD_STARTED);
+  if (StartSongRecording()) RefreshPanels();
 }
 
 void SwitchOff(WindowRecord& view) {
