@@ -73,6 +73,7 @@ Samples samples;  // for the whole run
 
 struct OpenPage {
   int octaveOffset = kOctaveKeys;
+  bool isMuted = false;  // as the buttons tell it
   Fingers fingers;
   MemoryDC stage;  // background and frame of `staged`
   const SubPage* staged = nullptr;
@@ -124,9 +125,9 @@ bool IsThere(const Hotspot& button, Instrument instrument) {
     case kNote:
       return instrument == (button.dwID & 0xf00 ? Instrument::kDrums : Instrument::kPiano);
     case kMute:
-      return plays && !GetMuteStatus();
+      return plays && !page->isMuted;
     case kUnmute:
-      return plays && GetMuteStatus();
+      return plays && page->isMuted;
     case kToWelcome:
       return plays;
     case kOctave:
@@ -164,6 +165,14 @@ void PaintButtons(WindowRecord& view) {
   ShowMakeMusicModuleHotspot(ghScrWithOutBGMemDC, painted);
 }
 
+void ShowButtons(WindowRecord& view) {
+  const Instrument instrument = SubPageOf(view).instrument;
+  page->isMuted = GetMuteStatus();
+  setHotSpot(view.Hotspots(), instrument);
+  if (view.pReverseHotspot) setHotSpot(*view.pReverseHotspot, instrument);
+  PaintButtons(view);
+}
+
 void SetStage(const SubPage& subPage) {
   const HDC stage = page->stage.get();
   if (!stage || std::exchange(page->staged, &subPage) == &subPage) return;
@@ -185,10 +194,8 @@ int MakeMusicDraw(WindowRecord& view, int restoresBackground) {
   if (players) players->instrument = subPage.instrument;
   showsPads = subPage.instrument != Instrument::kNone;
   LiftFingers();
-  setHotSpot(view.Hotspots(), subPage.instrument);
-  if (view.pReverseHotspot) setHotSpot(*view.pReverseHotspot, subPage.instrument);
   SetStage(subPage);
-  PaintButtons(view);
+  ShowButtons(view);
   restoresBackground == 1 ? LaySavedBackground() : LayBackground(page->stage.get());
   return 1;
 }
@@ -198,8 +205,10 @@ void ShowArea(const KRRect& area) {
   ShowWithPopUps(area);
 }
 
-void MakeMusicShow(WindowRecord&, Hotspot*, int32_t) {
+// Phones mute the music too: the page is shown again then, but not drawn.
+void MakeMusicShow(WindowRecord& view, Hotspot*, int32_t) {
   if (!page) return;
+  if (page->isMuted != (GetMuteStatus() != 0)) ShowButtons(view);
   ShowArea(kScreen);
   Set2DIsDisplay();
 }
