@@ -219,7 +219,9 @@ void OpenTab(int tab) {
   } else {
     gnMasterType = list;
     gszMasterSearchWord[0] = 0;
-    if (gpCurClientView != &gClientView[page] && sameMasters && MastersAreKept()) return ReturnToMasters();
+    // None may only mean that they could not be had: they are asked for again.
+    const bool hasMasters = MastersAreKept() && gClientView[page].lDBTotal > 0;
+    if (gpCurClientView != &gClientView[page] && sameMasters && hasMasters) return ReturnToMasters();
   }
   if (gpCurClientView == &gClientView[page]) return ListAgain(*gpCurClientView);
   SwitchView(page, {.draw = toSongs ? 0 : 1,
