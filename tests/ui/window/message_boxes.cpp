@@ -86,6 +86,13 @@ TEST_F(MessageBoxes, EachKindHasItsColourItsMarkAndItsPlace) {
   }
 }
 
+TEST_F(MessageBoxes, ALineFeedAtTheEndIsNotSeen) {
+  KRMessageBox("打折成功！！", kSuccess);
+  const KRRect plain = Ink(kGreen);
+  KRMessageBox("打折成功！！\n", kSuccess);
+  EXPECT_EQ(Ink(kGreen).right, plain.right);
+}
+
 TEST_F(MessageBoxes, LongTextsStayInTheBox) {
   std::string sentence;
   for (int i = 0; i < 12; ++i) sentence += "这是一个很长的句子，";

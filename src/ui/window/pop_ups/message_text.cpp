@@ -31,6 +31,12 @@ constexpr int kBodyLeft = 82, kBodyTop = 90, kBodyRight = 90;  // insets of the 
 
 // ---- Lines
 
+// Several messages end with a line feed, for which the faces have only the empty frame of a missing character.
+std::string_view WithoutLineEnd(std::string_view text) {
+  while (text.ends_with('\n') || text.ends_with('\r')) text.remove_suffix(1);
+  return text;
+}
+
 using Lines = std::vector<std::string>;
 
 Lines SplitAtTabs(std::string_view text) {
@@ -184,7 +190,7 @@ int MsgBoxTopMenuDrawWindow(WindowRecord& box, int kind) {
     ShowTopModuleHotspot(to, box);
   };
 
-  const std::string_view text = gbk::Field(box.czNavigation);
+  const std::string_view text = WithoutLineEnd(gbk::Field(box.czNavigation));
   const TextStyle style = {.font = LanguageFont(2),
                            .size = 20,
                            .colour = kind == kSuccess ? kGreen : kOrange,
