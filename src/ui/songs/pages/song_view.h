@@ -4,9 +4,11 @@
 //
 // Openers set ui/window/page_context.h and switch with show code 0xFFFF0038. Initialize takes
 //   all, new songs    data 0 asks the venue, 1 keeps the list
-//   singer's songs    mode: the singer, 0 the one before; data: his name as const char*, or 0, or 1 to keep
-//   the list theme's songs     data: the theme game songs        mode: the game, data: name of its song file
-//   as const char* mode 10           the handwriting search has put its results into pData and lDBTotal
+//   singer's songs    mode: the singer, 0 the one before
+//                     data: his name as const char*, or 0, or 1 to keep the list
+//   theme's songs     data: the theme
+//   game songs        mode: the game; data: name of its song file as const char*
+//   mode 10           the handwriting search has put its results into pData and lDBTotal
 #pragma once
 
 #include "ktv/records.h"
