@@ -49,7 +49,10 @@ void Canvas::Use(const TextStyle& style) {
 void Canvas::WriteIn(const KRRect& box, std::string_view text, const TextStyle& style) {
   if (!to_ || !text_ || text.empty()) return;
   // Text replaces the pixels under its soft edges, so it is drawn alone and laid over what is there.
-  const int width = std::min(box.right - box.left + kMargin, to_->psd->xres - box.left);
+  // The last character of a line that goes on below may begin just before the box's edge.
+  const bool wraps = style.laidOut && box.bottom - box.top >= 2 * style.size;
+  const int width =
+      std::min(box.right - box.left + (wraps ? style.size : kMargin), to_->psd->xres - box.left);
   const int height = std::min(box.bottom - box.top + style.size / 2, to_->psd->yres - box.top);
   if (width <= 0 || height <= 0 || box.left < 0 || box.top < 0) return;
   if (!sheet_ || sheet_->psd->xres < width || sheet_->psd->yres < height) {

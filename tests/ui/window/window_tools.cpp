@@ -56,6 +56,19 @@ TEST_F(WindowTools, LettersAndDigitsEndWhereTheyShould) {
   EXPECT_NEAR((centred.left + centred.right) / 2, 200, 2);
 }
 
+TEST_F(WindowTools, NoCharacterIsCutWhereALineGoesOnBelow) {
+  constexpr int kSize = 24, kLeft = 20;
+  const TextStyle style = {.size = kSize, .laidOut = true};
+  Canvas canvas(ghScrMemDC2);
+  ClearArea(ghScrMemDC2, {0, 0, 400, 300});
+  canvas.WriteIn({kLeft, 50, 390, 74}, "国国国国", style);
+  const int whole = Drawn(ghScrMemDC2).right;
+  ClearArea(ghScrMemDC2, {0, 0, 400, 300});
+  canvas.WriteIn({kLeft, 50, kLeft + 3 * kSize + 10, 50 + 2 * kSize}, "国国国国国",
+                 style);  // the fourth begins inside
+  EXPECT_EQ(Drawn(ghScrMemDC2).right, whole);
+}
+
 TEST_F(WindowTools, OnlyTheFirstOfTwoLikeButtonsIsRemoved) {
   WindowRecord window;
   for (int x : {10, 20}) AddButton(window, 7, {x, 0, x + 5, 5});

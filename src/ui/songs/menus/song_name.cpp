@@ -28,20 +28,16 @@ int Initialize(WindowRecord&, intptr_t index, intptr_t, intptr_t) {
   return 1;
 }
 
-void Put(HDC to, const PicDcInfo& picture, int x, int y) {
-  if (picture.hDC) KRBitBlt(to, x, y, picture.nWidth, picture.nHeight, picture.hDC, 0, 0);
-}
-
 int Draw(WindowRecord& menu, int) {
   const KRRect& place = menu.rcWindow;
   const PicDcInfo& body = gSongNameDcInfo_st[kBody];
   const int arrowX = place.left + gSongNameTopMenuInfo.arrowOffset;
   ClearArea(ghScrMemDC2, place);
-  Put(ghScrMemDC2, body, place.left, place.top + 9);
+  LayAt(ghScrMemDC2, place.left, place.top + 9, body.hDC);
   if (gSongNameTopMenuInfo.arrowOnTop)
-    Put(ghScrMemDC2, gSongNameDcInfo_st[kTopArrow], arrowX, place.top + 1);
+    LayAt(ghScrMemDC2, arrowX, place.top + 1, gSongNameDcInfo_st[kTopArrow].hDC);
   else
-    Put(ghScrMemDC2, gSongNameDcInfo_st[kBottomArrow], arrowX, place.top + body.nHeight + 8);
+    LayAt(ghScrMemDC2, arrowX, place.top + body.nHeight + 8, gSongNameDcInfo_st[kBottomArrow].hDC);
   Canvas(ghScrMemDC2)
       .WriteIn({place.left + 24, place.top + 32, place.left + 384, place.top + 82}, Shorten(gName, 60),
                {SongFont(gMediaType, 2), 24, 0xFFFFFFFF, true});
