@@ -161,7 +161,7 @@ struct Painter {
     std::string text = first.empty() ? "佚名" : std::string(gbk::Cut(both, kLongest));
     Span marked = Find(both, match);
     if (!match.empty() && !marked) {  // the server joins two names in its own way
-      text = first + "&" + second;
+      text = second.empty() ? first : first + "&" + second;
       if (!(marked = Find(text, match))) marked = {0, first.size()};
     }
     if (marked && marked.at >= text.size()) marked = {};
