@@ -37,12 +37,16 @@ void TellOwner(MedleyUser& out) {
   out.gender = AwaitBriefly(errand, "medley gender", ask, [](int) {}).value_or(0);
 }
 
-// Somebody who is not in the strip gets the mascot's picture.
+// Another box's medley may be of a user who is not in this one's strip. Whom nobody knows gets the mascot's
+// picture.
 void TellPlayingOwner(MedleyOwner& out) {
-  const UserStrip strip = CurrentStrip();
+  const UserStrip strip = CurrentStrip(), room(LoginUsers());
   const std::optional<SongEntry> playing = GetPlayingMediaNode();
-  const ChuanShaoUser* user =
-      playing && playing->bIsPlayed == CHAIN_PLAYING ? strip.Find(playing->UrNmID) : nullptr;
+  const ChuanShaoUser* user = nullptr;
+  if (playing && playing->bIsPlayed == CHAIN_PLAYING) {
+    user = strip.Find(playing->UrNmID);
+    if (!user) user = room.Find(playing->UrNmID);
+  }
   if (user) out.name = user->name;
   const HDC head = (user ? *user : strip.Entries()[kMascotEntry]).head.get();
   if (head) out.head = NewOsdPicture(head->psd->xres, head->psd->yres);
