@@ -142,5 +142,15 @@ TEST_F(PageEffects, ThePageIsBlurredBehindAPopUp) {
   EXPECT_EQ(*PixelsOf(ghBlurDC, 600, 400), 0u) << "the rest is left alone";
 }
 
+// A card whose photo is missing, or a photo with round corners of its own.
+TEST_F(PageEffects, CutCornersBringNothingIntoAPicture) {
+  LoadPictures();
+  ClearArea(ghScrMemDC2, {0, 0, 100, 50});  // the upper half is transparent, the lower one red
+  PhoneAppendMediaQRCircle(ghScrMemDC2, 0, 0, 100, 100, 1);
+  EXPECT_EQ(*PixelsOf(ghScrMemDC2, 90, 10), 0u);
+  EXPECT_EQ(*PixelsOf(ghScrMemDC2, 99, 99), 0u);
+  EXPECT_EQ(*PixelsOf(ghScrMemDC2, 89, 89), kRed);
+}
+
 }  // namespace
 }  // namespace ktv

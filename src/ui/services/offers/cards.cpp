@@ -115,9 +115,9 @@ void DrawOfferCard(HDC to, const OfferPictureRecord& offer, const PictureWatcher
 
 void BookingRoomDraw(HDC to, const HotelRecord& hotel, const PictureWatcher& watcher) {
   constexpr KMRect kWhole = {0, 0, kHotelCard.width, kHotelCard.height};
-  const PictureState photo = DrawServicePicture(to, kWhole, gbk::Field(hotel.cImageID), watcher);
+  DrawServicePicture(to, kWhole, gbk::Field(hotel.cImageID), watcher);
   LayScaled(to, {0, 190, kWhole.w, 160}, SkinPictureOf(kShadow));
-  if (photo == PictureState::kThere) DrawEdgeAndCorners(to, kWhole);
+  DrawEdgeAndCorners(to, kWhole);
   const std::string badge(gbk::Field(hotel.cHotelType));
   if (DrawServicePicture(to, kWhole, badge, watcher, Fitting::kOwnSize) == PictureState::kMissing)
     DebugLog(kSource, __LINE__, "ERROR: pHotel.cHotelType: %s", badge.c_str());
@@ -126,9 +126,9 @@ void BookingRoomDraw(HDC to, const HotelRecord& hotel, const PictureWatcher& wat
 
 void BarleyNetDraw(HDC to, const BarleyInfoRecord& show, const PictureWatcher& watcher) {
   constexpr KMRect kWhole = {0, 0, kTicketCard.width, kTicketCard.height};
-  const PictureState poster = DrawServicePicture(to, kWhole, gbk::Field(show.poster), watcher);
+  DrawServicePicture(to, kWhole, gbk::Field(show.poster), watcher);
   if (HDC shadow = SkinPictureOf(kShadow)) LayAt(to, 0, kWhole.h - shadow->psd->yres, shadow);
-  if (poster == PictureState::kThere) DrawEdgeAndCorners(to, kWhole);
+  DrawEdgeAndCorners(to, kWhole);
   if (const int state = KRGetBarleyStatusIndex(show.status); state >= 0)
     LayAt(to, 0, 0, gBarleyNetInfo[state].hDC);
   Canvas(to).Write(10, 241, Shorten(gbk::Field(show.name), kLongestText), {LanguageFont(0), 20, kWhite, true},

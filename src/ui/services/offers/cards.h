@@ -41,7 +41,7 @@ void OpenShow(const BarleyInfoRecord& show);
 // These services' pictures are PNG and BMP: another address counts as missing.
 PictureState DrawServicePicture(HDC to, const KMRect& box, std::string_view address,
                                 const PictureWatcher& watcher, Fitting fit = Fitting::kStretch);
-void DrawEdgeAndCorners(HDC to, const KMRect& box);  // of a picture: on an empty ground the corners turn white
+void DrawEdgeAndCorners(HDC to, const KMRect& box);
 
 enum OfferSkin { kEdge = 36, kShadow = 37, kBlueBar = 38, kHotSale = 43, kLongLine = 44 };
 HDC SkinPictureOf(OfferSkin picture);  // null: the skin lacks it

@@ -62,14 +62,25 @@ void ClientViewInitEffects(ViewEffectFunc effect, ViewDefaultShowFunc defaultSho
 
 // ---- Pop-ups
 
+// Pixel by pixel: a blit would leave the mask's white wherever the picture itself is transparent.
+static void CutByMask(HDC picture, int left, int top, HDC mask) {
+  const int endRow = std::min(mask->psd->yres, picture->psd->yres - top),
+            endColumn = std::min(mask->psd->xres, picture->psd->xres - left);
+  for (int row = std::max(0, -top); row < endRow; ++row) {
+    for (int column = std::max(0, -left); column < endColumn; ++column) {
+      uint32_t& pixel = *PixelsOf(picture, left + column, top + row);
+      const uint32_t alpha = (pixel >> 24) * (*PixelsOf(mask, column, row) >> 24) / 255;
+      pixel = alpha ? alpha << 24 | (pixel & 0xFFFFFF) : 0;
+    }
+  }
+}
+
 void PhoneAppendMediaQRCircle(HDC hdc, int x, int y, int width, int height, int large) {
   const int size = large ? 12 : 4;
   const auto& masks = large ? gCircularBeadDC : gSongPicCircularBeadDC;
   for (int corner = 0; corner < 4; ++corner) {
-    const int left = x + corner / 2 * (width - size), top = y + corner % 2 * (height - size);
     if (masks[corner])
-      KRBitBltEx(hdc, left, top, size, size, 33, hdc, left, top, size, size, masks[corner], 0, 0, size, size,
-                 0, 0);
+      CutByMask(hdc, x + corner / 2 * (width - size), y + corner % 2 * (height - size), masks[corner]);
   }
 }
 
