@@ -17,7 +17,7 @@
 #include "device/md5.h"
 #include "ktv/devices/effects_box.h"
 #include "ktv/net/connection.h"
-#include "ktv/net/query.h"
+#include "ktv/net/query_core.h"
 #include "ktv/net/servers.h"
 #include "widget/image.h"
 
@@ -28,14 +28,20 @@ namespace {
 constexpr char kLog[] = "ktv/smart_devices";
 constexpr int kServicePort = 11208, kReceiverPort = 33370;
 
+// Nothing: no answer, or a refusal.
+template <typename Record>
+std::optional<std::vector<Record>> ListOfService(const std::string& command, size_t most = SIZE_MAX) {
+  KRDebugFunction(kLog, __LINE__, command.c_str());
+  const RawAnswer answer =
+      AskServer({.log = ""}, gTransfersvrip.Get(), kServicePort, command, sizeof(Record));
+  const std::unique_ptr<Record[], FreeBlock> records(static_cast<Record*>(answer.block));
+  if (!answer.answered || answer.result < 0) return std::nullopt;
+  return std::vector<Record>(records.get(), records.get() + std::min(answer.count, most));
+}
+
 template <typename Record>
 std::vector<Record> AskService(const std::string& command, size_t most = SIZE_MAX) {
-  KRDebugFunction(kLog, __LINE__, command.c_str());
-  void* block = nullptr;
-  const int count = GetMainDatabaseSql(command, &block, sizeof(Record), gTransfersvrip.Get(), kServicePort);
-  const std::unique_ptr<Record[], FreeBlock> records(static_cast<Record*>(block));
-  if (count <= 0 || !records) return {};
-  return {records.get(), records.get() + std::min(size_t(count), most)};
+  return ListOfService<Record>(command, most).value_or(std::vector<Record>());
 }
 
 int TellService(const std::string& command) {
@@ -110,11 +116,15 @@ std::vector<SchemeInfo> GetSchemeInfo(const SmartDeviceInfo& device, std::string
       NameOf(device).c_str(), ModelOf(device).c_str(), Text(city).c_str(), Text(roomModel).c_str()));
 }
 
-std::vector<LocalSchemeInfo> GetLocalSchemeInfo(const SmartDeviceInfo& device) {
-  return AskService<LocalSchemeInfo>(
+static std::optional<std::vector<LocalSchemeInfo>> SchemesOfRoom(const SmartDeviceInfo& device) {
+  return ListOfService<LocalSchemeInfo>(
       CommandText("INTEL_GETROOMPLANLIST IP:%s INTELNAME:%s INTELMODEL:%s\r\n\r\n", m_szMyIP,
                   NameOf(device).c_str(), ModelOf(device).c_str()),
       10);
+}
+
+std::vector<LocalSchemeInfo> GetLocalSchemeInfo(const SmartDeviceInfo& device) {
+  return SchemesOfRoom(device).value_or(std::vector<LocalSchemeInfo>());
 }
 
 std::vector<CityInfo> GetCityList() {
@@ -249,7 +259,8 @@ bool SynchroniseParameters(const SmartDeviceInfo& device) {
   const std::span<const uint8_t> own(reinterpret_cast<uint8_t*>(bytes), size_t(size));
   const std::string name = DigestOf(own) + ".conf";
   DebugLog(kLog, __LINE__, "filename == %s,localLen == %d\n", name.c_str(), size);
-  return MustUpload(GetLocalSchemeInfo(device), own) && SmartDeviceUploadConfig(0, name, own);
+  const auto schemes = SchemesOfRoom(device);
+  return schemes && MustUpload(*schemes, own) && SmartDeviceUploadConfig(0, name, own);
 }
 
 }  // namespace ktv

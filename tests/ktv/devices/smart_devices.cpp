@@ -234,14 +234,15 @@ TEST(SchemeOfTheRoom, IsUploadedUnlessTheServiceHasIt) {
   const std::string own = std::string(96, 'h') + "parameters";
   struct Case {
     const char* name;
-    bool hasScheme;
+    int schemes;         // below 0: no answer
     std::string latest;  // empty: can't be had
     bool uploads;
   };
-  const Case cases[] = {{"no scheme", false, "", true},
-                        {"the same but for its head", true, std::string(96, 'x') + "parameters", false},
-                        {"changed", true, std::string(96, 'h') + "parameterz", true},
-                        {"failed download", true, "", false}};
+  const Case cases[] = {{"no scheme", 0, "", true},
+                        {"no answer", -1, "", false},
+                        {"the same but for its head", 1, std::string(96, 'x') + "parameters", false},
+                        {"changed", 1, std::string(96, 'h') + "parameterz", true},
+                        {"failed download", 1, "", false}};
   gTransfersvrip.Set("127.0.0.6");
   strcpy(gDBSvrip, "127.0.0.6");
   std::ofstream(kEffectsBoxFile, std::ios::binary) << own;
@@ -258,10 +259,10 @@ TEST(SchemeOfTheRoom, IsUploadedUnlessTheServiceHasIt) {
           if (request.starts_with("INTEL_SAVEROOMPLANINFO")) isRegistered = true;
           if (request.starts_with("INTEL_GETFILEURL"))
             client.Write(Number(int(url.size())) + url);
-          else if (request.starts_with("INTEL_GETROOMPLANLIST") && c.hasScheme)
-            client.Write(Number(1) + Raw(LocalSchemeInfo{}));
-          else
+          else if (!request.starts_with("INTEL_GETROOMPLANLIST") || c.schemes == 0)
             client.Write(Number(0));
+          else if (c.schemes > 0)
+            client.Write(Number(1) + Raw(LocalSchemeInfo{}));
         },
         11208, "127.0.0.6");
     EXPECT_EQ(SynchroniseParameters(Device(kEffectsBox, kEffectsBoxModel)), c.uploads) << c.name;

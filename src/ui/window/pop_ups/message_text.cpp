@@ -31,7 +31,7 @@ constexpr int kBodyLeft = 82, kBodyTop = 90, kBodyRight = 90;  // insets of the 
 
 // ---- Lines
 
-// Several messages end with a line feed, for which the faces have only the empty frame of a missing character.
+// Several messages end with a line feed. A face shows the empty frame of a missing character for it.
 std::string_view WithoutLineEnd(std::string_view text) {
   while (text.ends_with('\n') || text.ends_with('\r')) text.remove_suffix(1);
   return text;
