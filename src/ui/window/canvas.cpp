@@ -50,7 +50,7 @@ void Canvas::WriteIn(const KRRect& box, std::string_view text, const TextStyle& 
   if (!to_ || !text_ || text.empty()) return;
   // Text replaces the pixels under its soft edges, so it is drawn alone and laid over what is there.
   // The last character of a line that goes on below may begin just before the box's edge.
-  const bool wraps = style.laidOut && box.bottom - box.top >= 2 * style.size;
+  const bool wraps = box.bottom - box.top >= 2 * style.size;
   const int width =
       std::min(box.right - box.left + (wraps ? style.size : kMargin), to_->psd->xres - box.left);
   const int height = std::min(box.bottom - box.top + style.size / 2, to_->psd->yres - box.top);

@@ -57,16 +57,18 @@ TEST_F(WindowTools, LettersAndDigitsEndWhereTheyShould) {
 }
 
 TEST_F(WindowTools, NoCharacterIsCutWhereALineGoesOnBelow) {
-  constexpr int kSize = 24, kLeft = 20;
-  const TextStyle style = {.size = kSize, .laidOut = true};
+  constexpr int kSize = 24, kLeft = 20,
+                kRight = kLeft + 3 * kSize + 10;  // the fourth character begins inside
   Canvas canvas(ghScrMemDC2);
-  ClearArea(ghScrMemDC2, {0, 0, 400, 300});
-  canvas.WriteIn({kLeft, 50, 390, 74}, "国国国国", style);
-  const int whole = Drawn(ghScrMemDC2).right;
-  ClearArea(ghScrMemDC2, {0, 0, 400, 300});
-  canvas.WriteIn({kLeft, 50, kLeft + 3 * kSize + 10, 50 + 2 * kSize}, "国国国国国",
-                 style);  // the fourth begins inside
-  EXPECT_EQ(Drawn(ghScrMemDC2).right, whole);
+  for (bool laidOut : {false, true}) {
+    const TextStyle style = {.size = kSize, .laidOut = laidOut};
+    ClearArea(ghScrMemDC2, {0, 0, 400, 300});
+    canvas.WriteIn({kLeft, 50, 390, 50 + kSize}, "国国国国", style);
+    const int whole = Drawn(ghScrMemDC2).right;
+    ClearArea(ghScrMemDC2, {0, 0, 400, 300});
+    canvas.WriteIn({kLeft, 50, kRight, 50 + 2 * kSize}, "国国国国国", style);
+    EXPECT_EQ(Drawn(ghScrMemDC2).right, whole) << laidOut;
+  }
 }
 
 TEST_F(WindowTools, OnlyTheFirstOfTwoLikeButtonsIsRemoved) {
