@@ -172,10 +172,12 @@ void UpdateKeys(WindowRecord& menu) {
 
 TextStyle Style(int size) { return {.font = LanguageFont(0), .size = size, .colour = kInk}; }
 
+// A long word is written smaller: its neighbour begins where the cell ends.
 void WriteInCell(WindowRecord& menu, Canvas& canvas, uint32_t key, std::string_view text, int size) {
   const Hotspot* cell = menu.Find(key);
-  if (!cell) return;
+  if (!cell || text.empty()) return;
   const KRRect place = PlaceOf(menu, cell->rcHotspot);
+  size = std::min(size, 2 * (place.right - place.left) / int(text.size()));
   canvas.WriteCentred((place.left + place.right) / 2, (place.top + place.bottom - size) / 2 - 1, text,
                       Style(size));
 }
