@@ -43,10 +43,11 @@ bool DrawHotelPicture(HDC to, const KMRect& box, std::string_view address, const
 }
 
 void DrawHotelName(HDC to, Canvas& canvas) {
+  constexpr int kTagEnd = 800;
   int x = canvas.Write(365, 190, gbk::Field(hotel->name), Style(24, kLight), 974);
-  if (hotel->tag[0]) {
+  if (hotel->tag[0] && x + 25 < kTagEnd) {
     LayAt(to, x + 10, 193, SkinPictureOf(kBlueBar));
-    x = canvas.Write(x + 25, 195, gbk::Field(hotel->tag), Style(16, kWhite), 800) + 22;
+    x = canvas.Write(x + 25, 195, gbk::Field(hotel->tag), Style(16, kWhite), kTagEnd) + 22;
   } else {
     x += 5;
   }
