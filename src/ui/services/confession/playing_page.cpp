@@ -30,6 +30,7 @@
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/refresh.h"
 #include "ui/window/registry.h"
+#include "ui/window/surroundings.h"
 
 namespace ktv {
 
@@ -107,6 +108,7 @@ void GiveBackQueue() {
 // The TV, the sound and the lights are the main box's. While the server is asked, the guest may cancel, and
 // an alarm may come.
 int Initialize(WindowRecord&, intptr_t, intptr_t, intptr_t) {
+  UpdateLeftTopSurface("");  // it still names the page that has gone
   shown = ConfessingData();
   if (gBoxType != kMainBox) return 1;
   if (shown)
