@@ -220,8 +220,10 @@ KeyLook LookOfType(const WindowRecord&, int cell) {
   return types.entries[pager.First() + cell].number == *types.chosen ? KeyLook::kCurrent : KeyLook::kLive;
 }
 
+// Letters search in all kinds: while there are some, a kind would change nothing.
 void ChooseType(WindowRecord& view, int cell) {
   *types.chosen = types.entries[types.Pages().First() + cell].number;
+  if (!ShowsGroups(view)) gbk::Copy(gczDrinkPinYin, "");
   ListAnew(view);
 }
 
