@@ -9,6 +9,7 @@
 #include "ktv/play_state.h"
 #include "ktv/queue/phone_messages.h"
 #include "ktv/queue/song_lookup.h"
+#include "ktv/room/notices.h"
 #include "ktv/score_state.h"
 #include "ktv/users.h"
 #include "ui/bars/panels.h"
@@ -223,6 +224,7 @@ void PlayWork(WindowRecord& view, const Work& work, const std::function<void()>&
                             : KRSecondaryMessageBox("正在录音，不能试听!", kFailure);
   if (PlaysAnything() && !EndPlayback()) return;
 
+  if (gBoxType == kMainBox && iRecordIsPlaying >= 0) STBSendInfo(29, RECORD_PLAY_STOPPED);
   ClearPlayingMarks();
   ShowRowsAgain(view);  // now: later it would cover the box
   KRMessageBox("正在下载歌曲，请稍后", kSuccess);
