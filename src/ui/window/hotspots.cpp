@@ -121,9 +121,9 @@ void UseSharedBackground(WindowRecord& window) {
 
 void PrepareMenuButton(WindowRecord&, Hotspot& button) {
   constexpr uint32_t kCategoryKey = 0x61100000;
-  constexpr int kPlaysRecording = 5;
   const uint32_t menu = ModuleOf(gpCurTopMenu);
-  if (menu == kTunePopUp && button.dwID == QingJingYinXiaodwID && KRGetRecordCommandType() == kPlaysRecording)
+  if (menu == kTunePopUp && button.dwID == QingJingYinXiaodwID &&
+      KRGetRecordCommandType() == kRecordSceneSound)
     button.wState = kHeld;
   if (menu == kSpellSongsPopUp && button.dwID == kCategoryKey &&
       (gnCurSongModuleID > 0 || ModuleOf(gpCurClientView) == kThemeSongsPage)) {
