@@ -142,7 +142,7 @@ const Use kUses[] = {
     {145, 147, gNewMovieMoreNavi_Pic, kContext},
     {155, 155, &gNetSportEventLiveBG_Pic, kContext},
     {156, 170, gNetSportEventLive_Pic, kContext},
-    {173, 177, gChuanShao_Pic, kSize},
+    {173, 177, gChuanShao_Pic, kContext},
     {178, 181, gRedPacketCircle, kContext},
     {184, 192, gConfess_Pic, kContext},
 };
