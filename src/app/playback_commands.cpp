@@ -218,6 +218,7 @@ void SwitchBroadcast(intptr_t text, intptr_t) {
       if (!IsMainBox()) {
         if (ReadField(fields, "VOL:", command.volume)) info.CurrentBroadcastVolume = command.volume;
         if (ReadField(fields, "BroadCastStatus:", command.status)) KRSetBroadcastStatus(command.status);
+        if (!KRGetBroadcastStatus()) KRSetInBroadcast(0);  // the one that this box has asked for, too
       }
       RestartPlaybackBar();
       if (gpCurClientView && !gpCurTopMenu && !gnIsLockScreen && !IsFullScreenVideo())
@@ -232,7 +233,8 @@ void SwitchBroadcast(intptr_t text, intptr_t) {
     default:
       return;
   }
-  if (IsMainBox()) STBSendInfo(28, nCurrBroadcast);  // also when it has refused: a client box shows what it asked for
+  // Also when it has refused: a client box shows what it asked for.
+  if (IsMainBox()) STBSendInfo(28, nCurrBroadcast);
   RefreshBroadcastPage();
   RefreshTuneBoard();
   RestartPlaybackBar();
@@ -260,6 +262,7 @@ void ActOnRequest(int code, const char* json) {
       break;
     }
     case RECORD_LIST_CHANGED:
+      STBSendInfo(29, code);  // to the room's other boxes
       FollowPlayingRecording();
       break;
   }

@@ -264,11 +264,10 @@ void ClearRoom(intptr_t, intptr_t) {
   CloseDeviceViews();
   EndLivePictures();
   if (IsMainBox()) {
-    EndBroadcast();
     EndRecording();
     DestroySongList();
     DestroyActorsChain();
-    KRKtvNext();
+    if (!EndBroadcast()) KRKtvNext();
     gnIsInCleanClient = 1;
     STBSendInfo(kRoomCleared, 0);
   }

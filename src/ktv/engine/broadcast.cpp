@@ -155,9 +155,10 @@ void ForgetBroadcast(int decoder) {
   if (decoder == kMainDecoder) {
     const bool wasOpen = KRGetBroadcastStatus() != 0;
     KRSetBroadcastStatus(0);
+    // Client boxes have their keys again. The notice names the broadcast's volume, so it goes first.
+    if (wasOpen && gBoxType == kMainBox) STBSendInfo(28, 0);
     KRSetCurrentPingDao(0);
     KRSetInBroadcast(0);
-    if (wasOpen && gBoxType == kMainBox) STBSendInfo(28, 0);  // client boxes have their keys again
   } else {
     KRSetBroadcastStatus1(0);
     KRSetCurrentPingDao1(0);

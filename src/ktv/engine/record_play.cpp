@@ -34,6 +34,7 @@ void EndAnnouncedPlayback(const char* text) {
   if (!gnIsRecordPlay.exchange(0)) return;
   KRDebugFunction(kLog, __LINE__, text);
   SendLight(kPlaybackEndsCode);
+  if (KRGetCurrentAudioPlayType() == kRecordingSounds) KRSetCurrentAudioPlayType(0);
   KM_SendNotifyMessage(nullptr, WM_REDRAWCURRENTVIEW, 0, 0);  // its marks go
 }
 

@@ -18,6 +18,7 @@
 #include "ktv/engine/preview.h"
 #include "ktv/engine/record_play.h"
 #include "ktv/net/media_paths.h"
+#include "ktv/net/stream.h"
 #include "ktv/play_state.h"
 #include "ktv/player/external_player.h"
 #include "ktv/player/partner_players.h"
@@ -240,7 +241,9 @@ bool Round::PlayCustomVideo() {
     std::string_view name = gbk::Field(gpCustomVideoInfo[index].fileName);
     gnCustomVideoIndex = (index + 1) % count;
     if (gnCustomVideoIndex == 0 && ++gnCustomVideoPlayTimes > kMostTimes) gnCustomVideoIsPlay = 0;
-    if (!name.empty() && PlayUrl(ServerAddress(kDiskPath, name), PLAYING_OTHER, VIDEO_CUSTOM)) return true;
+    if (name.empty()) continue;
+    if (PlayUrl(ServerAddress(kDiskPath, name), PLAYING_OTHER, VIDEO_CUSTOM)) return true;
+    if (!VideoServerAnswers(0)) return false;  // each would keep the room waiting
   }
   return false;
 }

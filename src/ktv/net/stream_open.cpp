@@ -341,14 +341,15 @@ StreamPtr KRVideoStreamOpenFile(const char* url) {
   return OpenUrl(url, 0, "", reply);
 }
 
-// One that hangs still takes connections, so each is asked for the song itself: to that they all reply.
+// One that hangs still takes connections, so each is asked for the song itself, or for any when a URL was
+// open: to that they all reply.
 static bool AnyAnswers(VideoStream& stream) {
+  const std::string request = GroupRequest(std::max(stream.mStreamMediaID, 1), "", 0);
   std::string address;
   int id = 0;
   for (Addresses asked; GetMinConnectedOfAll(address, id, asked); asked.push_back(address)) {
     VspReply reply;
-    const Result result =
-        Ask(stream, address, GroupRequest(stream.mStreamMediaID, "", 0), kLookSilences, reply);
+    const Result result = Ask(stream, address, request, kLookSilences, reply);
     if (!Adopt(stream, nullptr)) break;
     if (result == Result::kOpened || result == Result::kRefused) return true;
     UpdataVideoServer(address.c_str(), id, 0, 0);

@@ -10,6 +10,7 @@
 #include "ktv/engine/engine.h"
 #include "ktv/net/media_paths.h"
 #include "ktv/play_state.h"
+#include "ktv/player/effect_sounds.h"
 #include "ktv/player/pcm_player.h"
 #include "ktv/player/playback.h"
 #include "ktv/queue/medley.h"
@@ -84,6 +85,7 @@ class SoundPump {
 
  private:
   bool Begin() {
+    StopEffectSound();  // it has the same player
     const std::string& name = stream_ ? stream_->mStreamFileName : std::string();
     const bool isWav = name.find("WAV") != std::string::npos || name.find("wav") != std::string::npos;
     gnCurrentVideoPlayType = isWav ? VIDEO_WAV : VIDEO_MP3;

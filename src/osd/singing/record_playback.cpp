@@ -130,7 +130,7 @@ void KRRecvFromServerThrd(Worker& self) {
 
 void KRRecvFromInternetServerThrd(Worker& self) {
   constexpr size_t kLongestWork = 64 << 20;  // bytes; of a longer one the beginning is played
-  const std::string address = RecordSongName;
+  const std::string address = RecordSongName, title = gszCurrentSongName;
   const Question goesOn = [&self] { return !QuitHostThread && !self.Stopping(); };
   std::vector<uint8_t> whole;
   if (const Reader read = OpenFile(address)) {
@@ -139,8 +139,8 @@ void KRRecvFromInternetServerThrd(Worker& self) {
       whole.insert(whole.end(), piece.begin(), piece.begin() + got);
   }
   giCanStartPlayMP3 = !whole.empty();
-  if (!whole.empty()) {
-    SetOsdShowWord(gszCurrentSongName, kCaptionPlaying, 1, gRecordSongLangID >> 4);
+  if (!whole.empty() && goesOn()) {
+    SetOsdShowWord(title.c_str(), kCaptionPlaying, 1, gRecordSongLangID >> 4);
     size_t at = 0;
     const Reader fromMemory = [&](uint8_t* to, int size) {
       const size_t count = std::min(whole.size() - at, size_t(size));

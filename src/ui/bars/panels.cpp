@@ -69,20 +69,6 @@ void DrawButtonFrame(const WindowRecord& panel, const Hotspot& button, int frame
            0, frame * height);
 }
 
-void ShowBelowPopUp(const KRRect& area) {
-  CopyArea(ghScrMemDC1, ghScrMemDC, area);
-  if (const WindowRecord* menu = gpCurTopMenu) {
-    const KRRect& window = menu->rcWindow;
-    const KRRect covered = {std::max(area.left, window.left), std::max(area.top, window.top),
-                            std::min(area.right, window.right), std::min(area.bottom, window.bottom)};
-    if (covered.left < covered.right && covered.top < covered.bottom) {
-      DrawBackdrop(ghScrMemDC1, *menu, covered);
-      LayOver(ghScrMemDC1, PageContext(kCurrentPage), ghScrMemDC1, covered);
-    }
-  }
-  CopyArea(ghDC, ghScrMemDC1, area);
-}
-
 void UpdatePiece(int slot, const KRRect& area) {
   FrameLock frame;  // the draw thread may be in the middle of one
   GFX3D_Image_Update(gh3DImage[slot], ghScrWithOutBGMemDC, area.left, area.top, area.right - area.left,

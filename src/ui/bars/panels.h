@@ -14,8 +14,6 @@ bool LoadPanelSkin(const char* file, WindowRecord& panel);
 // The bars' buttons are drawn into ghScrWithOutBGMemDC; what the guest sees is that over the background.
 void ComposePanel(HDC to, const WindowRecord& panel, const KRRect& area);
 void DrawButtonFrame(const WindowRecord& panel, const Hotspot& button, int frame);
-// Onto the panel, from ghScrMemDC; what the open pop-up covers stays covered.
-void ShowBelowPopUp(const KRRect& area);
 // Into the piece of the page's 3-D frame that shows this part of the bars.
 void UpdatePiece(int slot, const KRRect& area);
 

@@ -182,12 +182,7 @@ void ShowBar(WindowRecord& bar) {
     UpdateTextures();
     return;
   }
-  if (ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_STAGEPICSCALE && gNewMovieDetailBG_Pic[1].hDC) {
-    LayOver(ghScrMemDC1, gNewMovieDetailBG_Pic[1].hDC, ghScrMemDC, kBar);
-    CopyArea(ghDC, ghScrMemDC1, kBar);
-  } else {
-    ShowBelowPopUp(kBar);
-  }
+  ShowWithPopUps(kBar);
   if (!gpCurTopMenu) UpdateTextures();
   ShowPageAgain();
 }
@@ -198,7 +193,7 @@ void ShowButton(WindowRecord& bar, const Hotspot& button, int frame) {
   if (button.dwID == BOTTOMPANEL_SELECTED) KRSelectedSongCountDraw(ghScrWithOutBGMemDC, 0);
   ComposeBar(bar, place);
   UpdateTextures();
-  ShowBelowPopUp(place);
+  ShowWithPopUps(place);
   if (!gpCurTopMenu && gpCurClientView) gpCurClientView->Show();
 }
 

@@ -169,6 +169,7 @@ int StopSongRecording() {
   if (iRecordOperateCMD) return iRecordOperateCMD;
   RecordOperation operation(2);
   giSongIsRecording = 0;
+  STBSendInfo(kRecordingNotice, RECORD_STOPPED);
   ShowRecordingsPageAgain();
   if (KRGetRecordCommandType() != kRecordSong) return 0;
   KRStopDoRecord_AND_Play();

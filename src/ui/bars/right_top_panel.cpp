@@ -121,10 +121,6 @@ int RightTopPanelDrawWindow(WindowRecord& panel, int) {
 void ShowUnderPopUp(uint32_t popUp) {
   if (popUp == MODULE_TOPMENU_SELECTED) {
     gpCurTopMenu->Show();
-  } else if (popUp == MODULE_TOPMENU_STAGEPICSCALE && gNewMovieDetailBG_Pic[1].hDC) {
-    constexpr KRRect kFree = {kCorner.left, 0, kCorner.right, 56};
-    LayOver(ghScrMemDC1, gNewMovieDetailBG_Pic[1].hDC, ghScrMemDC, kFree);
-    CopyArea(ghDC, ghScrMemDC1, kFree);
   } else {
     ShowWithPopUps(kCorner);
   }

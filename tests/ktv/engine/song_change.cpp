@@ -187,6 +187,9 @@ TEST_F(SongRoom, SongsWaitWhileNoVideoServerCanBeReached) {
   EXPECT_TRUE(Plays(2));
 
   captions = 0;
+  gSongEvents.caption = [](const char*, int, int, int, const char*, int, int) {
+    return captions += !WaitsForServers();
+  };
   UseVideoServers({});
   KRKtvReplay(0);
   Pass(0.1);
@@ -211,6 +214,8 @@ TEST_F(SongRoom, SongsWaitForServersThatTakeConnectionsAndNeverReply) {
   KRKtvNext();
   EXPECT_EQ(GetSongListTotalCount(0), 2);
   const int before = one.Connections();
+  KRKtvGuestsNext();  // pressed while they were being asked
+  EXPECT_EQ(one.Connections(), before);
   EXPECT_TRUE(Eventually([&] { return one.Connections() > before; }));  // asked again, and not believed
   EXPECT_TRUE(WaitsForServers());
   UseVideoServers({MediaServer("127.0.0.11", 1)});

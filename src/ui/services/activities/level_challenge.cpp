@@ -11,6 +11,7 @@
 #include "ktv/camera_state.h"
 #include "ktv/cloud/business.h"
 #include "ktv/engine/engine.h"
+#include "ktv/engine/score_switch.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/playlist.h"
 #include "ktv/score_state.h"
@@ -154,6 +155,7 @@ bool AskStatus() {
 }
 
 void ScoreFromNowOn() {
+  gScoringRests = 0;
   if (!gnUSBCameraEncoder && !gIsScoreThread.exchange(1)) gBottomPanel.Draw();  // it has a switch too
 }
 

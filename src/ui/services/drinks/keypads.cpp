@@ -112,12 +112,6 @@ struct QuantityPad : QuantityQuestion {
     const size_t index = Pages().First() + size_t(key - kFirstTaste);
     return IsTasteKey(key) && index < tastes.size() ? &tastes[index] : nullptr;
   }
-  // The one under the finger, else the choice that stands.
-  const std::string& Lit(WindowRecord& menu) const {
-    for (const Hotspot& key : menu.Hotspots())
-      if (const std::string* held = key.wState == kPressed ? TasteOf(key.dwID) : nullptr) return *held;
-    return chosen.empty() ? taste : chosen;
-  }
 };
 QuantityPad quantityPad;
 
@@ -130,8 +124,11 @@ void DrawTastes(WindowRecord& menu, Canvas& canvas) {
                         {.size = 20, .colour = 0xFF76A0CE});
   for (int cell = 0; cell < pad.Pages().Shown(); ++cell) {
     const std::string& taste = pad.tastes[pad.Pages().First() + cell];
+    const Hotspot* key = menu.Find(kFirstTaste + cell);
+    const bool isLit =
+        taste == (pad.chosen.empty() ? pad.taste : pad.chosen) || (key && key->wState == kPressed);
     canvas.WriteCentred(row.x + cell * kPitch + kPitch / 2, row.y + 22, gbk::Cut(taste, 8),
-                        TasteStyle(taste == pad.Lit(menu)));
+                        TasteStyle(isLit));
   }
 }
 

@@ -410,6 +410,7 @@ void MakeMusicCreate(WindowRecord& view) {
                  .Show = MakeMusicShow});
   SetPlayers(nullptr);
   page = OpenPage();
+  page->isMuted = GetMuteStatus();
   page->stage.reset(CreateCompatibleDCEx(ghDC, kPanelWidth, kPanelHeight));
   page->labelsOfC = LoadLabelsOfC();
   LoadSamples(view);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ui/lists/picture_store.h"
+#include "ui/window/motion/page_effects.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/way_back.h"
@@ -21,12 +22,10 @@ void LayPart(HDC to, const KMRect& box, HDC picture, int top) {
 }
 
 void RoundUpperCorners(HDC to, const KMRect& box) {
-  constexpr int kSide = 12, kMasked = 33;
+  constexpr int kSide = 12;
   for (const auto& [mask, x] :
        {std::pair(gCircularBeadDC[0], box.x), {gCircularBeadDC[2], box.x + box.w - kSide}}) {
-    if (mask)
-      KRBitBltEx(to, x, box.y, kSide, kSide, kMasked, to, x, box.y, kSide, kSide, mask, 0, 0, kSide, kSide, 0,
-                 0);
+    if (mask) CutByMask(to, x, box.y, mask);
   }
 }
 

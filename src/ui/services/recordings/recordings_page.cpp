@@ -298,7 +298,6 @@ void SwitchOff(WindowRecord& view) {
   if (StopSongRecording()) return;
   RefreshPanel(gBottomPanel);
   ShowRowsAgain(view);
-  TellRoom(RECORD_STOPPED);
 }
 
 int HandleLBtnUp(WindowRecord& view, uint32_t command) {

@@ -635,8 +635,8 @@ int NextMedia(int ignored) {
     KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, intptr_t(strdup("播放电影失败 !!")), 0);
   if (ModuleOf(gpCurTopMenu) == kBillSharePopUp || ModuleOf(gpCurClientView) == kStarSlapPage) return 1;
   gBottomPanel.Initialize();
-  RefreshPlaybackBar();
   RefreshTopPanel();
+  RefreshPlaybackBar();
   DebugLog(kLog, __LINE__, "NextMedia(%d)----end", ignored);
   return 1;
 }

@@ -63,7 +63,7 @@ void ClientViewInitEffects(ViewEffectFunc effect, ViewDefaultShowFunc defaultSho
 // ---- Pop-ups
 
 // Pixel by pixel: a blit would leave the mask's white wherever the picture itself is transparent.
-static void CutByMask(HDC picture, int left, int top, HDC mask) {
+void CutByMask(HDC picture, int left, int top, HDC mask) {
   const int endRow = std::min(mask->psd->yres, picture->psd->yres - top),
             endColumn = std::min(mask->psd->xres, picture->psd->xres - left);
   for (int row = std::max(0, -top); row < endRow; ++row) {

@@ -25,6 +25,7 @@ void TopmenuBlur();
 
 // Cuts the corners of an area: large ones of 12 pixels, else of 4.
 void PhoneAppendMediaQRCircle(HDC hdc, int x, int y, int width, int height, int large);
+void CutByMask(HDC picture, int left, int top, HDC mask);  // one corner: as much is left as the mask has
 
 // ---- Buttons
 
