@@ -20,7 +20,6 @@
 #include "ktv/score_state.h"
 #include "osd/caption.h"
 #include "osd/info_bar.h"
-#include "platform/board.h"
 #include "ui/bars/panels.h"
 #include "ui/bars/right_top_panel.h"
 #include "ui/bars/room_recordings.h"
@@ -145,11 +144,7 @@ int KRStopDoRecord_AND_Play() {
 }
 
 bool StartSongRecording() {
-  constexpr int kMainDecoder = 0;
-  if (info.Mute) {
-    KM_MpegDecoderSetMute(kMainDecoder, 0);
-    info.Mute = 0;
-  }
+  if (GetMuteStatus()) KR_AudioMute(0);  // the room's other boxes and its phones hear of it
   RecordOperation operation(1);
   giSongIsRecording = 1;
   RefreshPanel(gBottomPanel);
