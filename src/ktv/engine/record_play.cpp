@@ -38,8 +38,14 @@ void EndAnnouncedPlayback(const char* text) {
   KM_SendNotifyMessage(nullptr, WM_REDRAWCURRENTVIEW, 0, 0);  // its marks go
 }
 
-void ClearRecord() {
+// The TV no longer says that the room records.
+void EndCommand() {
   gRecordInfo.nRecordCommandType = kRecordNothing;
+  ChangeBadges(0, OSDTYPE_SHOWRECORDING);
+}
+
+void ClearRecord() {
+  EndCommand();
   gRecordInfo.nRecordStatusType = kRecordIdle;
   gRecordInfo.nRecording = gRecordInfo.nUndoCommand = 0;
 }
@@ -64,13 +70,13 @@ void KRStartRecord() {
 }
 
 int KRSetRecordStop() {
-  gRecordInfo.nRecordCommandType = kRecordNothing;
+  EndCommand();
   QuitRecordThread = QuitHostThread = 1;
   return 0;
 }
 
 void KRStopRecord() {
-  gRecordInfo.nRecordCommandType = kRecordNothing;
+  EndCommand();
   gRecordInfo.nRecording = 0;
 }
 
