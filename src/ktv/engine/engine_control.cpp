@@ -258,8 +258,8 @@ int KRKtvReplay(int offset) {
     LockGuard engine(gKtv.mKtvLock);
     VideoPtr video = hKtvVideo.Get();
     const int playType = gnCurrentVideoPlayType;
-    if (offset == 0 || playType != SONGPLAY_SMMOVIE) KR_OsdShowReply();
     if (video && nPlayingVideoType != PLAYING_NONE && nPlayingVideoType != PLAYING_COUNTDOWN) {
+      if (offset == 0 || playType != SONGPLAY_SMMOVIE) KR_OsdShowReply();
       PlayAgain(std::move(video), playType, offset);
     }
   }
