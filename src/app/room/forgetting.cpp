@@ -2,6 +2,8 @@
 
 #include "ktv/cloud/partner_link.h"
 #include "ktv/confession.h"
+#include "ktv/devices/RoomSerial.h"
+#include "ktv/devices/RoomSerialTable.h"
 #include "ktv/queue/phone_messages.h"
 #include "ktv/users.h"
 #include "osd/caption.h"
@@ -21,6 +23,12 @@ namespace ktv {
 namespace {
 
 constexpr unsigned kPartyGoes = kRoomCloses | kRoomIsCleaned | kRoomIsCleared;
+
+// Where the venue has a light for the opening, that one follows.
+void ForgetLight() {
+  giLightEffectFlags = 0;
+  if (!gnUserDefaultLight) isAutoLightSelected = gnAutoLight == 1;
+}
 
 struct Forgetting {
   unsigned when;  // RoomEvent bits
@@ -48,6 +56,7 @@ constexpr Forgetting kForgettings[] = {
     {kRoomCloses, [] { Payments().CloseRoom(); }},
     {kPartyGoes, ClearPaPaPaGameDate},
     {kPartyGoes, ResetScoring},
+    {kRoomOpens, ForgetLight},
 };
 
 }  // namespace

@@ -119,8 +119,8 @@ void OpenClosedRoom(bool isContinued) {
     CloseDeviceViews();
     if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
     CloseTopMenu();
-    SetDefaultLight();
     ForgetAt(kRoomOpens);
+    SetDefaultLight();
     DeleteRecordFile();
     EndLivePictures();
     gbIsClearRoom = gnIsInCleanRoom = 0;
