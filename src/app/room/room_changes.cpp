@@ -102,7 +102,8 @@ void WelcomeParty() {
   gnCustomVideoIndex = gnCustomVideoPlayTimes = 0;
   gnCustomVideoIsPlay = 1;
   EndSingingGame();
-  const bool songPlays = nPlayingVideoType == PLAYING_SONG;
+  // A quick phone may have begun the party's first song. One that is in no list is the last party's, sung to its end.
+  const bool songPlays = nPlayingVideoType == PLAYING_SONG && GetPlayingMediaNode();
   if (!songPlays) gnOpenRoomFirstPlay = 1;
   if (!songPlays || !gpCustomVideoInfo.empty()) KRKtvNext();
   if (IsMainBox()) {
