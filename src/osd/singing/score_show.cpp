@@ -23,6 +23,8 @@ namespace {
 constexpr uint32_t kGold = 0xFFFFD040;
 constexpr int kOver = 49;  // blit mode
 
+std::atomic<bool> gResultIsShown{false};
+
 int BelowCaption() { return ByPlane(212, 136); }
 
 // ---- Numbers in the venue's digits
@@ -72,6 +74,7 @@ void DrawLine(HDC to, const KMRect& box, const char* name, int value) {
 }  // namespace
 
 void ShowRunningScore(int total, std::optional<int> sentence) {
+  if (gResultIsShown) return;  // the last song's, in the same place
   const int height = ByPlane(56, 36), width = height * 7 / 2, gap = height / 4;
   MemoryDC picture = NewOsdPicture(sentence ? 2 * width + gap : width, height);
   if (!picture) return;
@@ -88,8 +91,6 @@ namespace {
 
 enum ResultStates { kNone = 0, kShown = 1, kShownWhilePaused = 4 };
 constexpr int kNumberPlace = 280;  // so wide is the place that GRADELEFT and GRADETOP leave for the number
-
-std::atomic<bool> gResultIsShown{false};
 
 // For its time, or until the guests want to go on. The song's own end is no such wish: the result can be
 // ended once the next song has begun.

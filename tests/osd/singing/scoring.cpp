@@ -26,6 +26,7 @@
 #include "osd/singing/recorder.h"
 #include "osd/singing/score_engine.h"
 #include "osd/singing/score_pictures.h"
+#include "osd/singing/score_show.h"
 #include "platform/room.h"
 #include "support/peer.h"
 
@@ -87,6 +88,24 @@ TEST(Scores, AreReadFromWhatTheVenueSends) {
   EXPECT_EQ(read->sentences.size(), 2u);
   for (const char* text : {"", "}", "{", "[]", "{\"curve\": []}", "{\"curve\": 5}", "\xFF"})
     EXPECT_FALSE(ReadScoreReference(text)) << text;
+}
+
+TEST(Scores, OfTheNextSongComeAfterTheLastResult) {
+  Plane plane;
+  ShowScoreResult(71);
+  ASSERT_TRUE(plane.Until([] { return IsShown(OSDNODE_SCORERESULT); }));
+  ShowRunningScore(92, 92);
+  EXPECT_FALSE(IsShown(OSDNODE_SCORE)) << "both have the same place";
+  gnIsVideoStart = 1;
+  ASSERT_TRUE(plane.Until([] { return gResultStatue == 1; }));
+  gResultStatue = 2;  // the guests want to go on
+  EXPECT_TRUE(plane.Until([] {
+    ShowRunningScore(92, 92);
+    return IsShown(OSDNODE_SCORE);
+  }));
+  EXPECT_FALSE(IsShown(OSDNODE_SCORERESULT));
+  HideRunningScore();
+  gnIsVideoStart = 0;
 }
 
 // ---- The game
