@@ -34,7 +34,7 @@ bool CanPlay(int channel) {
 }
 
 void CloseMain() {
-  if (hKtvVideo && !gKtv.mKtvPlaying) KRKtvVideoPlay();
+  if (hKtvVideo) ResumeToClose();
   KRKtvVideoDestroy(hKtvVideo.Take());
   gnCurrentVideoPlayType = VIDEO_NONE;
   VideoPtr phones = gKtvNetVideo.video.Get();

@@ -71,6 +71,13 @@ void ShowCaptionInLog() {
   if (gKtv.mCaptionShown.exchange(0)) KRDebugFunction(kLog, __LINE__, KRKtvCaptionText().c_str());
 }
 
+void ResumeToClose() {
+  constexpr int kPauseNotice = 7;
+  if (gKtv.mKtvPlaying) return;
+  KRKtvVideoPlay();
+  STBSendInfo(kPauseNotice, 0);
+}
+
 void CloseMainVideo(ClosingFor what) {
   if (!hKtvVideo) return;
   if (KRGetBroadcastStatus()) {
@@ -83,8 +90,8 @@ void CloseMainVideo(ClosingFor what) {
   if (hKtvVideo) {
     if (!gKtv.mKtvPlaying && what == ClosingFor::kSong) {
       UnpauseSilently();
-    } else if (!gKtv.mKtvPlaying) {
-      KRKtvVideoPlay();
+    } else {
+      ResumeToClose();
     }
     KRKtvVideoDestroy(hKtvVideo.Take());
   }

@@ -19,6 +19,7 @@ void ShowCaptionInLog();                    // and takes it off
 void NoteQueuesSong(const NextSong& song);  // what the queue plays now, for lists and recordings
 
 // ---- All with the engine lock held
+void ResumeToClose();  // a paused video that something else replaces: the other boxes no longer show a pause
 void BeginVideo(VideoPtr video, int playing, int playType);  // it plays now, as what
 bool PlayUrl(const std::string& url, int playing, int playType);
 // What may come before the next song: a confession's second video, advertisements, a welcome, a countdown, a
