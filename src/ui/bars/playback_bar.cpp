@@ -45,7 +45,9 @@ struct BarState {
   bool isMainBox = gBoxType == kMainBox;
   bool paused = GetVideoStatus() == 2, muted = GetMuteStatus() == 1;
   bool accompaniment = AudioChannelStatus() == 1;
-  bool playsRecording = KRGetRecordCommandType() == kRecordPlayback;
+  // A client box hears of a work only what kind of video it is.
+  bool playsRecording = KRGetRecordCommandType() == kRecordPlayback ||
+                        (!isMainBox && gnCurrentVideoPlayType == VIDEO_RECORDPLAY);
   bool records = giSongIsRecording == 1 || KRGetRecordCommandType() == kRecordSong;
   bool canRecord = gszRecordSvrIP[0] != 0;
   bool broadcast = KRGetBroadcastStatus() != 0, relay = KRGetNetSportEventLiveStatus() != 0;

@@ -28,6 +28,7 @@ namespace ktv {
 namespace {
 
 constexpr char kSource[] = "test/ViewSquare";
+constexpr int kQueueNotice = 1, kVideoTypeNotice = 1007;
 
 }  // namespace
 
@@ -232,6 +233,8 @@ void PlayWork(WindowRecord& view, const Work& work, const std::function<void()>&
   const std::string path = PathOfWork(work.user, work.song);
   if (path.empty()) return KRMessageBox("由于网络原因，获取歌曲路径失败！", kFailure);
   if (Start(work, path)) {
+    STBSendInfo(kQueueNotice, 0);  // the other boxes show that no song plays
+    STBSendInfo(kVideoTypeNotice, gnCurrentVideoPlayType);
     gnSquareSongIsPlayingID = work.song;
     gCurListenOrPlayMasterID = int(gCurOperateKMasterID);
     if (CountListen(work)) counted();
