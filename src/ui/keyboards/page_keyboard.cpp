@@ -11,6 +11,7 @@
 #include "ui/window/canvas.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
+#include "ui/window/server_return.h"
 #include "widget/krdc.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
@@ -42,6 +43,7 @@ int shownKinds = KEYBOARD_NONE, currentKind = KEYBOARD_NONE;
 const WindowRecord* shownFor = nullptr;  // the page that has said so; most others say nothing
 MemoryDC background, face;
 WritingDesk desk;
+ServerReturn server;
 
 int ShownKinds() { return shownFor == gpCurClientView ? shownKinds : KEYBOARD_NONE; }
 bool IsWriting() { return currentKind == KEYBOARD_HANDWRITE; }
@@ -342,6 +344,17 @@ int KeyBoardInit(intptr_t mode, intptr_t data) {
     key.wState = usable ? kNormal : kDisabled;
   }
   return 1;
+}
+
+void ListWhenServerReturns() {
+  if (!PageHasKeyboard()) return;
+  server.Await([page = gpCurClientView, id = gpCurClientView->dwModuleID] {
+    if (gpCurClientView != page || page->dwModuleID != id || !PageHasKeyboard()) return;
+    if (gpCurTopMenu) return ListWhenServerReturns();
+    PageStackRecord& filter = FilterOf(page);
+    filter.bKeep = 1;
+    Refresh(*page, filter);
+  });
 }
 
 void KeyBoardDraw() {

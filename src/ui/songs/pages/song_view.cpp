@@ -118,7 +118,11 @@ void Ask(WindowRecord& view, PageStackRecord& filter, intptr_t data) {
     if (view.dwModuleID != kLibrarySongsPage)
       gnSearchID = SearchFlags(filter, view.dwModuleID == kSingerSongsPage);
     std::string question = Question(view, filter, data);
-    if (!question.empty()) view.Take(Query<SongRecord>(Ask::kVenue, question));
+    if (!question.empty()) {
+      auto songs = Query<SongRecord>(Ask::kVenue, question);
+      if (!songs.answered) ListWhenServerReturns();
+      view.Take(std::move(songs));
+    }
   }
   view.lDBTotal = std::max(view.lDBTotal, 0);
 }

@@ -25,6 +25,7 @@
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/registry.h"
+#include "ui/window/server_return.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
@@ -84,6 +85,7 @@ PinyinInput pinyin(kMostPinyin);
 WordRow words;
 WritingDesk desk;
 Worker cursor;
+ServerReturn server;
 
 WindowRecord* Open() { return ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_SEARCH ? gpCurTopMenu : nullptr; }
 const Tab& TabOf(const WindowRecord& menu) {
@@ -111,11 +113,23 @@ int CodeOf(uint32_t key, int keyboard) {
 
 // ---- What matches
 
-void Suggest(const WindowRecord& menu) {
+void Redraw(WindowRecord& menu) {
+  menu.Draw();
+  menu.Show();
+}
+
+void Suggest(WindowRecord& menu) {
   const Tab& tab = TabOf(menu);
+  server.Drop();
   if (!tab.keyboard) return words.Set(HintWords(typed));
   const int language = LanguageOfKeyboard(tab.keyboard);
-  usableLetters = LettersThatFollow(typed, language);
+  const std::optional<uint64_t> letters = LettersThatFollow(typed, language);
+  usableLetters = letters.value_or(0);
+  if (!letters)
+    server.Await([&menu] {
+      Suggest(menu);
+      Redraw(menu);
+    });
   words.Set(SongsByLetters(typed, language));
 }
 
@@ -292,11 +306,6 @@ void Show(WindowRecord& menu, Hotspot* key, int32_t code) {
   } else if ((code & 0xff00) == 0 && key->dwID != kPadKey) {
     ShowButtonFrame(menu, *key, code & 0xff);
   }
-}
-
-void Redraw(WindowRecord& menu) {
-  menu.Draw();
-  menu.Show();
 }
 
 // ---- The cursor blinks once a text has been begun.
@@ -536,6 +545,7 @@ int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
 void Destroy(WindowRecord& menu) {
   constexpr int kUsualWords = 5;
   cursor.Stop();
+  server.Drop();
   pinyin.Drop();
   SetMaxCandWord(kUsualWords);
   desk.Close();
