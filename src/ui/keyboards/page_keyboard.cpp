@@ -43,7 +43,6 @@ int shownKinds = KEYBOARD_NONE, currentKind = KEYBOARD_NONE;
 const WindowRecord* shownFor = nullptr;  // the page that has said so; most others say nothing
 MemoryDC background, face;
 WritingDesk desk;
-ServerReturn server;
 
 int ShownKinds() { return shownFor == gpCurClientView ? shownKinds : KEYBOARD_NONE; }
 bool IsWriting() { return currentKind == KEYBOARD_HANDWRITE; }
@@ -347,13 +346,10 @@ int KeyBoardInit(intptr_t mode, intptr_t data) {
 }
 
 void ListWhenServerReturns() {
-  if (!PageHasKeyboard()) return;
-  server.Await([page = gpCurClientView, id = gpCurClientView->dwModuleID] {
-    if (gpCurClientView != page || page->dwModuleID != id || !PageHasKeyboard()) return;
-    if (gpCurTopMenu) return ListWhenServerReturns();
-    PageStackRecord& filter = FilterOf(page);
+  FillPageWhenServerReturns([](WindowRecord& page) {
+    PageStackRecord& filter = FilterOf(&page);
     filter.bKeep = 1;
-    Refresh(*page, filter);
+    Refresh(page, filter);
   });
 }
 

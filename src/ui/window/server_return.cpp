@@ -1,20 +1,31 @@
 #include "ui/window/server_return.h"
 
+#include <algorithm>
+
 #include "ktv/net/query.h"
-#include "ktv/play_state.h"
-#include "ui/window/window.h"
 
 namespace ktv {
 
 void ServerReturn::Await(std::function<void()> then) {
-  constexpr int kPauseMs = 3000;
   errand_.Start(
       "server's return", [] { return QueryStatus(Ask::kVenue, "GetSQLServerType\r\n\r\n").answered; },
       [this, then](bool answered) {
-        const bool isCovered = gpCurSecondaryTopMenu || gnDouble || gnIsLockScreen || DeviceHasScreen();
-        answered && !isCovered && !gpCurLButtonDownView ? then() : Await(then);
+        const bool isCovered = (gpCurTopMenu && !ofPopUp_) || gpCurSecondaryTopMenu || gnDouble ||
+                               gnIsLockScreen || DeviceHasScreen();
+        if (!answered || isCovered || gpCurLButtonDownView) return Await(then);
+        // A server may answer this and not the window, which holds the panel up each time it asks.
+        pauseMs_ = std::min(2 * pauseMs_, kLongestPauseMs);
+        then();
+        if (!errand_.IsUnderWay()) pauseMs_ = kPauseMs;
       },
-      kPauseMs);
+      pauseMs_);
+}
+
+void FillPageWhenServerReturns(std::function<void(WindowRecord&)> fill) {
+  static ServerReturn server(false);
+  server.Await([page = gpCurClientView, id = ModuleOf(gpCurClientView), fill] {
+    if (page && gpCurClientView == page && ModuleOf(page) == id) fill(*page);
+  });
 }
 
 }  // namespace ktv

@@ -120,7 +120,7 @@ void Ask(WindowRecord& view, PageStackRecord& filter, intptr_t data) {
     std::string question = Question(view, filter, data);
     if (!question.empty()) {
       auto songs = Query<SongRecord>(Ask::kVenue, question);
-      if (!songs.answered) ListWhenServerReturns();
+      if (!songs.answered && view.dwModuleID != MODULE_GAME_SONGS) ListWhenServerReturns();
       view.Take(std::move(songs));
     }
   }

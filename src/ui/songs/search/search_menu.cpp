@@ -85,7 +85,7 @@ PinyinInput pinyin(kMostPinyin);
 WordRow words;
 WritingDesk desk;
 Worker cursor;
-ServerReturn server;
+ServerReturn server(true);
 
 WindowRecord* Open() { return ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_SEARCH ? gpCurTopMenu : nullptr; }
 const Tab& TabOf(const WindowRecord& menu) {

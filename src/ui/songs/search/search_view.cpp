@@ -31,6 +31,7 @@
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
+#include "ui/window/server_return.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
@@ -77,24 +78,28 @@ constexpr RowPage kList = {
 
 // ---- What is asked
 
-// Letters lead to song records, which have found nothing in particular.
-void AskByLetters(WindowRecord& view, int language) {
-  if (!strSaveTopNavigation[0]) return;
+// Letters lead to song records, which have found nothing in particular. False: no server has answered.
+bool AskByLetters(WindowRecord& view, int language) {
+  if (!strSaveTopNavigation[0]) return true;
   const auto songs = Query<SongRecord>(
       Ask::kVenue,
       CommandText(
           "New3DSearchFullNameSongs ActorID:0 IsNewSong:0 MediaTypeID:0 LanguageID:%d MediaLength:0 "
           "HeadStroke_Sequence:NULL StrokeNum_Sequence:0 Media_SS:%s Length:0 Type_ID:0 STB_IP:%s\r\n\r\n",
           language, strSaveTopNavigation, m_szMyIP));
-  if (songs.empty()) return;
+  if (songs.empty()) return songs.answered;
   auto* found = static_cast<SearchRecord*>(calloc(songs.size(), sizeof(SearchRecord)));
-  if (!found) return KRDebugFunction(kSource, __LINE__, "malloc error in SearchResultViewInitialize\n");
+  if (!found) {
+    KRDebugFunction(kSource, __LINE__, "malloc error in SearchResultViewInitialize\n");
+    return true;
+  }
   std::transform(songs.begin(), songs.end(), found, ToSearchRecord);
   view.pData.reset(found);
   view.lDBTotal = int32_t(songs.size());
+  return true;
 }
 
-void Ask(WindowRecord& view, intptr_t mode) {
+bool Ask(WindowRecord& view, intptr_t mode) {
   view.pData.reset();
   view.lDBTotal = 0;
   switch (mode) {
@@ -105,10 +110,13 @@ void Ask(WindowRecord& view, intptr_t mode) {
     case 6:
       return AskByLetters(view, 7);
   }
-  view.Take(
+  auto songs =
       Query<SearchRecord>(Ask::kVenue, CommandText("SearchRecordForJava SearchType:%d SearchWord:%s\r\n\r\n",
-                                                   int(m_nSearchType), strSaveTopNavigation)));
+                                                   int(m_nSearchType), strSaveTopNavigation));
+  const bool isAnswered = songs.answered;
+  view.Take(std::move(songs));
   view.lDBTotal = std::max(view.lDBTotal, 0);
+  return isAnswered;
 }
 
 // ---- Painting
@@ -204,7 +212,12 @@ struct Painter {
 int Initialize(WindowRecord& view, intptr_t mode, intptr_t, intptr_t) {
   SearchResultPage = {};
   SearchResultPage.wNameLength = uint16_t(m_nSearchType);
-  Ask(view, mode);
+  if (!Ask(view, mode))
+    FillPageWhenServerReturns([mode](WindowRecord& page) {
+      page.Initialize(mode);
+      page.Draw();
+      page.Show();
+    });
   const auto songs = view.Records<SearchRecord>();
   StartColumns<kList>(
       view, Painter{{songs.begin(), songs.end()}, PicturedRowButtons(kList, view), strSaveTopNavigation});
