@@ -101,6 +101,7 @@ WindowRecord* Bring(WindowRecord*& place, WindowRecord& window, uint32_t module,
   PublishOpenWindows();  // a window may change its id
   if (open()) window.Draw(how.draw);
   if (open()) window.Show(nullptr, how.show);
+  KM_DropPenMessages();  // who has tapped again while a server was late meant nothing that stands there now
   return place;
 }
 
