@@ -63,6 +63,9 @@ void OpenPartnerLogin(uint32_t purpose,
 
 void ClearSelectList();          // the cart
 std::string GetRecipeDetails();  // its text for the server; empty when the cart is
+// After the booking of `order`, such a text. What has been added to the cart since stays. False: it has changed
+// otherwise, and stays as it is.
+bool TakeFromCart(std::string_view order);
 
 struct [[gnu::packed]] MemberCardInfo {
   char szCardID[64];

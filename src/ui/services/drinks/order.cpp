@@ -1,5 +1,7 @@
 // The cart as the business server gets it.
 
+#include <algorithm>
+
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "ui/services/drinks/cart.h"
@@ -55,6 +57,19 @@ std::string OrderText(std::span<const SelectDrinkNode> lines) {
 }
 
 std::string GetRecipeDetails() { return OrderText(gSelectList); }
+
+bool TakeFromCart(std::string_view order) {
+  const std::span<const SelectDrinkNode> lines = gSelectList;
+  for (size_t end = lines.size(); end > 0; --end) {
+    const bool isWhole = end == lines.size() || lines[end].IsMain();
+    if (!isWhole || OrderText(lines.first(end)) != order) continue;
+    auto groups = std::ranges::count_if(lines.first(end), &SelectDrinkNode::IsMain);
+    if (end == lines.size()) ClearSelectList();
+    for (; groups > 0; --groups) DeleteOneNodeFromSelectList(0);
+    return true;
+  }
+  return false;
+}
 
 ActResult CheckPresent(const SelectDrinkNode& present) {
   int ofStaff = 0, ofRecipe = 0;

@@ -210,8 +210,7 @@ ActResult BookPurchase(const Purchase& purchase, PayType type, const std::string
 }
 
 bool TakeBooking(const Purchase& purchase, bool isShown) {
-  const bool isCart = !purchase.isRoom() && purchase.drinks == GetRecipeDetails();
-  if (isCart) ClearSelectList();
+  const bool isCart = !purchase.isRoom() && TakeFromCart(purchase.drinks);
   gszBillShareMoney = purchase.Money();
   gnBillShareType = purchase.isRoom() ? kRoomPaid : kDrinksPaid;
   const bool isThere = isShown || ((isCart || purchase.isRoom()) && !gnIsLockScreen &&

@@ -129,6 +129,19 @@ TEST_F(Cart, AnOrderOfAnyLengthGoesWholeOrStays) {
   EXPECT_TRUE(gSelectList.empty());
 }
 
+TEST_F(Cart, WhatIsAddedWhileTheRestIsPaidStays) {
+  Order(kWater, 2);
+  Order(kParty, 1);
+  const std::string paid = GetRecipeDetails();
+  Order(kWater, 3);
+  EXPECT_TRUE(TakeFromCart(paid));
+  EXPECT_EQ(Lines(), "2304x3");
+  EXPECT_FALSE(TakeFromCart(paid));
+  EXPECT_EQ(Lines(), "2304x3");
+  EXPECT_TRUE(TakeFromCart(GetRecipeDetails()));
+  EXPECT_EQ(Lines(), "");
+}
+
 TEST_F(Cart, ATasteCannotAddToTheOrder) {
   Order(kWater, 1);
   gSelectList[0].szTasteName = "少冰,\x81|x|";  // the first bar is half a character
