@@ -47,6 +47,7 @@ void Remind(int minutes, unsigned state) {
 }
 
 void StopParty() {
+  gnDoublePause = 1;
   WholeScreen screen;
   if (gBoxType == kMainBox) ClientTimePrompt();
   CloseDeviceViews();
@@ -65,7 +66,6 @@ void TimePrompt(int minutes, unsigned state) {
     Remind(minutes, state);
   } else if (state == kTimeIsUp) {
     if (gBoxType == kMainBox) STBSendInfo(kNoTimeLeft, minutes);
-    gnDoublePause = 1;
     StopParty();
     glTPState = -1;
   }

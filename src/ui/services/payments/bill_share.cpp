@@ -8,10 +8,12 @@
 #include "ktv/net/http_services.h"
 #include "ktv/room/room_state.h"
 #include "ui/services/payments/payments.h"
+#include "ui/services/reminder/reminder.h"
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
+#include "ui/window/small_window.h"
 #include "widget/messages.h"
 
 namespace ktv {
@@ -69,9 +71,10 @@ int RunCommand(WindowRecord& menu, uint32_t command) {
 // Whoever closes it may be about to open something else.
 void Destroy(WindowRecord&) {
   shareCode = {};
-  if (!afterwards) return;
   CallOnMessageThread([then = std::exchange(afterwards, {})] {
-    if (!gpCurTopMenu && !gnIsLockScreen) then();
+    if (gpCurTopMenu || gnIsLockScreen) return;
+    if (then) then();
+    if (gnDoublePause) ShowTimeIsUp();  // the payment had come over it
   });
 }
 
