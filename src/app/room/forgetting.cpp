@@ -24,10 +24,10 @@ namespace {
 
 constexpr unsigned kPartyGoes = kRoomCloses | kRoomIsCleaned | kRoomIsCleared;
 
-// Where the venue has a light for the opening, that one follows.
+// As after the start: a venue's light for the opening follows unless the songs bring theirs.
 void ForgetLight() {
   giLightEffectFlags = 0;
-  if (!gnUserDefaultLight) isAutoLightSelected = gnAutoLight == 1;
+  isAutoLightSelected = gnAutoLight == 1;
 }
 
 struct Forgetting {

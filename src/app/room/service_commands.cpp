@@ -3,7 +3,6 @@
 #include "app/keys.h"
 #include "app/server_commands.h"
 #include "app/song_commands.h"
-#include "device/box.h"
 #include "device/gbk.h"
 #include "ktv/cloud/staff_call.h"
 #include "ktv/devices/RoomSerial.h"
@@ -11,7 +10,6 @@
 #include "ktv/engine/engine.h"
 #include "ktv/play_state.h"
 #include "ktv/room/notices.h"
-#include "ktv/room/room_state.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/payments/payments.h"
 
@@ -31,7 +29,7 @@ void TakeMemberCard(intptr_t text, intptr_t) {
   constexpr std::string_view kKey = "MemberSerianNO:";
   const std::string_view command = text ? reinterpret_cast<const char*>(text) : "";
   const size_t key = command.find(kKey);
-  if (key == command.npos || gnIsLockScreen || gnIsInCleanRoom) return;  // no guest may stand before it
+  if (key == command.npos) return;
   const std::string_view card = command.substr(key + kKey.size());
   OpenMemberPage(std::string(card.substr(0, card.find_first_of(" \r\n"))));
 }

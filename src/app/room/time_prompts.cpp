@@ -61,6 +61,7 @@ void TimePrompt(int minutes, unsigned state) {
   DebugLog(kSource, __LINE__, "LeftTime = %d,iTPState = %d\n", minutes, int(state));
   if (state == kPromptEnds) {
     glTPState = kPopUpIsDue;
+    TimeGoesOn();
     CloseReminder();
   } else if (state < kTimeIsUp) {
     Remind(minutes, state);

@@ -151,8 +151,8 @@ void KRStartRecordThrd(Worker& self) {
   constexpr int kRecordNotice = 29, kRecordStopped = 0x20000001;
   const bool isKept = Recording(self).Run();
   giSongIsRecording = 0;
-  STBSendInfo(kRecordNotice, kRecordStopped);
-  if (isKept) gRoomSlots.saveRecording();  // the next song writes over what it tells
+  if (isKept) gRoomSlots.saveRecording();      // the next song writes over what it tells
+  STBSendInfo(kRecordNotice, kRecordStopped);  // the other boxes list it
   if (gCurrentViewID == kRecordingsPage)
     KM_SendDrawNotifyMessage(nullptr, DRAWMSG_MYSONGKLIB_DRAWANDSHOW3, 0, 0);
   KeepListening(self);

@@ -144,7 +144,6 @@ int KRStopDoRecord_AND_Play() {
 }
 
 bool StartSongRecording() {
-  if (GetMuteStatus()) KR_AudioMute(0);  // the room's other boxes and its phones hear of it
   RecordOperation operation(1);
   giSongIsRecording = 1;
   RefreshPanel(gBottomPanel);

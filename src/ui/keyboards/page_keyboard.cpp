@@ -11,7 +11,6 @@
 #include "ui/window/canvas.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
-#include "ui/window/server_return.h"
 #include "widget/krdc.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
@@ -343,14 +342,6 @@ int KeyBoardInit(intptr_t mode, intptr_t data) {
     key.wState = usable ? kNormal : kDisabled;
   }
   return 1;
-}
-
-void ListWhenServerReturns() {
-  FillPageWhenServerReturns([](WindowRecord& page) {
-    PageStackRecord& filter = FilterOf(&page);
-    filter.bKeep = 1;
-    Refresh(page, filter);
-  });
 }
 
 void KeyBoardDraw() {

@@ -31,7 +31,6 @@ void ShowPageKeyboard(int kinds);  // these kinds, letters first, at the usual p
 
 // ---- What its Initialize, Draw and frames do
 int KeyBoardInit(intptr_t mode, intptr_t data);  // keys that lead to no song turn grey
-void ListWhenServerReturns();  // no server has answered the page: it and its keys are filled once one does
 void KeyBoardDraw();
 void Key3DDrawDisplay();
 void SetTypeBySearch();  // after the page has dropped its filter

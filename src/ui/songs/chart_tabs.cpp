@@ -38,28 +38,23 @@ struct [[gnu::packed]] MediaSubTypeRecord {
 };
 static_assert(sizeof(MediaSubTypeRecord) == 224);
 
-using Tabs = std::optional<std::vector<ChartTab>>;
-
-Tabs AskSorts(const std::string& question) {
-  const auto sorts = Query<MediaSubTypeRecord>(Ask::kVenue, question);
-  if (!sorts.answered) return std::nullopt;
+std::vector<ChartTab> AskSorts(const std::string& question) {
   std::vector<ChartTab> tabs;
-  for (const auto& sort : sorts)
+  for (const auto& sort : Query<MediaSubTypeRecord>(Ask::kVenue, question))
     tabs.push_back(
         {std::string(gbk::Field(sort.szMediaSubTypeName)), sort.nMediaTypeID, sort.nMediaSubTypeID});
   return tabs;
 }
 
-Tabs AskRankings() {
+std::vector<ChartTab> AskRankings() {
   const std::string question =
       gnThemeSelectID >= 1 && !gnNewModuleType
           ? CommandText("GetSelectedTemplateNewRankTypeInfo ModuleID:%d TemplateID:%d Ver:%d\r\n\r\n",
                         int(gnCurModuleID), int(gnThemeSelectID), 1)
           : CommandText("GetNewRankTypeInfo ModuleID:%d\r\n\r\n", int(gnCurModuleID));
-  const auto rankings = Query<RankTypeRecord>(Ask::kVenue, question);
-  if (!rankings.answered) return std::nullopt;
   std::vector<ChartTab> tabs;
-  for (const auto& ranking : rankings) tabs.push_back({std::string(gbk::Field(ranking.name)), ranking.id, 0});
+  for (const auto& ranking : Query<RankTypeRecord>(Ask::kVenue, question))
+    tabs.push_back({std::string(gbk::Field(ranking.name)), ranking.id, 0});
   return tabs;
 }
 
@@ -67,13 +62,13 @@ int WidthOf(const ChartTab& tab) { return 10 * int(tab.name.size()) + kMargin; }
 
 }  // namespace
 
-std::optional<std::vector<ChartTab>> AskChartTabs(uint32_t page) {
+std::vector<ChartTab> AskChartTabs(uint32_t page) {
   if (page == kThemeSongsPage)
     return AskSorts(
         CommandText("GetMediaSubTypeInfo MediaTypeID:%d Ver:%d\r\n\r\n", int(gnCurThemeSongType), 1));
   if (page == kSoundChartPage) return AskSorts("GetAudioTypeInfo\r\n\r\n");
   if (page == kChartsPage && gnCurModuleID) return AskRankings();
-  return std::vector<ChartTab>();
+  return {};
 }
 
 int AddChartTabs(WindowRecord& view, const std::vector<ChartTab>& tabs) {

@@ -1,7 +1,6 @@
 // The tabs above a chart: its rankings, a theme's sorts, or kinds of sound.
 #pragma once
 
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -14,8 +13,7 @@ struct ChartTab {
   int type = 0, subtype = 0;  // what the venue is asked with
 };
 
-// Empty: the list stands alone. Without a value: no server has answered.
-std::optional<std::vector<ChartTab>> AskChartTabs(uint32_t page);
+std::vector<ChartTab> AskChartTabs(uint32_t page);  // empty: the list stands alone
 
 constexpr uint32_t kChartTab = 0xf1620031;  // the command of the rightmost one; others count on
 constexpr uint32_t kSoundTab = 0xf1921400;  // kinds of sound count from the left

@@ -35,7 +35,6 @@
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/refresh.h"
 #include "ui/window/registry.h"
-#include "ui/window/server_return.h"
 #include "ui/window/way_back.h"
 #include "widget/fitting.h"
 #include "widget/krdc.h"
@@ -67,7 +66,6 @@ enum ChartButton : uint32_t {
 uint32_t KindOf(uint32_t command) { return command & 0xfff0; }
 
 std::vector<ChartTab> tabs;
-bool hasTabs = true;       // false: no server has told them
 int shownTabs, chosenTab;  // buttons, and the one that is held, from 0 at the left
 
 const ChartTab* ChosenTab() { return tabs.empty() ? nullptr : &tabs[size_t(chosenTab)]; }
@@ -271,26 +269,11 @@ struct Painter {
   }
 };
 
-template <typename Record>
-bool TakeAnswer(WindowRecord& view, const std::string& question) {
-  auto songs = Query<Record>(Ask::kVenue, question);
-  const bool isAnswered = songs.answered;
-  view.Take(std::move(songs));
-  return isAnswered;
-}
-
-void Reload(WindowRecord& view, intptr_t which = 0) {
-  view.Initialize(0, which);
-  view.Draw(0);
-  view.Show(nullptr, 0);
-}
-
 int Initialize(WindowRecord& view, intptr_t, intptr_t which, intptr_t) {
   if (!PageStack.bKeep) PageStack = {};
   view.pData.reset();
   view.lDBTotal = 0;
   const std::string question = Question(view, which);
-  bool isAnswered = hasTabs;
   if (HasFilter(view)) {
     if (view.dwModuleID == kThemeSongsPage) {
       const ChartTab* tab = ChosenTab();
@@ -298,19 +281,15 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t which, intptr_t) {
       PageStack.nSubTypeID = tab ? tab->subtype : 0;
     }
     gnSearchID = SearchFlags(PageStack);
-    if (!question.empty()) isAnswered &= TakeAnswer<SongRecord>(view, question);
+    if (!question.empty()) view.Take(Query<SongRecord>(Ask::kVenue, question));
     PageStack.dwOwnerModuleID = view.dwModuleID;
     const std::string theme =
         view.dwModuleID == kThemeSongsPage ? std::string(gszThemeNavigationName) + " " : "";
     view.SetText(theme + FilterSummary(view, PageStack));
   } else if (!question.empty()) {
-    isAnswered &= TakeAnswer<MediaRecord92>(view, question);
+    view.Take(Query<MediaRecord92>(Ask::kVenue, question));
   }
   view.lDBTotal = std::max(view.lDBTotal, 0);
-  if (!isAnswered)
-    FillPageWhenServerReturns([which](WindowRecord& page) {
-      hasTabs ? Reload(page, which) : void(SwitchView(page, {.data = which}));
-    });
   gNavigationView.Initialize(intptr_t(view.czNavigation), 1);
   StartColumns<kList>(
       view, Painter{ReadRows(view), PicturedRowButtons(kList, view), view.dwModuleID == kChartsPage});
@@ -376,6 +355,12 @@ int Draw(WindowRecord& view, int mode) {
 }
 
 // ---- Commands
+
+void Reload(WindowRecord& view) {
+  view.Initialize();
+  view.Draw(0);
+  view.Show(nullptr, 0);
+}
 
 void ChooseTab(WindowRecord& view, uint32_t command) {
   const int tab = ChartTabOf(command, shownTabs);
@@ -529,9 +514,7 @@ void TopLibViewCreate(WindowRecord& view) {
   const bool isOnline = view.dwModuleID == kChartsPage && IsOnlineModule();
   isOnline ? ShowOnlineBackground() : KR3D_UpdateBGSurface();
   RemoveChartTabs(view);
-  const auto asked = isOnline ? std::vector<ChartTab>() : AskChartTabs(view.dwModuleID);
-  hasTabs = asked.has_value();
-  tabs = asked.value_or(std::vector<ChartTab>());
+  tabs = isOnline ? std::vector<ChartTab>() : AskChartTabs(view.dwModuleID);
   // A single ranking needs no tab.
   const bool isShown = tabs.size() > 1 || view.dwModuleID != kChartsPage;
   chosenTab = 0;

@@ -26,7 +26,6 @@
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
-#include "ui/window/server_return.h"
 #include "ui/window/skin_files.h"
 #include "widget/krdc.h"
 #include "widget/window_ids.h"
@@ -271,12 +270,8 @@ float ParallaxFor(int way) {
 
 int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   PageStack.dwOwnerModuleID = view.dwModuleID;
-  auto themes = Query<ThemeEntry>(Ask::kVenue,
-                                  CommandText("GetThemeInfo ModuleID:%d\r\n\r\n", int(gnCurActorModuleID)));
-  if (!themes.answered)
-    FillPageWhenServerReturns(
-        [](WindowRecord& page) { SwitchView(page, {.draw = 1, .show = kShowAndPrepare}); });
-  view.Take(std::move(themes));
+  view.Take(Query<ThemeEntry>(Ask::kVenue,
+                              CommandText("GetThemeInfo ModuleID:%d\r\n\r\n", int(gnCurActorModuleID))));
   const auto records = view.Records<ThemeEntry>();
   auto entries = std::make_shared<const std::vector<ThemeEntry>>(records.begin(), records.end());
   Row().Start(view,

@@ -99,12 +99,10 @@ bool IsHandwriting() { return GetCurrentShowType() == KEYBOARD_HANDWRITE && gInp
 
 void Ask(WindowRecord& view, const PageStackRecord& filter) {
   view.pData.reset();
-  auto singers = Query<ActorRecord>(
+  view.Take(Query<ActorRecord>(
       Ask::kVenue,
       CommandText("Lookup_Actors Actor_ID:0 Actor_Name:NULL ActorType_ID:%d Actor_SS:%s Type_ID:1\r\n\r\n",
-                  ChosenKind().id, LettersText(filter, false).c_str()));
-  if (!singers.answered) ListWhenServerReturns();
-  view.Take(std::move(singers));
+                  ChosenKind().id, LettersText(filter, false).c_str())));
   view.lDBTotal = std::max(view.lDBTotal, 0);
 }
 

@@ -1,7 +1,9 @@
 // Cards of staff and members: they open the drinks pages, log in, or pay.
 
+#include "device/box.h"
 #include "device/command_line.h"
 #include "device/log.h"
+#include "ktv/room/room_state.h"
 #include "ui/bars/labels.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/services/drinks/keypads.h"
@@ -68,6 +70,7 @@ void SwipeMemberCard(const std::string& card) {
 }
 
 void OpenMemberPage(const std::string& card) {
+  if (gnIsLockScreen || gnIsInCleanRoom) return;  // no guest may stand before it
   LeaveWhatWasOpen();
   GoDeeper(kDrinkMemberView, {}, {.data = intptr_t(card.c_str()), .caption = "酒水"});
 }

@@ -1,6 +1,7 @@
 // The cart as the business server gets it.
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "device/command_line.h"
 #include "device/gbk.h"
@@ -37,6 +38,22 @@ ActResult Order(const char* room, const StaffId& by, std::span<const SelectDrink
       m_szMyIP, room, by.number.c_str(), by.isCard, OrderText(lines).c_str(), "0", 0, 0));
 }
 
+// Presents follow from the rest, and stand behind the last of equal goods.
+std::string WithoutPresents(std::string_view order) {
+  constexpr int kKindField = 5;
+  std::string kept, line;
+  while (!order.empty()) {
+    const std::string_view character = gbk::Next(order);
+    line += character;
+    if (character != "|") continue;
+    size_t kind = 0;
+    for (int field = 0; field < kKindField; ++field) kind = line.find(',', kind) + 1;
+    if (atoi(&line[kind]) != int(LineKind::kAutoPresent)) kept += line;
+    line.clear();
+  }
+  return kept;
+}
+
 ActResult WithReason(const ActResult& result, std::string_view otherwise) {
   return result.done() ? result : ActResult{result.outcome, result.ReasonOr(otherwise)};
 }
@@ -60,9 +77,10 @@ std::string GetRecipeDetails() { return OrderText(gSelectList); }
 
 bool TakeFromCart(std::string_view order) {
   const std::span<const SelectDrinkNode> lines = gSelectList;
+  const std::string goods = WithoutPresents(order);
   for (size_t end = lines.size(); end > 0; --end) {
     const bool isWhole = end == lines.size() || lines[end].IsMain();
-    if (!isWhole || OrderText(lines.first(end)) != order) continue;
+    if (!isWhole || WithoutPresents(OrderText(lines.first(end))) != goods) continue;
     auto groups = std::ranges::count_if(lines.first(end), &SelectDrinkNode::IsMain);
     if (end == lines.size()) ClearSelectList();
     for (; groups > 0; --groups) DeleteOneNodeFromSelectList(0);

@@ -32,7 +32,6 @@
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/refresh.h"
-#include "ui/window/server_return.h"
 #include "ui/window/way_back.h"
 #include "widget/window_ids.h"
 
@@ -93,13 +92,7 @@ void FollowChannels() {
 }
 
 void AskForFilms(WindowRecord& view) {
-  auto answer = Query<MovieRecord76>(Ask::kVenue, CommandText("Get_Movies STB_IP:%s\r\n\r\n", m_szMyIP));
-  if (!answer.answered)
-    FillPageWhenServerReturns([](WindowRecord& page) {
-      page.Initialize();
-      RefreshFlatPage(page);
-    });
-  view.Take(std::move(answer));
+  view.Take(Query<MovieRecord76>(Ask::kVenue, CommandText("Get_Movies STB_IP:%s\r\n\r\n", m_szMyIP)));
   const auto films = view.Records<MovieRecord76>();
   const auto isChosen = [](const MovieRecord76& film) {
     return visit.film && film.mediaId == visit.film->mediaId;

@@ -13,7 +13,6 @@
 #include "ui/window/canvas.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
-#include "ui/window/small_window.h"
 #include "widget/messages.h"
 
 namespace ktv {
@@ -74,7 +73,7 @@ void Destroy(WindowRecord&) {
   CallOnMessageThread([then = std::exchange(afterwards, {})] {
     if (gpCurTopMenu || gnIsLockScreen) return;
     if (then) then();
-    if (gnDoublePause) ShowTimeIsUp();  // the payment had come over it
+    ShowTimeIsUpAgain();  // the payment had come over it
   });
 }
 

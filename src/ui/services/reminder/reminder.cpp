@@ -90,6 +90,8 @@ int RunCommand(WindowRecord&, uint32_t command) {
   return 1;
 }
 
+bool isTimeUp = false;
+
 // The boards lie over the playback bar, which comes back before the page is blurred.
 void Open(uint32_t variant, int minutes) {
   CloseTopMenu();
@@ -113,8 +115,15 @@ void ShowMinutesLeft(int minutes) {
 }
 
 void ShowTimeIsUp() {
+  isTimeUp = true;
   CloseSecondaryTopMenu();
   if (ModuleOf(gpCurTopMenu) != MODULE_TOPMENU_AWOKETIMEOUT) Open(MODULE_TOPMENU_AWOKETIMEOUT, 0);
 }
+
+void ShowTimeIsUpAgain() {
+  if (isTimeUp) ShowTimeIsUp();
+}
+
+void TimeGoesOn() { isTimeUp = false; }
 
 }  // namespace ktv

@@ -9,6 +9,8 @@ void TopMenuAwokeCreate(WindowRecord& menu);
 
 // In place of the open pop-up. One that is open already stays.
 void ShowMinutesLeft(int minutes);
-void ShowTimeIsUp();  // the guests cannot close it
+void ShowTimeIsUp();       // the guests cannot close it
+void ShowTimeIsUpAgain();  // if something else has taken its place meanwhile
+void TimeGoesOn();         // or the party has gone
 
 }  // namespace ktv

@@ -118,11 +118,7 @@ void Ask(WindowRecord& view, PageStackRecord& filter, intptr_t data) {
     if (view.dwModuleID != kLibrarySongsPage)
       gnSearchID = SearchFlags(filter, view.dwModuleID == kSingerSongsPage);
     std::string question = Question(view, filter, data);
-    if (!question.empty()) {
-      auto songs = Query<SongRecord>(Ask::kVenue, question);
-      if (!songs.answered && view.dwModuleID != MODULE_GAME_SONGS) ListWhenServerReturns();
-      view.Take(std::move(songs));
-    }
+    if (!question.empty()) view.Take(Query<SongRecord>(Ask::kVenue, question));
   }
   view.lDBTotal = std::max(view.lDBTotal, 0);
 }

@@ -25,7 +25,6 @@
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/registry.h"
-#include "ui/window/server_return.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
@@ -85,7 +84,6 @@ PinyinInput pinyin(kMostPinyin);
 WordRow words;
 WritingDesk desk;
 Worker cursor;
-ServerReturn server(true);
 
 WindowRecord* Open() { return ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_SEARCH ? gpCurTopMenu : nullptr; }
 const Tab& TabOf(const WindowRecord& menu) {
@@ -113,23 +111,11 @@ int CodeOf(uint32_t key, int keyboard) {
 
 // ---- What matches
 
-void Redraw(WindowRecord& menu) {
-  menu.Draw();
-  menu.Show();
-}
-
-void Suggest(WindowRecord& menu) {
+void Suggest(const WindowRecord& menu) {
   const Tab& tab = TabOf(menu);
-  server.Drop();
   if (!tab.keyboard) return words.Set(HintWords(typed));
   const int language = LanguageOfKeyboard(tab.keyboard);
-  const std::optional<uint64_t> letters = LettersThatFollow(typed, language);
-  usableLetters = letters.value_or(0);
-  if (!letters)
-    server.Await([&menu] {
-      Suggest(menu);
-      Redraw(menu);
-    });
+  usableLetters = LettersThatFollow(typed, language);
   words.Set(SongsByLetters(typed, language));
 }
 
@@ -306,6 +292,11 @@ void Show(WindowRecord& menu, Hotspot* key, int32_t code) {
   } else if ((code & 0xff00) == 0 && key->dwID != kPadKey) {
     ShowButtonFrame(menu, *key, code & 0xff);
   }
+}
+
+void Redraw(WindowRecord& menu) {
+  menu.Draw();
+  menu.Show();
 }
 
 // ---- The cursor blinks once a text has been begun.
@@ -545,7 +536,6 @@ int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
 void Destroy(WindowRecord& menu) {
   constexpr int kUsualWords = 5;
   cursor.Stop();
-  server.Drop();
   pinyin.Drop();
   SetMaxCandWord(kUsualWords);
   desk.Close();

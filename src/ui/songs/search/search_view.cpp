@@ -31,7 +31,6 @@
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
-#include "ui/window/server_return.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
@@ -78,28 +77,24 @@ constexpr RowPage kList = {
 
 // ---- What is asked
 
-// Letters lead to song records, which have found nothing in particular. False: no server has answered.
-bool AskByLetters(WindowRecord& view, int language) {
-  if (!strSaveTopNavigation[0]) return true;
+// Letters lead to song records, which have found nothing in particular.
+void AskByLetters(WindowRecord& view, int language) {
+  if (!strSaveTopNavigation[0]) return;
   const auto songs = Query<SongRecord>(
       Ask::kVenue,
       CommandText(
           "New3DSearchFullNameSongs ActorID:0 IsNewSong:0 MediaTypeID:0 LanguageID:%d MediaLength:0 "
           "HeadStroke_Sequence:NULL StrokeNum_Sequence:0 Media_SS:%s Length:0 Type_ID:0 STB_IP:%s\r\n\r\n",
           language, strSaveTopNavigation, m_szMyIP));
-  if (songs.empty()) return songs.answered;
+  if (songs.empty()) return;
   auto* found = static_cast<SearchRecord*>(calloc(songs.size(), sizeof(SearchRecord)));
-  if (!found) {
-    KRDebugFunction(kSource, __LINE__, "malloc error in SearchResultViewInitialize\n");
-    return true;
-  }
+  if (!found) return KRDebugFunction(kSource, __LINE__, "malloc error in SearchResultViewInitialize\n");
   std::transform(songs.begin(), songs.end(), found, ToSearchRecord);
   view.pData.reset(found);
   view.lDBTotal = int32_t(songs.size());
-  return true;
 }
 
-bool Ask(WindowRecord& view, intptr_t mode) {
+void Ask(WindowRecord& view, intptr_t mode) {
   view.pData.reset();
   view.lDBTotal = 0;
   switch (mode) {
@@ -110,13 +105,10 @@ bool Ask(WindowRecord& view, intptr_t mode) {
     case 6:
       return AskByLetters(view, 7);
   }
-  auto songs =
+  view.Take(
       Query<SearchRecord>(Ask::kVenue, CommandText("SearchRecordForJava SearchType:%d SearchWord:%s\r\n\r\n",
-                                                   int(m_nSearchType), strSaveTopNavigation));
-  const bool isAnswered = songs.answered;
-  view.Take(std::move(songs));
+                                                   int(m_nSearchType), strSaveTopNavigation)));
   view.lDBTotal = std::max(view.lDBTotal, 0);
-  return isAnswered;
 }
 
 // ---- Painting
@@ -212,12 +204,7 @@ struct Painter {
 int Initialize(WindowRecord& view, intptr_t mode, intptr_t, intptr_t) {
   SearchResultPage = {};
   SearchResultPage.wNameLength = uint16_t(m_nSearchType);
-  if (!Ask(view, mode))
-    FillPageWhenServerReturns([mode](WindowRecord& page) {
-      page.Initialize(mode);
-      page.Draw();
-      page.Show();
-    });
+  Ask(view, mode);
   const auto songs = view.Records<SearchRecord>();
   StartColumns<kList>(
       view, Painter{{songs.begin(), songs.end()}, PicturedRowButtons(kList, view), strSaveTopNavigation});

@@ -31,7 +31,7 @@ std::string ChangeToJapAndKorAscllChar(std::string_view codes) {
   return text;
 }
 
-std::optional<uint64_t> LettersThatFollow(std::string_view codes, int language) {
+uint64_t LettersThatFollow(std::string_view codes, int language) {
   if (codes.size() >= kMostLetters) return 0;
   const std::string letters = Sequence(codes);
   const std::string question =
@@ -44,7 +44,6 @@ std::optional<uint64_t> LettersThatFollow(std::string_view codes, int language) 
                      "TypeID:0 ActorID:0 HeadStroke_Sequence:NULL nHot:0 STB_IP:%s\r\n\r\n",
                      letters.c_str(), m_szMyIP);
   auto answer = Query<uint64_t>(Ask::kVenue, question);
-  if (!answer.answered) return std::nullopt;
   return answer.empty() ? 0 : answer[0];
 }
 

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -22,8 +21,7 @@ constexpr int kWordRowWidth = 650;
 std::string ChangeToJapAndKorAscllChar(std::string_view codes);
 
 // language 0, 6 Japanese or 7 Korean. Bit n for the key with the code 65 + n; nothing follows 16 letters.
-// Without a value: no server has answered.
-std::optional<uint64_t> LettersThatFollow(std::string_view codes, int language);
+uint64_t LettersThatFollow(std::string_view codes, int language);
 std::vector<HotWord> SongsByLetters(std::string_view codes, int language);  // 30 names at most
 std::vector<HotWord> HintWords(std::string_view text);
 

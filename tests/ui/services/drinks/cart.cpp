@@ -140,6 +140,13 @@ TEST_F(Cart, WhatIsAddedWhileTheRestIsPaidStays) {
   EXPECT_EQ(Lines(), "2304x3");
   EXPECT_TRUE(TakeFromCart(GetRecipeDetails()));
   EXPECT_EQ(Lines(), "");
+
+  Order(kBeer, 3);
+  Order(kWater, 1);
+  const std::string withPresent = GetRecipeDetails();
+  Order(kBeer, 1);  // the present moves behind it
+  EXPECT_TRUE(TakeFromCart(withPresent));
+  EXPECT_EQ(Lines(), "1101x1");
 }
 
 TEST_F(Cart, ATasteCannotAddToTheOrder) {
