@@ -24,10 +24,10 @@ namespace {
 
 constexpr unsigned kPartyGoes = kRoomCloses | kRoomIsCleaned | kRoomIsCleared;
 
-// As after the start: a venue's light for the opening follows unless the songs bring theirs.
+// Where the venue has a light for the opening, that one follows a party that had chosen its own.
 void ForgetLight() {
   giLightEffectFlags = 0;
-  isAutoLightSelected = gnAutoLight == 1;
+  if (!gnUserDefaultLight || !gnAutoLight) isAutoLightSelected = gnAutoLight == 1;
 }
 
 struct Forgetting {

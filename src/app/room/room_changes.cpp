@@ -28,6 +28,7 @@
 #include "ui/bars/record_control.h"
 #include "ui/home/change_skin.h"
 #include "ui/services/drinks/drinks.h"
+#include "ui/services/reminder/reminder.h"
 #include "ui/services/users/users.h"
 #include "ui/skin/lock_screen.h"
 #include "ui/window/background.h"
@@ -102,7 +103,8 @@ void WelcomeParty() {
   gnCustomVideoIndex = gnCustomVideoPlayTimes = 0;
   gnCustomVideoIsPlay = 1;
   EndSingingGame();
-  // A quick phone may have begun the party's first song. One that is in no list is the last party's, sung to its end.
+  // A quick phone may have begun the party's first song. One that is in no list is the last party's, sung to
+  // its end.
   const bool songPlays = nPlayingVideoType == PLAYING_SONG && GetPlayingMediaNode();
   if (!songPlays) gnOpenRoomFirstPlay = 1;
   if (!songPlays || !gpCustomVideoInfo.empty()) KRKtvNext();
@@ -195,6 +197,7 @@ void Close(bool onlySongs, bool tellsClients) {
 }  // namespace
 
 void OpenRoom(intptr_t isContinued, intptr_t) {
+  TimeGoesOn();
   if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
   set_leds(gnServiceLightControl[kOpenLight]);
   // A phone's order may have told the box already that the room is open; then only the panel is not.
@@ -241,6 +244,7 @@ void FollowCleaning(intptr_t, intptr_t) {
 }
 
 void ChangeRoom(intptr_t, intptr_t) {
+  TimeGoesOn();
   const int songsBefore = GetSongListTotalCount(0);
   ReCreateSongList(songsBefore);
   if (songsBefore == 0 && GetSongListTotalCount(0) > 0) gbIsClearRoom = 0;
@@ -252,6 +256,7 @@ void ChangeRoom(intptr_t, intptr_t) {
 
 void FollowOpening(intptr_t, intptr_t) {
   if (IsMainBox()) return;
+  TimeGoesOn();
   WholeScreen screen;
   CloseTopMenu();
   if (gnRoomStates != 0) ForgetAt(kRoomOpens);
