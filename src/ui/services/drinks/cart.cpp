@@ -200,6 +200,26 @@ void DeleteOneNodeFromSelectList(size_t position) {
   GetAutoPresent(item);
 }
 
+void TakeUnits(std::span<const int> units) {
+  SelectList taken;
+  for (size_t at = units.size(); at-- > 0;) {
+    if (!gSelectList[at].IsMain() || units[at] == 0) continue;
+    const auto group = GroupAt(at);
+    taken.push_back(group.front());
+    SelectList rest;
+    for (size_t i = 0; i < group.size() && group.front().nQuantity > units[at]; ++i) {
+      if (group[i].nKind == LineKind::kAutoPresent || group[i].nQuantity <= units[at + i]) continue;
+      rest.push_back(group[i]);
+      rest.back().nQuantity -= units[at + i];
+    }
+    if (!rest.empty() && group.back().nKind == LineKind::kAutoPresent)
+      std::ranges::move(PresentLines(GetNewAutoPresent(rest[0].nRecipeID, rest[0].nQuantity)),
+                        std::back_inserter(rest));
+    ReplaceGroup(at, rest);
+  }
+  for (const Line& item : taken) GetAutoPresent(item);
+}
+
 float CartTotal(bool atMemberPrices, double mostPrice) {
   float total = 0;
   for (const Line& line : gSelectList) {

@@ -46,7 +46,8 @@ extern SelectList gSelectList;
 
 std::span<const SelectDrinkNode> GroupAt(size_t position);  // of a main line
 void DeleteOneNodeFromSelectList(size_t position);          // that group
-float CartTotal(bool atMemberPrices, double mostPrice);     // without goods that cost more
+void TakeUnits(std::span<const int> units);              // of each line; what is left earns its presents anew
+float CartTotal(bool atMemberPrices, double mostPrice);  // without goods that cost more
 
 // ---- A group on its way into the cart
 

@@ -63,8 +63,8 @@ void OpenPartnerLogin(uint32_t purpose,
 
 void ClearSelectList();          // the cart
 std::string GetRecipeDetails();  // its text for the server; empty when the cart is
-// After the booking of `order`, such a text. What has been added to the cart since stays. False: it has changed
-// otherwise, and stays as it is.
+// After the booking of `order`, such a text. What has been added to the cart since stays. False: something of
+// the order has left the cart, which stays as it is.
 bool TakeFromCart(std::string_view order);
 
 struct [[gnu::packed]] MemberCardInfo {

@@ -38,20 +38,27 @@ ActResult Order(const char* room, const StaffId& by, std::span<const SelectDrink
       m_szMyIP, room, by.number.c_str(), by.isCard, OrderText(lines).c_str(), "0", 0, 0));
 }
 
-// Presents follow from the rest, and stand behind the last of equal goods.
-std::string WithoutPresents(std::string_view order) {
-  constexpr int kKindField = 5;
-  std::string kept, line;
+struct OrderedLine {
+  std::string goods;  // the whole line without the quantity; with its group's number it is there once
+  int quantity, kind;
+};
+
+std::vector<OrderedLine> LinesOf(std::string_view order) {
+  std::vector<OrderedLine> lines;
+  std::string text;
   while (!order.empty()) {
     const std::string_view character = gbk::Next(order);
-    line += character;
+    text += character;
     if (character != "|") continue;
+    constexpr int kKindField = 5;
     size_t kind = 0;
-    for (int field = 0; field < kKindField; ++field) kind = line.find(',', kind) + 1;
-    if (atoi(&line[kind]) != int(LineKind::kAutoPresent)) kept += line;
-    line.clear();
+    for (int field = 0; field < kKindField; ++field) kind = text.find(',', kind) + 1;
+    const size_t quantity = text.find(',') + 1;
+    OrderedLine& line = lines.emplace_back("", atoi(&text[quantity]), atoi(&text[kind]));
+    line.goods = text.erase(quantity, text.find(',', quantity) - quantity);
+    text.clear();
   }
-  return kept;
+  return lines;
 }
 
 ActResult WithReason(const ActResult& result, std::string_view otherwise) {
@@ -76,17 +83,16 @@ std::string OrderText(std::span<const SelectDrinkNode> lines) {
 std::string GetRecipeDetails() { return OrderText(gSelectList); }
 
 bool TakeFromCart(std::string_view order) {
-  const std::span<const SelectDrinkNode> lines = gSelectList;
-  const std::string goods = WithoutPresents(order);
-  for (size_t end = lines.size(); end > 0; --end) {
-    const bool isWhole = end == lines.size() || lines[end].IsMain();
-    if (!isWhole || WithoutPresents(OrderText(lines.first(end))) != goods) continue;
-    auto groups = std::ranges::count_if(lines.first(end), &SelectDrinkNode::IsMain);
-    if (end == lines.size()) ClearSelectList();
-    for (; groups > 0; --groups) DeleteOneNodeFromSelectList(0);
-    return true;
+  const std::vector<OrderedLine> cart = LinesOf(GetRecipeDetails());
+  std::vector<int> units(cart.size());
+  for (const OrderedLine& line : LinesOf(order)) {
+    if (line.kind == int(LineKind::kAutoPresent)) continue;
+    const auto same = std::ranges::find(cart, line.goods, &OrderedLine::goods);
+    if (same == cart.end() || same->quantity < line.quantity) return false;
+    units[size_t(same - cart.begin())] = line.quantity;
   }
-  return false;
+  TakeUnits(units);
+  return true;
 }
 
 ActResult CheckPresent(const SelectDrinkNode& present) {

@@ -149,6 +149,25 @@ TEST_F(Cart, WhatIsAddedWhileTheRestIsPaidStays) {
   EXPECT_EQ(Lines(), "1101x1");
 }
 
+TEST_F(Cart, WhatAPaidLineGrowsByStays) {
+  Order(kWater, 1);
+  Order(kParty, 1, {{2, 6}});
+  Order(kBeer, 3);
+  const std::string paid = GetRecipeDetails();
+  Order(kParty, 2, {{3, 9}});
+  Put(ChooseAgain(GroupAt(0).size() + GroupAt(1).size()), 7);
+  EXPECT_EQ(Lines(), "2304x1 4101x3 3301x3 3101x6 1101x6 1102x9 1101x7 3101x3");
+  EXPECT_TRUE(TakeFromCart(paid));
+  EXPECT_EQ(Lines(), "4101x2 3301x2 3101x4 1102x9 1101x4 3101x2");
+
+  ClearSelectList();
+  ASSERT_TRUE(AddEntry(Recipe(kBeer)));
+  const std::string entry = GetRecipeDetails();
+  ASSERT_TRUE(SetEntryQuantity(0, 5));
+  EXPECT_TRUE(TakeFromCart(entry));
+  EXPECT_EQ(Lines(), "1101x4 3101x2");
+}
+
 TEST_F(Cart, ATasteCannotAddToTheOrder) {
   Order(kWater, 1);
   gSelectList[0].szTasteName = "少冰,\x81|x|";  // the first bar is half a character
