@@ -10,6 +10,7 @@
 #include <new>
 #include <utility>
 
+#include "device/clock.h"
 #include "device/lock.h"
 #include "device/log.h"
 #include "widget/input.h"
@@ -41,6 +42,7 @@ struct KMMsgQueue {
   std::unique_ptr<KMMsg[]> ring;  // null: there is no queue
   int size = 0, read = 0, write = 0;
   bool penIsDown = false;  // as the windows know it
+  uint32_t takenAt = 0;    // the message that is being handled
   struct {
     void* hwnd;
     intptr_t id;
@@ -104,7 +106,8 @@ void Append(KMMsgQueue& queue, const KMMsg& msg, int dropRepeatsOf) {
 void HandOut(KMMsgQueue& queue, const KMMsg& from, KMMsg* msg) {
   *msg = from;
   msg->extra = 0;
-  if (from.code == MSG_LBUTTONDOWN || from.code == MSG_LBUTTONUP) queue.penIsDown = from.code == MSG_LBUTTONDOWN;
+  if (from.code == MSG_LBUTTONDOWN || from.code == MSG_LBUTTONUP)
+    queue.penIsDown = from.code == MSG_LBUTTONDOWN;
 }
 
 bool TakeFromList(KMMsgQueue& queue, KMMsg* msg) {
@@ -167,6 +170,7 @@ bool TakeTimer(KMMsgQueue& queue, KMMsg* msg, void* hwnd) {
 }
 
 bool Take(KMMsgQueue& queue, KMMsg* msg, void* hwnd) {
+  queue.takenAt = GetTickCount();
   return TakeFromList(queue, msg) || TakeFromRing(queue, msg) || TakePaint(queue, msg, hwnd) ||
          TakeTimer(queue, msg, hwnd);
 }
@@ -275,6 +279,8 @@ bool KM_MoveIsWaiting() {
   return (queue.head && queue.head->msg.code == MSG_MOUSEMOVE) ||
          (queue.read != queue.write && queue.ring[queue.read].code == MSG_MOUSEMOVE);
 }
+
+uint32_t KM_HandlingTime() { return GetTickCount() - km_mg_msgs.takenAt; }
 
 void KM_DropPenMessages() {
   KMMsgQueue& queue = km_mg_msgs;

@@ -100,8 +100,10 @@ WindowRecord* Bring(WindowRecord*& place, WindowRecord& window, uint32_t module,
   if (open() && how.afterInitialize) how.afterInitialize(window);
   PublishOpenWindows();  // a window may change its id
   if (open()) window.Draw(how.draw);
+  // Who has tapped again while a server was late meant nothing that stands there now.
+  constexpr uint32_t kLateMs = 1000;
+  if (KM_HandlingTime() > kLateMs) KM_DropPenMessages();
   if (open()) window.Show(nullptr, how.show);
-  KM_DropPenMessages();  // who has tapped again while a server was late meant nothing that stands there now
   return place;
 }
 
