@@ -107,6 +107,7 @@ void TopMenuAwokeCreate(WindowRecord& menu) {
 }
 
 void ShowMinutesLeft(int minutes) {
+  TimeGoesOn();
   if (ModuleOf(gpCurTopMenu) != MODULE_TOPMENU_AWOKE) return Open(MODULE_TOPMENU_AWOKE, minutes);
   CloseSecondaryTopMenu();
   gpCurTopMenu->llUserData = minutes;
