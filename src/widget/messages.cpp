@@ -42,7 +42,7 @@ struct KMMsgQueue {
   std::unique_ptr<KMMsg[]> ring;  // null: there is no queue
   int size = 0, read = 0, write = 0;
   bool penIsDown = false;  // as the windows know it
-  uint32_t takenAt = 0;    // the message that is being handled
+  std::atomic<uint32_t> busySince{0};
   struct {
     void* hwnd;
     intptr_t id;
@@ -170,7 +170,6 @@ bool TakeTimer(KMMsgQueue& queue, KMMsg* msg, void* hwnd) {
 }
 
 bool Take(KMMsgQueue& queue, KMMsg* msg, void* hwnd) {
-  queue.takenAt = GetTickCount();
   return TakeFromList(queue, msg) || TakeFromRing(queue, msg) || TakePaint(queue, msg, hwnd) ||
          TakeTimer(queue, msg, hwnd);
 }
@@ -264,6 +263,7 @@ int KM_GetMessage(KMMsg* msg, void* hwnd) {
     }
     if (Take(queue, msg, hwnd)) return 1;
     WaitForNews(queue);
+    queue.busySince = GetTickCount();
   }
 }
 
@@ -280,7 +280,7 @@ bool KM_MoveIsWaiting() {
          (queue.read != queue.write && queue.ring[queue.read].code == MSG_MOUSEMOVE);
 }
 
-uint32_t KM_HandlingTime() { return GetTickCount() - km_mg_msgs.takenAt; }
+uint32_t KM_BusyTime() { return GetTickCount() - km_mg_msgs.busySince; }
 
 void KM_DropPenMessages() {
   KMMsgQueue& queue = km_mg_msgs;

@@ -61,7 +61,7 @@ int KM_PeekMessage(KMMsg* msg, void* hwnd);  // 0 when there is none
 bool KM_MoveIsWaiting();  // the pen has moved on meanwhile: a drag leaves out this frame, so that it never
                           // lags
 
-uint32_t KM_HandlingTime();  // ms that the message thread has spent on its message
+uint32_t KM_BusyTime();  // ms since the message thread last had nothing to do
 
 // Touches that began while the message thread waited were meant for the windows as they stood before.
 void KM_DropPenMessages();

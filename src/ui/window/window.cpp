@@ -102,7 +102,7 @@ WindowRecord* Bring(WindowRecord*& place, WindowRecord& window, uint32_t module,
   if (open()) window.Draw(how.draw);
   // Who has tapped again while a server was late meant nothing that stands there now.
   constexpr uint32_t kLateMs = 1000;
-  if (KM_HandlingTime() > kLateMs) KM_DropPenMessages();
+  if (KM_BusyTime() > kLateMs) KM_DropPenMessages();
   if (open()) window.Show(nullptr, how.show);
   return place;
 }
