@@ -39,24 +39,31 @@ ActResult Order(const char* room, const StaffId& by, std::span<const SelectDrink
 }
 
 struct OrderedLine {
-  std::string goods;  // the whole line without the quantity; with its group's number it is there once
-  int quantity, kind;
+  std::string choice;  // the number of its group, and what it was chosen for there
+  std::string goods;   // with that: the order has them once
+  int quantity;
+  bool isMain;
 };
 
 std::vector<OrderedLine> LinesOf(std::string_view order) {
+  enum Field { kRecipe, kQuantity, kTaste, kChoice, kGroup, kKind, kOrderer, kIsCard, kFields };
+  constexpr int kGiven = 1;  // by the staff; the kinds of components are above
   std::vector<OrderedLine> lines;
-  std::string text;
+  std::string fields[kFields];
+  int field = 0;
   while (!order.empty()) {
     const std::string_view character = gbk::Next(order);
-    text += character;
-    if (character != "|") continue;
-    constexpr int kKindField = 5;
-    size_t kind = 0;
-    for (int field = 0; field < kKindField; ++field) kind = text.find(',', kind) + 1;
-    const size_t quantity = text.find(',') + 1;
-    OrderedLine& line = lines.emplace_back("", atoi(&text[quantity]), atoi(&text[kind]));
-    line.goods = text.erase(quantity, text.find(',', quantity) - quantity);
-    text.clear();
+    if (character != "," && character != "|") {
+      fields[field] += character;
+    } else if (character == ",") {
+      field = std::min(field + 1, kFields - 1);
+    } else {
+      const std::string choice = fields[kChoice] + ',' + fields[kGroup] + ',' + fields[kKind];
+      lines.push_back({choice, fields[kRecipe] + ',' + fields[kTaste] + ',' + choice,
+                       atoi(fields[kQuantity].c_str()), atoi(fields[kKind].c_str()) <= kGiven});
+      std::ranges::fill(fields, "");
+      field = 0;
+    }
   }
   return lines;
 }
@@ -84,12 +91,20 @@ std::string GetRecipeDetails() { return OrderText(gSelectList); }
 
 bool TakeFromCart(std::string_view order) {
   const std::vector<OrderedLine> cart = LinesOf(GetRecipeDetails());
+  std::vector<OrderedLine> paid = LinesOf(order);
   std::vector<int> units(cart.size());
-  for (const OrderedLine& line : LinesOf(order)) {
-    if (line.kind == int(LineKind::kAutoPresent)) continue;
-    const auto same = std::ranges::find(cart, line.goods, &OrderedLine::goods);
-    if (same == cart.end() || same->quantity < line.quantity) return false;
-    units[size_t(same - cart.begin())] = line.quantity;
+  const auto take = [&](OrderedLine& line, std::string OrderedLine::*what) {
+    for (size_t at = 0; at < cart.size() && line.quantity > 0; ++at) {
+      if (cart[at].*what != line.*what) continue;
+      const int taken = std::min(line.quantity, cart[at].quantity - units[at]);
+      units[at] += taken;
+      line.quantity -= taken;
+    }
+  };
+  for (OrderedLine& line : paid) take(line, &OrderedLine::goods);
+  for (OrderedLine& line : paid) {
+    if (line.isMain && line.quantity > 0) return false;
+    take(line, &OrderedLine::choice);  // something else may have been chosen since
   }
   TakeUnits(units);
   return true;

@@ -161,6 +161,16 @@ TEST_F(Cart, WhatAPaidLineGrowsByStays) {
   EXPECT_EQ(Lines(), "4101x2 3301x2 3101x4 1102x9 1101x4 3101x2");
 
   ClearSelectList();
+  LogIn({"801", false}, kMayOrder);
+  Order(kWhisky, 1, {{1, 99}});
+  const std::string mixed = GetRecipeDetails();
+  ForgetDrinksVisit();
+  Order(kWhisky, 1, {{2, 99}});  // chosen anew for both, by the guest himself
+  EXPECT_EQ(Lines(), "1301x2 3301x2 2105x12 1301x1");
+  EXPECT_TRUE(TakeFromCart(mixed));
+  EXPECT_EQ(Lines(), "1301x1 3301x1 2105x6");
+
+  ClearSelectList();
   ASSERT_TRUE(AddEntry(Recipe(kBeer)));
   const std::string entry = GetRecipeDetails();
   ASSERT_TRUE(SetEntryQuantity(0, 5));
