@@ -40,7 +40,7 @@ ActResult Order(const char* room, const StaffId& by, std::span<const SelectDrink
 
 struct OrderedLine {
   std::string choice;  // the number of its group, and what it was chosen for there
-  std::string goods;   // with that: the order has them once
+  std::string goods;   // with that
   int quantity;
   bool isMain;
 };
@@ -59,8 +59,8 @@ std::vector<OrderedLine> LinesOf(std::string_view order) {
       field = std::min(field + 1, kFields - 1);
     } else {
       const std::string choice = fields[kChoice] + ',' + fields[kGroup] + ',' + fields[kKind];
-      lines.push_back({choice, fields[kRecipe] + ',' + fields[kTaste] + ',' + choice,
-                       atoi(fields[kQuantity].c_str()), atoi(fields[kKind].c_str()) <= kGiven});
+      lines.push_back({choice, fields[kRecipe] + ',' + choice, atoi(fields[kQuantity].c_str()),
+                       atoi(fields[kKind].c_str()) <= kGiven});
       std::ranges::fill(fields, "");
       field = 0;
     }

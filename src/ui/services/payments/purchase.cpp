@@ -215,8 +215,10 @@ bool TakeBooking(const Purchase& purchase, bool isShown) {
   gnBillShareType = purchase.isRoom() ? kRoomPaid : kDrinksPaid;
   const bool isThere = isShown || ((isCart || purchase.isRoom()) && !gnIsLockScreen &&
                                    purchase.page == ModuleOf(gpCurClientView));
-  if (isCart && !isThere && !gnIsLockScreen && gpCurClientView)
+  if (isCart && !isThere && !gnIsLockScreen && gpCurClientView) {
+    EndMotions();
     gpCurClientView->Draw();  // it may show the cart
+  }
   isThere ? ForgetPayment() : TellAboutPayment("支付已成功!", kSuccess);
   return isThere;
 }

@@ -155,6 +155,7 @@ TEST_F(Cart, WhatAPaidLineGrowsByStays) {
   Order(kBeer, 3);
   const std::string paid = GetRecipeDetails();
   Order(kParty, 2, {{3, 9}});
+  gSelectList[0].szTasteName = "少冰";
   Put(ChooseAgain(GroupAt(0).size() + GroupAt(1).size()), 7);
   EXPECT_EQ(Lines(), "2304x1 4101x3 3301x3 3101x6 1101x6 1102x9 1101x7 3101x3");
   EXPECT_TRUE(TakeFromCart(paid));
