@@ -50,15 +50,17 @@ void NameSceneSound(int type) {
 }
 
 void StartSceneSound(int type) {
-  const int audio = KRGetCurrentAudioPlayType(), command = KRGetRecordCommandType();
+  const int audio = KRGetCurrentAudioPlayType();
   if (audio == kSoundSong || KRGetBroadcastStatus()) {
     KRDebugFunction(kLog, __LINE__,
                     audio == kSoundSong ? "TopmenuScenePlay 当前正在播放WAVMP3,不可以播放情景音效!!"
                                         : "TopmenuScenePlay 正在大厅转播,不可以播放情景音效!!");
     return;
   }
-  if (command == kRecordEffectSound || command == kRecordSong || command == kRecordPlayback) return;
-  if (command == kRecordSceneSound) KRSetRecordStop();
+  if (IsSceneSoundOn())
+    KRSetRecordStop();
+  else if (!IsRecorderFree())
+    return;
   if (GetVideoStatus() == kPlaying) KRKtvPause();
   Tell(gSongEvents.waitForRecorder);
   if (audio == kVoiceChat) Tell(gSongEvents.stopVoiceChat);
@@ -73,8 +75,7 @@ void StartSceneSound(int type) {
 
 // Sound songs and voice messages have the same player: with a second sound in it they become noise.
 void StartCheer(void (*show)()) {
-  if (!gRecordDevInited || KRGetRecordCommandType() != kRecordNothing || KRGetCurrentAudioPlayType() != 0)
-    return;
+  if (!gRecordDevInited || RecorderState() != Recorder::kIdle || KRGetCurrentAudioPlayType() != 0) return;
   KRSetRecordCommandType(kRecordEffectSound);
   show();
 }
@@ -99,7 +100,7 @@ void PlaySceneSound(intptr_t text, intptr_t) {
 void EndSceneSound(intptr_t byItself, intptr_t) {
   constexpr int kPaused = 2;
   gPlaybackBarChanges = 0;
-  if (byItself && KRGetRecordCommandType() == kRecordNothing && GetVideoStatus() == kPaused) KRKtvPause();
+  if (byItself && RecorderState() == Recorder::kIdle && GetVideoStatus() == kPaused) KRKtvPause();
   RestartPlaybackBar();
 }
 

@@ -101,8 +101,7 @@ void ReportBatteries(intptr_t levels) {
 }  // namespace
 
 void EndRecordingByKey(bool playbackToo) {
-  const int command = KRGetRecordCommandType();
-  if (command != kRecordSong && !(playbackToo && command == kRecordPlayback)) return;
+  if (!IsRecording() && !(playbackToo && IsPlayingBack())) return;
   KRSetRecordStop();
   StopRecordingMedia();
 }
@@ -235,7 +234,7 @@ void HandleKeyUp(intptr_t key, intptr_t source) {
   }
   // A recording that is being played back keeps its volume.
   const bool isVolume = code == kVolumeUp || code == kVolumeDown;
-  if (!isVolume || KRGetRecordCommandType() != kRecordPlayback) RunKey(code, true);
+  if (!isVolume || !IsPlayingBack()) RunKey(code, true);
 }
 
 }  // namespace ktv

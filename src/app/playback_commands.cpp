@@ -36,9 +36,6 @@ enum LightCode { kLouder = 4, kSofter = 5, kKeyZero = 9 };
 
 bool IsMainBox() { return gBoxType == kMainBox; }
 
-bool RecordsOrPlaysBack() {
-  return KRGetRecordCommandType() == kRecordSong || KRGetRecordCommandType() == kRecordPlayback;
-}
 bool RelayPlays() { return KRGetNetSportEventLiveStatus() || KRGetBroadcastStatus(); }
 
 }  // namespace
@@ -83,7 +80,7 @@ void SwitchVoice(intptr_t text, intptr_t) {
     if (!ReadField(CommandFields(text), "YBC:", channel)) return;
     if (channel == 0 || channel == 1) info.AudioChannel = channel;
   } else {
-    if (KRGetRecordCommandType() == kRecordPlayback || EndsOpeningVideos()) return;
+    if (IsPlayingBack() || EndsOpeningVideos()) return;
     gPlaybackBarChanges |= kBarVocal;
     KRKtvAudioSwitch(0);
     channel = AudioChannelStatus();

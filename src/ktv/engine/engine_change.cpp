@@ -113,9 +113,9 @@ bool StopSideActivities() {
   const bool isBroadcast = KRGetInBroadcast() && KRGetBroadcastStatus();
   if (isBroadcast) KRKTVCloseBroadcast();
   ResetKeyShift();
-  if (KRGetRecordCommandType() == kRecordSceneSound) KRSetRecordStop();
+  if (IsSceneSoundOn()) KRSetRecordStop();
   if (KRGetCurrentAudioPlayType() == kVoiceChat) Tell(gSongEvents.stopVoiceChat);
-  if (KRGetCurrentAudioPlayType() == kEffectSound || KRGetRecordCommandType() == kRecordEffectSound)
+  if (KRGetCurrentAudioPlayType() == kEffectSound || RecorderState() == Recorder::kEffectSound)
     StopEffectSound();
   return isBroadcast;
 }
@@ -291,7 +291,7 @@ int KRKtvOk() {
   }
   const int playType = gnCurrentVideoPlayType;
   const bool isAd = playType == VIDEO_SERVERAD || playType == VIDEO_INTERVALAD || playType == VIDEO_ONLINEAD;
-  if (isAd && KRGetRecordCommandType() == kRecordSceneSound) KRSetRecordStop();
+  if (isAd && IsSceneSoundOn()) KRSetRecordStop();
   if ((KRGetInBroadcast() && KRGetBroadcastStatus()) ||
       (gKtvNetVideo.nType == kPhoneVideos && gKtvNetVideo.video)) {
     STBSendInfo(1, 0);
@@ -328,7 +328,7 @@ int KRKtvOk() {
 int KRKtvNextToNULL() {
   if (KRGetInBroadcast() && KRGetBroadcastStatus()) KRKTVCloseBroadcast();
   ResetKeyShift();
-  if (KRGetRecordCommandType() == kRecordSceneSound) KRSetRecordStop();
+  if (IsSceneSoundOn()) KRSetRecordStop();
   bool isEmergency;
   {
     LockGuard engine(gKtv.mKtvLock);

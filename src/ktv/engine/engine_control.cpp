@@ -108,7 +108,7 @@ bool AdvertisementPlays() {
 
 int KRKtvPause() {
   PausePartner();
-  if (KRGetRecordCommandType() == kRecordSceneSound) KRSetRecordStop();
+  if (IsSceneSoundOn()) KRSetRecordStop();
   {
     LockGuard engine(gKtv.mKtvLock);
     VideoPtr song = hKtvVideo.Get();
@@ -250,7 +250,7 @@ int KRKtvReplay(int offset) {
 
   Tell(gSongEvents.loopPicture, 0);
   ResetKeyShift();
-  if (KRGetRecordCommandType() == kRecordSceneSound) {
+  if (IsSceneSoundOn()) {
     KM_SendNotifyMessage(nullptr, kMsgSceneSoundEnded, 0, 0);
     KRKtvPause();
   }

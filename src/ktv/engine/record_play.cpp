@@ -52,6 +52,23 @@ void ClearRecord() {
 
 }  // namespace
 
+Recorder RecorderState() {
+  switch (gRecordInfo.nRecordCommandType) {
+    case kRecordSong:
+      return Recorder::kRecords;
+    case kRecordPlayback:
+      return Recorder::kPlays;
+    case kRecordEffectSound:
+      return Recorder::kEffectSound;
+    case kRecordSceneSound:
+      return Recorder::kSceneSound;
+    case kRecordMarks:
+      return Recorder::kMarks;
+    default:
+      return Recorder::kIdle;
+  }
+}
+
 int KRGetRecordCommandType() { return gRecordInfo.nRecordCommandType; }
 int KRSetRecordCommandType(int type) { return gRecordInfo.nRecordCommandType = type; }
 int KRGetRecordStatusType() { return gRecordInfo.nRecordStatusType; }

@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "device/box.h"
+#include "ktv/engine/recorder.h"
 
 namespace ktv {
 

@@ -74,7 +74,7 @@ void CloseSideActivities(int type) {
   if (type == kPhoneVideos && KRGetInBroadcast() && KRGetBroadcastStatus()) KRKTVCloseBroadcast();
   if (KRGetInBroadcast1() || KRGetBroadcastStatus1()) KRKTVCloseBroadcast1();
   ResetKeyShift();
-  if (KRGetRecordCommandType() == kRecordSceneSound) KRSetRecordStop();
+  if (IsSceneSoundOn()) KRSetRecordStop();
 }
 
 VideoPtr Open(int type) {

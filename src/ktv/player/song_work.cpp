@@ -44,7 +44,7 @@ void StartScoring() {
 }
 
 bool IsMp3Recording() { return gRecordInfo.nPlayMP3 != 0; }
-bool PlaysRecording() { return KRGetRecordCommandType() == kRecordPlayback; }
+bool PlaysRecording() { return IsPlayingBack(); }
 
 // With fade-in the volume rises later; a recording is heard at once, one without a video keeps what it has.
 void SetSongVolume(int fadingVolume) {
@@ -152,7 +152,7 @@ void SongWork::StartSong(int pass) {
   if (pass == 0) {
     if (PlaysRecording()) {
       StartRecordPlayback();
-    } else if (KRGetRecordCommandType() == kRecordSong && nPlayingVideoType == PLAYING_SONG) {
+    } else if (IsRecording() && nPlayingVideoType == PLAYING_SONG) {
       StartRecording();
     } else {
       StartOther();
@@ -245,11 +245,11 @@ void SongWork::StopRecording() {
     KRDebugFunction(kLog, __LINE__, "Stop Record.............................");
   CheckRecording();
   if (playbackStops) KRAutoStopRecordPlay();
-  if (KRGetRecordCommandType() == kRecordSong && gRecordInfo.nRecording) {
+  if (IsRecording() && gRecordInfo.nRecording) {
     KRSetRecordStop();
     KRAutoStopRecord();
   }
-  if (KRGetRecordCommandType() == kRecordPlayback && gRecordInfo.nRecording) {
+  if (IsPlayingBack() && gRecordInfo.nRecording) {
     KRSetRecordStop();
     KRAutoStopRecordPlay();
   }

@@ -153,7 +153,7 @@ struct Source {
   int playType = VIDEO_NONE;
 };
 
-bool PlaysMp3Recording() { return gRecordInfo.nPlayMP3 == 1 && KRGetRecordCommandType() == kRecordPlayback; }
+bool PlaysMp3Recording() { return gRecordInfo.nPlayMP3 == 1 && IsPlayingBack(); }
 
 // Under a recording that is only sound a picture runs.
 StreamPtr OpenUnderRecording() {

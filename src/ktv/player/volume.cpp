@@ -8,7 +8,7 @@
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/play_state.h"
 #include "ktv/player/external_player.h"
 #include "ktv/player/playback.h"
@@ -42,7 +42,7 @@ bool Hold(int& value, int least, int most) {
   return std::exchange(value, held) == held;
 }
 
-bool RecordPlays() { return KRGetRecordCommandType() == kRecordPlayback; }
+bool RecordPlays() { return IsPlayingBack(); }
 
 // The recordings' volumes move together; one of them is heard. False: at its bound.
 bool StepRecordPlayback(int direction) {

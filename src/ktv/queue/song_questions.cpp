@@ -199,7 +199,7 @@ int GetPlayingMediaInfoForInternet(int& serialNumber, SongEntry& song) {
 }
 
 int GetPlayingMediaSerialNo(std::string& serial) {
-  if (KRGetRecordCommandType() == kRecordSong) {
+  if (IsRecording()) {
     if (!IsTransliterated(gRecordInfo.szSongName)) serial.assign(gRecordInfo.szMediaSerialNo, 0, 9);
     return 0;
   }

@@ -15,7 +15,7 @@
 #include "device/worker.h"
 #include "ktv/confession.h"
 #include "ktv/engine/engine.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/message_codes.h"
 #include "ktv/net/media_paths.h"
 #include "ktv/play_state.h"
@@ -84,7 +84,7 @@ int KROsdDrawPhonePicMsg(Worker& self, const PhoneVoiceMsg& message) {
 int KROsdDrawPhoneVoiceMsg(Worker& self, const PhoneVoiceMsg& message) {
   if (message.Addr.empty()) return kNoAddress;
   if (!KRFileExist(message.Addr.c_str())) return kNoFile;
-  if (KRGetRecordCommandType() == kRecordPlayback) return kNotLoaded;
+  if (IsPlayingBack()) return kNotLoaded;
   if (KRGetCurrentAudioPlayType() != 0) {
     KRDebugFunction(kLog, __LINE__, "KROsdDrawPhoneVoiceMsg 当前正在播放混音,不可以播放PhoneVoice!!");
     return kNothing;
@@ -124,8 +124,7 @@ void PauseOrResumeSong() {
 }
 
 void PauseSong() {
-  const int recording = KRGetRecordCommandType();
-  if (KRGetBroadcastStatus() || recording == kRecordSong || recording == kRecordPlayback) {
+  if (KRGetBroadcastStatus() || RecordsOrPlaysBack()) {
     KRDebugFunction(kLog, __LINE__, "正在录音或者回放或者转播切掉当前歌曲并暂停");
     KRKtvNext();
   }

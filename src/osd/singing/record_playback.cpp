@@ -108,7 +108,7 @@ Reader OpenRecording(const char* name, Worker& self) {
 }  // namespace
 
 void KRRecvFromServerThrd(Worker& self) {
-  const bool isSceneSound = KRGetRecordCommandType() == kRecordSceneSound;
+  const bool isSceneSound = IsSceneSoundOn();
   const Question goesOn = [&self] { return !QuitHostThread && !self.Stopping(); };
   const std::string name = RecordSongName;
   gnIsPhoneSong = 0;
@@ -123,7 +123,7 @@ void KRRecvFromServerThrd(Worker& self) {
   KM_SendNotifyMessage(nullptr, WM_REDRAWCURRENTVIEW, 1, kPlayed);
   if (!isSceneSound) return;
   const bool byItself = goesOn();
-  if (KRGetRecordCommandType() == kRecordSceneSound) KRSetRecordCommandType(kRecordNothing);
+  if (IsSceneSoundOn()) KRSetRecordCommandType(kRecordNothing);
   KRSetCurrentAudioPlayType(0);
   if (byItself) KM_SendNotifyMessage(nullptr, kMsgSceneSoundEnded, 1, 0);
 }

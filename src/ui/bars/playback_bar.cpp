@@ -8,7 +8,7 @@
 #include "ktv/cloud/film_service.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/engine.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/play_state.h"
 #include "ktv/player/external_player.h"
 #include "ktv/player/other_videos.h"
@@ -46,9 +46,8 @@ struct BarState {
   bool paused = GetVideoStatus() == 2, muted = GetMuteStatus() == 1;
   bool accompaniment = AudioChannelStatus() == 1;
   // A client box hears of a work only what kind of video it is.
-  bool playsRecording = KRGetRecordCommandType() == kRecordPlayback ||
-                        (!isMainBox && gnCurrentVideoPlayType == VIDEO_RECORDPLAY);
-  bool records = giSongIsRecording == 1 || KRGetRecordCommandType() == kRecordSong;
+  bool playsRecording = IsPlayingBack() || (!isMainBox && gnCurrentVideoPlayType == VIDEO_RECORDPLAY);
+  bool records = giSongIsRecording == 1 || IsRecording();
   bool canRecord = gszRecordSvrIP[0] != 0;
   bool broadcast = KRGetBroadcastStatus() != 0, relay = KRGetNetSportEventLiveStatus() != 0;
   bool projector = gnStbMControlState != 0 && gnStbMControlState != 4;

@@ -58,10 +58,6 @@ void Refuse(int line, const char* why) { Log(line, why); }
 
 bool IsMainBox() { return gBoxType == kMainBox; }
 bool ProjectorPlays() { return gnStbMControlState != 0 && gnStbMControlState != 4; }
-bool RecordsOrPlaysBack() {
-  const int command = KRGetRecordCommandType();
-  return command == kRecordSong || command == kRecordPlayback;
-}
 
 // The room's button panel shows what has been switched elsewhere.
 void TellSerialPanel(int code) {
@@ -133,7 +129,7 @@ void SwitchVoice() {
     STBSendInfo(9, 0);
     return;
   }
-  if (KRGetRecordCommandType() == kRecordPlayback) return Refuse(__LINE__, "in RECORD_OR_PLAY replay...");
+  if (IsPlayingBack()) return Refuse(__LINE__, "in RECORD_OR_PLAY replay...");
   if (ProjectorPlays()) return Refuse(__LINE__, "gnStbMControlState != MCONTROL_NOTHING");
   KRKtvAudioSwitch(0);
   const bool isGame = gnCurrentVideoPlayType == SONGPLAY_GAME;
@@ -228,9 +224,8 @@ void StartRecording() {
   if (iRecordOperateCMD) return;
   if (ProjectorPlays()) return Refuse(__LINE__, "gnStbMControlState != MCONTROL_NOTHING");
   if (gnDamModleFlag && gnCurrentVideoPlayType == SONGPLAY_DAMSONG) return;
-  const int command = KRGetRecordCommandType();
-  if (command == kRecordPlayback) return KRMessageBox("回放时不能录音!", kFailure);
-  if (command == kRecordSong || command == kRecordEffectSound || command == kRecordSceneSound) return;
+  if (IsPlayingBack()) return KRMessageBox("回放时不能录音!", kFailure);
+  if (!IsRecorderFree()) return;
   if (GetSongListTotalCount(gbNeedPlayed) <= 0) return KRMessageBox("没有已选歌曲!", kFailure);
 
   StartSongRecording();

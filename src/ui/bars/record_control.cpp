@@ -1,7 +1,5 @@
 #include "ui/bars/record_control.h"
 
-#include <algorithm>
-#include <initializer_list>
 #include <string>
 
 #include "device/clock.h"
@@ -47,11 +45,6 @@ void LetSongSound() {
   if (GetMuteStatus()) KR_AudioMute(0);
 }
 
-bool Runs(std::initializer_list<int> commands) {
-  const int running = KRGetRecordCommandType();
-  return std::find(commands.begin(), commands.end(), running) != commands.end();
-}
-
 // Its button starts or stops a recording, whichever is due.
 void ShowRecordingsPageAgain() {
   if (ModuleOf(gpCurClientView) != kRecordingsPage) return;
@@ -73,8 +66,7 @@ RecordOperation::~RecordOperation() { iRecordOperateCMD = 0; }
 
 int KRDoRecord() {
   constexpr size_t kShortestSerial = 7;
-  if (!gRecordDevInited || Runs({kRecordSong, kRecordPlayback, kRecordEffectSound, kRecordSceneSound}))
-    return 1;
+  if (!gRecordDevInited || !IsRecorderFree()) return 1;
   if (!gszRecordSvrIP[0]) return Refuse(__LINE__, "no RecordSvrIP info");
   if (KRGetRecordStatusType() == kRecordIdle) {
     uint32_t id = 0;
@@ -111,7 +103,8 @@ int KRDoRecord() {
 
 bool MayPlayRecording() {
   if (!gRecordDevInited) return !Refuse(__LINE__, "the recording device is not ready");
-  if (Runs({kRecordPlayback, kRecordEffectSound})) return !Refuse(__LINE__, "a recording plays already");
+  if (IsPlayingBack() || RecorderState() == Recorder::kEffectSound)
+    return !Refuse(__LINE__, "a recording plays already");
   if (!gszRecordSvrIP[0]) return !Refuse(__LINE__, "no RecordSvrIP info");
   if (KRGetRecordIsInNextMedia()) return !Refuse(__LINE__, "IsInNextMedia");
   return true;
@@ -121,7 +114,7 @@ int KRDoRecordPlay(uint8_t group, int mediaId, const char* serial) {
   if (!MayPlayRecording()) return 1;
   if (!gszCurrentSongName[0]) return Refuse(__LINE__, "no song name");
   KRSetRecordIsInNextMedia(1);
-  if (KRGetRecordCommandType() == kRecordSong) StopRecordingMedia();
+  if (IsRecording()) StopRecordingMedia();
   LetSongSound();
   SetOsdShowWord("test", kCaptionEnd, 1, 0);  // it named what played before
   const bool videoPlayed = hKtvVideo.Id() != 0;
@@ -136,7 +129,7 @@ int KRDoRecordPlay(uint8_t group, int mediaId, const char* serial) {
 }
 
 int KRStopDoRecord_AND_Play() {
-  if (KRGetRecordCommandType() == kRecordNothing) return 1;
+  if (RecorderState() == Recorder::kIdle) return 1;
   if (KRGetRecordIsInNextMedia()) return Refuse(__LINE__, "IsInNextMedia");
   KRSetRecordStop();
   StopRecordingMedia();
@@ -165,7 +158,7 @@ int StopSongRecording() {
   giSongIsRecording = 0;
   STBSendInfo(kRecordingNotice, RECORD_STOPPED);
   ShowRecordingsPageAgain();
-  if (KRGetRecordCommandType() != kRecordSong) return 0;
+  if (!IsRecording()) return 0;
   KRStopDoRecord_AND_Play();
   KRKtvNext();
   return 0;

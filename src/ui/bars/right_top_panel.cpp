@@ -9,7 +9,7 @@
 #include "device/lock.h"
 #include "ktv/cloud/statistics.h"
 #include "ktv/engine/engine.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/net/query.h"
 #include "ktv/net/stream.h"
 #include "ktv/play_state.h"
@@ -51,11 +51,6 @@ constexpr int kAskMainBox = 0x20000000, kClimaxState = 0x10000000;
 bool IsMainBox() { return gBoxType == kMainBox; }
 
 // ---- What the buttons show
-
-bool RecordsOrPlaysBack() {
-  const int command = KRGetRecordCommandType();
-  return command == kRecordSong || command == kRecordPlayback;
-}
 
 bool CanJumpToClimax() {
   return !KRGetSongClimaxStatus() && gnCurrentVideoPlayType == VIDEO_SONG &&

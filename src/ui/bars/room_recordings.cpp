@@ -59,11 +59,6 @@ bool GuestPays() {
   return PaymentIsOpen() || popUp == kStarSlapPayPopUp || popUp == kStarSlapResultPopUp;
 }
 
-bool RecordsOrSounds() {
-  const int command = KRGetRecordCommandType();
-  return command == kRecordSong || command == kRecordEffectSound || command == kRecordSceneSound;
-}
-
 enum Who : uint8_t { kAnybody, kPage };
 struct Hindrance {
   bool (*holds)();
@@ -89,8 +84,8 @@ constexpr Hindrance kHindrances[] = {
     {[] { return gKtvNetVideo.nType == kPhoneVideos && gKtvNetVideo.video; },
      "正在播放手机电影不可以使用录音"},
     {GuestPays, nullptr},
-    {[] { return KRGetRecordCommandType() == kRecordPlayback; }, "回放时不能录音!"},
-    {RecordsOrSounds, nullptr},
+    {[] { return IsPlayingBack(); }, "回放时不能录音!"},
+    {[] { return !IsRecorderFree(); }, nullptr},
     {[] { return GetSongListTotalCount(gbNeedPlayed) <= 0; }, "没有已选歌曲!"},
     {[] { return GetPlayingMediaType() == SONGPLAY_DOWNLOAD; }, "歌曲正在下载，请稍后。"},
     {[] { return gnCurPlayIsAD != 0; }, nullptr},
@@ -149,7 +144,7 @@ void MarkRecording(int index) {
 bool Play(const Wanted& wanted, int index) {
   if (SongOf(wanted.file).empty() || !MayPlayRecording()) return false;
   // A recording is saved under the name that stands there when it ends.
-  if (KRGetRecordCommandType() == kRecordSong && !EndPlayback()) return false;
+  if (IsRecording() && !EndPlayback()) return false;
   Take(wanted);
   const unsigned long video = strtoul(gRecordInfo.szVideoURL, nullptr, 10);
   const int mediaId = int(video / 10), group = int(video % 10);
@@ -202,7 +197,7 @@ int MyKSongStart() {
 int MyKSongStop() {
   if (giSongIsRecording == 0) return 1;
   if (iRecordOperateCMD) return 0;
-  const bool runs = KRGetRecordCommandType() == kRecordSong;
+  const bool runs = IsRecording();
   StopSongRecording();
   return runs;
 }

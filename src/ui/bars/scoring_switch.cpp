@@ -5,7 +5,7 @@
 #include "device/log.h"
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/engine/score_switch.h"
 #include "ktv/play_state.h"
 #include "ktv/room/notices.h"
@@ -23,15 +23,14 @@ void BeginSongAgain() {
   constexpr int kReplayNotice = 6;
   if (gBoxType != kMainBox)
     STBSendInfo(kReplayNotice, 0);
-  else if (KRGetRecordCommandType() != kRecordPlayback && !KRGetBroadcastStatus() &&
-           gnCurrentVideoPlayType != VIDEO_SONGIMAGE)
+  else if (!IsPlayingBack() && !KRGetBroadcastStatus() && gnCurrentVideoPlayType != VIDEO_SONGIMAGE)
     KRKtvReplay(0);
 }
 
 }  // namespace
 
 bool SwitchScoringOn(bool tellsTv) {
-  if (KRGetRecordCommandType() == kRecordSong && nPlayingVideoType == PLAYING_SONG) {
+  if (IsRecording() && nPlayingVideoType == PLAYING_SONG) {
     KRMessageBox("当前正在录音\t不能开启打分功能!", kFailure);
     return false;
   }

@@ -8,7 +8,7 @@
 #include "ktv/confession.h"
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/room/notices.h"
 #include "ui/bars/panels.h"
 #include "ui/bars/right_top_panel.h"
@@ -143,7 +143,7 @@ void ShowVideoThroughPopUp() {
 
 void RefreshCurrentView() {
   const uint32_t page = ModuleOf(gpCurClientView);
-  if (KRGetRecordCommandType() != kRecordPlayback) {
+  if (!IsPlayingBack()) {
     ClearPlayingMarks();
     STBSendInfo(29, RECORD_PLAY_STOPPED);
   }

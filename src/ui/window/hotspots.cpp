@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ui/window/page_context.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
@@ -122,9 +122,7 @@ void UseSharedBackground(WindowRecord& window) {
 void PrepareMenuButton(WindowRecord&, Hotspot& button) {
   constexpr uint32_t kCategoryKey = 0x61100000;
   const uint32_t menu = ModuleOf(gpCurTopMenu);
-  if (menu == kTunePopUp && button.dwID == QingJingYinXiaodwID &&
-      KRGetRecordCommandType() == kRecordSceneSound)
-    button.wState = kHeld;
+  if (menu == kTunePopUp && button.dwID == QingJingYinXiaodwID && IsSceneSoundOn()) button.wState = kHeld;
   if (menu == kSpellSongsPopUp && button.dwID == kCategoryKey &&
       (gnCurSongModuleID > 0 || ModuleOf(gpCurClientView) == kThemeSongsPage)) {
     button.wFlags |= kLive;

@@ -11,7 +11,7 @@
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/engine.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/message_codes.h"
 #include "ktv/player/playback.h"
 #include "ktv/room/notices.h"

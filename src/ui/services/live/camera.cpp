@@ -11,7 +11,7 @@
 #include "device/worker.h"
 #include "ktv/camera_state.h"
 #include "ktv/engine/engine.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/live_camera.h"
 #include "ktv/net/query.h"
 #include "ktv/play_state.h"
@@ -184,7 +184,7 @@ void CallServer(std::string address) {
 }  // namespace
 
 bool OpenLiveBroadcastCamera(bool fromEngine) {
-  const bool records = KRGetRecordCommandType() == kRecordSong;
+  const bool records = IsRecording();
   if (records || gIsScoreSecondFlag) {
     TellGuest(records ? "正在录音摄像功能不可用" : kScoreVideoPlays, kSuccess);
     return false;

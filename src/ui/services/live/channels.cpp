@@ -3,7 +3,7 @@
 #include "device/log.h"
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
 #include "ktv/player/second_video.h"
@@ -22,11 +22,6 @@ constexpr char kLog[] = "ui/channels";
 constexpr int kVolumeNotice = 13, kRelayNotice = 28;
 constexpr int kPaused = 2;  // VideoStatus
 enum RelayNews : int { kRelayStarts = 1, kRelayStops = 2 };
-
-bool RecordsOrPlaysBack() {
-  const int command = KRGetRecordCommandType();
-  return command == kRecordSong || command == kRecordPlayback;
-}
 
 void Announce(RelayNews news) {
   BroadCastType = news;
@@ -121,7 +116,7 @@ void StopRelay() {
 bool StepRelayVolume(bool isLouder) {
   constexpr int kLouderLight = 4, kSofterLight = 5;
   if (nCurrBroadcast < 1) return true;
-  if (!isLouder && KRGetRecordCommandType() == kRecordPlayback) {
+  if (!isLouder && IsPlayingBack()) {
     KRDebugFunction(kLog, __LINE__, "no lower volume while a recording plays");
     return false;
   }

@@ -157,8 +157,6 @@ void ShowLatecomers(ColumnBand& band) {
 
 namespace {
 
-constexpr int kEverySound = 6;
-
 struct [[gnu::packed]] SongUrlRecord {
   int32_t nUrlState;  // 0 and 1: there is a path
   char szSongPath[256];
@@ -166,9 +164,7 @@ struct [[gnu::packed]] SongUrlRecord {
 static_assert(sizeof(SongUrlRecord) == 260);
 
 bool PlaysAnything() {
-  const int command = KRGetRecordCommandType();
-  return command == kRecordPlayback || command == kRecordEffectSound || command == kRecordSceneSound ||
-         command == kEverySound;
+  return IsPlayingBack() || IsSceneSoundOn() || RecorderState() == Recorder::kEffectSound;
 }
 
 // False: the player refused.
@@ -220,7 +216,7 @@ void PlayWork(WindowRecord& view, const Work& work, const std::function<void()>&
     ClearPlayingMarks();
     return KRMessageBox("没有配置录音服务器!!", kFailure);
   }
-  if (KRGetRecordCommandType() == kRecordSong)
+  if (IsRecording())
     return work.isInContest ? KRSecondaryMessageBox("有歌曲正在录音，请先切歌!", kSuccess)
                             : KRSecondaryMessageBox("正在录音，不能试听!", kFailure);
   if (PlaysAnything() && !EndPlayback()) return;

@@ -85,7 +85,7 @@ ColumnBand& Columns() {
 
 bool IsMainBox() { return gBoxType == kMainBox; }
 bool IsPlaying(int record) { return iRecordIsPlaying == record && gCurListenOrPlayMasterID == 0; }
-bool Records() { return giSongIsRecording == 1 || KRGetRecordCommandType() == kRecordSong; }
+bool Records() { return giSongIsRecording == 1 || IsRecording(); }
 
 // ---- Buttons
 
@@ -144,8 +144,7 @@ void PaintRow(const RecordingRecord& recording, int record, HDC to, int row) {
 const char* Hint() {
   if (!gszRecordSvrIP[0]) return "请联系管理员配置录音服务器";
   if (gnIsAutoRecord || GetMusicRecordFlag() != 1) return "";
-  return KRGetRecordCommandType() == kRecordSong ? "亲您不想开启录音功能，可以关闭它"
-                                                 : "亲您还未开启录音功能，开启体验吧";
+  return IsRecording() ? "亲您不想开启录音功能，可以关闭它" : "亲您还未开启录音功能，开启体验吧";
 }
 
 void DrawAround(WindowRecord& view) {
@@ -219,11 +218,11 @@ void Delete(WindowRecord& view, int record) {
 // What else sounds ends first. False: the player takes no command now.
 bool MakeSilence() {
   constexpr int kVoiceMessage = 3, kEffectSound = 5;
-  const int command = KRGetRecordCommandType(), sound = KRGetCurrentAudioPlayType();
-  if ((command == kRecordPlayback || command == 6 || command == kRecordSceneSound) && !EndPlayback())
-    return false;
+  const int sound = KRGetCurrentAudioPlayType();
+  const bool cheers = RecorderState() == Recorder::kEffectSound;
+  if ((IsPlayingBack() || IsSceneSoundOn()) && !EndPlayback()) return false;
   if (sound == kVoiceMessage) Tell(gSongEvents.stopVoiceChat);
-  if (sound == kEffectSound || command == kRecordEffectSound) StopEffectSound();
+  if (sound == kEffectSound || cheers) StopEffectSound();
   return true;
 }
 
@@ -231,7 +230,7 @@ int Listen(WindowRecord& view, int record) {
   Count("A100000015");
   const RecordingRecord* recording = Recording(view, record);
   if (!recording || OnlineAdPlays()) return 1;
-  if (KRGetRecordCommandType() == kRecordSong) {
+  if (IsRecording()) {
     KRSecondaryMessageBox("正在录音，不能试听!", kFailure);
     return 1;
   }
