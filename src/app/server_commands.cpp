@@ -74,10 +74,10 @@ const char* After(const char* text, const char* key) {
 constexpr int kRegistration = 41, kPaySuccess = 54;
 
 // Only the message thread touches the order's number and text; they arrive just before their message.
-void PostPayment(std::string_view order, const std::optional<std::string>& text) {
+void PostPayment(std::string_view order, const std::string& text = {}) {
   CallOnMessageThread([order = std::string(order), text] {
     gbk::Copy(gpAlipayOrderCurNo, order);
-    if (text) gpAlipayOrderMsgEx = *text;
+    gpAlipayOrderMsgEx = text;
   });
   Post(WM_PAYSUCCESS, 1);
 }
@@ -109,7 +109,7 @@ void ClientBoxCommand(char* text, int digits) {
       isNotice ? atoi(std::string(text + kPrefixLength, strnlen(text + kPrefixLength, digits)).c_str()) : -1;
   if (isNotice && number == kPaySuccess && digits == 2) {
     const char* order = After(text, "No:");
-    PostPayment(order ? OrderNumberIn(order) : "", {});
+    PostPayment(order ? OrderNumberIn(order) : "");
     free(text);
     return;
   }
@@ -204,11 +204,11 @@ void TimePromptCommand(const char* text) {
 }
 
 void PaySuccess(const char* text) {
-  if (!*text || strcmp(text, m_szMyIP) == 0) return PostPayment("", {});
+  if (!*text || strcmp(text, m_szMyIP) == 0) return PostPayment("");
   const Json payment = Json::ParseGbk(text);
   const std::string order(OrderNumberIn(payment["OrderNo"].Text()));
   DebugLog(kSource, __LINE__, "PAYSUCCESS %s", order.c_str());
-  PostPayment(order, payment["MsgEx"] ? std::optional(payment["MsgEx"].Text()) : std::nullopt);
+  PostPayment(order, payment["MsgEx"].Text());
 }
 
 void UnifiedVideo(const char* text) {

@@ -62,7 +62,7 @@ std::string StrTrim_Movie(std::string_view text) {
 std::string Hours(int seconds) { return CommandText("%d小时", seconds / 3600); }
 
 std::string MessageOr(const std::string& message, const char* otherwise) {
-  constexpr int kLineBytes = 24;
+  constexpr int kLineBytes = 22;  // beside the mark, and left of the box's cross
   if (message.empty()) return otherwise;
   char lines[257] = {};
   KRInsertSpecialStringToSrcStr(lines, sizeof lines, message.c_str(), "\t", kLineBytes);

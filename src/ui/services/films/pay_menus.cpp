@@ -44,10 +44,10 @@ SongEntry paidFilm;
 
 // ---- When it is paid
 
-void GoOnAfterPayment(const Purchase& bought) {
+void GoOnAfterPayment(const Purchase& bought, const std::string& text) {
   if (ModuleOf(gpCurClientView) != bought.page) return;
   if (bought.film) return ShowAsPaid(*bought.film);
-  OpenTopMenu(kMovieAddedMenu, {.top = MODULE_TOPMENU_MOVIE_PAYDONE});
+  OpenTopMenu(kMovieAddedMenu, {.top = MODULE_TOPMENU_MOVIE_PAYDONE, .text = text});
 }
 
 bool Book(const Purchase& bought, bool isShown) {
@@ -61,7 +61,7 @@ bool Book(const Purchase& bought, bool isShown) {
     }
   }
   if (isShown)
-    OpenBillShare(bought.price, [bought] { GoOnAfterPayment(bought); });
+    OpenBillShare(bought.price, [bought, text = gpAlipayOrderMsgEx] { GoOnAfterPayment(bought, text); });
   else
     TellAboutPayment("支付已成功!", kSuccess);
   return true;
@@ -95,7 +95,7 @@ void Order(WindowRecord& menu, FilmPayType method) {
   const auto reply = PlaceFilmOrder(offered.goods, offered.id, method);
   if (reply.list.empty()) return KRSecondaryMessageBox(kNoCode, kFailure);
   const MoviePayOrder& order = reply.list[0];
-  if (!order.isOpen) return KRSecondaryMessageBox(reply.message.empty() ? kNoCode : reply.message, kFailure);
+  if (!order.isOpen) return KRSecondaryMessageBox(MessageOr(reply.message, kNoCode), kFailure);
   offered.method = method;
   codeAddress = order.QRCodeUrl;
   // An order without a number is followed all the same: any notice may mean it.

@@ -12,7 +12,6 @@
 #include "ui/services/films/home.h"
 #include "ui/services/films/look.h"
 #include "ui/services/films/purchase.h"
-#include "ui/services/payments/payments.h"
 #include "ui/songs/menus/preview.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up.h"
@@ -45,8 +44,8 @@ const char* WhatForbidsTrailer(const MovieDetailInfo* film) {
 int DrawHint(WindowRecord& menu, int) {
   const std::string text = menu.dwTopID == MODULE_TOPMENU_MOVIE_ADDED
                                ? "电影已被添加到已选列表，请在已选歌曲中查看"
-                           : gpAlipayOrderMsgEx.empty() ? "支付已成功，请选择已点播电影进行观看"
-                                                        : gpAlipayOrderMsgEx;
+                           : *menu.czNavigation ? menu.czNavigation
+                                                : "支付已成功，请选择已点播电影进行观看";
   const KRRect body = BodyOf(menu);
   const TextStyle style = LaidOut(22, kOrange);
   Canvas canvas(BeginPopUp(menu));
