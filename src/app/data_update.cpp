@@ -5,7 +5,7 @@
 #include <mutex>
 #include <string>
 
-#include "app/server_commands.h"
+#include "app/captions.h"
 #include "app/startup.h"
 #include "device/command_line.h"
 #include "device/gbk.h"

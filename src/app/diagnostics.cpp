@@ -3,11 +3,10 @@
 #include <array>
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
 #include <sstream>
 #include <string>
 
-#include "app/server_commands.h"
+#include "app/room/numbered_commands.h"
 #include "device/command_line.h"
 #include "device/file.h"
 #include "device/log.h"
@@ -31,7 +30,7 @@ void SendSong() {
   const std::string command =
       CommandText("85:PicUrlList:%s:SongID:%d:LyricUrl:%s:SongName:测试歌曲:ActorList:测试歌手",
                   songPictures.c_str(), number, songs[song].c_str());
-  KRKTVCommandCallback(nullptr, "UDP_CMD", strdup(command.c_str()));
+  TakeRoomCommand(command, 2);
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "device/log.h"
 #include "gfx3d/display.h"
 #include "ktv/engine/record_play.h"
+#include "ktv/message_codes.h"
 #include "ktv/net/servers.h"
 #include "ktv/room/notices.h"
 #include "ktv/room_slots.h"
@@ -19,6 +20,7 @@
 #include "ui/window/window.h"
 #include "widget/image.h"
 #include "widget/krdc.h"
+#include "widget/messages.h"
 #include "widget/osd_plane.h"
 #include "widget/screens.h"
 
@@ -98,6 +100,12 @@ void FireAlarm(int on) {
 void KM_CleanOSDStart() {
   KM_OSD_fillrect2(0, 0, KROSDWIDTH, KROSDHEIGHT);
   KROSD_MainThread();
+}
+
+void RaiseFireAlarm() {
+  // The start looks at nFireAlarm when it is done; it may have been done just now.
+  if (gbIsRevCallBackMsg == 0) nFireAlarm = gDelayFire = 1;
+  if (gbIsRevCallBackMsg) KM_SendNotifyMessage(nullptr, WM_FIREALARM, 0, 0);
 }
 
 void HandleFireAlarm(intptr_t, intptr_t) {

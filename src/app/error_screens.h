@@ -11,6 +11,7 @@ enum StartError : int { kNoVenue = 1, kNoSkinRecord = 9, kNoTexts = 11, kNoSkin 
 void ShowError(int code);  // stays until the program ends; returns at once when its picture is missing
 void FireAlarm(int on);    // 0 only closes the open pop-up
 void KM_CleanOSDStart();   // empties the TV's plane and starts the on-screen display
+void RaiseFireAlarm();     // any thread
 void HandleFireAlarm(intptr_t, intptr_t);  // the venue raises the alarm: nothing is handled after it
 
 }  // namespace ktv

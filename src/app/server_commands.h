@@ -1,18 +1,16 @@
-// Commands of the venue server and numbered commands of phones and boxes, as the engine hands them over. They
-// become messages; only what needs no window is done at once.
+// What the venue's server asks by name over its link, and a client box over the box link. Most of it becomes
+// messages; only what needs no window is done at once.
 #pragma once
+
+#include <string>
+#include <string_view>
 
 #include "device/box.h"
 
 namespace ktv {
 
-extern SharedInt gnModuleTest;   // staff have asked for a trial of new data
 extern SharedInt gnProcessRoom;  // a request waits: 1 to clean the room, 2 to change it
 
-void KRKTVCommandCallback(void* userData, const char* name, const char* text);
-void KRKTVCallback(void* userData);  // after each song change
-
-int HToi(const char* text);
-int HighTotolower(int c);
+void KRKTVCommandCallback(void* userData, std::string_view name, const std::string& text);
 
 }  // namespace ktv

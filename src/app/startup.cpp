@@ -11,6 +11,7 @@
 #include <mutex>
 
 #include "app/action_thread.h"
+#include "app/engine_reports.h"
 #include "app/error_screens.h"
 #include "app/idle_screen.h"
 #include "app/loading.h"
@@ -306,7 +307,7 @@ void FillSlots() {
   FillInputSlots();
   SetUpFrames();
   ConnectOsdToPlayer();
-  gRoomSlots.saveRecording = [] { KRKTVCommandCallback(nullptr, "SaveRecord", "TRUE"); };
+  ConnectEngine();
   gOverlaySlots.skinFile = GetSkinFileFromDB;
   ConnectCamera();
   ConnectDevicePages();

@@ -170,7 +170,7 @@ constexpr MessageRow kMessages[] = {
     {MSG_GRABSCREEN, kNumbers, GrabForFirstPage},
     {MSG_FIVESWIPELEFT, kNumbers, SwipeToReplay},
     {MSG_FIVESWIPEDOWN, kNumbers, SwipeToSelectedSongs},
-    {WM_REDRAWNETSPORTLIVEVIEW, kNumbers, SportRelayHasEnded},
+    {WM_REDRAWNETSPORTLIVEVIEW, kText, SportRelayHasEnded},
     {WM_TOVELCARDID, kNumbers, TakeTovelCard},
     {WM_TCP_GETSONGLIST, kRoomText, ReceiveSongList},
     {WM_TCP_GETMOVIELIST, kRoomText, TakeFilmRequest},

@@ -1,7 +1,9 @@
-// What the player and the links ask of the service pages, which fill the table at their start.
+// What the player and the links ask of the service pages, which fill the table at their start, and what they
+// tell the windows.
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "ktv/service_slot.h"
 
@@ -23,6 +25,14 @@ struct RoomSlots {
   ServiceSlot<void()> saveRecording;  // RecordSongName is on the record server: the venue's lists take it up
   ServiceSlot<void(int level)> levelWon;  // of the singing game
   ServiceSlot<void()> effectsBoxGone;     // on the thread of its port
+
+  // News, on any thread and often with the engine's lock held: who takes them only posts messages.
+  ServiceSlot<void(std::string text, int digits)> roomCommand;  // its number has so many digits
+  ServiceSlot<void()> alarmIsRaised;
+  ServiceSlot<void(std::string why)> relayHasEnded;  // of a match; for the guests
+  ServiceSlot<void()> broadcastHasChanged;
+  ServiceSlot<void()> queueHasChanged, mainBoxHasClosed,
+      mainBoxTimeIsUp;  // a client box hears it over the box link
 };
 extern RoomSlots gRoomSlots;
 

@@ -8,11 +8,15 @@
 #include <string>
 #include <vector>
 
+#include "app/captions.h"
+#include "app/room/numbered_commands.h"
 #include "app/server_commands.h"
 #include "app/startup.h"
 #include "app/window_proc.h"
 #include "device/box.h"
+#include "ktv/engine/engine.h"
 #include "ktv/message_codes.h"
+#include "ktv/net/venue_link.h"
 #include "ktv/play_state.h"
 #include "ktv/song_events.h"
 #include "widget/open_windows.h"
@@ -29,7 +33,7 @@ std::vector<std::string> Posted() {
       WndProc(nullptr, m.code, m.wParam, m.lParam);
       continue;
     }
-    bool isText = m.wParam > 0x100000 && m.code != WM_REDRAWNETSPORTLIVEVIEW;
+    bool isText = m.wParam > 0x100000;
     std::string value =
         isText ? "'" + std::string(reinterpret_cast<char*>(m.wParam)) + "'" : std::to_string(m.wParam);
     if (isText) free(reinterpret_cast<void*>(m.wParam));
@@ -82,31 +86,47 @@ TEST_F(Commands, OfTheVenueBecomeMessages) {
   }
 }
 
+// What the box tells itself has no name: whoever answers in the venue server's place can say none of it.
+TEST_F(Commands, OfTheVenueReachNothingOfTheBoxsOwn) {
+  KRKtvInitial();
+  KRKtvSetCommandCallback(KRKTVCommandCallback, nullptr);
+  for (const char* name : {"UDP_CMD", "TCP_CMD", "REDRAWNETSPORTLIVEVIEW", "ClientCloseRoom",
+                           "ClientTimePrompt", "SaveRecord", "REDRAWSELECTVIEW", "REDRAWBROADCASTVIEW"}) {
+    SCOPED_TRACE(name);
+    std::string reply;
+    KRKtvHandleServerRequest(std::string(name) + " * KTV/1.0\r\nparam: 5:\r\n\r\n", reply);
+    EXPECT_EQ(reply, "KTV/1.0 200 OK\r\n\r\n");
+    EXPECT_EQ(Posted(), std::vector<std::string>{});
+  }
+  KRKtvDestroy();
+}
+
 TEST_F(Commands, OfPhonesAndBoxesAreCheckedByNumber) {
   struct Case {
-    const char *name, *text;
+    int digits;
+    const char* text;
     BoxType box;
     std::vector<std::string> posted;
   };
   const Case cases[] = {
-      {"UDP_CMD", " 5:", kMainBox, {"51 ' 5:'"}},
-      {"UDP_CMD", "5", kMainBox, {}},
-      {"UDP_CMD", " 55", kMainBox, {}},   // no colon
-      {"UDP_CMD", "44:1", kMainBox, {}},  // 90 takes numbers
-      {"UDP_CMD", "75:1", kMainBox, {}},  // 121 is the box's own
-      {"UDP_CMD", "-2:1", kMainBox, {}},
-      {"TCP_CMD", " 683:1", kMainBox, {}},  // a gesture
-      {"TCP_CMD", "1000:{}", kMainBox, {"1046 '1000:{}'"}},
-      {"TCP_CMD", "   0:x", kMainBox, {"46 '   0:x'"}},
-      {"UDP_CMD", "54:No:77", kMainBox, {}},  // paid, says a phone
-      {"UDP_CMD", "STBCMD:54 No:77a-b", kClientBox, {"100 1"}},
-      {"UDP_CMD", "STBCMD: 5 x", kClientBox, {"51 'STBCMD: 5 x'"}},
-      {"UDP_CMD", " 5:", kClientBox, {}},
+      {2, " 5:", kMainBox, {"51 ' 5:'"}},
+      {2, "5", kMainBox, {}},
+      {2, " 55", kMainBox, {}},   // no colon
+      {2, "44:1", kMainBox, {}},  // 90 takes numbers
+      {2, "75:1", kMainBox, {}},  // 121 is the box's own
+      {2, "-2:1", kMainBox, {}},
+      {4, " 683:1", kMainBox, {}},  // a gesture
+      {4, "1000:{}", kMainBox, {"1046 '1000:{}'"}},
+      {4, "   0:x", kMainBox, {"46 '   0:x'"}},
+      {2, "54:No:77", kMainBox, {}},  // paid, says a phone
+      {2, "STBCMD:54 No:77a-b", kClientBox, {"100 1"}},
+      {2, "STBCMD: 5 x", kClientBox, {"51 'STBCMD: 5 x'"}},
+      {2, " 5:", kClientBox, {}},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.text);
     gBoxType = c.box;
-    KRKTVCommandCallback(nullptr, c.name, strdup(c.text));
+    TakeRoomCommand(c.text, c.digits);
     EXPECT_EQ(Posted(), c.posted);
   }
   EXPECT_STREQ(gpAlipayOrderCurNo, "77a");
@@ -114,7 +134,7 @@ TEST_F(Commands, OfPhonesAndBoxesAreCheckedByNumber) {
 
 TEST_F(Commands, FewPassWhileTimeIsUp) {
   gTopMenuID = MODULE_TOPMENU_AWOKETIMEOUT;
-  for (const char* text : {"18:", "19:", "55:"}) KRKTVCommandCallback(nullptr, "UDP_CMD", strdup(text));
+  for (const char* text : {"18:", "19:", "55:"}) TakeRoomCommand(text, 2);
   gTopMenuID = 0;
   EXPECT_EQ(Posted(), (std::vector<std::string>{"64 '18:'", "101 '55:'"}));
 }
@@ -123,7 +143,7 @@ TEST_F(Commands, BeforeTheStartIsDoneOnlyTheFireAlarmCounts) {
   gbIsRevCallBackMsg = 0;
   nFireAlarm = 0;
   KRKTVCommandCallback(nullptr, "OpenRoom", "10.0.0.5");
-  KRKTVCommandCallback(nullptr, "UDP_CMD", strdup(" 5:"));
+  TakeRoomCommand(" 5:", 2);
   EXPECT_EQ(nFireAlarm, 0);
   KRKTVCommandCallback(nullptr, "FireAlarm", "TRUE");
   EXPECT_EQ(nFireAlarm, 1);

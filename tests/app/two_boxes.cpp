@@ -13,6 +13,7 @@
 #include <fstream>
 #include <string>
 
+#include "app/engine_reports.h"
 #include "app/server_commands.h"
 #include "app/settings.h"
 #include "app/startup.h"
@@ -76,6 +77,7 @@ class RunningBox {
     KRKtvInitial();
     KRKtvSetCallback(KRKTVCallback, nullptr);
     KRKtvSetCommandCallback(KRKTVCommandCallback, nullptr);
+    ConnectEngine();
     connected = ConnectServerS();
     InitMultiCastSender();
     gbIsRevCallBackMsg = 1;

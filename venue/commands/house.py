@@ -13,8 +13,8 @@ def server(guest, name):
 
 @act("venue")
 async def venue(guest, box, text):
-    """venue TEXT: a command of the venue server over its link ("CAPTION Text:...")"""
-    if not server(guest, "link").command(text, box.address):
+    """venue TEXT: a command of the venue server over its link ("CAPTION Text:..."); \\r\\n ends a line"""
+    if not server(guest, "link").command(text.replace("\\r\\n", "\r\n"), box.address):
         raise ScriptFault("the box has no link to the venue server")
 
 

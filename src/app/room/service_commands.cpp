@@ -1,17 +1,19 @@
 #include "app/room/service_commands.h"
 
+#include "app/error_screens.h"
 #include "app/keys.h"
-#include "app/server_commands.h"
 #include "app/song_commands.h"
 #include "device/gbk.h"
 #include "ktv/cloud/staff_call.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/engine.h"
+#include "ktv/message_codes.h"
 #include "ktv/play_state.h"
 #include "ktv/room/notices.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/payments/payments.h"
+#include "widget/messages.h"
 
 namespace ktv {
 
@@ -34,7 +36,16 @@ void TakeMemberCard(intptr_t text, intptr_t) {
   OpenMemberPage(std::string(card.substr(0, card.find_first_of(" \r\n"))));
 }
 
-void TakeFireAlarm(intptr_t, intptr_t) { KRKTVCommandCallback(nullptr, "FireAlarm", "TRUE"); }
+void TakeFireAlarm(intptr_t, intptr_t) { RaiseFireAlarm(); }
+
+// Only the message thread touches the order's number and text; they arrive just before their message.
+void PostPayment(std::string_view order, const std::string& text) {
+  CallOnMessageThread([order = std::string(order), text] {
+    gbk::Copy(gpAlipayOrderCurNo, order);
+    gpAlipayOrderMsgEx = text;
+  });
+  KM_SendNotifyMessage(nullptr, WM_PAYSUCCESS, 1, 0);
+}
 
 void TakePayment(intptr_t, intptr_t) {
   constexpr int kPaid = 54;

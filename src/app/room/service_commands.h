@@ -2,6 +2,8 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
+#include <string_view>
 
 namespace ktv {
 
@@ -9,6 +11,7 @@ void TakeStaffCall(intptr_t, intptr_t);          // 18
 void TakeMemberCard(intptr_t text, intptr_t);    // 30: the main box shows this member
 void TakeFireAlarm(intptr_t, intptr_t);          // 34: how the alarm reaches a client box
 void TakePayment(intptr_t isOfVenue, intptr_t);  // 54; gpAlipayOrderCurNo names the order
-void TakePayClose(intptr_t, intptr_t);           // 55: somebody pays elsewhere in the room
+void PostPayment(std::string_view order, const std::string& text = {});  // any thread: TakePayment follows
+void TakePayClose(intptr_t, intptr_t);  // 55: somebody pays elsewhere in the room
 
 }  // namespace ktv

@@ -1,11 +1,21 @@
 #include "ktv/cloud/recordings.h"
 
 #include <cstdlib>
+#include <cstring>
+#include <memory>
+#include <optional>
 
 #include "device/box.h"
 #include "device/command_line.h"
+#include "device/json.h"
 #include "device/log.h"
+#include "device/worker.h"
+#include "ktv/cloud/qr_codes.h"
+#include "ktv/engine/record_play.h"
+#include "ktv/net/http_services.h"
 #include "ktv/net/query.h"
+#include "ktv/play_state.h"
+#include "ktv/queue/song_list.h"
 #include "ktv/score_state.h"
 
 namespace ktv {
@@ -89,6 +99,35 @@ int SaveToInternetDatabase(const InternetRecording& recording) {
 int DeleteRecordInfo() {
   Status status = QueryStatus(Ask::kVenue, CommandText("Del_Record STB_IP:%s\r\n\r\n", m_szMyIP));
   return status.answered && status.value == 0;
+}
+
+void PublishRecording() {
+  if (!strstr(RecordSongName, ".wav")) return;
+  const RecordState& record = gRecordInfo;
+  SaveToDatabase(RecordSongName, record.szVideoFormat, record.szAudioFormat, record.nDataBaseVolume,
+                 record.nVocalTrack, record.nAccompanyTrack, record.nAudioChannel, uint8_t(gRecordSongLangID),
+                 record.szVideoURL);
+
+  char score[32], calorie[32];
+  snprintf(score, sizeof score, "%0.2lf", ScoreInfo.current.load());
+  snprintf(calorie, sizeof calorie, "%d.%d", rand() % 18 + 18, rand() % 1000);
+  auto about = std::make_shared<Json>(Json::Object());
+  about->Set("appid", ScoreInfo.appId).Set("userid", ScoreInfo.userId).Set("recordname", RecordSongName);
+  about->Set("roomip", m_szMyIP).Set("score", score).Set("calorie", calorie);
+  about->Set("medieno", record.szMediaSerialNo).Set("fileserverip", gszRecordSvrIP);
+
+  std::optional<HttpQuery> query;
+  if (const auto song = GetPlayingMediaNode()) {
+    query.emplace();
+    query->Add("mediano", song->szMediaSerialNo).Add("uid", song->UrNmID).Add("score", song->SScore);
+    query->Add("calorie", calorie).Add("roomcode", gcWxCode_a.Get()).Add("roomip", m_szMyIP);
+    query->Add("recordname", RecordSongName).Add("songname", song->szSongName).Add("singer", song->ActorNm);
+  }
+  // The next song waits for the recording thread, which must not wait for the transfer server.
+  StartJob("recording's report", [about, query](Worker&) {
+    TellTransferServer("stb/saverecordmeta", *about);
+    if (query) AskCloud(CloudAddress(Cloud::kData, "/index/singscore/update", *query));
+  });
 }
 
 }  // namespace ktv

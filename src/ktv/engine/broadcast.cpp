@@ -11,6 +11,7 @@
 #include "ktv/player/playback.h"
 #include "ktv/player/second_video.h"
 #include "ktv/room/notices.h"
+#include "ktv/room_slots.h"
 
 namespace ktv {
 
@@ -86,7 +87,7 @@ bool BeginOnSecond(int channel) {
 // With the engine lock held.
 void CloseSecond() {
   KRBroadcastVideoDestroy1(hKtvVideo1.Take());
-  KRKtvRunCommandCallback("REDRAWBROADCASTVIEW", "TRUE");
+  gRoomSlots.broadcastHasChanged();
   KRSetCurrentPingDao1(0);
 }
 
@@ -120,7 +121,7 @@ int KRKTVBroadcast() {
 int KRKTVCloseBroadcast() {
   LockGuard engine(gKtv.mKtvLock);
   KRBroadcastVideoDestroy(hKtvVideo.Take());
-  KRKtvRunCommandCallback("REDRAWBROADCASTVIEW", "TRUE");
+  gRoomSlots.broadcastHasChanged();
   KRSetCurrentPingDao(0);
   return 1;
 }

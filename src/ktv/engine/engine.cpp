@@ -112,11 +112,9 @@ void KRKtvClearCommandCallback() {
   gCommandUserData = nullptr;
 }
 
-int KRKtvRunCommandCallback(const char* name, const char* text) {
+void KRKtvRunCommandCallback(std::string_view name, const std::string& text) {
   std::lock_guard held(mCallbackLock);
-  if (!gCommandCallback) return 0;
-  gCommandCallback(gCommandUserData, name, text);
-  return 1;
+  if (gCommandCallback) gCommandCallback(gCommandUserData, name, text);
 }
 
 EmergencyVideo KRKtvEmergencyVideo() {

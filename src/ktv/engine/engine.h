@@ -16,7 +16,9 @@ struct SongEntry;
 
 // Both run under the engine's callback lock, usually with the engine lock held: they only post messages.
 using KtvStatusCallback = void (*)(void* userData);  // the state of the main video changed
-using KtvCommandCallback = void (*)(void* userData, const char* name, const char* text);
+// What the venue's server, or a client box over the box link, asks by name. Whatever the box tells itself has
+// a slot of its own (ktv/room_slots.h), which no name from outside reaches.
+using KtvCommandCallback = void (*)(void* userData, std::string_view name, const std::string& text);
 
 struct KtvEngine {
   int32_t mServerPort = 0;  // of the venue link
@@ -57,7 +59,7 @@ void KRKtvClearCallback();
 void KRKtvRunCallback();
 int KRKtvSetCommandCallback(KtvCommandCallback function, void* userData);
 void KRKtvClearCommandCallback();
-int KRKtvRunCommandCallback(const char* name, const char* text);  // 0: nobody is registered
+void KRKtvRunCommandCallback(std::string_view name, const std::string& text);
 
 // What the venue's server sent last; written by the link thread, so read as copies.
 struct EmergencyVideo {

@@ -25,6 +25,7 @@
 #include "ktv/queue/phone_messages.h"
 #include "ktv/queue/song_list.h"
 #include "ktv/room/notices.h"
+#include "ktv/room_slots.h"
 #include "ktv/score_state.h"
 #include "ktv/song_events.h"
 #include "platform/board.h"
@@ -63,7 +64,7 @@ void CloseSportRelay(ClosingFor what) {
                      : what == ClosingFor::kNetworkVideo ? "退出赛事转播,\t切换到网络视频播放!!"
                      : what == ClosingFor::kBroadcast ? "退出赛事转播,\t切换到大厅转播服务!!"
                                                       : "退出赛事转播,\t切换到唱歌服务!!";
-  KRKtvRunCommandCallback("REDRAWNETSPORTLIVEVIEW", text);
+  gRoomSlots.relayHasEnded(text);
   KRKTVCloseNetSportEventLive();
 }
 
@@ -83,7 +84,7 @@ void CloseMainVideo(ClosingFor what) {
   if (KRGetBroadcastStatus()) {
     KRBroadcastVideoDestroy(hKtvVideo.Take());
     if (what == ClosingFor::kRecordingOrConfession) nCurrBroadcast = 0;
-    KRKtvRunCommandCallback("REDRAWBROADCASTVIEW", "TRUE");
+    gRoomSlots.broadcastHasChanged();
   } else {
     CloseSportRelay(what);
   }

@@ -12,6 +12,7 @@
 #include "ktv/net/connection.h"
 #include "ktv/net/servers.h"
 #include "ktv/player/playback.h"
+#include "ktv/room_slots.h"
 
 namespace ktv {
 namespace {
@@ -34,17 +35,17 @@ void Emergency(std::string_view request) {
   info.Mute = 0;
   PovVideoShowMute(0);
   KRKtvNext();
-  KRKtvRunCommandCallback("FireAlarm", "TRUE");
+  gRoomSlots.alarmIsRaised();
 }
 
 void ClearEmergency(std::string_view) { gKtv.mEmergency = 0; }
 
-void Caption(std::string_view request, const char* command) {
+void Caption(std::string_view request, std::string_view command) {
   std::string text;
   KRKtvGetValueFromResponse(request, text, "Param");
   if (!gKtv.mCaptionShown.exchange(1)) gKtv.mCaptionPending = 1;
   KRKtvSetCaptionText(text);
-  KRKtvRunCommandCallback(command, text.c_str());
+  KRKtvRunCommandCallback(command, text);
 }
 
 struct ServerRequest {
@@ -176,7 +177,7 @@ int KRKtvHandleServerRequest(std::string_view request, std::string& reply) {
       row->act(request);
     } else {
       KRKtvGetValueFromResponse(request, value, "param");
-      KRKtvRunCommandCallback(row != std::end(kRequests) ? row->command : method.c_str(), value.c_str());
+      KRKtvRunCommandCallback(row != std::end(kRequests) ? row->command : method, value);
     }
   }
   KRKtvGetValueFromResponse(request, value, "CSeq");

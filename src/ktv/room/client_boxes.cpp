@@ -21,6 +21,7 @@
 #include "ktv/net/connection.h"
 #include "ktv/net/venue_link.h"
 #include "ktv/play_state.h"
+#include "ktv/room_slots.h"
 
 namespace ktv {
 
@@ -102,10 +103,10 @@ std::string ReplyToClient(const std::string& request) {
   if (Is(method, "KTVNEXT")) {
     KRKtvGuestsNext();
   } else if (Is(method, "APPENDMEDIA") || Is(method, "APPENDACTOR")) {
-    KRKtvRunCommandCallback(Is(method, "APPENDMEDIA") ? "APPENDMEDIA" : "APPENDACTOR", request.c_str());
+    KRKtvRunCommandCallback(Is(method, "APPENDMEDIA") ? "APPENDMEDIA" : "APPENDACTOR", request);
   } else {
     KRKtvGetValueFromResponse(request, param, "param");
-    KRKtvRunCommandCallback(method.c_str(), param.c_str());
+    KRKtvRunCommandCallback(method, param);
   }
   return StatusFor(request);
 }
@@ -186,7 +187,6 @@ bool ConnectToMainBox(Worker& self) {
 void AskMainBox(Worker& self) {
   if (!ConnectToMainBox(self)) {
     DebugLog(kLog, __LINE__, "Can't connect mainbox--> clientbox()");
-    if (!self.Stopping()) KRKtvRunCommandCallback("ERRORSTOP", "140");
     return;
   }
   SetBoxLinkRunning(true);
@@ -237,18 +237,18 @@ void TakeRecordStatus(const std::string& request) {
   }
   gRecordSongLangID = atoi(language.c_str());
   gbk::Copy(gszCurrentSongName, name);
-  KRKtvRunCommandCallback("REDRAWSELECTVIEW", atoi(status.c_str()) == 1 ? "TRUE" : "FALSE");
+  gRoomSlots.queueHasChanged();
 }
 
 bool HandleMainBoxRequest(int fd, const std::string& request) {
   std::string method;
   KRKtvGetMethodFromRequest(request, method);
   if (Is(method, "CLIENTTIMEPROMPT"))
-    KRKtvRunCommandCallback("ClientTimePrompt", "TRUE");
+    gRoomSlots.mainBoxTimeIsUp();
   else if (Is(method, "CLOSEROOM"))
-    KRKtvRunCommandCallback("ClientCloseRoom", "TRUE");
+    gRoomSlots.mainBoxHasClosed();
   else if (Is(method, "REDRAWCURRENWINDOW"))
-    KRKtvRunCommandCallback("REDRAWSELECTVIEW", "FALSE");
+    gRoomSlots.queueHasChanged();
   else if (Is(method, "GETRECORDSTATUS"))
     TakeRecordStatus(request);
   bool songs = Is(method, "LIST") || Is(method, "LIST1"), singers = Is(method, "ACTORLIST");
@@ -258,7 +258,7 @@ bool HandleMainBoxRequest(int fd, const std::string& request) {
     return false;
   }
   if (Is(method, "LIST1"))
-    KRKtvRunCommandCallback("REDRAWSELECTVIEW", "FALSE");
+    gRoomSlots.queueHasChanged();
   else
     EngineCommandHandled();
   return gToMainBox.Send(StatusFor(request));

@@ -8,17 +8,17 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
-#include <mutex>
+#include <utility>
 
 #include "device/box.h"
 #include "device/clock.h"
 #include "device/log.h"
 #include "device/worker.h"
-#include "ktv/engine/engine.h"
 #include "ktv/net/connection.h"
 #include "ktv/net/query_core.h"
 #include "ktv/net/servers.h"
 #include "ktv/room/room_sockets.h"
+#include "ktv/room_slots.h"
 
 namespace ktv {
 namespace {
@@ -26,6 +26,7 @@ namespace {
 constexpr char kLog[] = "ktv/udpcmd";
 constexpr std::string_view kNotice = "STBCMD:";  // begins every text of a main box
 constexpr int kCard = 33, kRegistration = 41;
+constexpr int kUdpDigits = 2, kTcpDigits = 4;  // of a command's number
 
 constexpr int kSilenceMs = 5000, kHangUpMs = 1000;
 constexpr size_t kMostText = 16 << 20;
@@ -33,7 +34,8 @@ constexpr size_t kMostOfAll = 64 << 20;  // bytes of texts that are still arrivi
 constexpr size_t kMostConnections = 128;
 
 // Hands a command to the application, or drops what this box takes from nobody or not from this sender.
-void TakeCommand(const char* name, std::string text, const std::string& sender) {
+void TakeCommand(int digits, std::string text, const std::string& sender) {
+  text.resize(strlen(text.c_str()));
   bool notice = text.starts_with(kNotice);
   const bool isCard = atoi(text.c_str() + (notice ? kNotice.size() : 0)) == kCard;
   LogRequest("", isCard ? std::string_view("33:***") : text);
@@ -44,11 +46,10 @@ void TakeCommand(const char* name, std::string text, const std::string& sender) 
       text += " from:" + sender;
     }
   } else if (!notice || sender != m_szMyIP) {
-    DebugLog(kLog, __LINE__, "%s recv msg\tError  type !!", name);
+    DebugLog(kLog, __LINE__, "recv msg\tError  type !!");
     return;
   }
-  char* owned = strdup(text.c_str());
-  if (owned && !KRKtvRunCommandCallback(name, owned)) free(owned);
+  gRoomSlots.roomCommand(std::move(text), digits);
 }
 
 // --- UDP ---
@@ -102,7 +103,7 @@ void ReceiveDatagrams(Worker& self, int fd) {
       DebugLog(kLog, __LINE__, got == 0 ? "UDP hello time out" : "UDP hello socket error");
       continue;
     }
-    TakeCommand("UDP_CMD", std::string(buffer.data(), strnlen(buffer.data(), got)), AddressText(from));
+    TakeCommand(kUdpDigits, std::string(buffer.data(), strnlen(buffer.data(), got)), AddressText(from));
   }
 }
 
@@ -196,7 +197,7 @@ class CommandServer {
     arriving_ += got;
     one.deadline = MonotonicMs() + kSilenceMs;
     if (one.textGot < one.textSize) return true;
-    TakeCommand("TCP_CMD", std::move(one.text), one.sender);
+    TakeCommand(kTcpDigits, std::move(one.text), one.sender);
     return false;
   }
 

@@ -13,8 +13,7 @@ constexpr int kRoomCommandUdpPort = 2008;
 constexpr int kRoomCommandTcpPort = 4321;
 constexpr int kRoomCommandMost = 8192;  // bytes of a datagram
 
-// Start the receivers. Each command goes to the engine's command callback as "UDP_CMD" or "TCP_CMD" with a
-// text from malloc, which then belongs to the callback.
+// Start the receivers. Each command goes to the slot for room commands.
 void KR_RecvUDPCmdThread();
 void KR_RecvTCPCmdThread();
 void StopRoomCommands();  // ends both and every connection

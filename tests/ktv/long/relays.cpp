@@ -1,6 +1,7 @@
 // A relay whose picture stands still is given up after half a minute, and the queue goes on.
 
 #include "ktv/engine/broadcast.h"
+#include "ktv/room_slots.h"
 #include "ktv/song_room.h"
 
 namespace ktv::tests {
@@ -24,7 +25,7 @@ TEST_F(SongRoom, ARelayThatStandsStillGivesTheQueueBack) {
     Queue(id);
   }
   ASSERT_TRUE(Plays(1));
-  KRKtvSetCommandCallback([](void*, const char*, const char* text) { gTold = text; }, nullptr);
+  gRoomSlots.relayHasEnded = [](std::string why) { gTold = why; };
   ASSERT_EQ(KRKTVNetSportEventLiveTV(relay.Url("/match.ts").c_str()), 1);
   KRSetNetSportEventInLive(1);
   EXPECT_TRUE(WaitFor(5, [] { return VideoTime() != 0; }));
@@ -32,7 +33,7 @@ TEST_F(SongRoom, ARelayThatStandsStillGivesTheQueueBack) {
   EXPECT_FALSE(WaitFor(30, [&] { return hKtvVideo.Id() != match; }));
   EXPECT_TRUE(Plays(2));
   EXPECT_EQ(gTold, "超时，赛事转播失败!!");
-  KRKtvClearCommandCallback();
+  gRoomSlots.relayHasEnded = nullptr;
 }
 
 }  // namespace

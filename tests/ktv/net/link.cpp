@@ -4,6 +4,7 @@
 #include "ktv/net/venue_link.h"
 #include "ktv/player/playback.h"
 #include "ktv/room/client_boxes.h"
+#include "ktv/room_slots.h"
 #include "ktv/venue.h"
 
 namespace ktv {
@@ -27,19 +28,30 @@ class LinkThreads : public testing::Test {
     sMainServerIP.Set("127.0.0.1");
     KRKtvInitial();
     KRKtvSetCommandCallback(
-        [](void* self, const char* name, const char* text) {
-          auto* test = static_cast<LinkThreads*>(self);
-          std::lock_guard held(test->lock_);
-          test->commands_.push_back({name, text});
+        [](void* self, std::string_view name, const std::string& text) {
+          static_cast<LinkThreads*>(self)->Take({std::string(name), text});
         },
         this);
+    running_ = this;
+    gRoomSlots.alarmIsRaised = [] { running_->Take({"the alarm", ""}); };
+    gRoomSlots.mainBoxTimeIsUp = [] { running_->Take({"time is up", ""}); };
   }
-  void TearDown() override { KRKtvDestroy(); }
+  void TearDown() override {
+    KRKtvDestroy();
+    gRoomSlots.alarmIsRaised = nullptr;
+    gRoomSlots.mainBoxTimeIsUp = nullptr;
+  }
+
+  void Take(Command command) {
+    std::lock_guard held(lock_);
+    commands_.push_back(std::move(command));
+  }
 
   std::vector<Command> Commands() {
     std::lock_guard held(lock_);
     return commands_;
   }
+  static inline LinkThreads* running_ = nullptr;
   std::mutex lock_;
   std::vector<Command> commands_;
 };
@@ -68,7 +80,7 @@ TEST_F(LinkThreads, ServerRequestsBecomeCommandsAndAreAnswered) {
       {"paysuccess * KTV/1.0\r\nParam:5\r\n\r\n", "KTV/1.0 200 OK\r\n\r\n", {{"PAYSUCCESS", "5"}}},
       {"VIDEO * KTV/1.0\r\nParam:5\r\n\r\n", "KTV/1.0 200 OK\r\n\r\n", {{"video", ""}}},
       {"NEWCAPTION * KTV/1.0\r\nParam:Hello\r\n\r\n", "KTV/1.0 200 OK\r\n\r\n", {{"newcaption", "Hello"}}},
-      {"EMERGENCY * KTV/1.0\r\nvideo:vsp://fire\r\n\r\n", "KTV/1.0 200 OK\r\n\r\n", {{"FireAlarm", "TRUE"}}},
+      {"EMERGENCY * KTV/1.0\r\nvideo:vsp://fire\r\n\r\n", "KTV/1.0 200 OK\r\n\r\n", {{"the alarm", ""}}},
       {"EMERGENCY * KTV/1.0\r\nvideo:other\r\n\r\n", "KTV/1.0 200 OK\r\n\r\n", {}},
       {"nothing\r\nCSeq:9\r\n\r\n", "CSeq:9\r\n\r\n", {}},
   };
@@ -195,7 +207,7 @@ TEST_F(LinkThreads, AClientBoxFetchesTheListsOfItsMainBox) {
   EXPECT_EQ(Commands()[0], (Command{"CLIENTCALLWAITER", "5"}));
   ClientTimePrompt();
   EXPECT_TRUE(Eventually([&] { return Commands().size() == 2; }));
-  EXPECT_EQ(Commands()[1], (Command{"ClientTimePrompt", "TRUE"}));
+  EXPECT_EQ(Commands()[1], (Command{"time is up", ""}));
   StopBoxLink();
   gReceivedLists.songs = nullptr;
 }

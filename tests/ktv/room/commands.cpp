@@ -13,6 +13,7 @@
 #include "ktv/player/playback.h"
 #include "ktv/room/notices.h"
 #include "ktv/room/room_commands.h"
+#include "ktv/room_slots.h"
 #include "ktv/venue.h"
 #include "widget/input.h"
 
@@ -34,25 +35,22 @@ class RoomThreads : public testing::Test {
     snprintf(m_szMyIP, sizeof m_szMyIP, "127.0.0.1");
     gBoxType = kMainBox;
     KRKtvInitial();
-    KRKtvSetCommandCallback(
-        [](void* self, const char* name, const char* text) {
-          static_cast<RoomThreads*>(self)->Take(name, text);
-          free(const_cast<char*>(text));
-        },
-        this);
+    running_ = this;
+    gRoomSlots.roomCommand = [](std::string text, int digits) { running_->Take(text, digits); };
   }
   void TearDown() override {
     StopRoomCommands();
+    gRoomSlots.roomCommand = nullptr;
     StopNoticeSenders();
     KRKtvDestroy();
     for (int i = 0; i < 2; ++i) PruneNoticeReceivers();
     gBoxType = kMainBox;
   }
-  void Take(const char* name, const char* text) {
-    if (atoi(text) == 41) AddNoticeReceiver(text + 2);
-    if (atoi(text) == 42) RemoveNoticeReceiver(text + 2);
+  void Take(const std::string& text, int digits) {
+    if (text.starts_with("41")) AddNoticeReceiver(text.substr(2));
+    if (text.starts_with("42")) RemoveNoticeReceiver(text.substr(2));
     std::lock_guard held(lock_);
-    taken_.insert(std::string(name) + "|" + text);
+    taken_.insert(std::to_string(digits) + "|" + text);
     ++count_;
   }
   std::multiset<std::string> Taken() {
@@ -79,6 +77,7 @@ class RoomThreads : public testing::Test {
   }
 
   std::mutex lock_;
+  static inline RoomThreads* running_ = nullptr;
   std::multiset<std::string> taken_;
   int count_ = 0;
 };
@@ -100,9 +99,9 @@ TEST_F(RoomThreads, AMainBoxTakesCommandsAndNoNotices) {
   SendTcp(Frame("1001: Param:" + std::string(300000, 'x')));
   STBSendTCPMsgClient("127.0.0.1", "1002: Param:{}");
   EXPECT_TRUE(Eventually([&] { return Count() == 4; }));
-  EXPECT_EQ(Taken(), (std::multiset<std::string>{
-                         "UDP_CMD| 5: ClientID:0", "UDP_CMD|" + std::string(kPhone) + " from:127.0.0.2",
-                         "TCP_CMD|1001: Param:" + std::string(300000, 'x'), "TCP_CMD|1002: Param:{}"}));
+  EXPECT_EQ(Taken(),
+            (std::multiset<std::string>{"2| 5: ClientID:0", "2|" + std::string(kPhone) + " from:127.0.0.2",
+                                        "4|1001: Param:" + std::string(300000, 'x'), "4|1002: Param:{}"}));
   StopRoomCommands();
   EXPECT_EQ(STBSendTCPMsgClient("127.0.0.1", "1002: Param:{}"), -2);
   EXPECT_EQ(STBSendTCPMsgClient(nullptr, "x"), -1);
@@ -118,7 +117,7 @@ TEST_F(RoomThreads, AClientBoxTakesNoticesOfItsMainBoxOnly) {
   SendUdp("STBCMD:11: Mute:1", "127.0.0.9");
   EXPECT_TRUE(Eventually([&] { return Count() == 1; }));
   SleepMs(50);
-  EXPECT_EQ(Taken(), (std::multiset<std::string>{"UDP_CMD|STBCMD:11: Mute:1"}));
+  EXPECT_EQ(Taken(), (std::multiset<std::string>{"2|STBCMD:11: Mute:1"}));
 }
 
 TEST_F(RoomThreads, APhoneRegistersAndGetsItsNotices) {

@@ -13,7 +13,7 @@ void ConnectCamera();  // fills the player's slots, at the start
 
 void RefreshBroadcastView();                         // the page of channels follows what plays
 void RefreshLiveSharing(intptr_t, intptr_t);         // and that of the camera
-void SportRelayHasEnded(intptr_t reason, intptr_t);  // by the engine; a constant text, or 0
+void SportRelayHasEnded(intptr_t reason, intptr_t);  // by the engine; a text for the guests, or 0
 
 // ---- For the tables of windows
 

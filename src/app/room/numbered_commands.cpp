@@ -1,0 +1,83 @@
+#include "app/room/numbered_commands.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <string_view>
+
+#include "app/error_screens.h"
+#include "app/room/service_commands.h"
+#include "app/startup.h"
+#include "app/window_proc.h"
+#include "device/box.h"
+#include "device/log.h"
+#include "ktv/room/notices.h"
+#include "ktv/room/room_commands.h"
+#include "ui/services/payments/code_payment.h"
+#include "widget/messages.h"
+#include "widget/open_windows.h"
+#include "widget/window_ids.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kSource[] = "app/numbered_commands";
+constexpr std::string_view kNotice = "STBCMD:";  // begins every text of a main box
+constexpr int kStaffCall = 18, kAlarm = 34, kRegistration = 41, kSignOff = 42, kPaySuccess = 54,
+              kPayClose = 55;
+
+int NumberIn(std::string_view text, int digits) { return atoi(std::string(text.substr(0, digits)).c_str()); }
+
+// The window procedure frees the copy.
+void Post(int code, const std::string& text) {
+  KM_SendNotifyMessage(nullptr, code, reinterpret_cast<intptr_t>(strdup(text.c_str())), 0);
+}
+
+// Phones reach the main box: "nn:fields".
+void MainBoxCommand(const std::string& text, int digits) {
+  const int number = NumberIn(text, digits);
+  // While time is up only calls, registrations and closing a payment pass.
+  const bool passes =
+      number == kStaffCall || number == kRegistration || number == kSignOff || number == kPayClose;
+  if (gTopMenuID == MODULE_TOPMENU_AWOKETIMEOUT && !passes) return;
+  // Nobody but the venue's server says that something is paid.
+  const int code = number == kPaySuccess ? 0 : RoomCommandMessage(number);
+  if (code == 0) return;
+  const bool isWhole = text.size() > size_t(digits) && text[digits] == ':';
+  KRDebugFunction(kSource, __LINE__, isWhole ? "ok package" : "Invalid UDP package");
+  if (isWhole) Post(code, text);
+}
+
+// A client box takes the notices of its main box: "STBCMD:nn fields".
+void ClientBoxCommand(const std::string& text, int digits) {
+  if (!text.starts_with(kNotice)) return;
+  const int number = NumberIn(std::string_view(text).substr(kNotice.size()), digits);
+  if (number == kPaySuccess && digits == 2) {
+    constexpr std::string_view kOrder = "No:";
+    const size_t order = text.find(kOrder);
+    return PostPayment(
+        order == text.npos ? "" : OrderNumberIn(std::string_view(text).substr(order + kOrder.size())));
+  }
+  if (const int code = RoomCommandMessage(number)) Post(code, text);
+}
+
+// Boxes and phones register again and again: so those hear of the alarm that were not known when it came.
+void PassAlarmOn(const std::string& text) {
+  const size_t fields = text.find(':');
+  if (gBoxType != kMainBox || atoi(text.c_str()) != kRegistration || fields == text.npos) return;
+  AddNoticeReceiver(std::string_view(text).substr(fields));
+  STBSendInfo(kAlarm, 0);
+}
+
+}  // namespace
+
+void TakeRoomCommand(std::string text, int digits) {
+  if (gFireStatus) PassAlarmOn(text);
+  if (gbIsRevCallBackMsg == 0) {  // of the main box's commands only the alarm does not wait for the start
+    if (gBoxType == kClientBox && text.starts_with("STBCMD:34")) return RaiseFireAlarm();
+    return KRDebugFunction(kSource, __LINE__, "gbIsRevCallBackMsg == FALSE");
+  }
+  gBoxType == kMainBox ? MainBoxCommand(text, digits) : ClientBoxCommand(text, digits);
+}
+
+}  // namespace ktv
