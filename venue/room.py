@@ -67,6 +67,7 @@ class Box:
         self.touch = self.keys = None
         self.acted = 0  # when the guest last did something to it
         self.fingers, self.finger = set(), 0  # down, and the one that the panel spoke of last
+        self.place = -1000, -1000  # where the first one was last
 
     def settings(self):
         values = {"IP": self.address, "PlayerLibSha256": hashlib.sha256(FILM_PLAYER.read_bytes()).hexdigest(), **SETTINGS}
@@ -146,6 +147,7 @@ class Box:
         first = [(KEY, TOUCH, 1)] if down and not self.fingers else []
         self.send(self.touch, *events, *first)
         self.fingers.update(places)
+        self.place = places.get(0, self.place)
 
     def choose(self, finger):
         """What follows is about this finger; the panel says so only when it changes."""

@@ -7,10 +7,12 @@
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/message_codes.h"
 #include "ktv/play_state.h"
+#include "ui/keyboards/page_keyboard.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/screen_state.h"
 #include "ui/window/small_window.h"
+#include "ui/window/touches.h"
 #include "ui/window/window.h"
 #include "widget/krdc.h"
 #include "widget/messages.h"
@@ -25,6 +27,28 @@ namespace {
 
 constexpr char kSource[] = "app/pen_input";
 constexpr int kAttractScreen = 3;
+
+TouchFilter touches;
+
+WindowRecord* WindowAt(int x, int y) {
+  for (WindowRecord* panel : {&gBottomPanel, &gRightTopPanel})
+    if (KRPtInRect(&panel->rcWindow, {x, y})) return panel;
+  if (gpCurSecondaryTopMenu) return gpCurSecondaryTopMenu;
+  if (gpCurTopMenu) return gpCurTopMenu;
+  return KRPtInRect(&gLeftTopPanel.rcWindow, {x, y}) ? &gLeftTopPanel : gpCurClientView;
+}
+
+TapMeaning MeaningAt(int x, int y) {
+  WindowRecord* window = WindowAt(x, y);
+  const Hotspot* button = window ? ButtonAt(*window, x, y) : nullptr;
+  const bool types = window == gpCurClientView && PageHasKeyboard() && OnPageKeyboard(x, y);
+  return {.windows = {ModuleOf(gpCurClientView), TopOf(gpCurClientView), ModuleOf(gpCurTopMenu),
+                      TopOf(gpCurTopMenu), ModuleOf(gpCurSecondaryTopMenu), ModuleOf(gpSurveyOpinionTopPanel),
+                      ModuleOf(gpReverbMainView), ModuleOf(gpCurLightControllerView)},
+          .button = button ? button->dwID : 0,
+          .rows = window && !types ? window->lDBTotal : 0,  // typing shortens the list
+          .isCovered = gnDouble == kAttractScreen || IsLocked() || gnMultiPointPicShowFlag};
+}
 
 // The reminder that time is up and the shared bill take every touch themselves.
 WindowRecord& Target() {
@@ -81,6 +105,8 @@ void CloseGestureHint() {
 
 void PenDown(intptr_t tick, intptr_t position) {
   const int x = PenX(position), y = PenY(position);
+  if (!touches.Begins(uint32_t(tick), {x, y}, MeaningAt(x, y)))
+    return DebugLog(kSource, __LINE__, "not meant for what is there now: %d %d", x, y);
   if (!ReachesWindows(MSG_LBUTTONDOWN, x, y)) return;
   Target().LBtnDown(uint32_t(tick), x, y);
   gnTouchState = 1;
@@ -88,18 +114,25 @@ void PenDown(intptr_t tick, intptr_t position) {
 
 void PenMove(intptr_t tick, intptr_t position) {
   const int x = PenX(position), y = PenY(position);
-  if (ReachesWindows(MSG_MOUSEMOVE, x, y)) Target().MouseMove(uint32_t(tick), x, y);
+  if (touches.Passes() && ReachesWindows(MSG_MOUSEMOVE, x, y)) Target().MouseMove(uint32_t(tick), x, y);
 }
 
-void PenUp(intptr_t tick, intptr_t position) {
+static void Release(uint32_t tick, int x, int y) {
   if (gFireStatus) return;
   const EndOfOpeningVideos atEnd;  // the first touch ends them
   if (IsLocked()) return KnockAtLock();
   if (gnDouble == kAttractScreen) return EndAttractScreen();
   if (!gnScreenTouchEnable) return;
   if (gnMultiPointPicShowFlag) return CloseGestureHint();
-  Target().LBtnUp(uint32_t(tick), PenX(position), PenY(position));
+  Target().LBtnUp(tick, x, y);
   gnTouchState = 0;
+}
+
+void PenUp(intptr_t tick, intptr_t position) {
+  const int x = PenX(position), y = PenY(position);
+  if (!touches.Ends(uint32_t(tick), {x, y})) return;
+  Release(uint32_t(tick), x, y);
+  touches.HasActed(GetTickCount());
 }
 
 }  // namespace ktv

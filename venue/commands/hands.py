@@ -1,11 +1,13 @@
 """The guest's hands: on the touch panel, on keys, with a card, and on the room's serial lines."""
 import asyncio
 import re
+import time
 
 from commands import ScriptFault, act, command, until
 from commands.eyes import steady_place
 
 BETWEEN_FINGERS = 70
+SAME_PLACE, LOOK = 50, 0.45  # pixels, seconds
 
 
 async def place(guest, box, rest):
@@ -15,10 +17,18 @@ async def place(guest, box, rest):
     return await steady_place(guest, box, rest)
 
 
+async def look(box, x, y):
+    """Who touches the same place again looks first at what has come of it: the box takes a quick second tap for a slip."""
+    if max(abs(x - box.place[0]), abs(y - box.place[1])) < SAME_PLACE:
+        await asyncio.sleep(box.acted + LOOK - time.monotonic())
+
+
 @act("tap")
 async def tap(guest, box, rest):
     """tap TEXT | tap X Y"""
-    box.pen(*await place(guest, box, rest), down=True)
+    x, y = await place(guest, box, rest)
+    await look(box, x, y)
+    box.pen(x, y, down=True)
     await asyncio.sleep(0.06)
     box.lift()
 
@@ -42,7 +52,9 @@ async def press(guest, box, rest):
         x, y, finger = map(int, rest.split())
         box.pen(x, y, down=True, finger=finger)
     else:
-        box.pen(*await place(guest, box, rest), down=True)
+        x, y = await place(guest, box, rest)
+        await look(box, x, y)
+        box.pen(x, y, down=True)
 
 
 @command("move")
@@ -73,6 +85,7 @@ async def fingers(guest, box, rest):
     count, x1, y1, x2, y2, milliseconds, *apart = map(int, rest.split())
     dx, dy = apart or ((0, BETWEEN_FINGERS) if abs(x2 - x1) > abs(y2 - y1) else (BETWEEN_FINGERS, 0))
     steps = max(5, milliseconds // 16)
+    await look(box, x1, y1)
     for step in range(steps + 1):
         x, y = x1 + (x2 - x1) * step // steps, y1 + (y2 - y1) * step // steps
         box.pens({finger: (x + finger * dx, y + finger * dy) for finger in range(count)}, down=step == 0)

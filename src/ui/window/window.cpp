@@ -10,6 +10,7 @@
 #include "ui/window/hotspots.h"
 #include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
+#include "ui/window/touches.h"
 #include "ui/window/surroundings.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
@@ -100,9 +101,8 @@ WindowRecord* Bring(WindowRecord*& place, WindowRecord& window, uint32_t module,
   if (open() && how.afterInitialize) how.afterInitialize(window);
   PublishOpenWindows();  // a window may change its id
   if (open()) window.Draw(how.draw);
-  // Who has tapped again while a server was late meant nothing that stands there now.
-  constexpr uint32_t kLateMs = 1000;
-  if (KM_BusyTime() > kLateMs) KM_DropPenMessages();
+  constexpr uint32_t kLateMs = 1000;  // who has tapped meanwhile, and be it elsewhere, knew only the old window
+  if (KM_BusyTime() > kLateMs) NobodyHasSeenThisYet();
   if (open()) window.Show(nullptr, how.show);
   return place;
 }

@@ -1,12 +1,14 @@
 // What message boxes say, where, and what they leave alone.
 #include <algorithm>
 
+#include "device/clock.h"
 #include "ktv/message_codes.h"
 #include "ui/screen.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/screen_state.h"
+#include "ui/window/touches.h"
 #include "widget/open_windows.h"
 #include "widget/window_ids.h"
 
@@ -134,12 +136,12 @@ TEST_F(MessageBoxes, OverAPopUpItLiesOnTopAndLeavesIt) {
 // An impatient guest has tapped again while the box waited for a server.
 TEST_F(MessageBoxes, NoTapFromBeforeClosesThem) {
   OpenTopMenu(kCallStaffMenu);
+  TouchFilter touches;
   for (auto show : {KRSecondaryMessageBox, KRMessageBox, KRMessageBox}) {  // the last one finds a box
-    for (int code : {MSG_LBUTTONDOWN, MSG_LBUTTONUP})
-      KM_SendNotifyMessage(nullptr, code, 0, PenPosition(100, 400));
+    const uint32_t before = GetTickCount();
     show("打车失败", kFailure);
-    KMMsg message;
-    EXPECT_FALSE(KM_PeekMessage(&message, nullptr)) << message.code;
+    EXPECT_FALSE(touches.Begins(before, {100, 400}, {}));
+    touches.Ends(before, {100, 400});
   }
 }
 

@@ -2,7 +2,6 @@
 
 #include "ui/services/partner/pages.h"
 #include "ui/window/registry.h"
-#include "widget/messages.h"
 
 namespace ktv {
 
@@ -216,7 +215,6 @@ std::optional<TovelStaffInfo> Signer(const std::string& card) {
 
 void Send(WindowRecord& view, TovelOperation operation, const Fields& fields) {
   if (IsDone(GetDataBaseForTovel(operation, fields))) Reload(view);
-  KM_DropPenMessages();  // the card would still sign what he has tapped a second time, on the old list
 }
 
 void WithdrawForOne(WindowRecord& view, int) {

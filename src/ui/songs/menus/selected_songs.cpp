@@ -37,6 +37,7 @@
 #include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
 #include "ui/window/small_window.h"
+#include "ui/window/touches.h"
 #include "widget/decoder_windows.h"
 #include "widget/fitting.h"
 #include "widget/messages.h"
@@ -378,6 +379,7 @@ void EditRow(WindowRecord& menu, int row, uint32_t action) {
   const int entry = menu.lCurData * kWaitingRows.perPage + row;
   EndAdvert();
   if (action == kToTop) InsertMedia(entry, 0, gbNeedPlayed);
+  RowsHaveMoved();
   if (action == kDelete) DeleteMedia(entry, gbNeedPlayed);
   CopyArea(ghScrMemDC3, ghScrMemDC2, menu.rcWindow);  // the page before
   menu.Initialize();

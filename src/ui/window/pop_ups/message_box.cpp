@@ -15,6 +15,7 @@
 #include "ui/window/screen_state.h"
 #include "ui/window/small_window.h"
 #include "ui/window/surroundings.h"
+#include "ui/window/touches.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
 #include "widget/window_ids.h"
@@ -53,7 +54,7 @@ void Log(std::string_view text) {
 }
 
 void Refill(WindowRecord& box, std::string_view text, int kind) {
-  KM_DropPenMessages();  // they were meant for the last text
+  NobodyHasSeenThisYet();  // who taps meant the last text
   box.SetText(text);
   box.Draw(kind);
   box.Show();
@@ -118,7 +119,7 @@ void Destroy(WindowRecord& box) {
 }  // namespace
 
 void MsgBoxTopMenuCreate(WindowRecord& box) {
-  KM_DropPenMessages();  // a tap from before would close it unseen, and the next one would order again
+  NobodyHasSeenThisYet();  // a tap from before would close it
   SetUpPopUp(
       box,
       {.place = {308, 190, 979, 522},

@@ -6,7 +6,6 @@
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "widget/krdc.h"
-#include "widget/messages.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
@@ -34,7 +33,6 @@ constexpr Service kDriver = {kDrivingMessagePopUp,
                              0xFF8CD9FF};
 
 void Create(WindowRecord& notice, const Service& service) {
-  KM_DropPenMessages();  // who has tapped again while he waited wants no second ride
   SetUpPopUp(notice, {.place = service.place, .shadows = service.shadows, .pageAgain = PageAgain::kAsItNeeds},
              {.HandleLBtnUp = MsgBoxTopMenuHandleLBtnUp, .Draw = MsgBoxTopMenuDrawWindow});
 }

@@ -1,0 +1,54 @@
+// A tap means what the guest has seen.
+//
+// Touches wait their turn, and the window that is there by then gets them. The second half of a double tap
+// would so run whatever the first half has brought under the finger, and a guest who grows impatient would
+// tap on pages that he does not know yet. Such touches do nothing.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "device/krrect.h"
+
+namespace ktv {
+
+// What a tap at a place would do.
+struct TapMeaning {
+  std::array<uint32_t, 8> windows{};  // that are open
+  uint32_t button = 0;
+  int rows = 0;            // of the list there: when one goes, the next one comes up
+  bool isCovered = false;  // by the room's video or the lock
+  bool operator==(const TapMeaning&) const = default;
+};
+
+// The windows tell what ids and counts don't. Any thread.
+void RowsHaveMoved();         // the same buttons stand for other songs now
+void NobodyHasSeenThisYet();  // something has come up by itself: no touch that has begun by now was meant for
+                              // it
+
+// Stands before all routing. Ticks are those that the touches carry: when they began and ended, however late
+// they are handled.
+class TouchFilter {
+ public:
+  // False: the touch does nothing, nor does what follows of it. A finger that rests may begin again and
+  // again.
+  bool Begins(uint32_t tick, KRPoint at, const TapMeaning& meaning);
+  bool Passes() const { return !isDropped_; }
+  bool Ends(uint32_t tick, KRPoint at);
+  void HasActed(uint32_t tick) { last_.acted = tick; }  // the command of the touch that ended last
+
+ private:
+  struct Touch {
+    KRPoint place{};
+    TapMeaning meaning;
+    uint32_t changes = 0;  // of what only windows know, until then
+    uint32_t released = 0, acted = 0;
+    bool isTap = false;
+  };
+  bool IsMeant(uint32_t tick, KRPoint at, const TapMeaning& meaning) const;
+
+  Touch now_, last_;
+  bool isDown_ = false, isDropped_ = false;
+};
+
+}  // namespace ktv

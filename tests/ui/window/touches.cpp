@@ -1,0 +1,97 @@
+#include "ui/window/touches.h"
+
+#include <gtest/gtest.h>
+
+#include "device/clock.h"
+
+namespace ktv {
+namespace {
+
+constexpr KRPoint kPlace = {600, 300};
+constexpr uint32_t kTile = 0x11300000, kSong = 0x11350000;
+const TapMeaning kBefore = {.windows = {1}, .button = kTile};
+
+// A guest who taps every 120 ms, as fast as a finger can.
+struct Hasty {
+  TouchFilter touches;
+  uint32_t tick = GetTickCount() + 1000;
+
+  bool Tap(const TapMeaning& meaning, KRPoint at = kPlace, uint32_t commandMs = 0) {
+    const bool begins = touches.Begins(tick, at, meaning);
+    touches.Begins(tick + 20, at, meaning);  // the finger rests
+    EXPECT_EQ(touches.Ends(tick + 60, at), begins);
+    if (begins) touches.HasActed(tick + 60 + commandMs);
+    tick += 120;
+    return begins;
+  }
+};
+
+TEST(Touches, TheSecondHalfOfADoubleTapRunsNothingNew) {
+  struct Case {
+    const char* what;
+    TapMeaning now;
+    uint32_t pause, commandMs;
+    KRPoint at;
+    bool passes;
+  };
+  TapMeaning page = kBefore, button = kBefore, rows = kBefore, covered = kBefore;
+  page.windows[0] = 2;
+  button.button = kSong;
+  rows.rows = 3;
+  covered.isCovered = true;
+  for (const Case& c : {Case{"another page", page, 0, 0, kPlace, false},
+                        {"another button", button, 0, 0, kPlace, false},
+                        {"a row less", rows, 0, 0, kPlace, false},
+                        {"the video has gone", covered, 0, 0, kPlace, false},
+                        {"a slipping finger", page, 0, 0, {630, 270}, false},
+                        {"all as it was", kBefore, 0, 0, kPlace, true},
+                        {"elsewhere", page, 0, 0, {650, 300}, true},
+                        {"later", page, 250, 0, kPlace, true},
+                        {"later, but the server is late too", page, 1500, 2000, kPlace, false}}) {
+    Hasty guest;
+    EXPECT_TRUE(guest.Tap(kBefore, kPlace, c.commandMs)) << c.what;
+    guest.tick += c.pause;
+    EXPECT_EQ(guest.Tap(c.now, c.at), c.passes) << c.what;
+  }
+}
+
+TEST(Touches, HammeringIsHarmlessUntilThePauseAndTypingAsFastAsBefore) {
+  Hasty guest;
+  TapMeaning opened = kBefore;
+  opened.windows[2] = 7;
+  EXPECT_TRUE(guest.Tap(kBefore));
+  for (int i = 0; i < 8; ++i) EXPECT_FALSE(guest.Tap(opened));
+  guest.tick += 300;
+  EXPECT_TRUE(guest.Tap(opened));
+
+  for (KRPoint key : {KRPoint{200, 300}, {200, 300}, {800, 500}, {800, 500}, {800, 500}, {800, 500}})
+    EXPECT_TRUE(guest.Tap({.windows = {3}, .button = uint32_t(key.x)}, key));  // YY8888
+}
+
+TEST(Touches, AFingerThatWasThereBeforeTheWindowDoesNothingInIt) {
+  constexpr KRPoint kElsewhere = {100, 100};
+  TouchFilter touches;
+  SleepMs(2);  // after the windows of other tests
+  const uint32_t tick = GetTickCount();
+  ASSERT_TRUE(touches.Begins(tick, kPlace, kBefore));
+  NobodyHasSeenThisYet();
+  EXPECT_TRUE(touches.Ends(tick, kPlace)) << "the old window has its press";
+
+  ASSERT_FALSE(touches.Begins(tick, kElsewhere, kBefore));
+  EXPECT_FALSE(touches.Begins(tick + 1000, kElsewhere, kBefore)) << "it has not left the panel";
+  EXPECT_FALSE(touches.Ends(tick + 1000, kElsewhere));
+  EXPECT_FALSE(touches.Begins(tick + 1100, kElsewhere, kBefore)) << "the same button has another text";
+  EXPECT_FALSE(touches.Ends(tick + 1160, kElsewhere));
+  EXPECT_TRUE(touches.Begins(tick + 1600, kElsewhere, kBefore));
+}
+
+TEST(Touches, RowsThatMoveAreOthers) {
+  Hasty guest;
+  EXPECT_TRUE(guest.Tap(kBefore));
+  RowsHaveMoved();
+  EXPECT_FALSE(guest.Tap(kBefore));
+  EXPECT_TRUE(guest.Tap(kBefore, {600, 400}));
+}
+
+}  // namespace
+}  // namespace ktv
