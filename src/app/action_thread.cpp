@@ -11,6 +11,7 @@
 #include "ktv/cloud/service_info.h"
 #include "ktv/message_codes.h"
 #include "ktv/net/query.h"
+#include "ktv/room/room_state.h"
 #include "osd/wx_code.h"
 #include "ui/services/phone_codes/phone_codes.h"
 #include "ui/window/surroundings.h"
@@ -90,14 +91,9 @@ void KRActionThread() {
 }
 
 void CheckRoomStateChanged() {
-  int mayOrder =
-      QueryStatus(Ask::kBusiness, CommandText("RoomCanOrderSongs RoomIpAddress:%s \r\n\r\n", m_szMyIP)).value;
-  KRDebugFunction(kSource, __LINE__,
-                  mayOrder == 0   ? "get room states CLOSE"
-                  : mayOrder == 1 ? "get room states OPEN"
-                                  : "get room states error default OPEN");
-  bool closed = mayOrder == 0;
-  if (closed != (gnRoomStates == 1)) KM_SendNotifyMessage(nullptr, closed ? WM_CLOSEROOM : WM_OPENROOM, 0, 0);
+  const RoomAnswer room = AskWhetherRoomIsOpen(RoomAnswer::kOpen);
+  if (room == RoomAnswer::kOpen && !gRoom.IsOpen()) KM_SendNotifyMessage(nullptr, WM_OPENROOM, 0, 0);
+  if (room == RoomAnswer::kClosed && gRoom.IsOpen()) KM_SendNotifyMessage(nullptr, WM_CLOSEROOM, 0, 0);
 }
 
 }  // namespace ktv

@@ -20,6 +20,7 @@
 #include "ui/home/first_page.h"
 #include "ui/skin/lock_screen.h"
 #include "ui/window/background.h"
+#include "ui/window/cover.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_ups.h"

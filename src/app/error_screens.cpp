@@ -111,7 +111,7 @@ void RaiseFireAlarm() {
 void HandleFireAlarm(intptr_t, intptr_t) {
   gRoomSlots.closeCamera();
   SwitchVideo();
-  gFireStatus = gnDoublePause = 1;
+  gFireStatus = 1;
   ClearInfoBar();
   PauseADBarThreads();
   gbKTVError = 1;

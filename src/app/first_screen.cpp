@@ -9,11 +9,13 @@
 #include "device/log.h"
 #include "ktv/net/query.h"
 #include "ktv/play_state.h"
+#include "ktv/room/room_state.h"
 #include "ktv/template.h"
 #include "ui/home/first_page.h"
 #include "ui/services/users/users.h"
 #include "ui/skin/lock_screen.h"
 #include "ui/window/background.h"
+#include "ui/window/cover.h"
 #include "ui/window/registry.h"
 #include "ui/window/skin_files.h"
 #include "widget/fitting.h"
@@ -99,7 +101,7 @@ int BuildScreen() {
 }
 
 int LockClosedRoom() {
-  if (gnRoomStates != 1 || gnRoomAllwaysOpen) return 0;
+  if (gRoom.TakesOrders()) return 0;
   FirstPageHold hold;
   if (ShowLockPicture()) KRDebugFunction(kSource, __LINE__, "loadingconfig gnIsLockScreen ======= 1\n");
   return 0;

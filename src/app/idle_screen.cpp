@@ -26,6 +26,7 @@
 #include "ui/services/survey/survey.h"
 #include "ui/skin/lock_screen.h"
 #include "ui/window/background.h"
+#include "ui/window/cover.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/message_box.h"
@@ -106,20 +107,14 @@ void ShowPic() {
 
 // ---- A closed room
 
-enum class Room { kClosed, kOpen, kUnknown };
-
 // Asks the servers, which may take seconds: never with gDCMutex held.
-Room AskRoom() {
-  const int state = QueryStatus(Ask::kVenue, CommandText("OPENROOM STB_IP:%s\r\n\r\n", m_szMyIP)).value;
-  gnRoomAllwaysOpen = state == 100 || state == 101;
-  if (gnRoomAllwaysOpen) return Room::kOpen;
-  const int open = AskWhetherRoomIsOpen();
-  return open == 1 ? Room::kOpen : open == 0 ? Room::kClosed : Room::kUnknown;
+RoomAnswer AskRoom() {
+  AskWhetherRoomIsAlwaysOpen();
+  return gRoom.IsAlwaysOpen() ? RoomAnswer::kOpen : AskWhetherRoomIsOpen(RoomAnswer::kSilent);
 }
 
 void LockRoom(const PicturePtr& lock) {
-  KRDebugFunction(kSource, __LINE__, "get room states CLOSE");
-  gnRoomStates = 1;
+  gRoom.Closes();
   CloseTopMenu();
   FirstPageHold hold;
   if (lock) ShowLockPicture(*lock);
@@ -161,7 +156,7 @@ Next OpenSurvey() {
 }
 
 Next KeepPaused() {
-  if (!gnDoublePause || gBoxType != kMainBox) return Next::kGoOn;
+  if (!gRoom.RestsPaused() || gBoxType != kMainBox) return Next::kGoOn;
   NoteActivity();
   return Next::kRest;
 }
@@ -170,14 +165,14 @@ Next KeepPaused() {
 Next TurnLockPicture() {
   if (!gnIsLockScreen) return Next::kGoOn;
   if (IdleSeconds() <= gnLockPicShowTime || IsLockMarkShown()) return Next::kRest;
-  const Room room = AskRoom();
-  const PicturePtr next = room == Room::kOpen ? nullptr : GetLockScreenBmp();
+  const RoomAnswer room = AskRoom();
+  const PicturePtr next = room == RoomAnswer::kOpen ? nullptr : GetLockScreenBmp();
   {
     LockGuard windows(gDCMutex);
     if (IsAlarm()) return Next::kRest;
     NoteActivity();
-    if (!gnIsLockScreen || gnIsInCleanRoom) return Next::kRest;  // a room command was quicker
-    if (room != Room::kOpen) {
+    if (!gnIsLockScreen || gRoom.IsCleaned()) return Next::kRest;  // a room command was quicker
+    if (room != RoomAnswer::kOpen) {
       if (next) ShowLockPicture(*next);
       return Next::kRest;
     }
@@ -193,16 +188,16 @@ Next WatchRoom() {
   const bool isClient = gBoxType == kClientBox;
   if (IdleSeconds() <= (isClient ? int(gnLockPicShowTime) : kIdleSeconds))
     return isClient ? Next::kRest : Next::kGoOn;
-  const int stateBefore = gnRoomStates;
-  const Room room = gnVerIsTamsel                             ? AskRoom()
-                    : gnRoomStates == 1 && !gnRoomAllwaysOpen ? Room::kClosed
-                                                              : Room::kUnknown;
-  const PicturePtr lock = room == Room::kClosed ? GetLockScreenBmp() : nullptr;
+  const bool wasOpen = gRoom.IsOpen();
+  const RoomAnswer room = gnVerIsTamsel          ? AskRoom()
+                          : !gRoom.TakesOrders() ? RoomAnswer::kClosed
+                                                 : RoomAnswer::kSilent;
+  const PicturePtr lock = room == RoomAnswer::kClosed ? GetLockScreenBmp() : nullptr;
   LockGuard windows(gDCMutex);
-  if (IsAlarm() || gnRoomStates != stateBefore) return Next::kRest;
-  if (room == Room::kOpen) gnRoomStates = 0;
-  if (room == Room::kClosed) LockRoom(lock);
-  if (!isClient && room != Room::kClosed) return Next::kGoOn;
+  if (IsAlarm() || gRoom.IsOpen() != wasOpen) return Next::kRest;
+  if (room == RoomAnswer::kOpen) gRoom.Follow(room);
+  if (room == RoomAnswer::kClosed) LockRoom(lock);
+  if (!isClient && room != RoomAnswer::kClosed) return Next::kGoOn;
   NoteActivity();
   return Next::kRest;
 }

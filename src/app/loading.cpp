@@ -51,6 +51,7 @@
 #include "ktv/player/playback.h"
 #include "ktv/queue/song_list.h"
 #include "ktv/room/notices.h"
+#include "ktv/room/room_state.h"
 #include "ktv/score_state.h"
 #include "osd/caption.h"
 #include "osd/info_bar.h"
@@ -139,15 +140,11 @@ int AskPasswords() {
   return 0;
 }
 
-// The business server has the last word on whether the room is open.
+// Nothing is known yet: without an answer the room is closed. The idle panel asks again.
 int AskRoomState() {
-  int state = VenueCount("OPENROOM STB_IP:%s\r\n\r\n");
-  gnRoomStates = state == 1 || state == 3 || state == 6 || state == 7;
-  if (state == 100 || state == 101) gnRoomAllwaysOpen = 1;
-  int mayOrder = QueryStatus(Ask::kBusiness, AboutRoom("RoomCanOrderSongs RoomIpAddress:%s \r\n\r\n")).value;
-  if (mayOrder != 0 && mayOrder != 1)
-    KRDebugFunction(kSource, __LINE__, "get room states error default OPEN");
-  gnRoomStates = mayOrder == 0;
+  AskWhetherRoomIsAlwaysOpen();
+  const RoomAnswer room = AskWhetherRoomIsOpen(RoomAnswer::kOpen);
+  gRoom.Follow(room == RoomAnswer::kSilent ? RoomAnswer::kClosed : room);
   return 0;
 }
 
@@ -156,7 +153,7 @@ int ShowRoomStateOnLights() {
   if (gnJovimarNo2Speed > 0) {
     for (int code : {1101, 1102}) set_leds(code);
   }
-  if (int code = gpOpenOrCloseRoom[gnRoomStates == 1]) set_leds(code);
+  if (int code = gpOpenOrCloseRoom[!gRoom.IsOpen()]) set_leds(code);
   return 0;
 }
 

@@ -7,6 +7,7 @@
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/message_codes.h"
 #include "ktv/play_state.h"
+#include "ktv/room/room_state.h"
 #include "ui/keyboards/page_keyboard.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/hotspots.h"
@@ -75,11 +76,9 @@ bool ReachesWindows(int code, int x, int y) {
 void KnockAtLock() {
   gnTouchState = 0;
   if (gBoxType == kClientBox) {
-    const int open = AskWhetherRoomIsOpen();
-    if (open == 1) UnlockRoom(gnServiceLightControl[0]);
-    if (open != 0) return;
-    gnRoomStates = 1;
-    KRDebugFunction(kSource, __LINE__, "get room states CLOSE");
+    const RoomAnswer room = AskWhetherRoomIsOpen(RoomAnswer::kSilent);
+    if (room == RoomAnswer::kOpen) return UnlockRoom(gnServiceLightControl[0]);
+    gRoom.Follow(room);
   }
   TakeLockMarkAway();
 }

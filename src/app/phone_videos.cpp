@@ -30,6 +30,7 @@
 #include "ktv/queue/song_forms.h"
 #include "ktv/queue/song_lookup.h"
 #include "ktv/room/notices.h"
+#include "ktv/room/room_state.h"
 #include "osd/phones/phone_pictures.h"
 #include "ui/services/payments/payments.h"
 #include "ui/songs/menus/preview.h"
@@ -166,7 +167,7 @@ bool RefusesUnpaid(const SongEntry& film) {
 void OrderFilm(intptr_t text, intptr_t) {
   if (gBoxType != kMainBox) return;
   SwitchVideo();
-  if (gnRoomStates != 0 && !gnRoomAllwaysOpen) {
+  if (!gRoom.TakesOrders()) {
     ShowMessage("未开台 无法点播电影!!", kRefused);
     return;
   }

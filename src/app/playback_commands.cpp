@@ -17,11 +17,13 @@
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
 #include "ktv/room/notices.h"
+#include "ktv/room/room_state.h"
 #include "ktv/score_state.h"
 #include "osd/info_bar.h"
 #include "ui/bars/panels.h"
 #include "ui/bars/right_top_panel.h"
 #include "ui/bars/room_recordings.h"
+#include "ui/window/cover.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/refresh.h"
 #include "widget/messages.h"
@@ -42,7 +44,7 @@ bool RelayPlays() { return KRGetNetSportEventLiveStatus() || KRGetBroadcastStatu
 
 void PlayNext(intptr_t text, intptr_t) {
   if (InThisViewsDoNothingBreakNow(1)) return;
-  if (IsMainBox() && gnRoomStates == 0 && gnADVideoPlayStates == 0) gnADVideoPlayStates = 1;
+  if (IsMainBox() && gRoom.IsOpen() && gnADVideoPlayStates == 0) gnADVideoPlayStates = 1;
   text ? KRKtvGuestsNext() : KRKtvNext();  // the box itself sends none: an opening video ends
 }
 

@@ -5,7 +5,6 @@
 namespace ktv {
 
 bool IsLocked();             // the lock picture is up, and nobody cleans the room
-int AskWhetherRoomIsOpen();  // 1 open, 0 closed; others: leave it as it is
 void UnlockRoom(int light);  // gives the interface back. With gDCMutex held
 
 }  // namespace ktv

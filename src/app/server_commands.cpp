@@ -22,6 +22,7 @@
 #include "ktv/room/room_state.h"
 #include "platform/board.h"
 #include "ui/services/payments/code_payment.h"
+#include "ui/window/cover.h"
 #include "ui/window/small_window.h"
 #include "widget/messages.h"
 
@@ -49,10 +50,10 @@ void TakeAlarm(const std::string& text) {
 }
 
 void TimePromptCommand(const std::string& text) {
-  if (gnIsInCleanRoom != 0) return;
+  if (gRoom.IsCleaned()) return;
   const long value = atol(text.c_str());
   // Behind the lock picture no handler would take the pause back.
-  if (value >> 16 == kTimeIsUp && !gnIsLockScreen) gnDoublePause = 1;
+  if (value >> 16 == kTimeIsUp && !gnIsLockScreen) gRoom.TimeIsUp();
   KM_SendNotifyMessage(nullptr, WM_TIMEPROMPT, value, 0);
 }
 

@@ -13,6 +13,7 @@
 #include "ktv/net/query.h"
 #include "ktv/net/servers.h"
 #include "ktv/play_state.h"
+#include "ktv/room/room_state.h"
 #include "widget/image.h"
 
 namespace ktv {
@@ -176,14 +177,14 @@ void GetLightInfo() {
 }
 
 void SetRoomLEDStatus() {
-  if (gnRoomStates == 1) {
+  if (!gRoom.IsOpen()) {
     Log(__LINE__, "closeroom");
     set_leds(gnServiceLightControl[1]);
     return;
   }
-  Log(__LINE__, gnRoomStates == 0 ? "OPENROOM" : "default");
+  Log(__LINE__, gRoom.IsOpen() ? "OPENROOM" : "default");
   set_leds(gnServiceLightControl[0]);
-  if (gnRoomStates == 0 && gnJovimarNo2Speed > 0) {
+  if (gRoom.IsOpen() && gnJovimarNo2Speed > 0) {
     for (int code : {1101, 1102, 9}) set_leds(code);
   }
 }

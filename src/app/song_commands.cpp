@@ -20,6 +20,7 @@
 #include "ktv/queue/song_forms.h"
 #include "ktv/queue/song_list.h"
 #include "ktv/room/notices.h"
+#include "ktv/room/room_state.h"
 #include "osd/caption.h"
 #include "osd/info_bar.h"
 #include "ui/services/live/live.h"
@@ -50,7 +51,7 @@ static bool EndsThemNow() {
   const bool guestsPlay =
       hKtvVideo.Id() && (nPlayingVideoType == PLAYING_SONG || nPlayingVideoType == PLAYING_FILM);
   int notYet = 0;
-  return gnRoomStates == 0 && gnADVideoPlayStates.compare_exchange_strong(notYet, 1) && !guestsPlay;
+  return gRoom.IsOpen() && gnADVideoPlayStates.compare_exchange_strong(notYet, 1) && !guestsPlay;
 }
 static void ChangeSong() { KM_SendNotifyMessage(nullptr, WM_UDP_NEXTMEDIA, 0, 0); }
 

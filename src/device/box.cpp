@@ -72,10 +72,7 @@ int32_t TVWXCODEFONTSTARTX = 52, TVWXCODEFONTSTARTY = 159, TVWXCODEFONTSIZE = 26
 int32_t TVWXCODELVSTARTX = 112, TVWXCODELVSTARTY = 225;
 SharedInt giUseInternetVersion{1};
 SharedInt gnIsDrawPic{0};
-SharedInt gnRoomStates{0};
-SharedInt gnRoomAllwaysOpen{0};
-SharedInt gnIsInCleanClient{0};
-SharedInt gnIsLockScreen{0}, gnTouchState{0}, nRedPacketTime{0};
+SharedInt gnTouchState{0}, nRedPacketTime{0};
 SharedInt gFireStatus{0};
 SharedInt nFireAlarm{0};
 SharedInt gbNeedPlayed{0};

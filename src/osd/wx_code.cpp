@@ -14,6 +14,7 @@
 #include "ktv/cloud/qr_codes.h"
 #include "ktv/net/servers.h"
 #include "ktv/queue/song_list.h"
+#include "ktv/room/room_state.h"
 #include "osd/drawing.h"
 #include "osd/nodes.h"
 #include "widget/krdc.h"
@@ -84,8 +85,6 @@ void End(Display& display) {
   SetRunning(display, false);
   KROsd_ReleaseOsdNode(display.slot);
 }
-
-bool IsRoomClosed() { return (gnRoomStates != 0 && gnRoomAllwaysOpen == 0) || gnIsInCleanClient != 0; }
 
 // ---- The display
 
@@ -181,7 +180,7 @@ void KRsetWxcodeShow(int mode, int type, int milliseconds) {
   if (mode != kCodePicture && mode != kUserBubble) return;
   std::lock_guard held(gWxcodeShowMutex);
   DebugLog(kSource, __LINE__, "KRsetWxcodeShow Mode=%d,Type=%d", mode, type);
-  if (IsRoomClosed()) return;
+  if (!gRoom.TakesOrders() || gRoom.IsCleared()) return;
   Display& display = gOsdWxCodeInfo[mode - kCodePicture];
   if (mode == kCodePicture && display.isRunning && display.request.type == type) return;
   End(display);

@@ -8,6 +8,7 @@
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/play_state.h"
 #include "ktv/player/phone_microphones.h"
+#include "ktv/room/room_state.h"
 #include "osd/lyrics.h"
 
 namespace ktv {
@@ -44,7 +45,7 @@ class RoomCommands : public testing::Test {
  protected:
   RoomCommands() {
     gBoxType = kMainBox;
-    gnRoomStates = 0;
+    gRoom.Opens();
     gnADVideoPlayStates = 3;
   }
 };

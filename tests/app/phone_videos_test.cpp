@@ -8,6 +8,7 @@
 #include "ktv/message_codes.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
+#include "ktv/room/room_state.h"
 #include "widget/messages.h"
 
 namespace ktv {
@@ -19,7 +20,8 @@ class PhoneOrders : public testing::Test {
     static int ready = KM_InitMsgQueue(&km_mg_msgs, 160);
     EXPECT_TRUE(ready);
     gBoxType = kMainBox;
-    gbKTVError = gnRoomStates = gnIsInCleanClient = 0;
+    gbKTVError = 0;
+    gRoom.Opens();
     gnADVideoPlayStates = 3;
     DestroySongList();
   }

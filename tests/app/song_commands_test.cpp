@@ -12,6 +12,7 @@
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
 #include "ktv/queue/song_list.h"
+#include "ktv/room/room_state.h"
 #include "widget/messages.h"
 
 namespace ktv {
@@ -32,7 +33,7 @@ class SongCommands : public testing::Test {
     gnUserSetNotChangeVol = -1;
     KR_VideoInit();
     gBoxType = kMainBox;
-    gnRoomStates = 0;
+    gRoom.Opens();
     gnADVideoPlayStates = 3;
     DestroySongList();
     TakeMessages(0);

@@ -30,6 +30,7 @@
 #include "ktv/queue/playlist.h"
 #include "ktv/room/notices.h"
 #include "ktv/room/room_commands.h"
+#include "ktv/room/room_state.h"
 #include "support/stand_in_venue.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
@@ -71,7 +72,7 @@ class RunningBox {
     KM_InitMsgQueue(&km_mg_msgs, 160);
     KM_InitMsgQueue(&km_mg_msgs_draw, 160);
     KR_VideoInit();
-    gnRoomStates = 0;
+    gRoom.Opens();
     gnADVideoPlayStates = 3;
     GetOwnIP();
     KRKtvInitial();

@@ -5,6 +5,7 @@
 #include <png.h>
 
 #include "ktv/net/servers.h"
+#include "ktv/room/room_state.h"
 #include "osd/plane.h"
 #include "support/peer.h"
 
@@ -37,10 +38,10 @@ TEST(RoomCode, ARequestTakesThePlaceOfAnotherTypeAndAStopEndsIt) {
   auto shown = [] { return IsShown(OSDNODE_CODEPICTURE); };
   StartCodeThreads();
 
-  gnRoomStates = 1;
+  gRoom.Closes();
   KRsetWxcodeShow(1, 3, 60000);
   EXPECT_EQ(gnIsWxCodeRunning, 0) << "the room is closed";
-  gnRoomStates = 0;
+  gRoom.Opens();
   KRsetWxcodeShow(1, 3, 60000);
   ASSERT_TRUE(plane.Until(shown));
   EXPECT_EQ(plane.At(60, 228), 0xFFFF0000);

@@ -16,6 +16,7 @@
 #include "ktv/net/query.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/vip/vip.h"
+#include "ui/window/cover.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/small_window.h"

@@ -8,6 +8,7 @@
 #include "ktv/engine/engine.h"
 #include "ktv/room/notices.h"
 #include "ui/services/confession/confession.h"
+#include "ui/window/cover.h"
 #include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/registry.h"
 #include "widget/messages.h"

@@ -9,6 +9,7 @@
 #include "ui/services/users/users.h"
 #include "ui/songs/menus/selected_songs.h"
 #include "ui/window/background.h"
+#include "ui/window/cover.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/refresh.h"
 #include "ui/window/screen_state.h"

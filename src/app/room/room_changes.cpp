@@ -32,6 +32,7 @@
 #include "ui/services/users/users.h"
 #include "ui/skin/lock_screen.h"
 #include "ui/window/background.h"
+#include "ui/window/cover.h"
 #include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 #include "ui/window/small_window.h"
@@ -99,7 +100,7 @@ void SetDefaultLight() {
 }
 
 void WelcomeParty() {
-  if (!gnRoomAllwaysOpen) ResetMusic();
+  if (!gRoom.IsAlwaysOpen()) ResetMusic();
   gnCustomVideoIndex = gnCustomVideoPlayTimes = 0;
   gnCustomVideoIsPlay = 1;
   EndSingingGame();
@@ -126,7 +127,7 @@ void OpenClosedRoom(bool isContinued) {
     SetDefaultLight();
     DeleteRecordFile();
     EndLivePictures();
-    gbIsClearRoom = gnIsInCleanRoom = 0;
+    gbIsClearRoom = 0;
     UnlockRoom(0);
   }
   if (!isContinued) WelcomeParty();
@@ -137,7 +138,7 @@ void OpenClosedRoom(bool isContinued) {
 
 void EmptyQueue(bool onlySongs) {
   if (gnVerIsTamsel) return DestroySongListForCloseRoom();
-  if (gnRoomStates == 1 || onlySongs) return DestroySongList();
+  if (!gRoom.IsOpen() || onlySongs) return DestroySongList();
   GetOnlineAdVideoList(kOfClosedRoom);
   const bool nothingIsSung = GetSongListTotalCount(gbNeedPlayed) == 0;
   DestroySongList();
@@ -163,7 +164,6 @@ void LeaveNothing(RoomEvent event) {
   ForgetAt(event);
   RefreshPhoneMessages();
   RestartPlaybackBar();
-  gnDoublePause = 0;
 }
 
 // The room may open again without a close.
@@ -175,7 +175,7 @@ void LeaveCleanedRoom() {
 
 void Close(bool onlySongs, bool tellsClients) {
   // Fetched first: between the old page and the lock picture the first page shows for a moment only.
-  const bool locks = !gnRoomAllwaysOpen && (!onlySongs || gnVerIsTamsel);
+  const bool locks = !gRoom.IsAlwaysOpen() && (!onlySongs || gnVerIsTamsel);
   const PicturePtr lock = locks ? GetLockScreenBmp() : nullptr;
   WholeScreen screen;
   CloseDeviceViews();
@@ -185,9 +185,12 @@ void Close(bool onlySongs, bool tellsClients) {
   // Where only the songs go, the client boxes stay open too.
   if (IsMainBox() && tellsClients && (!onlySongs || gnVerIsTamsel)) STBSendInfo(kRoomClosed, 0);
   EndLivePictures();
-  gnProcessRoom = gnIsInCleanRoom = 0;
+  gnProcessRoom = 0;
   IsMainBox() ? EndPlaying(onlySongs) : EndSingingGame();
-  if (!onlySongs || !IsMainBox()) gnRoomStates = 1;
+  if (onlySongs && IsMainBox())
+    gRoom.CleaningEnds();
+  else
+    gRoom.Closes();
   LeaveNothing(onlySongs ? kSongsDeleted : kRoomCloses);
   FirstPageHold hold;
   if (lock) return ShowLockPicture(*lock);
@@ -197,17 +200,15 @@ void Close(bool onlySongs, bool tellsClients) {
 }  // namespace
 
 void OpenRoom(intptr_t isContinued, intptr_t) {
-  TimeGoesOn();
   if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
   set_leds(gnServiceLightControl[kOpenLight]);
   // A phone's order may have told the box already that the room is open; then only the panel is not.
-  if (gnRoomStates != 0 || gnIsLockScreen || gnIsInCleanRoom) return OpenClosedRoom(isContinued);
-  // The party has got more time.
+  if (!gRoom.IsOpen() || gnIsLockScreen || gRoom.IsCleaned()) return OpenClosedRoom(isContinued);
+  gRoom.Opens();  // for longer
   const uint32_t popUp = ModuleOf(gpCurTopMenu);
   CloseSecondaryTopMenu();
   if (popUp == MODULE_TOPMENU_AWOKE || popUp == MODULE_TOPMENU_AWOKETIMEOUT) CloseTopMenu();
   ResetCurLButtonDownView();
-  gnDoublePause = gnIsInCleanClient = 0;
 }
 
 void CloseRoom(intptr_t onlySongs, intptr_t) { Close(onlySongs == 1, true); }
@@ -216,23 +217,21 @@ void CleanRoom(intptr_t, intptr_t) {
   if (const int light = gnServiceLightControl[kCleaningLight]) set_leds(light);
   WholeScreen screen;
   gnProcessRoom = 0;
-  if (gnIsInCleanRoom == 1)
+  if (gRoom.IsCleaned())
     return KRDebugFunction(kSource, __LINE__, "is In CleanRoom,so we will not recv WM_CLEANROOM");
-  const bool wasOpen = gnRoomStates == 0;
+  const bool wasOpen = gRoom.IsOpen();
   if (wasOpen) GetOnlineAdVideoList(kOfClosedRoom);
-  gnRoomStates = 1;
+  gRoom.CleaningBegins();
   if (wasOpen) DestroySongList();
   SetConfessSecVideoFlag(0);
   if (!EndBroadcast() && wasOpen) KRKtvNext();
   EndRecording();
-  gnIsInCleanRoom = 1;
   const std::string notice = CommandText("STBCMD:%2d: TIME:%d", kReminderEnds, 0);
   STBSendUDPMsg(notice);
   STBSendUDPMsg(notice);
   CloseDeviceViews();
   EndLivePictures();
   LeaveCleanedRoom();
-  gnDoublePause = 1;
   OpenStaffLogin(kLoginForRoomPopUp);
 }
 
@@ -244,22 +243,20 @@ void FollowCleaning(intptr_t, intptr_t) {
 }
 
 void ChangeRoom(intptr_t, intptr_t) {
-  TimeGoesOn();
   const int songsBefore = GetSongListTotalCount(0);
   ReCreateSongList(songsBefore);
   if (songsBefore == 0 && GetSongListTotalCount(0) > 0) gbIsClearRoom = 0;
   WholeScreen screen;
-  if (gnIsInCleanRoom.exchange(0) || ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKETIMEOUT) CloseTopMenu();
+  if (gRoom.IsCleaned() || ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKETIMEOUT) CloseTopMenu();
   gnProcessRoom = 0;
   UnlockRoom(gnServiceLightControl[kOpenLight]);
 }
 
 void FollowOpening(intptr_t, intptr_t) {
   if (IsMainBox()) return;
-  TimeGoesOn();
   WholeScreen screen;
   CloseTopMenu();
-  if (gnRoomStates != 0) ForgetAt(kRoomOpens);
+  if (!gRoom.IsOpen()) ForgetAt(kRoomOpens);
   UnlockRoom(0);
 }
 
@@ -274,7 +271,7 @@ void ClearRoom(intptr_t, intptr_t) {
     DestroySongList();
     DestroyActorsChain();
     if (!EndBroadcast()) KRKtvNext();
-    gnIsInCleanClient = 1;
+    gRoom.ClearingBegins();
     STBSendInfo(kRoomCleared, 0);
   }
   LeaveNothing(kRoomIsCleared);
@@ -283,7 +280,7 @@ void ClearRoom(intptr_t, intptr_t) {
 }
 
 void EndClearing(intptr_t, intptr_t) {
-  gnIsInCleanClient = gnDoublePause = 0;
+  gRoom.ClearingEnds();
   ReloadLoginUsers();  // they may have stayed
   gBottomPanel.Initialize();
 }

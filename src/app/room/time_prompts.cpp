@@ -8,9 +8,11 @@
 #include "device/log.h"
 #include "ktv/room/client_boxes.h"
 #include "ktv/room/notices.h"
+#include "ktv/room/room_state.h"
 #include "osd/caption.h"
 #include "osd/info_bar.h"
 #include "ui/services/reminder/reminder.h"
+#include "ui/window/cover.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/small_window.h"
 #include "ui/window/window.h"
@@ -47,7 +49,7 @@ void Remind(int minutes, unsigned state) {
 }
 
 void StopParty() {
-  gnDoublePause = 1;
+  gRoom.TimeIsUp();
   WholeScreen screen;
   if (gBoxType == kMainBox) ClientTimePrompt();
   CloseDeviceViews();
@@ -61,7 +63,7 @@ void TimePrompt(int minutes, unsigned state) {
   DebugLog(kSource, __LINE__, "LeftTime = %d,iTPState = %d\n", minutes, int(state));
   if (state == kPromptEnds) {
     glTPState = kPopUpIsDue;
-    TimeGoesOn();
+    gRoom.TimeGoesOn();
     CloseReminder();
   } else if (state < kTimeIsUp) {
     Remind(minutes, state);

@@ -14,6 +14,7 @@
 #include "ktv/net/query.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/phone_messages.h"
+#include "ktv/room/room_state.h"
 
 namespace ktv {
 
@@ -101,7 +102,7 @@ int GetVgaInPageAdList(OnlineAdItem** items, int roomType) {
 void GetOnlieMidAdVideoThead() {
   listLoader.Start("advertisements", [](Worker& self) {
     do {
-      if (gnRoomStates == 0 || gnRoomAllwaysOpen) GetOnlineAdVideoList(2);
+      if (gRoom.TakesOrders()) GetOnlineAdVideoList(2);
     } while (self.Wait(kHalfHour));
   });
 }

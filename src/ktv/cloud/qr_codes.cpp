@@ -9,13 +9,14 @@
 #include "device/gbk.h"
 #include "device/krstring.h"
 #include "device/log.h"
-#include "ktv/cloud/cloud_replies.h"
 #include "device/worker.h"
 #include "ktv/actions.h"
+#include "ktv/cloud/cloud_replies.h"
 #include "ktv/cloud/service_info.h"
 #include "ktv/net/http_services.h"
 #include "ktv/net/query.h"
 #include "ktv/play_state.h"
+#include "ktv/room/room_state.h"
 #include "widget/fitting.h"
 #include "widget/image.h"
 #include "widget/krdc.h"
@@ -39,8 +40,6 @@ std::string szRedPacketCheckQRCodeStr;
 namespace {
 
 constexpr char kSource[] = "ktv/qr_codes";
-
-bool IsRoomClosed() { return gnRoomStates != 0 && gnRoomAllwaysOpen == 0; }
 
 CodePicture WhitePicture(int width, int height) {
   CodePicture picture{MemoryDC(CreateCompatibleDCEx(ghDC, width, height)), width, height};
@@ -310,7 +309,7 @@ static std::string AskBeauty(int width, int height, int type) {
 }
 
 void GetRedPacketQRCode() {
-  if (IsRoomClosed() && gcWxCode_a.IsEmpty()) {
+  if (!gRoom.TakesOrders() && gcWxCode_a.IsEmpty()) {
     KRDebugFunction(kSource, __LINE__, "room is closed, no red-packet codes");
     return;
   }
@@ -391,9 +390,9 @@ void UpdateRedpackDataThread() {
 }
 
 bool RoomCodesAreOld() {
-  if (IsRoomClosed()) return false;
+  if (!gRoom.TakesOrders()) return false;
   std::string code;
-  if (gnRoomAllwaysOpen == 0 || !KRGetRoomCodeNum(code) || code != gcWxCode_a.Get()) {
+  if (!gRoom.IsAlwaysOpen() || !KRGetRoomCodeNum(code) || code != gcWxCode_a.Get()) {
     KRDebugFunction(kSource, __LINE__, "roomstate is openroom, need update qrcode");
     return true;
   }
@@ -404,7 +403,7 @@ bool RoomCodesAreOld() {
 }
 
 void updateQRCodeInfo() {
-  if (IsRoomClosed()) {
+  if (!gRoom.TakesOrders()) {
     KRDebugFunction(kSource, __LINE__, "not openroom");
   } else {
     RequestAction(kRoomCodes);

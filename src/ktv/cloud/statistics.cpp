@@ -1,4 +1,3 @@
-#include "ktv/cloud/film_catalogue.h"
 #include "ktv/cloud/statistics.h"
 
 #include <array>
@@ -14,10 +13,12 @@
 #include "device/json.h"
 #include "device/log.h"
 #include "device/worker.h"
+#include "ktv/cloud/film_catalogue.h"
 #include "ktv/cloud/module_list.h"
 #include "ktv/net/http_services.h"
 #include "ktv/net/query.h"
 #include "ktv/net/servers.h"
+#include "ktv/room/room_state.h"
 
 namespace ktv {
 
@@ -277,7 +278,7 @@ void SaveMovieMaiDianData(int type, int entryType, const char* entryName, const 
 
 int SaveShowPicData(int count, const char* md5) {
   DebugLog(kSource, __LINE__, "picture shown %d times", count);
-  pictures.Push({Text(md5, 128), m_szMyIP, gnRoomAllwaysOpen ? 0 : gnRoomStates.load()}, true);
+  pictures.Push({Text(md5, 128), m_szMyIP, !gRoom.TakesOrders()}, true);
   return 0;
 }
 

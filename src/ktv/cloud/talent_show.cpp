@@ -16,6 +16,7 @@
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/net/http_services.h"
 #include "ktv/net/servers.h"
+#include "ktv/room/room_state.h"
 #include "widget/fitting.h"
 
 namespace ktv {
@@ -47,7 +48,7 @@ void Light(int code) {
 }
 
 void FollowLights(ClosedRoom& closed) {
-  if (gnRoomStates == 1 && gnRoomAllwaysOpen == 0) {
+  if (!gRoom.TakesOrders()) {
     if (closed.since == 0) {
       closed = {GetMyTickCount(), false};
       DebugLog(kSource, __LINE__, "CloseRoom NowTime[0x%x]", unsigned(closed.since));
@@ -162,7 +163,7 @@ void CheckRoomStatThead() {
     std::string code;
     do {
       FollowLights(closed);
-      if (gnRoomStates == 0 || gnRoomAllwaysOpen) FollowRoomCode(code);
+      if (gRoom.TakesOrders()) FollowRoomCode(code);
     } while (self.Wait(1000));
   });
 }

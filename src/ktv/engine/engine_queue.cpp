@@ -12,6 +12,7 @@
 #include "ktv/queue/playlist.h"
 #include "ktv/queue/song_list.h"
 #include "ktv/room/notices.h"
+#include "ktv/room/room_state.h"
 
 namespace ktv {
 
@@ -98,8 +99,8 @@ int InsertSendSong(SongEntry song) {
   if (gBoxType != kMainBox) return SendFromClientBox(std::move(song));
   DebugLog(kLog, __LINE__,
            "InsertSendSong gnRoomStates = %d, gnRoomAllwaysOpen = %d, pInMediaSerialNo = %s, nInSongID = %u",
-           gnRoomStates.load(), gnRoomAllwaysOpen.load(), song.szMediaSerialNo.c_str(), song.dwSongID);
-  if (gnRoomStates && !gnRoomAllwaysOpen) return 0;
+           !gRoom.IsOpen(), gRoom.IsAlwaysOpen(), song.szMediaSerialNo.c_str(), song.dwSongID);
+  if (!gRoom.TakesOrders()) return 0;
   if (song.MvFlg == SONGPLAY_SONG) {
     CutSerial(song);
     SaveSelectMediaData(2, 1, song.szMediaSerialNo.c_str(), "", "", gnCurrentModuleID, gnSearchID, "");

@@ -15,11 +15,10 @@
 #include "ktv/queue/song_forms.h"
 #include "ktv/room/notices.h"
 #include "ktv/room/room_commands.h"
+#include "ktv/room/room_state.h"
 #include "ktv/users.h"
 
 namespace ktv {
-
-bool RoomIsClosed() { return gnRoomStates && !gnRoomAllwaysOpen; }
 
 SharedInt gnMainBoxTotal{-1};
 
@@ -76,18 +75,10 @@ int AppendOnClientBox(int position, SongEntry& song) {
 // ---- Main box
 
 // The guest's tap is refused, but the next one may succeed.
-void AskWhetherRoomIsOpen() {
-  int state = QueryStatus(Ask::kVenue, CommandText("OPENROOM STB_IP:%s\r\n\r\n", m_szMyIP)).value;
-  gnRoomAllwaysOpen = state == 100 || state == 101;
-  KRDebugFunction(kLog, __LINE__, gnRoomAllwaysOpen ? "room is allwaysopen" : "room is not allwaysopen");
-  int mayOrder =
-      QueryStatus(Ask::kBusiness, CommandText("RoomCanOrderSongs RoomIpAddress:%s \r\n\r\n", m_szMyIP)).value;
-  gnRoomStates = mayOrder == 0;
-  KRDebugFunction(kLog, __LINE__,
-                  mayOrder == 0   ? "get room states CLOSE"
-                  : mayOrder == 1 ? "get room states OPEN"
-                                  : "get room states error default OPEN");
-  if (gnRoomStates) return;
+void AskAboutRoom() {
+  AskWhetherRoomIsAlwaysOpen();
+  gRoom.Follow(AskWhetherRoomIsOpen(RoomAnswer::kOpen));
+  if (!gRoom.IsOpen()) return;
   RequestAction(kRoomCodes);
   set_leds(gnServiceLightControl[0]);
 }
@@ -175,12 +166,12 @@ int AppendMedia(int position, SongEntry song) {
   DebugLog(kLog, __LINE__,
            "AppendMedia gnRoomStates = %d, gnRoomAllwaysOpen = %d, gBoxType = %d, gnIsInCleanClient = %d, "
            "pInMediaSerialNo = %s, nInSongID = %u, btMediaGroup = %d\n",
-           gnRoomStates.load(), gnRoomAllwaysOpen.load(), gBoxType.load(), gnIsInCleanClient.load(),
+           !gRoom.IsOpen(), gRoom.IsAlwaysOpen(), gBoxType.load(), gRoom.IsCleared(),
            song.szMediaSerialNo.c_str(), song.dwSongID, song.btMediaGroup);
   giLastTimeAppendSongID = 0;
   if (gBoxType != kMainBox) return AppendOnClientBox(position, song);
-  if (RoomIsClosed() || gnIsInCleanClient) {
-    AskWhetherRoomIsOpen();
+  if (!gRoom.TakesOrders() || gRoom.IsCleared()) {
+    AskAboutRoom();
     return 0;
   }
   if (!song.szMediaSerialNo.empty()) {
@@ -197,16 +188,16 @@ int AppendMedia(int position, SongEntry song) {
 }
 
 bool RoomStaysClosed() {
-  if (!RoomIsClosed() && !gnIsInCleanClient) return false;
-  AskWhetherRoomIsOpen();
-  return RoomIsClosed();
+  if (gRoom.TakesOrders() && !gRoom.IsCleared()) return false;
+  AskAboutRoom();
+  return !gRoom.TakesOrders();
 }
 
 int InsertMedia(int position, int target, int countAll) {
   std::string name;
   uint8_t mediaType;
   if (gBoxType == kMainBox)
-    return !RoomIsClosed() && KRInsertMedia(position, target, countAll, name, mediaType);
+    return gRoom.TakesOrders() && KRInsertMedia(position, target, countAll, name, mediaType);
   KRInsertMedia(position, target, countAll, name, mediaType);
   return Send(CommandText("%2d:nIndex:%d nNewIndex:%d ClientID:%d", kMoveSong, PositionOnMainBox(position),
                           PositionOnMainBox(target), 0));
@@ -215,7 +206,7 @@ int InsertMedia(int position, int target, int countAll) {
 int DeleteMedia(int position, int countAll) {
   std::string name;
   uint8_t mediaType;
-  if (gBoxType == kMainBox) return !RoomIsClosed() && KRDeleteMedia(position, countAll, name, mediaType);
+  if (gBoxType == kMainBox) return gRoom.TakesOrders() && KRDeleteMedia(position, countAll, name, mediaType);
   KRDeleteMedia(position, countAll, name, mediaType);
   return Send(CommandText("%2d:nIndex:%d ClientID:%d", kDeleteSong, PositionOnMainBox(position), 0));
 }

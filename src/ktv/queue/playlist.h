@@ -14,7 +14,6 @@ void ChosenByCurrentUser(SongEntry& song);  // the community user who is logged 
 int InsertMedia(int position, int target, int countAll);
 int DeleteMedia(int position, int countAll);
 
-bool RoomIsClosed();     // the main box refuses changes then
 bool RoomStaysClosed();  // asks the venue when it is, or was cleaned
 
 // Client box: "Total" of the main box's last list, beside gSelectedCount. The handler of that list sets both.

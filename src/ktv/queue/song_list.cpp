@@ -17,6 +17,7 @@
 #include "ktv/queue/song_forms.h"
 #include "ktv/queue/song_queue.h"
 #include "ktv/room/notices.h"
+#include "ktv/room/room_state.h"
 
 namespace ktv {
 
@@ -161,7 +162,7 @@ int CreateSongList() {
   auto waiting = AskWaitingSongs();
   GetOnlineAdVideoList(2);
   if (waiting.empty()) {
-    if (gnRoomStates) {
+    if (!gRoom.IsOpen()) {
       gnADVideoPlayStates = 3;
     } else {
       GetOnlineAdVideoList(0);

@@ -1,11 +1,49 @@
-// What goes on in the room between two parties, beside being open or closed (device/box.h).
+// The state of the room: open or closed, and what holds it meanwhile. What follows from each event stands in
+// room_state.cpp; who wants to know asks, and writes nothing of his own.
 #pragma once
 
 #include "device/box.h"
 
 namespace ktv {
 
-inline SharedInt gnIsInCleanRoom{0};  // 1: staff clean the room, and the pen passes the lock picture
+enum class RoomAnswer { kOpen, kClosed, kSilent };
+
+class Room {
+ public:
+  bool TakesOrders() const { return IsOpen() || IsAlwaysOpen(); }
+  bool IsOpen() const { return !Has(kClosed); }
+  bool IsAlwaysOpen() const { return Has(kAlwaysOpen); }  // whatever else is said of it
+  bool IsTimeUp() const { return Has(kTimeIsUp); }
+  bool IsCleaned() const { return Has(kCleaned); }                // by the staff, who have not logged in yet
+  bool IsCleared() const { return Has(kCleared); }                // for the next guests: it takes no songs
+  bool RestsPaused() const { return Has(kTimeIsUp | kCleaned); }  // the panel stays as it is
+
+  // Each sets all that follows from it.
+  void Opens();
+  void Closes();
+  void TimeIsUp();
+  void TimeGoesOn();
+  void CleaningBegins();
+  void CleaningEnds();
+  void ClearingBegins();
+  void ClearingEnds();
+  void StaysOpen(bool always);
+  void Follow(RoomAnswer answer);  // silence changes nothing
+
+ private:
+  enum : uint32_t { kClosed = 1, kAlwaysOpen = 2, kTimeIsUp = 4, kCleaned = 8, kCleared = 16 };
+  bool Has(uint32_t any) const { return (state_ & any) != 0; }
+  void Change(const char* event, uint32_t ends, uint32_t begins);
+
+  std::atomic<uint32_t> state_{0};
+};
+
+extern Room gRoom;
+
+// The business server has the last word. An answer that is neither yes nor no counts as the caller says. It
+// may take seconds.
+RoomAnswer AskWhetherRoomIsOpen(RoomAnswer unclear);
+void AskWhetherRoomIsAlwaysOpen();  // the venue's database, which says it to gRoom
 
 // What was paid last, and can be shared. A room that was paid for offers that when it opens.
 enum LastPaid : int { kDrinksPaid = 0, kRoomPaid = 3, kNothingPaid = 255 };

@@ -22,6 +22,7 @@
 #include "ui/songs/pages/song_view.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
+#include "ui/window/cover.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"

@@ -34,6 +34,7 @@
 #include "ui/services/staff_call/call_staff.h"
 #include "ui/songs/menus/selected_songs.h"
 #include "ui/window/background.h"
+#include "ui/window/cover.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/refresh.h"

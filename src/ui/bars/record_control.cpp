@@ -21,6 +21,7 @@
 #include "ui/bars/panels.h"
 #include "ui/bars/right_top_panel.h"
 #include "ui/bars/room_recordings.h"
+#include "ui/window/cover.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/screen_state.h"
 #include "widget/messages.h"

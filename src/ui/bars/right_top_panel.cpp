@@ -24,6 +24,7 @@
 #include "ui/bars/record_control.h"
 #include "ui/songs/pages/song_view.h"
 #include "ui/window/background.h"
+#include "ui/window/cover.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/message_box.h"

@@ -22,6 +22,7 @@
 #include "ui/songs/theme_view.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
+#include "ui/window/cover.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/motion/glide.h"

@@ -11,6 +11,7 @@
 #include "gfx3d/display.h"
 #include "ui/home/first_page_tiles.h"
 #include "ui/window/background.h"
+#include "ui/window/cover.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
 #include "widget/screens.h"

@@ -19,6 +19,7 @@
 #include "ui/services/users/users.h"
 #include "ui/songs/menus/preview.h"
 #include "ui/songs/menus/song_menus.h"
+#include "ui/window/cover.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/screen_state.h"
 #include "ui/window/window.h"

@@ -3,6 +3,7 @@
 #include "device/clock.h"
 #include "device/log.h"
 #include "gfx3d/display.h"
+#include "ktv/room/room_state.h"
 #include "ui/window/background.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pop_ups/pop_up.h"
@@ -14,7 +15,7 @@
 
 namespace ktv {
 
-SharedInt gbPicIsShow{0}, gbIsFullScreen{0}, gbUsePic{0}, gnStaffTime{0}, gnDoublePause{0};
+SharedInt gbPicIsShow{0}, gbIsFullScreen{0}, gbUsePic{0}, gnStaffTime{0};
 
 namespace {
 
@@ -85,7 +86,7 @@ void UncoverVideo() { CutHole(ghDC, kScreen); }
 
 int SetSmallWindowToFullScreen(int) {
   NoteActivity();
-  if (gnDoublePause) return 0;
+  if (gRoom.RestsPaused()) return 0;
   if (gBoxType != kMainBox) return 1;
   gbPicIsShow = gbIsFullScreen = 1;
   gnDouble = 3;

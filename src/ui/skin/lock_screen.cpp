@@ -6,11 +6,14 @@
 #include "device/log.h"
 #include "gfx3d/display.h"
 #include "ktv/net/servers.h"
+#include "ui/window/cover.h"
 #include "ui/window/hotspots.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
 
 namespace ktv {
+
+SharedInt gnIsLockScreen{0};
 
 // The venue numbers them from 0 on; after the last one the first comes again.
 PicturePtr GetLockScreenBmp() {
@@ -50,5 +53,7 @@ bool ShowLockPicture() {
   if (picture) ShowLockPicture(*picture);
   return picture != nullptr;
 }
+
+void TakeLockPictureAway() { gnIsLockScreen = 0; }
 
 }  // namespace ktv

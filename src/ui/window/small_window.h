@@ -11,7 +11,6 @@ extern SharedInt gbPicIsShow;     // one of them has been shown, and the interfa
 extern SharedInt gbIsFullScreen;  // it is the video
 extern SharedInt gbUsePic;        // the venue has pictures of its own for it
 extern SharedInt gnStaffTime;     // second in which the room was first found idle, 0: it is not
-extern SharedInt gnDoublePause;   // a room command has paused the playback: the room is not idle
 
 int SetSmallWindowToFullScreen(int layout);  // 0: refused
 void UncoverVideo();                         // nothing of the panel's picture lies over it any more

@@ -8,6 +8,7 @@
 #include "ktv/play_state.h"
 #include "ktv/queue.h"
 #include "ktv/room/room_commands.h"
+#include "ktv/room/room_state.h"
 #include "ktv/score_state.h"
 
 namespace ktv {
@@ -23,13 +24,17 @@ class Playlist : public testing::Test {
     UseQueryServers({"127.0.0.2"});
     strcpy(m_szMyIP, "127.0.0.1");
     gBoxType = kMainBox;
-    gnRoomStates = gnRoomAllwaysOpen = gnIsInCleanClient = gnIsCloudDownLoad = 0;
+    gnIsCloudDownLoad = 0;
+    gRoom.StaysOpen(false);
+    gRoom.Opens();
     SetQueue("B1");
   }
   void TearDown() override {
     SetQueue("");
     gBoxType = kMainBox;
-    gnRoomStates = gnRoomAllwaysOpen = gnIsCloudDownLoad = gnMainBoxTotal = gSelectedCount = 0;
+    gnIsCloudDownLoad = gnMainBoxTotal = gSelectedCount = 0;
+    gRoom.StaysOpen(false);
+    gRoom.Opens();
     gCloudDownLoadSvrip.Set("");
   }
   BusyEngine engine_;
@@ -90,13 +95,13 @@ TEST_F(Playlist, AClosedRoomRefusesAndAsksWhetherItIsOpen) {
   DatabasePeer business([](auto&) { return Number(1); }, "127.0.0.5", 8899);
   QueryServerInfo server = QueryServer("127.0.0.5");
   SetQueryKavimorBusinessesServer(&server, 1);
-  gnRoomStates = 1;
+  gRoom.Closes();
   WaitForAction(0);
   EXPECT_EQ(InsertMedia(1, 0, 0), 0);
   EXPECT_EQ(DeleteMedia(1, 0), 0);
   EXPECT_EQ(AppendMedia(-1, Song('N')), 0);
   EXPECT_EQ(Queue(), "B1");
-  EXPECT_EQ(gnRoomStates, 0);
+  EXPECT_TRUE(gRoom.IsOpen());
   EXPECT_EQ(WaitForAction(0), kRoomCodes);
   EXPECT_EQ(AppendMedia(-1, Song('N')), 1);
   EXPECT_EQ(Queue(), "B1 N0");

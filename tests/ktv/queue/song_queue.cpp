@@ -8,6 +8,7 @@
 #include "ktv/queue/downloads.h"
 #include "ktv/queue/medley.h"
 #include "ktv/queue/song_forms.h"
+#include "ktv/room/room_state.h"
 
 namespace ktv {
 namespace {
@@ -413,7 +414,7 @@ TEST_F(SongQueueTest, LoadsWhatTheRoomHadBefore) {
     if (question == "GetPlaying_Medias") return Number(2) + record('P', "P") + record('Q', "Q");
     return Number(3) + record('A', "A") + record('B', "B") + record('C', "C");
   });
-  gnRoomStates = 0;
+  gRoom.Opens();
   EXPECT_EQ(CreateSongList(), 1);
   EXPECT_EQ(Queue(), "P0 A0 B0 C0");
   SongEntry song;

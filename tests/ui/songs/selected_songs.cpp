@@ -4,6 +4,7 @@
 #include "device/clock.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
+#include "ktv/room/room_state.h"
 #include "ui/lists/list_pages.h"
 #include "ui/screen.h"
 #include "ui/songs/menus/selected_songs_parts.h"
@@ -24,7 +25,8 @@ class SelectedSongs : public Panel {
   SelectedSongs() {
     LoadPictures();
     gBoxType = kMainBox;
-    gbNeedPlayed = gnRoomStates = gnIsInCleanClient = 0;
+    gbNeedPlayed = 0;
+    gRoom.Opens();
     DestroySongList();
     WindowRecord& menu = gTopMenu[kSelectedSongsMenu];
     menu.on.Create = SelectedTopmenuCreate;
@@ -116,7 +118,7 @@ TEST_F(SelectedSongs, FingersChangeTheQueue) {
   Tap(kRowX, RowY(2));  // nothing
   EXPECT_EQ(Queue(), "1 4 3 5 6 7 ");
 
-  gnRoomStates = 1;
+  gRoom.Closes();
   Tap(kDeleteX, RowY(2));
   EXPECT_EQ(Queue(), "1 4 3 5 6 7 ");
 }

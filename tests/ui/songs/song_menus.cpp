@@ -4,6 +4,7 @@
 #include "device/clock.h"
 #include "ktv/queue/song_list.h"
 #include "ktv/records.h"
+#include "ktv/room/room_state.h"
 #include "osd/singing/game_tools.h"
 #include "ui/lists/sliding_pages.h"
 #include "ui/screen.h"
@@ -113,7 +114,8 @@ TEST_F(SongMenus, RankingsSingersAndWholeNames) {
 
 TEST_F(SongMenus, TheSingingGameAsksBeforeALevelAndBeforeItEnds) {
   gBoxType = kMainBox;
-  gnRoomStates = gnIsInCleanClient = gbNeedPlayed = 0;
+  gbNeedPlayed = 0;
+  gRoom.Opens();
   DestroySongList();
   UseSkin(TOPMENUVIEW_GAMEMSG, "gameMsg");
   static std::vector<int> clicks;
@@ -204,7 +206,8 @@ class CloudSongs : public SongMenus {
       return std::span<const CloudSongRecord>(songs);
     };
     gBoxType = kMainBox;
-    gnRoomStates = gnIsInCleanClient = gbNeedPlayed = 0;
+    gbNeedPlayed = 0;
+    gRoom.Opens();
     DestroySongList();
   }
   ~CloudSongs() override {

@@ -9,6 +9,7 @@
 #include "ui/bars/left_top_panel.h"
 #include "ui/home/status_icons.h"
 #include "ui/screen.h"
+#include "ui/window/cover.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pictures.h"
 #include "widget/input.h"

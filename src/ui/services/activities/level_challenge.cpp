@@ -14,6 +14,7 @@
 #include "ktv/engine/score_switch.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/playlist.h"
+#include "ktv/room/room_state.h"
 #include "ktv/score_state.h"
 #include "osd/caption.h"
 #include "osd/drawing.h"
@@ -104,8 +105,6 @@ template <size_t size>
 std::string TextOf(const char (&field)[size]) {
   return std::string(gbk::Field(field));
 }
-
-bool IsRoomOpen() { return gnRoomStates == 0 || gnRoomAllwaysOpen; }
 
 int SongOfCommand(uint32_t command) {  // from 0; -1: another command
   const int number = int(command & 15);
@@ -209,7 +208,7 @@ bool IsThere(const WindowRecord& view, uint32_t command) {
   if (view.dwModuleID == kLevelInPlayPage) return IsThereInChallenge(command);
   if (command == kIntroductionLabel) return true;
   return group == (kSignUp & 0xf000) && challenge.detail && gnActivityIsDoing == kActivityRunning &&
-         IsRoomOpen();
+         gRoom.TakesOrders();
 }
 
 bool IsLabel(uint32_t command) {
@@ -299,7 +298,7 @@ bool Reload(WindowRecord& view) {
 }
 
 void SignUp(WindowRecord& view) {
-  if (!IsRoomOpen()) return KRMessageBox("报名失败，请联系服务生开台~", kFailure);
+  if (!gRoom.TakesOrders()) return KRMessageBox("报名失败，请联系服务生开台~", kFailure);
   const bool isTaken = SubmitActivitySignUp().value > 0;
   if (isTaken) ScoreFromNowOn();
   Reload(view);

@@ -4,6 +4,7 @@
 #include "ui/lists/flat_page.h"
 #include "ui/services/confession/confession.h"
 #include "ui/services/confession/pages.h"
+#include "ui/window/cover.h"
 #include "widget/window_ids.h"
 
 namespace ktv {

@@ -13,6 +13,7 @@
 #include "ktv/net/media_paths.h"
 #include "ktv/player/other_videos.h"
 #include "ktv/player/second_video.h"
+#include "ktv/room/room_state.h"
 #include "ui/bars/panels.h"
 #include "ui/lists/flat_page.h"
 #include "ui/lists/list_frame.h"
@@ -97,7 +98,7 @@ void CutPreviewWindow(HDC from) {
 }
 
 void DrawCode(HDC to) {
-  if (gnRoomStates != 0 && !gnRoomAllwaysOpen) return LayScaled(to, kHint, PictureOf(kOpenRoomHint));
+  if (!gRoom.TakesOrders()) return LayScaled(to, kHint, PictureOf(kOpenRoomHint));
   if (past.QrUrl.empty()) return Log("confess ViewCourtshipConfessDraw QrUrl ============== NULL\n");
   const PictureLook look = {
       .fetch = [](const std::string& text) { return QRCodePicture(text, kCode.w, kCode.h); }};

@@ -11,6 +11,7 @@
 #include "ui/services/drinks/visit.h"
 #include "ui/services/payments/payments.h"
 #include "ui/window/background.h"
+#include "ui/window/cover.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/registry.h"
 
@@ -70,7 +71,7 @@ void SwipeMemberCard(const std::string& card) {
 }
 
 void OpenMemberPage(const std::string& card) {
-  if (gnIsLockScreen || gnIsInCleanRoom) return;  // no guest may stand before it
+  if (gnIsLockScreen || gRoom.IsCleaned()) return;  // no guest may stand before it
   LeaveWhatWasOpen();
   GoDeeper(kDrinkMemberView, {}, {.data = intptr_t(card.c_str()), .caption = "酒水"});
 }

@@ -8,6 +8,7 @@
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/room/notices.h"
+#include "ktv/room/room_state.h"
 #include "ui/keyboards/keyboard_menus.h"
 #include "ui/keyboards/song_filter.h"
 #include "ui/services/drinks/drink_page.h"
@@ -57,15 +58,13 @@ void Order(WindowRecord&, int) {
 }
 
 void OpenRoom(WindowRecord&, int) {
-  const Status room =
-      QueryStatus(Ask::kBusiness, CommandText("RoomCanOrderSongs RoomIpAddress:%s \r\n\r\n", m_szMyIP));
-  if (room.answered && room.value != 1) {
-    gnRoomStates = 1;
-  } else if (room.answered && gnRoomStates.exchange(0) != 0) {
+  const bool wasOpen = gRoom.IsOpen();
+  gRoom.Follow(AskWhetherRoomIsOpen(RoomAnswer::kClosed));
+  if (gRoom.IsOpen() && !wasOpen) {
     updateQRCodeInfo();
     set_leds(gnServiceLightControl[0]);
   }
-  gnRoomStates == 0 ? KRMessageBox("此房台正在使用", kFailure) : RunAsStaff(kLoginToOpenRoomPopUp);
+  gRoom.IsOpen() ? KRMessageBox("此房台正在使用", kFailure) : RunAsStaff(kLoginToOpenRoomPopUp);
 }
 
 template <uint32_t purpose>

@@ -74,7 +74,7 @@ void CloseCleanedRoom(const StaffId& by) {
       Act(CommandText("CloseRoom MachineIpAddress:%s RoomIpAddress:%s SerialNo:%s Sign:%d\r\n\r\n", m_szMyIP,
                       m_szMyIP, by.number.c_str(), by.isCard));
   if (!closing.done()) return KRDebugFunction("ui/drinks", __LINE__, "clean room close error\n");
-  gnIsInCleanRoom = 0;
+  gRoom.CleaningEnds();
   CloseTopMenu();
   KM_SendNotifyMessage(nullptr, WM_CLOSEROOM, 0, 0);
 }

@@ -128,7 +128,7 @@ void Confirm(WindowRecord& menu) {
 int NewDrinkTopMenuHandleLBtnUp(WindowRecord& menu, uint32_t command) {
   const KeypadPress press = ReadKeypad(command, kLoginZero);
   if (command == kKeypadClose) {
-    if (!gnIsInCleanRoom) ClosePopUp(menu);
+    if (!gRoom.IsCleaned()) ClosePopUp(menu);
   } else if (press.key == KeypadKey::kOk) {
     Confirm(menu);
   } else if (press.key != KeypadKey::kOther) {

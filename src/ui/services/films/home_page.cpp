@@ -6,6 +6,7 @@
 #include "device/log.h"
 #include "ktv/cloud/film_service.h"
 #include "ktv/cloud/statistics.h"
+#include "ktv/room/room_state.h"
 #include "ui/keyboards/spelling_keyboard.h"
 #include "ui/services/films/films.h"
 #include "ui/services/films/home.h"
@@ -180,7 +181,7 @@ void ChooseLibrary(WindowRecord& view, MovieType library) {
 
 void BuyPackageHere() {
   CountButton("A100000053");
-  if (RoomIsNotOpen()) return;
+  if (!gRoom.TakesOrders()) return;
   if (gnMovieAppState == kFilmAppBound) return OfferPackage();
   KRDebugFunction(kSource, __LINE__, "gnMovieAppState 未绑定成功，无法购买电影");
   KRMessageBox("绑定尚幕服务器失败\t无法购买电影!!", kFailure);

@@ -8,6 +8,7 @@
 #include "ktv/net/media_paths.h"
 #include "ktv/play_state.h"
 #include "ktv/player/other_videos.h"
+#include "ktv/room/room_state.h"
 #include "ui/services/films/films.h"
 #include "ui/services/films/home.h"
 #include "ui/services/films/look.h"
@@ -33,7 +34,7 @@ bool Refuse(std::string_view why) {
 }
 
 const char* WhatForbidsTrailer(const MovieDetailInfo* film) {
-  if (RoomIsNotOpen()) return "未开台 无法播放视频!!";
+  if (!gRoom.TakesOrders()) return "未开台 无法播放视频!!";
   if (gKtvNetVideo.nType == kRedPacketVideo) return "正在播放视频【红包】，不可预览";
   if (!film) return "";
   if (film->szMoviePreFile.empty()) return kNotDownloaded;
@@ -61,9 +62,7 @@ void OpenMainPage() {
   SwitchView(kMainView);
 }
 
-bool RoomIsNotOpen() { return gnRoomStates != 0 && !gnRoomAllwaysOpen; }
-
-bool RefusesOrder() { return RoomIsNotOpen() && Refuse("未开台 无法点播电影!!"); }
+bool RefusesOrder() { return !gRoom.TakesOrders() && Refuse("未开台 无法点播电影!!"); }
 
 bool RefusesFilm(const SongEntry& film) {
   if (film.MvFlg != SONGPLAY_SMMOVIE) return film.MvUrl.empty() && Refuse(kNotDownloaded);

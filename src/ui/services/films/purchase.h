@@ -11,7 +11,6 @@ namespace ktv::films {
 
 void OpenMainPage();
 
-bool RoomIsNotOpen();
 // These tell the guest why.
 bool RefusesOrder();                            // the room is not open
 bool RefusesFilm(const SongEntry& film);        // the venue has no file of it, or the partner won't show it

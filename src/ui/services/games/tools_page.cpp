@@ -13,6 +13,7 @@
 #include "ui/services/games/faces.h"
 #include "ui/services/games/levels.h"
 #include "ui/window/buttons.h"
+#include "ui/window/cover.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/registry.h"
 #include "ui/window/ticker.h"

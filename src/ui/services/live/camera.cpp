@@ -19,6 +19,7 @@
 #include "ktv/player/other_videos.h"
 #include "ktv/player/tv_windows.h"
 #include "ktv/queue/playlist.h"
+#include "ktv/room/room_state.h"
 #include "ktv/room_slots.h"
 #include "ktv/score_state.h"
 #include "ktv/song_events.h"
@@ -152,7 +153,7 @@ void Resume() {
     // A video that was there first has taken the window with it.
     if (LivePictureIsOn()) PlaceTvWindowsForCamera(GetLiveBroadcastShowType());
   }
-  if (!before || RoomIsClosed()) return;
+  if (!before || !gRoom.TakesOrders()) return;
   if (OpenLiveBroadcastCamera(true) && before->wasShared) StartShareLiveBroadcastCamera(false);
 }
 

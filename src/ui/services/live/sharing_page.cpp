@@ -9,6 +9,7 @@
 #include "ktv/live_camera.h"
 #include "ktv/player/other_videos.h"
 #include "ktv/queue/playlist.h"
+#include "ktv/room/room_state.h"
 #include "osd/wx_code.h"
 #include "ui/bars/playback_bar.h"
 #include "ui/lists/flat_page.h"
@@ -106,7 +107,7 @@ void Show(WindowRecord& view, Hotspot* button, int32_t code) {
 void Count(const char* button) { SaveOperateButtonData(1, 1, 1, 0, button); }
 
 void Open() {
-  if (RoomIsClosed()) return TellGuest("未开台，请先开台~", kSuccess);
+  if (!gRoom.TakesOrders()) return TellGuest("未开台，请先开台~", kSuccess);
   if (gKtvNetVideo.nType == kRedPacketVideo) return TellGuest("正在播放红包视频，请稍后~", kSuccess);
   OpenLiveBroadcastCamera(false);
   Count("A100000027");

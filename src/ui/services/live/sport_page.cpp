@@ -10,6 +10,7 @@
 #include "ktv/engine/engine.h"
 #include "ktv/queue/phone_messages.h"
 #include "ktv/queue/playlist.h"
+#include "ktv/room/room_state.h"
 #include "ui/lists/flat_page.h"
 #include "ui/services/live/live.h"
 #include "ui/services/live/match_panels.h"
@@ -145,7 +146,7 @@ void RelayChosenMatch() {
 
 // Null: it may be watched.
 const char* WhyNotNow() {
-  if (RoomIsClosed()) return "未开台,请先开台 !!";
+  if (!gRoom.TakesOrders()) return "未开台,请先开台 !!";
   if (OnlineAdPlays()) return kAdvertisementLoads;
   if (matches.empty()) return "请先选择频道，再转播。。。";
   if (GetMyTickCount() < matches[size_t(chosen)].live_stime) return "比赛尚未开始请稍后观看。。。";

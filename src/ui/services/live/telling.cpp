@@ -1,6 +1,7 @@
 #include "ui/services/live/telling.h"
 
 #include "ui/bars/panels.h"
+#include "ui/window/cover.h"
 #include "ui/window/window.h"
 
 namespace ktv {

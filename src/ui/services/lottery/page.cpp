@@ -12,10 +12,12 @@
 #include "device/worker.h"
 #include "ktv/cloud/service_info.h"
 #include "ktv/queue/playlist.h"
+#include "ktv/room/room_state.h"
 #include "ui/bars/panels.h"
 #include "ui/lists/flat_page.h"
 #include "ui/window/background.h"
 #include "ui/window/buttons.h"
+#include "ui/window/cover.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
@@ -445,7 +447,7 @@ void OpenPage(WindowRecord& view, std::unique_ptr<Game> game) {
 }
 
 const char* WhatForbidsOrder() {
-  if (RoomIsClosed()) return "请开台后投注";
+  if (!gRoom.TakesOrders()) return "请开台后投注";
   if (!visit || visit->clock.OnSale(Moment::Now()) != record.issue) return "当前不在销售期";
   if (record.ticketCount == 0) return "当前号码为空，请选择号码后\t投注";
   return record.Yuan() > kMostYuan ? visit->table.overLimit : nullptr;

@@ -14,6 +14,7 @@
 #include "ui/services/music_maker/players.h"
 #include "ui/window/background.h"
 #include "ui/window/buttons.h"
+#include "ui/window/cover.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/message_box.h"

@@ -11,6 +11,7 @@
 #include "ui/services/reminder/reminder.h"
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
+#include "ui/window/cover.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "widget/messages.h"

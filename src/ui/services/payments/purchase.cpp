@@ -7,6 +7,7 @@
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/payments/payments.h"
 #include "ui/services/payments/pop_ups.h"
+#include "ui/window/cover.h"
 #include "ui/window/pop_ups/message_box.h"
 
 namespace ktv {

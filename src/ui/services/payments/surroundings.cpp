@@ -10,6 +10,7 @@
 #include "ui/services/payments/payments.h"
 #include "ui/services/payments/pop_ups.h"
 #include "ui/window/canvas.h"
+#include "ui/window/cover.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "widget/messages.h"

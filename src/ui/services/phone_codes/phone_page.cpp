@@ -9,6 +9,7 @@
 #include "ktv/cloud/statistics.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/playlist.h"
+#include "ktv/room/room_state.h"
 #include "ui/bars/panels.h"
 #include "ui/lists/flat_page.h"
 #include "ui/lists/picture_store.h"
@@ -116,7 +117,7 @@ Chosen ChosenOf(const WindowRecord& view) {
 
 int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   if (gnNeedReloadSoftwareLogo.exchange(0) || !view.Find(kBackCommand)) InitPhoneViewHst(view);
-  if (gnRoomAllwaysOpen == 1 || !ChosenOf(view).code) updateQRCodeInfo();
+  if (gRoom.IsAlwaysOpen() || !ChosenOf(view).code) updateQRCodeInfo();
   return 1;
 }
 
@@ -135,7 +136,7 @@ int Draw(WindowRecord& view, int) {
   const HDC layer = BeginFlatPage(view);
   const Chosen chosen = ChosenOf(view);
   DrawDescription(layer, view, chosen.description);
-  const bool isOpen = !RoomIsClosed();
+  const bool isOpen = gRoom.TakesOrders();
   if (isOpen && chosen.hasCode && chosen.code)
     LayScaled(layer, {1050, 313, 150, 150}, chosen.code.get());
   else

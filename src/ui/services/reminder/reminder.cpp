@@ -5,6 +5,7 @@
 #include <string>
 
 #include "ktv/cloud/staff_call.h"
+#include "ktv/room/room_state.h"
 #include "ui/services/staff_call/call_staff.h"
 #include "ui/window/canvas.h"
 #include "ui/window/pop_ups/message_box.h"
@@ -90,8 +91,6 @@ int RunCommand(WindowRecord&, uint32_t command) {
   return 1;
 }
 
-bool isTimeUp = false;
-
 // The boards lie over the playback bar, which comes back before the page is blurred.
 void Open(uint32_t variant, int minutes) {
   CloseTopMenu();
@@ -107,7 +106,7 @@ void TopMenuAwokeCreate(WindowRecord& menu) {
 }
 
 void ShowMinutesLeft(int minutes) {
-  TimeGoesOn();
+  gRoom.TimeGoesOn();
   if (ModuleOf(gpCurTopMenu) != MODULE_TOPMENU_AWOKE) return Open(MODULE_TOPMENU_AWOKE, minutes);
   CloseSecondaryTopMenu();
   gpCurTopMenu->llUserData = minutes;
@@ -116,15 +115,12 @@ void ShowMinutesLeft(int minutes) {
 }
 
 void ShowTimeIsUp() {
-  isTimeUp = true;
   CloseSecondaryTopMenu();
   if (ModuleOf(gpCurTopMenu) != MODULE_TOPMENU_AWOKETIMEOUT) Open(MODULE_TOPMENU_AWOKETIMEOUT, 0);
 }
 
 void ShowTimeIsUpAgain() {
-  if (isTimeUp) ShowTimeIsUp();
+  if (gRoom.IsTimeUp()) ShowTimeIsUp();
 }
-
-void TimeGoesOn() { isTimeUp = false; }
 
 }  // namespace ktv

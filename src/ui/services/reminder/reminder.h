@@ -11,6 +11,5 @@ void TopMenuAwokeCreate(WindowRecord& menu);
 void ShowMinutesLeft(int minutes);
 void ShowTimeIsUp();       // the guests cannot close it
 void ShowTimeIsUpAgain();  // if something else has taken its place meanwhile
-void TimeGoesOn();         // or the party has gone
 
 }  // namespace ktv

@@ -16,6 +16,7 @@
 #include "ui/services/star_slap/star_slap.h"
 #include "ui/window/background.h"
 #include "ui/window/buttons.h"
+#include "ui/window/cover.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/surroundings.h"
 #include "ui/window/ticker.h"

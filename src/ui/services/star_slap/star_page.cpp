@@ -11,6 +11,7 @@
 #include "ui/services/star_slap/star_slap.h"
 #include "ui/window/background.h"
 #include "ui/window/buttons.h"
+#include "ui/window/cover.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/motion/glide.h"
 #include "ui/window/pop_ups/pop_up.h"

@@ -20,6 +20,7 @@
 #include "ktv/queue/downloads.h"
 #include "ktv/queue/playlist.h"
 #include "ktv/room/notices.h"
+#include "ktv/room/room_state.h"
 #include "ktv/users.h"
 #include "osd/caption.h"
 #include "ui/lists/list_pages.h"
@@ -241,7 +242,7 @@ void HoldRow(WindowRecord& menu, uint32_t sinceDown, int x, int y) {
 }
 
 void CarryRow(WindowRecord&, int x, int y) {
-  if (!RoomIsClosed()) KRDragMediaForSelectedView({x, y}, gLifted.row);
+  if (gRoom.TakesOrders()) KRDragMediaForSelectedView({x, y}, gLifted.row);
 }
 
 void LetGoOfRows(WindowRecord& menu) {
@@ -384,7 +385,7 @@ void EditRow(WindowRecord& menu, int row, uint32_t action) {
   CopyArea(ghScrMemDC3, ghScrMemDC2, menu.rcWindow);  // the page before
   menu.Initialize();
   menu.Draw();
-  if (!RoomIsClosed()) {
+  if (gRoom.TakesOrders()) {
     const int y = kWaitingRows.firstRow + kWaitingRows.height * (row - 1);
     if (action == kToTop) SongSelectedViewSinglePageInsertShow(ghScrMemDC3, ghScrMemDC1, y);
     if (action == kDelete) SongSelectedViewSinglePageDelShow(ghScrMemDC2, ghScrMemDC3, ghScrMemDC1, y);

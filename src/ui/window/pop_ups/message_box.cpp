@@ -7,6 +7,7 @@
 #include "device/log.h"
 #include "ktv/cloud/partner_link.h"
 #include "ktv/message_codes.h"
+#include "ui/window/cover.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/pop_ups/pop_up_frame.h"

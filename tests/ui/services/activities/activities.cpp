@@ -5,6 +5,7 @@
 #include "ktv/camera_state.h"
 #include "ktv/engine/engine.h"
 #include "ktv/play_state.h"
+#include "ktv/room/room_state.h"
 #include "ktv/score_state.h"
 #include "ui/screen.h"
 #include "ui/services/activities/activity.h"
@@ -136,11 +137,11 @@ TEST_F(Activities, AClosedRoomDoesNotSignUpForTheLevels) {
   WindowRecord& page = WithSkin(kLevelView, "ChuangGuan.hst");
   ASSERT_TRUE(SwitchView(kLevelView));
   ASSERT_TRUE(IsLive(page, kSignUp));
-  gnRoomStates = 1;
+  gRoom.Closes();
   TapButton(page, kSignUp);
   page.Initialize();
   page.Draw();
-  gnRoomStates = 0;
+  gRoom.Opens();
   ASSERT_TRUE(gpCurTopMenu);
   EXPECT_STREQ(gpCurTopMenu->czNavigation, "报名失败，请联系服务生开台~");
   EXPECT_EQ(page.dwModuleID, kLevelPage);

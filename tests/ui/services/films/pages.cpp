@@ -3,6 +3,7 @@
 #include "ktv/cloud/film_catalogue.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
+#include "ktv/room/room_state.h"
 #include "ui/home/label_page.h"
 #include "ui/screen.h"
 #include "ui/services/films/purchase.h"
@@ -29,7 +30,7 @@ class FilmPages : public Panel {
     static const int made = InitNormalPageObject();
     EXPECT_TRUE(made);
     gBoxType = kMainBox;
-    gnRoomStates = 0;
+    gRoom.Opens();
     gnADVideoPlayStates = 3;
     gClientView[kMainView].on.Create = [](WindowRecord&) {};
     LoadHotspots("ViewSong.hst", gClientView[kAllSongsView], 0);
@@ -37,7 +38,8 @@ class FilmPages : public Panel {
   }
   ~FilmPages() override {
     DestroySongList();
-    gnIsMovieLabelFlag = gnRoomStates = gnWayToMovieDetail_New = 0;
+    gnIsMovieLabelFlag = gnWayToMovieDetail_New = 0;
+    gRoom.Opens();
   }
 
   static int Page() { return int(gpCurClientView - gClientView); }
@@ -118,7 +120,7 @@ TEST_F(FilmPages, AFilmThatTheQueueRefusesIsNotToldAsAdded) {
   film.MvUrl = "8@vsp://0/:film.mpg";
   SwitchView(kLabelMovieView, {.userData = 2});
   films::AskWhenToPlay(film);
-  gnRoomStates = 1;  // it closes while the guest thinks
+  gRoom.Closes();  // it closes while the guest thinks
   TapButton(*gpCurTopMenu, kAddToList + 1);
   EXPECT_EQ(GetSongListTotalCount(1), 0);
   EXPECT_EQ(gpCurTopMenu, nullptr);

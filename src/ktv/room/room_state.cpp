@@ -1,0 +1,63 @@
+#include "ktv/room/room_state.h"
+
+#include "device/command_line.h"
+#include "device/log.h"
+#include "ktv/net/query.h"
+
+namespace ktv {
+
+namespace {
+
+constexpr char kSource[] = "ktv/room_state";
+
+}  // namespace
+
+Room gRoom;
+
+// Threads ask while it changes: they see the state before or after, nothing between.
+void Room::Change(const char* event, uint32_t ends, uint32_t begins) {
+  uint32_t before = state_, after;
+  do after = (before & ~ends) | begins;
+  while (!state_.compare_exchange_weak(before, after));
+  if (after != before) DebugLog(kSource, __LINE__, "%s: %x, was %x", event, after, before);
+}
+
+//                                              what ends                                  what begins
+void Room::Opens() { Change("the room opens", kClosed | kTimeIsUp | kCleaned | kCleared, 0); }
+void Room::Closes() { Change("the room closes", kTimeIsUp | kCleaned, kClosed); }
+void Room::TimeIsUp() { Change("time is up", 0, kTimeIsUp); }
+void Room::TimeGoesOn() { Change("time goes on", kTimeIsUp, 0); }
+void Room::CleaningBegins() { Change("cleaning begins", kTimeIsUp, kClosed | kCleaned); }
+void Room::CleaningEnds() { Change("cleaning ends", kCleaned, 0); }
+void Room::ClearingBegins() { Change("clearing begins", kTimeIsUp, kCleared); }
+void Room::ClearingEnds() { Change("clearing ends", kCleared, 0); }
+
+void Room::StaysOpen(bool always) {
+  always ? Change("always open", 0, kAlwaysOpen) : Change("not always open", kAlwaysOpen, 0);
+}
+
+void Room::Follow(RoomAnswer answer) {
+  if (answer == RoomAnswer::kOpen) Change("a server says open", kClosed, 0);
+  if (answer == RoomAnswer::kClosed) Change("a server says closed", 0, kClosed);
+}
+
+RoomAnswer AskWhetherRoomIsOpen(RoomAnswer unclear) {
+  const Status room =
+      QueryStatus(Ask::kBusiness, CommandText("RoomCanOrderSongs RoomIpAddress:%s \r\n\r\n", m_szMyIP));
+  const RoomAnswer answer = !room.answered    ? RoomAnswer::kSilent
+                            : room.value == 0 ? RoomAnswer::kClosed
+                            : room.value == 1 ? RoomAnswer::kOpen
+                                              : unclear;
+  KRDebugFunction(kSource, __LINE__,
+                  answer == RoomAnswer::kOpen     ? "get room states OPEN"
+                  : answer == RoomAnswer::kClosed ? "get room states CLOSE"
+                                                  : "get room states error");
+  return answer;
+}
+
+void AskWhetherRoomIsAlwaysOpen() {
+  const Status room = QueryStatus(Ask::kVenue, CommandText("OPENROOM STB_IP:%s\r\n\r\n", m_szMyIP));
+  if (room.answered) gRoom.StaysOpen(room.value == 100 || room.value == 101);
+}
+
+}  // namespace ktv
