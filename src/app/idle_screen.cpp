@@ -70,7 +70,8 @@ std::string PictureAddress(int n) {
 bool LoadFirstPic() {
   picture.reset();
   if (!gbUsePic && gnIsDrawPic < 1) return false;
-  for (int tries = 0; tries < 2 && !picture; ++tries) {
+  constexpr int kTries = 3;  // behind the last one: the red packet, which a venue may lack, and the first one
+  for (int tries = 0; tries < kTries && !picture; ++tries) {
     const int n = nextPicture;
     PicturePtr loaded(KRImageCreate());
     const bool found =
