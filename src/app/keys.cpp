@@ -22,6 +22,7 @@
 #include "ktv/player/playback.h"
 #include "osd/info_bar.h"
 #include "osd/status.h"
+#include "ui/window/errand.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/refresh.h"
 #include "ui/window/small_window.h"
@@ -198,11 +199,18 @@ const char* TypedCard::Type(char character, int64_t second) {
   return text_;
 }
 
+bool TypedCard::DropLonely() {
+  if (count_ != 1) return false;
+  count_ = 0;
+  return true;
+}
+
 namespace {
+
+TypedCard card;
 
 // False: no character of a card, or no reader on the keys' port.
 bool TakeTyped(int code) {
-  static TypedCard card;
   if (gnUseCard != 1 || ((code < '0' || code > '9') && code != kEnterKey)) return false;
   const char* number = card.Type(char(code), GetMyTickCount());
   if (*number) KM_SendNotifyMessage(nullptr, WM_CARDID, reinterpret_cast<intptr_t>(strdup(number)), 0);
@@ -219,7 +227,15 @@ int CharacterOf(intptr_t key) {
 }  // namespace
 
 void HandleKeyDown(intptr_t key, intptr_t) {
-  if (!TakeTyped(CharacterOf(key))) RunKey(CodeWithBadge(kKeypad, key));
+  constexpr int kReaderPauseMs = 200;  // a reader never waits so long between two digits
+  static Errand lonelyDigit;
+  if (!TakeTyped(CharacterOf(key))) return RunKey(CodeWithBadge(kKeypad, key));
+  lonelyDigit.Start(
+      "typed digit", [] { return 0; },
+      [key](int) {
+        if (card.DropLonely()) RunKey(CodeWithBadge(kKeypad, key));
+      },
+      kReaderPauseMs);
 }
 
 void HandleKeyUp(intptr_t key, intptr_t source) {

@@ -49,6 +49,8 @@ class TypedCard {
  public:
   // Takes the next character at that second. Returns the finished number, or an empty text.
   const char* Type(char character, int64_t second);
+  // Nothing has followed the last one for a while. True: it stood alone, and is forgotten.
+  bool DropLonely();
 
  private:
   char text_[20] = {};
