@@ -109,16 +109,19 @@ void DrawWeather(std::string_view temperature) {
 }  // namespace
 
 void KR_DrawWeatherIcon() {
-  constexpr int64_t kSeconds = 7200;
-  static int64_t drawn = 0;
+  constexpr int64_t kSeconds = 7200, kSecondsEmpty = 60;
+  static int64_t drawn = 0, asked = 0;
   static const int first = GetWeatherInfo();
   (void)first;
   const int64_t now = GetMyTickCount();
   if (now - drawn <= kSeconds) return;
-  if (TryLockGuard held(gWeatherThreadMutex); held) {
-    if (gnIsWeatherEnable > 0 && gpWeather) DrawWeather(gbk::Field(gpWeather->head));
-    drawn = now;  // a busy lock doesn't leave the place empty for two hours
+  if (TryLockGuard held(gWeatherThreadMutex); held && gnIsWeatherEnable > 0 && gpWeather) {
+    DrawWeather(gbk::Field(gpWeather->head));
+    drawn = now;
+  } else if (now - asked <= kSecondsEmpty) {
+    return;
   }
+  asked = now;
   RequestAction(kWeatherIsDrawn);
 }
 
