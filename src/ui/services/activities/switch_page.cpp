@@ -88,7 +88,8 @@ void LayOwnBackground() {
 
 bool SwitchScoringOnFromPage(bool tellsTv) {
   if (gIsScoreThread) return true;
-  const char* refusal = KRGetNetSportEventLiveStatus() ? "赛事转播中,\t不能开启打分功能!"
+  const char* refusal = gBoxType != kMainBox           ? "从机顶盒不支持此功能"
+                        : KRGetNetSportEventLiveStatus() ? "赛事转播中,\t不能开启打分功能!"
                         : gnUSBCameraEncoder           ? "当前正在录像\t不能开启打分功能!"
                                                        : nullptr;
   if (!refusal) return SwitchScoringOn(tellsTv);
