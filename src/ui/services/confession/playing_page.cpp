@@ -15,6 +15,7 @@
 #include "ktv/player/playback.h"
 #include "ktv/player/video.h"
 #include "ktv/room/notices.h"
+#include "ktv/room/room_state.h"
 #include "osd/phones/phone_overlays.h"
 #include "ui/bars/panels.h"
 #include "ui/bars/playback_bar.h"
@@ -36,7 +37,7 @@ namespace ktv {
 
 namespace {
 
-constexpr int kVolume = 60, kClosedRoomLight = 1, kEndNotice = 1006;
+constexpr int kVolume = 60, kOpenRoomLight = 0, kClosedRoomLight = 1, kEndNotice = 1006;
 enum Choice : uint32_t {
   CONFESSCANCEL_END = 0x231,
   CONFESSCANCEL_CONTINUE = 0x232,
@@ -52,15 +53,21 @@ void Count(const char* button) { SaveOperateButtonData(1, 1, 1, 0, button); }
 
 // ---- The room
 
+bool isDark = false;
+
 void CourtshipConfessSetLightEffect() {
   Log("confess CourtshipConfessSetLightEffect ......\n");
+  isDark = true;
   set_leds(gnServiceLightControl[kClosedRoomLight]);
 }
 
+// The scene that was chosen, else the light of an open room. Automatic light comes with the next song, and a
+// room that closes or is cleaned has its own already.
 void CourtshipConfessRecoverLightEffect() {
+  if (!std::exchange(isDark, false) || !gRoom.TakesOrders() || (gnAutoLight && isAutoLightSelected)) return;
   Log("confess CourtshipConfessRecoverLightEffect ......\n");
-  if (!gnAutoLight)
-    TopmenuLightEffectHandleLBtnUp(gTopMenu[kLightBoard], kFirstLightKey + uint32_t(giLightEffectFlags));
+  if (giLightEffectFlags == 0) return set_leds(gnServiceLightControl[kOpenRoomLight]);
+  TopmenuLightEffectHandleLBtnUp(gTopMenu[kLightBoard], kFirstLightKey + uint32_t(giLightEffectFlags));
 }
 
 // Null: the venue has no videos.
@@ -127,6 +134,7 @@ void Destroy(WindowRecord&) {
   SetConfessingData(nullptr);
   KRDeleteConfessOSDNode();
   if (gBoxType != kMainBox) return;
+  CourtshipConfessRecoverLightEffect();  // before the next song, which may bring its own
   GiveBackQueue();
   STBSendInfo(kEndNotice, 0);
 }
@@ -158,7 +166,6 @@ int DrawQuestion(WindowRecord& menu, int) {
 
 void End() {
   Log("confess Topmenu confess 取消表白视频播放 ................\n");
-  CourtshipConfessRecoverLightEffect();  // before the next song, which may bring its own
   LeaveConfession();
   Count("A100000059");
   if (gBoxType != kMainBox) STBSendInfo(kEndNotice, 0);
