@@ -85,18 +85,22 @@ std::span<const Line> OrderedBefore(const DrinkChoice& choice) {
   return place ? GroupAt(*place) : std::span<const Line>();
 }
 
+bool IsPart(const Line& line) { return !line.IsMain() && line.nKind != LineKind::kAutoPresent; }
+
 const Line* FindPart(std::span<const Line> group, const TaocanOrPeisongDetail& row) {
   const auto part = std::ranges::find_if(group, [&](const Line& line) {
-    return !line.IsMain() && line.nKind != LineKind::kAutoPresent && line.nGroupID == row.nGroupID &&
-           line.nRecipeID == row.nRecipeID;
+    return IsPart(line) && line.nGroupID == row.nGroupID && line.nRecipeID == row.nRecipeID;
   });
   return part == group.end() ? nullptr : &*part;
 }
 
-// Behind the last line nothing is replaced.
-void ReplaceGroup(size_t position, const SelectList& lines) {
+// What takes a group's place is the same group. Behind the last line a new one begins.
+void ReplaceGroup(size_t position, SelectList lines) {
+  static uint32_t lastGroup = 0;
+  const auto old = GroupAt(position);
+  if (!lines.empty()) lines.front().group = old.empty() ? ++lastGroup : old.front().group;
   const auto first = gSelectList.begin() + position;
-  gSelectList.insert(gSelectList.erase(first, first + GroupAt(position).size()), lines.begin(), lines.end());
+  gSelectList.insert(gSelectList.erase(first, first + old.size()), lines.begin(), lines.end());
 }
 
 // A single item may stand in the cart several times. It earns its presents by the sum, behind the last.
@@ -123,33 +127,18 @@ void StartAfresh(Composition& composition, int quantity) {
   }
 }
 
-void KeepChosen(TaocanOrPeisongDetail& row, const Line* part) {
-  if (!part) return;
-  row.dwSelectQuanaity = part->nQuantity;
-  if (!part->szTasteName.empty()) gbk::Copy(row.szTasteName, part->szTasteName);
-}
-
-// What was chosen for the units in the cart stays; the new ones bring their allowance.
-void AddToOrdered(Composition& composition, int quantity, std::span<const Line> ordered) {
-  const int before = ordered.empty() ? 0 : ordered.front().nQuantity;
+// What was chosen for the units in the cart stays. What is left of the allowance can still be chosen.
+void KeepChosen(Composition& composition, int quantity, std::span<const Line> ordered) {
   for (TaocanOrPeisongDetail& row : composition.rows) {
-    row.dwSelectQuanaity = row.nGroupID ? 0 : Times(quantity + before, row.dwSelectQuanaity);
+    const Line* part = row.nGroupID ? FindPart(ordered, row) : nullptr;
+    row.dwSelectQuanaity = part ? part->nQuantity : row.nGroupID ? 0 : Times(quantity, row.dwSelectQuanaity);
+    if (part && !part->szTasteName.empty()) gbk::Copy(row.szTasteName, part->szTasteName);
     if (!row.nGroupID) continue;
-    row.dwCanSelectQuantity = Times(quantity, row.dwCanSelectQuantity);
-    KeepChosen(row, FindPart(ordered, row));
-  }
-}
-
-void RaiseEdited(Composition& composition, const DrinkChoice& choice) {
-  const int quantity = choice.head().nQuantity, before = choice.nGroupQuantity;
-  const auto parts = std::span(choice.lines).subspan(1);
-  for (TaocanOrPeisongDetail& row : composition.rows) {
-    if (std::ranges::none_of(parts, [&](const Line& part) { return part.nGroupID == row.nGroupID; }))
-      continue;
-    row.dwCanSelectQuantity = Times(quantity - before, row.dwCanSelectQuantity);
-    const Line* part = FindPart(parts, row);
-    KeepChosen(row, part);
-    if (part && !row.nGroupID) row.dwSelectQuanaity = Times(quantity, part->nQuantity / before);
+    int chosen = 0;
+    for (const Line& line : ordered) {
+      if (IsPart(line) && line.nGroupID == row.nGroupID) chosen += line.nQuantity;
+    }
+    row.dwCanSelectQuantity = std::max(Times(quantity, row.dwCanSelectQuantity) - chosen, 0);
   }
 }
 
@@ -183,9 +172,71 @@ bool PutEntry(size_t position, Line head, int quantity) {
   return true;
 }
 
+// ---- What is booked
+
+int TakeUnits(Line& from, Line& booked) {
+  const int units = std::min(from.nQuantity, booked.nQuantity);
+  from.nQuantity -= units;
+  booked.nQuantity -= units;
+  return units;
+}
+
+// Something else may have been chosen since for the same allowance.
+void TakeParts(std::span<Line> parts, std::span<Line> booked) {
+  for (const bool isSame : {true, false}) {
+    for (Line& taken : booked) {
+      for (Line& part : parts) {
+        if (part.nKind == taken.nKind && part.nGroupID == taken.nGroupID &&
+            (!isSame || part.nRecipeID == taken.nRecipeID))
+          TakeUnits(part, taken);
+      }
+    }
+  }
+}
+
+// `booked` is a group too, and keeps what is not found here. What is left earns its presents anew.
+bool TakeFromGroup(size_t position, std::span<Line> booked) {
+  const auto group = GroupAt(position);
+  SelectList rest(group.begin(), group.end());
+  const Line item = rest.front();
+  if (TakeUnits(rest.front(), booked.front()) == 0) return false;
+  TakeParts(std::span(rest).subspan(1), booked.subspan(1));
+  const bool hadPresents = rest.back().nKind == LineKind::kAutoPresent;
+  std::erase_if(rest, [](const Line& line) {
+    return line.nKind == LineKind::kAutoPresent || (!line.IsMain() && line.nQuantity == 0);
+  });
+  if (rest.front().nQuantity == 0)
+    rest.clear();
+  else if (hadPresents)
+    std::ranges::move(PresentLines(GetNewAutoPresent(item.nRecipeID, rest.front().nQuantity)),
+                      std::back_inserter(rest));
+  ReplaceGroup(position, std::move(rest));
+  GetAutoPresent(item);
+  return true;
+}
+
 }  // namespace
 
 void ClearSelectList() { gSelectList.clear(); }
+
+bool TakeFromCart(const CartOrder& booked) {
+  if (!booked.lines) return false;
+  SelectList lines = *booked.lines;
+  bool isTaken = false;
+  // First the groups themselves. Who has deleted one and chosen the same again wants it once.
+  for (const bool isSame : {true, false}) {
+    for (auto head = lines.begin(); head != lines.end();) {
+      const auto end = std::find_if(head + 1, lines.end(), [](const Line& line) { return line.IsMain(); });
+      const auto fits = [&](const Line& line) {
+        return isSame ? line.group == head->group && line.IsMain() : IsSameItem(line, *head);
+      };
+      for (auto place = FindLine(fits); place && TakeFromGroup(*place, {head, end}); place = FindLine(fits))
+        isTaken = true;
+      head = end;
+    }
+  }
+  return isTaken;
+}
 
 std::span<const Line> GroupAt(size_t position) {
   if (position >= gSelectList.size() || !gSelectList[position].IsMain()) return {};
@@ -193,31 +244,15 @@ std::span<const Line> GroupAt(size_t position) {
   return {first, std::find_if(first + 1, gSelectList.end(), [](const Line& line) { return line.IsMain(); })};
 }
 
+std::optional<size_t> PlaceOf(uint32_t group) {
+  return FindLine([=](const Line& line) { return line.IsMain() && line.group == group; });
+}
+
 void DeleteOneNodeFromSelectList(size_t position) {
   if (GroupAt(position).empty()) return;
   const Line item = gSelectList[position];
   ReplaceGroup(position, {});
   GetAutoPresent(item);
-}
-
-void TakeUnits(std::span<const int> units) {
-  SelectList taken;
-  for (size_t at = units.size(); at-- > 0;) {
-    if (!gSelectList[at].IsMain() || units[at] == 0) continue;
-    const auto group = GroupAt(at);
-    taken.push_back(group.front());
-    SelectList rest;
-    for (size_t i = 0; i < group.size() && group.front().nQuantity > units[at]; ++i) {
-      if (group[i].nKind == LineKind::kAutoPresent || group[i].nQuantity <= units[at + i]) continue;
-      rest.push_back(group[i]);
-      rest.back().nQuantity -= units[at + i];
-    }
-    if (!rest.empty() && group.back().nKind == LineKind::kAutoPresent)
-      std::ranges::move(PresentLines(GetNewAutoPresent(rest[0].nRecipeID, rest[0].nQuantity)),
-                        std::back_inserter(rest));
-    ReplaceGroup(at, rest);
-  }
-  for (const Line& item : taken) GetAutoPresent(item);
 }
 
 float CartTotal(bool atMemberPrices, double mostPrice) {
@@ -240,7 +275,7 @@ DrinkChoice ChooseRecipe(const DrinkRecipe& recipe) {
 }
 
 DrinkChoice ChooseAgain(size_t position) {
-  DrinkChoice choice = {{}, position, gSelectList.at(position).nQuantity};
+  DrinkChoice choice = {{}, gSelectList.at(position).group, gSelectList[position].nQuantity};
   for (const Line& line : GroupAt(position)) {
     if (line.nKind != LineKind::kAutoPresent) choice.lines.push_back(ForCurrentLogin(line));
   }
@@ -270,32 +305,36 @@ std::optional<Composition> Compose(const DrinkChoice& choice) {
   Composition composition = {std::move(*rows), {}};
   const bool isNew = choice.nGroupQuantity <= 0;
   const auto ordered = OrderedBefore(choice);
-  const int quantity = head.nQuantity + (ordered.empty() ? 0 : ordered.front().nQuantity);
+  composition.unitsBefore = ordered.empty() ? 0 : ordered.front().nQuantity;
+  const int quantity = head.nQuantity + composition.unitsBefore;
   if (head.bAutoPresent && !(isNew && head.nKind == LineKind::kSetMeal)) {
     composition.presents = GetNewAutoPresent(head.nRecipeID, quantity);
     StartAfresh(composition, quantity);
-  } else if (isNew) {
-    AddToOrdered(composition, head.nQuantity, ordered);
   } else if (quantity < choice.nGroupQuantity) {
     StartAfresh(composition, quantity);
   } else {
-    RaiseEdited(composition, choice);
+    KeepChosen(composition, quantity, isNew ? ordered : std::span<const Line>(choice.lines));
   }
   return composition;
 }
 
-void InsertNodeToTmpList(DrinkChoice& choice, const Composition& chosen) {
-  if (const auto ordered = OrderedBefore(choice); !ordered.empty())
-    choice.head().nQuantity += ordered.front().nQuantity;
+bool InsertNodeToTmpList(DrinkChoice& choice, const Composition& chosen) {
+  const auto ordered = OrderedBefore(choice);
+  if (chosen.unitsBefore != (ordered.empty() ? 0 : ordered.front().nQuantity)) return false;
+  choice.head().nQuantity += chosen.unitsBefore;
   choice.lines = RebuildGroup(choice.head(), chosen);
+  return true;
 }
 
 void AddDrinkToSelectList(const DrinkChoice& choice) {
   const Line& head = choice.head();
-  std::optional<size_t> place = choice.edited;
-  if (place && (*place >= gSelectList.size() || !IsSameItem(gSelectList[*place], head)))
-    return;  // it has gone
-  if (!place && head.HasComponents()) place = FindItem(head);
+  std::optional<size_t> place;
+  if (choice.edited) {
+    place = PlaceOf(choice.edited);
+    if (!place || gSelectList[*place].nQuantity != choice.nGroupQuantity) return;  // it was paid meanwhile
+  } else if (head.HasComponents()) {
+    place = FindItem(head);
+  }
   ReplaceGroup(place.value_or(gSelectList.size()), choice.lines);
   GetAutoPresent(head);
 }

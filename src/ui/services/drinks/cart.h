@@ -2,6 +2,7 @@
 // Message thread only.
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <span>
 #include <string>
@@ -36,6 +37,7 @@ struct SelectDrinkNode {
   bool bIsPresent = false;  // given by the staff
   StaffId orderer = {};
   std::string szUserName = {};
+  uint32_t group = 0;  // of a main line in the cart: its identity, whatever else is changed
 
   bool IsMain() const { return nKind >= LineKind::kSingle; }
   bool HasComponents() const { return nKind > LineKind::kSingle; }
@@ -45,16 +47,16 @@ using SelectList = std::vector<SelectDrinkNode>;
 extern SelectList gSelectList;
 
 std::span<const SelectDrinkNode> GroupAt(size_t position);  // of a main line
-void DeleteOneNodeFromSelectList(size_t position);          // that group
-void TakeUnits(std::span<const int> units);              // of each line; what is left earns its presents anew
+std::optional<size_t> PlaceOf(uint32_t group);
+void DeleteOneNodeFromSelectList(size_t position);       // that group
 float CartTotal(bool atMemberPrices, double mostPrice);  // without goods that cost more
 
 // ---- A group on its way into the cart
 
 struct DrinkChoice {
-  SelectList lines;                   // its main line first
-  std::optional<size_t> edited = {};  // place of the cart's group that it is a copy of
-  int nGroupQuantity = 0;             // what that had
+  SelectList lines;        // its main line first
+  uint32_t edited = 0;     // the cart's group that it is a copy of
+  int nGroupQuantity = 0;  // what that had
 
   SelectDrinkNode& head() { return lines.front(); }
   const SelectDrinkNode& head() const { return lines.front(); }
@@ -66,13 +68,15 @@ DrinkChoice ChooseAgain(size_t position);  // without its presents, which follow
 struct Composition {
   std::vector<TaocanOrPeisongDetail> rows;
   AutoPresents presents;
+  int unitsBefore = 0;  // of the same in the cart, which it includes
 
   int MostOf(size_t row) const;
   void Choose(size_t row, int quantity);  // the rows of its group share what is left
   bool IsFull() const;
 };
 std::optional<Composition> Compose(const DrinkChoice& choice);  // nothing: no answer
-void InsertNodeToTmpList(DrinkChoice& choice, const Composition& chosen);
+// False: some of the same in the cart was paid meanwhile, so the guest chooses anew.
+bool InsertNodeToTmpList(DrinkChoice& choice, const Composition& chosen);
 
 void AddDrinkToSelectList(const DrinkChoice& choice);
 

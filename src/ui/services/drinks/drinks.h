@@ -5,9 +5,11 @@
 #include <cstdint>
 #include <ctime>
 #include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "device/box.h"
 #include "ktv/cloud/business.h"
@@ -61,11 +63,15 @@ void OpenPartnerLogin(uint32_t purpose,
 
 // ---- The order and its payment
 
-void ClearSelectList();          // the cart
-std::string GetRecipeDetails();  // its text for the server; empty when the cart is
-// After the booking of `order`, such a text. What has been added to the cart since stays. False: something of
-// the order has left the cart, which stays as it is.
-bool TakeFromCart(std::string_view order);
+struct SelectDrinkNode;  // a line of the cart
+struct CartOrder {
+  std::string text = {};                                           // for the server; empty when the cart is
+  std::shared_ptr<const std::vector<SelectDrinkNode>> lines = {};  // what it stands for
+};
+CartOrder GetRecipeDetails();  // of the cart as it is now
+// What is still there of a booked order. What has been added since stays. False: nothing was there.
+bool TakeFromCart(const CartOrder& booked);
+void ClearSelectList();
 
 struct [[gnu::packed]] MemberCardInfo {
   char szCardID[64];
@@ -82,11 +88,10 @@ struct [[gnu::packed]] RoomActivityRecord {  // the records of kOpenRoomView
 static_assert(sizeof(RoomActivityRecord) == 72);
 
 // The pages set these before they open a payment.
-extern std::string pbtRecipeDetails;  // the order that is being paid
 extern int gnCurRoomActivityIndex, gnRoomActivityRuleTime;
 extern time_t gtRoomActivityStartTime;
 extern std::optional<MemberCardInfo> gCurMemberCardInfo;
-void ForgetPayment();  // its order and its card
+void ForgetPayment();  // its card
 
 // ---- Cards
 

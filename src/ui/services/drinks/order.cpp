@@ -1,8 +1,5 @@
 // The cart as the business server gets it.
 
-#include <algorithm>
-#include <cstdlib>
-
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "ui/services/drinks/cart.h"
@@ -38,36 +35,6 @@ ActResult Order(const char* room, const StaffId& by, std::span<const SelectDrink
       m_szMyIP, room, by.number.c_str(), by.isCard, OrderText(lines).c_str(), "0", 0, 0));
 }
 
-struct OrderedLine {
-  std::string choice;  // the number of its group, and what it was chosen for there
-  std::string goods;   // with that
-  int quantity;
-  bool isMain;
-};
-
-std::vector<OrderedLine> LinesOf(std::string_view order) {
-  enum Field { kRecipe, kQuantity, kTaste, kChoice, kGroup, kKind, kOrderer, kIsCard, kFields };
-  constexpr int kGiven = 1;  // by the staff; the kinds of components are above
-  std::vector<OrderedLine> lines;
-  std::string fields[kFields];
-  int field = 0;
-  while (!order.empty()) {
-    const std::string_view character = gbk::Next(order);
-    if (character != "," && character != "|") {
-      fields[field] += character;
-    } else if (character == ",") {
-      field = std::min(field + 1, kFields - 1);
-    } else {
-      const std::string choice = fields[kChoice] + ',' + fields[kGroup] + ',' + fields[kKind];
-      lines.push_back({choice, fields[kRecipe] + ',' + choice, atoi(fields[kQuantity].c_str()),
-                       atoi(fields[kKind].c_str()) <= kGiven});
-      std::ranges::fill(fields, "");
-      field = 0;
-    }
-  }
-  return lines;
-}
-
 ActResult WithReason(const ActResult& result, std::string_view otherwise) {
   return result.done() ? result : ActResult{result.outcome, result.ReasonOr(otherwise)};
 }
@@ -87,27 +54,8 @@ std::string OrderText(std::span<const SelectDrinkNode> lines) {
   return text;
 }
 
-std::string GetRecipeDetails() { return OrderText(gSelectList); }
-
-bool TakeFromCart(std::string_view order) {
-  const std::vector<OrderedLine> cart = LinesOf(GetRecipeDetails());
-  std::vector<OrderedLine> paid = LinesOf(order);
-  std::vector<int> units(cart.size());
-  const auto take = [&](OrderedLine& line, std::string OrderedLine::*what) {
-    for (size_t at = 0; at < cart.size() && line.quantity > 0; ++at) {
-      if (cart[at].*what != line.*what) continue;
-      const int taken = std::min(line.quantity, cart[at].quantity - units[at]);
-      units[at] += taken;
-      line.quantity -= taken;
-    }
-  };
-  for (OrderedLine& line : paid) take(line, &OrderedLine::goods);
-  for (OrderedLine& line : paid) {
-    if (line.isMain && line.quantity > 0) return false;
-    take(line, &OrderedLine::choice);  // something else may have been chosen since
-  }
-  TakeUnits(units);
-  return true;
+CartOrder GetRecipeDetails() {
+  return {OrderText(gSelectList), std::make_shared<const SelectList>(gSelectList)};
 }
 
 ActResult CheckPresent(const SelectDrinkNode& present) {

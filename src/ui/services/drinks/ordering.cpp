@@ -13,7 +13,6 @@
 namespace ktv {
 
 DrinkChoice gSelectTaoCanOrPeisongTmpList;
-std::string pbtRecipeDetails;
 std::optional<MemberCardInfo> gCurMemberCardInfo;
 
 namespace {
@@ -50,15 +49,15 @@ void SendToOtherRoom(int quantity, const std::string& taste) {
 }
 
 void ChangeTo(int quantity, const std::string& taste) {
-  const size_t position = *choice.edited;
-  if (position >= gSelectList.size()) return CloseKeypad();  // the cart was emptied meanwhile
+  const auto position = PlaceOf(choice.edited);
+  if (!position) return CloseKeypad();  // it was paid meanwhile
   if (quantity == choice.nGroupQuantity) {
-    if (!taste.empty()) gSelectList[position].szTasteName = taste;
+    if (!taste.empty()) gSelectList[*position].szTasteName = taste;
     return CloseKeypad();
   }
   if (gnIsOtherRoom) return SendToOtherRoom(quantity, taste);
   if (quantity > 0) return OrderSoMany(quantity, taste);
-  DeleteOneNodeFromSelectList(position);
+  DeleteOneNodeFromSelectList(*position);
   CloseKeypad();
 }
 
@@ -126,14 +125,10 @@ void PayForCart(int popUp, uint32_t variant) {
     return KRMessageBox("未开台，请联系服务生开台", kNotice);
   CloseTopMenu();
   ForgetPayment();
-  pbtRecipeDetails = GetRecipeDetails();
-  if (pbtRecipeDetails.empty()) return KRMessageBox("获取酒水明细失败!", kFailure);
+  if (gSelectList.empty()) return KRMessageBox("获取酒水明细失败!", kFailure);
   OpenTopMenu(popUp, {.top = variant});
 }
 
-void ForgetPayment() {
-  pbtRecipeDetails.clear();
-  gCurMemberCardInfo.reset();
-}
+void ForgetPayment() { gCurMemberCardInfo.reset(); }
 
 }  // namespace ktv

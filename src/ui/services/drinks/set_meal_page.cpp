@@ -56,7 +56,10 @@ void Confirm(WindowRecord& view, int) {
   if (!meal) return KRMessageBox("通讯失败", kNotice);
   if (gSelectTaoCanOrPeisongTmpList.head().bMustChooseAll && !meal->IsFull())
     return KRMessageBox("未点满  请继续操作\n", kSuccess);
-  InsertNodeToTmpList(gSelectTaoCanOrPeisongTmpList, *meal);
+  if (!InsertNodeToTmpList(gSelectTaoCanOrPeisongTmpList, *meal)) {
+    view.Initialize();
+    return RefreshFlatPage(view);
+  }
   GoBack(view);
   FinishChoice();
 }

@@ -123,7 +123,7 @@ OrderNews CancelOrder(PayType type, const CodeOrder& held) {
 // The time at which a room begins is that of the tap, and no part of what is bought.
 std::string GoodsOf(const Purchase& purchase, PayType type) {
   return CommandText("%d %.2f %d %d %s", type, purchase.due, purchase.ruleId, purchase.minutes,
-                     purchase.drinks.c_str());
+                     purchase.drinks.text.c_str());
 }
 
 Purchase ChosenHere(std::string_view subject, float due) {
@@ -143,13 +143,14 @@ std::string Purchase::Money() const { return CommandText("%.2f", due); }
 // ---- Fees
 
 std::optional<Purchase> AskDrinksFee(const std::string& card) {
-  if (pbtRecipeDetails.empty()) return std::nullopt;
+  const CartOrder order = GetRecipeDetails();
+  if (order.text.empty()) return std::nullopt;
   const auto fees = Query<RecipeFee>(
       Ask::kBusiness, CommandText("GetRecipeFeeInfo RoomIP:%s MemberCard:%s RecipeDetails:%s\r\n\r\n",
-                                  m_szMyIP, card.c_str(), pbtRecipeDetails.c_str()));
+                                  m_szMyIP, card.c_str(), order.text.c_str()));
   if (fees.empty()) return std::nullopt;
   Purchase purchase = ChosenHere("机顶盒酒水结算", fees[0].due);
-  purchase.drinks = pbtRecipeDetails;
+  purchase.drinks = order;
   return purchase;
 }
 
@@ -199,7 +200,7 @@ ActResult BookPurchase(const Purchase& purchase, PayType type, const std::string
       purchase.isRoom() ? CommandText("OpenRoom %s BeginTime:%d Time:%d MemberCard:%s RuleID:%d", who.c_str(),
                                       int(purchase.begin), purchase.minutes, card.c_str(), purchase.ruleId)
                         : CommandText("Order_Recipe %s GuestSign: RecipeDetails:%s MemberCard:%s",
-                                      who.c_str(), purchase.drinks.c_str(), card.c_str());
+                                      who.c_str(), purchase.drinks.text.c_str(), card.c_str());
   const std::string request =
       CommandText("%s PayType:%d Pay_TradeID:%d\r\n\r\n", what.c_str(), type, orderId);
   // The next server knows a repeat by the paid order's id. A card would be charged twice.

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "ktv/cloud/business.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/services/payments/code_payment.h"
 
 namespace ktv {
@@ -19,16 +20,16 @@ struct Purchase {
   std::string subject = {};
   float due = 0;
   StaffId staff = {};
-  std::string drinks = {};  // the order's text; empty: it is the room
+  CartOrder drinks = {};  // empty: it is the room
   int ruleId = 0, minutes = 0;
   time_t begin = 0;
 
-  bool isRoom() const { return drinks.empty(); }
+  bool isRoom() const { return drinks.text.empty(); }
   std::string Money() const;  // "88.00"
 };
 
 // None: the server has named no fee. The card is a member's number, or "0".
-std::optional<Purchase> AskDrinksFee(const std::string& card);  // of pbtRecipeDetails
+std::optional<Purchase> AskDrinksFee(const std::string& card);  // of the cart
 std::optional<Purchase> AskRoomFee(int ruleId, const std::string& card);
 
 // The questions and `goods` of its payment by Alipay or WeChat.

@@ -86,12 +86,22 @@ TEST_F(Cart, ASetMealGrowsInItsPlaceAndKeepsItsChoices) {
   EXPECT_EQ(Lines(), "4101x1 3301x1 3101x2 2304x1");
 }
 
+TEST_F(Cart, WhatWasNotChosenForASetMealCanBeChosenWhenItGrows) {
+  Order(kParty, 1);
+  Put(ChooseAgain(0), 3, {{2, 99}});
+  EXPECT_EQ(Lines(), "4101x3 3301x3 3101x6 1101x18");
+  ClearSelectList();
+  Order(kParty, 1, {{2, 2}});
+  Order(kParty, 1, {{3, 99}});
+  EXPECT_EQ(Lines(), "4101x2 3301x2 3101x4 1101x2 1102x10");
+}
+
 TEST_F(Cart, ASetMealThatIsGivenLeavesTheOrderedOne) {
   Order(kParty, 1, {{2, 6}});
   LogIn({"801", false}, kMayGive);
   gnIsPresent = true;
   Order(kParty, 1, {{3, 6}});
-  EXPECT_EQ(GetRecipeDetails(),
+  EXPECT_EQ(GetRecipeDetails().text,
             "4101,1,,0,1,0,,0|3301,1,,0,1,8,,0|3101,2,,0,1,8,,0|1101,6,,1,1,8,,0|"
             "4101,1,,0,2,1,801,0|3301,1,,0,2,8,801,0|3101,2,,0,2,8,801,0|1102,6,,1,2,8,801,0|");
   EXPECT_EQ(CartTotal(false, kMostMoney), 198);
@@ -117,7 +127,7 @@ TEST_F(Cart, SelfServiceUndoesWhatTheServerDoesNotExplain) {
 
 TEST_F(Cart, AnOrderOfAnyLengthGoesWholeOrStays) {
   for (int i = 0; i < 400; ++i) Order(kWater, 1);
-  ASSERT_GT(GetRecipeDetails().size(), 4096u);
+  ASSERT_GT(GetRecipeDetails().text.size(), 4096u);
   UseBusinessServer("240.0.0.1");
   EXPECT_EQ(SubmitDrinks({}).reason, "提交失败!");
   UseBusinessServer("10.10.1.1");
@@ -132,18 +142,17 @@ TEST_F(Cart, AnOrderOfAnyLengthGoesWholeOrStays) {
 TEST_F(Cart, WhatIsAddedWhileTheRestIsPaidStays) {
   Order(kWater, 2);
   Order(kParty, 1);
-  const std::string paid = GetRecipeDetails();
+  const CartOrder paid = GetRecipeDetails();
   Order(kWater, 3);
   EXPECT_TRUE(TakeFromCart(paid));
   EXPECT_EQ(Lines(), "2304x3");
-  EXPECT_FALSE(TakeFromCart(paid));
-  EXPECT_EQ(Lines(), "2304x3");
   EXPECT_TRUE(TakeFromCart(GetRecipeDetails()));
   EXPECT_EQ(Lines(), "");
+  EXPECT_FALSE(TakeFromCart(paid));
 
   Order(kBeer, 3);
   Order(kWater, 1);
-  const std::string withPresent = GetRecipeDetails();
+  const CartOrder withPresent = GetRecipeDetails();
   Order(kBeer, 1);  // the present moves behind it
   EXPECT_TRUE(TakeFromCart(withPresent));
   EXPECT_EQ(Lines(), "1101x1");
@@ -153,7 +162,7 @@ TEST_F(Cart, WhatAPaidLineGrowsByStays) {
   Order(kWater, 1);
   Order(kParty, 1, {{2, 6}});
   Order(kBeer, 3);
-  const std::string paid = GetRecipeDetails();
+  const CartOrder paid = GetRecipeDetails();
   Order(kParty, 2, {{3, 9}});
   gSelectList[0].szTasteName = "少冰";
   Put(ChooseAgain(GroupAt(0).size() + GroupAt(1).size()), 7);
@@ -164,7 +173,7 @@ TEST_F(Cart, WhatAPaidLineGrowsByStays) {
   ClearSelectList();
   LogIn({"801", false}, kMayOrder);
   Order(kWhisky, 1, {{1, 99}});
-  const std::string mixed = GetRecipeDetails();
+  const CartOrder mixed = GetRecipeDetails();
   ForgetDrinksVisit();
   Order(kWhisky, 1, {{2, 99}});  // chosen anew for both, by the guest himself
   EXPECT_EQ(Lines(), "1301x2 3301x2 2105x12 1301x1");
@@ -173,16 +182,66 @@ TEST_F(Cart, WhatAPaidLineGrowsByStays) {
 
   ClearSelectList();
   ASSERT_TRUE(AddEntry(Recipe(kBeer)));
-  const std::string entry = GetRecipeDetails();
+  const CartOrder entry = GetRecipeDetails();
   ASSERT_TRUE(SetEntryQuantity(0, 5));
   EXPECT_TRUE(TakeFromCart(entry));
   EXPECT_EQ(Lines(), "1101x4 3101x2");
 }
 
+TEST_F(Cart, OfWhatIsPaidGoesWhatIsStillThere) {
+  // A drink before it has been deleted, and its own line lowered.
+  Order(kWater, 1);
+  Order(kBeer, 3);
+  Order(kParty, 2, {{2, 12}});
+  const CartOrder three = GetRecipeDetails();
+  DeleteOneNodeFromSelectList(0);
+  Put(ChooseAgain(0), 1);
+  EXPECT_EQ(Lines(), "1101x1 4101x2 3301x2 3101x4 1101x12");
+  EXPECT_TRUE(TakeFromCart(three));
+  EXPECT_EQ(Lines(), "");
+
+  // Two payments, the later one for a second unit too: three are booked, two were wanted.
+  Order(kWater, 1);
+  const CartOrder one = GetRecipeDetails();
+  Order(kWater, 1);
+  const CartOrder both = GetRecipeDetails();
+  EXPECT_TRUE(TakeFromCart(one));
+  EXPECT_EQ(Lines(), "2304x1");
+  EXPECT_TRUE(TakeFromCart(both));
+  EXPECT_EQ(Lines(), "");
+
+  // Deleted and chosen again, beside something else that was chosen since.
+  Order(kWater, 2);
+  const CartOrder again = GetRecipeDetails();
+  DeleteOneNodeFromSelectList(0);
+  Order(kParty, 1);
+  Order(kWater, 3);
+  EXPECT_TRUE(TakeFromCart(again));
+  EXPECT_EQ(Lines(), "4101x1 3301x1 3101x2 2304x1");
+}
+
+TEST_F(Cart, AChangeOfWhatWasPaidMeanwhileIsDropped) {
+  Order(kParty, 1);
+  Order(kParty, 1);
+  const CartOrder paid = GetRecipeDetails();
+  DrinkChoice raised = ChooseAgain(0);
+  EXPECT_TRUE(TakeFromCart(paid));
+  Order(kParty, 1);  // the next one stands in the same place
+  Put(raised, 5);
+  EXPECT_EQ(Lines(), "4101x1 3301x1 3101x2");
+
+  DrinkChoice second = ChooseRecipe(Recipe(kParty));
+  second.head().nQuantity = 1;
+  const auto withFirst = Compose(second);
+  EXPECT_TRUE(TakeFromCart(GetRecipeDetails()));
+  EXPECT_FALSE(InsertNodeToTmpList(second, *withFirst));
+  EXPECT_TRUE(InsertNodeToTmpList(second, *Compose(second)));
+}
+
 TEST_F(Cart, ATasteCannotAddToTheOrder) {
   Order(kWater, 1);
   gSelectList[0].szTasteName = "少冰,\x81|x|";  // the first bar is half a character
-  EXPECT_EQ(GetRecipeDetails(), "2304,1,少冰/\x81|x/,0,1,0,,0|");
+  EXPECT_EQ(GetRecipeDetails().text, "2304,1,少冰/\x81|x/,0,1,0,,0|");
 }
 
 }  // namespace
