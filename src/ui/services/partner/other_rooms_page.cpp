@@ -44,6 +44,7 @@ void DrawRoom(const WindowRecord&, Canvas& canvas, int place, int index) {
 }
 
 void Choose(WindowRecord&, int index) {
+  if (gszOtherRoomIP != rooms[index].number) gTovelGiftCart = {};  // it was for another one
   gnIsOtherRoom = gnIsPresent = true;
   gszOtherRoomIP = gszOtherRoomName = rooms[index].number;
   ClearTovelRecipeTypeNo();
