@@ -22,7 +22,8 @@ namespace ktv {
 
 namespace {
 
-constexpr unsigned kPartyGoes = kRoomCloses | kRoomIsCleaned | kRoomIsCleared;
+constexpr unsigned kPartyGoes = kRoomCloses | kRoomIsCleaned | kRoomIsCleared | kOthersMoveIn;
+constexpr unsigned kPartyComes = kRoomOpens | kOthersMoveIn;
 
 // Where the venue has a light for the opening, that one follows a party that had chosen its own.
 void ForgetLight() {
@@ -37,26 +38,32 @@ struct Forgetting {
 
 // In this order.
 constexpr Forgetting kForgettings[] = {
+    // Of the songs, which the venue may delete while the party stays.
     {kPartyGoes | kSongsDeleted, ForgetFilters},
     {kPartyGoes | kSongsDeleted, [] { szMyLibNO[0] = 0; }},
     {kPartyGoes | kSongsDeleted, ClearInfoBar},
-    {kPartyGoes | kSongsDeleted | kRoomOpens, ClearIPhoneVoiceMsg},
-    {kPartyGoes, [] { gRejectiomFlg = 0; }},
+    // Phones reach a closed room too.
+    {kPartyGoes | kPartyComes | kSongsDeleted, ClearIPhoneVoiceMsg},
+    {kPartyGoes | kPartyComes | kSongsDeleted, ChuanShaoClearSongList},
+    {kPartyGoes | kPartyComes, [] { gRejectiomFlg = 0; }},
+    {kPartyGoes | kPartyComes, ClearKUserInfoList},
+    {kPartyGoes | kPartyComes, ClearKUserSaveInfoList},
+    // Not at the opening: the venue and a quick phone may have greeted the next party already.
     {kPartyGoes, ClearPhoneOverlays},
     {kPartyGoes, ClearCaptions},
-    {kPartyGoes | kSongsDeleted | kRoomOpens, ChuanShaoClearSongList},
     {kPartyGoes, [] { SetConfessNowFlag(0); }},
-    {kPartyGoes | kRoomOpens, ClearKUserInfoList},
-    {kPartyGoes | kRoomOpens, ClearKUserSaveInfoList},
     {kPartyGoes, DeleteUserLogin},
-    {kRoomOpens, ReloadLoginUsers},
-    {kPartyGoes | kRoomOpens, ForgetDrinksVisit},
+    {kPartyComes, ReloadLoginUsers},                // the server knows who has logged in for the new party
+    {kPartyGoes | kPartyComes, ForgetDrinksVisit},  // staff may have opened the room at its panel
+    // Not at the opening either: where a room is never locked, guests choose first and are opened to
+    // afterwards.
     {kPartyGoes, ClearSelectList},
     {kPartyGoes, ForgetTovelGuests},
-    {kRoomCloses, [] { Payments().CloseRoom(); }},
+    {kPartyGoes, ForgetPayments},
     {kPartyGoes, ClearPaPaPaGameDate},
     {kPartyGoes, ResetScoring},
-    {kRoomOpens, ForgetLight},
+    {kPartyComes, ForgetPaymentMessages},  // until then they may still reach those who have paid
+    {kPartyComes, ForgetLight},            // with the light that the opening switches on
 };
 
 }  // namespace

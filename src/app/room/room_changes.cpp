@@ -173,6 +173,13 @@ void LeaveCleanedRoom() {
   ForgetAt(kRoomIsCleaned);
 }
 
+// Others are in the open room. The client boxes are emptied for them as for a cleared one.
+void ReplaceParty() {
+  CloseDeviceViews();
+  if (IsMainBox()) STBSendInfo(kRoomCleared, 0);
+  gnIsLockScreen ? ForgetAt(kOthersMoveIn) : LeaveNothing(kOthersMoveIn);
+}
+
 void Close(bool onlySongs, bool tellsClients) {
   // Fetched first: between the old page and the lock picture the first page shows for a moment only.
   const bool locks = !gRoom.IsAlwaysOpen() && (!onlySongs || gnVerIsTamsel);
@@ -204,7 +211,11 @@ void OpenRoom(intptr_t isContinued, intptr_t) {
   set_leds(gnServiceLightControl[kOpenLight]);
   // A phone's order may have told the box already that the room is open; then only the panel is not.
   if (!gRoom.IsOpen() || gnIsLockScreen || gRoom.IsCleaned()) return OpenClosedRoom(isContinued);
-  gRoom.Opens();  // for longer
+  if (gRoom.IsCleared() && !isContinued) {
+    WholeScreen screen;
+    ReplaceParty();
+  }
+  gRoom.Opens();  // or the party has got more time
   const uint32_t popUp = ModuleOf(gpCurTopMenu);
   CloseSecondaryTopMenu();
   if (popUp == MODULE_TOPMENU_AWOKE || popUp == MODULE_TOPMENU_AWOKETIMEOUT) CloseTopMenu();
@@ -249,6 +260,8 @@ void ChangeRoom(intptr_t, intptr_t) {
   WholeScreen screen;
   if (gRoom.IsCleaned() || ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKETIMEOUT) CloseTopMenu();
   gnProcessRoom = 0;
+  ReplaceParty();
+  if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
   UnlockRoom(gnServiceLightControl[kOpenLight]);
 }
 

@@ -57,9 +57,13 @@ OrderNews AskState(const Bill& bill, const CodeOrder& held, OrderState unpaid) {
 
 // ---- On the message thread
 
-bool Report(const Bill& bill, const CodeOrder& order, bool isShown) {
-  const TovelAnswer answer = GetDataBaseForTovel(
+TovelAnswer Report(const Bill& bill, const CodeOrder& order) {
+  return GetDataBaseForTovel(
       kTovelReportPayment, {bill.room, "0", order.id, std::to_string(bill.total), bill.isWeChat ? "1" : "2"});
+}
+
+bool Book(const Bill& bill, const CodeOrder& order, bool isShown) {
+  const TovelAnswer answer = Report(bill, order);
   if (isShown) CloseTopMenu();
   if (!answer.done())
     TellAboutPayment(answer.ReasonOr("支付成功，但后台提交失败，请联系服务员"), kNotice);
@@ -81,7 +85,8 @@ PaySteps StepsOf(const Bill& bill) {
           .cancel = [bill](const CodeOrder& held) { return AskState(bill, held, OrderState::kCancelled); },
           .retryMs = PaySteps().periodMs,
           .goods = CommandText("partner's bill %d %d", bill.isWeChat, bill.total),
-          .book = [bill](const CodeOrder& order, bool isShown) { return Report(bill, order, isShown); }};
+          .book = [bill](const CodeOrder& order, bool isShown) { return Book(bill, order, isShown); },
+          .settle = [bill](const CodeOrder& order) { return Report(bill, order).done(); }};
 }
 
 std::string WhyNotNow(const TovelAnswer& permission) {

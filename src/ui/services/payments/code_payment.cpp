@@ -54,7 +54,6 @@ void CodePayment::Ask() {
   if (std::exchange(isAsking_, true)) return;
   ++timer_;
   isTakenUp_ = false;
-  if (isShown_ && steps_.asking) steps_.asking();
   around_.ask([question, held = order_] { return AskWithPicture(question, held); },
               [self = shared_from_this()](const OrderNews& news) { self->TakeAnswer(news); });
 }
@@ -113,8 +112,8 @@ void CodePayment::TakeCancelAnswer(const OrderNews& news) {
   if (news.state == OrderState::kPaid) return Book(order_);
   if (stage_ != Stage::kCancelling) return;
   const bool isVoid = news.state == OrderState::kCancelled;
-  stage_ = isVoid || roomHasClosed_ ? Stage::kDropped : Stage::kOpen;
-  if (roomHasClosed_ && !isVoid) around_.tellNotBooked(false);
+  stage_ = isVoid || partyHasGone_ ? Stage::kDropped : Stage::kOpen;
+  if (partyHasGone_ && !isVoid) around_.tell(LateEnd::kNotCancelled, othersAreThere_);
   if (news.state == OrderState::kRefused) steps_.goods.clear();
   EndCancel(news);
   Ask();
@@ -129,10 +128,11 @@ void CodePayment::Leave() {
   if (stage_ == Stage::kOpen && !order_) stage_ = Stage::kDropped;
 }
 
-void CodePayment::CloseRoom() {
-  roomHasClosed_ = true;
+void CodePayment::PartyGoes() {
+  if (std::exchange(partyHasGone_, true)) return;
   Leave();
   Cancel();
+  if (stage_ == Stage::kOpen) stage_ = Stage::kDropped;  // it can't be cancelled
 }
 
 // ---- Booking
@@ -143,8 +143,13 @@ void CodePayment::Book(const CodeOrder& order) {
   order_ = order;
   stage_ = Stage::kSettled;
   const bool wasShown = std::exchange(isShown_, false);
-  if (roomHasClosed_) return around_.tellNotBooked(true);
+  if (partyHasGone_) return Settle();
   if (!steps_.book(order_, wasShown) && !steps_.goods.empty()) stage_ = Stage::kUnbooked;
+}
+
+void CodePayment::Settle() {
+  const bool isSettled = steps_.settle && steps_.settle(order_);
+  around_.tell(isSettled ? LateEnd::kSettled : LateEnd::kNotBooked, othersAreThere_);
 }
 
 bool CodePayment::TakeNotice(std::string_view number) {
@@ -164,11 +169,11 @@ std::shared_ptr<CodePayment> CodePayments::Start(PaySteps steps, CodeOrder place
   // One whose answers are still on their way is held by them.
   std::erase_if(payments_, [](const auto& payment) {
     return payment.use_count() == 1 && payment->stage_ != Stage::kUnbooked &&
-           (!payment->isPending() || payment->roomHasClosed_);
+           (!payment->isPending() || payment->partyHasGone_);
   });
   const auto earlier = std::ranges::find_if(payments_, [&](const auto& payment) {
     const bool waits = payment->stage_ == Stage::kOpen || payment->stage_ == Stage::kUnbooked;
-    return waits && !payment->isShown_ && !payment->roomHasClosed_ && !steps.goods.empty() &&
+    return waits && !payment->isShown_ && !payment->partyHasGone_ && !steps.goods.empty() &&
            payment->steps_.goods == steps.goods;
   });
   const bool isNew = placed || earlier == payments_.end();
@@ -185,8 +190,13 @@ bool CodePayments::TakeNotice(std::string_view number) {
   return isMeant;
 }
 
-void CodePayments::CloseRoom() {
-  for (const auto& payment : payments_) payment->CloseRoom();
+void CodePayments::PartyComes() {
+  for (const auto& payment : payments_) payment->othersAreThere_ |= payment->partyHasGone_;
+}
+
+void CodePayments::PartyGoes() {
+  PartyComes();  // those who go now were the next party for whoever has gone before
+  for (const auto& payment : payments_) payment->PartyGoes();
   std::erase_if(payments_,
                 [](const auto& payment) { return payment->stage_ == CodePayment::Stage::kUnbooked; });
 }

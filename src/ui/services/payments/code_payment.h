@@ -5,7 +5,7 @@
 //   DrawQrBox(to, payment->order().code, box);  // in Draw
 //   payment->Leave();                           // in Destroy
 //
-// An order that the guest has seen is followed until it is booked, it is cancelled or the room closes, also
+// An order that the guest has seen is followed until it is booked, it is cancelled or the party goes, also
 // when its window has gone. Everything is called on the message thread; the questions run on workers.
 #pragma once
 
@@ -57,20 +57,25 @@ struct PaySteps {
   std::string goods = {};
 
   // While it is shown.
-  std::function<void()> asking = {};                       // before each order and query
   std::function<void()> changed = {};                      // order() or problem(), and after every Check()
   std::function<void(const OrderNews&)> cancelEnded = {};  // not when the order turned out to be paid
 
   // Once for a paid order; `isShown` is false when its window has gone. False: it was not booked, and the
   // guest has been told.
   std::function<bool(const CodeOrder&, bool isShown)> book = {};
+  // The same for a party that has gone, where it owes the money, as with a bill. Without it nothing is booked
+  // for those.
+  std::function<bool(const CodeOrder&)> settle = {};
 };
+
+enum class LateEnd : uint8_t { kSettled, kNotBooked, kNotCancelled };  // the last one may be paid or not
 
 // What payments need around them. A test brings its own.
 struct PaySurroundings {
   std::function<void(std::function<OrderNews()> question, std::function<void(OrderNews)> then)> ask;
   std::function<void(int milliseconds, std::function<void()> then)> after;
-  std::function<void(bool isPaid)> tellNotBooked;  // the room has closed over an order that is or may be paid
+  // The party has gone over an order that is or may be paid. Once others are there, nobody is told.
+  std::function<void(LateEnd end, bool othersAreThere)> tell;
 };
 
 class CodePayment : public std::enable_shared_from_this<CodePayment> {
@@ -106,15 +111,17 @@ class CodePayment : public std::enable_shared_from_this<CodePayment> {
   void TakeCancelAnswer(const OrderNews& news);
   void EndCancel(const OrderNews& news);
   void Book(const CodeOrder& order);
+  void Settle();
   bool TakeNotice(std::string_view number);
-  void CloseRoom();
+  void PartyGoes();
 
   PaySurroundings around_;
   PaySteps steps_;
   CodeOrder order_;
   std::string problem_;
   Stage stage_ = Stage::kOpen;
-  bool isShown_ = false, hasAsked_ = false, roomHasClosed_ = false;
+  bool isShown_ = false, hasAsked_ = false;
+  bool partyHasGone_ = false, othersAreThere_ = false;
   bool isAsking_ = false, asksAgain_ = false;  // one order or query at a time
   bool owesRedraw_ = false, isTakenUp_ = false;
   unsigned timer_ = 0;  // only the last one counts
@@ -124,10 +131,11 @@ class CodePayments {
  public:
   explicit CodePayments(PaySurroundings around) : around_(std::move(around)) {}
 
-  // `placed`: an order that the caller has made itself. No step runs before this has returned, but `asking`.
+  // `placed`: an order that the caller has made itself. No step runs before this has returned.
   std::shared_ptr<CodePayment> Start(PaySteps steps, CodeOrder placed = {});
   bool TakeNotice(std::string_view number);  // the venue says "paid". False: no order here can be meant
-  void CloseRoom();                          // cancels what is open; nothing is booked any more
+  void PartyGoes();                          // cancels what is open; the next party finds nothing
+  void PartyComes();                         // and hears of nothing
 
  private:
   PaySurroundings around_;

@@ -148,7 +148,6 @@ void EndCancel(const OrderNews& news) {
 PaySteps StepsOf(PayType type) {
   if (partnerBill) return type == kByWeChat ? partnerBill->byWeChat : partnerBill->byAlipay;
   PaySteps steps = StepsOfVenue(purchase, type);
-  steps.asking = EndOtherPayScreens;
   steps.book = [bought = purchase, type](const CodeOrder& order, bool isShown) {
     return KRPayProcess(bought, type, IdOf(order), isShown);
   };
@@ -160,6 +159,7 @@ void PayByCode(PayType type) {
   steps.changed = [] { RefreshPopUp(Menu()); };
   steps.cancelEnded = EndCancel;
   LeaveCode();
+  if (!partnerBill) EndOtherPayScreens();  // once: a code that is opened there later stays
   payment = Payments().Start(std::move(steps));
   TurnTo(type == kByWeChat ? kPayByWeChatPopUp : kPayByAlipayPopUp);
 }

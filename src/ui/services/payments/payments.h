@@ -10,7 +10,7 @@
 
 namespace ktv {
 
-inline std::string gpAlipayOrderMsgEx;  // the text of the venue's last notice that had one
+inline std::string gpAlipayOrderMsgEx;  // for the guest, of the venue's last notice; may be empty
 inline std::string gszBillShareMoney;   // what the share pop-up tells of
 
 // A message about money, which is not dropped like others: it waits until nothing moves, lies over a pop-up
@@ -31,6 +31,9 @@ void OpenPartnerFee(PartnerBill bill);  // its amounts alone, with a button that
 
 bool PaymentTakesCard(const std::string& card);  // a member's. False: no payment is open
 void CancelShownCode();                          // for the room or the drinks, if there is one
+
+void ForgetPayments();  // the party goes: what is open is cancelled, what was not booked is the front desk's
+void ForgetPaymentMessages();  // the next one comes
 
 // ---- For the tables of windows
 

@@ -1,12 +1,15 @@
 // The box around its payments: workers for their questions, and messages that reach the guest.
 
 #include <atomic>
+#include <utility>
 
 #include "device/box.h"
 #include "device/log.h"
 #include "device/worker.h"
 #include "gfx3d/display.h"
+#include "ktv/room/room_state.h"
 #include "osd/caption.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/services/payments/payments.h"
 #include "ui/services/payments/pop_ups.h"
 #include "ui/window/canvas.h"
@@ -38,17 +41,24 @@ void AskOnWorker(std::function<OrderNews()> question, std::function<void(OrderNe
   if (!StartJob("pay question", ask)) CallOnMessageThread(std::bind(then, OrderNews{}));
 }
 
-void TellNotBooked(bool isPaid) {
-  TellAboutPayment(isPaid ? kPaidButNotBooked : "取消订单失败，如已付款请联系前台!", kFailure);
+unsigned parties = 0;
+bool isOnTv = false;  // a message for one that has gone
+
+void TellLateEnd(LateEnd end, bool othersAreThere) {
+  const char* text = end == LateEnd::kSettled     ? "支付已成功!"
+                     : end == LateEnd::kNotBooked ? kPaidButNotBooked
+                                                  : "取消订单失败，如已付款请联系前台!";
+  if (othersAreThere) return DebugLog("ui/payments", __LINE__, "of those before: %s", text);
+  TellAboutPayment(text, end == LateEnd::kSettled ? kSuccess : kFailure);
 }
 
 // Again and again, since the lock pictures take turns.
-void WriteOnLockPicture(const std::string& text, int milliseconds) {
+void WriteOnLockPicture(const std::string& text, int milliseconds, unsigned party = parties) {
   constexpr KRRect kBand = {0, 310, kPanelWidth, 410};
-  if (!gnIsLockScreen || gpCurTopMenu || milliseconds <= 0) return;
+  if (!gnIsLockScreen || gpCurTopMenu || milliseconds <= 0 || party != parties) return;
   ClearArea(ghDC, kBand, 0xFF000000);
   Canvas(ghDC).WriteCentred(kPanelWidth / 2, kBand.top + 35, text, {.size = 30});
-  RunAfter(kAgainMs, [=] { WriteOnLockPicture(text, milliseconds - kAgainMs); });
+  RunAfter(kAgainMs, [=] { WriteOnLockPicture(text, milliseconds - kAgainMs, party); });
 }
 
 bool Shows(const WindowRecord* box, std::string_view text) {
@@ -65,8 +75,21 @@ void RunAfter(int milliseconds, std::function<void()> then) {
 
 CodePayments& Payments() {
   // Never destroyed: its pictures would outlive the screens.
-  static auto* payments = new CodePayments({AskOnWorker, RunAfter, TellNotBooked});
+  static auto* payments = new CodePayments({AskOnWorker, RunAfter, TellLateEnd});
   return *payments;
+}
+
+void ForgetPayments() {
+  ++parties;
+  Payments().PartyGoes();
+  gnBillShareType = kNothingPaid;
+  ForgetPayment();
+}
+
+void ForgetPaymentMessages() {
+  ++parties;
+  Payments().PartyComes();
+  if (std::exchange(isOnTv, false)) ClearCaptions();
 }
 
 void TellAboutPayment(std::string_view text, int kind) {
@@ -76,11 +99,14 @@ void TellAboutPayment(std::string_view text, int kind) {
     DebugLog("ui/payments", __LINE__, "%s", kept.c_str());
     WriteOnLockPicture(kept, kOnLockPictureMs);
     SetOsdShowWord(kept.c_str(), kCaptionMessage, kCaptionTimes, 0);
+    isOnTv = true;
     return;
   }
   KRSecondaryMessageBox(text, kind);
   if (!Shows(gpCurTopMenu, text) && !Shows(gpCurSecondaryTopMenu, text))
-    RunAfter(kAgainMs, [kept, kind] { TellAboutPayment(kept, kind); });
+    RunAfter(kAgainMs, [kept, kind, party = parties] {
+      if (party == parties) TellAboutPayment(kept, kind);
+    });
 }
 
 }  // namespace ktv

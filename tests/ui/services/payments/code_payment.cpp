@@ -20,25 +20,31 @@ struct Evening {
   };
 
   std::map<std::string, OrderState> orders;  // the server's
+  std::map<std::string, int> owners;         // by party
   std::deque<Question> questions;            // on their way there
   std::deque<std::function<void()>> answers, timers;
   std::set<std::string> seen, refused;
   std::map<std::string, int> booked;
-  int toldAtClosing = 0, cancelsEnded = 0, redraws = 0;
-  bool polls = true, refusesBooking = false, refusesCancel = false, isClosed = false;
+  int party = 1, toldLate = 0, cancelsEnded = 0, redraws = 0;
+  bool polls = true, refusesBooking = false, refusesCancel = false, isBill = false;
+  bool hasGone = false, othersAreThere = false;
   std::string goods = "tea", story;
 
   CodePayments payments{{[this](auto ask, auto then) {
                            questions.push_back({ask, then});
                          },
                          [this](int, auto then) { timers.push_back(then); },
-                         [this](bool) { ++toldAtClosing; }}};
+                         [this](LateEnd end, bool toOthers) {
+                           toldLate += end != LateEnd::kSettled;
+                           EXPECT_EQ(toOthers, othersAreThere) << story;
+                         }}};
   std::shared_ptr<CodePayment> window;
 
   // As the business server does it: an order that is void is replaced.
-  OrderNews Order(const CodeOrder& held) {
+  OrderNews Order(const CodeOrder& held, int by) {
     const bool isAlive = held && orders[held.id] != kCancelled;
     const std::string id = isAlive ? held.id : std::to_string(orders.size() + 1);
+    owners.emplace(id, by);
     return {orders.emplace(id, kOpen).first->second, {.id = id, .number = "No" + id + "-a"}};
   }
   OrderNews Cancel(const CodeOrder& held) {
@@ -47,14 +53,20 @@ struct Evening {
   }
   bool Book(const CodeOrder& order, bool isShown) {
     EXPECT_EQ(orders[order.id], kPaid) << story;
+    EXPECT_EQ(owners[order.id], party) << "order " << order.id << ": " << story;
     if (isShown) Leave();
     refusesBooking ? void(refused.insert(order.id)) : void(++booked[order.id]);
+    return !refusesBooking;
+  }
+  bool SettleBill(const CodeOrder& order) {
+    EXPECT_TRUE(isBill) << story;
+    booked[order.id] += !refusesBooking;
     return !refusesBooking;
   }
 
   void Start() {
     Leave();
-    const PaySteps::Question order = [this](const CodeOrder& held) { return Order(held); };
+    const PaySteps::Question order = [this, by = party](const CodeOrder& held) { return Order(held, by); };
     window =
         payments.Start({.order = order,
                         .query = polls ? order : nullptr,
@@ -63,11 +75,15 @@ struct Evening {
                         .goods = goods,
                         .changed = [this] { Look(), ++redraws; },
                         .cancelEnded = [this](const OrderNews&) { Leave(), ++cancelsEnded; },
-                        .book = [this](const CodeOrder& paid, bool isShown) { return Book(paid, isShown); }});
+                        .book = [this](const CodeOrder& paid, bool isShown) { return Book(paid, isShown); },
+                        .settle = isBill ? [this](const CodeOrder& paid) { return SettleBill(paid); }
+                                         : std::function<bool(const CodeOrder&)>()});
     Look();
   }
   void Look() {
-    if (window->order()) seen.insert(window->order().id);
+    if (!window->order()) return;
+    EXPECT_EQ(owners[window->order().id], party) << story;
+    seen.insert(window->order().id);
   }
   void Leave() {
     if (window) std::exchange(window, nullptr)->Leave();
@@ -102,10 +118,20 @@ struct Evening {
     for (size_t due = timers.size(); due > 0; --due) Next(timers);
     Answer(fate);
   }
-  void CloseRoom() {
+
+  void PartyGoes() {
     Leave();
-    payments.CloseRoom();
-    isClosed = true;
+    ++party;
+    hasGone = true;
+    payments.PartyGoes();
+  }
+  void PartyComes() {
+    othersAreThere = hasGone;
+    payments.PartyComes();
+  }
+  void OthersMoveIn() {
+    PartyGoes();
+    PartyComes();
   }
 };
 
@@ -128,7 +154,7 @@ constexpr Event kEvents[] = {
     {"cancels", [](Evening& e) { return e.window && (std::shared_ptr(e.window)->Cancel(), true); }},
     {"window-goes", [](Evening& e) { return e.window && (e.Leave(), true); }},
     {"starts", [](Evening& e) { return e.Start(), true; }},
-    {"room-closes", [](Evening& e) { return !e.isClosed && (e.CloseRoom(), true); }},
+    {"party-goes", [](Evening& e) { return !e.hasGone && (e.PartyGoes(), true); }},
     {"refusals", [](Evening& e) { return e.refusesCancel = e.refusesBooking = !e.refusesBooking, true; }},
 };
 
@@ -136,6 +162,18 @@ bool Happen(Evening& evening, size_t event) {
   evening.story.append(kEvents[event].name).append(" ");
   return kEvents[event].happen(evening);
 }
+
+// How the next party takes the room over. They want the same goods.
+struct Change {
+  const char* name;
+  void (*happen)(Evening&);
+};
+constexpr Change kChanges[] = {
+    {"closed", [](Evening& e) { e.PartyGoes(), e.Answer(), e.PartyComes(); }},
+    {"cleaned-while-the-server-is-late", [](Evening& e) { e.PartyGoes(), e.PartyComes(); }},
+    {"cleared", [](Evening& e) { e.PartyGoes(), e.Start(), e.Answer(), e.OthersMoveIn(); }},
+    {"changed", [](Evening& e) { e.OthersMoveIn(); }},
+};
 
 // The network recovers; then every payment is accounted for.
 void Settle(Evening& evening) {
@@ -145,19 +183,47 @@ void Settle(Evening& evening) {
     EXPECT_LE(evening.booked[id], state == kPaid) << "order " << id << ": " << evening.story;
     unaccounted += state == kPaid && !evening.booked[id] && !evening.refused.contains(id);
   }
-  EXPECT_LE(unaccounted, evening.toldAtClosing) << evening.story;
-  EXPECT_TRUE(evening.isClosed || evening.toldAtClosing == 0) << evening.story;
+  EXPECT_LE(unaccounted, evening.toldLate) << evening.story;
+  EXPECT_TRUE(evening.hasGone || evening.toldLate == 0) << evening.story;
 }
 
-// Every order of `more` events after these, from a code on the screen.
-void TryAllAfter(std::vector<size_t> events, int more) {
+void ChangeHands(Evening& evening, const Change& change) {
+  evening.story.append(change.name).append(" ");
+  change.happen(evening);
+  const int party = evening.party;
+  evening.refusesBooking = evening.refusesCancel = false;
+  evening.Start();
+  evening.Poll();
+  ASSERT_TRUE(evening.window && evening.window->order()) << evening.story;
+  const std::string own = evening.window->order().id;
+  EXPECT_EQ(evening.owners[own], party) << evening.story;
+  evening.orders[own] = kPaid;
+  evening.Poll();
+  EXPECT_EQ(evening.booked[own], 1) << evening.story;
+}
+
+// From a code on the screen. False: these events can't happen in this order.
+bool Play(const std::vector<size_t>& events, const Change* change, bool isBill) {
   Evening evening;
+  evening.isBill = isBill;
   evening.Start();
   evening.Answer();
   for (size_t event : events) {
-    if (!Happen(evening, event)) return;
+    if (!Happen(evening, event)) return false;
   }
+  if (change && !evening.hasGone) ChangeHands(evening, *change);
   Settle(evening);
+  return true;
+}
+
+// Every order of `more` events after these.
+void TryAllAfter(std::vector<size_t> events, int more) {
+  if (!Play(events, nullptr, false)) return;
+  for (const Change& change : kChanges) {
+    for (bool isBill : {false, true}) {
+      if (more > 0) Play(events, &change, isBill);
+    }
+  }
   events.push_back(0);
   for (; more > 0 && events.back() < std::size(kEvents) && !testing::Test::HasFailure(); ++events.back())
     TryAllAfter(events, more - 1);
@@ -168,8 +234,10 @@ TEST(CodePayment, WhatIsPaidIsBookedOnceOrTheGuestIsToldInEveryOrderOfEvents) {
   for (unsigned seed = 0; seed < 5000 && !HasFailure(); ++seed) {
     std::mt19937 dice(seed);
     Evening evening;
+    evening.isBill = dice() % 2;
     evening.Start();
     for (int step = 0; step < 60; ++step) Happen(evening, dice() % std::size(kEvents));
+    if (!evening.hasGone) ChangeHands(evening, kChanges[dice() % std::size(kChanges)]);
     Settle(evening);
   }
 }
@@ -223,6 +291,16 @@ TEST_F(CodeOnScreen, IsAskedForAgainWhenTheNoticeOvertakesAPoll) {
   EXPECT_TRUE(payments.TakeNotice("No1"));
   Answer();
   EXPECT_EQ(booked["1"], 1);
+}
+
+TEST_F(CodeOnScreen, GetsOneCancelAndNoMoreQuestionsWhenThePartyGoes) {
+  PartyGoes();
+  EXPECT_EQ(questions.size(), 1u);
+  Answer(kNeverArrives);
+  EXPECT_EQ(toldLate, 1);
+  PartyComes();
+  while (Next(timers)) continue;
+  EXPECT_TRUE(questions.empty());
 }
 
 TEST_F(CodeOnScreen, HasOnePollHoweverOftenItIsStarted) {
