@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "device/clock.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/motion/glide.h"
 #include "ui/window/pictures.h"
@@ -132,31 +133,29 @@ bool PixelList::PenDown(int x, int y) {
   if (glided) EndMotions();
   pen_ = {};
   if (!KRPtInRect(WidthOf(shape_.grip) > 0 ? &shape_.grip : &shape_.pane, {x, y})) return false;
-  pen_ = {.isDown = true, .mayTap = !glided, .downY = y, .lastY = y, .pressed = RowAt(x, y)};
+  pen_.mayTap = !glided;
+  pen_.pressed = RowAt(x, y);
+  pen_.finger.Press(GetTickCount(), {0, y});
   return true;
 }
 
 void PixelList::PenMove(int y) {
-  if (!pen_.isDown || MaxOffset() == 0) return;
-  const int step = y - std::exchange(pen_.lastY, y);
-  const int swing = shape_.keepsSwing ? std::abs(pen_.lastMove) / 2 : 0;
-  pen_.lastMove = step < 0 ? step - swing : step + swing;
-  pen_.drags |= std::abs(y - pen_.downY) > shape_.slack;
-  if (pen_.drags && ScrollTo(offset_ - step)) show_();
+  if (!pen_.finger.IsDown() || MaxOffset() == 0) return;
+  pen_.finger.Move(GetTickCount(), {0, y}, shape_.slack);
+  if (pen_.finger.Drags() && ScrollTo(offset_ - pen_.finger.Step().y)) show_();
 }
 
 std::optional<PixelList::Tap> PixelList::PenUp(int x, int y) {
   const Pen pen = std::exchange(pen_, {});
-  if (!pen.drags) {
+  if (!pen.finger.Drags()) {
     const std::optional<Tap> tap = RowAt(x, y);
     return pen.mayTap && pen.pressed && tap && tap->row == pen.pressed->row ? tap : std::nullopt;
   }
-  const int speed = std::abs(pen.lastMove);
+  const int way = shape_.keepsSwing ? pen.finger.Speed().y : pen.finger.Step().y, speed = std::abs(way);
   if (!shape_.glide || shape_.glide(speed).empty()) return {};
   letGo = this;
   nPauseDrawThread = 1;
-  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_RANKINGMOVE, pen.lastMove > 0 ? kTowardsStart : kTowardsEnd,
-                           speed);
+  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_RANKINGMOVE, way > 0 ? kTowardsStart : kTowardsEnd, speed);
   return {};
 }
 

@@ -19,6 +19,7 @@
 #include <vector>
 
 #include "device/box.h"
+#include "ui/window/finger.h"
 #include "ui/window/window.h"
 
 namespace ktv {
@@ -87,8 +88,8 @@ class PixelList {
   SharedInt rows_{0}, offset_{0}, pull_{0};
 
   struct Pen {
-    bool isDown = false, mayTap = false, drags = false;
-    int downY = 0, lastY = 0, lastMove = 0;
+    Finger finger;
+    bool mayTap = false;
     std::optional<Tap> pressed;
   } pen_;
 

@@ -71,6 +71,17 @@ TEST_F(Rows, ATouchThatStopsAGlideChoosesNothing) {
   EXPECT_EQ(list_.Offset(), 20);
 }
 
+TEST_F(Rows, GoOnTheWayOfAFingerThatStoodStillBeforeItLifted) {
+  PixelList list({.pane = {100, kTop, 500, kTop + 285}, .pitch = 75, .keepsSwing = true}, [] {});
+  list.Fill(40, [](HDC, int) {});
+  list.PenDown(200, 350);
+  for (int y : {320, 280, 240, 240}) list.PenMove(y);
+  const int before = list.Offset();
+  list.PenUp(200, 240);
+  DrawAll();
+  EXPECT_GT(list.Offset(), before);
+}
+
 TEST_F(Rows, FewRowsStayWhereTheyAre) {
   Fill(2);
   EXPECT_EQ(Stroke({155, 105})->row, 0);

@@ -1,0 +1,42 @@
+#include "ui/window/finger.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "device/clock.h"
+#include "widget/messages.h"
+
+namespace ktv {
+
+namespace {
+
+int SpeedAfter(int before, int step) {
+  if (step == 0) return std::abs(before) > 1 ? before / 2 : before;
+  const int speed = std::abs(step) + std::abs(before) / 2;
+  return step < 0 ? -speed : speed;
+}
+
+}  // namespace
+
+void Finger::Press(uint32_t tick, KRPoint at) {
+  *this = {};
+  pressed_ = last_ = counted_ = at;
+  since_ = tick;
+  isDown_ = true;
+}
+
+Finger::Does Finger::Move(uint32_t tick, KRPoint at, int still) {
+  constexpr uint32_t kLateMs = 80;
+  speed_ = {SpeedAfter(speed_.x, at.x - last_.x), SpeedAfter(speed_.y, at.y - last_.y)};
+  last_ = at;
+  step_ = {};
+  if (GetTickCount() - tick > kLateMs && (drags_ || tick - since_ > kLateMs) && KM_MoveIsWaiting())
+    return kIsLate;
+  step_ = {at.x - counted_.x, at.y - counted_.y};
+  counted_ = at;
+  if (drags_) return kDrags;
+  drags_ = std::max(std::abs(Way().x), std::abs(Way().y)) > still;
+  return drags_ ? kBeginsDrag : kRests;
+}
+
+}  // namespace ktv
