@@ -15,6 +15,7 @@
 #include "ui/window/background.h"
 #include "ui/window/buttons.h"
 #include "ui/window/draw_proc.h"
+#include "ui/window/finger.h"
 #include "ui/window/motion/glide.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
@@ -53,12 +54,7 @@ struct Map {
   int mostOffset = 0;
 } map;
 
-struct Pen {
-  bool isDown = false, isDrag = false;
-  KRPoint pressed{};
-  int lastX = 0;
-  int speed = 0;  // smoothed length of its last moves; negative to the left
-} pen;
+Finger pen;
 
 std::string_view NameOf(const GameLevelRecord& level) {
   return level.level >= 1 && size_t(level.level) <= std::size(kLevelNames) ? kLevelNames[level.level - 1]
@@ -183,10 +179,10 @@ const Hotspot* LetGo(WindowRecord& view) {
   return &*pressed;
 }
 
-void GameViewLBtnDown(WindowRecord& view, uint32_t, int x, int y) {
+void GameViewLBtnDown(WindowRecord& view, uint32_t tick, int x, int y) {
   const bool stopsGlide = SomethingMoves();
   EndMotions();
-  pen = {.isDown = true, .pressed = {x, y}, .lastX = x};
+  pen.Press(tick, {x, y});
   if (stopsGlide) return;
   for (Hotspot& button : view.Hotspots()) {
     if (!(button.wFlags & kLive) || button.wState != kNormal || !IsUnder(view, button, x, y)) continue;
@@ -195,24 +191,22 @@ void GameViewLBtnDown(WindowRecord& view, uint32_t, int x, int y) {
   }
 }
 
-void GameViewMouseMove(WindowRecord& view, uint32_t, int x, int y) {
-  if (!pen.isDown || map.mostOffset <= 0 || y < view.rcWindow.top || y > view.rcWindow.bottom) return;
-  if (pen.isDrag && KM_MoveIsWaiting()) return;
-  const int step = x - std::exchange(pen.lastX, x), reach = 3 * gnRecgRange;
-  pen.speed = (step < 0 ? -1 : 1) * (std::abs(step) + std::abs(pen.speed) / 2);
-  if (!pen.isDrag && std::abs(x - pen.pressed.x) <= reach && std::abs(y - pen.pressed.y) <= reach) return;
-  if (!std::exchange(pen.isDrag, true)) LetGo(view);
-  Scroll(view, -step);
+void GameViewMouseMove(WindowRecord& view, uint32_t tick, int x, int y) {
+  if (!pen.IsDown() || map.mostOffset <= 0 || y < view.rcWindow.top || y > view.rcWindow.bottom) return;
+  if (pen.Drags() && KM_MoveIsWaiting()) return;
+  if (pen.Move(tick, {x, y}, 3 * gnRecgRange) == Finger::kBeginsDrag) LetGo(view);
+  if (pen.Drags()) Scroll(view, -pen.Step().x);
 }
 
 void GameViewLBtnUp(WindowRecord& view, uint32_t, int x, int y) {
-  const Pen lifted = std::exchange(pen, {});
+  const Finger lifted = std::exchange(pen, {});
   if (const Hotspot* button = LetGo(view); button && IsUnder(view, *button, x, y))
     view.HandleLBtnUp(button->dwID);
-  if (!lifted.isDrag || lifted.speed == 0) return;
+  const int speed = lifted.Speed().x;
+  if (!lifted.Drags() || speed == 0) return;
   nPauseDrawThread = 1;
-  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_VIEWPAGEMOVE, lifted.speed > 0 ? kTowardsStart : kTowardsEnd,
-                           std::abs(lifted.speed));
+  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_VIEWPAGEMOVE, speed > 0 ? kTowardsStart : kTowardsEnd,
+                           std::abs(speed));
 }
 
 void Fling(WindowRecord& view, int direction, int speed) {
