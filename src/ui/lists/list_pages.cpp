@@ -4,10 +4,10 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "device/clock.h"
 #include "device/lock.h"
 #include "ktv/draw_codes.h"
 #include "ui/window/draw_proc.h"
+#include "ui/window/finger.h"
 #include "ui/window/motion/glide.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/screen_state.h"
@@ -162,19 +162,19 @@ void KM_DragDeleteMediaForSelectedSinglePageView(HDC page, HDC work, KRPoint pen
 
 namespace {
 
-constexpr int kOldMove = 80;                        // milliseconds after which a move is no longer followed
 constexpr double kFlick = 0.2, kShortFlick = 0.06;  // pixels a millisecond
 
 struct Pen {
-  KRPoint press, last, counted;
-  uint32_t pressTick, lastTick;  // pressTick 0: it has moved
-  int length, time;              // of the last moves, smoothed
+  Finger finger;
+  KRPoint counted;
+  uint32_t lastTick;
+  int time;  // of the last moves, smoothed
   int moves, nearPress;
   int direction;  // 1: towards the next page, -1: the one before
 };
 Pen gPen = {};
 
-double Speed() { return std::abs(gPen.length) / double(gPen.time < 10 ? 15 : gPen.time); }
+double Speed() { return std::abs(gPen.finger.Speed().y) / double(gPen.time < 10 ? 15 : gPen.time); }
 
 bool Near(KRPoint a, KRPoint b, int range) {
   return std::abs(a.x - b.x) < range && std::abs(a.y - b.y) < range;
@@ -189,12 +189,12 @@ TwoPages Dragged(const KRRect& band) {
 }
 
 void DragPage(const ListPenRules& rules, int y) {
-  if (y < gPen.press.y) gPen.direction = 1;
-  if (y > gPen.press.y) gPen.direction = -1;
+  const int press = gPen.finger.Pressed().y;
+  if (y < press) gPen.direction = 1;
+  if (y > press) gPen.direction = -1;
   if (gPen.direction == 0) return;
   TryLockGuard drawing(gDrawDCMutex);
-  if (drawing)
-    KM_MOVEPAGE_SELECTED(Dragged(rules.band), std::clamp(y, rules.band.top, rules.lowest) - gPen.press.y);
+  if (drawing) KM_MOVEPAGE_SELECTED(Dragged(rules.band), std::clamp(y, rules.band.top, rules.lowest) - press);
 }
 
 // The page goes on in the pen's direction.
@@ -229,8 +229,9 @@ void PostThrow(int x) {
   if (isFlick) {
     gnISSelectViewEffect = 1;
     nPauseDrawThread = 1;
-    const int speed = ThrowClass(std::abs(x - gPen.press.x));
-    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_SELECTMOVE, rested ? std::max(speed, 1) : speed, gPen.length);
+    const int speed = ThrowClass(std::abs(x - gPen.finger.Pressed().x));
+    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_SELECTMOVE, rested ? std::max(speed, 1) : speed,
+                             gPen.finger.Speed().y);
   } else if (rested) {
     KM_SendDrawNotifyMessage(nullptr, DRAWMSG_SELECTRESUME, 0, 0);
   }
@@ -259,8 +260,9 @@ bool ListPenPress(WindowRecord&, const ListPenRules& rules, uint32_t tick, int x
   if (x > grip.left && x < grip.right && y > grip.top && y < grip.bottom) {
     gnButtonState = kPenDown;
     gPen = {};
-    gPen.press = gPen.last = gPen.counted = {x, y};
-    gPen.pressTick = gPen.lastTick = tick;
+    gPen.finger.Press(tick, {x, y});
+    gPen.counted = {x, y};
+    gPen.lastTick = tick;
     gPen.moves = 1;
   }
   gPen.nearPress = 0;
@@ -271,18 +273,12 @@ bool ListPenPress(WindowRecord&, const ListPenRules& rules, uint32_t tick, int x
 
 void ListPenMove(WindowRecord& menu, const ListPenRules& rules, uint32_t tick, int x, int y) {
   if (gnButtonState <= 0) return;
-  const KRPoint pen = {x, y};
-  const int dy = y - gPen.last.y, range = gnRecgRange;
-  gPen.length = (std::abs(dy) + std::abs(gPen.length) / 2) * (dy < 0 ? -1 : 1);
+  const int range = gnRecgRange;
+  const KRPoint pen = {x, y}, press = gPen.finger.Pressed(), counted = gPen.counted;
   gPen.time = int(tick - gPen.lastTick) + gPen.time / 2;
   gPen.lastTick = tick;
   ++gPen.moves;
-  // The last of those that have waited counts: else a drag on a busy box would end as a tap.
-  const bool isOld =
-      GetTickCount() - tick > kOldMove && tick - gPen.pressTick > kOldMove && KM_MoveIsWaiting();
-  const KRPoint press = gPen.press, counted = gPen.counted;
-  gPen.last = pen;
-  if (isOld) return;
+  if (gPen.finger.Move(tick, pen, 3 * range - 1) == Finger::kIsLate) return;
 
   const int state = gnButtonState;
   if (state == kPenDownWhileBusy && Near(pen, press, 10 * range)) {
@@ -295,13 +291,12 @@ void ListPenMove(WindowRecord& menu, const ListPenRules& rules, uint32_t tick, i
   if (state == kPenDownWhileBusy && std::abs(counted.x - x) < 10 * range) return;
   if (state == kPenRested && std::abs(counted.x - x) < range) return;
   if (state == kPenDown && Near(pen, press, 3 * range)) {
-    if (rules.hold) rules.hold(menu, tick - gPen.pressTick, x, y);
+    if (rules.hold) rules.hold(menu, tick - gPen.finger.Since(), x, y);
     return;
   }
   if (std::abs(counted.x - x) + std::abs(counted.y - y) < range) return;
 
   gPen.nearPress = 0;
-  gPen.pressTick = 0;
   gPen.counted = pen;
   if (state == kPenDown) {
     gnButtonState = menu.lDBTotal > menu.lPageSize ? kPenDragsPage : kPenIdle;
@@ -310,26 +305,27 @@ void ListPenMove(WindowRecord& menu, const ListPenRules& rules, uint32_t tick, i
   if (gnButtonState == kPenDragsPage) DragPage(rules, y);
   if (state == kPenDownWhileBusy && Speed() >= 1) {  // thrown again while it still turns
     nPauseDrawThread = 1;
-    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_SELECTMOVE, 1, gPen.length < 0 ? -1 : 1);
+    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_SELECTMOVE, 1, gPen.finger.Speed().y < 0 ? -1 : 1);
   }
   if (gnButtonState == kPenDragsRow && rules.dragRow) rules.dragRow(menu, x, y);
 }
 
 void ListPenRelease(WindowRecord& menu, const ListPenRules& rules, int x, int y) {
   const int state = gnButtonState;
-  const int offset = std::clamp(y, rules.band.top, rules.lowest) - gPen.press.y;
+  const KRPoint press = gPen.finger.Pressed();
+  const int offset = std::clamp(y, rules.band.top, rules.lowest) - press.y;
   if (state == kPenDragsPage && gPen.direction != 0) {
     if (Speed() > kFlick)
-      FlickPage(menu, rules.band, gPen.length < 0);
+      FlickPage(menu, rules.band, gPen.finger.Speed().y < 0);
     else
       ReturnPage(menu, rules.band, offset);
   }
-  const bool moved = !Near({x, y}, gPen.press, 4);
+  const bool moved = !Near({x, y}, press, 4);
   if (state == kPenRested || (state == kPenDownWhileBusy && moved)) PostThrow(x);
   ListPenReset();
 }
 
-KRPoint ListPenPressPoint() { return gPen.press; }
+KRPoint ListPenPressPoint() { return gPen.finger.Pressed(); }
 
 void ListPenReset() {
   gnButtonState = kPenIdle;

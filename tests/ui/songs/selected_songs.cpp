@@ -56,7 +56,8 @@ class SelectedSongs : public Panel {
       SleepMs(8);
       Move(x, fromY + (toY - fromY) * i / 8);
     }
-    Release(x, toY);
+    Move(x + 3, toY);  // it slips sideways before it lifts
+    Release(x + 3, toY);
   }
 
   // Songs 1, 2, 3 ...; the first `sung` of them are over.
