@@ -5,7 +5,6 @@
 #include <utility>
 #include <vector>
 
-#include "device/clock.h"
 #include "ui/lists/list_pages.h"
 #include "ui/window/motion/glide.h"
 #include "ui/window/pop_ups/pop_up.h"
@@ -132,22 +131,17 @@ static bool IsInside(const KRRect& grip, int x, int y) {
 }
 
 void PanePen::Down(const KRRect& where, uint32_t tick, int x, int y) {
-  *this = {
-      .grip = where, .press = {x, y}, .last = {x, y}, .pressTick = tick, .isDown = IsInside(where, x, y)};
+  *this = {};
+  grip = where;
+  if (IsInside(where, x, y)) finger.Press(tick, {x, y});
 }
 
 void PanePen::Move(WindowRecord& menu, const SlidingPane& pane, uint32_t tick, int x, int y) {
   constexpr int kDeadZone = 14;
-  constexpr uint32_t kOldMove = 80;
-  if (!isDown || !IsInside(grip, x, y)) return;
-  // The last of those that have waited counts: else a drag on a busy box would end as a tap.
-  const bool isOld = GetTickCount() - tick > kOldMove && tick - pressTick > kOldMove && KM_MoveIsWaiting();
-  const int step = last.x - x;
-  if (!isOld && !drags && std::abs(x - press.x) <= kDeadZone && std::abs(y - press.y) <= kDeadZone) return;
-  last = {x, y};
-  if (isOld) return;
-  pressTick = 0;
-  if (PagesOf(menu) == 1 || step == 0) return;
+  if (!finger.IsDown() || !IsInside(grip, x, y)) return;
+  const Finger::Does does = finger.Move(tick, {x, y}, kDeadZone);
+  const int step = drags ? -finger.Step().x : -finger.Way().x;
+  if (does == Finger::kRests || does == Finger::kIsLate || PagesOf(menu) == 1 || step == 0) return;
   if (!std::exchange(drags, true)) DrawPages(menu, pane);
   direction = step > 0 ? kTowardsEnd : kTowardsStart;
   ScrollPane(menu, pane, step);

@@ -5,6 +5,7 @@
 #include <cstdint>
 
 #include "device/box.h"
+#include "ui/window/finger.h"
 #include "ui/window/window.h"
 
 namespace ktv {
@@ -31,10 +32,9 @@ void SettlePane(WindowRecord& menu, const SlidingPane& pane, int direction,
 
 struct PanePen {
   KRRect grip = {};  // where it drags, borders excluded
-  KRPoint press = {}, last = {};
-  uint32_t pressTick = 0;
+  Finger finger;
   int direction = 0;
-  bool isDown = false, drags = false;
+  bool drags = false;  // the pane
 
   void Down(const KRRect& where, uint32_t tick, int x, int y);
   void Move(WindowRecord& menu, const SlidingPane& pane, uint32_t tick, int x, int y);
