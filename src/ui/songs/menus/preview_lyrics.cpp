@@ -4,9 +4,9 @@
 #include <cstdlib>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
-#include "device/clock.h"
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "ktv/draw_codes.h"
@@ -15,6 +15,7 @@
 #include "ui/lists/text_sheet.h"
 #include "ui/songs/menus/preview.h"
 #include "ui/window/canvas.h"
+#include "ui/window/finger.h"
 #include "ui/window/motion/glide.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
@@ -36,13 +37,7 @@ struct [[gnu::packed]] LyricRecord {
 
 TextSheet gLyrics(kLines);
 
-struct LyricsPen {
-  KRPoint last = {};
-  uint32_t downTick = 0;
-  int step = 0, direction = 0;
-  bool isDown = false;
-};
-LyricsPen gPen;
+Finger gPen;
 
 void PlaceThumb() {
   if (!gLyrics.CanScroll()) return;
@@ -123,29 +118,21 @@ void LyricsPenDown(const WindowRecord& menu, uint32_t tick, int x, int y) {
   const KRRect pane = PlaceOf(menu, kLyricsPlace);
   if (x <= pane.left || x >= pane.left + 560 || y <= pane.top || y >= pane.bottom) return;
   EndMotions();
-  gPen = {.last = {x, y}, .downTick = tick, .isDown = true};
+  gPen.Press(tick, {x, y});
 }
 
 void LyricsPenMove(const WindowRecord& menu, uint32_t tick, int x, int y) {
-  constexpr uint32_t kOldMove = 80;
-  if (!gPen.isDown || !gLyrics.CanScroll()) return;
-  const int step = gPen.last.y - y;
-  const bool isOld = GetTickCount() - tick > kOldMove && tick - gPen.downTick > kOldMove;
-  gPen.last = {x, y};
-  gPen.step = step;
-  if (isOld) return;
-  gPen.downTick = 0;
-  if (step != 0) gPen.direction = step > 0 ? kTowardsEnd : kTowardsStart;
-  ScrollBy(step);
+  if (!gPen.IsDown() || !gLyrics.CanScroll() || gPen.Move(tick, {x, y}, 0) == Finger::kIsLate) return;
+  ScrollBy(-gPen.Step().y);
   if (TryLockGuard drawing(gDrawDCMutex); drawing) ShowLyrics(menu);
 }
 
 void LyricsPenUp() {
-  if (gPen.direction != 0) {
-    nPauseDrawThread = 1;
-    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_PREVIEWLYRICMOVE, gPen.direction, std::abs(gPen.step));
-  }
-  gPen = {};
+  const Finger lifted = std::exchange(gPen, {});
+  if (lifted.Speed().y == 0) return;
+  nPauseDrawThread = 1;
+  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_PREVIEWLYRICMOVE,
+                           lifted.Speed().y < 0 ? kTowardsEnd : kTowardsStart, std::abs(lifted.Step().y));
 }
 
 void FlingLyrics(intptr_t direction, intptr_t speed) {
