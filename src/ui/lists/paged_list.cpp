@@ -8,6 +8,7 @@
 #include "device/command_line.h"
 #include "ui/window/buttons.h"
 #include "ui/window/draw_proc.h"
+#include "ui/window/finger.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/motion/glide.h"
 #include "ui/window/motion/page_slides.h"
@@ -161,19 +162,13 @@ void SlideTo(WindowRecord& view, int step) {
 // ---- The pen
 
 struct Gesture {
-  enum { kNone, kDown, kDragging } state = kNone;
-  KRPoint down = {};
-  uint32_t since = 0;
-  int travelled = 0;  // along the way that pages move
-  int heading = 0;    // of the last motion
-  int offset = 0;     // of the page as it is shown
-  int beside = 0;     // which neighbour has been drawn
+  Finger finger;
+  int offset = 0;  // of the page as it is shown
+  int beside = 0;  // which neighbour has been drawn
 };
 Gesture gesture;
 
-int Travelled(const PagedList& list, int x, int y) {
-  return list.pen == ListPen::kRolls ? y - gesture.down.y : x - gesture.down.x;
-}
+int Along(const PagedList& list, KRPoint way) { return list.pen == ListPen::kRolls ? way.y : way.x; }
 
 void ShowMoved(WindowRecord& view, int offset) {
   const PagedList& list = ListOf(view);
@@ -197,10 +192,9 @@ void GlideTo(WindowRecord& view, int goal) {
 }
 
 // The last motion decides, not the side to which the page was pulled.
-void EndSwipe(WindowRecord& view, int x, int y) {
+void EndSwipe(WindowRecord& view, const Finger& finger) {
   const PagedList& list = ListOf(view);
-  const int last = Travelled(list, x, y) - gesture.travelled;
-  const int step = last + gesture.heading < 1 ? kNextPage : kPreviousPage;
+  const int step = Along(list, finger.Speed()) < 1 ? kNextPage : kPreviousPage;
   const TwoPages pages = Beside(list.strip, step);
   const bool turns = HasNeighbour(view, step);
   GlideTo(view, turns ? -step * (list.pen == ListPen::kRolls ? pages.h : pages.w) : 0);
@@ -218,54 +212,43 @@ void CancelTap(WindowRecord& view) {
 void Hold(WindowRecord& view, uint32_t tick, int x, int y) {
   constexpr uint32_t kLongPressMs = 600;
   const Hotspot* button = ButtonAt(view, x, y);
-  if (tick - gesture.since <= kLongPressMs || !button || button->wState != kPressed) return;
+  if (tick - gesture.finger.Since() <= kLongPressMs || !button || button->wState != kPressed) return;
   gesture = {};
   ReleaseButtonAt(view, x, y);
-}
-
-void Follow(WindowRecord& view, uint32_t tick, int x, int y) {
-  constexpr int32_t kLateMs = 80;
-  const int travelled = Travelled(ListOf(view), x, y);
-  if (const int step = travelled - std::exchange(gesture.travelled, travelled)) {
-    const int length = std::abs(step) + std::abs(gesture.heading) / 2;
-    gesture.heading = step < 0 ? -length : length;
-  }
-  if (int32_t(GetTickCount() - tick) > kLateMs) return;  // newer moves are waiting
-  if (TryLockGuard drawing(gDrawDCMutex); drawing) ShowMoved(view, travelled);
 }
 
 void Press(WindowRecord& view, uint32_t tick, int x, int y) {
   const PagedList& list = ListOf(view);
   gesture = {};
   if (SomethingMoves()) return;
-  if (list.pen != ListPen::kTaps && KRPtInRect(&list.grip, {x, y})) gesture = {Gesture::kDown, {x, y}, tick};
+  if (list.pen != ListPen::kTaps && KRPtInRect(&list.grip, {x, y})) gesture.finger.Press(tick, {x, y});
   const Hotspot* button = ButtonAt(view, x, y);
   if (button && LookOf(view, KeyOf(view, button->dwID)) == KeyLook::kLive) PressButtonAt(view, x, y);
 }
 
 void Move(WindowRecord& view, uint32_t tick, int x, int y) {
-  if (gesture.state == Gesture::kNone) return;
-  const int range = 3 * gnRecgRange;
-  const bool rests = gesture.state == Gesture::kDown && std::abs(x - gesture.down.x) < range &&
-                     std::abs(y - gesture.down.y) < range;
-  if (ListOf(view).pen == ListPen::kHolds) {
-    if (rests) return Hold(view, tick, x, y);
+  if (!gesture.finger.IsDown()) return;
+  const PagedList& list = ListOf(view);
+  const Finger::Does does = gesture.finger.Move(tick, {x, y}, 3 * gnRecgRange - 1);
+  if (does == Finger::kIsLate) return;
+  if (list.pen == ListPen::kHolds) {
+    if (does == Finger::kRests) return Hold(view, tick, x, y);
     gesture = {};
     if (PagerOf(view).Pages() > 1) CancelTap(view);
-  } else if (!rests) {
-    gesture.state = Gesture::kDragging;
+  } else if (does != Finger::kRests) {
     CancelTap(view);
-    Follow(view, tick, x, y);
+    if (TryLockGuard drawing(gDrawDCMutex); drawing) ShowMoved(view, Along(list, gesture.finger.Way()));
   }
 }
 
 void Release(WindowRecord& view, uint32_t, int x, int y) {
-  if (std::exchange(gesture.state, Gesture::kNone) != Gesture::kDragging)
+  const Finger finger = std::exchange(gesture.finger, {});
+  if (!finger.Drags())
     ReleaseButtonAt(view, x, y);
-  else if (x < 0)
-    view.Show();  // a message has taken the finger: the page stays
+  else if (IsTaken({x, y}))
+    view.Show();  // the page stays
   else
-    EndSwipe(view, x, y);
+    EndSwipe(view, finger);
 }
 
 KeyLook GreyedAtEnd(const WindowRecord& view, int step) {
