@@ -19,6 +19,7 @@
 #include "ui/window/background.h"
 #include "ui/window/buttons.h"
 #include "ui/window/errand.h"
+#include "ui/window/finger.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/skin_files.h"
 #include "widget/window_ids.h"
@@ -64,9 +65,7 @@ Errand boardsErrand, advertisementErrand;
 
 struct {
   BoardList* list;  // that took it
-  KRPoint down, last;
-  int speed;  // of the last moves, positive downwards
-  bool drags;
+  Finger finger;
 } pen;
 
 // ---- Data
@@ -218,42 +217,35 @@ void TurnPage(WindowRecord& view, BoardList& list, int offset, bool goesBack) {
 
 // ---- The pen
 
-int PenOffset() {
-  return std::clamp(pen.last.y - pen.down.y, -pen.list->PageHeight(), pen.list->PageHeight());
-}
+int PenOffset() { return std::clamp(pen.finger.Way().y, -pen.list->PageHeight(), pen.list->PageHeight()); }
 
-void PenDown(WindowRecord& view, uint32_t, int x, int y) {
+void PenDown(WindowRecord& view, uint32_t tick, int x, int y) {
   StopDrawThread();
-  pen = {.list = nullptr, .down = {x, y}, .last = {x, y}, .speed = 0, .drags = false};
+  pen = {};
+  pen.finger.Press(tick, {x, y});
   if (ButtonAt(view, x, y)) return PressButtonAt(view, x, y);
   for (BoardList* list : kLists) {
-    if (KRPtInRect(&list->Place(), pen.down)) pen.list = list;
+    if (KRPtInRect(&list->Place(), {x, y})) pen.list = list;
   }
 }
 
-void PenMoves(WindowRecord&, uint32_t, int x, int y) {
+void PenMoves(WindowRecord&, uint32_t tick, int x, int y) {
   BoardList* list = pen.list;
   if (!list || list->Pages() < 2 || !KRPtInRect(&list->Place(), {x, y})) return;
-  const int step = y - pen.last.y, speed = std::abs(step) + std::abs(pen.speed) / 2;
-  pen.speed = step < 0 || (step == 0 && pen.speed < 0) ? -speed : speed;
-  pen.last = {x, y};
-  if (!pen.drags) {
-    if (std::max(std::abs(x - pen.down.x), std::abs(y - pen.down.y)) < 3 * gnRecgRange) return;
-    pen.drags = true;
-    list->PrepareSlide(list->Page() - 1, list->Page(), list->Page() + 1);
-  }
-  list->ShowSlide(PenOffset());
+  const Finger::Does does = pen.finger.Move(tick, {x, y}, 3 * gnRecgRange - 1);
+  if (does == Finger::kBeginsDrag) list->PrepareSlide(list->Page() - 1, list->Page(), list->Page() + 1);
+  if (does == Finger::kBeginsDrag || does == Finger::kDrags) list->ShowSlide(PenOffset());
 }
 
 void PenUp(WindowRecord& view, uint32_t tick, int x, int y) {
   if (!pen.list) return ViewLBtnUpNormal(view, tick, x, y);
   const RedPacketRank* user = pen.list->UserAt({x, y});
-  if (pen.drags && y < 0) {
-    view.Show();  // a message has taken the finger: the page stays
-  } else if (pen.drags) {
-    const int push = y - pen.last.y + pen.speed;
+  if (pen.finger.Drags() && IsTaken({x, y})) {
+    view.Show();  // the page stays
+  } else if (pen.finger.Drags()) {
+    const int push = pen.finger.Speed().y;
     TurnPage(view, *pen.list, PenOffset(), (push ? push : PenOffset()) > 0);
-  } else if (user && user == pen.list->UserAt(pen.down)) {
+  } else if (user && user == pen.list->UserAt(pen.finger.Pressed())) {
     Locate(view, *user);
   }
   pen = {};
