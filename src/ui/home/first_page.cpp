@@ -113,6 +113,8 @@ void MainViewShow(WindowRecord& view, Hotspot* button, int32_t code) {
 
 // ---- The pen
 
+constexpr int kPageMode = 0;  // gnMainPageMoveStat
+
 struct Gesture {
   enum State { kNone, kPressed, kDragging } state = kNone;
   KRPoint down = {}, last = {};
@@ -141,12 +143,13 @@ Hotspot* FindPressed(WindowRecord& view) {
 }
 
 void MainViewLBtnDown(WindowRecord& view, uint32_t tick, int x, int y) {
-  // The finger catches a strip that is flying by; it doesn't mean the tile below it.
-  constexpr int kFlingMode = 1;
-  const bool catchesStrip = GlideMayGoOn() && SomethingMoves() && gnMainPageMoveStat == kFlingMode;
-  gnMainPageMoveStat == kFlingMode ? EndMotions() : StopDrawThread();  // a page turns to its end
-  PauseThreadLock();
+  // The finger catches a strip that is flying by, and doesn't mean the tile below it. A page turns to its
+  // end.
+  const bool catchesStrip = GlideMayGoOn() && SomethingMoves();
   pen = {};
+  if (catchesStrip && gnMainPageMoveStat == kPageMode) return;
+  EndMotions();
+  PauseThreadLock();
   if (!IsInside(view, x, y)) return;
   pen.state = Gesture::kPressed;
   pen.down = pen.last = {x, y};
@@ -202,11 +205,11 @@ void SlideToPersonalSpace(WindowRecord& view) {
 
 // Page by page the strip goes on to the next edge; otherwise it flies on as fast as the pen was.
 void LetStripGo() {
-  constexpr int kPageMode = 0;
   if (pen.dragged) pen.direction = pen.dragged > 0 ? kTowardsEnd : kTowardsStart;
   const int page = gnMainPageMoveStep > 0 ? int(gnMainPageMoveStep) : kPageWidth;
-  const int way =
-      gnMainPageMoveStat == kPageMode ? page - std::abs(pen.dragged) % page : std::abs(pen.lastStep);
+  const int past = gnKaraokOffset % page;  // the last page need not be a whole one
+  const int toEdge = pen.direction == kTowardsEnd || past == 0 ? page - past : past;
+  const int way = gnMainPageMoveStat == kPageMode ? toEdge : std::abs(pen.lastStep);
   nPauseDrawThread = 1;
   KM_SendDrawNotifyMessage(nullptr, DRAWMSG_VIEWPAGEMOVE, pen.direction, way);
 }

@@ -251,6 +251,18 @@ TEST_F(FirstPage, EndsADragThatAMessageHasInterruptedOnceItHasGone) {
   EXPECT_EQ(opened, 0);
 }
 
+TEST_F(FirstPage, TurnsToTheNextEdgeWhateverIsTappedMeanwhile) {
+  const int end = gnMaxOffset.exchange(1600);  // the last page is not full
+  gnKaraokOffset = 1600;
+  Drag(300, 300, 400, 300);
+  ASSERT_TRUE(SomethingMoves());
+  Tap(600, 250);
+  DrawAll();
+  EXPECT_EQ(gnKaraokOffset, 1280);
+  EXPECT_EQ(gCurrentViewID, kMainPage);
+  gnMaxOffset = end;
+}
+
 TEST_F(FirstPage, FliesOnUntilAFingerCatchesIt) {
   gnMainPageMoveStat = 1;
   Drag(900, 300, 300, 300, 20);
