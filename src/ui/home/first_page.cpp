@@ -186,8 +186,9 @@ void MainViewMouseMove(WindowRecord& view, uint32_t tick, int x, int y) {
     return;
   }
   pen.state = Gesture::kDragging;
+  if (x == pen.last.x) return;  // a slip sideways does not end a throw
   pen.lastStep = x - pen.last.x;
-  if (pen.lastStep && DragStrip(view, -pen.lastStep)) pen.last = {x, y};
+  if (DragStrip(view, -pen.lastStep)) pen.last = {x, y};
 }
 
 void SlideToPersonalSpace(WindowRecord& view) {

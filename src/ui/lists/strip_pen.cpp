@@ -22,10 +22,10 @@ bool StripPen::Move(const WindowRecord& view, SharedInt& offset, int lowest, int
   if (!isDown || !IsInside(view, x, y)) return false;
   const int still = 3 * gnRecgRange;
   drags |= std::abs(x - down.x) >= still || std::abs(y - down.y) >= still;
-  if (!drags) return false;
+  if (!drags || x == lastX) return false;  // a slip sideways does not end a throw
   lastStep = lastX - x;
   const int target = offset + lastStep;
-  if (lastStep == 0 || (lastStep > 0 ? target > highest : target < lowest)) return false;
+  if (lastStep > 0 ? target > highest : target < lowest) return false;
   offset = target;
   lastX = x;
   return true;

@@ -192,8 +192,10 @@ void MoveStripPage(WindowRecord& view, const StripPage& page, int x, int y) {
   if (KM_MoveIsWaiting()) return;
   const KRPoint from = std::exchange(pen.last, {x, y});
   pen.state = PenState::kDragging;
-  pen.speed = 0;
-  if (page.dragList && page.dragList(view, pen.down, from, {x, y})) return view.Show();
+  if (page.dragList && page.dragList(view, pen.down, from, {x, y})) {
+    pen.speed = 0;
+    return view.Show();
+  }
   if (!page.canDrag(view) || x == from.x) return;
   pen.speed = from.x - x;
   page.strip.MoveBy(from.x - x);

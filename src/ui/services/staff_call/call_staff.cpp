@@ -187,7 +187,7 @@ void Press(WindowRecord& menu, uint32_t, int x, int y) {
 }
 
 void Drag(WindowRecord& menu, uint32_t, int x, int) {
-  if (!strip.CanMove()) return;
+  if (!strip.CanMove() || x == strip.lastX) return;
   if (std::abs(x - strip.downX) > kTapRange) {
     strip.dragged = true;
     strip.pressed = strip.pressedButton = -1;
