@@ -17,16 +17,18 @@
 #include "ui/home/first_page_tiles.h"
 #include "ui/keyboards/page_keyboard.h"
 #include "ui/keyboards/song_filter.h"
-#include "ui/lists/band_pen.h"
+#include "ui/lists/column_band.h"
 #include "ui/lists/list_frame.h"
 #include "ui/lists/navigation_bar.h"
 #include "ui/lists/strip_flings.h"
+#include "ui/lists/strip_pen.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/songs/chart_view.h"
 #include "ui/window/background.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
+#include "ui/window/motion/glide.h"
 #include "ui/window/motion/page_effects.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
@@ -34,7 +36,6 @@
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
 #include "widget/krdc.h"
-#include "widget/messages.h"
 #include "widget/screens.h"
 #include "widget/window_ids.h"
 
@@ -197,11 +198,7 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
 
 // ---- The pen
 
-struct {
-  bool isDown, drags;
-  KRPoint down;
-  int last, step;
-} pen;
+StripPen pen;
 
 KRPoint InView(const WindowRecord& view, const Hotspot& button, int x, int y) {
   return {x - view.rcWindow.left + (ThemeOf(button.dwID) >= 0 ? int(gnThemeOffset) : 0),
@@ -209,12 +206,7 @@ KRPoint InView(const WindowRecord& view, const Hotspot& button, int x, int y) {
 }
 
 void LBtnDown(WindowRecord& view, uint32_t, int x, int y) {
-  EndMotions();
-  pen = {.isDown = y > view.rcWindow.top && y < view.rcWindow.bottom,
-         .drags = false,
-         .down = {x, y},
-         .last = x,
-         .step = 0};
+  pen.Down(view, x, y);
   for (Hotspot& button : view.Hotspots()) {
     if (!(button.wFlags & kLive) || !Hits(button, InView(view, button, x, y))) continue;
     button.wState = kPressed;
@@ -223,25 +215,7 @@ void LBtnDown(WindowRecord& view, uint32_t, int x, int y) {
 }
 
 void MouseMove(WindowRecord& view, uint32_t, int x, int y) {
-  if (!pen.isDown || y <= view.rcWindow.top || y >= view.rcWindow.bottom) return;
-  const int range = 3 * gnRecgRange;
-  if (std::abs(x - pen.down.x) >= range || std::abs(y - pen.down.y) >= range) pen.drags = true;
-  if (!pen.drags || x == pen.last) return;
-  pen.step = pen.last - x;
-  const int target = gnThemeOffset + pen.step;
-  if (target > gnMaxThemeOff + kOverscroll || target < -kOverscroll) return;
-  gnThemeOffset = target;
-  pen.last = x;
-  view.Show(nullptr, 0);
-}
-
-void EndDrag(WindowRecord& view) {
-  const int at = gnThemeOffset;
-  if (at < 0 || at > gnMaxThemeOff) return view.Show(nullptr, at < 0 ? kShowSpringStart : kShowSpringEnd);
-  if (std::abs(pen.step) < 4) return view.Show(nullptr, 0);
-  nPauseDrawThread = 1;
-  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_VIEWPAGEMOVE, pen.step < 0 ? kTowardsStart : kTowardsEnd,
-                           std::abs(pen.step));
+  if (pen.Move(view, gnThemeOffset, -kOverscroll, gnMaxThemeOff + kOverscroll, x, y)) view.Show(nullptr, 0);
 }
 
 void LBtnUp(WindowRecord& view, uint32_t, int x, int y) {
@@ -257,7 +231,7 @@ void LBtnUp(WindowRecord& view, uint32_t, int x, int y) {
       return;
     }
   }
-  if (released.drags) EndDrag(view);
+  if (released.drags) released.LetGo(view, {gnThemeOffset, gnMaxThemeOff});
   pen = {};
 }
 
