@@ -173,8 +173,7 @@ std::shared_ptr<CodePayment> CodePayments::Start(PaySteps steps, CodeOrder place
   });
   const auto earlier = std::ranges::find_if(payments_, [&](const auto& payment) {
     const bool waits = payment->stage_ == Stage::kOpen || payment->stage_ == Stage::kUnbooked;
-    return waits && !payment->isShown_ && !payment->partyHasGone_ && !steps.goods.empty() &&
-           payment->steps_.goods == steps.goods;
+    return waits && !payment->isShown_ && !steps.goods.empty() && payment->steps_.goods == steps.goods;
   });
   const bool isNew = placed || earlier == payments_.end();
   const auto payment = isNew ? payments_.emplace_back(std::make_shared<CodePayment>(around_)) : *earlier;

@@ -9,6 +9,7 @@
 #include "ui/services/payments/pop_ups.h"
 #include "ui/window/cover.h"
 #include "ui/window/pop_ups/message_box.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -215,8 +216,11 @@ bool TakeBooking(const Purchase& purchase, bool isShown) {
   const bool isCart = !purchase.isRoom() && TakeFromCart(purchase.drinks);
   gszBillShareMoney = purchase.Money();
   gnBillShareType = purchase.isRoom() ? kRoomPaid : kDrinksPaid;
-  const bool isThere = isShown || ((isCart || purchase.isRoom()) && !gnIsLockScreen &&
-                                   purchase.page == ModuleOf(gpCurClientView));
+  // A code for a cart that has just lost some of its drinks asks for too much.
+  const bool isOutOfDate = isCart && ModuleOf(gpCurTopMenu) == kDrinkQrPayPopUp;
+  const bool isThere =
+      isShown || isOutOfDate ||
+      ((isCart || purchase.isRoom()) && !gnIsLockScreen && purchase.page == ModuleOf(gpCurClientView));
   if (isCart && !isThere && !gnIsLockScreen && gpCurClientView) {
     EndMotions();
     gpCurClientView->Draw();  // it may show the cart
