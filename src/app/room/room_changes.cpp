@@ -181,16 +181,15 @@ void ReplaceParty() {
 }
 
 void Close(bool onlySongs, bool tellsClients) {
+  const bool partyGoes = !onlySongs || gnVerIsTamsel;  // the customers' edition locks the room with its songs
   // Fetched first: between the old page and the lock picture the first page shows for a moment only.
-  const bool locks = !gRoom.IsAlwaysOpen() && (!onlySongs || gnVerIsTamsel);
-  const PicturePtr lock = locks ? GetLockScreenBmp() : nullptr;
+  const PicturePtr lock = !gRoom.IsAlwaysOpen() && partyGoes ? GetLockScreenBmp() : nullptr;
   WholeScreen screen;
   CloseDeviceViews();
   ClearRoomCode();
   ClearRedpacketQRCode();
   set_leds(gnServiceLightControl[kClosedLight]);
-  // Where only the songs go, the client boxes stay open too.
-  if (IsMainBox() && tellsClients && (!onlySongs || gnVerIsTamsel)) STBSendInfo(kRoomClosed, 0);
+  if (IsMainBox() && tellsClients && partyGoes) STBSendInfo(kRoomClosed, 0);
   EndLivePictures();
   gnProcessRoom = 0;
   IsMainBox() ? EndPlaying(onlySongs) : EndSingingGame();
@@ -198,7 +197,7 @@ void Close(bool onlySongs, bool tellsClients) {
     gRoom.CleaningEnds();
   else
     gRoom.Closes();
-  LeaveNothing(onlySongs ? kSongsDeleted : kRoomCloses);
+  LeaveNothing(partyGoes ? kRoomCloses : kSongsDeleted);
   FirstPageHold hold;
   if (lock) return ShowLockPicture(*lock);
   if (gnIsLockScreen) ShowLockPicture();  // the first page has come over it
