@@ -85,6 +85,8 @@ std::span<const Line> OrderedBefore(const DrinkChoice& choice) {
   return place ? GroupAt(*place) : std::span<const Line>();
 }
 
+int UnitsOf(std::span<const Line> group) { return group.empty() ? 0 : group.front().nQuantity; }
+
 bool IsPart(const Line& line) { return !line.IsMain() && line.nKind != LineKind::kAutoPresent; }
 
 const Line* FindPart(std::span<const Line> group, const TaocanOrPeisongDetail& row) {
@@ -305,7 +307,7 @@ std::optional<Composition> Compose(const DrinkChoice& choice) {
   Composition composition = {std::move(*rows), {}};
   const bool isNew = choice.nGroupQuantity <= 0;
   const auto ordered = OrderedBefore(choice);
-  composition.unitsBefore = ordered.empty() ? 0 : ordered.front().nQuantity;
+  composition.unitsBefore = UnitsOf(ordered);
   const int quantity = head.nQuantity + composition.unitsBefore;
   if (head.bAutoPresent && !(isNew && head.nKind == LineKind::kSetMeal)) {
     composition.presents = GetNewAutoPresent(head.nRecipeID, quantity);
@@ -319,8 +321,7 @@ std::optional<Composition> Compose(const DrinkChoice& choice) {
 }
 
 bool InsertNodeToTmpList(DrinkChoice& choice, const Composition& chosen) {
-  const auto ordered = OrderedBefore(choice);
-  if (chosen.unitsBefore != (ordered.empty() ? 0 : ordered.front().nQuantity)) return false;
+  if (chosen.unitsBefore != UnitsOf(OrderedBefore(choice))) return false;
   choice.head().nQuantity += chosen.unitsBefore;
   choice.lines = RebuildGroup(choice.head(), chosen);
   return true;
