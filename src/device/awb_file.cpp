@@ -129,7 +129,7 @@ int KRAwbFileRead(KRFile* file, void* buffer, uint32_t size, uint32_t* got) {
         state.segment.clear();
         state.readOffset = 0;
       }
-      if (!FetchBlocks(state)) return 0;
+      if (file->patience.IsOver(file->position) || !FetchBlocks(state)) return 0;
     }
     const size_t piece = std::min<size_t>(size - *got, state.segment.size() - state.readOffset);
     std::memcpy(static_cast<char*>(buffer) + *got, state.segment.data() + state.readOffset, piece);

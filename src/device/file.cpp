@@ -27,8 +27,15 @@ struct LocalState : KRFileState {
   int fd;
 };
 
+// Phones name paths too. Opening a device may already start something, and reading takes its bytes from those
+// who listen to it.
+bool IsRegularFile(const char* path) {
+  struct stat info;
+  return stat(path, &info) == 0 && S_ISREG(info.st_mode);
+}
+
 KRFile* OpenLocal(const char* path) {
-  int fd = open(path, O_RDONLY | O_CLOEXEC);
+  int fd = IsRegularFile(path) ? open(path, O_RDONLY | O_CLOEXEC) : -1;
   if (fd < 0) return nullptr;
   auto state = std::make_unique<LocalState>(fd);
   return new KRFile(kLocalFile, path, GetFileSize(fd), std::move(state));
@@ -90,7 +97,9 @@ int KRFileRead(KRFile* file, void* buffer, int size, int* got) {
   if (!file || size < 0) return 0;
   if (const KRUrlScheme* scheme = SchemeOf(*file)) {
     uint32_t count = 0;
+    file->patience.GoOn();
     int result = scheme->read(file, buffer, size, &count);
+    file->patience.Rest();
     *got = count;
     return result;
   }
@@ -101,6 +110,15 @@ int KRFileRead(KRFile* file, void* buffer, int size, int* got) {
   if (count < 0) return 0;
   *got = count;
   return 1;
+}
+
+HeapBlock<char> ReadWhole(KRFile* file, const AnswerLimits& limits) {
+  const int length = KRFileLength(file);
+  if (length <= 0 || length > limits.mostBytes) return nullptr;
+  HeapBlock<char> bytes(static_cast<char*>(std::calloc(size_t{1} + length, 1)));
+  file->patience = Patience(limits);
+  int got = 0;
+  return bytes && KRFileRead(file, bytes.get(), length, &got) && got == length ? std::move(bytes) : nullptr;
 }
 
 int KRFileSeek(KRFile* file, int offset, int origin) {

@@ -4,9 +4,10 @@
 #include <cstdint>
 #include <memory>
 
-namespace ktv {
+#include "device/krstring.h"
+#include "device/patience.h"
 
-struct KRString;
+namespace ktv {
 
 enum FileKind : uint32_t { kLocalFile = 0, kHttpFile = 2, kVodFile = 3, kVod2File = 4, kAwbFile = 5 };
 
@@ -21,6 +22,7 @@ struct KRFile {
   KRString* path = nullptr;
   uint32_t kind = kLocalFile;
   std::unique_ptr<KRFileState> state;
+  Patience patience{kLongFile};  // for all that is read of it
 
   KRFile(uint32_t kind, const char* path, int32_t length, std::unique_ptr<KRFileState> state);
   ~KRFile();
@@ -38,12 +40,15 @@ struct KRUrlScheme {
 };
 extern const KRUrlScheme gUrlFileArray[4];  // the order is the order of matching
 
-// "/..." is a local path, "http://", "vod://", "VOD2://" and "awb://" go to their servers, all else is taken
-// for an http address without its scheme. Null when it cannot be opened.
+// "/..." is a local path of a regular file, "http://", "vod://", "VOD2://" and "awb://" go to their servers,
+// all else is taken for an http address without its scheme. Null when it cannot be opened.
 KRFile* KRFileOpen(const char* path);
 void KRFileClose(KRFile* file);
 // 1 when the read was carried out (`got` may be 0 at the end), 0 on a failure.
 int KRFileRead(KRFile* file, void* buffer, int size, int* got);
+// A picture, a page, a table: all of the file, with a zero behind it. Null when it is empty, longer than an
+// answer may be, or not here in time.
+HeapBlock<char> ReadWhole(KRFile* file, const AnswerLimits& limits = kAnswer);
 // Moves http and vod files only. The new position or -1.
 int KRFileSeek(KRFile* file, int offset, int origin);
 int SeekTarget(const KRFile* file, int offset, int origin);  // where that leads, within the file, or -1

@@ -68,15 +68,16 @@ SocketPtr Connect(const KRURL& url) {
   return SocketPtr(KRSocketOpen(url.host.c_str(), 0, url.port, kTcp));
 }
 
-HttpReply Ask(KRSocket* socket, const std::string& request, const KRURL& url) {
+HttpReply Ask(KRSocket* socket, const std::string& request, const KRURL& url, const Patience& patience) {
   KRSocketWriteUntilDone(socket, request.data(), request.size());  // a failure shows in the reading
-  HttpReply reply =
-      ReadHttpReply([&](void* buffer, int size) { return KRSocketRead(socket, buffer, size); }, url);
+  HttpReply reply = ReadHttpReply([&](void* buffer, int size) { return KRSocketRead(socket, buffer, size); },
+                                  url, patience);
   if (!reply.usable) KRDebugFunction(kLogName, __LINE__, "socket read error");
   return reply;
 }
 
 KRFile* Open(std::string text, bool& reached) {
+  const Patience patience;  // with all who send the request on
   for (int hops = 0; hops <= kMostRedirections; ++hops) {
     UrlPtr url(KRParseURL(text.c_str()));
     if (!url) {
@@ -91,7 +92,7 @@ KRFile* Open(std::string text, bool& reached) {
       return nullptr;
     }
     reached = true;
-    HttpReply reply = Ask(socket.get(), Request(*url), *url);
+    HttpReply reply = Ask(socket.get(), Request(*url), *url, patience);
     if (!reply.usable) return nullptr;
     if (!reply.redirection.empty()) {
       text = reply.redirection;
@@ -131,10 +132,9 @@ int KRHttpFileRead(KRFile* file, void* buffer, uint32_t size, uint32_t* got) {
     done = std::min<size_t>(size, state.buffer.size() - file->position);
     std::memcpy(buffer, state.buffer.data() + file->position, done);
   }
-  Patience patience;
   while (done < size) {
     int count = KRSocketRead(state.socket.get(), static_cast<char*>(buffer) + done, size - done);
-    if (count <= 0 || patience.IsOver(done)) return 0;
+    if (count <= 0 || file->patience.IsOver(size_t{1} * file->position + done)) return 0;
     done += count;
   }
   file->position += size;
@@ -173,7 +173,7 @@ KRFile* KRHttpPostStream(const char* address, const void* body, int size) {
   request += kFormType;
   request += "Content-length: " + std::to_string(size) + "\r\n\r\n";
   request.append(static_cast<const char*>(body), size);
-  Ask(socket.get(), request, *url);
+  Ask(socket.get(), request, *url, Patience());
   return nullptr;
 }
 

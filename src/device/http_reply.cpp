@@ -5,15 +5,11 @@
 #include <cstring>
 #include <optional>
 
-#include "device/clock.h"
-
 namespace ktv {
 namespace {
 
 constexpr size_t kNone = std::string_view::npos;
 constexpr size_t kLongestHead = 64 << 10;
-constexpr size_t kLongestBody = 64 << 20;      // of those that do not say their length
-constexpr int64_t kLongestBodyMs = 2 * 60000;  // the same
 constexpr int kPiece = 32 << 10;
 
 std::string_view Trimmed(std::string_view text) {
@@ -56,7 +52,7 @@ class Chunks {
       if (lineEnd == kNone) return body.size() - next_ > kLongestLine ? kBroken : kMore;
       uint32_t size = 0;
       auto [end, error] = std::from_chars(&body[next_], &body[lineEnd], size, 16);
-      if (error != std::errc() || size > kLongestBody) return kBroken;
+      if (error != std::errc() || size > uint32_t{kAnswer.mostBytes}) return kBroken;
       if (size == 0) return announced_ || !joined_.empty() ? kComplete : kBroken;
       const size_t chunkEnd = lineEnd + 2 + size;
       if (chunkEnd + 2 > body.size()) return kMore;
@@ -76,17 +72,16 @@ class Chunks {
 };
 
 // Reads on until the last chunk or the end of the connection. False when that is no whole body.
-bool ReadWholeBody(const ReadSome& read, bool announced, std::string& body) {
-  const int64_t deadline = MonotonicMs() + kLongestBodyMs;
+bool ReadWholeBody(const ReadSome& read, bool announced, const Patience& patience, std::string& body) {
   Chunks chunks(announced);
   Chunks::State state = chunks.Scan(body);
   char piece[kPiece];
   while (state != Chunks::kComplete && !(state == Chunks::kBroken && announced)) {
     const int got = read(piece, sizeof piece);
-    if (got < 0 || MonotonicMs() > deadline) return false;
+    if (got < 0 || patience.IsOver(body.size())) return false;
     if (got == 0) return !announced;
     body.append(piece, got);
-    if (body.size() > kLongestBody) return false;
+    if (body.size() > size_t{kAnswer.mostBytes}) return false;
     if (state == Chunks::kMore) state = chunks.Scan(body);
   }
   if (state != Chunks::kComplete) return false;
@@ -96,18 +91,11 @@ bool ReadWholeBody(const ReadSome& read, bool announced, std::string& body) {
 
 }  // namespace
 
-Patience::Patience() : start_(MonotonicMs()) {}
-
-bool Patience::IsOver(size_t received) const {
-  return MonotonicMs() - start_ > 30000 + static_cast<int64_t>(received / 8192) * 1000;
-}
-
-HttpReply ReadHttpReply(const ReadSome& read, const KRURL& request) {
+HttpReply ReadHttpReply(const ReadSome& read, const KRURL& request, const Patience& patience) {
   constexpr std::string_view kProtocol = "HTTP/1.";
   HttpReply reply;
   std::string text;
   size_t headEnd = kNone;
-  Patience patience;
   char piece[kPiece];
   while (headEnd == kNone) {
     const int got = read(piece, sizeof piece);
@@ -148,7 +136,7 @@ HttpReply ReadHttpReply(const ReadSome& read, const KRURL& request) {
   }
   auto coding = Header(head, "\r\nTransfer-Encoding:");
   const bool announced = coding && FindIgnoringCase(*coding, "chunked") != kNone;
-  reply.usable = ReadWholeBody(read, announced, reply.body);
+  reply.usable = ReadWholeBody(read, announced, patience, reply.body);
   reply.length = reply.body.size();
   return reply;
 }

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "device/patience.h"
 #include "device/url.h"
 
 namespace ktv {
@@ -24,16 +25,6 @@ struct HttpReply {
 };
 
 // Returns once the head is there. A body that comes without its length is read to its end.
-HttpReply ReadHttpReply(const ReadSome& read, const KRURL& request);
-
-// A server that drips its bytes must not hold a screen for ever.
-class Patience {
- public:
-  Patience();
-  bool IsOver(size_t received) const;  // half a minute, and a second more for every 8 KB
-
- private:
-  int64_t start_;
-};
+HttpReply ReadHttpReply(const ReadSome& read, const KRURL& request, const Patience& patience = Patience());
 
 }  // namespace ktv

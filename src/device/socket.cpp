@@ -19,6 +19,7 @@
 #include "device/clock.h"
 #include "device/krstring.h"
 #include "device/log.h"
+#include "device/patience.h"
 
 namespace ktv {
 namespace {
@@ -171,9 +172,10 @@ int KRSocketRead(KRSocket* socket, void* buffer, int size) {
 
 int KRSocketReadUntilDone(KRSocket* socket, void* buffer, int size) {
   if (!socket || size <= 0) return -1;
+  const Patience patience;
   for (int done = 0; done < size;) {
     int got = KRSocketRead(socket, static_cast<char*>(buffer) + done, size - done);
-    if (got <= 0) return -1;
+    if (got <= 0 || patience.IsOver(done)) return -1;
     done += got;
   }
   return size;

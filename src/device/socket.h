@@ -41,7 +41,8 @@ int KRSetNoBlockSatus(KRSocket* socket);
 
 // Bytes received; 0 when nothing came in time or the TCP peer closed; -1 on an error.
 int KRSocketRead(KRSocket* socket, void* buffer, int size);
-// `size` once all have come, else -1. A size of 0 is an error too: skip the call then.
+// `size` once all have come within the time of an answer, else -1. A size of 0 is an error too: skip the call
+// then.
 int KRSocketReadUntilDone(KRSocket* socket, void* buffer, int size);
 int KRSocketWrite(KRSocket* socket, const void* data, int size);
 int KRSocketWriteUntilDone(KRSocket* socket, const void* data, int size);

@@ -80,6 +80,11 @@ size_t UrlSchemeLength(std::string_view text) {
   return 0;
 }
 
+bool NamesServer(std::string_view address) {
+  if (address.empty() || address[0] == '/') return false;
+  return UrlSchemeLength(address) > 0 || address.find("://") == address.npos;
+}
+
 KRURL* KRParseURL(const char* text) {
   std::string_view rest = text ? text : "";
   UrlPtr url(new KRURL);

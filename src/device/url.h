@@ -26,6 +26,8 @@ using UrlPtr = std::unique_ptr<KRURL>;
 
 // The length of the "http://", "vod://", "VOD2://" or "awb://" that begins the text; 0: it has none of them.
 size_t UrlSchemeLength(std::string_view text);
+// It is fetched from a server. Without a scheme it is taken for an http address.
+bool NamesServer(std::string_view address);
 
 // `reference` as seen from the directory `base`. Without a URL scheme both are paths with "\".
 std::string MakeAbsolute(std::string_view base, std::string reference);

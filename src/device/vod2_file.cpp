@@ -190,7 +190,7 @@ int KRVod2FileRead(KRFile* file, void* buffer, uint32_t size, uint32_t* got) {
   while (*got < size) {
     if (state.taken == state.rest.size()) {
       if (state.end) break;
-      if (!FetchWindow(state, size - *got)) return 0;
+      if (file->patience.IsOver(file->position) || !FetchWindow(state, size - *got)) return 0;
     }
     const size_t piece = std::min<size_t>(size - *got, state.rest.size() - state.taken);
     std::memcpy(static_cast<char*>(buffer) + *got, state.rest.data() + state.taken, piece);

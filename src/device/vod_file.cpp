@@ -57,7 +57,7 @@ int KRVodFileRead(KRFile* file, void* buffer, uint32_t size, uint32_t* got) {
   KRVodFileState& state = StateOf(file);
   for (uint32_t left = std::min<uint32_t>(size, file->length - file->position); left > 0;) {
     const uint32_t piece = std::min(left, kMostBytes);
-    if (!state.Send(VodRequest(kVodRead, piece))) return 0;
+    if (file->patience.IsOver(file->position) || !state.Send(VodRequest(kVodRead, piece))) return 0;
     auto count = ReadVodData(state.Reader(), static_cast<char*>(buffer) + *got, piece);
     if (!count) return 0;
     if (*count == 0) break;

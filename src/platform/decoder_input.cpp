@@ -30,13 +30,7 @@ int64_t SeekSource(void* source, int64_t to, int whence) {
 class LocalFile : public ByteSource {
  public:
   LocalFile(const std::string& path, const std::atomic<bool>& broken)
-      : broken_(broken), file_(open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC)) {
-    struct stat info;
-    if (file_ >= 0 && (fstat(file_, &info) != 0 || !S_ISREG(info.st_mode))) {
-      close(file_);
-      file_ = -1;
-    }
-  }
+      : broken_(broken), file_(IsRegular(path) ? open(path.c_str(), O_RDONLY | O_CLOEXEC) : -1) {}
   ~LocalFile() override {
     if (file_ >= 0) close(file_);
   }
@@ -63,6 +57,11 @@ class LocalFile : public ByteSource {
   bool Seekable() const override { return true; }
 
  private:
+  // To open a device may already start something.
+  static bool IsRegular(const std::string& path) {
+    struct stat info;
+    return stat(path.c_str(), &info) == 0 && S_ISREG(info.st_mode);
+  }
   bool Growing() const {
     struct stat info;
     return fstat(file_, &info) == 0 && std::difftime(std::time(nullptr), info.st_mtime) < kGrowingTime;

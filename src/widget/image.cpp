@@ -167,21 +167,16 @@ int KRFileLoadSync(char** buffer, const char* path, int32_t* length) {
     return 0;
   }
   FileHandle file(KRFileOpen(path));
-  int size = file ? KRFileLength(file.get()) : 0;
-  if (size <= 0) {
+  if (KRFileLength(file.get()) <= 0) {
     KRDebugFunction(kSource, __LINE__, "load 0");
     return 0;
   }
-  HeapBlock<char> block(static_cast<char*>(std::calloc(size_t{1} + size, 1)));
-  if (!block) {
-    KRDebugFunction(kSource, __LINE__, "malloc error\n");
+  *buffer = ReadWhole(file.get()).release();
+  if (!*buffer) {
+    KRDebugFunction(kSource, __LINE__, "read error\n");
     return 0;
   }
-  int got = 0;
-  if (!KRFileRead(file.get(), block.get(), size, &got)) KRDebugFunction(kSource, __LINE__, "read error\n");
-  if (got != size) return 0;
-  *buffer = block.release();
-  if (length) *length = size;
+  if (length) *length = KRFileLength(file.get());
   return 1;
 }
 
@@ -422,16 +417,12 @@ int TakeFile(KRImage& image, HeapBlock<void> block, int32_t length, const LoadTe
   return 1;
 }
 
-HeapBlock<void> ReadWhole(const char* path, const LoadTexts& texts, int32_t& length) {
+HeapBlock<void> ReadPicture(const char* path, const LoadTexts& texts, int32_t& length) {
   FileHandle file(KRFileOpen(path));
   length = file ? KRFileLength(file.get()) : 0;
   const char* problem = !file ? texts.open : length < texts.minimum ? texts.tooShort : nullptr;
-  HeapBlock<void> block(problem ? nullptr : std::calloc(size_t{1} + length, 1));
-  int got = 0;
-  if (block && (!KRFileRead(file.get(), block.get(), length, &got) || got != length)) {
-    problem = texts.read;
-    block.reset();
-  }
+  HeapBlock<void> block(problem ? nullptr : ReadWhole(file.get()).release());
+  if (!problem && !block) problem = texts.read;
   if (problem) KRDebugFunction(kSource, __LINE__, problem);
   return block;
 }
@@ -468,7 +459,7 @@ int KRImageLoadSync(KRImage* image, const char* path) {
   const LoadTexts* texts = TextsOf(image->mPath);
   if (!texts) return 1;
   int32_t length = 0;
-  HeapBlock<void> block = ReadWhole(opened.c_str(), *texts, length);
+  HeapBlock<void> block = ReadPicture(opened.c_str(), *texts, length);
   return block ? TakeFile(*image, std::move(block), length, *texts) : 0;
 }
 
@@ -484,7 +475,7 @@ int KRImageLoadSyncCreateMD5(KRImage* image, const char* path, int withMd5) {
   }
   if (!TextsOf(image->mPath)) return 1;
   int32_t length = 0;
-  HeapBlock<void> block = ReadWhole(path, kPngTexts, length);
+  HeapBlock<void> block = ReadPicture(path, kPngTexts, length);
   if (!block) return 0;
   std::memset(image->szMD5, 0, sizeof image->szMD5);
   if (withMd5 > 0) MD5FileData(block.get(), length, image->szMD5);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <stdlib.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <fstream>
@@ -58,7 +59,15 @@ TEST_F(File, SaysWhetherItIsThereAndReadsItWhole) {
   EXPECT_EQ(View(text.get()), "text");
   EXPECT_EQ(text->mStr[4], 0);
   EXPECT_EQ(KR_ReadFileToPString((folder_ + "none").c_str(), text.get()), 0);
-  EXPECT_EQ(KR_ReadFileToPString(folder_.c_str(), text.get()), 0);  // a folder opens, but cannot be read
+  EXPECT_EQ(KR_ReadFileToPString(folder_.c_str(), text.get()), 0);
+}
+
+// Phones name paths. What reads a device takes the bytes from who listens to it, and a pipe never answers.
+TEST_F(File, NoPathOpensADevice) {
+  const std::string pipe = folder_ + "pipe";
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  for (const char* path : {pipe.c_str(), "/dev/null", "/dev/zero", folder_.c_str()})
+    EXPECT_FALSE(KRFileOpen(path)) << path;
 }
 
 TEST_F(File, TakesATextWithoutASchemeForAWebAddress) {
@@ -71,7 +80,7 @@ TEST_F(File, TakesATextWithoutASchemeForAWebAddress) {
   EXPECT_EQ(KRFileExist(("HTTP://" + site + "/there").c_str()), 1);
 }
 
-TEST_F(File, LargerThanAnyTextIsRefused) {
+TEST_F(File, LargerThanAnyAnswerIsRefused) {
   tests::TcpPeer peer([](tests::Connection& c) {
     c.ReadUntil("\r\n\r\n");
     c.Write("HTTP/1.1 200 OK\r\nContent-Length: 2147483647\r\n\r\n" + std::string(1000, 'a'));
@@ -80,6 +89,9 @@ TEST_F(File, LargerThanAnyTextIsRefused) {
   KRString_AssignPChar(text.get(), "old");
   EXPECT_EQ(KR_ReadFileToPString(peer.Url("/").c_str(), text.get()), 0);
   EXPECT_EQ(View(text.get()), "old");
+  const FileHandle file(KRFileOpen(peer.Url("/").c_str()));
+  EXPECT_EQ(KRFileLength(file.get()), 2147483647);
+  EXPECT_FALSE(ReadWhole(file.get()));
 }
 
 TEST(FileReference, BecomesAbsolute) {

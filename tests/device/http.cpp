@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "device/clock.h"
 #include "device/http_reply.h"
 #include "device/krstring.h"
 #include "support/peer.h"
@@ -144,6 +145,44 @@ TEST(Http, GivesUpOnEndlessReplies) {
     });
     EXPECT_FALSE(KRFileOpen(peer.Url("/").c_str())) << head;
   }
+}
+
+// A byte now and then keeps no reader: neither of a head nor of a body.
+TEST(Http, ATricklingServerIsGivenUpAsAWhole) {
+  constexpr AnswerLimits kShort = {300, 1 << 20, 1000, 1 << 20};
+  KRURL request;
+  EXPECT_FALSE(ReadHttpReply(
+                   [&, n = 0](void* buffer, int) mutable {
+                     SleepMs(20);
+                     *static_cast<char*>(buffer) = n < 12 ? "HTTP/1.1 200"[n++] : ' ';
+                     return 1;
+                   },
+                   request, Patience(kShort))
+                   .usable);
+
+  TcpPeer peer([](Connection& c) {
+    c.ReadUntil("\r\n\r\n");
+    c.Write("HTTP/1.1 200 OK\r\nContent-Length: 1000\r\n\r\n");
+    while (c.Write("x")) SleepMs(20);
+  });
+  FileHandle whole(KRFileOpen(peer.Url("/").c_str()));
+  ASSERT_TRUE(whole);
+  const int64_t start = MonotonicMs();
+  EXPECT_FALSE(ReadWhole(whole.get(), kShort));
+  EXPECT_LT(MonotonicMs() - start, 10000);  // all would take twenty seconds
+
+  // A reader that takes its own time is no server that does.
+  FileHandle pieces(KRFileOpen(peer.Url("/").c_str()));
+  ASSERT_TRUE(pieces);
+  pieces->patience = Patience(kShort);
+  char byte;
+  int got;
+  ASSERT_TRUE(KRFileRead(pieces.get(), &byte, 1, &got));
+  SleepMs(400);
+  EXPECT_TRUE(KRFileRead(pieces.get(), &byte, 1, &got));
+  for (int n = 0; n < 1000 && KRFileRead(pieces.get(), &byte, 1, &got); ++n) {
+  }
+  EXPECT_LT(pieces->position, 900);
 }
 
 TEST(Http, FollowsRedirections) {

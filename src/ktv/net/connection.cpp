@@ -97,21 +97,21 @@ Io ReceiveAll(int fd, void* buffer, size_t size, ReceiveLimits limits, size_t* g
   char* to = static_cast<char*>(buffer);
   size_t all = 0;
   Io io = Io::kDone;
+  const int64_t start = MonotonicMs();
+  auto end = [&] {
+    const int64_t own = start + limits.whole.Ms(all);
+    return limits.deadline < 0 ? own : std::min(own, limits.deadline);
+  };
   while (all < size) {
     ssize_t now = recv(fd, to + all, size - all, MSG_DONTWAIT);
     if (now > 0) {
       all += now;
-      // A peer that trickles must not outlive the whole limit.
-      if (all < size && limits.deadline >= 0 && MonotonicMs() >= limits.deadline) io = Io::kTimeOut;
+      if (all < size && MonotonicMs() >= end()) io = Io::kTimeOut;
     } else if (now == 0) {
       io = Io::kClosed;
     } else if (errno == EAGAIN || errno == EWOULDBLOCK) {
-      int64_t deadline = limits.deadline;
-      if (limits.stall >= 0) {
-        int64_t stalled = MonotonicMs() + limits.stall;
-        deadline = deadline < 0 ? stalled : std::min(deadline, stalled);
-      }
-      io = WaitFor(fd, POLLIN, deadline, worker);
+      const int64_t stalled = limits.stall < 0 ? INT64_MAX : MonotonicMs() + limits.stall;
+      io = WaitFor(fd, POLLIN, std::min(end(), stalled), worker);
     } else if (errno != EINTR) {
       io = Io::kFailed;
     }

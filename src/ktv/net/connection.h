@@ -10,6 +10,7 @@
 #include <string_view>
 #include <utility>
 
+#include "device/patience.h"
 #include "device/worker.h"
 
 namespace ktv {
@@ -52,10 +53,11 @@ Io WaitFor(int fd, short events, int64_t deadline, const Worker* worker = nullpt
 // A non-blocking TCP connection.
 Io Connect(Descriptor& out, std::string_view ip, int port, int64_t deadline, const Worker* worker = nullptr);
 Io SendAll(int fd, const void* data, size_t size, int64_t deadline, const Worker* worker = nullptr);
-// All `size` bytes; `stall` is the longest time without one, `got` counts them (also on a failure).
+// All `size` bytes; `got` counts them (also on a failure). No peer may take longer than `whole` allows.
 struct ReceiveLimits {
-  int64_t deadline = -1;  // MonotonicMs for the whole
-  int stall = -1;         // ms
+  int64_t deadline = -1;  // MonotonicMs
+  int stall = -1;         // the longest time without a byte, ms
+  AnswerLimits whole = kAnswer;
 };
 Io ReceiveAll(int fd, void* buffer, size_t size, ReceiveLimits limits, size_t* got = nullptr,
               const Worker* worker = nullptr);

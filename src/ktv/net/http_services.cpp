@@ -38,12 +38,10 @@ WebReply Send(std::string_view host, std::string_view port, std::string_view pat
   WebReply reply;
   const FileHandle file(KRFileOpen(url.c_str()));
   if (!file) return reply;
-  const int length = KRFileLength(file.get());
-  reply.isBlank = length == 0 && HttpFileFound(file.get());
-  const HeapBlock<char> bytes(length > 0 ? static_cast<char*>(malloc(size_t(length))) : nullptr);
-  int got = 0;
-  reply.answered = bytes && KRFileRead(file.get(), bytes.get(), length, &got) && got == length;
-  if (reply.answered) reply.body.assign(bytes.get(), size_t(length));
+  reply.isBlank = KRFileLength(file.get()) == 0 && HttpFileFound(file.get());
+  const HeapBlock<char> bytes = ReadWhole(file.get());
+  reply.answered = bytes != nullptr;
+  if (bytes) reply.body.assign(bytes.get(), size_t(KRFileLength(file.get())));
   return reply;
 }
 

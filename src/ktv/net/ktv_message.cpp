@@ -18,12 +18,14 @@ constexpr char kLog[] = "ktv/ktv";
 constexpr size_t kMostHeader = 64 * 1024;  // a message whose header goes on and on counts as broken
 constexpr int kByteWaitMs = 30000, kPieceWaitMs = 50000;
 
-// Takes exactly one message off the socket: looks at what is there before it takes it.
+// Takes exactly one message off the socket: looks at what is there before it takes it. Once it has begun, it
+// has the time of an answer.
 Io ReceiveMessage(std::string& text, int fd, int waitMs, const Worker* worker) {
   text.clear();
   char piece[4096];
+  int64_t deadline = waitMs < 0 ? -1 : MonotonicMs() + waitMs;
   while (text.size() < kMostHeader) {
-    Io io = WaitFor(fd, POLLIN, waitMs < 0 ? -1 : MonotonicMs() + waitMs, worker);
+    Io io = WaitFor(fd, POLLIN, deadline, worker);
     if (io != Io::kDone) return io;
     ssize_t seen = recv(fd, piece, sizeof piece, MSG_PEEK | MSG_DONTWAIT);
     if (seen == 0) return Io::kClosed;
@@ -32,6 +34,7 @@ Io ReceiveMessage(std::string& text, int fd, int waitMs, const Worker* worker) {
       return Io::kFailed;
     }
     size_t before = text.size();
+    if (before == 0) deadline = MonotonicMs() + kAnswer.beginMs;
     text.append(piece, seen);
     size_t end = text.find("\r\n\r\n", before < 3 ? 0 : before - 3);
     size_t take = end == std::string::npos ? seen : end + 4 - before;

@@ -29,6 +29,7 @@ constexpr int kBusinessSeconds = 10, kPaySeconds = 15;
 void MarkCloudSong(const char* ip, int port, int valid) { UpdataQueryCloudKtvSongServer(ip, port, valid); }
 
 constexpr QueryRules kVenue = {.log = "", .mark = UpdataQueryServer};
+constexpr QueryRules kVenueFiles = {.log = "", .mark = UpdataQueryServer, .whole = kLongFile};
 constexpr QueryRules kNamed = {.log = ""};
 constexpr QueryRules kRecordServer = {
     .log = "", .mark = UpdataQueryServer, .waitSeconds = 5, .marksOnlyBroken = true};
@@ -86,8 +87,8 @@ RawAnswer AskChosen(Selector select, const char* nobody, const QueryRules& rules
   return AskServer(rules, ip, port, question.text, question.recordSize, question.most, question.reached);
 }
 
-RawAnswer AskVenue(const Question& question, int port) {
-  return AskChosen(GetConnectedQueryServer, "GetConnectedQueryServer", kVenue, port, question, &gKtvsvrip);
+RawAnswer AskVenue(const Question& question, int port, const QueryRules& rules = kVenue) {
+  return AskChosen(GetConnectedQueryServer, "GetConnectedQueryServer", rules, port, question, &gKtvsvrip);
 }
 
 RawAnswer AskBusiness(const Question& question, int port, int waitSeconds, bool sized) {
@@ -194,6 +195,9 @@ RawAnswer QueryRaw(Ask whom, std::string_view request, int recordSize, int most)
   switch (whom) {
     case Ask::kVenue:
       return NotNegative(Retry(GetQueryServerNum(), [&] { return AskVenue(question, kDatabasePort); }));
+    case Ask::kVenueFiles:
+      return NotNegative(
+          Retry(GetQueryServerNum(), [&] { return AskVenue(question, kDatabasePort, kVenueFiles); }));
     case Ask::kAllVenueServers:
       return NotNegative(AskAllVenueServers(question));
     case Ask::kBusiness:
@@ -221,7 +225,7 @@ RawAnswer QueryRaw(Ask whom, std::string_view request, int recordSize, int most)
     case Ask::kService:
       return AskService(question, kService);
     case Ask::kUserDictionary:
-      return AskServer(kVenue, gDBSvrip, kDatabasePort, request, recordSize);
+      return AskServer(kVenueFiles, gDBSvrip, kDatabasePort, request, recordSize);
   }
   return {};
 }

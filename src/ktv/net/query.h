@@ -20,6 +20,7 @@ namespace ktv {
 // Whom to ask. Each kind has its own retries: see the table in query.cpp.
 enum class Ask {
   kVenue,            // song database: GetDatabase
+  kVenueFiles,       // its fonts and dictionaries, which may be long
   kAllVenueServers,  // every usable one in turn, for updates: GetDatabaseAllServer
   kBusiness,         // drinks and bills: GetDatabaseForNewDrink
   kBusinessPay,      // payments, a status comes back as it is: GetDatabaseForNewDrinkPay

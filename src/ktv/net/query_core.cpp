@@ -15,13 +15,12 @@ namespace ktv {
 namespace {
 
 constexpr char kLog[] = "ktv/songlist";
-constexpr int64_t kMostBytes = int64_t{1} << 31;
 
 using Block = std::unique_ptr<char, FreeBlock>;
 
 Block Allocate(const QueryRules& rules, int64_t size) {
   // One byte more, always zero: single bytes read as a terminated text.
-  Block block(size < kMostBytes ? static_cast<char*>(calloc(size + 1, 1)) : nullptr);
+  Block block(size <= rules.whole.mostBytes ? static_cast<char*>(calloc(size + 1, 1)) : nullptr);
   if (!block) DebugLog(kLog, __LINE__, "%sDon't malloc for DB data...", rules.log);
   return block;
 }
@@ -98,7 +97,8 @@ RawAnswer ReadReply(const QueryRules& rules, int fd, int64_t deadline, int recor
   Block block = Allocate(rules, bytes);
   if (!block) return Failure(0, failed, false);
 
-  ReceiveLimits limits{rules.recordSeconds ? MonotonicMs() + rules.recordSeconds * 1000 : -1, rules.stallMs};
+  ReceiveLimits limits{rules.recordSeconds ? MonotonicMs() + rules.recordSeconds * 1000 : -1, rules.stallMs,
+                       rules.whole};
   size_t got = 0;
   io = ReceiveAll(fd, block.get(), bytes, limits, &got);
   if (io == Io::kTimeOut && limits.deadline >= 0 && MonotonicMs() >= limits.deadline) {

@@ -205,30 +205,14 @@ int KRKTVPlayConfessVideo(const char* url, const char* name, int playType) {
 
 // ---- The cloud's music
 
-namespace {
-
-bool ReadWhole(const std::string& address, std::string& text) {
-  constexpr int kLongestAnswer = 1 << 20;
-  FileHandle file(KRFileOpen(address.c_str()));
-  if (!file || KRFileLength(file.get()) > kLongestAnswer) return false;
-  text.resize(static_cast<size_t>(std::max(KRFileLength(file.get()), 0)));
-  for (size_t at = 0; at < text.size();) {
-    int got = 0;
-    if (!KRFileRead(file.get(), &text[at], static_cast<int>(text.size() - at), &got) || got <= 0)
-      return false;
-    at += static_cast<size_t>(got);
-  }
-  return true;
-}
-
-}  // namespace
-
 int KRGetMp3Info(const char* serial) {
   gMp3Info.serial = std::string(serial ? serial : "").substr(0, kLongestSerial);
-  std::string text;
   const std::string service = ReadSetting(kDecoderSettings, kMusicService).value_or("");
-  if (service.empty() || !ReadWhole(service + kMusicCheck + gMp3Info.serial, text)) return 0;
-  const Json reply = Json::Parse(text);
+  if (service.empty()) return 0;
+  const FileHandle file(KRFileOpen((service + kMusicCheck + gMp3Info.serial).c_str()));
+  const HeapBlock<char> text = ReadWhole(file.get());
+  if (!file || (!text && KRFileLength(file.get()) > 0)) return 0;
+  const Json reply = text ? Json::Parse(text.get()) : Json();
   const JsonValue song = reply["list"][0];
   if (!song) return 1;
   const int track = song["BzZTrack"].Int();

@@ -11,6 +11,7 @@
 #include "device/command_line.h"
 #include "device/file.h"
 #include "device/log.h"
+#include "device/url.h"
 #include "device/worker.h"
 #include "ktv/engine/record_play.h"
 #include "ktv/message_codes.h"
@@ -82,11 +83,14 @@ Reader OpenOnVideoServer(const std::string& path) {
   };
 }
 
-Reader OpenFile(const std::string& address) {
+// Phones name these addresses: no path of this box is among them.
+Reader OpenAddress(const std::string& address, const AnswerLimits& limits) {
+  if (!NamesServer(address)) return {};
   std::shared_ptr<KRFile> file(KRFileOpen(address.c_str()), [](KRFile* opened) {
     if (opened) KRFileClose(opened);
   });
   if (!file) return {};
+  file->patience = Patience(limits);
   return [file](uint8_t* to, int size) {
     int got = 0;
     return KRFileRead(file.get(), to, size, &got) ? got : 0;
@@ -133,7 +137,7 @@ void KRRecvFromInternetServerThrd(Worker& self) {
   const std::string address = RecordSongName, title = gszCurrentSongName;
   const Question goesOn = [&self] { return !QuitHostThread && !self.Stopping(); };
   std::vector<uint8_t> whole;
-  if (const Reader read = OpenFile(address)) {
+  if (const Reader read = OpenAddress(address, kLongFile)) {
     std::array<uint8_t, 16 * 1024> piece;
     for (int got; goesOn() && whole.size() < kLongestWork && (got = read(piece.data(), piece.size())) > 0;)
       whole.insert(whole.end(), piece.begin(), piece.begin() + got);
@@ -169,7 +173,7 @@ void PlayIphoneVoicChat(const std::string& address, const std::string& second) {
   const bool started = gVoiceMessage.Start("voice message", [address, second](Worker& self) {
     for (const std::string& sound : {address, second}) {
       if (sound.empty() || self.Stopping()) continue;
-      const Reader read = OpenFile(sound);
+      const Reader read = OpenAddress(sound, kAnswer);  // who ends it waits for it
       if (!read || !Play(read, gRecordPlayVol, [&self] { return !self.Stopping(); }))
         DebugLog(kSource, __LINE__, "%s can't be played", sound.c_str());
     }

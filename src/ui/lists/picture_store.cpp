@@ -29,19 +29,12 @@ namespace ktv {
 namespace {
 
 constexpr char kSource[] = "ui/picture_store";
-constexpr int kLargestFile = 8 << 20;
 constexpr int64_t kMostPixels = 4096 * 3072;
 constexpr size_t kMostBytes = 64 << 20, kMostPictures = 512, kFetchers = 4;
 constexpr int kRetryMs = 10000, kGatherMs = 40;
 constexpr int kCopy = 1, kInside = 33, kOver = 49;
 
 // ---- From a file to a shape. These contexts are nobody else's yet, so no frame waits for a lock meanwhile.
-
-// Without a scheme it is taken for an http address.
-bool NamesServer(std::string_view address) {
-  if (address.empty() || address[0] == '/') return false;
-  return UrlSchemeLength(address) > 0 || address.find("://") == address.npos;
-}
 
 MemoryDC Decode(const KRImage& image) {
   const int width = image.mWidth, height = image.mHeight;
@@ -288,13 +281,10 @@ PicturePtr DownloadPicture(const std::string& address) {
   if (!NamesServer(address)) return nullptr;
   const std::string url = CheckIsLinuxServer() ? gbk::ToUtf8(address).value_or(address) : address;
   const FileHandle file(KRFileOpen(url.c_str()));
-  const int size = KRFileLength(file.get());
-  if (size <= 0 || size > kLargestFile) return nullptr;
-  HeapBlock<void> bytes(std::malloc(size_t(size)));
-  int got = 0;
-  if (!bytes || !KRFileRead(file.get(), bytes.get(), size, &got) || got != size) return nullptr;
+  HeapBlock<char> bytes = ReadWhole(file.get());
   PicturePtr image(KRImageCreate());
-  if (!image || !KRImageLoadPicFromBuff(image.get(), bytes.release(), size)) return nullptr;
+  if (!bytes || !image || !KRImageLoadPicFromBuff(image.get(), bytes.release(), KRFileLength(file.get())))
+    return nullptr;
   return image;
 }
 
@@ -313,7 +303,8 @@ StoredPicture PictureAt(std::string_view address, PictureSize size, const Pictur
   if (address.empty() || size.width <= 0 || size.height <= 0 ||
       int64_t(size.width) * size.height > kMostPixels)
     return {};
-  return TheStore().Get({std::string(address), ShapeOf(size, look), uintptr_t(look.fetch)}, look.fetch, watcher);
+  return TheStore().Get({std::string(address), ShapeOf(size, look), uintptr_t(look.fetch)}, look.fetch,
+                        watcher);
 }
 
 PictureState DrawPicture(HDC to, const KMRect& box, std::string_view address, const PictureWatcher& watcher,

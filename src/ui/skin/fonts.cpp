@@ -25,7 +25,7 @@ void FetchDictionary(const char* name) {
   auto file = FetchFile(Ask::kUserDictionary, name);
   if (file.empty()) {
     KRDebugFunction(kSource, __LINE__, "GetDatabaseForUserDictionary error  !! \n");
-    file = FetchFile(Ask::kVenue, name);
+    file = FetchFile(Ask::kVenueFiles, name);
   }
   if (file.empty()) {
     DebugLog(kSource, __LINE__, "Load %s error !!!!!!!!!!!!!!!!!!!!!!!!\n", name);
@@ -48,7 +48,8 @@ Worker fontLoaders[kFaceCount];
 int LoadTrueTypeFont(int) {
   for (const char* name : kDictionaries) FetchDictionary(name);
   for (int face = 0; face < kFaceCount; ++face) {
-    fontLoaders[face].Start("font", [face](Worker&) { fonts[face] = FetchFile(Ask::kVenue, kFonts[face]); });
+    fontLoaders[face].Start("font",
+                            [face](Worker&) { fonts[face] = FetchFile(Ask::kVenueFiles, kFonts[face]); });
   }
   return 1;
 }

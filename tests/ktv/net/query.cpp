@@ -10,6 +10,7 @@
 #include "device/json.h"
 #include "ktv/cloud/advertisements.h"
 #include "ktv/cloud/business.h"
+#include "ktv/net/query_core.h"
 #include "ktv/queue/song_lookup.h"
 #include "ktv/venue.h"
 
@@ -94,6 +95,7 @@ TEST_F(Query, BadRepliesNeverBecomeRecords) {
       {"no song", Number(0), 0, true, true},
       {"a status", Number(-5), -5, false, true},
       {"fewer records", Number(3) + std::string(16, 'x'), -3, false, false},
+      {"more than any answer has", Number(3 << 20) + "x", 0, false, true},
       {"too many to hold", Number(0x7fffffff) + "x", 0, false, true},
   };
   for (const Case& one : cases) {
@@ -111,6 +113,30 @@ TEST_F(Query, BadRepliesNeverBecomeRecords) {
     EXPECT_TRUE(typed.empty());
     EXPECT_EQ(typed.total, 0);
   }
+}
+
+// However many records it has promised. What comes slowly but steadily has more time.
+TEST_F(Query, AServerThatTricklesIsGivenUpAsAWhole) {
+  TcpPeer server(
+      [](Connection& c) {
+        c.ReadUntil("\r\n\r\n");
+        c.Write(Number(1000));
+        while (c.Write("x")) SleepMs(20);
+      },
+      kPort, "127.0.0.2");
+  const QueryRules rules = {.log = "", .mark = UpdataQueryServer, .whole = {300, 1 << 20, 1000, 1 << 20}};
+  const int64_t start = MonotonicMs();
+  const RawAnswer answer = AskServer(rules, "127.0.0.2", kPort, "Songs\r\n\r\n", 8);
+  EXPECT_LT(MonotonicMs() - start, 10000);  // all would take 160 seconds
+  EXPECT_FALSE(answer.answered);
+  EXPECT_EQ(answer.result, -3);
+  std::string next;
+  EXPECT_TRUE(GetConnectedQueryServer(next));
+  EXPECT_EQ(next, "127.0.0.3");
+
+  EXPECT_EQ(kAnswer.Ms(0), 15000);
+  EXPECT_EQ(kAnswer.Ms(1 << 20), 15000 + 32000);
+  EXPECT_EQ(kAnswer.Ms(16 << 20), 60000);
 }
 
 TEST_F(Query, TheNextServerAnswersWhenTheFirstDies) {
