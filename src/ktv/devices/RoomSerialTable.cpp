@@ -34,7 +34,6 @@ namespace {
 
 constexpr char kLog[] = "ktv/RoomSerialTable";
 constexpr int kMostVolume = 90;
-constexpr size_t kMostFile = 1 << 20;
 
 std::mutex gTableLock;
 SerialTable gTable;
@@ -44,12 +43,10 @@ std::deque<SerialUpNode> gUpNodes;  // what gpSerUpHead hangs from
 std::optional<std::string> FetchVenueFile(const char* name) {
   FileHandle file(KRFileOpen(("http://" + gKtvsvrip.Get() + "/" + name).c_str()));
   if (!file) return std::nullopt;
-  std::string text;
-  char piece[4096];
-  int got = 0;
-  while (text.size() < kMostFile && KRFileRead(file.get(), piece, sizeof piece, &got) && got > 0)
-    text.append(piece, got);
-  return text;
+  const int length = KRFileLength(file.get());
+  if (length == 0) return "";
+  const HeapBlock<char> text = ReadWhole(file.get());
+  return text ? std::optional(std::string(text.get(), size_t(length))) : std::nullopt;
 }
 
 std::string_view NextLine(std::string_view& rest) {
@@ -114,8 +111,10 @@ bool ReadLine(std::string_view line, SerialTable& table) {
     const size_t level = digits.find("%%");
     if (level != std::string::npos) digits.replace(level, 2, "00");
     if (!ReadNumber(key.substr(kind.prefix.size()), code) || !ReadHex(digits, bytes)) return false;
-    if (level != std::string::npos && &kind.entries == &table.effectProcessor)
-      table.levelPlaces[code] = level / 2;
+    if (&kind.entries == &table.effectProcessor) {
+      table.levelPlaces.erase(code);  // a later line replaces the whole code
+      if (level != std::string::npos) table.levelPlaces[code] = level / 2;
+    }
     kind.entries[code] = std::move(bytes);
     return true;
   }
