@@ -20,6 +20,7 @@ SharedInt gRejectiomFlg{0};
 namespace {
 
 constexpr int kPhoneMessageNotice = 1003;
+constexpr size_t kMostMessages = 200;  // phones get the whole list with each new one
 
 using Messages = std::list<PhoneVoiceMsg>;
 CriticalSection gPhoneMsgCrtSec = PTHREAD_MUTEX_INITIALIZER;
@@ -77,6 +78,7 @@ int IphoneVoiceListInsert(PhoneVoiceMsg message) {
   if (gRejectiomFlg) return 0;
   CleanTexts(message);
   LockGuard held(gPhoneMsgCrtSec);
+  if (gIphoneVoiceHead.size() >= kMostMessages) Remove(gIphoneVoiceHead.begin());
   gIphoneVoiceHead.push_back(std::move(message));
   return 1;
 }

@@ -137,13 +137,18 @@ void ClearMedleyTimes() {
   std::fill(std::begin(gnClimaxPointTime), std::end(gnClimaxPointTime), 0);
 }
 
-int32_t PumpTime(int32_t milliseconds) { return static_cast<int32_t>(milliseconds / 1000.0 * 1024); }
+// Phones and boxes name the times: what no song has must not overflow where they are counted with.
+int32_t PumpTime(int32_t milliseconds) {
+  constexpr int32_t kDay = 24 * 3600 * 1000;
+  return static_cast<int32_t>(std::clamp(milliseconds, 0, kDay) / 1000.0 * 1024);
+}
+int32_t PlaceInFile(int32_t tenThousandths) { return std::clamp(tenThousandths, 0, 10000); }
 
 // `times` is the part, or the medley's own entry for its first one.
 void BeginPart(const SongEntry& part, const SongEntry& times, EventObject* card) {
   gnChuanShaoStartLocation = PumpTime(times.MvTmLen);
   gnChuanShaoEndLocation = PumpTime(times.MvReTm);
-  std::copy(times.ClimaxPt.begin(), times.ClimaxPt.end(), gnClimaxPointTime);
+  std::transform(times.ClimaxPt.begin(), times.ClimaxPt.end(), gnClimaxPointTime, PlaceInFile);
   gnCurrentVideoPlayType = SONGPLAY_MEDLEY;
   gCurrentPart = {part.szSongName, part.ActorNm};
   SetEvent(card);

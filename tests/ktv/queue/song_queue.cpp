@@ -273,7 +273,7 @@ SongEntry Pick(char letter, int start, int end) {
   pick.szSongName += "(HD)";
   pick.MvTmLen = start;
   pick.MvReTm = end;
-  pick.ClimaxPt = {letter, 2, 3, 4, 5};
+  pick.ClimaxPt = {letter, INT32_MIN, 3, 4, INT32_MAX};
   return pick;
 }
 
@@ -300,6 +300,8 @@ TEST_F(SongQueueTest, PlaysAMedleyPartByPart) {
   EXPECT_EQ(gnChuanShaoStartLocation, 1024);
   EXPECT_EQ(gnChuanShaoEndLocation, 2560);
   EXPECT_EQ(gnClimaxPointTime[0], 'x');
+  EXPECT_EQ(gnClimaxPointTime[1], 0) << "phones name any number";
+  EXPECT_EQ(gnClimaxPointTime[4], 10000);
   EXPECT_EQ(ChuanShaoJudgeOSDHideNext(), 1);
   EXPECT_EQ(Change(), "song y(HD)");
   EXPECT_EQ(CurrentMedleyPart().song, "y(HD)");

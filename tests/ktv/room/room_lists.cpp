@@ -206,6 +206,19 @@ TEST(PhoneMessages, AreShownOnceInOrderWhateverIsDeleted) {
   EXPECT_EQ(Next(), "");
 }
 
+// Phones get the whole list with each new one.
+TEST(PhoneMessages, TheOldestGoWhenThereAreTooMany) {
+  ClearIPhoneVoiceMsg();
+  IphoneVoiceListInsert(Message("0", 0));
+  EXPECT_EQ(Next(), "0");
+  for (int n = 1; n < 1000; ++n) IphoneVoiceListInsert(Message(std::to_string(n).c_str(), 0));
+  const int count = GetIphoneVoiceListCount(kAllPhoneMessages);
+  EXPECT_EQ(count, 200);
+  EXPECT_EQ(GetIphoneVoiceList(count - 1, 0)->TextInfo, "999");
+  EXPECT_EQ(Next(), "800");
+  ClearIPhoneVoiceMsg();
+}
+
 // ---- Advertisement videos
 
 TEST(OnlineAds, AreVideos) {
