@@ -15,6 +15,7 @@ namespace {
 
 constexpr char kLog[] = "ktv/receivers";
 constexpr size_t kMostReceivers = 256;
+constexpr int kMostRelayed = 32;  // by one sender: a whole party behind its gateway
 
 std::mutex TagUDPSocketMutex;
 std::list<NoticeReceiver> TagUDPSocketList;
@@ -51,13 +52,18 @@ void AddNoticeReceiver(std::string_view fields) {
     ++known->refreshes;
     return;
   }
-  if (TagUDPSocketList.size() >= kMostReceivers) return;
+  const bool relayed = device != sender;
+  const auto isOfSender = [&](const NoticeReceiver& each) { return each.relayed && each.sender == sender; };
+  if (TagUDPSocketList.size() >= kMostReceivers ||
+      (relayed &&
+       std::count_if(TagUDPSocketList.begin(), TagUDPSocketList.end(), isOfSender) >= kMostRelayed))
+    return;
   NoticeReceiver added;
   added.refreshes = 1;  // the next look may come before it registers again
   added.device = device;
   added.sender = sender;
   added.port = kRoomCommandUdpPort;
-  added.relayed = device != sender;
+  added.relayed = relayed;
   TagUDPSocketList.push_front(std::move(added));
 }
 

@@ -6,19 +6,23 @@
 #include <sys/socket.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cstdlib>
 #include <cstring>
+#include <memory>
 #include <utility>
 
 #include "device/box.h"
 #include "device/clock.h"
 #include "device/log.h"
+#include "device/patience.h"
 #include "device/worker.h"
 #include "ktv/net/connection.h"
 #include "ktv/net/query_core.h"
 #include "ktv/net/servers.h"
 #include "ktv/room/room_sockets.h"
 #include "ktv/room_slots.h"
+#include "widget/messages.h"
 
 namespace ktv {
 namespace {
@@ -29,9 +33,22 @@ constexpr int kCard = 33, kRegistration = 41;
 constexpr int kUdpDigits = 2, kTcpDigits = 4;  // of a command's number
 
 constexpr int kSilenceMs = 5000, kHangUpMs = 1000;
-constexpr size_t kMostText = 16 << 20;
-constexpr size_t kMostOfAll = 64 << 20;  // bytes of texts that are still arriving
+constexpr size_t kMostText = 4 << 20;    // a main box sends its whole song list
+constexpr size_t kMostOfAll = 16 << 20;  // bytes of texts that are still arriving; likewise of unread ones
 constexpr size_t kMostConnections = 128;
+
+// A text that the message thread has not come to yet: it may be waiting for a server.
+class Unread {
+ public:
+  explicit Unread(size_t size) : size_(std::max(size, kLeast)) { all_ += size_; }
+  ~Unread() { all_ -= size_; }
+  static bool AreTooMany() { return all_ > kMostOfAll; }
+
+ private:
+  static constexpr size_t kLeast = 1024;  // a short text has its message and its block too
+  static inline std::atomic<size_t> all_{0};
+  const size_t size_;
+};
 
 // Hands a command to the application, or drops what this box takes from nobody or not from this sender.
 void TakeCommand(int digits, std::string text, const std::string& sender) {
@@ -49,7 +66,10 @@ void TakeCommand(int digits, std::string text, const std::string& sender) {
     DebugLog(kLog, __LINE__, "recv msg\tError  type !!");
     return;
   }
+  const auto unread = std::make_shared<Unread>(text.size());
+  if (Unread::AreTooMany()) return DebugLog(kLog, __LINE__, "too many commands wait, this one is lost");
   gRoomSlots.roomCommand(std::move(text), digits);
+  CallOnMessageThread([unread] {});  // comes behind the command
 }
 
 // --- UDP ---
@@ -112,7 +132,8 @@ void ReceiveDatagrams(Worker& self, int fd) {
 struct Incoming {
   Descriptor connection;
   std::string sender;
-  int64_t deadline;
+  Patience patience;  // nobody keeps his place by a byte now and then
+  int64_t deadline = MonotonicMs() + kSilenceMs;
   char length[4];
   size_t lengthGot = 0;
   size_t textSize = 0, textGot = 0;
@@ -163,12 +184,12 @@ class CommandServer {
     Incoming added;
     added.connection = std::move(accepted);
     added.sender = AddressText(from);
-    added.deadline = MonotonicMs() + kSilenceMs;
     all_.push_back(std::move(added));
   }
 
   // False when the connection has done its work or is no use.
   bool Read(Incoming& one) {
+    if (one.patience.IsOver(one.textGot)) return false;
     if (one.lengthGot < sizeof one.length) {
       ssize_t got =
           recv(one.connection.get(), one.length + one.lengthGot, sizeof one.length - one.lengthGot, 0);

@@ -16,6 +16,7 @@
 #include "ktv/room_slots.h"
 #include "ktv/venue.h"
 #include "widget/input.h"
+#include "widget/messages.h"
 
 namespace ktv {
 namespace {
@@ -172,6 +173,41 @@ TEST_F(RoomThreads, APhoneRegistersAndGetsItsNotices) {
   EXPECT_TRUE(NoticeReceivers().empty());
 }
 
+// A phone behind a gateway registers through it, and so does a whole party. No sender takes all places.
+TEST_F(RoomThreads, OneSenderLeavesPlacesForTheOthers) {
+  auto registerDevice = [](int last, const std::string& sender) {
+    const uint32_t packed = 10 | uint32_t(last) << 24;
+    AddNoticeReceiver(":DeviceIP:" + std::to_string(int32_t(packed)) +
+                      " CheckSum:" + std::to_string(10 + last) + " from:" + sender);
+  };
+  for (int device = 0; device < 256; ++device) registerDevice(device, "127.0.0.2");
+  const size_t relayed = NoticeReceivers().size();
+  EXPECT_GE(relayed, 30u);
+  EXPECT_LE(relayed, 40u);
+  AddNoticeReceiver(std::string(kPhone).substr(2) + " from:127.0.0.2");  // for itself
+  registerDevice(7, "127.0.0.3");                                        // known already
+  registerDevice(255, "127.0.0.3");
+  EXPECT_EQ(NoticeReceivers().size(), relayed + 2);
+}
+
+// While the panel waits for a server, nobody reads them.
+TEST_F(RoomThreads, UnreadCommandsHaveALimit) {
+  ASSERT_TRUE(KM_InitMsgQueue(&km_mg_msgs, 160));
+  KR_RecvTCPCmdThread();
+  SleepMs(100);
+  const std::string text = "1001: Param:" + std::string(1000000, 'x');
+  SendTcp(Frame(std::string(5 << 20, '1')));  // longer than any command
+  for (int n = 0; n < 20; ++n) SendTcp(Frame(text));
+  EXPECT_EQ(Count(), 16);
+  for (KMMsg m; KM_PeekMessage(&m, nullptr);) {
+    if (m.code == kMsgCall) delete reinterpret_cast<MessageCall*>(m.wParam);
+  }
+  SendTcp(Frame(text));
+  EXPECT_EQ(Count(), 17);
+  StopRoomCommands();
+  KM_DestroyMsgQueue(&km_mg_msgs);
+}
+
 TEST_F(RoomThreads, AClientBoxAsksItsMainBox) {
   // The main box's group is not looped back to this host's other sockets on lo, so listen on its interface.
   gBoxType = kClientBox;
@@ -286,6 +322,14 @@ TEST(RoomSerial, CodesBecomeTheBytesThatTheVenueConfigured) {
   EXPECT_EQ(gpSerUpHead, nullptr);
   close(panel);
   close(line);
+}
+
+// The place of the level goes with the line that named it.
+TEST(RoomSerial, ACodeThatStandsTwiceIsTheLaterOne) {
+  UseSerialTable(ParseSerialTable("fx.2100=A6A6A6A6%%\nfx.2100=A6\nfx.2101=01\nfx.2101=02%%\n"));
+  EXPECT_EQ(BytesForLevel(2100, 7), SerialBytes());
+  EXPECT_EQ(BytesForLevel(2101, 7), (SerialBytes{2, 7}));
+  UseSerialTable({});
 }
 
 TEST(RoomSerial, ADamagedReceiverFrameCostsOnlyItself) {
