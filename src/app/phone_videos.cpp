@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -57,8 +58,8 @@ std::string_view TextOf(intptr_t text) {
   return text ? std::string_view(reinterpret_cast<const char*>(text)) : std::string_view();
 }
 
-// The value between a key and the next one, cut to `size` bytes; up to the end when `next` is not there. A key
-// that is given without its colon may stand without it in the text.
+// The value between a key and the next one, cut to `size` bytes; up to the end when `next` is not there. A
+// key that is given without its colon may stand without it in the text.
 std::string Field(std::string_view text, std::string_view key, std::string_view next, size_t size) {
   size_t begin = text.find(key);
   if (begin == std::string_view::npos) return "";
@@ -162,6 +163,18 @@ bool RefusesUnpaid(const SongEntry& film) {
   return why;
 }
 
+// Whether it costs is the library's word. What none of them knows is the phone's own. Nothing: no library
+// answers.
+std::optional<bool> Costs(SongEntry& film) {
+  if (film.MvFlg != SONGPLAY_MOVIE) return film.MvFlg == SONGPLAY_SMMOVIE;
+  auto known = AskFilmOfAnyLibrary(int(film.dwSongID));
+  if (known.code == 0) return {};
+  if (known.list.empty()) return film.MvReTm > 0;
+  SettlePrice(known.list[0]);
+  film.MvReTm = known.list[0].nMovieRepeatTime;
+  return IsSoldSingly(known.list[0]);
+}
+
 }  // namespace
 
 void OrderFilm(intptr_t text, intptr_t) {
@@ -202,8 +215,9 @@ void TakeFilmRequest(intptr_t text, intptr_t) {
     film.MvTmLen = asked.MvTmLen;
     film.MvReTm = asked.MvReTm;
     film.MvUrl = DecodeBase64(asked.MvUrl);
-    const bool costs = film.MvFlg == SONGPLAY_SMMOVIE || (film.MvFlg == SONGPLAY_MOVIE && film.MvReTm > 0);
-    if (costs && RefusesUnpaid(film)) return;
+    const auto costs = Costs(film);
+    if (!costs) return TellAboutPayment(kNoPayState, kFailure);
+    if (*costs && RefusesUnpaid(film)) return;
     const int how = request["PlayMd"].Int();
     if (how == kFilmToQueue) QueueFilm(film, FilmTurn::kLast);
     if (how == kFilmNow) QueueFilm(film, FilmTurn::kNow);

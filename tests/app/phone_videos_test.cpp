@@ -9,6 +9,7 @@
 #include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
 #include "ktv/room/room_state.h"
+#include "ktv/venue.h"
 #include "widget/messages.h"
 
 namespace ktv {
@@ -43,11 +44,33 @@ class PhoneOrders : public testing::Test {
   }
 };
 
-TEST_F(PhoneOrders, AFreeFilmGoesIntoTheQueueWithItsAddress) {
+// Whatever the phone says of the price.
+TEST_F(PhoneOrders, OnlyTheLibraryMakesAFilmFree) {
+  const QueryServerInfo server = tests::QueryServer("127.0.0.2");
+  SetQueryCloudKtvSongServer(&server, 1);
+  std::string reply;
+  tests::TcpPeer cloud(
+      [&](tests::Connection& client) {
+        client.ReadUntil("\r\n\r\n");
+        client.Write(reply.empty() ? "" : tests::Number(int(reply.size())) + reply);
+      },
+      11210, "127.0.0.2");
   // "MvUrl" is "6@vsp://0/:/film.mpg"
-  Receive(1001,
-          "1001: Param:{\"PlayMd\":1,\"SID\":77,\"SgNm\":\"电影院\",\"MvFlg\":22,"
-          "\"MvUrl\":\"NkB2c3A6Ly8wLzovZmlsbS5tcGc=\",\"MvTmLen\":5400,\"MvReTm\":0}");
+  constexpr char kOrder[] =
+      "1001: Param:{\"PlayMd\":1,\"SID\":77,\"SgNm\":\"电影院\",\"MvFlg\":22,"
+      "\"MvUrl\":\"NkB2c3A6Ly8wLzovZmlsbS5tcGc=\",\"MvTmLen\":5400,\"MvReTm\":0}";
+  for (const char* refusal : {"", R"({"code":200,"list":[{"nMovieID":77,"szMoviePrice":"12.00"}]})"}) {
+    reply = refusal;
+    Receive(1001, kOrder);
+    EXPECT_EQ(GetSongListTotalCount(1), 0) << refusal;
+  }
+  for (const char* free :
+       {R"({"code":200,"list":[{"nMovieID":77,"szMoviePrice":"0"}]})", R"({"code":500})"}) {
+    DestroySongList();
+    reply = free;
+    Receive(1001, kOrder);
+    EXPECT_EQ(GetSongListTotalCount(1), 1) << free;
+  }
   SongEntry film = First();
   EXPECT_EQ(film.dwSongID, 77u);
   EXPECT_EQ(film.szSongName, "电影院");
