@@ -51,14 +51,13 @@ void LogInFromPhone(intptr_t text, intptr_t) {
                             std::string(FieldOf(text, "DeviceIp:", "AccountNumber:")).c_str(), isIn));
 }
 
-void TakeNewestUser() {
+static void ShowNewestUser(const std::vector<LoginUserNode>& newest) {
   constexpr int kNewUserMode = 10;  // of the medley page
-  const std::vector<LoginUserInfo> users = AskForRoomUsers();
-  if (users.empty()) {
+  if (newest.empty()) {
     if (!DeviceHasScreen()) KRMessageBox("登录失败!", kFailure);
     return KRDebugFunction(kSource, __LINE__, "Get user data error!");
   }
-  if (!KRInserLoginUser(users.front())) return KRDebugFunction(kSource, __LINE__, "Add User error!");
+  if (!AddLoginUsers(newest)) return KRDebugFunction(kSource, __LINE__, "Add User error!");
   KRDeleteUserIfMoreNum();
   if (DeviceHasScreen()) return;
   FollowLoginUsers();
@@ -72,6 +71,8 @@ void TakeNewestUser() {
   nPauseDrawThread = 1;
   KM_SendDrawNotifyMessage(nullptr, DRAWMSG_GAMEVIEWREDRAW, kRedPacketPage, 0);
 }
+
+void TakeNewestUser() { AwaitNewestUser(ShowNewestUser); }
 
 void TakeMessageNotice(intptr_t text, intptr_t) { ExchangePhoneMessages(FieldOf(text, "IphoneVoice_Msg:")); }
 

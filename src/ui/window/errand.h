@@ -4,7 +4,10 @@
 //   errand.Drop();                                                                  // in Destroy
 #pragma once
 
+#include <chrono>
+#include <future>
 #include <memory>
+#include <optional>
 #include <utility>
 
 #include "device/worker.h"
@@ -36,5 +39,24 @@ class Errand {
  private:
   std::shared_ptr<Errand*> ticket_;
 };
+
+// A page that waits a moment for its server comes in one piece, and goes on without a late one.
+constexpr int kPatienceMs = 1000;
+
+// The result of `fetch` if it comes in time. Else `takeLate` gets it, as from any errand.
+template <typename Fetch, typename Take>
+auto AwaitBriefly(Errand& errand, const char* name, Fetch fetch, Take takeLate, int patienceMs = kPatienceMs)
+    -> std::optional<decltype(fetch())> {
+  const auto promise = std::make_shared<std::promise<decltype(fetch())>>();
+  const auto result = promise->get_future().share();
+  auto fetchAndTell = [promise, result, fetch] {
+    promise->set_value(fetch());
+    return result.get();
+  };
+  errand.Start(name, fetchAndTell, takeLate);
+  if (result.wait_for(std::chrono::milliseconds(patienceMs)) != std::future_status::ready) return {};
+  errand.Drop();
+  return result.get();
+}
 
 }  // namespace ktv

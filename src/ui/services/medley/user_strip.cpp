@@ -10,7 +10,7 @@
 #include "osd/drawing.h"
 #include "osd/phones/phone_overlays.h"
 #include "ui/services/medley/medley.h"
-#include "ui/services/medley/patience.h"
+#include "ui/window/errand.h"
 #include "ui/window/skin_files.h"
 
 namespace ktv {

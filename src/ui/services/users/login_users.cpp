@@ -29,6 +29,11 @@ auto Find(const UserKey& user) {
                       [&](const LoginUserNode& node) { return KeyOf(node.UserLogin) == user; });
 }
 
+bool IsListed(const LoginUserInfo& user) {
+  std::lock_guard held(gUserLoginListMutex);
+  return Find(KeyOf(user)) != gUserLoginHead.end();
+}
+
 // False: he is not listed.
 bool UpdateLevel(const LoginUserInfo& user) {
   std::lock_guard held(gUserLoginListMutex);
@@ -71,20 +76,26 @@ void SelectLoginUser(const UserKey& user) {
   gpCurUserLogin = Find(user) == gUserLoginHead.end() ? std::nullopt : std::optional(user);
 }
 
-int KRInserLoginUser(const LoginUserInfo& user) {
-  if (UpdateLevel(user)) {
+// The head only of who is not listed yet.
+LoginUserNode FetchUser(const LoginUserInfo& user) {
+  return {user, IsListed(user) ? Picture() : FetchHead(user)};
+}
+
+bool AddUser(const LoginUserNode& user) {
+  if (UpdateLevel(user.UserLogin)) {
     KRDebugFunction(kSource, __LINE__, "LOGIN USER IS exist");
-    return 1;
+    return true;
   }
-  Picture head = FetchHead(user);
-  if (!head) {
+  if (!user.head) {
     KRDebugFunction(kSource, __LINE__, "Get_LoginPhoto KRImageLoadSync == NULL");
-    return 0;
+    return false;
   }
   std::lock_guard held(gUserLoginListMutex);
-  gUserLoginHead.insert(gUserLoginHead.begin(), {user, std::move(head)});
-  return 1;
+  gUserLoginHead.insert(gUserLoginHead.begin(), user);
+  return true;
 }
+
+int KRInserLoginUser(const LoginUserInfo& user) { return AddUser(FetchUser(user)); }
 
 int KRRemoveLoginUser(const UserKey& user) {
   std::lock_guard held(gUserLoginListMutex);
@@ -99,6 +110,7 @@ int KRRemoveLoginUser(const UserKey& user) {
 }
 
 void DeleteUserLogin() {
+  DropLateUsers();
   std::lock_guard held(gUserLoginListMutex);
   gUserLoginHead.clear();
   gpCurUserLogin.reset();
@@ -117,11 +129,26 @@ std::vector<LoginUserInfo> AskForRoomUsers() {
   return {users.begin(), users.end()};
 }
 
-void GetUserAndPutIn() {
+std::vector<LoginUserNode> FetchNewestUser() {
   const std::vector<LoginUserInfo> users = AskForRoomUsers();
+  if (users.empty()) return {};
+  return {FetchUser(users.front())};
+}
+
+std::vector<LoginUserNode> FetchUnlistedUsers() {
+  std::vector<LoginUserNode> users;
+  for (const LoginUserInfo& user : AskForRoomUsers()) users.push_back(FetchUser(user));
+  return users;
+}
+
+bool AddLoginUsers(const std::vector<LoginUserNode>& users) {
+  bool all = true;
   for (auto user = users.rbegin(); user != users.rend(); ++user) {
-    if (!KRInserLoginUser(*user)) LogNotAdded(*user);
+    if (AddUser(*user)) continue;
+    LogNotAdded(user->UserLogin);
+    all = false;
   }
+  return all;
 }
 
 std::vector<LoginUserNode> FetchLoginUsers() {
@@ -141,8 +168,6 @@ void ReplaceLoginUsers(std::vector<LoginUserNode> users) {
   gUserLoginHead.swap(users);
   if (gpCurUserLogin && Find(*gpCurUserLogin) == gUserLoginHead.end()) gpCurUserLogin.reset();
 }
-
-void ReloadLoginUsers() { ReplaceLoginUsers(FetchLoginUsers()); }
 
 bool KRUnloginUser(const UserKey& user) {
   const auto status = AskCloudStatus(CommandText("DeleteRoomBindUser Ip:%s Userid:%s Appid:%s\r\n\r\n",

@@ -22,7 +22,7 @@ UserKey KeyOf(const LoginUserInfo& user);
 
 struct LoginUserNode {
   LoginUserInfo UserLogin;
-  std::shared_ptr<DrawingContext> head;  // never null, kHeadSide square; never draw into it
+  std::shared_ptr<DrawingContext> head;  // kHeadSide square, in the list never null; never draw into it
 };
 constexpr int kHeadSide = 132;
 constexpr int kUsersChangedNotice = 1004;  // to phones and client boxes: 1 somebody came, 0 somebody left
@@ -33,18 +33,27 @@ std::vector<LoginUserNode> LoginUsers();
 std::optional<LoginUserNode> CurrentLoginUser();
 void SelectLoginUser(const UserKey& user);  // nobody, when he is not listed
 
-// These ask the cloud and the web server, and wait for them. A user whose head can't be had is not listed.
+// These ask the cloud, and wait a moment for the users' heads: who comes late is listed later, unless the
+// party has gone. A user whose head can't be had is not listed.
+void GetUserAndPutIn();   // adds the room's users to those who are listed
+void ReloadLoginUsers();  // in their place; the selected one stays if he is there
+// Who was bound to the room last, for AddLoginUsers; nobody when the cloud knows none.
+void AwaitNewestUser(void (*take)(const std::vector<LoginUserNode>& newest));
+void DropLateUsers();
+
+// These ask the cloud and the web server, and wait for them.
 std::vector<LoginUserInfo> AskForRoomUsers();
-void GetUserAndPutIn();                           // adds the room's users to those who are listed
-void ReloadLoginUsers();                          // in their place; the selected one stays if he is there
 int KRInserLoginUser(const LoginUserInfo& user);  // 1: he is listed now
 void KRDeleteUserIfMoreNum();                     // logs out all but the first 25
 bool KRUnloginUser(const UserKey& user);          // true: the cloud has let him go, and he has left the list
 bool MakeUserInvisible(const UserKey& user);      // likewise
 
-// A reload in two halves: any thread may wait for the first one, which changes nothing.
+// The same in two halves: any thread may wait for the first one, which changes nothing.
 std::vector<LoginUserNode> FetchLoginUsers();
 void ReplaceLoginUsers(std::vector<LoginUserNode> users);
+std::vector<LoginUserNode> FetchNewestUser();                 // those who are listed come without a head
+std::vector<LoginUserNode> FetchUnlistedUsers();              // likewise
+bool AddLoginUsers(const std::vector<LoginUserNode>& users);  // false: not all are listed now
 
 int KRRemoveLoginUser(const UserKey& user);  // 0: he is not listed
 void DeleteUserLogin();                      // empties the list

@@ -1,7 +1,9 @@
 // The room's users, the community's login, the library's pad and the exchange of phones' messages.
 #include "ui/services/users/users.h"
 
+#include <atomic>
 #include <filesystem>
+#include <fstream>
 
 #include "device/clock.h"
 #include "device/gbk.h"
@@ -79,6 +81,45 @@ TEST_F(Users, AHeadIsNoFileOfTheBox) {
   for (const std::string& head : {file, "file://" + file, std::string("http://10.10.1.1/heads/none.png")})
     EXPECT_EQ(KRInserLoginUser(User(1, "demo", head.c_str())), 0) << head;
   EXPECT_EQ(KRInserLoginUser(User(1, "demo", "http://10.10.1.1/heads/1.png")), 1);
+}
+
+// His account says where it is. The panel does not wait for that server, and he is listed when it has come.
+TEST_F(Users, ALateHeadKeepsNobodyWaiting) {
+  std::ifstream file("build/venue-content/web/heads/1.png", std::ios::binary);
+  const std::string picture(std::istreambuf_iterator<char>(file), {});
+  std::atomic<bool> isLate = true;
+  TcpPeer heads([&](Connection& client) {
+    client.ReadUntil("\r\n\r\n");
+    while (isLate) SleepMs(10);
+    client.Write(HttpReplyText(picture));
+  });
+  TcpPeer cloud(
+      [&](Connection& client) {
+        client.ReadUntil("\r\n\r\n");
+        const LoginUserInfo user = User(1, "demo", heads.Url("/1.png").c_str());
+        client.Write(Number(1) + std::string(reinterpret_cast<const char*>(&user), sizeof user));
+      },
+      11210, "127.0.0.2");
+  UseCloud("127.0.0.2");
+  for (const bool goes : {true, false}) {
+    isLate = true;
+    const int64_t start = MonotonicMs();
+    ReloadLoginUsers();
+    AwaitNewestUser([](const std::vector<LoginUserNode>& newest) { EXPECT_TRUE(AddLoginUsers(newest)); });
+    EXPECT_LT(MonotonicMs() - start, 6000);
+    EXPECT_TRUE(LoginUsers().empty());
+    if (goes) DeleteUserLogin();
+    isLate = false;
+    auto isListed = [] {
+      for (KMMsg message; KM_PeekMessage(&message, nullptr);) {
+        if (message.code != kMsgCall) continue;
+        const std::unique_ptr<MessageCall> call(reinterpret_cast<MessageCall*>(message.wParam));
+        call->function();
+      }
+      return !LoginUsers().empty();
+    };
+    EXPECT_EQ(Eventually(isListed, goes ? 500 : 30000), !goes);
+  }
 }
 
 TEST_F(Users, OnlyThoseBeyondTwentyFiveWhomTheCloudLetsGoLeave) {
