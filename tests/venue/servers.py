@@ -143,7 +143,7 @@ class Servers(unittest.IsolatedAsyncioTestCase):
         for way, value, answer, carried_out in (
                 ("hangup", "", b"", False), ("count", "-3", struct.pack("<i", -3), False), ("nothing", "", None, False),
                 ("text", "no", struct.pack("<i", 2) + b"no", False), ("cut", "", one[:2], True), ("cut", "3", one[:3], True),
-                ("late", "0.01", one, True), ("lost", "", None, True)):
+                ("late", "0.01", one, True), ("slowly", "0.01", one, True), ("lost", "", None, True)):
             self.venue.mishaps.append(Mishap("Media_ID:1001", way, value, once=True))
             before = (await self.ask(3233, "GetStandby_Medias\r\n\r\n"))[0]
             asking = asyncio.create_task(self.ask(3233, "Append_Medias Media_ID:1001\r\n\r\n"))

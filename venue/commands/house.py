@@ -45,7 +45,7 @@ async def late(guest, box, rest):
 
 @command("answer")
 async def answer(guest, box, rest):
-    """answer nothing|hangup|lost|cut [BYTES]|garbled [SEED]|late SECONDS|count N|status N|text TEXT|normally [once] to TEXT"""
+    """answer nothing|hangup|lost|cut [BYTES]|garbled [SEED]|late SECONDS|slowly [SECONDS]|count N|status N|text TEXT|normally [once] to TEXT"""
     found = re.fullmatch(r"(\w+)(?: (.*?))??( once)? to ((?:(?! to ).)+)", rest)
     if not found or found[1] not in (*WAYS, "normally"):
         raise ScriptFault(answer.__doc__)

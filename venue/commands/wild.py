@@ -20,7 +20,7 @@ LOADED = "loading: statistics"
 LOOKS = ("see", "heard", "notice", "log", "state", "wait", "ready")
 IDLE_LOOKS = ("gone", "picture", "tone", "silence", "unheard", "serialheard", "filmed", "streamed")  # nothing waits for them
 NO_PART_OF_A_WAY = ("shot", "sound", "monkey", "nonsense", "wild")
-NONSENSE = (*[("garbled", "")] * 8, ("cut", ""), ("hangup", ""), ("late", "0.4"), ("status", "500"), ("count", "-1"),
+NONSENSE = (*[("garbled", "")] * 8, ("cut", ""), ("hangup", ""), ("late", "0.4"), ("slowly", ""), ("status", "500"), ("count", "-1"),
             ("count", "0"), ("count", "100000"), ("text", "{}"), ("text", "[[[%s%n"))
 LOST_ANSWERS = (("hangup", ""), ("cut", "2"), ("lost", ""), ("late", "1"))
 HOUSE = ("ClearRoomInfo {}", "ClearRoomInfo {}", "ClearRoomInfo {}", "CLEANROOM {}", "ChangeRoomInfo {}", "DeleteSongList {}")

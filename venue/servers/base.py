@@ -8,7 +8,7 @@ from servers.garbling import garble
 
 # What a script has a server do with the requests that hold a text; README.md tells the ways.
 Mishap = collections.namedtuple("Mishap", "text way value once")
-WAYS = ("nothing", "hangup", "lost", "cut", "garbled", "late", "count", "status", "text")
+WAYS = ("nothing", "hangup", "lost", "cut", "garbled", "late", "slowly", "count", "status", "text")
 
 PIECE = 1 << 18
 
@@ -83,6 +83,8 @@ class Server:
             data = self.garbled(data, random.Random(f"{value} {text}"))
         if way == "cut":
             data = data[:int(value or self.half(data))]
+        if way == "slowly":
+            return await trickle(writer, data, self.half(data), float(value or 1))
         await send(writer, *(data if isinstance(data, tuple) else (data,)))
 
     def given(self, way, value, text):
@@ -104,6 +106,14 @@ async def send(writer, *parts):
         for at in range(0, len(part), PIECE):
             writer.write(memoryview(part)[at:at + PIECE])
             await writer.drain()
+
+
+async def trickle(writer, data, first, seconds):
+    """The first bytes, then another one now and then."""
+    await send(writer, data[:first])
+    for at in range(first, len(data)):
+        await asyncio.sleep(seconds)
+        await send(writer, data[at:at + 1])
 
 
 async def result(value):
