@@ -87,6 +87,7 @@ TEST_F(Users, AHeadIsNoFileOfTheBox) {
 TEST_F(Users, ALateHeadKeepsNobodyWaiting) {
   std::ifstream file("build/venue-content/web/heads/1.png", std::ios::binary);
   const std::string picture(std::istreambuf_iterator<char>(file), {});
+  gStandInVenue.reset();
   std::atomic<bool> isLate = true;
   TcpPeer heads([&](Connection& client) {
     client.ReadUntil("\r\n\r\n");
