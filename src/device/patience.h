@@ -22,7 +22,7 @@ struct AnswerLimits {
 };
 
 // Somebody looks at a screen that waits for it: a list, a page, a picture.
-constexpr AnswerLimits kAnswer = {15000, 32 << 10, 60000, 16 << 20};
+constexpr AnswerLimits kAnswer = {15000, 32 << 10, 60000, 8 << 20};
 
 // Nobody does: a font that a hundred boxes fetch at once, a song's sound.
 constexpr AnswerLimits kLongFile = {15000, 8 << 10, 30 * 60000, 64 << 20};
