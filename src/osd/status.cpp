@@ -79,7 +79,10 @@ constexpr uint32_t kSongChanges = OSDTYPE_SHOWNEXT | OSDTYPE_SHOWREPLAY;
 constexpr uint32_t kTracks =
     OSDTYPE_SHOWYUANCHANG | OSDTYPE_SHOWBANCHANG | OSDTYPE_SHOWDAOCHANGYUAN | OSDTYPE_SHOWDAOCHANGBAN;
 
-bool IsEffect(const Badge& badge) { return badge.bit >= OSDTYPE_SHOWYINXIAOKSONG; }
+constexpr uint32_t kEffects = OSDTYPE_SHOWYINXIAOKSONG | OSDTYPE_SHOWYINXIAOTONGSU |
+                              OSDTYPE_SHOWYINXIAOSHUQING | OSDTYPE_SHOWYINXIAOZHUANYE;
+
+bool IsEffect(const Badge& badge) { return badge.bit & kEffects; }
 const char* EffectName(const Badge& badge) {
   const char* name = gczUserTuneInfo[badge.picture[8] - '1'];  // "yinxiao_1"
   return name ? name : "";
@@ -129,7 +132,7 @@ MemoryDC WrittenBadge(const Badge& badge) {
   if (hasLevel) {
     const int height = area.h / 9, margin = area.h / 5;
     DrawLevel(picture.get(), {margin, area.h - margin - height / 2, area.w - 2 * margin, height},
-              badge.value(), KRGetMaxVol());
+              badge.value(), MostVolume());
     line.h -= margin;
   }
   DrawCentredOsdText(picture.get(), line, text, style);
@@ -138,7 +141,7 @@ MemoryDC WrittenBadge(const Badge& badge) {
 
 // The box's own picture of the badge, drawn where the plane has it and cut out of there.
 MemoryDC DrawnBadge(const Badge& badge) {
-  const bool isLoudest = badge.bit == OSDTYPE_SHOWVOL && badge.value() >= KRGetMaxVol();
+  const bool isLoudest = badge.bit == OSDTYPE_SHOWVOL && badge.value() >= MostVolume();
   const std::string path = std::string(kOsdFolder) + (isLoudest ? "max" : badge.picture) + ".bmp";
   MemoryDC plane = NewOsdPicture(KROSDWIDTH, KROSDHEIGHT);
   const bool hasDigits = badge.value && !isLoudest;
@@ -149,8 +152,8 @@ MemoryDC DrawnBadge(const Badge& badge) {
     char digits[] = {char('0' + value / 10), char('0' + value % 10)};
     if (badge.bit == OSDTYPE_SHOWYINDIAO && level != 0 && value < 10) digits[0] = level < 0 ? '-' : '+';
     const OsdTextStyle style = {ByPlane(40, 24)};
-    DrawOsdText(plane.get(), VOLOSDPOSDIG, VOLOSDPOSDIGY, {digits, 1}, style);
-    DrawOsdText(plane.get(), VOLOSDPOSDIG1, VOLOSDPOSDIG1Y, {digits + 1, 1}, style);
+    DrawOsdText(plane.get(), VOLOSDPOSDIG, VOLOSDPOSDIGY, std::string_view(digits, 1), style);
+    DrawOsdText(plane.get(), VOLOSDPOSDIG1, VOLOSDPOSDIG1Y, std::string_view(digits + 1, 1), style);
   }
   const KMRect area = BadgeArea();
   MemoryDC picture = NewOsdPicture(area.w, area.h);
@@ -164,7 +167,7 @@ class StatusBadges {
   void Look(bool changed);
 
  private:
-  const Badge* Choose(uint32_t bits) const;
+  const Badge* Choose(uint32_t bits, bool effectPasses) const;
   void Show(const Badge* badge);
 
   const Badge* shown_ = nullptr;
@@ -178,9 +181,10 @@ int StatusBadges::Wait() const {
   return int(std::clamp<int64_t>(end_ - MonotonicMs(), 0, kPatience));
 }
 
-const Badge* StatusBadges::Choose(uint32_t bits) const {
+// An effect's badge that stays is seen when there is nothing else.
+const Badge* StatusBadges::Choose(uint32_t bits, bool effectPasses) const {
   const uint32_t fresh = bits & ~seen_;
-  for (uint32_t choice : {fresh, bits}) {
+  for (uint32_t choice : {fresh, effectPasses ? bits : bits & ~kEffects, bits}) {
     for (const Badge& badge : kBadges) {
       if (choice & badge.bit) return &badge;
     }
@@ -215,12 +219,13 @@ void StatusBadges::Look(bool changed) {
   const bool goesOn = isOver && IsEffect(*shown_) && gnKtvYinXiaoKeepShowingFlag;
   if (isOver && !goesOn) info.OSDType &= ~shown_->bit;
   const uint32_t bits = info.OSDType;
-  const Badge* next = Choose(bits);
+  const Badge* next = Choose(bits, shown_ && IsEffect(*shown_) && !isOver);
   const bool isNew = next && (next->bit & ~seen_);
   // One badge passes at a time: what it replaces does not come back behind it. The medley's card shows its
   // own songs.
-  const uint32_t done =
+  uint32_t done =
       bits & (kPassing | OSDTYPE_SHOWCHUANSHAO) & ~(next && next->end == Badge::kPasses ? next->bit : 0);
+  if (gnKtvYinXiaoKeepShowingFlag && next && !IsEffect(*next)) done &= ~kEffects;
   info.OSDType &= ~done;
   seen_ = bits & ~done;
   // A step's bit is gone while its badge still shows.

@@ -40,21 +40,21 @@ TEST(Compositor, ScalesDesignUnitsToBothPlanesAndKeepsThemInside) {
 
 TEST(Compositor, HigherSlotsLieOnTopAndWhatMovesLeavesNothingBehind) {
   Plane plane;
-  KROsd_ShowPicture(20, Card(100, 100, kRed), 100, 100);
+  KROsd_ShowPicture(21, Card(100, 100, kRed), 100, 100);
   KROsd_ShowPicture(5, Card(100, 100, kBlue), 150, 100);
   ComposeOsd();
   EXPECT_EQ(plane.At(120, 150), kRed);
-  EXPECT_EQ(plane.At(180, 150), kRed) << "slot 20 over slot 5";
+  EXPECT_EQ(plane.At(180, 150), kRed) << "slot 21 over slot 5";
   EXPECT_EQ(plane.At(220, 150), kBlue);
 
-  gOsdNode[20].destination.x = 1240;  // half of it outside
+  gOsdNode[21].destination.x = 1240;  // half of it outside
   ComposeOsd();
   EXPECT_EQ(plane.At(120, 150), 0u);
   EXPECT_EQ(plane.At(180, 150), kBlue);
   EXPECT_EQ(plane.At(1279, 150), kRed);
 
   gOsdNode[5].shown = 0;
-  gOsdNode[20].opacity = 128;
+  gOsdNode[21].opacity = 128;
   ComposeOsd();
   EXPECT_EQ(plane.At(220, 150), 0u);
   EXPECT_NEAR(plane.At(1250, 150) >> 24, 128, 1);
@@ -62,7 +62,7 @@ TEST(Compositor, HigherSlotsLieOnTopAndWhatMovesLeavesNothingBehind) {
 
 TEST(Compositor, WhatPhonesSendLiesOverWhatAlwaysStandsThere) {
   Plane plane;
-  for (int slot : {OSDNODE_LOGO, OSDNODE_CAPTION, OSDNODE_GAME})
+  for (int slot : {OSDNODE_LOGO, OSDNODE_CAPTION, OSDNODE_GAME, OSDNODE_SCORE, OSDNODE_ADVERTISEMENT})
     KROsd_ShowPicture(slot, Card(100, 100, kRed), 100, 100);
   KROsd_ShowPicture(OSDNODE_PHONEMSG, Card(50, 100, kBlue), 100, 100);
   ComposeOsd();

@@ -93,6 +93,7 @@ int KR_VideoIncreaseVolume(int announce);
 int KR_VideoDecreaseVolume(int announce);
 int KR_VideoSetVolumeDirect(int level);
 int KR_VideoGetVolume();  // the volume in force, whatever plays
+int MostVolume();         // as loud as its keys go
 int KR_BroadcastSetVolume(int level);
 int KR_BroadcastIncreaseVolume();
 int KR_BroadcastDecreaseVolume();

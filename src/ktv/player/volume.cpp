@@ -205,6 +205,8 @@ int KR_VideoSetVolumeDirect(int level) {
   return info.CurrentVolume;
 }
 
+int MostVolume() { return gnSoundStepValue ? gnSoundMaxValue : KRGetMaxVol(); }
+
 int KR_VideoGetVolume() {
   constexpr int kMp3Kind = 4;
   if (RecordPlays()) return gnIsPhoneSong ? gnPhoneSongVolome : gRecordPlayVol;

@@ -85,7 +85,6 @@ struct Value {
 };
 
 int Zero() { return 0; }
-int MostVolume() { return gnSoundStepValue ? gnSoundMaxValue : KRGetMaxVol(); }
 int MostMicrophone() { return gnMicStepValue ? gnMicMaxValue : gnMaxMic.load(); }
 int HighestKey() { return gnVerIsTamsel ? 7 : 5; }
 int LowestKey() { return -HighestKey(); }
