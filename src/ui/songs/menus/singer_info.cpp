@@ -9,6 +9,7 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "ktv/net/query.h"
+#include "ktv/records.h"
 #include "ui/keyboards/song_filter.h"
 #include "ui/lists/text_sheet.h"
 #include "ui/songs/menus/song_menus.h"
@@ -123,8 +124,10 @@ int Draw(WindowRecord& menu, int) {
     KRBitBltEx(ghScrMemDC2, x0 + 102, y0 + 110, gPhoto->psd->xres, gPhoto->psd->yres, 49, gPhoto.get(), 0, 0,
                gPhoto->psd->xres, gPhoto->psd->yres, ghScrMemDC2, x0 + 102, y0 + 110, gPhoto->psd->xres,
                gPhoto->psd->yres, 0, 255);
-  canvas.Write(x0 + 172, y0 + 130, Shorten(gbk::Field(singer->name), 16), {.size = 20, .laidOut = true},
-               menu.rcWindow.right - 90);
+  const TextStyle style = {.size = 20, .laidOut = true};
+  const int left = x0 + 172, right = menu.rcWindow.right - 90;
+  canvas.Write(left, y0 + 130, canvas.Shortened(SingerName(gbk::Field(singer->name)), style, right - left),
+               style, right);
   if (gSongs.Lines() == 0) canvas.Write(x0 + 172, y0 + 190, "对不起,暂无资料", {}, menu.rcWindow.right);
   DrawList(ghScrMemDC2, menu);
   return 1;
@@ -176,7 +179,7 @@ void OpenSingerSongs(const WindowRecord& menu) {
   if (!singer) return;
   constexpr int kFirstType = 4;
   const std::string path =
-      std::string(UserText(kFirstType + singer->type)) + " " + std::string(gbk::Field(singer->name));
+      std::string(UserText(kFirstType + singer->type)) + " " + SingerName(gbk::Field(singer->name));
   const int id = singer->id;
   PageStack.nSaveModuleID = gnModuleID;
   PageStack.nSaveMasterType = gnMasterType;
