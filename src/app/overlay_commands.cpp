@@ -18,7 +18,7 @@ namespace ktv {
 
 namespace {
 
-constexpr int kOwnLanguage = -1;
+constexpr int kChinese = 0;  // phones write it whatever the interface speaks
 
 std::string_view TextOf(intptr_t text) {
   return text ? std::string_view(reinterpret_cast<const char*>(text)) : std::string_view();
@@ -82,7 +82,7 @@ void ShowGreeting(intptr_t text, intptr_t) {
 }
 
 void ShowGreetingAsCaption(intptr_t text, intptr_t) {
-  SetOsdShowWord(Greeting(text).c_str(), kCaptionMessage, 1, kOwnLanguage);
+  SetOsdShowWord(Greeting(text).c_str(), kCaptionMessage, 1, kChinese);
 }
 
 void QueueComment(intptr_t text, intptr_t) { EnCaiCaiMsg({kComment, std::string(TextOf(text))}); }
@@ -93,7 +93,7 @@ void ShowScoreRanking(intptr_t text, intptr_t) {
   constexpr size_t kHead = 7;
   const std::string_view ranking = TextOf(text);
   if (ranking.size() > kHead)
-    SetOsdShowWord(std::string(ranking.substr(kHead)).c_str(), kCaptionMessage, 1, kOwnLanguage);
+    SetOsdShowWord(std::string(ranking.substr(kHead)).c_str(), kCaptionMessage, 1, kChinese);
 }
 
 void QueueGift(intptr_t text, intptr_t) {

@@ -142,7 +142,7 @@ void QueuePhoneMV(intptr_t text, intptr_t) {
   SongEntry song;
   song.dwSongID = static_cast<uint32_t>(id);
   song.szMediaSerialNo = message.serial;
-  song.szSongName = message.songName;
+  song.szSongName = {message.songName, Script::kChinese};
   song.ActorNm = message.singers;
   song.btMediaGroup = static_cast<uint8_t>(group);
   song.MvFlg = SONGPLAY_MAKEMV;

@@ -93,15 +93,15 @@ class SongText {
   std::string_view text_;
 };
 
-SongEntry ReadSong(const SongText& text, const char* singerKey) {
+SongEntry ReadSong(const SongText& text, const char* singerKey, uint8_t mediaType) {
   SongEntry song;
   song.dwSongID = static_cast<uint32_t>(text.Number("nInSongID"));
-  song.szSongName = text.Text("pInSongName");
+  song.szSongName = {text.Text("pInSongName"), mediaType};
   song.szMediaSerialNo = text.Text("pInMediaSerialNo");
   song.message = text.Text("nText");
   song.nLang = text.Has("nTextLang") ? text.Number("nTextLang") : -1;
   song.ActorNm = text.Text(singerKey);
-  song.btMediaType = static_cast<uint8_t>(text.Number("btMediaType"));
+  song.btMediaType = mediaType;
   song.btMediaGroup = static_cast<uint8_t>(text.Number("btMediaGroup"));
   return song;
 }
@@ -109,7 +109,7 @@ SongEntry ReadSong(const SongText& text, const char* singerKey) {
 // At the end of the queue, or an entry of it once more.
 int Append(const SongText& text, SongEntry song) {
   const int index = text.Has("nIndex") ? text.Number("nIndex") : -1;
-  const bool namesSong = song.dwSongID || !song.szMediaSerialNo.empty() || !song.szSongName.empty();
+  const bool namesSong = song.dwSongID || !song.szMediaSerialNo.empty() || !song.szSongName.text.empty();
   return (index >= 0 || namesSong) && AppendMedia(index, std::move(song));
 }
 
@@ -133,16 +133,14 @@ void ShowQueue() {
 void AppendFromServer(intptr_t wParam, intptr_t) {
   SwitchVideo();
   SongText text(wParam);
-  SongEntry song = ReadSong(text, "sSongerName1");
-  song.btMediaType = text.Character("btMediaType");
+  SongEntry song = ReadSong(text, "sSongerName1", text.Character("btMediaType"));
   Take(text, std::move(song));
   ShowQueue();
 }
 
 void AppendFromClientBox(intptr_t wParam, intptr_t) {
   SongText text(wParam);
-  SongEntry song = ReadSong(text, "pActorName");
-  song.btMediaType = text.Character("btMediaType");
+  SongEntry song = ReadSong(text, "pActorName", text.Character("btMediaType"));
   song.btMediaGroup = text.Character("btMediaGroup");
   Append(text, std::move(song));
   ShowQueue();
@@ -153,9 +151,9 @@ void AppendFromPhone(intptr_t wParam, intptr_t) {
   const EndOfOpeningVideos atEnd;
   SwitchVideo();
   SongText text(wParam);
-  SongEntry song = ReadSong(text, "sSongerName1");
+  SongEntry song = ReadSong(text, "sSongerName1", static_cast<uint8_t>(text.Number("btMediaType")));
   song.ActorNm = gbk::Cut(song.ActorNm, kLongestSinger);
-  song.szSongName = gbk::Cut(song.szSongName, kLongestName);
+  song.szSongName.text.resize(gbk::Cut(song.szSongName.text, kLongestName).size());
   if (!text.Has("sSort")) ChosenByCurrentUser(song);
   if (text.Has("nAppID") && text.Has("nUserID")) {
     song.AppID = text.Text("nAppID");

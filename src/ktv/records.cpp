@@ -13,7 +13,7 @@ SongEntry EntryFrom(const Record& record, std::string_view name) {
   SongEntry song;
   song.dwSongID = record.dwSongID;
   song.szMediaSerialNo = gbk::Field(record.szMediaSerialNo);
-  song.szSongName = name;
+  song.szSongName = {name, record.btMediaType};
   song.btMediaType = record.btMediaType;
   song.btMediaGroup = record.btMediaGroup;
   song.nLang = record.btLanguage;

@@ -5,12 +5,14 @@
 // giCanStartPlayMP3 and gnIsMp3End: the player does not wait for them then.
 #pragma once
 
+#include "ktv/song_name.h"
+
 namespace ktv {
 
 struct SongEvents {
   int (*caption)(const char* text, int kind, int count, int language, const char* suffix, int suffixColour,
                  int colour);
-  void (*lyrics)(const char* serial, const char* song, const char* singers, const char* file);
+  void (*lyrics)(const char* serial, const SongName& song, const char* singers, const char* file);
   void (*loopPicture)(int show);
   void (*smallVideoStart)(int mode);
   void (*smallVideoEnd)();

@@ -6,6 +6,7 @@
 #include <mutex>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "device/clock.h"
@@ -31,13 +32,12 @@ constexpr uint32_t kDefaultColour = 0xD4F4D2;  // 0xBBGGRR
 std::atomic<unsigned> gParty{0};  // counts those that have gone
 
 struct ColouredText {
-  std::string text;
+  SongName text;
   uint32_t colour;  // 0xAARRGGBB
 };
 struct Caption {
   std::vector<ColouredText> texts;
   int count = 1;
-  int language = 0;
   int standingTime = 0;   // of a text that fits; 0: it always runs
   int64_t keptUntil = 0;  // until then nobody can end it
   uint32_t song = 0;      // gStartPts of the song that it belongs to; 0: it stays when the song changes
@@ -87,13 +87,15 @@ std::optional<Caption> TakeNext() {
 // ---- The bar
 
 KMRect gPlace{};
+int BarTop() { return ByPlane(124, 104); }
 int TextLeft() { return (BACK_WIDTH - WORD_WIDTH) / 2; }
-OsdTextStyle StyleOf(uint32_t colour, int language) { return {ByPlane(42, 24), colour, language}; }
 
 class CaptionBar {
  public:
   CaptionBar();
-  void Show(Worker& self, const Caption& caption);
+  // How many times the text is still to run, because a song has begun meanwhile.
+  int Show(Worker& self, const Caption& caption);
+  bool SongHasBegun() { return std::exchange(songHasBegun_, false) || song_.HasBegun(); }
 
  private:
   struct Piece {
@@ -101,17 +103,19 @@ class CaptionBar {
     int width;
   };
   void Write(const Caption& caption);
-  void Draw(int x);
+  void Draw(int x, bool fades);
   void DrawPart(HDC bar, int x, int left, int width, int opacity);
   bool Stand(Worker& self, int milliseconds);
   bool Run(Worker& self);
-  bool GoesOn(Worker& self) const { return !gEnds && !shown_->IsOver() && KROsd_WaitForPass(self); }
+  bool GoesOn(Worker& self);
 
   std::vector<MemoryDC> backgrounds_;  // frames of an animation
   std::vector<Piece> text_;
   int width_ = 0;
   const Caption* shown_ = nullptr;
   unsigned drawn_ = 0;
+  SongStart song_;
+  bool songHasBegun_ = false;
 };
 
 CaptionBar::CaptionBar() {
@@ -130,10 +134,10 @@ void CaptionBar::Write(const Caption& caption) {
   text_.clear();
   width_ = 0;
   for (const ColouredText& part : caption.texts) {
-    const OsdTextStyle style = StyleOf(part.colour, caption.language);
-    for (std::string_view rest = part.text; !rest.empty();) {
-      std::string_view fitting = FitOsdText(rest, style, kPieceWidth);
-      if (fitting.empty()) break;
+    const OsdTextStyle style = {ByPlane(42, 24), part.colour};
+    for (Words rest = part.text; !rest.text.empty();) {
+      const Words fitting = FitOsdText(rest, style, kPieceWidth);
+      if (fitting.text.empty()) break;
       constexpr int kBorder = 4;
       const int width = OsdTextWidth(fitting, style);
       MemoryDC picture = NewOsdPicture(width + kBorder, BACK_HEIGHT);
@@ -141,21 +145,21 @@ void CaptionBar::Write(const Caption& caption) {
       DrawOsdText(picture.get(), 0, (BACK_HEIGHT - style.size) / 2 - style.size / 8, fitting, style);
       text_.push_back({std::move(picture), width});
       width_ += width;
-      rest.remove_prefix(fitting.size());
+      rest.text.remove_prefix(fitting.text.size());
     }
   }
 }
 
-// The text's left end at x of the text area. Towards the area's ends it fades.
-void CaptionBar::Draw(int x) {
+// The text's left end at x of the text area. One that runs fades towards the area's ends.
+void CaptionBar::Draw(int x, bool fades) {
   constexpr unsigned kPassesOfFrame = 8;
   OsdDrawing drawing(OSDNODE_CAPTION);
   if (!drawing) return;
   const MemoryDC& background = backgrounds_[drawn_++ / kPassesOfFrame % backgrounds_.size()];
   KROsdBitBlt(drawing.Context(), 0, 0, BACK_WIDTH, BACK_HEIGHT, background.get(), 0, 0);
   constexpr int kSteps = 10;
-  const int step = ByPlane(4, 3), fade = kSteps * step;
-  for (int n = 0; n < kSteps; ++n) {
+  const int step = fades ? ByPlane(4, 3) : 0, fade = kSteps * step;
+  for (int n = 0; fades && n < kSteps; ++n) {
     const int opacity = 255 * (n + 1) / (kSteps + 1);
     DrawPart(drawing.Context(), x, n * step, step, opacity);
     DrawPart(drawing.Context(), x, WORD_WIDTH - (n + 1) * step, step, opacity);
@@ -177,11 +181,16 @@ void CaptionBar::DrawPart(HDC bar, int x, int left, int width, int opacity) {
   }
 }
 
+bool CaptionBar::GoesOn(Worker& self) {
+  songHasBegun_ = songHasBegun_ || song_.HasBegun();
+  return !songHasBegun_ && !gEnds && !shown_->IsOver() && KROsd_WaitForPass(self);
+}
+
 bool CaptionBar::Stand(Worker& self, int milliseconds) {
-  Draw((WORD_WIDTH - width_) / 2);
+  Draw((WORD_WIDTH - width_) / 2, false);
   for (int64_t end = MonotonicMs() + milliseconds; MonotonicMs() < end;) {
     if (!GoesOn(self)) return false;
-    if (backgrounds_.size() > 1) Draw((WORD_WIDTH - width_) / 2);
+    if (backgrounds_.size() > 1) Draw((WORD_WIDTH - width_) / 2, false);
   }
   return true;
 }
@@ -190,49 +199,53 @@ bool CaptionBar::Stand(Worker& self, int milliseconds) {
 bool CaptionBar::Run(Worker& self) {
   const int step = ByPlane(4, 2);
   for (int x = WORD_WIDTH; x > -width_; x -= step) {
-    Draw(x);
+    Draw(x, true);
     if (!GoesOn(self)) return false;
   }
   return true;
 }
 
-void CaptionBar::Show(Worker& self, const Caption& caption) {
+int CaptionBar::Show(Worker& self, const Caption& caption) {
   shown_ = &caption;
   Write(caption);
   KROsd_InitOsdNode(OSDNODE_CAPTION, gPlace.x, gPlace.y, gPlace.w, gPlace.h, 0);
   const bool stands = caption.standingTime > 0 && width_ <= WORD_WIDTH;
-  Draw(stands ? (WORD_WIDTH - width_) / 2 : WORD_WIDTH);
+  Draw(stands ? (WORD_WIDTH - width_) / 2 : WORD_WIDTH, !stands);
   gOsdNode[OSDNODE_CAPTION].shown = 1;
   for (int n = 0; n < caption.count; ++n) {
-    if (!(stands ? Stand(self, caption.standingTime) : Run(self))) break;
+    if (!(stands ? Stand(self, caption.standingTime) : Run(self)))
+      return songHasBegun_ ? caption.count - n : 0;
   }
+  return 0;
 }
 
 // ---- What plays
 
 // A line that comes and goes with the playing song. The change to this song ends the texts before it, and may
 // be told a little late.
-Caption LineOfSong(std::string text, int milliseconds) {
+Caption LineOfSong(std::initializer_list<SongName> texts, int milliseconds) {
   constexpr int kLate = 3000;
-  return {{{std::move(text), ColourOf(0)}}, 1, 0, milliseconds, MonotonicMs() + kLate, gStartPts};
+  Caption line = {{}, 1, milliseconds, MonotonicMs() + kLate, gStartPts};
+  for (const SongName& text : texts) line.texts.push_back({text, ColourOf(0)});
+  return line;
 }
 
 void AnnounceSong() {
   uint32_t id;
-  std::string song, singer, ring;
-  uint8_t type;
-  if (!GetPlayingMediaOsd(id, song, singer, type, ring) || song.empty()) return;
-  song = "正在播放：" + song + (singer.empty() ? "" : "  " + singer);
-  Put(gLines, LineOfSong(std::move(song), kStandingTime), true);
+  SongName song, singer;
+  std::string ring;
+  if (!GetPlayingMediaOsd(id, song, singer, ring) || song.text.empty()) return;
+  if (!singer.text.empty()) singer.text.insert(0, "  ");
+  Put(gLines, LineOfSong({{"正在播放：", Script::kChinese}, song, singer}, kStandingTime), true);
 }
 
 void RunCaptionBar(Worker& self) {
   CaptionBar bar;
-  SongStart song;
   while (!self.Stopping()) {
-    if (song.HasBegun()) AnnounceSong();
+    if (bar.SongHasBegun()) AnnounceSong();
     if (std::optional<Caption> next = TakeNext()) {
-      bar.Show(self, *next);
+      next->count = bar.Show(self, *next);
+      if (next->count > 0) Put(gMessages, std::move(*next), true);  // it goes on behind the song's name
       continue;
     }
     if (gOsdNode[OSDNODE_CAPTION].shown) KROsd_ReleaseOsdNode(OSDNODE_CAPTION);
@@ -261,10 +274,10 @@ int SetOsdShowWord(const char* text, int kind, int count, int language, const ch
   }
   if (!text || !*text) return 0;
   Caption caption;
-  caption.texts = {{text, ColourOf(colour)}};
-  if (suffix && *suffix) caption.texts.push_back({suffix, ColourOf(suffixColour)});
+  const Script script = OsdScript(language);
+  caption.texts = {{{text, script}, ColourOf(colour)}};
+  if (suffix && *suffix) caption.texts.push_back({{suffix, script}, ColourOf(suffixColour)});
   caption.count = std::max(count, 1);
-  caption.language = OsdLanguage(language);
   caption.standingTime = kind == kCaptionPlaying ? kStandingTime : 0;
   Put(kind == kCaptionPlaying ? gLines : gMessages, std::move(caption));
   return 1;
@@ -272,12 +285,13 @@ int SetOsdShowWord(const char* text, int kind, int count, int language, const ch
 
 void ShowCaptionLine(std::string_view text, int milliseconds) {
   if (!gIsActive || text.empty()) return;
-  Put(gLines, LineOfSong(std::string(text), milliseconds));
+  Put(gLines, LineOfSong({{text, Script::kChinese}}, milliseconds));
 }
 
 void ClearCaptions() { ++gParty; }
 
-void CreateOsdInfo() { gPlace = {(KROSDWIDTH - BACK_WIDTH) / 2, ByPlane(124, 104), BACK_WIDTH, BACK_HEIGHT}; }
+void CreateOsdInfo() { gPlace = {(KROSDWIDTH - BACK_WIDTH) / 2, BarTop(), BACK_WIDTH, BACK_HEIGHT}; }
+int BelowCaptionBar() { return BarTop() + BACK_HEIGHT + ByPlane(16, 8); }
 
 void NewOsdThread() {
   if (gIsActive.exchange(true)) return;

@@ -23,8 +23,9 @@ void ShowCaptionLine(std::string_view text, int milliseconds);
 
 void ClearCaptions();  // the party has gone: only what the playing song says stays
 
-void CreateOsdInfo();  // the bar's place, by the TV's mode
-void NewOsdThread();   // starts the bar
+void CreateOsdInfo();   // the bar's place, by the TV's mode
+int BelowCaptionBar();  // the first free line of the TV
+void NewOsdThread();    // starts the bar
 
 int64_t LastCaptionTime();  // dwOsdTickCount: second of the last text, 0 none
 bool CaptionBarRuns();      // not on a client box

@@ -69,9 +69,8 @@ void KRUpDateConfessOSDNode() {
   for (const Name& name : kNames) {
     if (name.playType != gnCurrentVideoPlayType || !names) continue;
     const NamePlace& place = name.places[screen.place];
-    const OsdTextStyle style = {
-        .size = place.size, .colour = name.colour, .language = OsdLanguage(-1), .plain = true};
-    const std::string_view text = FitOsdText((*confession).*name.name, style, place.width);
+    const OsdTextStyle style = {.size = place.size, .colour = name.colour, .plain = true};
+    const Words text = FitOsdText((*confession).*name.name, style, place.width);
     const int x = place.left + (place.width - OsdTextWidth(text, style)) / 2;
     DrawOsdText(names.get(), x, place.top, text, style);
   }

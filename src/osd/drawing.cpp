@@ -5,14 +5,13 @@
 
 #include "device/clock.h"
 #include "device/gbk.h"
-#include "device/krstring.h"
 #include "device/worker.h"
 #include "osd/large_pictures.h"
 #include "osd/nodes.h"
 #include "widget/fitting.h"
 #include "widget/gif.h"
 #include "widget/krdc.h"
-#include "widget/osd_text.h"
+#include "widget/text_line.h"
 #include "widget/texts.h"
 
 namespace ktv {
@@ -23,45 +22,16 @@ int TextHeight(const OsdTextStyle& style) {
   return style.size * 5 / 4 + 6;
 }  // with what hangs below the line
 
-// A context that is ready for a text of a style.
-class Writer {
- public:
-  Writer(HDC hdc, std::string_view text, const OsdTextStyle& style)
-      : context_(KRHDC_CompatibleCreate(hdc)),
-        text_(KRString_Create()),
-        outlined_(style.outlined && style.language == 0),
-        plain_(style.plain),
-        outline_(style.outline) {
-    KRString_AssignPCharN(text_.get(), text.data(), int32_t(text.size()));
-    // The middle font of the language's group.
-    KRTextFont font = {style.language * 3 + 1, style.size, style.colour, style.colour};
-    KRHDC_setTextFont(context_.get(), &font);
-    if (hdc) KRHDC_setForeground(context_.get(), style.colour);
-  }
-
-  void Draw(int x, int y) {
-    KRRect place = {x, y, context_->hdc->psd->xres, context_->hdc->psd->yres};
-    if (plain_)
-      KRHDC_drawString_NewFont_BF(context_.get(), &place, text_.get(), 1, 0);
-    else if (outlined_)
-      KRDrwBorderString_New(context_.get(), &place, text_.get(), outline_);
-    else
-      KROsd_DrwBorderString_New(context_.get(), &place, text_.get());
-  }
-  int Width() {
-    KRRect endless = {0, 0, INT32_MAX / 2, 0};
-    if (plain_) return KRHDC_drawStr_NewFont_GetLength(context_.get(), &endless, text_.get());
-    if (outlined_) return KROsd_NewGetLength_DrwBorderString(context_.get(), &endless, text_.get(), outline_);
-    int32_t endX = 0, bytes = 0;
-    return KROsd_DrwBorderString_GetDrawLen(context_.get(), &endless, text_.get(), &endX, &bytes);
-  }
-
- private:
-  HeapBlock<KRHDC> context_;  // it owns nothing else
-  KRStringPtr text_;
-  bool outlined_, plain_;
-  uint32_t outline_;
-};
+TextFace FaceOf(const OsdTextStyle& style, Script script) {
+  return {.way = style.plain                                    ? TextFace::kLaidOut
+                 : style.outlined && script == Script::kChinese ? TextFace::kOutlined
+                                                                : TextFace::kBordered,
+          .font = FontOf(script, 1),
+          .size = style.size,
+          .colour = style.colour,
+          .outline = style.outline,
+          .hasSwitches = script == Script::kMixed};
+}
 
 // A share of the colour over what is there.
 uint32_t Mixed(uint32_t under, uint32_t colour, double share) {
@@ -205,61 +175,57 @@ void FillRoundedBox(HDC hdc, const KMRect& box, int radius, uint32_t colour) {
   }
 }
 
-int OsdLanguage(int language) {
-  if (language >= 0 && language <= 2) return language;
-  return gi8LanguageID > 2 ? std::min(gi8LanguageID - 2, 2) : 0;
+Script OsdScript(int language) {
+  if (language >= 0 && language <= 2) return Script(language);
+  return gi8LanguageID > 2 ? Script(std::min(gi8LanguageID - 2, 2)) : Script::kChinese;
 }
 
-int DrawOsdText(HDC hdc, int x, int y, std::string_view text, const OsdTextStyle& style) {
-  if (!hdc || text.empty()) return x;
+int DrawOsdText(HDC hdc, int x, int y, const Words& words, const OsdTextStyle& style) {
+  if (!hdc || words.text.empty()) return x;
   // Text replaces the pixels under its soft edges: drawn alone and laid over, it leaves no gaps in what lies
   // below.
-  const int width = OsdTextWidth(text, style), border = 4;
+  const int width = OsdTextWidth(words, style), border = 4;
   const int room = std::min(width + border, hdc->psd->xres - x),
             height = std::min(TextHeight(style), hdc->psd->yres - y);
   MemoryDC line = NewOsdPicture(room, height);
   if (!line) return x;
-  Writer(line.get(), text, style).Draw(0, 0);
+  const int lineHeight = style.plain ? style.size : height;  // without room for a second one
+  TextWriter().Draw(line.get(), {0, 0, room, lineHeight}, words.text, FaceOf(style, words.script));
   KROsdBitBltEx(hdc, x, y, room, height, 49, line.get(), 0, 0, room, height, hdc, x, y, room, height, 0, 255);
   return x + width;
 }
 
-int OsdTextWidth(std::string_view text, const OsdTextStyle& style) {
-  return text.empty() ? 0 : Writer(nullptr, text, style).Width();
+int OsdTextWidth(const Words& words, const OsdTextStyle& style) {
+  return TextWriter().Width(words.text, FaceOf(style, words.script));
 }
 
-std::string_view FitOsdText(std::string_view text, const OsdTextStyle& style, int width) {
-  size_t tooMany = gbk::Count(text), fitting = 0;
-  if (OsdTextWidth(text, style) <= width) return text;
-  while (tooMany - fitting > 1) {
-    size_t middle = (tooMany + fitting) / 2;
-    (OsdTextWidth(gbk::CutCharacters(text, middle), style) <= width ? fitting : tooMany) = middle;
-  }
-  return gbk::CutCharacters(text, fitting);
+Words FitOsdText(const Words& words, const OsdTextStyle& style, int width) {
+  return {TextWriter().Fit(words.text, FaceOf(style, words.script), width), words.script};
 }
 
-std::string_view FitOsdWords(std::string_view text, const OsdTextStyle& style, int width) {
-  const std::string_view fitting = FitOsdText(text, style, width);
-  if (fitting.size() == text.size() || gbk::IsLead(text[fitting.size()])) return fitting;
+Words FitOsdWords(const Words& words, const OsdTextStyle& style, int width) {
+  const std::string_view text = words.text, fitting = FitOsdText(words, style, width).text;
+  if (fitting.size() == text.size() || gbk::IsLead(text[fitting.size()])) return {fitting, words.script};
   size_t end = 0;  // behind the last character that may end a line
   for (std::string_view rest = fitting; !rest.empty();) {
     const std::string_view character = gbk::Next(rest);
     if (character.size() == 2 || character == " ") end = fitting.size() - rest.size();
   }
-  return text.substr(0, end ? end : fitting.size());
+  return {text.substr(0, end ? end : fitting.size()), words.script};
 }
 
 std::string ShortenOsdText(std::string_view text, const OsdTextStyle& style, int width) {
-  constexpr char kRest[] = "..";
-  if (OsdTextWidth(text, style) <= width) return std::string(text);
-  const std::string_view fitting = FitOsdText(text, style, width - OsdTextWidth(kRest, style));
-  return fitting.empty() ? "" : std::string(fitting) + kRest;
+  return TextWriter().Shortened(text, FaceOf(style, Script::kChinese), width);
 }
 
-void DrawCentredOsdText(HDC hdc, const KMRect& box, std::string_view text, const OsdTextStyle& style) {
-  text = FitOsdText(text, style, box.w);
-  const int width = OsdTextWidth(text, style);
-  DrawOsdText(hdc, box.x + (box.w - width) / 2, box.y + (box.h - style.size) / 2 - style.size / 8, text,
+SongName ShortenOsdText(const SongName& name, const OsdTextStyle& style, int width) {
+  return {TextWriter().Shortened(name.text, FaceOf(style, name.script), width), name.script};
+}
+
+void DrawCentredOsdText(HDC hdc, const KMRect& box, const Words& words, const OsdTextStyle& style) {
+  const Words fitting = FitOsdText(words, style, box.w);
+  const int width = OsdTextWidth(fitting, style);
+  DrawOsdText(hdc, box.x + (box.w - width) / 2, box.y + (box.h - style.size) / 2 - style.size / 8, fitting,
               style);
 }
 

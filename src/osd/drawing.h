@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "device/box.h"
+#include "ktv/song_name.h"
 #include "platform/board.h"
 #include "widget/dc.h"
 
@@ -58,27 +59,27 @@ void FillRoundedBox(HDC hdc, const KMRect& box, int radius, uint32_t colour);
 struct OsdTextStyle {
   int size;
   uint32_t colour = 0xFFFFFFFF;
-  int language = 0;  // 0 Chinese, 1 Japanese, 2 Korean
   bool outlined =
-      false;           // a thick border all around, for text without a box. A Korean text has the usual one.
+      false;           // a thick border all around, for text without a box. Other scripts have the usual one.
   bool plain = false;  // no border, for text on a card
   uint32_t outline = 0xFF000000;  // colour of the thick border
 };
 
-int OsdLanguage(int language);  // that of the interface for a text of none of the three
+Script OsdScript(int language);  // 0 Chinese, 1 Japanese, 2 Korean, else that of the interface
 
 // A line of text from its top left corner; the x behind it. Never with CritSec_DrawString held.
-int DrawOsdText(HDC hdc, int x, int y, std::string_view text, const OsdTextStyle& style);
-int OsdTextWidth(std::string_view text, const OsdTextStyle& style);
+int DrawOsdText(HDC hdc, int x, int y, const Words& words, const OsdTextStyle& style);
+int OsdTextWidth(const Words& words, const OsdTextStyle& style);
 // As many whole characters as fit.
-std::string_view FitOsdText(std::string_view text, const OsdTextStyle& style, int width);
+Words FitOsdText(const Words& words, const OsdTextStyle& style, int width);
 // The same for a text that goes on in another line: it ends behind a word.
-std::string_view FitOsdWords(std::string_view text, const OsdTextStyle& style, int width);
+Words FitOsdWords(const Words& words, const OsdTextStyle& style, int width);
 
 // The text, or with ".." behind it what fits.
 std::string ShortenOsdText(std::string_view text, const OsdTextStyle& style, int width);
+SongName ShortenOsdText(const SongName& name, const OsdTextStyle& style, int width);
 
 // The text in the middle of the box, cut to it.
-void DrawCentredOsdText(HDC hdc, const KMRect& box, std::string_view text, const OsdTextStyle& style);
+void DrawCentredOsdText(HDC hdc, const KMRect& box, const Words& words, const OsdTextStyle& style);
 
 }  // namespace ktv

@@ -28,8 +28,8 @@ struct InfoBar {
   int pauses = 0;  // 0 to 255; above 0 nothing shows
   bool isPending = false;
   State state = kIdle;
-  int language = 0;
-  std::string text, welcome;
+  SongName text;
+  std::string welcome;
 };
 std::mutex gLock;
 InfoBar gADBarInfo;
@@ -43,8 +43,7 @@ void Put(State state, std::string_view text, int language = 0) {
     gADBarInfo.pauses = 0;
     gADBarInfo.isPending = true;
     gADBarInfo.state = state;
-    gADBarInfo.language = OsdLanguage(language);
-    gADBarInfo.text = gbk::Cut(text, kMostBytes);
+    gADBarInfo.text = {gbk::Cut(text, kMostBytes), OsdScript(language)};
   }
   SetEvent(gNewText);
 }
@@ -82,7 +81,7 @@ std::string IdleText() {
   return "";
 }
 
-void DrawPage(std::string_view text, const OsdTextStyle& style) {
+void DrawPage(const Words& text, const OsdTextStyle& style) {
   const int height = ByPlane(36, 28), margin = height / 2, safeEdge = ByPlane(8, 6);
   const int width = OsdTextWidth(text, style) + 2 * margin;
   MemoryDC picture = NewOsdPicture(width, height);
@@ -94,14 +93,14 @@ void DrawPage(std::string_view text, const OsdTextStyle& style) {
 }
 
 // Page by page. A new text or a pause ends it.
-void ShowText(Worker& self, std::string_view text, int language) {
-  const OsdTextStyle style = {.size = ByPlane(28, 20), .language = language};
+void ShowText(Worker& self, Words words) {
+  const OsdTextStyle style = {.size = ByPlane(28, 20)};
   const int room = KROSDWIDTH * 9 / 10;
-  while (!text.empty() && !self.Stopping() && !IsPaused()) {
-    std::string_view page = FitOsdWords(text, style, room);
-    if (page.empty()) break;
+  while (!words.text.empty() && !self.Stopping() && !IsPaused()) {
+    const Words page = FitOsdWords(words, style, room);
+    if (page.text.empty()) break;
     DrawPage(page, style);
-    text.remove_prefix(page.size());
+    words.text.remove_prefix(page.text.size());
     const int64_t end = MonotonicMs() + kPageTime;
     while (MonotonicMs() < end && !self.Stopping()) {
       if (WaitForSingleObject(gNewText, 500) == 0) return;
@@ -124,7 +123,8 @@ void RunInfoBar(Worker& self) {
     if (now.pauses > 0) {
       KROsd_ReleaseOsdNode(OSDNODE_INFOBAR);
     } else if (now.isPending || isIdle) {
-      ShowText(self, isIdle || now.state == kClientHint ? IdleText() : now.text, isIdle ? 0 : now.language);
+      if (isIdle || now.state == kClientHint) now.text = {IdleText(), Script::kChinese};
+      ShowText(self, now.text);
       lastText = GetMyTickCount();
     }
     {

@@ -1,5 +1,7 @@
 // Timed text becomes lyrics.
 
+#include <locale.h>
+
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -31,20 +33,47 @@ int32_t TimeOf(std::string_view text) {
   return (fields[0] * 60 + fields[1]) * 1000 + fields[2] * kUnits[digits[2]];
 }
 
-// A line of a UTF-8 file. The Chinese code page has no Hangul: such a line comes in the Korean one. What the
-// page lacks goes.
-std::string TextOf(std::string_view utf8, int& language) {
-  constexpr std::string_view kFirstHangul = "\xEA\xB0\x80", kLastHangul = "\xED\x9E\xA3";
-  language = 0;
-  for (size_t at = 0; at + 3 <= utf8.size(); ++at) {
-    const std::string_view character = utf8.substr(at, 3);
-    if (character >= kFirstHangul && character <= kLastHangul) language = 2;
-  }
-  std::string text(utf8.size() + 1, 0);
-  IConvConvert("utf-8", language ? "cp949//IGNORE" : "gbk//IGNORE", utf8.data(), utf8.size(), text.data(),
-               text.size());
+// In a code page; empty when that lacks a character.
+std::string ConvertedTo(const std::string& page, std::string_view utf8) {
+  std::string text(2 * utf8.size() + 1, 0);
+  if (!IConvConvert("utf-8", page.c_str(), utf8.data(), utf8.size(), text.data(), text.size())) return "";
   text.resize(strlen(text.c_str()));
   return text;
+}
+
+std::string_view NextUtf8(std::string_view& rest) {
+  size_t length = 1;
+  while (length < rest.size() && (rest[length] & 0xC0) == 0x80) ++length;
+  const std::string_view character = rest.substr(0, length);
+  rest.remove_prefix(length);
+  return character;
+}
+
+// Letters that the page lacks lose their accents. What else it lacks goes.
+std::string NearlyConvertedTo(const std::string& page, std::string_view utf8) {
+  static const locale_t kKnowsAccents = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+  const locale_t before = kKnowsAccents ? uselocale(kKnowsAccents) : nullptr;
+  std::string text;
+  while (!utf8.empty()) {
+    const std::string_view character = NextUtf8(utf8);
+    const std::string plain = ConvertedTo(page + "//TRANSLIT", character);
+    if (plain != "?" || character == "?") text += plain;
+  }
+  if (before) uselocale(before);
+  return text;
+}
+
+// A line of a UTF-8 file. The Chinese code page has no Hangul: such a line comes in the Korean one.
+std::string TextOf(std::string_view utf8, Script& script) {
+  constexpr std::string_view kFirstHangul = "\xEA\xB0\x80", kLastHangul = "\xED\x9E\xA3";
+  script = Script::kChinese;
+  for (size_t at = 0; at + 3 <= utf8.size(); ++at) {
+    const std::string_view character = utf8.substr(at, 3);
+    if (character >= kFirstHangul && character <= kLastHangul) script = Script::kKorean;
+  }
+  const char* page = script == Script::kKorean ? "cp949" : "gbk";
+  const std::string text = ConvertedTo(page, utf8);
+  return text.empty() ? NearlyConvertedTo(page, utf8) : text;
 }
 
 // "[...]" at the front, without its brackets. False: there is none.
@@ -88,7 +117,7 @@ struct Reader {
       offset = std::clamp(atoi(text.c_str()), -600000, 600000);
   }
 
-  void TakeLine(std::string_view text, int language) {
+  void TakeLine(std::string_view text, Script script) {
     std::vector<int32_t> times;  // a refrain stands once, with all its times
     for (std::string_view tag; TakeTag(text, tag);) {
       const int32_t time = TimeOf(tag);
@@ -98,7 +127,7 @@ struct Reader {
         TakeInfo(tag);
     }
     LyricLine line = LineOf(text);
-    line.language = language;
+    line.script = script;
     for (int32_t time : times) {
       if (lyric.lines.size() >= kMostLines) return;
       lyric.lines.push_back(line);
@@ -123,10 +152,10 @@ Lyric LyricParse(std::span<const char> bytes) {
     text.remove_prefix(std::min(end + 1, text.size()));
     if (!line.empty() && line.back() == '\r') line.remove_suffix(1);
     if (line.find('\0') != std::string_view::npos) return {};  // no text
-    int language = 0;
+    Script script = Script::kChinese;
     std::string converted;
-    if (isUtf8) line = converted = TextOf(line, language);
-    reader.TakeLine(line, language);
+    if (isUtf8) line = converted = TextOf(line, script);
+    reader.TakeLine(line, script);
   }
   std::vector<LyricLine>& lines = reader.lyric.lines;
   for (LyricLine& line : lines) {

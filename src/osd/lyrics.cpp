@@ -38,7 +38,9 @@ constexpr uint32_t kWhite = 0xFFFFFFFF, kSungColour = 0xFFFFD200;
 using LyricPtr = std::shared_ptr<const Lyric>;
 struct Song {
   unsigned number = 0;  // a new one for each announcement
-  std::string serial, name, singers, file;
+  std::string serial;
+  SongName name;
+  std::string singers, file;
   LyricPtr lyric, transliterated;
 };
 std::mutex gLock;
@@ -103,16 +105,14 @@ class Fetcher {
 
 int LineRoom() { return KROSDWIDTH * 9 / 10; }
 int LyricSize() { return ByPlane(40, 24); }
-OsdTextStyle StyleOf(const LyricLine& line) {
-  return {.size = LyricSize(), .language = line.language, .outlined = true};
+OsdTextStyle Style(uint32_t colour = kWhite) {
+  return {.size = LyricSize(), .colour = colour, .outlined = true};
 }
 
 // The part of a line in [begin, end) of its text, which is sung until `over`.
 LyricLine PartOf(const LyricLine& line, size_t begin, size_t end, int32_t over) {
-  LyricLine part = {.time = line.time,
-                    .text = line.text.substr(begin, end - begin),
-                    .words = {},
-                    .language = line.language};
+  LyricLine part = {
+      .time = line.time, .text = line.text.substr(begin, end - begin), .words = {}, .script = line.script};
   part.time += int32_t(int64_t{over - line.time} * int64_t(begin) / int64_t(line.text.size()));
   size_t wordBegin = 0;
   for (const LyricWord& word : line.words) {
@@ -129,14 +129,15 @@ std::vector<LyricLine> Folded(const std::vector<LyricLine>& lines) {
   std::vector<LyricLine> folded;
   for (size_t n = 0; n < lines.size(); ++n) {
     const LyricLine& line = lines[n];
-    const OsdTextStyle style = StyleOf(line);
-    const int width = OsdTextWidth(line.text, style), parts = width / LineRoom() + 1;
+    const OsdTextStyle style = Style();
+    const int width = OsdTextWidth({line.text, line.script}, style), parts = width / LineRoom() + 1;
     const int partWidth = parts == 1 ? width : std::min(width / parts + 2 * style.size, LineRoom());
     const int32_t next = n + 1 < lines.size() ? lines[n + 1].time : INT32_MAX;
     const int32_t over =
         int32_t(std::min<int64_t>(line.time + kCharacterTime * int64_t(gbk::Count(line.text)), next));
     for (size_t begin = 0; begin < line.text.size();) {
-      const size_t length = FitOsdWords(std::string_view(line.text).substr(begin), style, partWidth).size();
+      const Words rest(std::string_view(line.text).substr(begin), line.script);
+      const size_t length = FitOsdWords(rest, style, partWidth).text.size();
       if (length == 0) break;
       LyricLine part = PartOf(line, begin, begin + length, over);
       if (begin > 0) part.time = std::clamp(part.time, folded.back().time, next);
@@ -166,7 +167,7 @@ class LyricLines {
     std::vector<int> ends;  // of the words, from x
   };
   int RowHeight() const { return size_ * 3 / 2; }
-  int Write(HDC picture, int row, std::string_view text, OsdTextStyle style, uint32_t colour);
+  int Write(HDC picture, int row, Words words, uint32_t colour);
   void WriteLines(int current);
   void PrepareWords(const LyricLine& line, int x);
   void Sing(const LyricLine& line, int32_t time);
@@ -183,12 +184,12 @@ class LyricLines {
 };
 
 // Returns the line's x.
-int LyricLines::Write(HDC picture, int row, std::string_view text, OsdTextStyle style, uint32_t colour) {
-  style.colour = colour;
-  text = FitOsdText(text, style, KROSDWIDTH);
-  while (!text.empty() && text.back() == ' ') text.remove_suffix(1);
-  const int x = (KROSDWIDTH - OsdTextWidth(text, style)) / 2;
-  DrawOsdText(picture, x, row * RowHeight(), text, style);
+int LyricLines::Write(HDC picture, int row, Words words, uint32_t colour) {
+  const OsdTextStyle style = Style(colour);
+  words = FitOsdText(words, style, KROSDWIDTH);
+  while (!words.text.empty() && words.text.back() == ' ') words.text.remove_suffix(1);
+  const int x = (KROSDWIDTH - OsdTextWidth(words, style)) / 2;
+  DrawOsdText(picture, x, row * RowHeight(), words, style);
   return x;
 }
 
@@ -201,9 +202,8 @@ void LyricLines::ShowTitle(const Song& song) {
   shown_ = kTitle;
   MemoryDC picture = NewOsdPicture(KROSDWIDTH, rows_ * RowHeight());
   if (!picture) return;
-  const OsdTextStyle style = {.size = size_, .outlined = true};
-  Write(picture.get(), 0, song.name, style, kWhite);
-  if (rows_ > 1) Write(picture.get(), 1, song.singers, style, kWhite);
+  Write(picture.get(), 0, song.name, kWhite);
+  if (rows_ > 1) Write(picture.get(), 1, song.singers, kWhite);
   Place(std::move(picture));
 }
 
@@ -224,7 +224,7 @@ void LyricLines::WriteLines(int current) {
     const LyricLine& line = lines_[n];
     const bool isSungWhole = n == current && line.words.empty();
     const int x =
-        Write(picture.get(), n % rows_, line.text, StyleOf(line), isSungWhole ? kSungColour : kWhite);
+        Write(picture.get(), n % rows_, {line.text, line.script}, isSungWhole ? kSungColour : kWhite);
     if (n == current && !isSungWhole) PrepareWords(line, x);
   }
   Place(std::move(picture));
@@ -232,10 +232,10 @@ void LyricLines::WriteLines(int current) {
 
 void LyricLines::PrepareWords(const LyricLine& line, int x) {
   row_ = {NewOsdPicture(KROSDWIDTH, RowHeight()), x, {}};
-  const OsdTextStyle style = StyleOf(line);
-  if (row_.sung) Write(row_.sung.get(), 0, line.text, style, kSungColour);
+  if (row_.sung) Write(row_.sung.get(), 0, {line.text, line.script}, kSungColour);
   for (const LyricWord& word : line.words) {
-    row_.ends.push_back(OsdTextWidth(std::string_view(line.text).substr(0, word.length), style));
+    const Words upToIt(std::string_view(line.text).substr(0, word.length), line.script);
+    row_.ends.push_back(OsdTextWidth(upToIt, Style()));
   }
 }
 
@@ -327,8 +327,8 @@ int32_t PlayedMs() {
   return int32_t(now - first);
 }
 
-void KRSetLyricForSongNum(const char* serial, const char* song, const char* singers, const char* file) {
-  if (!serial || !song || !singers) {
+void KRSetLyricForSongNum(const char* serial, const SongName& song, const char* singers, const char* file) {
+  if (!serial || !singers) {
     KRDebugFunction(kSource, __LINE__, "KRSetLyricForSongNum: a name is missing");
     return;
   }

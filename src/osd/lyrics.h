@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "device/box.h"
+#include "ktv/song_name.h"
 
 namespace ktv {
 
@@ -16,9 +17,9 @@ struct LyricWord {
 };
 struct LyricLine {
   int32_t time;
-  std::string text;              // GBK, or in the Korean code page
+  std::string text;
   std::vector<LyricWord> words;  // empty: the line has one time only
-  int language = 0;              // 2: Korean
+  Script script = Script::kChinese;
 };
 struct Lyric {
   std::string title, singers;
@@ -30,7 +31,7 @@ struct Lyric {
 Lyric LyricParse(std::span<const char> bytes);
 
 // A song begins. Without a file its lyrics come with the song or from the venue.
-void KRSetLyricForSongNum(const char* serial, const char* song, const char* singers, const char* file);
+void KRSetLyricForSongNum(const char* serial, const SongName& song, const char* singers, const char* file);
 
 extern SharedInt gnUseChangeLyricFlg;  // 1: the guest wants the transliterated line
 

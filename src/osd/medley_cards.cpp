@@ -103,12 +103,11 @@ MemoryDC Card(const Layout& layout, const char* background) {
   return card;
 }
 
-void DrawLine(HDC card, const Line& line, std::string text) {
-  const OsdTextStyle style = {.size = line.size, .language = OsdLanguage(-1), .plain = true};
-  const std::string_view fitting = FitOsdText(text, style, line.width);
-  if (fitting.size() < text.size()) text = std::string(fitting) + "..";
-  const int x = (WholeOf(card).w - OsdTextWidth(text, style)) / 2;
-  DrawOsdText(card, std::max(x, 0), line.y, text, style);
+void DrawLine(HDC card, const Line& line, const SongName& name) {
+  const OsdTextStyle style = {.size = line.size, .plain = true};
+  const SongName fitting = ShortenOsdText(name, style, line.width);
+  const int x = (WholeOf(card).w - OsdTextWidth(fitting, style)) / 2;
+  DrawOsdText(card, std::max(x, 0), line.y, fitting, style);
 }
 
 }  // namespace
@@ -126,7 +125,7 @@ MemoryDC CreateChuanShaoTVPic() {
                  dot.get());
   }
   DrawLine(card.get(), layout.song, part.song);
-  DrawLine(card.get(), layout.singer, "歌手: " + part.actor);
+  DrawLine(card.get(), layout.singer, {"歌手: " + part.actor, Script::kChinese});
   return card;
 }
 

@@ -87,19 +87,28 @@ void RunPhotos(Worker& self) {
 
 // ---- Between two songs
 
+// The venue's picture, as large as the TV has room for it, and the name in its middle.
 MemoryDC NextSongPicture() {
-  MemoryDC picture;
+  MemoryDC ground;
   {
     LockGuard held(gVLNPictureLock);
-    if (gpPngVLNPic) picture = OsdPictureOf(*gpPngVLNPic);
+    if (gpPngVLNPic) ground = OsdPictureOf(*gpPngVLNPic);
   }
+  if (!ground) return ground;
+  const KMRect own = WholeOf(ground.get());
+  const double scale = std::min({1.0, double(KROSDWIDTH) / own.w, double(KROSDHEIGHT) / own.h});
+  const int width = std::max(int(own.w * scale), 1), height = std::max(int(own.h * scale), 1);
+  MemoryDC picture = NewOsdPicture(width, height);
+  if (!picture) return picture;
+  LayPicture(picture.get(), WholeOf(picture.get()), ground.get());
   uint32_t id;
-  std::string song, singer, ring;
-  uint8_t type;
-  if (!picture || !GetPlayingMediaOsd(id, song, singer, type, ring)) return picture;
-  const int width = picture->psd->xres, height = picture->psd->yres;
-  DrawCentredOsdText(picture.get(), {0, height / 2, width, height / 4}, song,
-                     {.size = ByPlane(48, 28), .outlined = true});
+  SongName song, singer;
+  std::string ring;
+  if (!GetPlayingMediaOsd(id, song, singer, ring)) return picture;
+  const OsdTextStyle style = {.size = ByPlane(48, 28), .outlined = true};
+  const int room = width - style.size;
+  DrawCentredOsdText(picture.get(), {style.size / 2, 0, room, height}, ShortenOsdText(song, style, room),
+                     style);
   return picture;
 }
 
@@ -107,7 +116,10 @@ void RunBetweenSongs(Worker& self) {
   constexpr int kShowMs = 3000, kUntilNextIsKnown = 300;
   while (self.Wait(200)) {
     if (!gnVLN || gnVLNIsShow.exchange(0) != 1 || !self.Wait(kUntilNextIsKnown)) continue;
-    KROsd_ShowPicture(OSDNODE_NEXTSONG, NextSongPicture(), {0, 0, KROSDWIDTH, KROSDHEIGHT});
+    if (MemoryDC picture = NextSongPicture()) {
+      const int x = (KROSDWIDTH - picture->psd->xres) / 2, y = (KROSDHEIGHT - picture->psd->yres) / 2;
+      KROsd_ShowPicture(OSDNODE_NEXTSONG, std::move(picture), x, y);
+    }
     self.Wait(kShowMs);
     KROsd_ReleaseOsdNode(OSDNODE_NEXTSONG);
   }

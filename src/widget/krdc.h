@@ -40,6 +40,7 @@ struct KRHDC {
   int32_t lineWidth, lineStyle;
   int32_t drawFunction;
   int32_t posX, posY;
+  int32_t keepsSwitches;           // 1: "#5#" in a text is no font switch, it is written
   KRGlyphSlot glyphs[kMaxGlyphs];  // while a text is being drawn
   int32_t glyphCount;
 };

@@ -24,7 +24,7 @@ int WalkLine(KRHDC& context, const KRRect& rectangle, const KRString* text, int 
   if (!text || !SetFaceSize(fontIndex / 3, pixelSize)) return -1;
   int x = rectangle.left;
   for (int32_t offset = 0; offset < text->mLength && x <= rectangle.right;) {
-    Character character = CharacterAt(*text, offset);
+    Character character = CharacterAt(*text, offset, !context.keepsSwitches);
     offset += character.length;
     if (character.kind == Character::kFontSwitch) {
       fontIndex = character.code;

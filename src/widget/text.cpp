@@ -144,7 +144,7 @@ class Walk {
   // used.
   bool Next(Character& character, int32_t end = INT32_MAX) {
     while (ready_ && offset_ < std::min(end, text_->mLength)) {
-      character = CharacterAt(*text_, offset_);
+      character = CharacterAt(*text_, offset_, !context_.keepsSwitches);
       offset_ += character.length;
       if (character.kind != Character::kFontSwitch) return true;
       context_.textFont.fontIndex = character.code;
@@ -388,7 +388,7 @@ void LoadGlyphs(KRHDC& context, const KRString& text, int (*faceOf)(int fontInde
   context.glyphCount = 0;
   int fontIndex = context.textFont.fontIndex, count = 0;
   for (int32_t offset = 0; offset < text.mLength && count < kMaxGlyphs;) {
-    Character character = CharacterAt(text, offset);
+    Character character = CharacterAt(text, offset, !context.keepsSwitches);
     if (character.kind == Character::kFontSwitch) {
       fontIndex = character.code;
       if (!SetFaceSize(faceOf(fontIndex), context.textFont.pixelSize)) return;
@@ -608,7 +608,7 @@ int KRHDC_drawStr_NewFont_GetWordNum(KRHDC* context, const KRRect* rectangle, co
   int32_t fitting = text->mLength;
   if (context->glyphCount == kMaxGlyphs) {
     int32_t last = context->glyphs[kMaxGlyphs - 1].textOffset;
-    fitting = last + CharacterAt(*text, last).length;
+    fitting = last + CharacterAt(*text, last, !context->keepsSwitches).length;
   }
   ForEachInk(*context, *rectangle, [&](const KRGlyphSlot& slot, int x, int) {
     if (x + slot.image->RoundedAdvance() <= rectangle->right) return true;

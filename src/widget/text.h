@@ -1,4 +1,5 @@
-// Text into drawing contexts, and its measures.
+// Text into drawing contexts, and its measures. For this folder only: others write through the doors that
+// widget/text_line.h names.
 //
 // Two families: KRHDC_drawString_BF and its relatives wrap and cut at the cell width of a character;
 // the NewFont functions lay a text out by the glyphs' own advances, over at most two lines, in a face of

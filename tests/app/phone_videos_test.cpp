@@ -73,7 +73,7 @@ TEST_F(PhoneOrders, OnlyTheLibraryMakesAFilmFree) {
   }
   SongEntry film = First();
   EXPECT_EQ(film.dwSongID, 77u);
-  EXPECT_EQ(film.szSongName, "电影院");
+  EXPECT_EQ(film.szSongName.text, "电影院");
   EXPECT_EQ(film.MvUrl, "6@vsp://0/:/film.mpg");
   EXPECT_EQ(film.MvFlg, SONGPLAY_MOVIE);
   EXPECT_EQ(film.MvTmLen, 5400);
@@ -87,7 +87,7 @@ TEST_F(PhoneOrders, AMedleyKeepsItsPartsAndItsTitle) {
   EXPECT_EQ(medley.MvFlg, SONGPLAY_MEDLEY);
   EXPECT_EQ(medley.dwSongID, 1u);
   EXPECT_EQ(medley.MvUrl, "我的串烧");
-  EXPECT_EQ(medley.szSongName.substr(0, 7), "one+two");
+  EXPECT_EQ(medley.szSongName.text.substr(0, 7), "one+two");
   EXPECT_EQ(medley.ClimaxPt[4], 5);
   ASSERT_TRUE(medley.parts);
   EXPECT_EQ(medley.parts->size(), 2u);

@@ -54,7 +54,7 @@ class SongCommands : public testing::Test {
   static std::string Names() {
     std::string names;
     SongEntry song;
-    for (int i = 0; GetSongListAndMessage(i, 1, song); ++i) names += song.szSongName + ";";
+    for (int i = 0; GetSongListAndMessage(i, 1, song); ++i) names += song.szSongName.text + ";";
     return names;
   }
 };

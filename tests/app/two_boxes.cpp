@@ -51,14 +51,14 @@ bool Eventually(Condition&& condition, int milliseconds = 20'000) {
 std::string Names() {
   std::string names;
   SongEntry song;
-  for (int i = 0; GetSongListAndMessage(i, 1, song); ++i) names += song.szSongName + ";";
+  for (int i = 0; GetSongListAndMessage(i, 1, song); ++i) names += song.szSongName.text + ";";
   return names;
 }
 
 SongEntry Song(uint32_t id, const char* name) {
   SongEntry song;
   song.dwSongID = id;
-  song.szSongName = name;
+  song.szSongName.text = name;
   song.szMediaSerialNo = std::to_string(100'000 + id);
   song.btMediaGroup = 1;
   return song;

@@ -17,7 +17,7 @@ namespace ktv::tests {
 inline SongEntry Song(char letter, int type = SONGPLAY_SONG) {
   SongEntry song;
   song.dwSongID = static_cast<uint8_t>(letter);
-  song.szSongName = letter;
+  song.szSongName.text = letter;
   song.szMediaSerialNo = std::to_string(100000 + letter);
   song.ActorNm = std::string("singer of ") + letter;
   song.btMediaGroup = 1;
@@ -49,7 +49,7 @@ inline std::string Queue() {
   std::string line;
   for (const SongEntry& song : gSongs) {
     if (!line.empty()) line += ' ';
-    line += song.szSongName + std::to_string(song.bIsPlayed);
+    line += song.szSongName.text + std::to_string(song.bIsPlayed);
     if (song.MvFlg) line += '/' + std::to_string(song.MvFlg);
     if (song.LdPt) line += '%' + std::to_string(song.LdPt);
   }

@@ -53,7 +53,7 @@ inline uint64_t LoadQueue(int milliseconds) {
       } else {
         SongEntry song = Song('s');
         song.dwSongID = nextId++;
-        song.szSongName = std::to_string(song.dwSongID);
+        song.szSongName.text = std::to_string(song.dwSongID);
         {
           std::lock_guard held(modelLock);
           model.insert(song.dwSongID);
@@ -68,12 +68,12 @@ inline uint64_t LoadQueue(int milliseconds) {
     while (MonotonicMs() < end) {
       SongEntry song;
       uint32_t id;
-      std::string name;
+      SongName name;
       uint8_t type;
       const int count = GetSongListTotalCount(0);
       for (int i = 0; i < count; ++i) GetSongList(i, 0, song);
       EXPECT_EQ(GetPlayingMedia(id, name, type), 1);
-      EXPECT_EQ(name, "B");
+      EXPECT_EQ(name.text, "B");
       GetUnPlaySong(1);
       if (seed % 2) GetUnPlaySongForClientSTB(1000);
       GetMediaProperty(song.dwSongID);
@@ -90,8 +90,8 @@ inline uint64_t LoadQueue(int milliseconds) {
   std::multiset<uint32_t> expected(model.begin(), model.end());
   expected.insert({'A', 'B'});
   EXPECT_EQ(left, expected);
-  EXPECT_EQ(gSongs.front().szSongName, "A");
-  EXPECT_EQ(std::next(gSongs.begin())->szSongName, "B");
+  EXPECT_EQ(gSongs.front().szSongName.text, "A");
+  EXPECT_EQ(std::next(gSongs.begin())->szSongName.text, "B");
   return operations;
 }
 

@@ -67,7 +67,7 @@ class SongRoom : public Room {
   void Queue(int id) {
     SongEntry song;
     song.dwSongID = uint32_t(id);
-    song.szSongName = "song " + std::to_string(id);
+    song.szSongName.text = "song " + std::to_string(id);
     song.szMediaSerialNo = "10" + std::to_string(id);
     song.btMediaGroup = 1;
     EXPECT_EQ(KRAppendMedia(-1, song), 1);

@@ -4,6 +4,7 @@
 #include "ktv/cloud/advertisements.h"
 #include "ktv/net/stream.h"
 #include "ktv/play_state.h"
+#include "ktv/queue/song_list.h"
 #include "osd/caption.h"
 #include "osd/drawing.h"
 #include "osd/info_bar.h"
@@ -55,6 +56,24 @@ TEST_F(CaptionBarTest, ALineOfTheSongGoesWithIt) {
   gStartPts = 2;
   EXPECT_TRUE(plane.Until([] { return !IsShown(OSDNODE_CAPTION); }, nullptr, 500));
   gStartPts = 0;
+}
+
+TEST_F(CaptionBarTest, ASongIsNamedBeforeItsMessageHasRun) {
+  SongEntry song;
+  song.szSongName = {"夜航的灯", Script::kChinese};
+  ASSERT_TRUE(InsertSongList(0, song, true));
+  NextSong next;
+  ASSERT_TRUE(NextMediaEx(next));
+  SetOsdShowWord("送给今天过生日的小满", kCaptionMessage, 2, 0, nullptr, 0, 0x0000FF);
+  ASSERT_TRUE(plane.Until([&] { return ShowsInk(0xFFFF0000); }));
+  nPlayingVideoType = PLAYING_SONG;
+  gStartPts = 1;  // its first picture is there
+  EXPECT_TRUE(plane.Until([&] { return ShowsInk(0xFFD2F4D4); }, nullptr, 1000));
+  EXPECT_FALSE(ShowsInk(0xFFFF0000));
+  SetOsdShowWord(nullptr, kCaptionEnd, 0, 0);
+  EXPECT_TRUE(plane.Until([&] { return ShowsInk(0xFFFF0000); }, nullptr, 12000)) << "and then the message";
+  nPlayingVideoType = gStartPts = 0;
+  DestroySongList();
 }
 
 TEST_F(CaptionBarTest, NothingOfAPartyOutlastsIt) {
@@ -110,7 +129,7 @@ TEST(CaptionTexts, AreCutBetweenCharactersAndNothingIsLost) {
   const OsdTextStyle style = {42};
   int pieces = 0;
   for (std::string_view rest = text; !rest.empty(); ++pieces) {
-    std::string_view piece = FitOsdText(rest, style, 4000);
+    const std::string_view piece = FitOsdText(rest, style, 4000).text;
     ASSERT_FALSE(piece.empty());
     EXPECT_LE(OsdTextWidth(piece, style), 4000);
     rest.remove_prefix(piece.size());

@@ -35,9 +35,11 @@ TEST(LyricFile, ReadsTagsTimesAndWords) {
 }
 
 TEST(LyricFile, ReadsUtf8WithItsMarkAndRefusesWhatIsNoText) {
-  const std::string utf8 = reinterpret_cast<const char*>(u8"\uFEFF[00:01.00]灯火");
-  ASSERT_EQ(Parse(utf8).lines.size(), 1u);
+  const std::string utf8 =
+      reinterpret_cast<const char*>(u8"\uFEFF[00:01.00]灯火\n[00:02.00]a naïve heart ♪?");
+  ASSERT_EQ(Parse(utf8).lines.size(), 2u);
   EXPECT_EQ(Parse(utf8).lines[0].text, "灯火");
+  EXPECT_EQ(Parse(utf8).lines[1].text, "a naive heart ?") << "what the code page lacks";
   EXPECT_TRUE(Parse(std::string_view("[00:01.00]a\0b\n", 14)).lines.empty());
   EXPECT_TRUE(Parse("").lines.empty());
   EXPECT_TRUE(Parse("[").lines.empty());
@@ -46,9 +48,9 @@ TEST(LyricFile, ReadsUtf8WithItsMarkAndRefusesWhatIsNoText) {
 TEST(LyricFile, HasKoreanLinesInTheirOwnCodePage) {
   Lyric lyric = Parse(reinterpret_cast<const char*>(u8"\uFEFF[00:01.00]사랑 Love\n[00:02.00]灯火\n"));
   ASSERT_EQ(lyric.lines.size(), 2u);
-  EXPECT_EQ(lyric.lines[0].language, 2);
+  EXPECT_EQ(lyric.lines[0].script, Script::kKorean);
   EXPECT_EQ(lyric.lines[0].text, "\xBB\xE7\xB6\xFB Love");
-  EXPECT_EQ(lyric.lines[1].language, 0);
+  EXPECT_EQ(lyric.lines[1].script, Script::kChinese);
   EXPECT_EQ(lyric.lines[1].text, "灯火");
 }
 
@@ -60,7 +62,7 @@ TEST(Lyrics, GoOnInTheNextRowWhenALineIsLong) {
   std::ofstream(path) << "[00:00.00]";
   for (int n = 0; n < 30; ++n) std::ofstream(path, std::ios::app) << "唱到天亮";
   StartLyricThread();
-  KRSetLyricForSongNum("100001", "夜航的灯", "何远帆", path);
+  KRSetLyricForSongNum("100001", {"夜航的灯", Script::kChinese}, "何远帆", path);
   gnIsLyricVisible = gnIsVideoStart = 1;
   auto inkOfRow = [&](int row, int from, int to) {
     for (int y = 480 - 40 - 72 + row * 36; y < 480 - 40 - 36 + row * 36; ++y) {
@@ -84,7 +86,7 @@ TEST(Lyrics, ShowTheSungAndTheNextLineUntilTheSongEnds) {
     close(mkstemp(path));
     std::ofstream(path) << "[00:00.00]第一句唱给你听\n[00:09.00]这一句还没有唱到\n";
     StartLyricThread();
-    KRSetLyricForSongNum("100001", "夜航的灯", "何远帆", path);
+    KRSetLyricForSongNum("100001", {"夜航的灯", Script::kChinese}, "何远帆", path);
     gnIsLyricVisible = gnIsVideoStart = 1;
     auto hasInk = [&](uint32_t colour, int from, int to) {
       for (int y = from; y < to; ++y) {

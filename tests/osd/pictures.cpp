@@ -66,7 +66,7 @@ TEST(GuestsPhotos, FadeIntoEachOtherWhileTheirSongPlays) {
   });
   SongEntry song;
   song.dwSongID = 1;
-  song.szSongName = "夜航的灯";
+  song.szSongName.text = "夜航的灯";
   song.MvFlg = SONGPLAY_MAKEMV;
   gMobileMVMsg.pictures.files = phone.Url("/a.bmp") + "|" + phone.Url("/missing.bmp");
   ASSERT_TRUE(InsertSongList(0, song, true));

@@ -12,7 +12,6 @@
 #include "device/worker.h"
 #include "ktv/net/query.h"
 #include "ktv/song_events.h"
-#include "widget/texts.h"
 
 namespace ktv {
 
@@ -34,7 +33,7 @@ void NewMovieCloseRoomHintThreadFun(Worker& self) {
   constexpr int kBeforeMessages = 4, kUsualColour = 244, kDay = 86'400;
   const MovieCloseRoomHint hint = NewMovieCloseRoomHintInfo;
   while (self.Wait(std::clamp(hint.nLoopTime, 1, kDay) * 1000)) {
-    Tell(gSongEvents.caption, hint.szHintInfo.c_str(), kBeforeMessages, 1, std::max(gi8LanguageID - 2, 0),
+    Tell(gSongEvents.caption, hint.szHintInfo.c_str(), kBeforeMessages, 1, 0,
          static_cast<const char*>(nullptr), 0, kUsualColour);
   }
 }

@@ -71,7 +71,7 @@ bool IsSoldSingly(const MovieDetailInfo& film) {
 SongEntry FilmEntry(const MovieDetailInfo& film, bool isPartner) {
   SongEntry entry;
   entry.dwSongID = isPartner ? 0 : uint32_t(film.nMovieID);
-  entry.szSongName = film.szMovieName;
+  entry.szSongName = {film.szMovieName, Script::kChinese};
   entry.ActorNm = "电影";
   entry.MvFlg = isPartner ? SONGPLAY_SMMOVIE : SONGPLAY_MOVIE;
   entry.MvTmLen = film.nMovieFileLength;

@@ -121,7 +121,7 @@ void PublishRecording() {
     query.emplace();
     query->Add("mediano", song->szMediaSerialNo).Add("uid", song->UrNmID).Add("score", song->SScore);
     query->Add("calorie", calorie).Add("roomcode", gcWxCode_a.Get()).Add("roomip", m_szMyIP);
-    query->Add("recordname", RecordSongName).Add("songname", song->szSongName).Add("singer", song->ActorNm);
+    query->Add("recordname", RecordSongName).Add("songname", song->szSongName.text).Add("singer", song->ActorNm);
   }
   // The next song waits for the recording thread, which must not wait for the transfer server.
   StartJob("recording's report", [about, query](Worker&) {

@@ -191,17 +191,18 @@ VideoPtr OpenAgain(const Source& source, int offset) {
 void AnnounceAgain(int playType) {
   uint32_t id = 0;
   uint8_t mediaType = 0;
-  std::string name, serial, singers;
+  SongName name;
+  std::string serial, singers;
   GetPlayingMediaMoreInfo(id, name, mediaType, serial, singers);
-  if (playType == VIDEO_SONGIMAGE || name.empty() || singers.empty()) {
+  if (playType == VIDEO_SONGIMAGE || name.text.empty() || singers.empty()) {
     std::string first, second;
     GetMediaInfoBySerialNO(serial.c_str(), &name, nullptr, nullptr, nullptr);
     GetSongerNameBySerialNO(serial.c_str(), &first, &second);
     singers = first + " " + second;
     DebugLog(kLog, __LINE__, "----------------szSerialNO %s,szSongName %s,szSinger %s", serial.c_str(),
-             name.c_str(), singers.c_str());
+             name.text.c_str(), singers.c_str());
   }
-  Tell(gSongEvents.lyrics, serial.c_str(), name.c_str(), singers.c_str(), static_cast<const char*>(nullptr));
+  Tell(gSongEvents.lyrics, serial.c_str(), name, singers.c_str(), static_cast<const char*>(nullptr));
 }
 
 // With the engine lock held.

@@ -115,7 +115,7 @@ int InsertSendSong(SongEntry song) {
 }
 
 int KRInsertSendSong(const SongEntry& song) {
-  DebugLog(kLog, __LINE__, "%u szSongName = %s group = %x", song.dwSongID, song.szSongName.c_str(),
+  DebugLog(kLog, __LINE__, "%u szSongName = %s group = %x", song.dwSongID, song.szSongName.text.c_str(),
            song.btMediaGroup);
   LockGuard engine(gKtv.mKtvLock);
   int result = InsertSongList(0, song, false);

@@ -186,9 +186,10 @@ int PlayTypeOfFile(const std::string& name, bool isGame) {
 void AnnounceSong() {
   uint32_t id = 0;
   uint8_t mediaType = 0;
-  std::string name, serial, singers;
+  SongName name;
+  std::string serial, singers;
   GetPlayingMediaMoreInfo(id, name, mediaType, serial, singers);
-  Tell(gSongEvents.lyrics, serial.c_str(), name.c_str(), singers.c_str(), static_cast<const char*>(nullptr));
+  Tell(gSongEvents.lyrics, serial.c_str(), name, singers.c_str(), static_cast<const char*>(nullptr));
 }
 
 void PrepareRecordOf(int group, uint32_t mediaId, const std::string& serial) {
@@ -200,9 +201,9 @@ void NoteQueuesSong(const NextSong& song) {
   gnCurrentSongMediaID = static_cast<int>(song.id);
   uint32_t id = 0;
   uint8_t mediaType = 0;
-  std::string name;
+  SongName name;
   GetPlayingMedia(id, name, mediaType);
-  gbk::Copy(gszCurrentSongName, name);
+  gbk::Copy(gszCurrentSongName, name.text);
   gRecordSongLangID = mediaType;
   PrepareRecordOf(song.group, song.id, song.serial);
 }

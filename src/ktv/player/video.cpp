@@ -232,11 +232,12 @@ void SetFirstVolume(std::atomic<bool>& done) {
 }
 
 void AnnounceLyrics(const VideoStream& stream) {
-  std::string serial, name, first, second;
+  std::string serial, first, second;
+  SongName name;
   GetMediaSerialNoBYMediaID(stream.mStreamMediaID, serial);
   GetMediaInfoBySerialNO(serial.c_str(), &name, nullptr, nullptr, nullptr);
   GetSongerNameBySerialNO(serial.c_str(), &first, &second);
-  Tell(gSongEvents.lyrics, serial.c_str(), name.c_str(), (first + " " + second).c_str(),
+  Tell(gSongEvents.lyrics, serial.c_str(), name, (first + " " + second).c_str(),
        static_cast<const char*>(nullptr));
 }
 

@@ -40,15 +40,18 @@ std::string TitleOf(const MedleyUser& user) {
   return std::string(gbk::Field(user.name)) + kForms[user.gender];
 }
 
-std::string JoinNames(const std::vector<SongEntry>& parts) {
+SongName JoinNames(const std::vector<SongEntry>& parts) {
   std::string joined;
   for (const SongEntry& part : parts) {
     if (&part != &parts.front()) joined += '+';
-    joined += part.szSongName.substr(0, part.szSongName.find("(HD)"));
+    SongName name = part.szSongName;
+    name.text.resize(std::min(name.text.find("(HD)"), name.text.size()));
+    joined += Mixed(name);
   }
   joined += ' ';
-  if (joined.size() <= kLongestName) return joined;
-  return std::string(gbk::Cut(joined, kLongestName - 1)) + "..";
+  SongName names(joined, Script::kMixed);
+  if (joined.size() > kLongestName) names.text = std::string(CutName(names, kLongestName - 1)) + "..";
+  return names;
 }
 
 std::vector<SongEntry> TakePicks() {
@@ -68,7 +71,7 @@ int InsertChuanShaoSongList(int position, const SongEntry& song, bool append) {
       kLog, __LINE__,
       "\nInsertChuanShaoSongList nIndex = %d, dwSongID = %u\n, pInMediaSerialNo = %s\n, szSongName = %s\n, "
       "btMediaType = %d\n",
-      position, song.dwSongID, song.szMediaSerialNo.c_str(), song.szSongName.c_str(), song.btMediaType);
+      position, song.dwSongID, song.szMediaSerialNo.c_str(), song.szSongName.text.c_str(), song.btMediaType);
   SongQueue pick = {song};
   CutToFields(pick.front());
   LockGuard held(gChuanShaoCrtSec);
@@ -92,7 +95,7 @@ int DeleteSpecifiedSongInChuanShaoList(int n) {
   if (n < 0 || n >= static_cast<int>(gPicks.size())) return 0;
   Place pick = std::next(gPicks.begin(), n);
   DebugLog(kLog, __LINE__, "DeleteSpecifiedSongInChuanShaoList pPrevNode->szSongName === %s\n",
-           (n > 0 ? std::prev(pick) : pick)->szSongName.c_str());
+           (n > 0 ? std::prev(pick) : pick)->szSongName.text.c_str());
   gPicks.erase(pick);
   return 1;
 }
@@ -127,6 +130,7 @@ int GenerateChuanShaoManageList() {
 int QueueMedley(std::vector<SongEntry> parts, const std::string& title, const std::string& userId) {
   if (parts.empty()) return 0;
   for (SongEntry& part : parts) {
+    part.szSongName.script = ScriptOf(part.btMediaType);  // a client box sent it like a whole medley
     CutToFields(part);
     part.message.clear();
   }

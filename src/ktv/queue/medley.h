@@ -38,7 +38,8 @@ int GetManageChuanShaoMediaProperty(uint32_t id);
 extern SharedInt gnChuanShaoStartLocation, gnChuanShaoEndLocation;  // 1/1024 seconds, 0: no medley plays
 extern int32_t gnClimaxPointTime[5];                                // in ten-thousandths of the file
 struct MedleyPart {
-  std::string song, actor;
+  SongName song;
+  std::string actor;
 };
 MedleyPart CurrentMedleyPart();              // gnChuanShaoEverySongName, gnChuanShaoEveryActor
 extern EventObject* gChuanShaoThreadEvent;   // the next part starts: the TV shows its song

@@ -53,11 +53,11 @@ std::string Escaped(std::string text) {
 
 int AskMainBoxToAppend(const SongEntry& song) {
   giLastTimeAppendSongID = song.dwSongID;
-  return Send(
-      CommandText("%2d:\r\nnIndex:-1\r\nnInSongID:%u\r\npInMediaSerialNo:%s\r\npInSongName:%s\r\n"
-                  "btMediaType:%d\r\nsSongerName1:%s\r\nbtMediaGroup:%d\r\nClientID:%d\r\n\r\n",
-                  kAppendSong, song.dwSongID, song.szMediaSerialNo.c_str(), Escaped(song.szSongName).c_str(),
-                  song.btMediaType, Escaped(song.ActorNm).c_str(), song.btMediaGroup, 0));
+  return Send(CommandText(
+      "%2d:\r\nnIndex:-1\r\nnInSongID:%u\r\npInMediaSerialNo:%s\r\npInSongName:%s\r\n"
+      "btMediaType:%d\r\nsSongerName1:%s\r\nbtMediaGroup:%d\r\nClientID:%d\r\n\r\n",
+      kAppendSong, song.dwSongID, song.szMediaSerialNo.c_str(), Escaped(song.szSongName.text).c_str(),
+      song.btMediaType, Escaped(song.ActorNm).c_str(), song.btMediaGroup, 0));
 }
 
 int AppendOnClientBox(int position, SongEntry& song) {
@@ -176,7 +176,7 @@ int AppendMedia(int position, SongEntry song) {
   }
   if (!song.szMediaSerialNo.empty()) {
     CutSerial(song);
-    SaveSelectMediaData(2, 1, song.szMediaSerialNo.c_str(), song.szSongName.c_str(), song.AppID.c_str(),
+    SaveSelectMediaData(2, 1, song.szMediaSerialNo.c_str(), song.szSongName.text.c_str(), song.AppID.c_str(),
                         song.AppID.empty() ? gnCurrentModuleID.load() : 0, gnSearchID, "");
   }
   DebugLog(kLog, __LINE__, "AppendMedia pInMediaSerialNo = %s, nInSongID = %u", song.szMediaSerialNo.c_str(),

@@ -62,7 +62,7 @@ void Finish(SongEntry& song) {
 Outcome StartFilm(Place entry, NextFilm& film) {
   entry->bIsPlayed = CHAIN_PLAYING;
   if (entry->MvFlg == SONGPLAY_DAMSONG) entry->LdPt = 1;
-  film = {entry->dwSongID, entry->szSongName, entry->MvUrl, entry->MvFlg, entry->MvTmLen, entry->MvReTm};
+  film = {entry->dwSongID, entry->szSongName.text, entry->MvUrl, entry->MvFlg, entry->MvTmLen, entry->MvReTm};
   LogMessage(*entry);
   return kFound;
 }
@@ -99,7 +99,7 @@ Place FilmBehindDownloads(Place at) {
     if (IsFilm(*at)) {
       DebugLog(kLog, __LINE__,
                "找到电影 NextMediaIsMovieOrNot pCurrNode->szSongName = %s, pCurrNode->dwSongID = %u\n",
-               at->szSongName.c_str(), at->dwSongID);
+               at->szSongName.text.c_str(), at->dwSongID);
       return at;
     }
     if (at->MvFlg == SONGPLAY_SONG || at->MvFlg == SONGPLAY_MEDLEY) break;
@@ -155,12 +155,13 @@ void BeginPart(const SongEntry& part, const SongEntry& times, EventObject* card)
   DebugLog(kLog, __LINE__, "startlocation == %f endlocation == %f\n", times.MvTmLen / 1000.0,
            times.MvReTm / 1000.0);
   const int32_t* climax = gnClimaxPointTime;
-  DebugLog(kLog, __LINE__, "高潮位置(%s:%s)[%d][%d][%d][%d][%d]\n", part.szSongName.c_str(),
+  DebugLog(kLog, __LINE__, "高潮位置(%s:%s)[%d][%d][%d][%d][%d]\n", part.szSongName.text.c_str(),
            part.ActorNm.c_str(), climax[0], climax[1], climax[2], climax[3], climax[4]);
 }
 
 Outcome Describe(const SongEntry& entry, NextSong& song) {
-  song = {entry.dwSongID, entry.szMediaSerialNo, entry.szSongName, entry.btMediaType, entry.btMediaGroup};
+  song = {entry.dwSongID, entry.szMediaSerialNo, entry.szSongName.text, entry.btMediaType,
+          entry.btMediaGroup};
   LogMessage(entry);
   return kFound;
 }
@@ -172,7 +173,7 @@ Outcome StartSong(Place entry, NextSong& song) {
     entry->partsBegun = 1;
     BeginPart(entry->parts->front(), *entry, gChuanShaoThreadEvent1);
     DebugLog(kLog, __LINE__, "第一首歌曲为串烧歌曲 播放串烧歌曲 pChuanShaoNext->szSongName == %s\n",
-             entry->parts->front().szSongName.c_str());
+             entry->parts->front().szSongName.text.c_str());
   } else {
     ClearMedleyTimes();
     gnCurrentVideoPlayType = VIDEO_NONE;
@@ -185,7 +186,7 @@ Outcome StartSong(Place entry, NextSong& song) {
       kLog, __LINE__,
       "CHAIN_UNPLAY pCurrNode->szSongName = %s, pCurrNode->dwSongID = %u, pCurrNode->szMediaSerialNo = %s, "
       "pCurrNode->btMediaGroup = %d\n",
-      entry->szSongName.c_str(), entry->dwSongID, entry->szMediaSerialNo.c_str(), entry->btMediaGroup);
+      entry->szSongName.text.c_str(), entry->dwSongID, entry->szMediaSerialNo.c_str(), entry->btMediaGroup);
   return Describe(*entry, song);
 }
 
@@ -198,7 +199,7 @@ bool GoOnWithMedley(SongEntry& medley, NextSong& song) {
   BeginPart(part, part, again ? gChuanShaoThreadEvent1 : gChuanShaoThreadEvent);
   DebugLog(kLog, __LINE__,
            "自动切到当前串烧歌曲的下一首歌，或重唱此首串烧 pChuanShaoNext->szSongName == %s\n",
-           part.szSongName.c_str());
+           part.szSongName.text.c_str());
   Describe(part, song);
   return true;
 }

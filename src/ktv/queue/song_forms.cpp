@@ -11,7 +11,7 @@ namespace {
 template <typename Song, typename Wire, typename Function>
 void ForEachText(Song& song, Wire& wire, Function function) {
   function(song.szMediaSerialNo, wire.szMediaSerialNo);
-  function(song.szSongName, wire.szSongName);
+  function(song.szSongName.text, wire.szSongName);
   function(song.singers[0], wire.singers[0]);
   function(song.singers[1], wire.singers[1]);
   function(song.RingID, wire.RingID);
@@ -39,6 +39,11 @@ void ForEachNumber(Song& song, Wire& wire, Function function) {
   function(song.LdPt, wire.LdPt);
 }
 
+// A medley has the names of its songs.
+Script ScriptOfName(const SongEntry& song) {
+  return song.MvFlg == SONGPLAY_MEDLEY ? Script::kMixed : ScriptOf(song.btMediaType);
+}
+
 }  // namespace
 
 SongWire ToWire(const SongEntry& song) {
@@ -53,6 +58,7 @@ SongEntry FromWire(const SongWire& wire) {
   SongEntry song;
   ForEachText(song, wire, [](std::string& text, const auto& field) { text = gbk::Field(field); });
   ForEachNumber(song, wire, [](auto& value, auto field) { value = field; });
+  song.szSongName.script = ScriptOfName(song);
   std::copy(std::begin(wire.ClimaxPt), std::end(wire.ClimaxPt), song.ClimaxPt.begin());
   return song;
 }
@@ -68,7 +74,7 @@ void AddSongTo(Json& object, const SongEntry& song) {
   Json singers = Json::Array(), climax = Json::Array();
   for (const std::string& singer : song.singers) singers.Add(singer);
   for (int32_t point : song.ClimaxPt) climax.Add(point);
-  object.Set("SID", song.dwSongID).Set("SerNo", song.szMediaSerialNo).Set("SgNm", song.szSongName);
+  object.Set("SID", song.dwSongID).Set("SerNo", song.szMediaSerialNo).Set("SgNm", song.szSongName.text);
   object.Set("SgerNm", std::move(singers)).Set("MediaTp", song.btMediaType).Set("MediaGp", song.btMediaGroup);
   object.Set("IsPlyed", song.bIsPlayed).Set("nLang", song.nLang).Set("RingID", song.RingID);
   object.Set("ActorNm", song.ActorNm).Set("UserNm", song.UserNm).Set("NickNm", song.NickNm);
@@ -88,7 +94,7 @@ SongEntry SongFromJson(JsonValue object) {
   SongEntry song;
   song.dwSongID = static_cast<uint32_t>(object["SID"].Int64());
   song.szMediaSerialNo = object["SerNo"].Text();
-  song.szSongName = object["SgNm"].Text();
+  song.szSongName.text = object["SgNm"].Text();
   for (int i = 0; i < 2; ++i) song.singers[i] = object["SgerNm"][i].Text();
   song.btMediaType = static_cast<uint8_t>(object["MediaTp"].Int());
   song.btMediaGroup = static_cast<uint8_t>(object["MediaGp"].Int());
@@ -107,6 +113,7 @@ SongEntry SongFromJson(JsonValue object) {
   song.MvTmLen = object["MvTmLen"].Int();
   song.MvReTm = object["MvReTm"].Int();
   song.LdPt = object["LdPt"].Int();
+  song.szSongName.script = ScriptOfName(song);
   for (int i = 0; i < 5; ++i) song.ClimaxPt[i] = object["ClimaxPt"][i].Int();
   return song;
 }

@@ -41,7 +41,8 @@ Place PlaceToSingNext(SongQueue& queue, const SongEntry& song) {
       at->bIsPlayed = CHAIN_UNPLAY;
       DebugLog(kLog, __LINE__,
                "置顶 download new name = %s, bIsPlayed = %d, next name = %s, pCurrNode->bIsPlayed = %d\n",
-               song.szSongName.c_str(), int(song.bIsPlayed), at->szSongName.c_str(), int(at->bIsPlayed));
+               song.szSongName.text.c_str(), int(song.bIsPlayed), at->szSongName.text.c_str(),
+               int(at->bIsPlayed));
       return at;
     }
     if (++at == queue.end() || at->bIsPlayed == CHAIN_UNPLAY) return at;
@@ -108,7 +109,7 @@ void AddStoredSongs(std::span<const StoredSong> stored) {
     song.btMediaType = from.mediaType;
     song.btMediaGroup = from.group;
     song.szMediaSerialNo = gbk::Field(from.serial);
-    song.szSongName = gbk::Field(from.name);
+    song.szSongName = {gbk::Field(from.name), from.mediaType};
     song.ActorNm = gbk::Field(from.singers[0]);
     CutToFields(song);
     AddSong(entry);
@@ -247,7 +248,8 @@ int ReInitSongListByRandom() {
 int InsertSongList(int position, const SongEntry& song, bool append) {
   DebugLog(kLog, __LINE__,
            "nIndex = %d, dwSongID = %u\n, pInMediaSerialNo = %s\n, szSongName = %s\n, btMediaType = %d\n\n",
-           position, song.dwSongID, song.szMediaSerialNo.c_str(), song.szSongName.c_str(), song.btMediaType);
+           position, song.dwSongID, song.szMediaSerialNo.c_str(), song.szSongName.text.c_str(),
+           song.btMediaType);
   SongQueue entry = {song};
   SongEntry& added = entry.front();
   CutToFields(added);
@@ -299,7 +301,7 @@ int InsertMediaEx(int position, int target, int countAll, std::string& songName,
     TakenEntry taken = TakeOut(position, countAll);
     if (taken.entry.empty()) return 0;
     number = taken.number;
-    songName = taken.entry.front().szSongName;
+    songName = taken.entry.front().szSongName.text;
     mediaType = taken.entry.front().btMediaType;
     LinkEntry(gSongs, taken.entry, target, false);
   }
@@ -314,7 +316,7 @@ int DeleteMediaEx(int position, int countAll, std::string& songName, uint8_t& me
     taken = TakeOut(position, countAll);
   }
   if (taken.entry.empty()) return 0;
-  songName = taken.entry.front().szSongName;
+  songName = taken.entry.front().szSongName.text;
   mediaType = taken.entry.front().btMediaType;
   return DeleteDatabaseTopMedia(taken.number);
 }
@@ -340,7 +342,7 @@ int ReplaceCurrentPlaySong(int, const char* name, const char* actor, uint8_t med
                            uint8_t group, const char* serial, int playType) {
   SongQueue entry(1);
   SongEntry& song = entry.front();
-  song.szSongName = name ? name : "";
+  song.szSongName = {name ? name : "", mediaType};
   song.btMediaType = mediaType;
   song.dwSongID = id;
   song.btMediaGroup = group;

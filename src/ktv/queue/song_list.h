@@ -17,6 +17,7 @@
 #include "device/lock.h"
 #include "ktv/play_state.h"
 #include "ktv/room/client_boxes.h"
+#include "ktv/song_name.h"
 
 namespace ktv {
 
@@ -28,7 +29,8 @@ enum PlayState : int32_t { CHAIN_UNPLAY = 0, CHAIN_PLAYING = 1, CHAIN_PLAYED = 2
 // cuts them to the widths of SongWire.
 struct SongEntry {
   uint32_t dwSongID = 0;
-  std::string szMediaSerialNo, szSongName;
+  std::string szMediaSerialNo;
+  SongName szSongName;
   uint8_t btMediaType = 0, btMediaGroup = 0;
   std::string message;  // shown when the song starts
   int32_t nLang = 0;
@@ -124,13 +126,12 @@ int GetMediaSerialNoBYMediaID(uint32_t id, std::string& serial);  // from the da
 int SelectedIsHaveSong();                                         // 1: an ordinary song waits first
 
 // The song that plays. 1, or 0 with an empty name when none does.
-int GetPlayingMedia(uint32_t& id, std::string& name, uint8_t& mediaType);
-int GetPlayingMediaMoreInfo(uint32_t& id, std::string& name, uint8_t& mediaType, std::string& serial,
+int GetPlayingMedia(uint32_t& id, SongName& name, uint8_t& mediaType);
+int GetPlayingMediaMoreInfo(uint32_t& id, SongName& name, uint8_t& mediaType, std::string& serial,
                             std::string& actor);
 std::optional<SongEntry> GetPlayingMediaNode();
 int GetPlayingMediaAndMessage(SongEntry& song);  // the recorder starts anew with it
-int GetPlayingMediaOsd(uint32_t& id, std::string& title, std::string& second, uint8_t& mediaType,
-                       std::string& ringId);
+int GetPlayingMediaOsd(uint32_t& id, SongName& title, SongName& second, std::string& ringId);
 int GetPlayingMediaInfoForInternet(int& serialNumber, SongEntry& song);
 int GetPlayingMediaSerialNo(std::string& serial);  // its play type; no serial while there is nothing to score
 uint32_t GetPalyingSongMediaID();

@@ -41,7 +41,7 @@ SongFacts LookUpSong(std::string_view serialNo) {
   return song;
 }
 
-int GetMediaInfoBySerialNO(const char* serialNo, std::string* outName, int* outKind, int* outMediaId,
+int GetMediaInfoBySerialNO(const char* serialNo, SongName* outName, int* outKind, int* outMediaId,
                            int* outAttribute) {
   if (!serialNo) return -1;
   if (!*serialNo) {
@@ -49,7 +49,7 @@ int GetMediaInfoBySerialNO(const char* serialNo, std::string* outName, int* outK
     return -1;
   }
   SongFacts song = LookUpSong(serialNo);
-  Put(outName, song.name);
+  if (outName) *outName = {song.name, uint8_t(song.kind)};
   Put(outKind, song.kind);
   Put(outMediaId, song.mediaId);
   Put(outAttribute, song.attribute);
@@ -65,7 +65,7 @@ int GetSongerNameBySerialNO(const char* serialNo, std::string* outSinger1, std::
   return 0;
 }
 
-int GetCurrentSongName(std::string& outName, uint8_t& outMediaType) {
+int GetCurrentSongName(SongName& outName, uint8_t& outMediaType) {
   uint32_t id;
   return GetPlayingMedia(id, outName, outMediaType);
 }

@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 
+#include "ktv/song_name.h"
+
 namespace ktv {
 
 struct RecordingRecord;  // ktv/records.h
@@ -21,10 +23,10 @@ SongFacts LookUpSong(std::string_view serialNo);
 
 // Every output may be null. 0, also for a song that nobody knows: then outMediaId is -1. -1 without a serial
 // number.
-int GetMediaInfoBySerialNO(const char* serialNo, std::string* outName, int* outKind, int* outMediaId,
+int GetMediaInfoBySerialNO(const char* serialNo, SongName* outName, int* outKind, int* outMediaId,
                            int* outAttribute);
 int GetSongerNameBySerialNO(const char* serialNo, std::string* outSinger1, std::string* outSinger2);
-int GetCurrentSongName(std::string& outName, uint8_t& outMediaType);  // of the song that plays; 0: none plays
+int GetCurrentSongName(SongName& outName, uint8_t& outMediaType);  // of the song that plays; 0: none plays
 
 // Describes a recording for an upload to the internet.
 struct InternetRecordInfo {

@@ -99,7 +99,7 @@ int GetNextMedia(int number, SongEntry& song) {
 
 int GetStandByMedia(int number, SongEntry& song) {
   if (!GetNextMedia(number, song)) return 0;
-  if (HasTitle(song)) song.szSongName = song.MvUrl;
+  if (HasTitle(song)) song.szSongName = {song.MvUrl, Script::kChinese};
   return 1;
 }
 
@@ -143,9 +143,9 @@ std::optional<SongEntry> GetPlayingMediaNode() {
   return WithPlaying([](const SongEntry& song) { return std::optional(song); });
 }
 
-int GetPlayingMediaMoreInfo(uint32_t& id, std::string& name, uint8_t& mediaType, std::string& serial,
+int GetPlayingMediaMoreInfo(uint32_t& id, SongName& name, uint8_t& mediaType, std::string& serial,
                             std::string& actor) {
-  name.clear();
+  name = {};
   return WithPlaying([&](const SongEntry& song) {
     id = song.dwSongID;
     name = song.szSongName;
@@ -157,7 +157,7 @@ int GetPlayingMediaMoreInfo(uint32_t& id, std::string& name, uint8_t& mediaType,
   });
 }
 
-int GetPlayingMedia(uint32_t& id, std::string& name, uint8_t& mediaType) {
+int GetPlayingMedia(uint32_t& id, SongName& name, uint8_t& mediaType) {
   std::string serial, actor;
   return GetPlayingMediaMoreInfo(id, name, mediaType, serial, actor);
 }
@@ -171,8 +171,7 @@ int GetPlayingMediaAndMessage(SongEntry& song) {
   return 1;
 }
 
-int GetPlayingMediaOsd(uint32_t& id, std::string& title, std::string& second, uint8_t& mediaType,
-                       std::string& ringId) {
+int GetPlayingMediaOsd(uint32_t& id, SongName& title, SongName& second, std::string& ringId) {
   if (nPlayingVideoType == PLAYING_OTHER) return 0;
   LockGuard held(gSongListCrtSec);
   for (const SongEntry& song : gSongs) {
@@ -180,9 +179,8 @@ int GetPlayingMediaOsd(uint32_t& id, std::string& title, std::string& second, ui
     if (song.bIsPlayed != CHAIN_PLAYING || !isFetched) continue;
     const bool isMedley = song.MvFlg == SONGPLAY_MEDLEY;
     id = song.dwSongID;
-    title = isMedley ? song.MvUrl : song.szSongName;
-    second = isMedley ? song.szSongName : song.ActorNm;
-    mediaType = song.btMediaType;
+    title = isMedley ? SongName(song.MvUrl, Script::kChinese) : song.szSongName;
+    second = isMedley ? song.szSongName : SongName(song.ActorNm, Script::kChinese);
     ringId = song.RingID;
     return 1;
   }
@@ -190,7 +188,7 @@ int GetPlayingMediaOsd(uint32_t& id, std::string& title, std::string& second, ui
 }
 
 int GetPlayingMediaInfoForInternet(int& serialNumber, SongEntry& song) {
-  song.szSongName.clear();
+  song.szSongName = {};
   return WithPlaying([&](const SongEntry& playing) {
     song = playing;
     serialNumber = atoi(playing.szMediaSerialNo.c_str());
@@ -205,7 +203,7 @@ int GetPlayingMediaSerialNo(std::string& serial) {
   }
   return WithPlaying([&](const SongEntry& song) {
     bool isFetched = song.MvFlg != SONGPLAY_DOWNLOAD || song.LdPt >= 100;
-    if (!isFetched || IsTransliterated(song.szSongName)) return 0;
+    if (!isFetched || IsTransliterated(song.szSongName.text)) return 0;
     serial = song.szMediaSerialNo;
     return song.MvFlg;
   });
@@ -269,7 +267,7 @@ int GetCurrentAndNextSongInfo(std::string& appId, std::string& urNmId, std::stri
   appId = OrZero(song.AppID);
   urNmId = OrZero(song.UrNmID);
   actor = OrZero(song.ActorNm);
-  name = OrZero(song.szSongName);
+  name = OrZero(song.szSongName.text);
   mediaType = song.btMediaType;
   return 1;
 }

@@ -145,7 +145,8 @@ bool SendDatagram(std::string_view ip, int port, const void* data, size_t size) 
 void TellDisplay() {
   uint32_t id = 0;
   uint8_t mediaType = 0;
-  std::string name, serial, actor;
+  SongName name;
+  std::string serial, actor;
   GetPlayingMediaMoreInfo(id, name, mediaType, serial, actor);
   if (id != static_cast<uint32_t>(gnCurrentSongMediaID.load())) {
     DebugLog(kLog, __LINE__, "%u %d", id, gnCurrentSongMediaID.load());
@@ -447,10 +448,11 @@ void SendSungSongs(intptr_t) { GetUnPlayedSong(39); }
 void SendPlayingSong(intptr_t) {
   uint32_t id = 0;
   uint8_t mediaType = 0;
-  std::string name, serial, actor;
+  SongName name;
+  std::string serial, actor;
   if (!GetPlayingMediaMoreInfo(id, name, mediaType, serial, actor)) return;
   Send(Way::kUdpTwice, CommandText("STBCMD:%2d: dwMediaID%d szMediaName%s szActorName%s btMediaType%d", 2,
-                                   static_cast<int>(id), name.c_str(), actor.c_str(), mediaType));
+                                   static_cast<int>(id), name.text.c_str(), actor.c_str(), mediaType));
 }
 
 void SendScore(intptr_t) {

@@ -72,7 +72,7 @@ BarrageComment DecoratedComment(const BarrageResource& style, std::string_view w
   const OsdTextStyle font = {.size = size, .plain = true};
   const KMRect head = PlaceOf(style.bottom, 0, 0),
                bubble = PlaceOf(style.textHead, Scaled(style.textHead.at.x), Scaled(style.textHead.at.y));
-  words = FitOsdText(words, font, bubble.w + head.w - Scaled(style.textX));
+  words = FitOsdText(words, font, bubble.w + head.w - Scaled(style.textX)).text;
   const int textWidth = OsdTextWidth(words, font), tailX = Scaled(style.textX) + textWidth;
   const KMRect tail = PlaceOf(style.tail, tailX, bubble.y);
   BarrageComment comment;

@@ -53,7 +53,7 @@ std::vector<GreetingLine> KROsdAnalysisGreetingMsg(std::string_view greeting) {
   auto addWords = [&](std::string_view words) {
     while (!words.empty()) {
       const bool isFresh = lines.back().pieces.empty();
-      std::string_view fits = FitOsdText(words, kStyle, kWordsWidth - lines.back().width);
+      std::string_view fits = FitOsdText(words, kStyle, kWordsWidth - lines.back().width).text;
       if (fits.empty() && isFresh) return;  // not even alone
       if (!fits.empty()) add({-1, fits, OsdTextWidth(fits, kStyle)});
       words.remove_prefix(fits.size());

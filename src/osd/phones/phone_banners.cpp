@@ -16,7 +16,7 @@
 #include "osd/phones/phone_texts.h"
 #include "osd/shared_pictures.h"
 #include "widget/krdc.h"
-#include "widget/osd_text.h"
+#include "widget/text_line.h"
 
 namespace ktv {
 
@@ -90,7 +90,7 @@ MemoryDC CommentWords(const PhoneItems& words, int left, int right) {
       continue;
     }
     const auto styled = ReadStyledWords(item);
-    if (!styled || styled->size > kWordsHeight) continue;
+    if (!styled || styled->size <= 0 || styled->size > kWordsHeight) continue;
     const OsdTextStyle style = {.size = styled->size, .colour = styled->colour};
     const int y = words.tabs == 0 ? (2 * kLine - styled->size) / 2 : (kLine - styled->size) / 2 + line;
     const int x = left + advance;
@@ -313,14 +313,8 @@ namespace {
 
 void DrawTurned(HDC hdc, const TextPoint& point, int x, const std::string& text) {
   constexpr int kSize = 40;
-  HeapBlock<KRHDC> context(KRHDC_CompatibleCreate(hdc));
-  KRStringPtr words(KRString_Create());
-  KRString_AssignPCharN(words.get(), text.data(), int32_t(text.size()));
-  KRTextFont font = {1, kSize, point.colour, 0xFF000000};
-  KRHDC_setTextFont(context.get(), &font);
-  KRHDC_setForeground(context.get(), point.colour);
-  const KRRect place = {x, point.y, 1920, 1080};
-  KRHDC_drawString_NewFont1(context.get(), &place, words.get(), point.angle);
+  const TextFace face = {.way = TextFace::kLaidOut, .font = 1, .size = kSize, .colour = point.colour};
+  TextWriter().DrawTurned(hdc, {x, point.y, 1920, 1080}, text, face, point.angle);
 }
 
 // Null: a position is no good.

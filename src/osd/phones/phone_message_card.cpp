@@ -88,7 +88,7 @@ std::vector<std::string> Lines(std::string_view text, size_t most, const OsdText
   std::vector<std::string> lines;
   while (!text.empty() && lines.size() < most) {
     const int width = layout.lineEnd - (lines.empty() ? layout.firstLineX : layout.lineX);
-    const std::string_view line = FitOsdText(text, style, width);
+    const std::string_view line = FitOsdText(text, style, width).text;
     if (line.empty()) break;
     lines.push_back(lines.size() + 1 == most ? ShortenOsdText(text, style, width) : std::string(line));
     text.remove_prefix(line.size());

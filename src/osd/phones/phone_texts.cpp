@@ -125,10 +125,11 @@ std::optional<StyledWords> ReadStyledWords(std::string_view item) {
   StyledWords styled;
   styled.colourText = item.substr(0, std::min(first, kLongestColour));
   styled.colour = PhoneColour(styled.colourText);
-  styled.size = Number(item.substr(first + 1));
+  const std::string_view size = item.substr(first + 1, second - first - 1);
+  if (size.find_first_of("0123456789") == size.npos) return {};
+  styled.size = Number(size);
   const std::string_view words = item.substr(second + 1);
   styled.words = words.substr(0, words.find('\n'));
-  if (styled.size <= 0) return {};
   return styled;
 }
 

@@ -11,6 +11,7 @@
 #include "ktv/engine/score_switch.h"
 #include "ktv/play_state.h"
 #include "ktv/score_state.h"
+#include "osd/caption.h"
 #include "osd/drawing.h"
 #include "osd/nodes.h"
 #include "osd/singing/score_pictures.h"
@@ -24,8 +25,6 @@ constexpr uint32_t kGold = 0xFFFFD040;
 constexpr int kOver = 49;  // blit mode
 
 std::atomic<bool> gResultIsShown{false};
-
-int BelowCaption() { return ByPlane(212, 136); }
 
 // ---- Numbers in the venue's digits
 
@@ -80,7 +79,7 @@ void ShowRunningScore(int total, std::optional<int> sentence) {
   if (!picture) return;
   DrawLine(picture.get(), {0, 0, width, height}, "得分", total);
   if (sentence) DrawLine(picture.get(), {width + gap, 0, width, height}, "本句", *sentence);
-  KROsd_ShowPicture(OSDNODE_SCORE, std::move(picture), ByPlane(40, 24), BelowCaption());
+  KROsd_ShowPicture(OSDNODE_SCORE, std::move(picture), ByPlane(40, 24), BelowCaptionBar());
 }
 
 void HideRunningScore() { KROsd_ReleaseOsdNode(OSDNODE_SCORE); }
@@ -149,9 +148,12 @@ namespace {
 
 constexpr int kRankGoes = 3;  // scoreRankShowFlag
 
-void ShowLine(int slot, const std::string& text, int y) {
+// A name that is too long for the TV gives way to the figures behind it.
+void ShowLine(int slot, std::string_view name, const std::string& figures, int y) {
   const OsdTextStyle style = {.size = ByPlane(36, 24)};
-  const int height = style.size * 2, width = std::min(OsdTextWidth(text, style) + height, KROSDWIDTH);
+  const int height = style.size * 2, room = KROSDWIDTH - height - OsdTextWidth(figures, style);
+  const std::string text = ShortenOsdText(name, style, room) + figures;
+  const int width = std::min(OsdTextWidth(text, style) + height, KROSDWIDTH);
   MemoryDC picture = NewOsdPicture(width, height);
   if (!picture) return;
   FillRoundedBox(picture.get(), {0, 0, width, height}, height / 2,
@@ -165,7 +167,7 @@ void TellSwitches(Worker& self) {
   int64_t end = 0;
   while (!self.Stopping()) {
     if (WaitForSingleObject(gScoreSwitchEvent, kLook) == 0) {
-      ShowLine(OSDNODE_SCORESWITCH, gIsScoreThread ? "打分已开启" : "打分已关闭", BelowCaption());
+      ShowLine(OSDNODE_SCORESWITCH, gIsScoreThread ? "打分已开启" : "打分已关闭", "", BelowCaptionBar());
       end = MonotonicMs() + kShownFor;
     } else if (end && MonotonicMs() >= end) {
       KROsd_ReleaseOsdNode(OSDNODE_SCORESWITCH);
@@ -174,10 +176,14 @@ void TellSwitches(Worker& self) {
   }
 }
 
-std::string RankingText() {
-  LockGuard held(gScoreMsgLock);
-  return std::string(gScoreMsg.name) + "  " + std::to_string(gScoreMsg.score) + " / " +
-         std::to_string(gScoreMsg.rank);
+void ShowRanking() {
+  std::string name, figures;
+  {
+    LockGuard held(gScoreMsgLock);
+    name = gScoreMsg.name;
+    figures = "  " + std::to_string(gScoreMsg.score) + " / " + std::to_string(gScoreMsg.rank);
+  }
+  ShowLine(OSDNODE_SCORERESULT, name, figures, GRADETOP);
 }
 
 void TellRankings(Worker& self) {
@@ -188,7 +194,7 @@ void TellRankings(Worker& self) {
     }
     showRankFlag = 0;
     scoreRankShowFlag = 1;
-    ShowLine(OSDNODE_SCORERESULT, RankingText(), GRADETOP);
+    ShowRanking();
     for (int64_t end = MonotonicMs() + kShownFor; MonotonicMs() < end && scoreRankShowFlag != kRankGoes;)
       if (!self.Wait(50)) break;
     if (!gResultIsShown) KROsd_ReleaseOsdNode(OSDNODE_SCORERESULT);

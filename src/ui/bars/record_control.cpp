@@ -71,10 +71,10 @@ int KRDoRecord() {
   if (!gszRecordSvrIP[0]) return Refuse(__LINE__, "no RecordSvrIP info");
   if (KRGetRecordStatusType() == kRecordIdle) {
     uint32_t id = 0;
-    std::string name;
+    SongName name;
     uint8_t mediaType = 0;
     GetPlayingMedia(id, name, mediaType);
-    gbk::Copy(gszCurrentSongName, name);
+    gbk::Copy(gszCurrentSongName, name.text);
     gRecordSongLangID = mediaType;
   }
   if (!gszCurrentSongName[0]) return Refuse(__LINE__, "GetCurrentSongName return false:(");

@@ -203,7 +203,8 @@ enum class Climax { kJumped, kUnknown, kOutOfRange };
 
 std::optional<float> FirstClimaxPoint() {
   uint32_t id = 0;
-  std::string name, serial, actor;
+  SongName name;
+  std::string serial, actor;
   uint8_t mediaType = 0;
   GetPlayingMediaMoreInfo(id, name, mediaType, serial, actor);
   auto answer = Query<ClimaxReply>(Ask::kVenue,

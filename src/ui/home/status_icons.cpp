@@ -19,7 +19,7 @@
 #include "ui/window/registry.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
-#include "widget/text.h"
+#include "widget/text_line.h"
 
 namespace ktv {
 
@@ -39,13 +39,7 @@ void Clear(HDC to, int left, int top, int right, int bottom) {
 }
 
 void Write(HDC to, const KRRect& place, std::string_view text, int size, uint32_t colour) {
-  HeapBlock<KRHDC> context(KRHDC_CompatibleCreate(to));
-  KRStringPtr string(KRString_Create());
-  KRString_AssignPCharN(string.get(), text.data(), int32_t(text.size()));
-  KRTextFont font = {0, size, colour, 0xFF000000};
-  KRHDC_setTextFont(context.get(), &font);
-  KRHDC_setForeground(context.get(), colour);
-  KRHDC_drawString_NewFont(context.get(), &place, string.get());
+  TextWriter().Draw(to, place, text, {.way = TextFace::kLaidOut, .size = size, .colour = colour});
 }
 
 // Lays one area over another.

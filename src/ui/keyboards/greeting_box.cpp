@@ -28,7 +28,7 @@ constexpr int kLineHeight = 32, kLineWidth = 720, kLines = 2;
 constexpr int kCaretStep = 27;                     // pixels that a tap moves the caret by one byte
 constexpr int kCellWidth = 20, kCellsOfLine = 36;  // of handwritten characters
 
-TextStyle Style() { return {.font = LanguageFont(0), .size = 20, .colour = 0xFF1E1E1E}; }
+TextStyle Style() { return {.font = LanguageFont(0), .size = 20, .colour = 0xFF1E1E1E, .isRoomy = true}; }
 
 // ---- The caret
 

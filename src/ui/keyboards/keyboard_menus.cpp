@@ -162,13 +162,12 @@ void DrawCharacters(WindowRecord& menu, Canvas& canvas, uint32_t firstKey, std::
 }
 
 int Draw(WindowRecord& menu, int) {
-  for (Hotspot& key : menu.Hotspots())
-    SetLiveIf(key, !IsHidden(menu, key.dwID), StateOf(menu, key.dwID));
+  for (Hotspot& key : menu.Hotspots()) SetLiveIf(key, !IsHidden(menu, key.dwID), StateOf(menu, key.dwID));
   ClearArea(ghScrMemDC2, menu.rcWindow);
   ShowTopModuleHotspot(ghScrMemDC2, menu);
   Canvas canvas(ghScrMemDC2);
-  canvas.Write(menu.rcWindow.left + kTextX, menu.rcWindow.top + kTextY, ShownText(menu), Style(22, kTyped),
-               menu.rcWindow.left + 640);
+  canvas.Write(menu.rcWindow.left + kTextX, menu.rcWindow.top + kTextY, {ShownText(menu), Script::kMixed},
+               Style(22, kTyped), menu.rcWindow.left + 640);
   if (KindOf(menu) == KEYBOARD_HANDWRITE) {
     DrawCharacters(menu, canvas, kWrittenCharacter, menu.czNavigation, kTyped,
                    desk.IsCorrecting() ? desk.Offered() : -1);

@@ -155,8 +155,8 @@ void DrawKey(const Hotspot& key, Canvas& canvas) {
                      : kFace);
   const int size = isTab ? 18 : 20;
   const uint32_t ink = lit ? 0xff1b2139 : dead ? 0xff606a84 : isTab ? 0xffcfd3d7 : 0xffffffff;
-  canvas.WriteCentred((at.left + at.right) / 2, (at.top + at.bottom - size) / 2 - 1, Caption(key.dwID),
-                      {1, size, ink});
+  canvas.WriteCentred((at.left + at.right) / 2, (at.top + at.bottom - size) / 2 - 1,
+                      {Caption(key.dwID), Script::kMixed}, {1, size, ink});
 }
 
 // Letters that don't fit leave on the left.
@@ -164,7 +164,7 @@ std::string LastThatFit(Canvas& canvas, std::string text, const TextStyle& style
   constexpr int kRoom = kTextLine.right - kTextLine.left - 20;
   if (!KeysOf(currentKind).AreLetters()) return text;
   std::string codes = TypedCodes(FilterOf(gpCurClientView));
-  while (codes.size() > 1 && canvas.Width(text, style) > kRoom) {
+  while (codes.size() > 1 && canvas.Width({text, Script::kMixed}, style) > kRoom) {
     codes.erase(0, 1);
     text.clear();
     for (char code : codes)
@@ -183,9 +183,8 @@ void DrawFace() {
   } else {
     const TextStyle style = {1, 22, 0xffd2d2d2};
     FillRounded(face.get(), kTextLine, 0xff0f1426);
-    canvas.Write(kTextLine.left + 10, kTextLine.top + 7,
-                 LastThatFit(canvas, TypedText(currentKind, FilterOf(gpCurClientView)), style), style,
-                 kTextLine.right);
+    const std::string text = LastThatFit(canvas, TypedText(currentKind, FilterOf(gpCurClientView)), style);
+    canvas.Write(kTextLine.left + 10, kTextLine.top + 7, {text, Script::kMixed}, style, kTextLine.right);
   }
   for (const Hotspot& key : gInputSpellView.Hotspots()) DrawKey(key, canvas);
   desk.DrawInk(face.get());

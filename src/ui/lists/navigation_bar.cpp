@@ -87,7 +87,7 @@ int NavigationViewDraw(WindowRecord& bar, int) {
   const Line& line = LineOfPage();
   if (bar.czNavigation[0]) {
     Canvas(ghScrWithOutBGMemDC)
-        .WriteIn(line.text, bar.czNavigation, Style(line.size, line.colour, line.laidOut));
+        .WriteIn(line.text, {bar.czNavigation, Script::kMixed}, Style(line.size, line.colour, line.laidOut));
     UpdateTexture(line.slot, line.strip);
   } else {
     ClearArea(ghScrWithOutBGMemDC, line.cleared);
@@ -117,8 +117,8 @@ int NavigationViewInitialize(WindowRecord& bar, intptr_t text, intptr_t measure,
   if (!measure) return 1;
   Canvas canvas(ghScrWithOutBGMemDC);
   const TextStyle style = Style(kSize, kGrey);
-  if (canvas.Width(bar.czNavigation, style) > kWidest - kSize) Shorten(bar);
-  gnViewNavigationLength = std::min(canvas.Width(bar.czNavigation, style), kWidest);
+  if (canvas.Width({bar.czNavigation, Script::kMixed}, style) > kWidest - kSize) Shorten(bar);
+  gnViewNavigationLength = std::min(canvas.Width({bar.czNavigation, Script::kMixed}, style), kWidest);
   return 1;
 }
 

@@ -4,8 +4,6 @@
 
 #include "device/box.h"
 #include "device/gbk.h"
-#include "device/krstring.h"
-#include "widget/text.h"
 #include "widget/texts.h"
 
 namespace ktv {
@@ -14,8 +12,13 @@ namespace {
 
 constexpr int kMargin = 4;  // ink reaches a little out of its box
 
-KRString ViewOf(std::string_view text) {
-  return {int32_t(text.size()), int32_t(text.size()), const_cast<char*>(text.data())};
+TextFace FaceOf(const TextStyle& style, Script script) {
+  return {.way = style.laidOut ? TextFace::kLaidOut : TextFace::kByCharacter,
+          .font = script == Script::kChinese ? style.font : FontOf(script, style.font % 3),
+          .size = style.size,
+          .colour = style.colour,
+          .hasSwitches = script == Script::kMixed,
+          .isRoomy = style.isRoomy};
 }
 
 }  // namespace
@@ -38,16 +41,16 @@ std::string Shorten(std::string_view text, size_t bytes) {
   return std::string(gbk::Cut(text, bytes)) + "..";
 }
 
-Canvas::Canvas(HDC to) : to_(to), text_(KRHDC_CompatibleCreate(nullptr)) {}
-Canvas::~Canvas() = default;
-
-void Canvas::Use(const TextStyle& style) {
-  const KRTextFont font = {style.font, style.size, style.colour, 0xFF000000};
-  KRHDC_setTextFont(text_.get(), &font);
+SongName Shorten(const SongName& name, size_t bytes) {
+  if (name.text.size() <= bytes) return name;
+  return {std::string(CutName(name, bytes)) + "..", name.script};
 }
 
-void Canvas::WriteIn(const KRRect& box, std::string_view text, const TextStyle& style) {
-  if (!to_ || !text_ || text.empty()) return;
+Canvas::Canvas(HDC to) : to_(to) {}
+Canvas::~Canvas() = default;
+
+void Canvas::WriteIn(const KRRect& box, const Words& words, const TextStyle& style) {
+  if (!to_ || words.text.empty()) return;
   // Text replaces the pixels under its soft edges, so it is drawn alone and laid over what is there.
   // The last character of a line that goes on below may begin just before the box's edge.
   const bool wraps = box.bottom - box.top >= 2 * style.size;
@@ -62,59 +65,42 @@ void Canvas::WriteIn(const KRRect& box, std::string_view text, const TextStyle& 
     SetBrushColor(sheet_.get(), 0);
     FillBox(sheet_.get(), 0, 0, width, height);
   }
-  text_->hdc = sheet_.get();
-  Use(style);
-  KRRect place = {0, 0, box.right - box.left, box.bottom - box.top};
-  const KRString view = ViewOf(text);
-  if (style.laidOut)
-    KRHDC_drawString_NewFont(text_.get(), &place, &view);
-  else
-    KRHDC_drawString_BF(text_.get(), &place, &view, 0);
+  const KRRect place = {0, 0, box.right - box.left, box.bottom - box.top};
+  writer_.Draw(sheet_.get(), place, words.text, FaceOf(style, words.script));
   KRBitBltEx(to_, box.left, box.top, width, height, 49, sheet_.get(), 0, 0, width, height, to_, box.left,
              box.top, width, height, 0, 255);
 }
 
-int Canvas::Write(int x, int y, std::string_view text, const TextStyle& style, int right) {
-  if (text.empty()) return x;
-  WriteIn({x, y, right, y + style.size}, text, style);
-  return x + Width(text, style);
+int Canvas::Write(int x, int y, const Words& words, const TextStyle& style, int right) {
+  if (words.text.empty()) return x;
+  WriteIn({x, y, right, y + style.size}, words, style);
+  return x + Width(words, style);
 }
 
-void Canvas::WriteRight(int right, int y, std::string_view text, const TextStyle& style) {
-  const int width = Width(text, style);
-  WriteIn({right - width, y, right + style.size, y + style.size}, text, style);
+void Canvas::WriteRight(int right, int y, const Words& words, const TextStyle& style) {
+  const int width = Width(words, style);
+  WriteIn({right - width, y, right + style.size, y + style.size}, words, style);
 }
 
-void Canvas::WriteCentred(int middle, int y, std::string_view text, const TextStyle& style) {
-  const int width = Width(text, style);
-  WriteIn({middle - width / 2, y, middle - width / 2 + width + style.size, y + style.size}, text, style);
+void Canvas::WriteCentred(int middle, int y, const Words& words, const TextStyle& style) {
+  const int width = Width(words, style);
+  WriteIn({middle - width / 2, y, middle - width / 2 + width + style.size, y + style.size}, words, style);
 }
 
-int Canvas::Width(std::string_view text, const TextStyle& style) {
-  if (!text_ || text.empty()) return 0;
-  Use(style);
-  const KRString view = ViewOf(text);
-  const KRRect endless = {0, 0, INT32_MAX / 2, style.size};
-  if (!style.laidOut) {  // not KRHDC_drawStr_GetLength: it gives letters and digits more room than they take
-    int32_t end = 0;
-    KRHDC_drawString_GetStringLength(text_.get(), &endless, &view, &end, 0);
-    return end;
-  }
-  return KRHDC_drawStr_NewFont_GetLength(text_.get(), &endless, &view);
-}
-
-std::string Canvas::Shortened(std::string_view text, const TextStyle& style, int width) {
-  if (Width(text, style) <= width) return std::string(text);
-  return std::string(Fit(text, style, width - Width("..", style))) + "..";
+int Canvas::Width(const Words& words, const TextStyle& style) {
+  return writer_.Width(words.text, FaceOf(style, words.script));
 }
 
 std::string_view Canvas::Fit(std::string_view text, const TextStyle& style, int width) {
-  if (!text_ || text.empty()) return text;
-  Use(style);
-  const KRString view = ViewOf(text);
-  int32_t position = int32_t(text.size());
-  KRHDC_drawStr_GetLength(text_.get(), &view, width, &position, 0, 0);
-  return text.substr(0, std::min<size_t>(position, text.size()));
+  return writer_.Fit(text, FaceOf(style, Script::kChinese), width);
+}
+
+std::string Canvas::Shortened(std::string_view text, const TextStyle& style, int width) {
+  return writer_.Shortened(text, FaceOf(style, Script::kChinese), width);
+}
+
+SongName Canvas::Shortened(const SongName& name, const TextStyle& style, int width) {
+  return {writer_.Shortened(name.text, FaceOf(style, name.script), width), name.script};
 }
 
 }  // namespace ktv

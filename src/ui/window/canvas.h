@@ -1,34 +1,36 @@
 // Writes the texts of a window into one of its contexts.
 //
 //   Canvas canvas(ghScrMemDC2);
-//   int end = canvas.Write(x, y, song.szSongName, {.font = SongFont(song.btMediaType, 1), .size = 24});
+//   int end = canvas.Write(x, y, song.szSongName, {.size = 24});
 #pragma once
 
 #include <cstdint>
 #include <string>
 #include <string_view>
 
+#include "ktv/song_name.h"
 #include "widget/krdc.h"
+#include "widget/text_line.h"
 
 namespace ktv {
 
 struct TextStyle {
-  int font = 0;  // font index
+  int font = 0;  // font index; a song's name brings the font of its script
   int size = 16;
   uint32_t colour = 0xFFFFFFFF;
   bool laidOut = false;  // by the glyphs' own advances, over two lines where the box has room
+  bool isRoomy = false;  // it is cut as if letters took two thirds of the size
 };
 
 // The face of a song's name: the upper four bits of its media type tell its script. Size class 0 to 2.
-constexpr int SongFont(uint8_t mediaType, int sizeClass) {
-  return mediaType >> 4 < 3 ? (mediaType >> 4) * 3 + sizeClass : sizeClass;
-}
+constexpr int SongFont(uint8_t mediaType, int sizeClass) { return FontOf(ScriptOf(mediaType), sizeClass); }
 
 int LanguageFont(int sizeClass);  // the face of the interface's language
 // The venue's colour for what should catch the eye.
 uint32_t HighlightColour();
 
 std::string Shorten(std::string_view text, size_t bytes);  // with ".." where something had to go
+SongName Shorten(const SongName& name, size_t bytes);
 
 class Canvas {
  public:
@@ -38,19 +40,19 @@ class Canvas {
   Canvas& operator=(const Canvas&) = delete;
 
   // One line, cut at `right`. Returns the x behind it.
-  int Write(int x, int y, std::string_view text, const TextStyle& style, int right = 1280);
-  void WriteRight(int right, int y, std::string_view text, const TextStyle& style);  // ends at `right`
-  void WriteCentred(int middle, int y, std::string_view text, const TextStyle& style);
-  void WriteIn(const KRRect& box, std::string_view text, const TextStyle& style);  // wraps in the box
-  int Width(std::string_view text, const TextStyle& style);
+  int Write(int x, int y, const Words& words, const TextStyle& style, int right = 1280);
+  void WriteRight(int right, int y, const Words& words, const TextStyle& style);  // ends at `right`
+  void WriteCentred(int middle, int y, const Words& words, const TextStyle& style);
+  void WriteIn(const KRRect& box, const Words& words, const TextStyle& style);  // wraps in the box
+
+  int Width(const Words& words, const TextStyle& style);
   std::string_view Fit(std::string_view text, const TextStyle& style, int width);   // what has room
   std::string Shortened(std::string_view text, const TextStyle& style, int width);  // that, with ".." if cut
+  SongName Shortened(const SongName& name, const TextStyle& style, int width);
 
  private:
-  void Use(const TextStyle& style);
-
   HDC to_;
-  HeapBlock<KRHDC> text_;
+  TextWriter writer_;
   MemoryDC sheet_;  // where a text is drawn before it is laid over the rest
 };
 

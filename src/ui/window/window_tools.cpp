@@ -42,7 +42,8 @@ void KRDrawPageCount(HDC to, int page, int pages, const KRRect& place) {
   char text[24];
   const int length = std::min(snprintf(text, sizeof text, "%4d/%-4d", page + 1, pages), 9);
   Canvas(to).Write((place.left + place.right - length * kCharacterWidth) / 2, place.top,
-                   {text, size_t(length)}, {.font = LanguageFont(1), .size = 22}, place.right);
+                   std::string_view(text, size_t(length)), {.font = LanguageFont(1), .size = 22},
+                   place.right);
 }
 
 void RemoveFromChain(WindowRecord& window, uint32_t command) {

@@ -26,7 +26,7 @@ class StormThreads : public SongRoom {
   static int SingNext(int id) {
     SongEntry song;
     song.dwSongID = uint32_t(id);
-    song.szSongName = "song " + std::to_string(id);
+    song.szSongName.text = "song " + std::to_string(id);
     song.szMediaSerialNo = "10" + std::to_string(id);
     song.btMediaGroup = 1;
     return InsertSendSong(song);

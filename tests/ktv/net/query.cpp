@@ -282,13 +282,14 @@ TEST_F(QueryClock, SilentServersCostNoMoreThanTheirTime) {
 TEST_F(Query, SongsAreLookedUpByTheirNumber) {
   std::string record = Number(4711) + std::string(10, '\0') + "\x3\x5" + "Song" + std::string(36, '\0') +
                        "Ann" + std::string(13, '\0') + "Bob" + std::string(17, '\0');
-  std::string name = "old", singer = "old";
+  SongName name("old", Script::kKorean);
+  std::string singer = "old";
   int id = 0, kind = 9;
   {
     QueryPeer server("127.0.0.2", Number(1) + record);
     EXPECT_EQ(GetMediaInfoBySerialNO("123\r\nDrop", &name, &kind, &id, nullptr), 0);
     EXPECT_EQ(server.Last(), "Lookup_MediaBySerialNo SerialNo:123Drop\r\n\r\n");  // no second command
-    EXPECT_EQ(name, "Song");
+    EXPECT_EQ(name, SongName("Song", Script::kChinese));
     EXPECT_EQ(id, 4711);
     EXPECT_EQ(kind, 3);
     EXPECT_EQ(GetSongerNameBySerialNO("123", nullptr, &singer), 0);
@@ -298,7 +299,7 @@ TEST_F(Query, SongsAreLookedUpByTheirNumber) {
   EXPECT_EQ(singer, "Bob");
   EXPECT_EQ(GetMediaInfoBySerialNO("124", &name, &kind, &id, nullptr), 0);
   EXPECT_EQ(id, -1);
-  EXPECT_EQ(name, "");
+  EXPECT_EQ(name.text, "");
   EXPECT_EQ(GetMediaInfoBySerialNO("", nullptr, nullptr, &id, nullptr), -1);
 }
 

@@ -323,7 +323,7 @@ TEST_F(OtherVideosClock, AMedleyPlaysTheClimaxOfEachSong) {
   std::vector<SongEntry> parts(2);
   for (int i = 0; i < 2; ++i) {
     parts[size_t(i)].dwSongID = uint32_t(i + 11);
-    parts[size_t(i)].szSongName = i ? "two" : "one";
+    parts[size_t(i)].szSongName.text = i ? "two" : "one";
     parts[size_t(i)].btMediaGroup = 1;
     parts[size_t(i)].ClimaxPt = {5000, 5500, 5600, 5800, 6500};  // from the 10th to the 13th second
   }
@@ -333,14 +333,14 @@ TEST_F(OtherVideosClock, AMedleyPlaysTheClimaxOfEachSong) {
   for (const char* name : {"one", "two"}) {
     uint32_t first = 0, last = 0;
     int loudest = 0, softest = 1 << 16;
-    EXPECT_TRUE(Soon([&] { return CurrentMedleyPart().song == name && VideoTime() > 8000; })) << name;
+    EXPECT_TRUE(Soon([&] { return CurrentMedleyPart().song.text == name && VideoTime() > 8000; })) << name;
     first = VideoTime();
     WaitFor(20, [&] {
       const int now = ear_.Loudest(0.05);
       loudest = std::max(loudest, now);
       if (now > 0) softest = std::min(softest, now);
       if (VideoTime() > last) last = VideoTime();
-      return CurrentMedleyPart().song != name || VideoTime() < first;
+      return CurrentMedleyPart().song.text != name || VideoTime() < first;
     });
     EXPECT_NEAR(first, 10500, 1500) << name;
     EXPECT_NEAR(last, 17000, 2500) << name;   // the first two seconds after the jump do not count
@@ -373,7 +373,7 @@ TEST_F(OtherVideos, AConfessionsSecondVideoLoops) {
             0);
   EXPECT_FALSE(hKtvVideo);
   std::optional<SongEntry> entry = GetPlayingMediaNode();
-  EXPECT_TRUE(entry && entry->szSongName == "for you");
+  EXPECT_TRUE(entry && entry->szSongName.text == "for you");
 }
 
 // ---- What may interrupt what: "x" takes its place, "-" leaves all as it is.

@@ -68,7 +68,7 @@ class PartnerRoomThreads : public SongRoom {
   void QueuePartnerSong() {
     SongEntry song;
     song.dwSongID = 5;
-    song.szSongName = "partner's";
+    song.szSongName.text = "partner's";
     song.szMediaSerialNo = "105";
     song.MvFlg = SONGPLAY_DAMSONG;
     song.MvUrl = "1234";
@@ -239,7 +239,7 @@ TEST_F(FilmRoom, WhatTheLibraryCannotBringEndsTheFilm) {
 void QueueFilm(int playType, const std::string& url, int repeatLength = 0) {
   SongEntry film;
   film.dwSongID = 77;
-  film.szSongName = "a film";
+  film.szSongName.text = "a film";
   film.MvFlg = playType;
   film.MvUrl = url;
   film.MvReTm = repeatLength;

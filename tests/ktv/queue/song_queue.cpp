@@ -270,7 +270,7 @@ TEST_F(SongQueueTest, TellsTheEngineAboutAFilm) {
 
 SongEntry Pick(char letter, int start, int end) {
   SongEntry pick = Song(letter, SONGPLAY_MEDLEY);
-  pick.szSongName += "(HD)";
+  pick.szSongName.text += "(HD)";
   pick.MvTmLen = start;
   pick.MvReTm = end;
   pick.ClimaxPt = {letter, INT32_MIN, 3, 4, INT32_MAX};
@@ -304,7 +304,7 @@ TEST_F(SongQueueTest, PlaysAMedleyPartByPart) {
   EXPECT_EQ(gnClimaxPointTime[4], 10000);
   EXPECT_EQ(ChuanShaoJudgeOSDHideNext(), 1);
   EXPECT_EQ(Change(), "song y(HD)");
-  EXPECT_EQ(CurrentMedleyPart().song, "y(HD)");
+  EXPECT_EQ(CurrentMedleyPart().song.text, "y(HD)");
   EXPECT_EQ(ChuanShaoJudgeSongNumIsLast(), 0);
   EXPECT_EQ(Change(), "song z(HD)");
   EXPECT_EQ(ChuanShaoJudgeSongNumIsLast(), 1);
@@ -339,12 +339,38 @@ TEST_F(SongQueueTest, EndsAMedleyForAFilmBehindIt) {
 
 TEST_F(SongQueueTest, CutsALongMedleyNameBetweenCharacters) {
   SongEntry first = Pick('x', 0, 1), second = first;
-  first.szSongName = "没有名字的河没有名字的河没有名字";
-  second.szSongName = "没有名字的河没有名字的河a没有名字";
+  first.szSongName.text = "没有名字的河没有名字的河没有名字";
+  second.szSongName.text = "没有名字的河没有名字的河a没有名字";
   ASSERT_EQ(QueueMedley({first, second}, "", ""), 1);
   SongEntry medley;
   ASSERT_EQ(GetSongList(0, 0, medley), 1);
-  EXPECT_EQ(medley.szSongName, "没有名字的河没有名字的河没有名字+没有名字的河没有名字的河a..");
+  EXPECT_EQ(medley.szSongName.text, "没有名字的河没有名字的河没有名字+没有名字的河没有名字的河a..");
+}
+
+TEST_F(SongQueueTest, NamesTheSongsOfAMedleyEachInItsScript) {
+  const std::string minato = "\x82\xDD\x82\xC8\x82\xC6", bada = "\xB9\xD9\xB4\xD9";
+  std::vector<SongEntry> parts = {Pick('x', 0, 1), Pick('x', 0, 1), Pick('x', 0, 1)};
+  parts[0].szSongName.text = minato, parts[0].btMediaType = 0x10;
+  parts[1].szSongName.text = bada, parts[1].btMediaType = 0x20;
+  parts[2].szSongName.text = "Last Night";
+  const SongName names("#4#" + minato + "#1#+#7#" + bada + "#1#+Last Night ", Script::kMixed);
+  ASSERT_EQ(QueueMedley(parts, "我的串烧", ""), 1);
+  SongEntry medley;
+  ASSERT_EQ(GetSongList(0, 0, medley), 1);
+  EXPECT_EQ(medley.szSongName, names);
+  EXPECT_EQ(FromWire(ToWire(medley)).szSongName, names) << "as a client box has it";
+  EXPECT_EQ((*medley.parts)[0].szSongName, SongName(minato, Script::kJapanese));
+  EXPECT_EQ(CutName(names, 10), "#4#" + minato) << "no half of a font switch";
+  gnISAutoNextSong = 1;
+  Change();
+  uint32_t id;
+  SongName title, second;
+  std::string ring;
+  ASSERT_EQ(GetPlayingMediaOsd(id, title, second, ring), 1);
+  EXPECT_EQ(title, SongName("我的串烧", Script::kChinese));
+  EXPECT_EQ(second, names);
+  EXPECT_EQ(CurrentMedleyPart().song, SongName(minato, Script::kJapanese));
+  gnISAutoNextSong = 0;
 }
 
 // ---- Downloads
@@ -450,19 +476,19 @@ TEST_F(SongQueueTest, EachFieldHasItsPlaceOnTheWire) {
   EXPECT_EQ(offsetof(ActorWire, count), 16u);
 
   SongEntry song = Song('W', SONGPLAY_MOVIE);
-  song.szSongName = std::string(60, 'x') + "河";  // no half character at the end
+  song.szSongName.text = std::string(60, 'x') + "河";  // no half character at the end
   song.singers = {"one", "two"};
   song.SScore = 87;
   song.ClimaxPt = {1, 2, 3, 4, 5};
   for (const SongEntry& back : {FromWire(ToWire(song)), SongFromJson(SongToJson(song))}) {
     EXPECT_EQ(back.dwSongID, song.dwSongID);
-    EXPECT_EQ(back.szSongName.substr(0, 60), std::string(60, 'x'));
+    EXPECT_EQ(back.szSongName.text.substr(0, 60), std::string(60, 'x'));
     EXPECT_EQ(back.singers, song.singers);
     EXPECT_EQ(back.SScore, 87u);
     EXPECT_EQ(back.MvFlg, SONGPLAY_MOVIE);
     EXPECT_EQ(back.ClimaxPt, song.ClimaxPt);
   }
-  EXPECT_EQ(FromWire(ToWire(song)).szSongName.size(), 60u);
+  EXPECT_EQ(FromWire(ToWire(song)).szSongName.text.size(), 60u);
   CliendBoxUpdateSongList({ToWire(song)});
   EXPECT_EQ(gSongs.size(), 1u);
   CliendBoxUpdateSongList({});
@@ -491,7 +517,7 @@ TEST_F(SongQueueTest, AnswersByPosition) {
   for (const auto& test : kWaiting) {
     EXPECT_EQ(GetStandByMedia(test.number, song), *test.name != 0) << test.number;
     if (*test.name) {
-      EXPECT_EQ(song.szSongName, test.name);
+      EXPECT_EQ(song.szSongName.text, test.name);
     }
   }
   EXPECT_EQ(GetMediaProperty('D'), 2);

@@ -99,7 +99,7 @@ TEST_F(Reports, TellClientBoxesEverything) {
   SetQueue("A2 B1 D0/24%40");
   {
     LockGuard held(gSongListCrtSec);
-    gSongs.back().szSongName = "河\\\"慢";
+    gSongs.back().szSongName.text = "河\\\"慢";
   }
   GetUnPlaySongForClientSTB(1000);
   ASSERT_TRUE(Eventually([&] { return done.load(); }));

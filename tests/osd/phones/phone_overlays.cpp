@@ -62,6 +62,7 @@ TEST(PhoneTexts, AreTakenApart) {
   EXPECT_EQ(words->size, 40);
   EXPECT_EQ(words->words, "one,two");
   EXPECT_FALSE(ReadStyledWords("#ff8000,,x"));
+  EXPECT_TRUE(ReadStyledWords("#ff8000,0,x")) << "a bullet comment has a least size";
 
   EXPECT_EQ(ReadRanking("78:Text:|a,1|\nmore"), "|a,1|");
   EXPECT_EQ(ReadRanking("78 Text:|a,1|"), "");

@@ -68,7 +68,7 @@ class SelectedSongs : public Panel {
     for (int i = 0; i < songs; ++i) {
       SongEntry song;
       song.dwSongID = uint32_t(i + 1);
-      song.szSongName = kNames[i % 8];
+      song.szSongName.text = kNames[i % 8];
       song.szMediaSerialNo = std::to_string(9000001 + i);
       song.ActorNm = "林晓月";
       song.nLang = 2 + i % 3;
@@ -272,7 +272,7 @@ TEST_F(SelectedSongs, ASongThatComesMeanwhileTakesNoTapButThatOfARow) {
   WindowRecord& menu = Open();
   auto tapWhileOneComes = [&](int x, int y) {
     Press(x, y);
-    InsertSongList(0, {.dwSongID = 9, .szMediaSerialNo = "9", .szSongName = "new"}, true);
+    InsertSongList(0, {.dwSongID = 9, .szMediaSerialNo = "9", .szSongName = {"new", Script::kChinese}}, true);
     RefreshSelectedSongs();
     Release(x, y);
   };

@@ -134,7 +134,7 @@ TEST_F(SongMenus, TheSingingGameAsksBeforeALevelAndBeforeItEnds) {
   SongEntry song;
   ASSERT_TRUE(GetSongListAndMessage(0, 1, song));
   EXPECT_EQ(song.dwSongID, 1002u);
-  EXPECT_EQ(song.szSongName, "极限大冒险深海篇(第3关)");
+  EXPECT_EQ(song.szSongName.text, "极限大冒险深海篇(第3关)");
   EXPECT_EQ(song.MvFlg, SONGPLAY_GAME);
   EXPECT_EQ(clicks.back(), 4);
 

@@ -198,7 +198,7 @@ TEST_F(SongPageTest, ALevelOfTheGameStartsWithTheTappedSong) {
   SongEntry song;
   ASSERT_TRUE(GetSongListAndMessage(0, 1, song));
   EXPECT_EQ(song.dwSongID, second);
-  EXPECT_EQ(song.szSongName, "极限大冒险深海篇(第3关)");
+  EXPECT_EQ(song.szSongName.text, "极限大冒险深海篇(第3关)");
   DestroySongList();
 }
 

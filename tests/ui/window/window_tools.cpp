@@ -71,6 +71,38 @@ TEST_F(WindowTools, NoCharacterIsCutWhereALineGoesOnBelow) {
   }
 }
 
+TEST_F(WindowTools, WhatFitsIsWhatIsDrawn) {
+  Canvas canvas(ghScrMemDC2);
+  for (bool laidOut : {false, true}) {
+    const TextStyle style = {.size = 20, .laidOut = laidOut};
+    const std::string title = "Lanterns On The Water";
+    const int width = canvas.Width(title, style);
+    EXPECT_LT(width, 260) << "a song's line";
+    EXPECT_EQ(canvas.Fit(title, style, width), title);
+    const std::string cut = canvas.Shortened(title, style, width - 1);
+    EXPECT_GE(cut.size(), title.size() - 2) << cut;
+    EXPECT_LE(canvas.Width(cut, style), width - 1);
+    EXPECT_EQ(canvas.Fit("国国国", style, 50), "国国");
+  }
+}
+
+TEST_F(WindowTools, OnlyTheBoxsOwnTextsSwitchFonts) {
+  Canvas canvas(ghScrMemDC2);
+  const TextStyle style = {.size = 20};
+  EXPECT_GT(canvas.Width("#1#", style), canvas.Width("1", style));
+  EXPECT_EQ(canvas.Width({"#1#", Script::kMixed}, style), 0);
+  EXPECT_EQ(canvas.Fit("我在#5#包厢", style, 100), "我在#5#") << "no half of what a guest wrote";
+  // A name brings its code page with it: these are three letters of it, and six marks of another one.
+  const SongName minato("\x82\xDD\x82\xC8\x82\xC6", Script::kJapanese);
+  ClearArea(ghScrMemDC2, {0, 0, 400, 300});
+  canvas.Write(10, 50, minato, style);
+  std::vector<uint32_t> named(ghScrMemDC2->psd->xres);
+  std::copy_n(PixelsOf(ghScrMemDC2, 0, 60), named.size(), named.begin());
+  ClearArea(ghScrMemDC2, {0, 0, 400, 300});
+  canvas.Write(10, 50, minato.text, {.font = 4, .size = 20});
+  EXPECT_TRUE(std::equal(named.begin(), named.end(), PixelsOf(ghScrMemDC2, 0, 60)));
+}
+
 TEST_F(WindowTools, OnlyTheFirstOfTwoLikeButtonsIsRemoved) {
   WindowRecord window;
   for (int x : {10, 20}) AddButton(window, 7, {x, 0, x + 5, 5});

@@ -22,7 +22,7 @@ inline SongEntry EntryOf(const ContestSongRecord& song) {
   SongEntry entry;
   entry.dwSongID = song.id;
   entry.szMediaSerialNo = gbk::Field(song.serial);
-  entry.szSongName = gbk::Field(song.name);
+  entry.szSongName = {gbk::Field(song.name), song.mediaType};
   entry.btMediaType = song.mediaType;
   entry.btMediaGroup = song.mediaGroup;
   entry.nLang = song.language;

@@ -33,7 +33,6 @@
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/way_back.h"
 #include "widget/messages.h"
-#include "widget/texts.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
@@ -312,7 +311,7 @@ void SingNext(WindowRecord& view, int song) {
   PaoWuYunDong3DWithSurfaceWH(kLayerSlot, 30, 260 + song * kRowPitch, 700, 38, view.Width(), view.Height());
   InsertSendSong(EntryOf(challenge.songs[size_t(song)].song));
   if (gIsScoreThread)
-    SetOsdShowWord("亲，下一首即为闯关歌曲哦，请准备~", kCaptionPlaying, 1, std::max(gi8LanguageID - 2, 0));
+    SetOsdShowWord("亲，下一首即为闯关歌曲哦，请准备~", kCaptionPlaying, 1, 0);
   view.Draw();
   ShowQueueChanged(view);
 }

@@ -246,7 +246,7 @@ std::optional<PageSong> SongAt(const WindowRecord& view, int64_t index) {
   found.group = song.btMediaGroup;
   found.mediaType = song.btMediaType;
   found.serial = song.szMediaSerialNo;
-  found.name = song.szSongName;
+  found.name = song.szSongName.text;
   found.singer = song.ActorNm;
   return found;
 }

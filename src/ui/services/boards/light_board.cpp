@@ -44,9 +44,9 @@ void FollowSongs() {
   isAutoLightSelected = 1;
   giLightEffectFlags = 0;
   uint32_t id = 0;
-  uint8_t mediaType = 0;
-  std::string title, second, ring;
-  if (GetPlayingMediaOsd(id, title, second, mediaType, ring)) SetLightByMediaId(id);
+  SongName title, second;
+  std::string ring;
+  if (GetPlayingMediaOsd(id, title, second, ring)) SetLightByMediaId(id);
 }
 
 void ChooseScene(int n) {

@@ -81,7 +81,7 @@ void SingLevel(const WindowRecord& box) {
   SongEntry song;
   song.dwSongID = chosen->id;
   song.szMediaSerialNo = chosen->serial;
-  song.szSongName = "极限大冒险深海篇(第" + std::to_string(level) + "关)";
+  song.szSongName = {"极限大冒险深海篇(第" + std::to_string(level) + "关)", Script::kChinese};
   song.btMediaType = chosen->mediaType;
   song.btMediaGroup = chosen->group;
   song.MvFlg = SONGPLAY_GAME;

@@ -21,7 +21,7 @@
 #include "ui/window/registry.h"
 #include "widget/krdc.h"
 #include "widget/messages.h"
-#include "widget/osd_text.h"
+#include "widget/text_line.h"
 #include "widget/window_ids.h"
 
 namespace ktv::level_game {
@@ -90,17 +90,14 @@ void ChooseButtons(WindowRecord& view) {
 
 void WriteNames(HDC to) {
   constexpr int kSize = 22;
-  constexpr KRTextFont kFont = {0, kSize, 0xFFFFFFFF, 0xFF000000};
-  const HeapBlock<KRHDC> context(KRHDC_CompatibleCreate(to));
-  if (!context) return;
-  KRHDC_setTextFont(context.get(), &kFont);
+  constexpr TextFace kFace = {.way = TextFace::kOutlined, .size = kSize, .outline = 0xFF004080};
+  TextWriter writer;
   for (const GameLevelRecord& level : map.levels) {
-    std::string name(NameOf(level));
+    const std::string name(NameOf(level));
     const auto [x, y] = level.namepos;
     const KRRect place = {x, y, x + int(name.size()) * kSize / 2, y + kSize};
     if (x < 0 || y < 0 || place.right > to->psd->xres || place.bottom > to->psd->yres) continue;
-    const KRString text = {int32_t(name.size()), int32_t(name.size()), name.data()};
-    KRDrwBorderString_New(context.get(), &place, &text, 0xFF004080);
+    writer.Draw(to, place, name, kFace);
   }
 }
 

@@ -137,7 +137,7 @@ void MakeWayFor(const VideoInput& input) {
 void StartLyrics() {
   if (gnIsVideoStart.exchange(1) == 1) return;
   if (const std::optional<SongEntry> song = GetPlayingMediaNode()) {
-    Tell(gSongEvents.lyrics, song->szMediaSerialNo.c_str(), song->szSongName.c_str(), song->ActorNm.c_str(),
+    Tell(gSongEvents.lyrics, song->szMediaSerialNo.c_str(), song->szSongName, song->ActorNm.c_str(),
          static_cast<const char*>(nullptr));
   }
 }

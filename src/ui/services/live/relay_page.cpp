@@ -309,7 +309,7 @@ void QueueChosenFilm() {
   if (!visit.film) return;
   SongEntry film;
   film.dwSongID = visit.film->mediaId;
-  film.szSongName = gbk::Field(visit.film->name);
+  film.szSongName = {gbk::Field(visit.film->name), visit.film->kind};
   film.btMediaType = visit.film->kind;
   film.btMediaGroup = visit.film->group;
   film.nLang = -1;

@@ -98,7 +98,7 @@ SongEntry AsWholeSong(const ChuanShaoSong& song) {
   SongEntry entry;
   entry.dwSongID = song.id;
   entry.szMediaSerialNo = gbk::Field(song.serial);
-  entry.szSongName = gbk::Field(song.name);
+  entry.szSongName = {gbk::Field(song.name), song.mediaType};
   entry.btMediaType = song.mediaType;
   entry.btMediaGroup = song.group;
   entry.nLang = song.language;

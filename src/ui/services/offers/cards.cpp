@@ -108,7 +108,7 @@ void DrawOfferCard(HDC to, const OfferPictureRecord& offer, const PictureWatcher
   PhoneAppendMediaQRCircle(to, 0, 0, width, height, 1);
   if (gnVerIsTamsel) return;
   Canvas canvas(to);
-  const TextStyle style = {LanguageFont(0), 20, 0xFFE5E5E5, true};
+  const TextStyle style = {LanguageFont(0), 20, 0xFFE5E5E5, true, true};
   const std::string caption = file.substr(0, file.find('.'));
   canvas.Write(10, 254, canvas.Fit(caption, style, width - 10), style, width);
 }

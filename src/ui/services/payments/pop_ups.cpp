@@ -23,8 +23,10 @@ void EndOtherPayScreens() {
 
 void WriteCentredLines(Canvas& canvas, const KRRect& box, int pitch, std::string_view text,
                        const TextStyle& style) {
+  TextStyle roomy = style;
+  roomy.isRoomy = true;
   for (int y = box.top; y + pitch <= box.bottom && !text.empty(); y += pitch) {
-    const std::string_view line = canvas.Fit(text, style, box.right - box.left);
+    const std::string_view line = canvas.Fit(text, roomy, box.right - box.left);
     canvas.WriteCentred((box.left + box.right) / 2, y, line, style);
     text.remove_prefix(line.size());
   }

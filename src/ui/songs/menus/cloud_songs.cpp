@@ -281,7 +281,7 @@ SongEntry EntryOf(const CloudSongRecord& song) {
   SongEntry entry;
   entry.dwSongID = song.dwMediaID;
   entry.szMediaSerialNo = gbk::Field(song.szMediaSerialNo);
-  entry.szSongName = gbk::Field(song.szSongName);
+  entry.szSongName = {gbk::Field(song.szSongName), uint8_t(song.mediaType)};
   entry.btMediaType = uint8_t(song.mediaType);
   entry.btMediaGroup = uint8_t(song.mediaGroup);
   entry.nLang = song.language;

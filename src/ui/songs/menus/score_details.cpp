@@ -18,7 +18,6 @@
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "widget/screens.h"
-#include "widget/text.h"
 #include "widget/texts.h"
 #include "widget/window_ids.h"
 
@@ -156,7 +155,8 @@ int Draw(WindowRecord& menu, int target) {
 
   Canvas canvas(to);
   const int x0 = menu.rcWindow.left, y0 = menu.rcWindow.top;
-  const TextStyle title = {.font = gTitleFont, .size = IsSongRanking(menu) ? 23 : 20, .laidOut = true};
+  const TextStyle title = {
+      .font = gTitleFont, .size = IsSongRanking(menu) ? 23 : 20, .laidOut = true, .isRoomy = true};
   canvas.Write(x0 + 119, y0 + 110, CutWithDots(canvas, gTitle, title, 300), title, x0 + 519);
   const TextStyle grey = {.font = LanguageFont(1), .colour = kGrey};
   canvas.WriteRight(x0 + 710, y0 + 110, CutWithDots(canvas, Heading(menu), grey, 300), grey);

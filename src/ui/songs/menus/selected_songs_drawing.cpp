@@ -25,7 +25,7 @@ namespace ktv {
 namespace {
 
 constexpr uint32_t kWhite = 0xFFFFFFFF, kOrange = 0xFFFF730D, kLightBlue = 0xFFB9CCE4, kGrey = 0xFFAAABAC;
-constexpr int kTextLeft = 112, kMedleyTextLeft = 142;
+constexpr int kTextLeft = 112, kMedleyTextLeft = 142, kMedleyNamesWidth = 336;
 constexpr int kMedleyIcon = 2, kRowIcon = 2, kHighlight = 3;  // in gChuanShao_Pic and gSelectPng_st
 constexpr int kDownloadIcon = 92, kScrollThumb = 7;           // skin pictures
 
@@ -34,6 +34,15 @@ const char* KindOf(const SongEntry& song) {
   return song.nLang >= 2 && song.nLang <= 8 ? UserText(29 + song.nLang) : "";
 }
 bool IsMedley(const SongEntry& song) { return song.MvFlg == SONGPLAY_MEDLEY; }
+SongName TitleOf(const SongEntry& song) {
+  return IsMedley(song) ? SongName(song.ActorNm, Script::kChinese) : song.szSongName;
+}
+// Of a medley's songs, without the blank that ends them.
+SongName NamesOf(const SongEntry& medley) {
+  SongName names = medley.szSongName;
+  if (!names.text.empty()) names.text.pop_back();
+  return names;
+}
 
 void LayPicture(HDC to, const PicDcInfo& picture, int x, int y) {
   if (!picture.hDC) return;
@@ -66,24 +75,21 @@ struct Painter {
     const bool isMedley = IsMedley(song);
     if (isMedley) LayPicture(to, gChuanShao_Pic[kMedleyIcon], x0 + kTextLeft, y + 3);
     canvas.Write(x0 + (isMedley ? kMedleyTextLeft : kTextLeft), y,
-                 Shorten(isMedley ? song.ActorNm : song.szSongName, row.downloading ? 26 : 30),
-                 {SongFont(song.btMediaType, 1), 24, isOrange ? kOrange : kWhite}, right);
+                 Shorten(TitleOf(song), row.downloading ? 26 : 30),
+                 {.size = 24, .colour = isOrange ? kOrange : kWhite}, right);
     if (row.downloading) Percent(y, row.percent);
 
-    std::string below = SingerName(song.ActorNm);
-    if (isMedley)
-      below = Shorten(
-          std::string_view(song.szSongName).substr(0, std::max<size_t>(song.szSongName.size(), 1) - 1), 40);
-    int x =
-        canvas.Write(x0 + kTextLeft, secondLine, below, {.colour = isOrange ? kOrange : kLightBlue}, right);
-    x += gap + (below.empty() ? 0 : 20);
+    const TextStyle style = {.colour = isOrange ? kOrange : kLightBlue};
+    const SongName below = isMedley ? canvas.Shortened(NamesOf(song), style, kMedleyNamesWidth)
+                                    : SongName(SingerName(song.ActorNm), Script::kChinese);
+    int x = canvas.Write(x0 + kTextLeft, secondLine, below, style, right);
+    x += gap + (below.text.empty() ? 0 : 20);
     canvas.Write(x, secondLine, KindOf(song), {.colour = isOrange ? kOrange : kGrey}, right);
   }
 
   void Sung(const SongEntry& song, int row) {
     const int y = y0 + kSungRows.firstRow + kSungRows.height * row, second = y + 7;
-    canvas.Write(x0 + kTextLeft, y, Shorten(song.szSongName, 24), {SongFont(song.btMediaType, 1), 24, kWhite},
-                 right);
+    canvas.Write(x0 + kTextLeft, y, Shorten(song.szSongName, 24), {.size = 24, .colour = kWhite}, right);
     const std::string singer = Shorten(SingerName(song.ActorNm), 14), kind = Shorten(KindOf(song), 8);
     const TextStyle style = {.colour = kGrey};
     const int kindWidth = canvas.Width(kind, style);
@@ -131,9 +137,9 @@ bool DrawVideoCaption(Painter& painter) {
   SongEntry song;
   if (!GetSongList(0, gbNeedPlayed, song) || KRGetBroadcastStatus()) return false;
   const bool isMedley = IsMedley(song);
-  const int end = painter.canvas.Write(painter.x0 + kVideoPlace.left, painter.y0 + 537,
-                                       Shorten(isMedley ? song.ActorNm : song.szSongName, 30),
-                                       {SongFont(song.btMediaType, 1), 24, kWhite}, painter.right);
+  const int end =
+      painter.canvas.Write(painter.x0 + kVideoPlace.left, painter.y0 + 537, Shorten(TitleOf(song), 30),
+                           {.size = 24, .colour = kWhite}, painter.right);
   if (isMedley)
     painter.canvas.Write(painter.x0 + 173, painter.y0 + 578,
                          Shorten(song.szSongName, (painter.right - painter.x0 - 260) * 2 / 16), {},

@@ -26,8 +26,7 @@ void WriteSong(const WindowRecord& menu, const SongEntry& song, const Layers& at
   const int left = menu.rcWindow.left + kTextLeft, right = menu.rcWindow.left + kTextRight,
             top = menu.rcWindow.top;
   Canvas(ghScrMemDC5)
-      .Write(left, top + at.names, song.szSongName, {SongFont(song.btMediaType, 1), 27, ColorID2RGB(1)},
-             right);
+      .Write(left, top + at.names, song.szSongName, {.size = 27, .colour = ColorID2RGB(1)}, right);
   Canvas(ghScrMemDC6).Write(left, top + at.singers, SingerName(song.ActorNm), {0, 16}, right);
 }
 

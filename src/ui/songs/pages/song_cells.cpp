@@ -146,7 +146,9 @@ SongEntry SongList::Entry(int i) const {
     entry = ToEntry(*song);
   } else {
     SongCell cell = Cell(i);
-    entry.szSongName = cell.name;
+    const Script script = Script(cell.font / 3);
+    entry.szSongName = {cell.name, script};
+    entry.btMediaType = uint8_t(int(script) << 4);
     entry.ActorNm = cell.singers;
     if (module_ == kUserShowPage) {
       auto record = At<ShowUserSongRecord>(i);
@@ -155,7 +157,7 @@ SongEntry SongList::Entry(int i) const {
           "vsp://" + std::string(gbk::Field(record.host)) + "/" + std::string(gbk::Field(record.path));
     } else {
       auto record = At<PartnerSongRecord>(i);
-      entry.szSongName = gbk::Cut("[精]" + cell.name, 255);
+      entry.szSongName = {gbk::Cut("[精]" + cell.name, 255), script};
       entry.MvFlg = SONGPLAY_DAMSONG;
       entry.MvUrl = gbk::Field(record.playReference);
     }

@@ -219,9 +219,10 @@ std::string ShownText(const WindowRecord& menu) {
 void DrawBar(WindowRecord& menu, Canvas& canvas) {
   const KRRect& at = menu.rcWindow;
   const std::string text = ShownText(menu);
+  const Words words(text, TabOf(menu).keyboard ? Script::kMixed : Script::kChinese);
   TextStyle style = Style(22, 0xff818181);
   style.laidOut = !TabOf(menu).keyboard;
-  const int end = canvas.Write(at.left + kTextX, at.top + kTextY, text, style, at.left + 622);
+  const int end = canvas.Write(at.left + kTextX, at.top + kTextY, words, style, at.left + 622);
   cursorX = text.empty() ? kTextX : end - at.left;
   if (menu.czNavigation[0] && !isFresh)
     ClearArea(ghScrMemDC2, {at.left + 688, at.top + kTextY, at.left + 690, at.top + kTextY + 20}, 0xffdbdbdb);

@@ -68,7 +68,7 @@ TEST_F(FilmPages, AClassLeadsToItsFilmsAndAFreeOneIsQueued) {
   Tap(100, 300);
   ASSERT_EQ(Page(), kLabelMovieView);
   TapOnPage(kOrder);
-  EXPECT_EQ(Queued(0).szSongName, "雾港灯塔");
+  EXPECT_EQ(Queued(0).szSongName.text, "雾港灯塔");
   EXPECT_EQ(Queued(0).MvReTm, 0);
   EXPECT_TRUE(Queued(0).MvUrl.starts_with("vsp://")) << Queued(0).MvUrl;
   TapOnPage(kBackCommand);
@@ -98,7 +98,7 @@ TEST_F(FilmPages, AFilmOfTheClassesIsQueuedOnlyAfterItsOwnOrderIsPaid) {
   ASSERT_EQ(TopOf(gpCurTopMenu), MODULE_TOPMENU_MOVIEPAY_PAID);
   EXPECT_EQ(GetSongListTotalCount(1), 0);
   TapButton(*gpCurTopMenu, kAddToList);
-  EXPECT_EQ(Queued(0).szSongName, "第七个夏天");
+  EXPECT_EQ(Queued(0).szSongName.text, "第七个夏天");
   EXPECT_EQ(Queued(0).MvReTm, 172800);
   EXPECT_EQ(TopOf(gpCurTopMenu), MODULE_TOPMENU_MOVIE_ADDED);
   CloseTopMenu();

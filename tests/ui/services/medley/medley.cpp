@@ -96,7 +96,7 @@ TEST(Songs, APartStandsFullFieldsAndSenselessPoints) {
   const float points[] = {30.5f, NAN, -4, 1e30f, 50.25f};
   for (size_t n = 0; n < kClimaxPoints; ++n) song.climax[n] = points[n];
   const SongEntry part = AsMedleyPart(song);
-  EXPECT_EQ(part.szSongName.size(), 63u);
+  EXPECT_EQ(part.szSongName.text.size(), 63u);
   EXPECT_EQ(part.ActorNm.size(), 16u);
   EXPECT_EQ(part.MvTmLen, 30500);
   EXPECT_EQ(part.MvReTm, 50250);
