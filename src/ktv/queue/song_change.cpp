@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 #include "device/event.h"
 #include "device/log.h"
@@ -169,6 +170,7 @@ Outcome Describe(const SongEntry& entry, NextSong& song) {
 Outcome StartSong(Place entry, NextSong& song) {
   entry->bIsPlayed = CHAIN_PLAYING;
   entry->partsBegun = 0;
+  const bool leftPlace = !std::exchange(gFirstIsSungAgain, false);
   if (entry->MvFlg == SONGPLAY_MEDLEY && PartsWait(*entry)) {
     entry->partsBegun = 1;
     BeginPart(entry->parts->front(), *entry, gChuanShaoThreadEvent1);
@@ -187,7 +189,9 @@ Outcome StartSong(Place entry, NextSong& song) {
       "CHAIN_UNPLAY pCurrNode->szSongName = %s, pCurrNode->dwSongID = %u, pCurrNode->szMediaSerialNo = %s, "
       "pCurrNode->btMediaGroup = %d\n",
       entry->szSongName.text.c_str(), entry->dwSongID, entry->szMediaSerialNo.c_str(), entry->btMediaGroup);
-  return Describe(*entry, song);
+  Outcome outcome = Describe(*entry, song);
+  outcome.placeLeft = leftPlace;
+  return outcome;
 }
 
 // The medley's next part, or its first one again. False: it is over.
@@ -292,7 +296,6 @@ int NextMediaEx(NextSong& song) {
 }
 
 bool ReturnPlayingSong() {
-  auto isKnown = [](const SongEntry& entry) { return entry.MvFlg != SONGPLAY_MEDLEY; };  // to the database
   SongEntry song;
   int waiting;
   {
@@ -301,24 +304,24 @@ bool ReturnPlayingSong() {
     if (entry == gSongs.end()) return false;
     entry->bIsPlayed = CHAIN_UNPLAY;
     song = *entry;
-    waiting = static_cast<int>(std::count_if(entry, gSongs.end(), isKnown));
+    waiting = static_cast<int>(std::count_if(entry, gSongs.end(), IsKnownToDatabase));
   }
-  if (!isKnown(song)) return true;
+  if (!IsKnownToDatabase(song)) return true;
   AppendMediaToDatabase(song.dwSongID, song.szMediaSerialNo.c_str());
   if (waiting > 1) InsertMediaToDatabase(waiting);
   return true;
 }
 
 void SkipNextSong() {
-  bool isMedley;
+  bool leavesPlace;
   {
     LockGuard held(gSongListCrtSec);
     Place entry = FirstNotPlayed();
     if (entry == gSongs.end()) return;
-    isMedley = entry->MvFlg == SONGPLAY_MEDLEY;
+    leavesPlace = !std::exchange(gFirstIsSungAgain, false) && IsKnownToDatabase(*entry);
     Finish(*entry);
   }
-  if (!isMedley) DeleteDatabaseTopMedia(1);
+  if (leavesPlace) DeleteDatabaseTopMedia(1);
 }
 
 MedleyPart CurrentMedleyPart() {

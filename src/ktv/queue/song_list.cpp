@@ -1,5 +1,6 @@
 #include "ktv/queue/song_list.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <iterator>
 #include <utility>
@@ -24,11 +25,13 @@ namespace ktv {
 CriticalSection gSongListCrtSec = PTHREAD_MUTEX_INITIALIZER;
 SharedInt giLastTimeAppendSongID{0}, gnCurrentRecordUserID{0};
 SongQueue gSongs;
+bool gFirstIsSungAgain = false;
 
 namespace {
 
 constexpr char kLog[] = "ktv/song_list";
 constexpr size_t kKeptWhenClosed = 3;
+constexpr int kNotThere = -1;
 
 bool IsDownloadInPlace(const SongEntry& song) {
   return song.bIsPlayed == CHAIN_PLAYING && song.MvFlg == SONGPLAY_DOWNLOAD;
@@ -54,17 +57,19 @@ bool MayBeMoved(Place at) {
   return at != gSongs.end() && at != gSongs.begin() && at->bIsPlayed == CHAIN_UNPLAY;
 }
 
-// The database numbers the waiting songs behind the first entry: from 1 for callers that count what was not
-// sung, from 0 for those that count everything.
+// The database numbers the waiting songs: from 1 for callers that count what was not sung, from 0 for those
+// that count everything.
 int DatabaseNumber(Place at, int countAll) {
-  int number = countAll ? -1 : 0;
-  for (Place passed = gSongs.begin(); passed != at;) number += (++passed)->bIsPlayed == CHAIN_UNPLAY;
-  return number;
+  if (!IsKnownToDatabase(*at)) return kNotThere;
+  const auto waits = [](const SongEntry& song) {
+    return song.bIsPlayed == CHAIN_UNPLAY && IsKnownToDatabase(song);
+  };
+  return int(std::count_if(gSongs.begin(), std::next(at), waits)) - gFirstIsSungAgain - (countAll ? 1 : 0);
 }
 
 struct TakenEntry {
-  SongQueue entry;  // empty: there is no such entry, or it must stay
-  int number = -1;
+  SongQueue entry;         // empty: there is no such entry, or it must stay
+  int number = kNotThere;  // in the database
 };
 TakenEntry TakeOut(int position, int countAll) {
   TakenEntry taken;
@@ -77,7 +82,8 @@ TakenEntry TakeOut(int position, int countAll) {
 
 // Only the main box tells the database: a client box has sent the same edit to it.
 void TellDatabase(const char* format, int number) {
-  if (gBoxType == kMainBox) QueryStatus(Ask::kVenue, CommandText(format, number, m_szMyIP));
+  if (gBoxType == kMainBox && number != kNotThere)
+    QueryStatus(Ask::kVenue, CommandText(format, number, m_szMyIP));
 }
 
 bool IsSpecial(const SongEntry& song) {
@@ -159,7 +165,13 @@ void InitSongList() { gReceivedLists = {CliendBoxUpdateSongList, ClientBoxUpdate
 int CreateSongList() {
   if (gBoxType != kMainBox) return 1;
   auto playing = AskStoredSongs("GetPlaying_Medias STB_IP:%s\r\n\r\n");
-  if (!playing.empty()) AddStoredSongs(playing.records().first(1));  // it is sung again
+  if (!playing.empty()) {
+    {
+      LockGuard held(gSongListCrtSec);
+      gFirstIsSungAgain = gSongs.empty();
+    }
+    AddStoredSongs(playing.records().first(1));
+  }
   auto waiting = AskWaitingSongs();
   GetOnlineAdVideoList(2);
   if (waiting.empty()) {
@@ -194,6 +206,7 @@ void DestroySongList() {
   {
     LockGuard held(gSongListCrtSec);
     gone.swap(gSongs);
+    gFirstIsSungAgain = false;
     giLastTimeAppendSongID = 0;
   }
   if (gBoxType == kMainBox) STBSendInfo(1, 0);

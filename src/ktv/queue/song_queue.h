@@ -26,6 +26,11 @@ inline bool IsFilm(const SongEntry& song) {  // has a player of its own
          song.MvFlg == SONGPLAY_SMMOVIE;
 }
 
+// The venue's database keeps the waiting songs, and knows no medleys.
+inline bool IsKnownToDatabase(const SongEntry& song) { return song.MvFlg != SONGPLAY_MEDLEY; }
+// The first entry was sung when the box stopped. It waits to be sung again, and in the database it still plays.
+extern bool gFirstIsSungAgain;
+
 // The medley's title stands in MvUrl.
 inline bool HasTitle(const SongEntry& song) { return song.MvFlg == SONGPLAY_MEDLEY && !song.MvUrl.empty(); }
 

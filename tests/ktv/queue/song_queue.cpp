@@ -83,6 +83,8 @@ TEST_F(SongQueueTest, MovesAndDeletesWhatTheListShowsAndTellsTheDatabase) {
       {kDelete, "B1 C0", 2, 0, 0, "B1 C0", ""},
       {kDelete, "A2 C0 D0", 1, 0, 0, "A2 C0",
        "Remove_Media List_Sequence:2"},  // while an advertisement plays
+      {kDelete, "C0 D0 E0", 2, 0, 0, "C0 D0", "Remove_Media List_Sequence:3"},  // and nothing was sung
+      {kDelete, "B1 M0/27 C0 D0", 3, 0, 0, "B1 M0/27 C0", "Remove_Media List_Sequence:2"},
       {kMove, "B1 C0 D0 E0", 3, 0, 0, "B1 E0 C0 D0", "Move_Media2Ahead List_Sequence:3"},
       {kMove, "B1 C0 D0 E0", 1, 2, 0, "B1 D0 C0 E0", "Move_Media2Ahead List_Sequence:1"},
       {kMove, "B1 C0 D0 E0", 1, 9, 0, "B1 D0 E0 C0", "Move_Media2Ahead List_Sequence:1"},
@@ -453,6 +455,11 @@ TEST_F(SongQueueTest, LoadsWhatTheRoomHadBefore) {
   EXPECT_EQ(song.btMediaGroup, 3);
   EXPECT_EQ(ReCreateSongListEx(2), 1);
   EXPECT_EQ(Queue(), "P0 A0 B0 C0 C0");
+  database.Heard();
+  EXPECT_EQ(Change(), "song P");
+  EXPECT_EQ(database.Heard(), "") << "it has gone from the waiting ones long ago";
+  EXPECT_EQ(Change(), "song A");
+  EXPECT_EQ(database.Heard(), "Remove_Media List_Sequence:1");
 }
 
 // ---- Wire forms
