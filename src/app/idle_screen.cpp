@@ -190,13 +190,13 @@ Next WatchRoom() {
   if (IdleSeconds() <= (isClient ? int(gnLockPicShowTime) : kIdleSeconds))
     return isClient ? Next::kRest : Next::kGoOn;
   const bool wasOpen = gRoom.IsOpen();
-  const RoomAnswer room = gnVerIsTamsel          ? AskRoom()
-                          : !gRoom.TakesOrders() ? RoomAnswer::kClosed
-                                                 : RoomAnswer::kSilent;
+  const bool takesOrders = gRoom.TakesOrders();
+  RoomAnswer room = gnVerIsTamsel || !takesOrders ? AskRoom() : RoomAnswer::kSilent;
+  if (room == RoomAnswer::kSilent && !takesOrders) room = RoomAnswer::kClosed;
   const PicturePtr lock = room == RoomAnswer::kClosed ? GetLockScreenBmp() : nullptr;
   LockGuard windows(gDCMutex);
   if (IsAlarm() || gRoom.IsOpen() != wasOpen) return Next::kRest;
-  if (room == RoomAnswer::kOpen) gRoom.Follow(room);
+  if (room == RoomAnswer::kOpen && !wasOpen) UnlockRoom(gnServiceLightControl[0]);
   if (room == RoomAnswer::kClosed) LockRoom(lock);
   if (!isClient && room != RoomAnswer::kClosed) return Next::kGoOn;
   NoteActivity();
