@@ -74,6 +74,13 @@ TEST_F(Activities, TheSwitchPageSwitchesScoringUnlessSomethingElseNeedsTheBox) {
   CloseTopMenu();
 
   gnUSBCameraEncoder = 0;
+  gBoxType = kClientBox;  // its main box plays the songs
+  TapButton(page, kOn);
+  EXPECT_TRUE(gpCurTopMenu);
+  EXPECT_EQ(gIsScoreThread, 0);
+  CloseTopMenu();
+
+  gBoxType = kMainBox;
   TapButton(page, kOn);
   EXPECT_EQ(gIsScoreThread, 1);
   EXPECT_FALSE(IsLive(page, kOn));
