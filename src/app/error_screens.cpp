@@ -120,7 +120,6 @@ void HandleFireAlarm(intptr_t, intptr_t) {
   SleepMs(1000);
   KRSetRecordStop();
   StopDrawThread();
-  LockGuard views(gsViewIdleMutex);
   STBSendInfo(34, 0);
   FireAlarm(1);
   ResumeADBarThreads();

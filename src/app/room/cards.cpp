@@ -92,7 +92,6 @@ void TakeCard(intptr_t text, intptr_t hasWaited) {
   // A reader sends the number alone, a room command has its head before it.
   std::string_view number = reinterpret_cast<const char*>(text);
   if (const size_t head = number.rfind(':'); head != number.npos) number.remove_prefix(head + 1);
-  LockGuard views(gsViewIdleMutex);
   SwitchVideo();
   EndsOpeningVideos();
   TransactCardID(number);

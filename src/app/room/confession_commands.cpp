@@ -36,7 +36,7 @@ bool MayBegin() {
 
 void Begin() {
   if (!MayBegin()) return;
-  const WholeScreen screen;
+  TakeWholeScreen();
   CloseDeviceViews();
   if (gpGreetingTopPanel) gpGreetingTopPanel->Destroy();
   SetConfessNowFlag(0);
@@ -61,7 +61,7 @@ void FollowEndOfConfession(intptr_t, intptr_t) {
       STBSendInfo(kEndNotice, 0);  // other client boxes show it
     return SetConfessNowFlag(0);
   }
-  const WholeScreen screen;
+  TakeWholeScreen();
   LeaveConfession();
 }
 

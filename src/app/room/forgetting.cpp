@@ -1,6 +1,7 @@
 #include "app/room/forgetting.h"
 
 #include "ktv/cloud/partner_link.h"
+#include "ktv/cloud/qr_codes.h"
 #include "ktv/confession.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
@@ -29,6 +30,13 @@ constexpr unsigned kPartyComes = kRoomOpens | kOthersMoveIn;
 void ForgetLight() {
   giLightEffectFlags = 0;
   if (!gnUserDefaultLight || !gnAutoLight) isAutoLightSelected = gnAutoLight == 1;
+}
+
+// They name the room to the party's phones. A room that is always open gets its next ones at once.
+void ForgetCodes() {
+  ClearRoomCode();
+  ClearRedpacketQRCode();
+  updateQRCodeInfo();
 }
 
 struct Forgetting {
@@ -60,6 +68,7 @@ constexpr Forgetting kForgettings[] = {
     {kPartyGoes, ClearSelectList},
     {kPartyGoes, ForgetTovelGuests},
     {kPartyGoes, ForgetPayments},
+    {kRoomCloses, ForgetCodes},
     {kPartyGoes, ClearPaPaPaGameDate},
     {kPartyGoes, ResetScoring},
     {kPartyComes, ForgetPaymentMessages},  // until then they may still reach those who have paid

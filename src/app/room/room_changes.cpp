@@ -10,7 +10,6 @@
 #include "device/command_line.h"
 #include "device/log.h"
 #include "ktv/cloud/advertisements.h"
-#include "ktv/cloud/qr_codes.h"
 #include "ktv/confession.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
@@ -119,7 +118,7 @@ void WelcomeParty() {
 
 void OpenClosedRoom(bool isContinued) {
   {
-    WholeScreen screen;
+    TakeWholeScreen();
     CloseDeviceViews();
     if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
     CloseTopMenu();
@@ -184,11 +183,9 @@ void Close(bool onlySongs, bool tellsClients) {
   const bool partyGoes = !onlySongs || gnVerIsTamsel;  // the customers' edition locks the room with its songs
   // Fetched first: between the old page and the lock picture the first page shows for a moment only.
   const PicturePtr lock = !gRoom.IsAlwaysOpen() && partyGoes ? GetLockScreenBmp() : nullptr;
-  WholeScreen screen;
+  TakeWholeScreen();
   CloseDeviceViews();
-  ClearRoomCode();
-  ClearRedpacketQRCode();
-  set_leds(gnServiceLightControl[kClosedLight]);
+  if (partyGoes) set_leds(gnServiceLightControl[kClosedLight]);
   if (IsMainBox() && tellsClients && partyGoes) STBSendInfo(kRoomClosed, 0);
   EndLivePictures();
   gnProcessRoom = 0;
@@ -211,7 +208,7 @@ void OpenRoom(intptr_t isContinued, intptr_t) {
   // A phone's order may have told the box already that the room is open; then only the panel is not.
   if (!gRoom.IsOpen() || gnIsLockScreen || gRoom.IsCleaned()) return OpenClosedRoom(isContinued);
   if (gRoom.IsCleared() && !isContinued) {
-    WholeScreen screen;
+    TakeWholeScreen();
     ReplaceParty();
   }
   gRoom.Opens();  // or the party has got more time
@@ -225,7 +222,7 @@ void CloseRoom(intptr_t onlySongs, intptr_t) { Close(onlySongs == 1, true); }
 
 void CleanRoom(intptr_t, intptr_t) {
   if (const int light = gnServiceLightControl[kCleaningLight]) set_leds(light);
-  WholeScreen screen;
+  TakeWholeScreen();
   gnProcessRoom = 0;
   if (gRoom.IsCleaned())
     return KRDebugFunction(kSource, __LINE__, "is In CleanRoom,so we will not recv WM_CLEANROOM");
@@ -247,7 +244,7 @@ void CleanRoom(intptr_t, intptr_t) {
 
 void FollowCleaning(intptr_t, intptr_t) {
   if (IsMainBox()) return CloseReminder();
-  WholeScreen screen;
+  TakeWholeScreen();
   CloseDeviceViews();
   LeaveCleanedRoom();
 }
@@ -256,7 +253,7 @@ void ChangeRoom(intptr_t, intptr_t) {
   const int songsBefore = GetSongListTotalCount(0);
   ReCreateSongList(songsBefore);
   if (songsBefore == 0 && GetSongListTotalCount(0) > 0) gbIsClearRoom = 0;
-  WholeScreen screen;
+  TakeWholeScreen();
   if (gRoom.IsCleaned() || ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKETIMEOUT) CloseTopMenu();
   gnProcessRoom = 0;
   ReplaceParty();
@@ -266,7 +263,7 @@ void ChangeRoom(intptr_t, intptr_t) {
 
 void FollowOpening(intptr_t, intptr_t) {
   if (IsMainBox()) return;
-  WholeScreen screen;
+  TakeWholeScreen();
   CloseTopMenu();
   if (!gRoom.IsOpen()) ForgetAt(kRoomOpens);
   UnlockRoom(0);
@@ -275,7 +272,7 @@ void FollowOpening(intptr_t, intptr_t) {
 void FollowClosing(intptr_t, intptr_t) { Close(false, false); }
 
 void ClearRoom(intptr_t, intptr_t) {
-  WholeScreen screen;
+  TakeWholeScreen();
   CloseDeviceViews();
   EndLivePictures();
   if (IsMainBox()) {
@@ -289,6 +286,7 @@ void ClearRoom(intptr_t, intptr_t) {
   LeaveNothing(kRoomIsCleared);
   FirstPageHold hold;
   if (gnIsLockScreen) ShowLockPicture();
+  if (gRoom.IsCleaned()) OpenStaffLogin(kLoginForRoomPopUp);  // it has gone with the page
 }
 
 void EndClearing(intptr_t, intptr_t) {

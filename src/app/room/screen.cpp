@@ -25,7 +25,7 @@ void ForgetTouch() {
 
 }  // namespace
 
-WholeScreen::WholeScreen() : idle_(gsViewIdleMutex) {
+void TakeWholeScreen() {
   EndMotions();
   ForgetTouch();
   gnMultiPointPicShowFlag = 0;

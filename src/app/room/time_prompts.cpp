@@ -31,13 +31,14 @@ int glTPState = kPopUpIsDue;  // and the minutes that were told last; -1: time i
 
 void Remind(int minutes, unsigned state) {
   constexpr int kBeforeMinutes = 92, kAfterMinutes = 93, kUsualColour = -1;
-  if (SomethingMoves()) return;
+  if (SomethingMoves() && !gRoom.IsTimeUp()) return;
+  gRoom.TimeGoesOn();
   if (state != kPromptQuiet) glTPState |= kPopUpIsDue;
   const std::string text = UserText(kBeforeMinutes) + std::to_string(minutes) + UserText(kAfterMinutes);
   const bool isOpen = ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKE;
   if (isOpen || glTPState & kPopUpIsDue) {
     STBSendInfo(kMinutesLeft, minutes);
-    WholeScreen screen;
+    TakeWholeScreen();
     CloseDeviceViews();
     ShowMinutesLeft(minutes);
     if (!isOpen) glTPState &= ~kPopUpIsDue;
@@ -50,7 +51,7 @@ void Remind(int minutes, unsigned state) {
 
 void StopParty() {
   gRoom.TimeIsUp();
-  WholeScreen screen;
+  TakeWholeScreen();
   if (gBoxType == kMainBox) ClientTimePrompt();
   CloseDeviceViews();
   if (ModuleOf(gpCurClientView) == kSurveyPage) BackToFirstPage();
@@ -83,8 +84,9 @@ void TakeTimePrompt(intptr_t prompt, intptr_t) {
 void FollowReminder(intptr_t text, intptr_t) {
   int minutes = 0;
   if (gnIsLockScreen || !ReadField(CommandFields(text), "TIME:", minutes)) return;
-  if (SomethingMoves()) return KRDebugFunction(kSource, __LINE__, "WM_UDP_AWOKE1 break");
-  WholeScreen screen;
+  if (SomethingMoves() && !gRoom.IsTimeUp()) return KRDebugFunction(kSource, __LINE__, "WM_UDP_AWOKE1 break");
+  gRoom.TimeGoesOn();
+  TakeWholeScreen();
   ShowMinutesLeft(minutes);
 }
 

@@ -106,7 +106,6 @@ void TopMenuAwokeCreate(WindowRecord& menu) {
 }
 
 void ShowMinutesLeft(int minutes) {
-  gRoom.TimeGoesOn();
   if (ModuleOf(gpCurTopMenu) != MODULE_TOPMENU_AWOKE) return Open(MODULE_TOPMENU_AWOKE, minutes);
   CloseSecondaryTopMenu();
   gpCurTopMenu->llUserData = minutes;
