@@ -10,6 +10,7 @@
 #include "app/startup.h"
 #include "device/gbk.h"
 #include "device/json.h"
+#include "device/lock.h"
 #include "device/log.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
@@ -75,7 +76,11 @@ void UnifiedVideo(const std::string& text) {
   sscanf(end, " BeginPlayTime:%d Pause:%d", &start, &pause);
   const std::string address = ServerAddress(kUnifiedVideoPath, name);
   if (pause) {
-    gbk::Copy(gszCountDownVideoAddr, address);
+    // A song change reads it with the engine's lock held, and nobody may wait for that lock here.
+    CallOnMessageThread([address] {
+      LockGuard engine(gKtv.mKtvLock);
+      gbk::Copy(gszCountDownVideoAddr, address);
+    });
     PostMessage<WM_UDP_NEXTMEDIA>("");
   } else {
     PostText<WM_PHONEMSG>("MsgType:1 Type:4 Addr:" + address +
