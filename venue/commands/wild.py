@@ -62,7 +62,7 @@ def lines_of_a_way(script):
     for line in reversed(commands_of(script)[len(preparation(script)):]):
         name, word, rest = re.fullmatch(r"(?:(\w+):\s+)?(\S+)\s*(.*)", line).groups()
         learns = re.search(r"\{[A-Za-z_][\w.]*\}", rest)
-        if word in NO_PART_OF_A_WAY or "FireAlarm" in rest or LOADED in rest:
+        if word in NO_PART_OF_A_WAY or rest.startswith(("FireAlarm", "EMERGENCY")) or LOADED in rest:
             continue
         if word in IDLE_LOOKS and not learns or word == "see" and not (way and re.match(r"\d", way[-1][2])):
             continue
