@@ -7,6 +7,7 @@
 #include "ui/lists/flat_page.h"
 #include "ui/services/drinks/keypads.h"
 #include "ui/services/drinks/visit.h"
+#include "ui/services/payments/payments.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/registry.h"
 
@@ -112,6 +113,7 @@ void FinishChoice() {
 
 void SubmitCart(const StaffId& by) {
   if (const ActResult order = SubmitDrinks(by); !order.done()) return KRMessageBox(order.reason, kFailure);
+  Payments().CancelCart();
   ReopenDrinks();
   KRMessageBox("提交成功!", kSuccess);
   SaveOperateButtonData(1, 1, 1, 0, "A100000036");

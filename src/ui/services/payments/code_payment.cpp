@@ -189,6 +189,12 @@ bool CodePayments::TakeNotice(std::string_view number) {
   return isMeant;
 }
 
+void CodePayments::CancelCart() {
+  for (const auto& payment : std::vector(payments_)) {
+    if (payment->steps_.isForCart && !payment->isShown_) payment->Cancel();
+  }
+}
+
 void CodePayments::PartyComes() {
   for (const auto& payment : payments_) payment->othersAreThere_ |= payment->partyHasGone_;
 }

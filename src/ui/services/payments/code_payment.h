@@ -55,6 +55,7 @@ struct PaySteps {
   // Method, amount and goods. A start with the same text takes up an order that is still followed, or that is
   // paid and not booked. Empty: never.
   std::string goods = {};
+  bool isForCart = false;  // see CancelCart
 
   // While it is shown.
   std::function<void()> changed = {};                      // order() or problem(), and after every Check()
@@ -134,8 +135,9 @@ class CodePayments {
   // `placed`: an order that the caller has made itself. No step runs before this has returned.
   std::shared_ptr<CodePayment> Start(PaySteps steps, CodeOrder placed = {});
   bool TakeNotice(std::string_view number);  // the venue says "paid". False: no order here can be meant
-  void PartyGoes();                          // cancels what is open; the next party finds nothing
-  void PartyComes();                         // and hears of nothing
+  void CancelCart();  // it was ordered in another way: nobody is to pay for it any more
+  void PartyGoes();   // cancels what is open; the next party finds nothing
+  void PartyComes();  // and hears of nothing
 
  private:
   PaySurroundings around_;

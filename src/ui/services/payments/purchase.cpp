@@ -178,7 +178,8 @@ PaySteps StepsOfVenue(const Purchase& purchase, PayType type) {
           .cancel = std::bind_front(CancelOrder, type),
           .periodMs = kPeriodMs,
           .retryMs = kPeriodMs,
-          .goods = GoodsOf(purchase, type)};
+          .goods = GoodsOf(purchase, type),
+          .isForCart = !purchase.isRoom()};
 }
 
 PaySteps StepsOfSelfService(const Purchase& purchase) {
@@ -189,7 +190,8 @@ PaySteps StepsOfSelfService(const Purchase& purchase) {
       .cancel = std::bind_front(CancelOrder, kByWeChat),
       .periodMs = 16000,
       .retryMs = 1000,
-      .goods = GoodsOf(purchase, kByWeChat)};
+      .goods = GoodsOf(purchase, kByWeChat),
+      .isForCart = true};
 }
 
 // ---- Booking
@@ -242,6 +244,7 @@ bool KRPayProcess(const Purchase& paid, PayType type, int orderId, bool isShown)
     isShown ? TellFailure(purchase, booking) : TellAboutPayment(kPaidButNotBooked, kFailure);
     return false;
   }
+  if (type == kByMemberCard && !purchase.isRoom()) Payments().CancelCart();
   if (!TakeBooking(purchase, isShown)) return true;
   ReopenDrinks();
   if (!purchase.isRoom() && IsByCode(type)) OpenBillShare(purchase.Money());
