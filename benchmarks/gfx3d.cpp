@@ -11,6 +11,7 @@
 #include "gfx3d/object.h"
 #include "measure.h"
 #include "platform/plat.h"
+#include "widget/screen_device.h"
 #include "widget/screens.h"
 
 using namespace ktv;

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "device/clock.h"
+#include "device/tv_places.h"
 #include "device/worker.h"
 #include "measure.h"
 #include "osd/caption.h"
@@ -11,6 +12,7 @@
 #include "platform/plat.h"
 #include "widget/font.h"
 #include "widget/image.h"
+#include "widget/screen_device.h"
 #include "widget/screens.h"
 
 using namespace ktv;

@@ -5,6 +5,7 @@
 #include "platform/plat.h"
 #include "widget/font.h"
 #include "widget/image.h"
+#include "widget/screen_device.h"
 #include "widget/screens.h"
 
 namespace ktv::benchmarks {

@@ -8,6 +8,7 @@
 #include "ui/window/background.h"
 #include "ui/window/registry.h"
 #include "widget/messages.h"
+#include "widget/screen_device.h"
 
 using namespace ktv;
 

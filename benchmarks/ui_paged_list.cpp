@@ -7,6 +7,7 @@
 #include "ui/lists/paged_list.h"
 #include "widget/font.h"
 #include "widget/image.h"
+#include "widget/screen_device.h"
 #include "widget/screens.h"
 
 using namespace ktv;

@@ -10,6 +10,7 @@
 #include "ui/window/background.h"
 #include "ui/window/pictures.h"
 #include "ui/window/registry.h"
+#include "widget/screen_device.h"
 
 using namespace ktv;
 

@@ -8,6 +8,7 @@
 #include "platform/board.h"
 #include "platform/plat.h"
 #include "widget/glyphs.h"
+#include "widget/screen_device.h"
 #include "widget/screens.h"
 #include "widget/text.h"
 

@@ -3,6 +3,7 @@
 A folder includes only folders before it, and so do the first rooms of ktv/ and ui/.
 Texts are GBK, so each of their characters is one of GBK's.
 Each message code and each draw code has its row in the table of its thread.
+Each page and pop-up has an id of its own.
 """
 import pathlib
 import re
@@ -14,6 +15,8 @@ order = sys.argv[1:]
 faults = []
 FIRST_ROOMS = {"ktv": ["net"], "ui": ["window", "skin", "keyboards", "lists"]}
 TABLES = {"ktv/message_codes.h": "app/window_proc.cpp", "ktv/draw_codes.h": "ui/shell/draw_proc.cpp"}
+WINDOW = re.compile(r"^constexpr uint32_t (k\w+(?:Page|PopUp)|MODULE_\w+) = (0x\w{8});", re.M)
+SHARED = {"0x0f350006", "0x0f35000e", "0x0f35000f"}  # two pop-ups have each of these
 
 
 def rank(parts):
@@ -56,5 +59,10 @@ for header, table in TABLES.items():
     rows = re.findall(r"^ +\{(\w+),", pathlib.Path(table).read_text(), re.M)
     codes = re.findall(r"^ +(\w+) = ", pathlib.Path(header).read_text(), re.M)
     faults += [f"src/{table}: {code} has no row" for code in codes if code not in rows]
+owners = {}
+for header in sorted(pathlib.Path(".").rglob("*.h")):
+    for name, number in WINDOW.findall(header.read_text()):
+        if owners.setdefault(number, name) != name and number not in SHARED:
+            faults.append(f"src/{header}: {name} has the id of {owners[number]}")
 print("\n".join(faults) or "Every source keeps to the order of the folders and to GBK, and every code has its row.")
 sys.exit(bool(faults))

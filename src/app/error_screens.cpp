@@ -8,6 +8,7 @@
 #include "device/command_line.h"
 #include "device/lock.h"
 #include "device/log.h"
+#include "device/tv_places.h"
 #include "gfx3d/display.h"
 #include "ktv/engine/record_play.h"
 #include "ktv/message_codes.h"

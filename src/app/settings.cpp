@@ -12,6 +12,7 @@
 #include "device/krstring.h"
 #include "device/log.h"
 #include "device/settings.h"
+#include "device/tv_places.h"
 #include "ktv/cloud/business_settings.h"
 #include "ktv/cloud/partner_link.h"
 #include "ktv/devices/RoomSerial.h"

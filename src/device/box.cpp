@@ -1,5 +1,7 @@
 #include "device/box.h"
 
+#include "device/tv_places.h"
+
 namespace ktv {
 
 SharedInt gBoxType{kMainBox};

@@ -129,7 +129,7 @@ bool BlurCorner(HDC from, HDC to, int width, int height) {
 void GFX3D_DrawBlurAndGetDC(int x, int y, int width, int height) {
   const int w = width / kReduction, h = height / kReduction;
   if (!ghBlurDC || !ghBlurDC2 || w < 1 || h < 1) return;
-  if (x < 0 || y < 0 || width > ghBlurDC2->psd->xres - x || height > ghBlurDC2->psd->yres - y) return;
+  if (x < 0 || y < 0 || width > WidthOf(ghBlurDC2) - x || height > HeightOf(ghBlurDC2) - y) return;
   {
     LockGuard drawing(CritSec_DrawString);  // what is transparent lies over black, not over an older picture
     const KMRect corner = {0, 0, w, h};

@@ -9,6 +9,7 @@
 #include "gfx3d/shader.h"
 #include "platform/plat.h"
 #include "widget/font.h"
+#include "widget/screen_device.h"
 #include "widget/screens.h"
 
 namespace ktv {

@@ -11,6 +11,7 @@
 #include "platform/plat.h"
 #include "widget/font.h"
 #include "widget/kept_pictures.h"
+#include "widget/screen_device.h"
 
 namespace ktv {
 

@@ -171,7 +171,7 @@ void CaptionBar::Draw(int x, bool fades) {
 void CaptionBar::DrawPart(HDC bar, int x, int left, int width, int opacity) {
   constexpr int kOver = 81;
   for (const Piece& piece : text_) {
-    const int begin = std::max(x, left), end = std::min(x + piece.picture->psd->xres, left + width);
+    const int begin = std::max(x, left), end = std::min(x + WidthOf(piece.picture), left + width);
     if (end > begin) {
       const int to = TextLeft() + begin;
       KROsdBitBltEx(bar, to, 0, end - begin, BACK_HEIGHT, kOver, piece.picture.get(), begin - x, 0,

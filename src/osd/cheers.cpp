@@ -44,7 +44,7 @@ void Show(Worker& self, const Cheer& cheer) {
   const MemoryDC first = OsdPictureOf(*image);
   PovPlayShowWav(cheer.sound);
   if (!first) return ShowText(self, cheer.text);
-  const int x = (KROSDWIDTH - first->psd->xres) / 2, y = (KROSDHEIGHT - first->psd->yres) / 2;
+  const int x = (KROSDWIDTH - WidthOf(first)) / 2, y = (KROSDHEIGHT - HeightOf(first)) / 2;
   ShowOsdImage(self, *image, {OSDNODE_CHEER, x, y, kShowMs});
 }
 

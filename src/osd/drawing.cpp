@@ -66,7 +66,7 @@ void CutSide(int32_t& a, int32_t& length, int32_t& b, int32_t& otherLength, int 
 
 }  // namespace
 
-KMRect WholeOf(HDC picture) { return {0, 0, picture->psd->xres, picture->psd->yres}; }
+KMRect WholeOf(HDC picture) { return {0, 0, WidthOf(picture), HeightOf(picture)}; }
 
 void CutToBounds(KMRect& rect, KMRect& other, const KMRect& bounds) {
   CutSide(rect.x, rect.w, other.x, other.w, bounds.x, bounds.x + bounds.w);
@@ -88,7 +88,7 @@ void LayPicture(HDC to, const KMRect& place, HDC picture, int opacity) {
 }
 
 void LayPicture(HDC to, int x, int y, HDC picture) {
-  if (picture) LayPicture(to, {x, y, picture->psd->xres, picture->psd->yres}, picture);
+  if (picture) LayPicture(to, {x, y, WidthOf(picture), HeightOf(picture)}, picture);
 }
 
 MemoryDC InShapeOf(HDC picture, HDC shape) {
@@ -185,8 +185,8 @@ int DrawOsdText(HDC hdc, int x, int y, const Words& words, const OsdTextStyle& s
   // Text replaces the pixels under its soft edges: drawn alone and laid over, it leaves no gaps in what lies
   // below.
   const int width = OsdTextWidth(words, style), border = 4;
-  const int room = std::min(width + border, hdc->psd->xres - x),
-            height = std::min(TextHeight(style), hdc->psd->yres - y);
+  const int room = std::min(width + border, WidthOf(hdc) - x),
+            height = std::min(TextHeight(style), HeightOf(hdc) - y);
   MemoryDC line = NewOsdPicture(room, height);
   if (!line) return x;
   const int lineHeight = style.plain ? style.size : height;  // without room for a second one

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "device/box.h"
+#include "device/tv_places.h"
 #include "ktv/song_name.h"
 #include "platform/board.h"
 #include "widget/dc.h"

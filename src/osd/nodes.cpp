@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "device/tv_places.h"
+
 namespace ktv {
 
 OsdNode gOsdNode[OSDNODE_COUNT];
@@ -27,7 +29,7 @@ void KROsd_InitOsdNode(int slot, int x, int y, int width, int height, int inDesi
   LockGuard held(node.mutex);
   node.shown = 0;
   if (!node.dc) node.dc = CreateCompatibleDCEx(nullptr, width, height);
-  if (HDC dc = node.dc) OsdClearBox(dc, 0, 0, dc->psd->xres, dc->psd->yres);
+  if (HDC dc = node.dc) OsdClearBox(dc, 0, 0, WidthOf(dc), HeightOf(dc));
   node.destination = place;
   node.source = KMRect{0, 0, width, height};
   node.opacity = 255;
@@ -43,20 +45,20 @@ void KROsd_ReleaseOsdNode(int slot) {
 
 void KROsd_ShowPicture(int slot, MemoryDC picture, int x, int y) {
   if (!picture) return KROsd_ReleaseOsdNode(slot);
-  const KMRect place = {x, y, picture->psd->xres, picture->psd->yres};
+  const KMRect place = {x, y, WidthOf(picture), HeightOf(picture)};
   KROsd_ShowPicture(slot, std::move(picture), place);
 }
 
 void KROsd_ShowWholePicture(int slot, MemoryDC picture, int x, int y) {
   if (!picture) return KROsd_ReleaseOsdNode(slot);
-  x = std::max(std::min(x, KROSDWIDTH - picture->psd->xres), 0);
-  y = std::max(std::min(y, KROSDHEIGHT - picture->psd->yres), 0);
+  x = std::max(std::min(x, KROSDWIDTH - WidthOf(picture)), 0);
+  y = std::max(std::min(y, KROSDHEIGHT - HeightOf(picture)), 0);
   KROsd_ShowPicture(slot, std::move(picture), x, y);
 }
 
 void KROsd_ShowPicture(int slot, MemoryDC picture, const KMRect& place) {
   if (!picture) return KROsd_ReleaseOsdNode(slot);
-  const KMRect whole = {0, 0, picture->psd->xres, picture->psd->yres};
+  const KMRect whole = {0, 0, WidthOf(picture), HeightOf(picture)};
   OsdNode& node = gOsdNode[slot];
   LockGuard held(node.mutex);
   MemoryDC before(node.dc.exchange(picture.release()));

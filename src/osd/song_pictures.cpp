@@ -36,7 +36,7 @@ MemoryDC PhotoForTv(const std::string& url) {
   MemoryDC whole = NewOsdPicture(KROSDWIDTH, KROSDHEIGHT);
   if (!whole) return nullptr;
   FillRoundedBox(whole.get(), {0, 0, KROSDWIDTH, KROSDHEIGHT}, 0, 0xFF000000);
-  const int64_t w = photo->psd->xres, h = photo->psd->yres;
+  const int64_t w = WidthOf(photo), h = HeightOf(photo);
   const bool isWide = w * KROSDHEIGHT > h * KROSDWIDTH;
   const int width = isWide ? KROSDWIDTH : std::max<int>(int(w * KROSDHEIGHT / h), 1);
   const int height = isWide ? std::max<int>(int(h * KROSDWIDTH / w), 1) : KROSDHEIGHT;
@@ -117,7 +117,7 @@ void RunBetweenSongs(Worker& self) {
   while (self.Wait(200)) {
     if (!gnVLN || gnVLNIsShow.exchange(0) != 1 || !self.Wait(kUntilNextIsKnown)) continue;
     if (MemoryDC picture = NextSongPicture()) {
-      const int x = (KROSDWIDTH - picture->psd->xres) / 2, y = (KROSDHEIGHT - picture->psd->yres) / 2;
+      const int x = (KROSDWIDTH - WidthOf(picture)) / 2, y = (KROSDHEIGHT - HeightOf(picture)) / 2;
       KROsd_ShowPicture(OSDNODE_NEXTSONG, std::move(picture), x, y);
     }
     self.Wait(kShowMs);

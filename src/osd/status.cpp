@@ -93,7 +93,7 @@ KMRect BadgeArea() { return {FILLRECT2LEFT, FILLRECT2TOP, FILLRECT2RIGHT, FILLRE
 // The effect's name, which the picture files are drawn with.
 void WriteEffectName(const Badge& badge) {
   if (!ghOsdYinXiaoDC) return;
-  const int width = ghOsdYinXiaoDC->psd->xres, height = ghOsdYinXiaoDC->psd->yres;
+  const int width = WidthOf(ghOsdYinXiaoDC), height = HeightOf(ghOsdYinXiaoDC);
   MemoryDC name = NewOsdPicture(width, height);
   if (!name) return;
   constexpr int kLargest = 40;
@@ -243,7 +243,7 @@ void ShowCallPicture() {
     MemoryDC picture =
         StatusPictureFromApache(CommandText("http://%s/CallService.bmp", gKtvsvrip.Get().c_str()).c_str());
     if (!picture) return;
-    const int x = (KROSDWIDTH - picture->psd->xres) / 2, y = (KROSDHEIGHT - picture->psd->yres) / 2;
+    const int x = (KROSDWIDTH - WidthOf(picture)) / 2, y = (KROSDHEIGHT - HeightOf(picture)) / 2;
     KROsd_ShowPicture(OSDNODE_CALLSERVICE, std::move(picture), x, y);
     self.Wait(kCallTime);
     KROsd_ReleaseOsdNode(OSDNODE_CALLSERVICE);
@@ -272,7 +272,7 @@ void KRMikeThread(Worker& self) {
       if (n >= 0 && n < int(gpMikeImage.size()) && gpMikeImage[n]) picture = OsdPictureOf(*gpMikeImage[n]);
     }
     if (!picture) continue;
-    const int x = (KROSDWIDTH - picture->psd->xres) / 2, y = (KROSDHEIGHT - picture->psd->yres) / 2;
+    const int x = (KROSDWIDTH - WidthOf(picture)) / 2, y = (KROSDHEIGHT - HeightOf(picture)) / 2;
     KROsd_ShowPicture(OSDNODE_MICROPHONE, std::move(picture), x, y);
     self.Wait(kMicrophoneTime);
     KROsd_ReleaseOsdNode(OSDNODE_MICROPHONE);
@@ -286,15 +286,15 @@ MemoryDC LogoAndTime(const tm& now) {
   const OsdTextStyle style = {.size = ByPlane(36, 24), .outlined = true};
   const std::string time = CommandText("%02d:%02d", now.tm_hour, now.tm_min);
   MemoryDC logo = StatusPicture((std::string(kOsdFolder) + "KTV-logo.bmp").c_str());
-  int logoWidth = logo ? logo->psd->xres : 0, logoHeight = logo ? logo->psd->yres : 0;
+  int logoWidth = logo ? WidthOf(logo) : 0, logoHeight = logo ? HeightOf(logo) : 0;
   if (logoHeight > height) logoWidth = logoWidth * height / logoHeight, logoHeight = height;
   const int left = logoWidth ? logoWidth + style.size / 2 : 0;
   MemoryDC picture = NewOsdPicture(left + OsdTextWidth(time, style) + 8, height);
   if (!picture) return nullptr;
   if (logo) {
     const int top = (height - logoHeight) / 2;
-    KROsdBitBltEx(picture.get(), 0, top, logoWidth, logoHeight, 49, logo.get(), 0, 0, logo->psd->xres,
-                  logo->psd->yres, picture.get(), 0, top, logoWidth, logoHeight, 0, 255);
+    KROsdBitBltEx(picture.get(), 0, top, logoWidth, logoHeight, 49, logo.get(), 0, 0, WidthOf(logo),
+                  HeightOf(logo), picture.get(), 0, top, logoWidth, logoHeight, 0, 255);
   }
   DrawOsdText(picture.get(), left, (height - style.size) / 2, time, style);
   return picture;

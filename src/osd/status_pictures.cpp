@@ -30,13 +30,13 @@ using File = std::unique_ptr<FILE, int (*)(FILE*)>;
 int Scaled(int length) { return gHDMI == 1080 ? length * 2 : gHDMI ? length * 3 / 2 : length; }
 
 void LayOver(HDC to, int x, int y, int width, int height, HDC picture) {
-  KROsdBitBltEx(to, x, y, width, height, kOver, picture, 0, 0, picture->psd->xres, picture->psd->yres,  //
+  KROsdBitBltEx(to, x, y, width, height, kOver, picture, 0, 0, WidthOf(picture), HeightOf(picture),  //
                 to, x, y, width, height, 0, 255);
 }
 
 // With the picture's own size; the place moves to the left where the picture grows by half.
 void Show(HDC to, int x, int y, HDC picture, bool withEffectName) {
-  const int width = picture->psd->xres, height = picture->psd->yres;
+  const int width = WidthOf(picture), height = HeightOf(picture);
   if (gHDMI != 0 && gHDMI != 1080) x -= width / 2;
   LayOver(to, x, y, Scaled(width), Scaled(height), picture);
   const bool isEffectShown = gnYinXiaoShow || gnYinXiaoLastShowFlag;
@@ -84,7 +84,7 @@ MemoryDC Load(const char* url) {
 
 MemoryDC AtSizeOfMode(MemoryDC picture) {
   if (!picture || gHDMI == 0) return picture;
-  const int width = Scaled(picture->psd->xres), height = Scaled(picture->psd->yres);
+  const int width = Scaled(WidthOf(picture)), height = Scaled(HeightOf(picture));
   MemoryDC scaled = NewOsdPicture(width, height);
   if (scaled) LayOver(scaled.get(), 0, 0, width, height, picture.get());
   return scaled;

@@ -98,8 +98,8 @@ MemoryDC PictureWithCode(const Request& request) {
   MemoryDC code = RoomCodePicture(width, height);
   if (!code) return nullptr;  // it would invite to scan nothing
   const int x = place.left - (gHDMI != 0 ? 199 : 133);
-  KROsdBitBltEx(picture.get(), x, place.top, width, height, 1, code.get(), 0, 0, code->psd->xres,
-                code->psd->yres,  //
+  KROsdBitBltEx(picture.get(), x, place.top, width, height, 1, code.get(), 0, 0, WidthOf(code),
+                HeightOf(code),  //
                 picture.get(), x, place.top, width, height, 0, 255);
   return picture;
 }
@@ -113,7 +113,7 @@ MemoryDC Bubble(const Request& request) {
   const MemoryDC head =
       address.starts_with("http://") ? LoadOsdPicture(address) : nullptr;  // no file of the box
   if (head) {
-    RoundCorners(head.get(), WholeOf(head.get()), head->psd->xres);
+    RoundCorners(head.get(), WholeOf(head.get()), WidthOf(head));
     LayPicture(bubble.get(), {rim, rim, side, side}, head.get());
   }
   const OsdTextStyle style = {.size = height / 3};
@@ -141,7 +141,7 @@ void KRWxCodeThread(Worker& self, Display& display) {
     if (isReplaced()) continue;
     const KRRect& place = PlaceOf(request.type).picture;
     const bool isShown = picture != nullptr;
-    const int above = display.slot == OSDNODE_USERCODE && isShown ? picture->psd->yres : 0;
+    const int above = display.slot == OSDNODE_USERCODE && isShown ? HeightOf(picture) : 0;
     KROsd_ShowPicture(display.slot, std::move(picture), place.left, place.top - above);
     const auto end =
         std::chrono::steady_clock::now() + std::chrono::milliseconds(isShown ? request.milliseconds : 0);

@@ -8,11 +8,13 @@
 
 #include "device/log.h"
 #include "platform/board.h"
+#include "widget/classic_drawing.h"
 #include "widget/cursor.h"
 #include "widget/dc.h"
 #include "widget/font.h"
 #include "widget/image.h"
 #include "widget/kept_pictures.h"
+#include "widget/screen_device.h"
 
 namespace ktv {
 

@@ -12,6 +12,7 @@
 #include "device/log.h"
 #include "platform/board.h"
 #include "widget/input.h"
+#include "widget/screen_device.h"
 
 namespace ktv {
 

@@ -9,8 +9,10 @@
 
 #include "device/log.h"
 #include "platform/board.h"
+#include "widget/classic_drawing.h"
 #include "widget/image.h"
 #include "widget/kept_pictures.h"
+#include "widget/screen_device.h"
 
 namespace ktv {
 
@@ -145,6 +147,19 @@ void DeleteMemDC(HDC hdc) {
 }
 
 int SetMemDCColorKey(HDC, int, uint32_t) { return 1; }
+
+int WidthOf(HDC hdc) { return hdc ? hdc->psd->xres : 0; }
+int HeightOf(HDC hdc) { return hdc ? hdc->psd->yres : 0; }
+
+int32_t SurfaceOf(HDC hdc) {
+  const ScreenDevice* device = hdc ? ToDrawInto(hdc->psd) : nullptr;
+  return device && device->surface ? *device->surface : 0;
+}
+
+uint32_t* PixelsOf(HDC hdc, int x, int y) {
+  const ScreenDevice& device = *ToDrawInto(hdc->psd);
+  return reinterpret_cast<uint32_t*>(device.addr + std::ptrdiff_t{y} * device.pitch) + x;
+}
 
 // ---- Graphics objects
 

@@ -13,6 +13,7 @@
 #include "device/log.h"
 #include "platform/board.h"
 #include "widget/image.h"
+#include "widget/screen_device.h"
 
 namespace ktv {
 
@@ -146,6 +147,8 @@ SurfaceToRead::SurfaceToRead(const PictureFileUse& file) : file_(file.get()) {
   std::unique_lock held(files.lock);
   Read(held);
 }
+
+SurfaceToRead::SurfaceToRead(HDC hdc) : SurfaceToRead(hdc ? hdc->psd : nullptr) {}
 
 SurfaceToRead::SurfaceToRead(const ScreenDevice* psd) {
   if (psd && IsPictureFile(*psd)) {

@@ -10,6 +10,9 @@
 
 namespace ktv {
 
+struct PictureFile;
+struct ScreenDevice;
+
 struct LeavePictureFile {
   void operator()(PictureFile* file) const;
 };
@@ -22,7 +25,7 @@ class SurfaceToRead {
  public:
   explicit SurfaceToRead(const PictureFileUse& file);
   explicit SurfaceToRead(const ScreenDevice* psd);
-  explicit SurfaceToRead(HDC hdc) : SurfaceToRead(hdc ? hdc->psd : nullptr) {}
+  explicit SurfaceToRead(HDC hdc);
   ~SurfaceToRead();
   SurfaceToRead(const SurfaceToRead&) = delete;
   SurfaceToRead& operator=(const SurfaceToRead&) = delete;

@@ -11,7 +11,9 @@
 
 #include "device/log.h"
 #include "platform/board.h"
+#include "widget/classic_drawing.h"
 #include "widget/kept_pictures.h"
+#include "widget/screen_device.h"
 #include "widget/screens.h"
 
 namespace ktv {

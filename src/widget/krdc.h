@@ -14,7 +14,8 @@
 
 namespace ktv {
 
-struct Glyph;  // widget/glyphs.h
+struct GdiObject;  // widget/classic_drawing.h
+struct Glyph;      // widget/glyphs.h
 
 // One character of a text that is laid out as a whole.
 struct KRGlyphSlot {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "widget/glyphs.h"
+#include "widget/screen_device.h"
 
 namespace ktv {
 

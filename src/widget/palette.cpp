@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "widget/dc.h"
+#include "widget/screen_device.h"
 
 namespace ktv {
 

@@ -9,7 +9,9 @@
 
 #include "device/log.h"
 #include "platform/board.h"
+#include "widget/classic_drawing.h"
 #include "widget/dc.h"
+#include "widget/screen_device.h"
 
 namespace ktv {
 

@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "widget/dc.h"
+#include "widget/screen_device.h"
 
 namespace ktv {
 

@@ -1,6 +1,8 @@
 // The screen devices: opening the panel's picture and the TV's plane, and the 32-bit driver that draws into
 // them.
 
+#include "widget/screen_device.h"
+
 #include <algorithm>
 #include <climits>
 #include <cstdio>
@@ -9,6 +11,7 @@
 #include "device/box.h"
 #include "device/log.h"
 #include "platform/board.h"
+#include "widget/classic_drawing.h"
 #include "widget/dc.h"
 #include "widget/decoder_windows.h"
 #include "widget/kept_pictures.h"

@@ -7,6 +7,7 @@
 #include "device/log.h"
 #include "widget/glyph_slots.h"
 #include "widget/glyphs.h"
+#include "widget/screen_device.h"
 
 namespace ktv {
 

@@ -9,6 +9,7 @@
 #include "widget/dc.h"
 #include "widget/input.h"
 #include "widget/messages.h"
+#include "widget/screen_device.h"
 
 namespace ktv {
 

@@ -1,5 +1,6 @@
-// The ids of all pages and pop-ups, and of their variants: what dwModuleID and dwTopID hold. Commands of
-// buttons are another set of numbers, though some look the same.
+// The ids of pages and pop-ups, and of their variants, that several folders name: what dwModuleID and dwTopID
+// hold. Those of a service's own windows stand in its header. Commands of buttons are another set of numbers,
+// though some look the same.
 #pragma once
 
 #include <cstdint>
@@ -36,13 +37,8 @@ constexpr uint32_t kMastersPage = 0x65000000;
 constexpr uint32_t kContestSongsPage = 0x66000000;
 constexpr uint32_t kCommunitySongsPage = 0x67000000;
 
-// The room's devices
-constexpr uint32_t kSmartDevicesPage = 0x92000000;
-constexpr uint32_t kSmartDeviceConfigPage = 0x92100000;
-
 // Drinks
 constexpr uint32_t kDrinkMainPage = 0x80100000;
-constexpr uint32_t kDrinkStaffPage = 0x80200000;
 constexpr uint32_t kDrinkChannelPage = 0x80300000;
 constexpr uint32_t kDrinkTypePage = 0x80400000;
 constexpr uint32_t kDrinkRecipePage = 0x80500000;
@@ -56,12 +52,6 @@ constexpr uint32_t kDrinkOtherRoomPage = 0x80c00000;
 constexpr uint32_t kOpenRoomPage = 0x75000000;
 constexpr uint32_t kDrinkTypeExPage = 0x9e000001;
 constexpr uint32_t kDrinkRecipesExPage = 0x9e000002;
-constexpr uint32_t kDrinkSelectExPage = 0x9e000003;
-
-// The partner's venue management
-constexpr uint32_t kPartnerHostessPage = 0x9e000004;
-constexpr uint32_t kDeviceCheckPage = 0x11100001;
-constexpr uint32_t kWaiterPage = 0x11100002;
 
 // Room services and offers
 constexpr uint32_t kSurveyPage = 0x0f110002;
@@ -69,16 +59,12 @@ constexpr uint32_t kPhonePage = 0x7d100000;
 constexpr uint32_t kWeatherPage = 0x72000000;
 constexpr uint32_t kTaxiPage = 0x69000000;
 constexpr uint32_t kDrivingPage = 0x71000000;
-constexpr uint32_t kHotelPage = 0x74000000;
-constexpr uint32_t kShowDetailPage = 0x7c000000;
 constexpr uint32_t kOffersPage = 0x10700000;
 constexpr uint32_t kHotelOffersPage = 0x73000000;
 constexpr uint32_t kLotteryOffersPage = 0x77000000;
 constexpr uint32_t kShowOffersPage = 0x7b000000;
 
 // VIP
-constexpr uint32_t kVipMainPage = 0x60000000;
-constexpr uint32_t kVipSelectPage = 0x70000000;
 constexpr uint32_t MODULE_CLIENTVIEW_VIPROOMGIRLVIEW = 0x61000000;
 
 // Users
@@ -88,12 +74,7 @@ constexpr uint32_t kUserRankingPage = 0x91000000;
 // Activities
 constexpr uint32_t kActivityPage = 0x7a000000;
 constexpr uint32_t kActivitySongsPage = 0x68000000;
-constexpr uint32_t kScorePage = 0x76000000;
 constexpr uint32_t kScoreActivityPage = 0x76000001;
-constexpr uint32_t kScoreRulesPage = 0x76000002;
-constexpr uint32_t kScoreSwitchPage = 0x95000000;
-constexpr uint32_t kLevelPage = 0x7d200001;
-constexpr uint32_t kLevelInPlayPage = 0x7d200002;
 
 // Medley, red packets, confession
 constexpr uint32_t kMedleyPage = 0x9f000000;
@@ -110,21 +91,13 @@ constexpr uint32_t kMovieClassListPage = 0x96000000;
 constexpr uint32_t kMovieTopicListPage = 0x97000000;
 constexpr uint32_t kMovieDetailPage = 0x98000000;
 constexpr uint32_t kLabelMoviePage = 0x0f110003;
-constexpr uint32_t kMovieClassPage = 0x80000000;
 constexpr uint32_t kOldFilmsPage = 0x20100000;
 
 // TV relay, sport and camera
 constexpr uint32_t kFilmsAndBroadcastsPage = 0x0f110000;
 constexpr uint32_t kBroadcastPage = 0x0f110001;
 constexpr uint32_t kLiveSharingPage = 0x7f000000;
-constexpr uint32_t kLiveSportPage = 0x9c000000;
-constexpr uint32_t kLiveSportListPage = 0x9d000000;   // with the match's pictures
-constexpr uint32_t kLiveSportTablePage = 0x9e000000;  // with its odds
-
-// Lottery
-constexpr uint32_t kTimeLotteryPage = 0x78000000;
-constexpr uint32_t kQuickThreePage = 0x93000000;
-constexpr uint32_t kTwoColourBallPage = 0x94000000;
+constexpr uint32_t kLiveSportListPage = 0x9d000000;  // with the match's pictures
 
 // Games
 constexpr uint32_t MODULE_GAME_SONGS = 0x7e000002;
@@ -179,118 +152,52 @@ constexpr uint32_t kChooseSongsPopUp = 0x0f350003;
 constexpr uint32_t kSongNamePopUp = 0x0f350005;
 constexpr uint32_t kSongRankingPopUp = 0x0f400004;
 constexpr uint32_t kActivityInfoPopUp = 0x0f300000;
-constexpr uint32_t kActivityPrizePopUp = 0x0f310000;
-constexpr uint32_t kActivityResultPopUp = 0x0f400005;
-
-// The schemes of smart devices; the first two share their numbers with the lottery's payment
-constexpr uint32_t kSchemeCityPopUp = 0x0f35000e;
-constexpr uint32_t kSchemeRoomModelPopUp = 0x0f35000f;
-constexpr uint32_t kSchemePopUp = 0x0f350010;
-constexpr uint32_t kSchemeApplyPopUp = 0x0f350011;
-constexpr uint32_t kSchemeDeletePopUp = 0x0f350012;
-constexpr uint32_t kSchemeVenuesPopUp = 0x0f350013;
 
 // Drinks. The staff login's variants say what follows it
 constexpr uint32_t kStaffLoginPopUp = 0x0f130000;
-constexpr uint32_t kLoginForPresentsPopUp = 0x0f130001;
-constexpr uint32_t kLoginForDiscountPopUp = 0x0f130002;
-constexpr uint32_t kLoginForOtherRoomsPopUp = 0x0f130003;
 constexpr uint32_t kLoginForThemePopUp = 0x0f130004;
 constexpr uint32_t kLoginForRoomPopUp = 0x0f130005;
 constexpr uint32_t kLoginForVipPopUp = 0x0f130006;
-constexpr uint32_t kLoginToOpenRoomPopUp = 0x0f130007;
-constexpr uint32_t kLoginForBillsPopUp = 0x0f130008;
 constexpr uint32_t kLoginForDevicesPopUp = 0x0f0e0101;
 constexpr uint32_t kLoginForCallPopUp = 0x0f350006;
-constexpr uint32_t kDrinkDigitPopUp = 0x0f140000;
-constexpr uint32_t kDrinkNumberPopUp = 0x0f150000;
-constexpr uint32_t kDrinkDiscountPopUp = 0x0f160000;
-constexpr uint32_t kDrinkChangeDiscountPopUp = 0x0f170000;
-constexpr uint32_t kTasteListPopUp = 0x0f180000;
-constexpr uint32_t kCallTypeListPopUp = 0x0f180001;
 
 // The partner's venue management
 constexpr uint32_t kLoginForPartnerDrinksPopUp = 0x0f140001;
-constexpr uint32_t kLoginForPartnerRoomPopUp = 0x0f140002;
-constexpr uint32_t kLoginForPartnerCheckoutPopUp = 0x0f140003;
-constexpr uint32_t kLoginForPartnerEarlyCheckoutPopUp = 0x0f140004;
-constexpr uint32_t kLoginForPartnerBillPopUp = 0x0f140005;
-constexpr uint32_t kLoginForPartnerFreeRoomPopUp = 0x0f140006;
-constexpr uint32_t kLoginForPartnerGiftsPopUp = 0x0f140007;
-constexpr uint32_t kLoginForPartnerOtherRoomsPopUp = 0x0f140008;
 constexpr uint32_t kLoginForPartnerCallPopUp = 0x0f140009;
-constexpr uint32_t kHostessComplaintPopUp = 0x0f370001;
 
 // Payments
 constexpr uint32_t kPayOpenRoomPopUp = 0x0f250000;
-constexpr uint32_t kPayRoomAsMemberPopUp = 0x0f250001;
 constexpr uint32_t kPayForDrinksPopUp = 0x0f250002;
-constexpr uint32_t kPayDrinksAsMemberPopUp = 0x0f250003;
-constexpr uint32_t kPayPerformancePopUp = 0x0f260000;
 constexpr uint32_t kPayByAlipayPopUp = 0x0f260001;
-constexpr uint32_t kPayByCardPopUp = 0x0f260002;
 constexpr uint32_t kPayByWeChatPopUp = 0x0f260003;
 constexpr uint32_t kDrinkQrPayPopUp = 0x0f36000c;
-constexpr uint32_t kDrinkQrPayFailedPopUp = 0x0f36000d;
 constexpr uint32_t kBillSharePopUp = 0x0f370002;
 
 // Room services
 constexpr uint32_t kRedPacketPopUp = 0x0f400000;
 constexpr uint32_t kRedPacketPromptPopUp = 0x0f400001;
-constexpr uint32_t kRelatedSharePopUp = 0x0f120001;
-constexpr uint32_t kSoftwareDownloadPopUp = 0x0f120002;
-constexpr uint32_t kSurveyConfirmPopUp = 0x0f350004;
 constexpr uint32_t kTaxiMessagePopUp = 0x0f320000;
 constexpr uint32_t kDrivingMessagePopUp = 0x0f330000;
 
 // VIP
 constexpr uint32_t kVipPopUp = 0x0f120000;
-constexpr uint32_t MODULE_TOPMENU_VIPDETAIL = 0x0f600001;
-constexpr uint32_t MODULE_TOPMENU_VIPBARGIRLREPORT = 0x0f600002;
-constexpr uint32_t MODULE_TOPMENU_VIPROOMREPORT = 0x0f600003;
-constexpr uint32_t kVipCancelWorkPopUp = 0x0f350007;
 
 // Users
-constexpr uint32_t kCommunityLoginPopUp = 0x0f210000;
-constexpr uint32_t kCommunityUsersPopUp = 0x0f210001;
-constexpr uint32_t kCommunitySignInPopUp = 0x0f210002;
-constexpr uint32_t kCommunityRegisterPopUp = 0x0f210003;
 constexpr uint32_t kCommunitySpellPopUp = 0x0f220000;
-constexpr uint32_t kLibraryPadPopUp = 0x10600000;
-constexpr uint32_t kFlashPopUp = 0x0f510000;
-constexpr uint32_t kFlashedYouPopUp = 0x0f520000;
 constexpr uint32_t kMessageCentrePopUp = 0x0f360000;
-constexpr uint32_t kMessageTabs = 0x0fee0100;  // its variants: 1 all, 2 of users, 3 of the system
 
 // Medley, confession, sharing
 constexpr uint32_t kMedleyLandPopUp = 0x0f380000;
-constexpr uint32_t MODULE_TOPMENU_CONFESSCANCELCONFIRM = 0x0f390000;
-constexpr uint32_t kMusicSharePopUp = 0x0f280001;
 
 // Films
 constexpr uint32_t MODULE_TOPMENU_MOVIEPAY_QRCODE = 0x0f350009;
 constexpr uint32_t MODULE_TOPMENU_MOVIEPREVIEW = 0x0f35000a;
-constexpr uint32_t MODULE_TOPMENU_MOVIEPAYMETHOD = 0x0f35000b;
-constexpr uint32_t MODULE_TOPMENU_MOVIEPAY_FILM = 0x0f35200b;
-constexpr uint32_t MODULE_TOPMENU_MOVIEPAY_SMROOM = 0x0f35500b;
-constexpr uint32_t MODULE_TOPMENU_MOVIEPAYRESULT = 0x0f35000c;
-constexpr uint32_t MODULE_TOPMENU_MOVIEPAY_PAID = 0x0f35000d;
-constexpr uint32_t MODULE_TOPMENU_MOVIEPAY_PLAYASK = 0x0f35100d;
 constexpr uint32_t MODULE_TOPMENU_STAGEPICSCALE = 0x0f360007;
-constexpr uint32_t MODULE_TOPMENU_MOVIEHINT = 0x0f360008;
-constexpr uint32_t MODULE_TOPMENU_MOVIE_ADDED = 0x0f360009;
-constexpr uint32_t MODULE_TOPMENU_MOVIE_PAYDONE = 0x0f36000a;
-constexpr uint32_t kMovieNavigationPopUp = 0x0f36000b;
-
-// Live sport
-constexpr uint32_t kSportConfirmPopUp = 0x0f36000e;
 
 // Lottery
 constexpr uint32_t kLotteryPayPopUp = 0x0f35000e;
 constexpr uint32_t kLotteryPayNextPopUp = 0x0f35000f;
 constexpr uint32_t kLotteryCodePopUp = 0x0f360001;
-constexpr uint32_t kLotteryAgreementPopUp = 0x0f360002;
-constexpr uint32_t kLotterySwitchPopUp = 0x0f360006;
 
 // Games
 constexpr uint32_t kStarSlapPayPopUp = 0x0f360010;

@@ -9,6 +9,7 @@
 #include "app/loading.h"
 #include "device/box.h"
 #include "device/settings.h"
+#include "device/tv_places.h"
 #include "ktv/engine/engine.h"
 #include "ktv/score_state.h"
 

@@ -9,6 +9,7 @@
 #include "pictures_alone.h"
 #include "ui/window/skin_files.h"
 #include "widget/image.h"
+#include "widget/screen_device.h"
 #include "widget/screens.h"
 
 namespace ktv {

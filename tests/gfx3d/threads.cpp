@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "device/box.h"
+#include "device/tv_places.h"
 #include "gfx3d/stage.h"
 
 namespace ktv {

@@ -52,7 +52,7 @@ TEST(Overlaps, WhatGuestsSendIsReadAndWhatStandsKeepsItsPlace) {
     message.UserName = "小林";
     message.TextInfo = "我在#1#包厢等你#5#快来呀";
     MemoryDC card = DrawPhoneCard(message, nullptr);
-    const int width = card->psd->xres, height = card->psd->yres;
+    const int width = WidthOf(card), height = HeightOf(card);
     MemoryDC sheet = Box(width, height, 0xFFF0F0F0);
     LayPicture(sheet.get(), 0, 0, card.get());
     std::vector<uint32_t> sent(size_t(width) * height);

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "device/clock.h"
+#include "device/tv_places.h"
 #include "device/worker.h"
 #include "osd/nodes.h"
 #include "widget/faces.h"

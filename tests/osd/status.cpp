@@ -14,6 +14,7 @@
 #include "osd/drawing.h"
 #include "osd/plane.h"
 #include "osd/status_pictures.h"
+#include "widget/screens.h"
 
 namespace ktv {
 namespace {

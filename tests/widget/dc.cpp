@@ -12,9 +12,11 @@
 #include <vector>
 
 #include "device/krstring.h"
+#include "widget/classic_drawing.h"
 #include "widget/image.h"
 #include "widget/osd_plane.h"
 #include "widget/screen.h"
+#include "widget/screen_device.h"
 
 namespace ktv {
 namespace {
@@ -25,8 +27,8 @@ using Points = std::set<std::pair<int, int>>;
 
 Points PaintedIn(HDC dc) {
   Points points;
-  for (int y = 0; y < dc->psd->yres; ++y) {
-    for (int x = 0; x < dc->psd->xres; ++x) {
+  for (int y = 0; y < HeightOf(dc); ++y) {
+    for (int x = 0; x < WidthOf(dc); ++x) {
       if (*PixelsOf(dc, x, y) != 0) points.insert({x, y});
     }
   }
@@ -188,7 +190,7 @@ TEST(Pictures, MayBeSmallerThanTheyClaim) {
   Picture picture(RedPicture(6, 4, 8, 8));
   MemoryDC dc(CreateCompatibleDCExFromImage(nullptr, picture.get()));
   ASSERT_TRUE(dc);
-  EXPECT_EQ(dc->psd->xres, 8);
+  EXPECT_EQ(WidthOf(dc), 8);
   EXPECT_EQ(PaintedIn(dc.get()), Box(0, 0, 6, 4));
 
   KRChangePngToBmp(picture.get());

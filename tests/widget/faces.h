@@ -62,8 +62,8 @@ struct Paper {
   // The box around everything that isn't transparent, right and bottom excluded; empty: all 0.
   KRRect Ink(uint32_t colour = 0) const {
     KRRect box = {INT32_MAX, INT32_MAX, 0, 0};
-    for (int y = 0; y < dc->psd->yres; ++y) {
-      for (int x = 0; x < dc->psd->xres; ++x) {
+    for (int y = 0; y < HeightOf(dc); ++y) {
+      for (int x = 0; x < WidthOf(dc); ++x) {
         uint32_t pixel = At(x, y);
         if (!(pixel >> 24) || (colour && (pixel & 0xffffff) != (colour & 0xffffff))) continue;
         box = {std::min(box.left, x), std::min(box.top, y), std::max(box.right, x + 1),

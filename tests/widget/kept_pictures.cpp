@@ -63,7 +63,7 @@ TEST(KeptPictures, ASizeThatNoPictureHasGivesNoContext) {
 TEST(KeptPictures, ABrokenFileShowsNothing) {
   const MemoryDC broken = ContextOf(PngOf(Pixels(10, 10, kRed)).substr(0, 60));
   ASSERT_TRUE(broken);
-  EXPECT_EQ(broken->psd->xres, 10);
+  EXPECT_EQ(WidthOf(broken), 10);
   EXPECT_EQ(SurfaceFor(broken), 0);
   EXPECT_EQ(Shown(broken, 5, 5), 0u);
   *PixelsOf(broken.get(), 5, 5) = kBlue;

@@ -5,6 +5,7 @@
 
 #include <tuple>
 
+#include "widget/classic_drawing.h"
 #include "widget/faces.h"
 #include "widget/fitting.h"
 #include "widget/picture_files.h"
@@ -171,7 +172,7 @@ TEST(TextContexts, WrapADrawingContextOrOwnOne) {
 
   KRRect caption = {0, 0, 4000, 44};
   KRHDC* own = KRHDC_OSD_MemCreate(ghDC, &caption);
-  EXPECT_EQ(own->hdc->psd->xres, 4000);
+  EXPECT_EQ(WidthOf(own->hdc), 4000);
   EXPECT_EQ(own->foreground, 0xffffffu);
   KRHDC_Destroy(own);
 }

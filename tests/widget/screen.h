@@ -11,7 +11,9 @@
 
 #include "platform/board.h"
 #include "platform/plat.h"
+#include "widget/classic_drawing.h"
 #include "widget/dc.h"
+#include "widget/screen_device.h"
 #include "widget/screens.h"
 
 namespace ktv {

@@ -10,6 +10,7 @@
 #include "widget/gif.h"
 #include "widget/osd_text.h"
 #include "widget/picture_files.h"
+#include "widget/screen_device.h"
 #include "widget/text.h"
 
 namespace ktv {
@@ -97,7 +98,7 @@ TEST(Sheets, Pictures) {
   SetBrushColor(ghDC, 0xff203040);
   FillBox(ghDC, 0, 0, 1280, 720);
   auto lay = [](HDC picture, int x, int y) {
-    int width = picture->psd->xres, height = picture->psd->yres;
+    int width = WidthOf(picture), height = HeightOf(picture);
     KRBitBltEx(ghDC, x, y, width, height, 49, picture, 0, 0, width, height, ghDC, x, y, width, height, 0, 0);
   };
   int y = 30;

@@ -9,6 +9,7 @@
 #include "app/service_config.h"
 #include "app/song_commands.h"
 #include "device/command_line.h"
+#include "device/lock.h"
 #include "device/log.h"
 #include "ktv/cloud/partner_link.h"
 #include "ktv/cloud/staff_call.h"

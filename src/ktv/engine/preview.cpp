@@ -11,6 +11,7 @@
 #include "device/gbk.h"
 #include "device/json.h"
 #include "device/log.h"
+#include "device/tv_places.h"
 #include "device/worker.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"

@@ -1,6 +1,7 @@
 #include "ktv/player/tv_windows.h"
 
 #include "device/box.h"
+#include "device/tv_places.h"
 #include "ktv/live_camera.h"
 #include "ktv/play_state.h"
 #include "ktv/player/other_videos.h"

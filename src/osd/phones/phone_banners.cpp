@@ -27,9 +27,6 @@ constexpr int kSlotHeight = 800;
 constexpr int kWordsWidth = 1800, kWordsHeight = 469;  // what a banner writes its words on
 constexpr int kStayMs = 5000;
 
-int Width(const MemoryDC& picture) { return picture ? picture->psd->xres : 0; }
-int Height(const MemoryDC& picture) { return picture ? picture->psd->yres : 0; }
-
 // False: there is such a file, but it holds no picture.
 bool LoadSide(const std::string& pathOrUrl, MemoryDC& side) {
   PicturePtr image(KRImageCreate());
@@ -133,10 +130,10 @@ void KROsdDisplayCommentsMsg(Worker& self, const CommentText& comment) {
     return KRDebugFunction(kLog, __LINE__, "Error: pCaiCaiCommentsImage->mBitmap == NULL");
   const PhoneItems words = KROsdAnalysisStrMsg(comment.words);
   if (words.items.empty()) return KRDebugFunction(kLog, __LINE__, "false KROsdAnalysisStrMsg");
-  const int seen = kWordsX + Width(bubble) - kBubbleTextX - kBubbleEnd;
-  const MemoryDC written = CommentWords(words, Width(sender) + 10, std::min(seen, kWordsWidth));
+  const int seen = kWordsX + WidthOf(bubble) - kBubbleTextX - kBubbleEnd;
+  const MemoryDC written = CommentWords(words, WidthOf(sender) + 10, std::min(seen, kWordsWidth));
   if (bubble && written) {
-    const int width = Width(bubble) - kBubbleTextX, height = Height(bubble);
+    const int width = WidthOf(bubble) - kBubbleTextX, height = HeightOf(bubble);
     LayPicture(bubble.get(), {kBubbleTextX, 0, width, height}, written.get(), {kWordsX, 0, width, height});
   }
   SlideComment(self, sender.get(), bubble.get(), x, y);
@@ -159,7 +156,7 @@ MemoryDC RankingRows(const std::vector<std::string>& items) {
   for (int n = 0; n < kRanks; ++n) {
     const MemoryDC row = SharedPicture(gpImageUserMsgPic[n]);
     LayPicture(rows.get(), 0, y, row.get());
-    y += row ? Height(row) + kRowPitch - kRowHeight : kRowPitch;
+    y += row ? HeightOf(row) + kRowPitch - kRowHeight : kRowPitch;
   }
   for (int n = 0; n < std::min(int(items.size()), kRanks); ++n) {
     const size_t comma = gbk::Find(items[n], ',');
@@ -186,7 +183,7 @@ void KROsdDisplayRankingMsg(Worker& self, std::string_view ranking) {
   if (ranks.items.empty() || ranks.tabs) return KRDebugFunction(kLog, __LINE__, "Display Ranking error");
   const MemoryDC board = SharedPicture(gpImageUserMsgPic[kRanks]), rows = RankingRows(ranks.items);
   // Without a board the rows have its place.
-  const int width = std::clamp(Width(board), kRowsWidth + 2 * kRowEdge, kRight), height = Height(board);
+  const int width = std::clamp(WidthOf(board), kRowsWidth + 2 * kRowEdge, kRight), height = HeightOf(board);
   Stage stage(self, kRight - width, 0, width + kMargin, kSlotHeight);
   stage.Play((height + kBoardY) / kBoardStep, kStepMs, [&](HDC hdc, int step) {
     LayPicture(hdc, 0, std::min(step * kBoardStep - height, kBoardY), board.get());
@@ -241,7 +238,7 @@ void KROsdDisplayGiftMsg(Worker& self, const GiftText& gift) {
   if (!LoadSide(gift.firstPicture, first) || !LoadSide(gift.secondPicture, second))
     return KRDebugFunction(kLog, __LINE__, "KROsdDisplayGift GetPic error!");
   const MemoryDC words = GiftWords(gift, lines.items);
-  const int width = Width(first), height = Height(first);
+  const int width = WidthOf(first), height = HeightOf(first);
   Stage stage(self, 497, 224, 1423, 576);
   stage.Play(kZoomSteps, kZoomMs, [&](HDC hdc, int step) {
     LayPicture(

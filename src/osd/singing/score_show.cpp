@@ -114,8 +114,8 @@ MemoryDC ResultPicture(int total) {
   MemoryDC picture = NewOsdPicture(width, height);
   if (!picture) return nullptr;
   if (MemoryDC ground = gpScoreBgImage ? OsdPictureOf(*gpScoreBgImage) : nullptr) {
-    KROsdBitBltEx(picture.get(), 0, 0, width, height, kOver, ground.get(), 0, 0, ground->psd->xres,
-                  ground->psd->yres, picture.get(), 0, 0, width, height, 0, 255);
+    KROsdBitBltEx(picture.get(), 0, 0, width, height, kOver, ground.get(), 0, 0, WidthOf(ground),
+                  HeightOf(ground), picture.get(), 0, 0, width, height, 0, 255);
   } else {
     FillRoundedBox(picture.get(), {0, 0, width, height}, height / 12, kOsdBoxColour);
   }

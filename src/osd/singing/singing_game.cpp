@@ -77,8 +77,8 @@ class GameScene {
   }
 
  private:
-  int Width() const { return picture_->psd->xres; }
-  int Height() const { return picture_->psd->yres; }
+  int Width() const { return WidthOf(picture_); }
+  int Height() const { return HeightOf(picture_); }
   KMRect Submarine() const {
     const int width = ByPlane(160, 100), height = width / 2;
     const int swell = int(std::lround(std::sin(double(now_ - begin_) / 700) * ByPlane(10, 6)));
@@ -87,7 +87,7 @@ class GameScene {
 
   void Draw(HDC from, const KMRect& to) {
     if (!from || to.w <= 0 || to.h <= 0) return;
-    KROsdBitBltEx(picture_.get(), to.x, to.y, to.w, to.h, kOver, from, 0, 0, from->psd->xres, from->psd->yres,
+    KROsdBitBltEx(picture_.get(), to.x, to.y, to.w, to.h, kOver, from, 0, 0, WidthOf(from), HeightOf(from),
                   picture_.get(), to.x, to.y, to.w, to.h, 0, 255);
   }
   void Draw(int picture, const KMRect& to) { Draw(gGamePicDcInfo_st[picture].hDC, to); }
@@ -157,8 +157,8 @@ class GameScene {
   int stones_ = 0;
 };
 
-// The windows drop the game's pictures when its guest leaves, perhaps while a server was still asked about the
-// song. Null: the song has ended, or pictures are missing.
+// The windows drop the game's pictures when its guest leaves, perhaps while a server was still asked about
+// the song. Null: the song has ended, or pictures are missing.
 std::unique_ptr<GameScene> BeginScene(Worker& self) {
   constexpr int kLook = 20;
   for (; ScoringGoesOn(self); self.Wait(kLook)) {

@@ -89,13 +89,13 @@ HDC DrawTab(const Label& label, int width) {
   return tab;
 }
 
-// The picture fills the mark as far as it reaches; a narrower one gives it its colour.
+// The picture fills the mark. One that is too narrow leaves it transparent.
 HDC DrawMark(const Label& label, int width) {
   HDC mark = NewContext(width, kBar.bottom);
   const KRImage* picture = gpPngPic[3];
   if (IsTalentShow(label) || !picture) return mark;
   KRFillBoxWithPng(mark, 0, 0, width, kBar.bottom, picture);
-  if (picture->mWidth < width) ClearArea(mark, {0, 0, width, kBar.bottom}, GetPixel(mark, 0, 0));
+  if (picture->mWidth < width) ClearArea(mark, {0, 0, width, kBar.bottom});
   return mark;
 }
 

@@ -345,7 +345,7 @@ void TopMenuInitKeyBoardHotSpotWord(WindowRecord& menu) {
               height = button.rcHotspot.bottom - button.rcHotspot.top;
     const bool isOwn = tab->kind == KindOf(menu);
     Canvas canvas(button.hBitmap.get());
-    const int frames = button.hBitmap->psd->yres / std::max(height, 1);
+    const int frames = HeightOf(button.hBitmap) / std::max(height, 1);
     for (int frame = 0; frame < frames; ++frame)
       canvas.WriteCentred(width / 2, frame * height + 10, tab->caption,
                           Style(20, isOwn       ? 0xffffffff

@@ -277,7 +277,7 @@ int KeyBoardAnalysis() {
   FillBox(background.get(), 0, 0, kWidth, kHeight);
   if (const KRImage* picture = gpPngPic[kBackgroundPicture])
     if (MemoryDC dc{CreateCompatibleDCExFromImage(ghWindowDC, picture)})
-      KRBitBltEx(background.get(), 0, 0, kWidth, kHeight, 49, dc.get(), 0, 0, dc->psd->xres, dc->psd->yres,
+      KRBitBltEx(background.get(), 0, 0, kWidth, kHeight, 49, dc.get(), 0, 0, WidthOf(dc), HeightOf(dc),
                  background.get(), 0, 0, kWidth, kHeight, 0, 0);
   if (!gh3DImage[kSlot]) gh3DImage[kSlot] = GFX3D_Image_Create(ghDisplay, nullptr, kWidth, kHeight, kSlot);
   if (!gh3DObject[kSlot] && gh3DImage[kSlot])

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <utility>
+#include <vector>
 
 #include "device/clock.h"
 #include "device/command_line.h"
@@ -20,7 +21,7 @@ namespace ktv {
 
 namespace {
 
-const PagedList* lists[kClientViews];
+std::vector<const PagedList*> lists(kClientViews);
 
 const PagedList& ListOf(const WindowRecord& view) { return *lists[view.dwIndex]; }
 

@@ -223,7 +223,7 @@ class Store {
     const PictureState state = shaped ? PictureState::kThere : PictureState::kMissing;
     for (const PictureWatcher& watcher : std::exchange(entry.watchers, {}))
       if (state != entry.stored.state) AddOnce(due_, watcher);
-    if (shaped) bytes_ += entry.bytes = size_t(4) * shaped->psd->xres * shaped->psd->yres;
+    if (shaped) bytes_ += entry.bytes = size_t(4) * WidthOf(shaped) * HeightOf(shaped);
     entry.stored = {state, std::move(shaped)};
     entry.isAsked = false;
     entry.retryAt = MonotonicMs() + kRetryMs;

@@ -51,9 +51,9 @@ QrCode QrCode::FromBytes(std::span<const char> file) {
 }
 
 QrCode QrCode::FromContext(HDC picture) {
-  const HDC copy = picture ? CreateCompatibleDCEx(ghDC, picture->psd->xres, picture->psd->yres) : nullptr;
+  const HDC copy = picture ? CreateCompatibleDCEx(ghDC, WidthOf(picture), HeightOf(picture)) : nullptr;
   if (!copy) return {true, nullptr};
-  KRBitBlt(copy, 0, 0, picture->psd->xres, picture->psd->yres, picture, 0, 0);
+  KRBitBlt(copy, 0, 0, WidthOf(picture), HeightOf(picture), picture, 0, 0);
   return {true, OwnPicture(copy)};
 }
 

@@ -47,8 +47,8 @@ void TextSheet::ScrollBy(int distance) { scrolled_ = std::clamp(scrolled_ + dist
 
 void TextSheet::Draw(HDC to, const KRRect& pane) const {
   if (!sheet_) return;
-  const int w = std::min(pane.right - pane.left, sheet_->psd->xres);
-  const int h = std::min(pane.bottom - pane.top, sheet_->psd->yres - scrolled_);
+  const int w = std::min(pane.right - pane.left, WidthOf(sheet_));
+  const int h = std::min(pane.bottom - pane.top, HeightOf(sheet_) - scrolled_);
   KRBitBltEx(to, pane.left, pane.top, w, h, 49, sheet_.get(), 0, scrolled_, w, h, to, pane.left, pane.top, w,
              h, 0, 255);
 }

@@ -68,15 +68,11 @@
 
 namespace ktv {
 
-WindowRecord gClientView[kClientViews];
-WindowRecord gTopMenu[kTopMenus];
-SkinFile pbtTempForClientView[kClientViews], gPbtTempForTopMenu[kTopMenus];
-
 namespace {
 
 constexpr char kPages[] = "test/ClientView", kPopUps[] = "test/TopMenu";
 
-// ---- The tables. A window's module defines its Create.
+// ---- The tables, each row in its place. A window's module defines its Create.
 
 enum Loading : int {
   kParse,       // into the record, for good
@@ -85,10 +81,12 @@ enum Loading : int {
 };
 
 struct ClientViewRow {
+  int place;
   uint32_t id;
   void (&Create)(WindowRecord&);
 };
 struct TopMenuRow {
+  int place;
   uint32_t id;
   void (&Create)(WindowRecord&);
   const char* skin;  // file, or "n": that of pop-up n - 1
@@ -114,151 +112,168 @@ void NewDrinkMainStaffViewCreate(WindowRecord& view) {
 
 // clang-format off
 constexpr ClientViewRow kClientViewRows[] = {
-    {kMainPage, MainViewCreate},  // kMainView
-    {kNewSongsPage, NewSongViewCreate},  // kNewSongView
-    {kAllSongsPage, ViewSongCreate},  // kAllSongsView
-    {MODULE_CLIENTVIEW_ACTORSELVIEW, ActorSelViewCreate},  // kSingerView
-    {kChartsPage, TopLibViewCreate},  // CLIENTVIEW_TOPLIB
-    {kThemePage, ThemeViewCreate},  // CLIENTVIEW_Theme
-    {kThemeSongsPage, TypeSongViewCreate},  // kTypeSongView
-    {kSingerSongsPage, ActorSongViewCreate},  // kSingerSongView
-    {kSearchResultPage, SearchResultViewCreate},  // CLIENTVIEW_SEARCHRESULT
-    {kRecordingsPage, MyKSongViewCreate},  // CLIENTVIEW_MYKSONG
-    {kLabelPage, LabelViewCreate},  // kLabelView
-    {kActivityPage, ViewActivityCreate},  // kActivityView
-    {kScorePage, ScoreViewCreate},  // kScoreView
-    {kActivitySongsPage, ActivitySongViewCreate},  // CLIENTVIEW_ACTIVITYSONG
-    {kScoreActivityPage, ScoreActivityViewCreate},  // kScoreActivityView
-    {kOffersPage, DiscountViewCreate},  // kOffersView
-    {kShowDetailPage, BarleyNetDetailViewCreate},  // CLIENTVIEW_BARLEYNETDETAIL
-    {kHotelPage, BookingRoomsDetailCreate},  // kHotelView
-    {kTaxiPage, CallTaxiViewCreate},  // kTaxiView
-    {kDrivingPage, DrivingViewCreate},  // kDrivingView
-    {kFilmsAndBroadcastsPage, MovieAndBroadcastViewCreate},  // CLIENTVIEW_MOVIEANDBROADCAST
-    {kTimeLotteryPage, ShiShiCaiViewCreate},  // CLIENTVIEW_VIEWSHISHICAI
-    {kWeatherPage, WeatherViewCreate},  // kWeatherView
-    {kDrinkMainPage, NewDrinkMainViewCreate},  // kDrinkMainView
-    {kDrinkStaffPage, NewDrinkMainStaffViewCreate},  // kDrinkStaffView
-    {kDrinkChannelPage, NewDrinkChannelViewCreate},  // CLIENTVIEW_NEWDRINKCHANNEL
-    {kDrinkTypePage, NewDrinkTypeViewCreate},  // kDrinkTypeView
-    {kDrinkRecipePage, NewDrinkRecipeViewCreate},  // kDrinkRecipeView
-    {kDrinkCartPage, NewDrinkSeledViewCreate},  // kDrinkCartView
-    {kDrinkBillPage, NewDrinkBillViewCreate},  // kDrinkBillView
-    {0x80800000, NewDrinkQuitBillViewCreate},  // kDrinkQuitBillView
-    {kDrinkMemberPage, NewDrinkMemberInfoViewCreate},  // kDrinkMemberView
-    {kDrinkBillListPage, NewDrinkBillListViewCreate},  // CLIENTVIEW_NEWDRINKBILLLIST
-    {kDrinkSetMealPage, NewDrinkPeiSongOrTaoCanViewCreate},  // kDrinkSetMealView
-    {kDrinkOtherRoomPage, NewDrinkOtherRoomViewCreate},  // kDrinkOtherRoomView
-    {kMastersPage, SquareViewCreate},  // kMastersView
-    {kContestSongsPage, SquareSongViewCreate},  // kContestSongsView
-    {kOpenRoomPage, OpenRoomCategoryViewCreate},  // kOpenRoomView
-    {kWorksPage, MyKWorkViewCreate},  // kMyWorksView
-    {kVipMainPage, VIPMainViewCreate},  // kVipMainView
-    {kVipSelectPage, VIPSelViewCreate},  // kVipSelectView
-    {MODULE_CLIENTVIEW_VIPROOMGIRLVIEW, VIPRoomGirlViewCreate},  // kVipHostessView
-    {kUserInfoPage, ViewLoginUserInfoCreate},  // kUserInfoView
-    {kPhonePage, PhoneViewCreate},  // kPhoneView
-    {kUserRankingPage, UsrRankingViewCreate},  // kUserRankingView
-    {kLevelPage, ChuangGuanViewCreate},  // kLevelView
-    {kSurveyPage, CustomerSurveyCreate},  // kSurveyView
-    {kLabelMoviePage, ViewLabelMovieCreate},  // kLabelMovieView
-    {kUserShowPage, NewShowUserSongViewCreate},  // kUserShowSongView
-    {kLiveSharingPage, ViewLiveBroadcastCreate},  // kLiveSharingView
-    {kMovieClassPage, ViewMovieModuleTypeCreate},  // kMovieClassView
-    {kChangeSkinPage, OneKeyChangeSkinCreate},  // kChangeSkinView
-    {kSmartDevicesPage, ViewSmartDevicesCreate},  // kSmartDevicesView
-    {kSmartDeviceConfigPage, ViewSmartDeviceConfigCreate},  // kSmartDeviceConfigView
-    {kLibraryLoginPage, MyLibLoginViewCreate},  // kMyLibLoginView
-    {kLibrarySongsPage, MyLibSongViewCreate},  // kMyLibSongView
-    {kQuickThreePage, KuaisanViewCreate},  // CLIENTVIEW_VIEWKUAISAN
-    {kTwoColourBallPage, ShuangSeQiuViewCreate},  // CLIENTVIEW_VIEWSHUANGSEQIU
-    {kScoreSwitchPage, ScoreSwitchViewCreate},  // kScoreSwitchView
-    {kMovieHomePage, ViewMovieFirstPageAndTypeCreate},  // kMovieHomeView
-    {kMovieDetailPage, ViewMovieDetailCreate},  // kMovieDetailView
-    {kPianoPage, MakeMusicCreate},  // kMusicMakerView
-    {kPartnerSongsPage, NewShowUserSongViewCreate},  // kUserShowSongView2
-    {kDrinkTypeExPage, DrinkTypeViewExCreate},  // CLIENTVIEW_DRINKTYPENEW
-    {kDrinkRecipesExPage, DrinkRecipesViewExCreate},  // kDrinkRecipesExView
-    {kDrinkSelectExPage, DrinkSelectViewExCreate},  // kDrinkSelectExView
-    {kLiveSportPage, ViewNetSportsEventsLiveCreate},  // CLIENTVIEW_NETSPORTSEVENTSLIVE
-    {kPartnerHostessPage, TovelGongGuanViewCreate},  // kPartnerHostessView
-    {kMedleyPage, ViewChuanShaoCreate},  // kMedleyView
-    {kStarSlapPage, PaPaPaCreate},  // kStarSlapView
-    {MODULE_GAME_SONGS, NewShowUserSongViewCreate},  // kUserShowSongView3
-    {MODULE_GAME_LEVEL, GameViewCreate},  // CLIENTVIEW_GAMEINFO
-    {kRedPacketPage, RedPacketViewCreate},  // kRedPacketView
-    {MODULE_CLIENTVIEW_COURTSHIPCONFESS, ViewCourtshipConfessCreate},  // kConfessionView
-    {kDeviceCheckPage, CheckDeviceViewCreate},  // kDeviceCheckView
-    {kWaiterPage, WaiterRegistViewCreate},  // kWaiterView
-    {kCustomThemePage, CustomViewCreate},  // kCustomThemeView
+    {kMainView, kMainPage, MainViewCreate},
+    {kNewSongView, kNewSongsPage, NewSongViewCreate},
+    {kAllSongsView, kAllSongsPage, ViewSongCreate},
+    {kSingerView, MODULE_CLIENTVIEW_ACTORSELVIEW, ActorSelViewCreate},
+    {CLIENTVIEW_TOPLIB, kChartsPage, TopLibViewCreate},
+    {CLIENTVIEW_Theme, kThemePage, ThemeViewCreate},
+    {kTypeSongView, kThemeSongsPage, TypeSongViewCreate},
+    {kSingerSongView, kSingerSongsPage, ActorSongViewCreate},
+    {CLIENTVIEW_SEARCHRESULT, kSearchResultPage, SearchResultViewCreate},
+    {CLIENTVIEW_MYKSONG, kRecordingsPage, MyKSongViewCreate},
+    {kLabelView, kLabelPage, LabelViewCreate},
+    {kActivityView, kActivityPage, ViewActivityCreate},
+    {kScoreView, kScorePage, ScoreViewCreate},
+    {CLIENTVIEW_ACTIVITYSONG, kActivitySongsPage, ActivitySongViewCreate},
+    {kScoreActivityView, kScoreActivityPage, ScoreActivityViewCreate},
+    {kOffersView, kOffersPage, DiscountViewCreate},
+    {CLIENTVIEW_BARLEYNETDETAIL, kShowDetailPage, BarleyNetDetailViewCreate},
+    {kHotelView, kHotelPage, BookingRoomsDetailCreate},
+    {kTaxiView, kTaxiPage, CallTaxiViewCreate},
+    {kDrivingView, kDrivingPage, DrivingViewCreate},
+    {CLIENTVIEW_MOVIEANDBROADCAST, kFilmsAndBroadcastsPage, MovieAndBroadcastViewCreate},
+    {CLIENTVIEW_VIEWSHISHICAI, kTimeLotteryPage, ShiShiCaiViewCreate},
+    {kWeatherView, kWeatherPage, WeatherViewCreate},
+    {kDrinkMainView, kDrinkMainPage, NewDrinkMainViewCreate},
+    {kDrinkStaffView, kDrinkStaffPage, NewDrinkMainStaffViewCreate},
+    {CLIENTVIEW_NEWDRINKCHANNEL, kDrinkChannelPage, NewDrinkChannelViewCreate},
+    {kDrinkTypeView, kDrinkTypePage, NewDrinkTypeViewCreate},
+    {kDrinkRecipeView, kDrinkRecipePage, NewDrinkRecipeViewCreate},
+    {kDrinkCartView, kDrinkCartPage, NewDrinkSeledViewCreate},
+    {kDrinkBillView, kDrinkBillPage, NewDrinkBillViewCreate},
+    {kDrinkQuitBillView, kDrinkQuitBillPage, NewDrinkQuitBillViewCreate},
+    {kDrinkMemberView, kDrinkMemberPage, NewDrinkMemberInfoViewCreate},
+    {CLIENTVIEW_NEWDRINKBILLLIST, kDrinkBillListPage, NewDrinkBillListViewCreate},
+    {kDrinkSetMealView, kDrinkSetMealPage, NewDrinkPeiSongOrTaoCanViewCreate},
+    {kDrinkOtherRoomView, kDrinkOtherRoomPage, NewDrinkOtherRoomViewCreate},
+    {kMastersView, kMastersPage, SquareViewCreate},
+    {kContestSongsView, kContestSongsPage, SquareSongViewCreate},
+    {kOpenRoomView, kOpenRoomPage, OpenRoomCategoryViewCreate},
+    {kMyWorksView, kWorksPage, MyKWorkViewCreate},
+    {kVipMainView, kVipMainPage, VIPMainViewCreate},
+    {kVipSelectView, kVipSelectPage, VIPSelViewCreate},
+    {kVipHostessView, MODULE_CLIENTVIEW_VIPROOMGIRLVIEW, VIPRoomGirlViewCreate},
+    {kUserInfoView, kUserInfoPage, ViewLoginUserInfoCreate},
+    {kPhoneView, kPhonePage, PhoneViewCreate},
+    {kUserRankingView, kUserRankingPage, UsrRankingViewCreate},
+    {kLevelView, kLevelPage, ChuangGuanViewCreate},
+    {kSurveyView, kSurveyPage, CustomerSurveyCreate},
+    {kLabelMovieView, kLabelMoviePage, ViewLabelMovieCreate},
+    {kUserShowSongView, kUserShowPage, NewShowUserSongViewCreate},
+    {kLiveSharingView, kLiveSharingPage, ViewLiveBroadcastCreate},
+    {kMovieClassView, kMovieClassPage, ViewMovieModuleTypeCreate},
+    {kChangeSkinView, kChangeSkinPage, OneKeyChangeSkinCreate},
+    {kSmartDevicesView, kSmartDevicesPage, ViewSmartDevicesCreate},
+    {kSmartDeviceConfigView, kSmartDeviceConfigPage, ViewSmartDeviceConfigCreate},
+    {kMyLibLoginView, kLibraryLoginPage, MyLibLoginViewCreate},
+    {kMyLibSongView, kLibrarySongsPage, MyLibSongViewCreate},
+    {CLIENTVIEW_VIEWKUAISAN, kQuickThreePage, KuaisanViewCreate},
+    {CLIENTVIEW_VIEWSHUANGSEQIU, kTwoColourBallPage, ShuangSeQiuViewCreate},
+    {kScoreSwitchView, kScoreSwitchPage, ScoreSwitchViewCreate},
+    {kMovieHomeView, kMovieHomePage, ViewMovieFirstPageAndTypeCreate},
+    {kMovieDetailView, kMovieDetailPage, ViewMovieDetailCreate},
+    {kMusicMakerView, kPianoPage, MakeMusicCreate},
+    {kUserShowSongView2, kPartnerSongsPage, NewShowUserSongViewCreate},
+    {CLIENTVIEW_DRINKTYPENEW, kDrinkTypeExPage, DrinkTypeViewExCreate},
+    {kDrinkRecipesExView, kDrinkRecipesExPage, DrinkRecipesViewExCreate},
+    {kDrinkSelectExView, kDrinkSelectExPage, DrinkSelectViewExCreate},
+    {CLIENTVIEW_NETSPORTSEVENTSLIVE, kLiveSportPage, ViewNetSportsEventsLiveCreate},
+    {kPartnerHostessView, kPartnerHostessPage, TovelGongGuanViewCreate},
+    {kMedleyView, kMedleyPage, ViewChuanShaoCreate},
+    {kStarSlapView, kStarSlapPage, PaPaPaCreate},
+    {kUserShowSongView3, MODULE_GAME_SONGS, NewShowUserSongViewCreate},
+    {CLIENTVIEW_GAMEINFO, MODULE_GAME_LEVEL, GameViewCreate},
+    {kRedPacketView, kRedPacketPage, RedPacketViewCreate},
+    {kConfessionView, MODULE_CLIENTVIEW_COURTSHIPCONFESS, ViewCourtshipConfessCreate},
+    {kDeviceCheckView, kDeviceCheckPage, CheckDeviceViewCreate},
+    {kWaiterView, kWaiterPage, WaiterRegistViewCreate},
+    {kCustomThemeView, kCustomThemePage, CustomViewCreate},
 };
-static_assert(std::size(kClientViewRows) == kClientViews);
 
 constexpr TopMenuRow kTopMenuRows[] = {
-    {kTunePopUp, TopmenuTuneCreate, "TuneBoard.hst", kParse, TopMenuInitHotspotWord},  // kTuneBoard
-    {kLightPopUp, TopmenuLightEffectCreate, "LightEffectBoard.hst", kParse, AddLightHotSpotNode},  // kLightBoard
-    {MODULE_TOPMENU_SELECTED, SelectedTopmenuCreate, "Selected.hst", kParse, SelectedTopmenuInitHst},  // kSelectedSongsMenu
-    {kSpellDrinksPopUp, DrinkSpellTopMenuCreate, "Spell.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kDrinkSpellMenu
-    {kHandwritingPopUp, HandWriteTopMenuCreate, "handwrite.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // TOPMENUVIEW_HANDWRITE
-    {kStrokePopUp, StrokeTopMenuCreate, "stroke.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kStrokeMenu
-    {kWordCountPopUp, TopMenuRightLengthCreate, "Num.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kWordCountMenu
-    {kLanguagePopUp, TopMenuRightLanguageCreate, "Language.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kLanguageMenu
-    {kMessageBoxPopUp, MsgBoxTopMenuCreate, "Msgbox.hst", kKeep},  // kMessageBoxMenu
-    {kMusicSharePopUp, MusicShareTopMenuCreate, "MusicShare.hst", kTalentShow},  // kMusicShareMenu
-    {MODULE_TOPMENU_SEARCH, SearchTopMenuCreate, "Search.hst", kParse, TopMeuSearchInitHotspot},  // kSearchMenu
-    {kSongPreviewPopUp, TopMenuPreViewCreate, "preview.hst", kKeep},  // kPreviewMenu
-    {kRedPacketPopUp, PhoneAppendMediaTopMenuCreate, "RedPacket.hst", kParse},  // kPhoneAppendMenu
-    {kSongRankingPopUp, ScoreDetailsTopMenuCreate, "ScoreDetails.hst", kParse},  // kScoreDetailsMenu
-    {kSpellingPopUp, InputSpellTopMenuCreate, "InputSpell.hst", kParse},  // kInputSpellMenu
-    {kTaxiSpellPopUp, CallTaxiInputSpellTopMenuCreate, "15", kParse},  // kTaxiSpellMenu
-    {MODULE_TOPMENU_DRINK_CALLTYPE, TopmenuJustCallCreate, "JustCall.hst", kParse},  // kCallStaffMenu
-    {kSingerInfoPopUp, SingerInfoTopMenuCreate, "SingerInfo.hst", kParse},  // kSingerInfoMenu
-    {kTaxiMessagePopUp, CallTaxiMsgTopMenuCreate, "calltaximsg.hst", kParse},  // kTaxiMessageMenu
-    {kDrivingMessagePopUp, DrivingMsgTopMenuCreate, "drivingmsg.hst", kParse},  // kDrivingMessageMenu
-    {MODULE_TOPMENU_AWOKE, TopMenuAwokeCreate, "TimeAwoke.hst", kParse},  // TOPMENUVIEW_AWOKE
-    {kStaffLoginPopUp, StaffLoginTopMenuCreate, "StaffLogin.hst", kParse},  // kStaffLoginMenu
-    {kDrinkNumberPopUp, NewDrinkNumTopMenuCreate, "NewDrinkNum.hst", kParse},  // kDrinkNumberMenu
-    {kDrinkDigitPopUp, NewDrinkDigitTopMenuCreate, "newdrinkdigit.hst", kParse},  // kDrinkDigitMenu
-    {kDrinkDiscountPopUp, NewDrinkDiscountTopMenuCreate, "ChangeDiscount.hst", kParse},  // kDrinkDiscountMenu
-    {kPayOpenRoomPopUp, PayforOpenRoomTopMenuCreate, "Payforopenroom.hst", kParse},  // kPayOpenRoomMenu
-    {kPayPerformancePopUp, PayPerformanceTopMenuCreate, "PayPerformance.hst", kParse},  // kPayPerformanceMenu
-    {kDrinkChangeDiscountPopUp, NewDrinkChangeDiscountTopMenuCreate, "24", kKeep},  // kDrinkChangeDiscountMenu
-    {kMasterSpellPopUp, TopMenuMasterInputSpellCreate, "15", kParse},  // kMasterSpellMenu
-    {kVipPopUp, TopMenuVipCreate, "VipNewInfo.hst", kParse},  // kVipMenu
-    {kCloudSongsPopUp, TopMenuMoreGuessILikeOrMyLoveSongCreate, "MoreGuessILOrMyLS.hst", kKeep},  // kGuessYouLikeMenu
-    {kFlashPopUp, TopMenuLightItCreate, "lightit.hst", kParse},  // kFlashMenu
-    {kFlashedYouPopUp, TopMenuLightYouCreate, "lightyou.hst", kParse},  // kFlashedYouMenu
-    {kRelatedSharePopUp, TopMenuRelateShardCreate, "RelatedShard.hst", kParse},  // kRelatedShareMenu
-    {kSoftwareDownloadPopUp, TopMenuSoftwareDownloadCreate, "SoftDownload.hst", kParse},  // kSoftwareDownloadMenu
-    {kSurveyConfirmPopUp, TopMenuCustomerSurveyConfirmCreate, "CustomerSurveyAffirm.hst", kParse},  // kSurveyConfirmMenu
-    {kSongNamePopUp, SongNameTopMenuCreate, "35", kKeep},  // kSongNameMenu
-    {kVipSpellPopUp, VipeSpellTopMenuCreate, "VipSpell.hst", kParse},  // kVipSpellMenu
-    {kVipCancelWorkPopUp, VIPCancelWorkTopMenuCreate, "VipCancelWork.hst", kParse},  // kVipCancelWorkMenu
-    {MODULE_TOPMENU_MOVIEPAYMETHOD, TopMenuMoviePayMethodCreate, "NewMoviePayMethod.hst", kKeep},  // kMoviePayMethodMenu
-    {MODULE_TOPMENU_MOVIEPAYRESULT, TopMenuMoviePayResultCreate, "NewMoviePayResult.hst", kKeep},  // TOPMENUVIEW_MOVIEPAYRESULT
-    {kMessageCentrePopUp, MessageCenterTopmenuCreate, "MessageCenter.hst", kParse},  // kMessageCentreMenu
-    {kLotteryPayPopUp, LotteryPayPeTopMenuCreate, "Lotterypay.hst", kParse},  // kLotteryPayMenu
-    {kSurveySpellPopUp, SurveyInPutSpellTopPanelCreate, "15", kParse},  // kSurveySpellMenu
-    {kChangeSkinPopUp, ChangeSkinTopMenuCreate, "ChangeSkinInfo.hst", kParse},  // kChangeSkinMenu
-    {kKoreanPopUp, TopMenuKoreanCreate, "KoreanLetter.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kKoreanMenu
-    {kJapanesePopUp, TopMenuJapaneseCreate, "JapaneseLetter.hst", kParse, TopMenuInitKeyBoardHotSpotWord},  // kJapaneseMenu
-    {kLotterySwitchPopUp, LotterySwitchTopMenuCreate, "1", kKeep},  // kLotterySwitchMenu
-    {MODULE_TOPMENU_STAGEPICSCALE, TopMenuStagePicScaleCreate, "50", kKeep},  // kStagePictureMenu
-    {MODULE_TOPMENU_MOVIEHINT, TopMenuAlreadySelectedHintCreate, "50", kKeep},  // kMovieAddedMenu
-    {kMovieNavigationPopUp, TopMenuMovieNaviMoreCreate, "50", kKeep},  // kMovieNavigationMenu
-    {kDrinkQrPayPopUp, TopMenuDrinkWeixinPayCreate, "weixinpay.hst", kParse},  // kDrinkQrPayMenu
-    {kSportConfirmPopUp, TopMenuNetSportLiveNowAffirmCreate, "NetSportLiveAffirm.hst", kKeep},  // kSportConfirmMenu
-    {kHostessComplaintPopUp, TopMenuGongGuanTouSuCreate, "GongGuanTouSu.hst", kParse},  // kHostessComplaintMenu
-    {kBillSharePopUp, TopMenuBillShareCreate, "BillShare.hst", kKeep},  // kBillShareMenu
-    {kStarSlapPayPopUp, TopMenuPaPaPaPayCreate, "PaPaPaPay", kKeep},  // kStarSlapPayMenu
-    {kStarSlapResultPopUp, TopMenuPaPaPaPayResultCreate, "PaPaPaPayResult", kKeep},  // kStarSlapResultMenu
-    {kGameMessagePopUp, TopMenuGameMsgCreate, "gameMsg.hst", kKeep},  // TOPMENUVIEW_GAMEMSG
-    {kMedleyLandPopUp, TopMenuChuanShaoLandCreate, "ChuanShaoLand", kKeep},  // kMedleyLandMenu
-    {MODULE_TOPMENU_CONFESSCANCELCONFIRM, TopMenuConfessCancelConfirmCreate, "ConfessConfirm.hst", kKeep},  // kConfessionCancelMenu
-    {kDrinkNumberPopUp, TopMenuTovelTasteCreate, "TovelDrinkTaste.hst", kKeep},  // TOPMENUVIEW_TOVELTASTE
+    {kTuneBoard, kTunePopUp, TopmenuTuneCreate, "TuneBoard.hst", kParse, TopMenuInitHotspotWord},
+    {kLightBoard, kLightPopUp, TopmenuLightEffectCreate, "LightEffectBoard.hst", kParse, AddLightHotSpotNode},
+    {kSelectedSongsMenu, MODULE_TOPMENU_SELECTED, SelectedTopmenuCreate, "Selected.hst", kParse, SelectedTopmenuInitHst},
+    {kDrinkSpellMenu, kSpellDrinksPopUp, DrinkSpellTopMenuCreate, "Spell.hst", kParse, TopMenuInitKeyBoardHotSpotWord},
+    {TOPMENUVIEW_HANDWRITE, kHandwritingPopUp, HandWriteTopMenuCreate, "handwrite.hst", kParse, TopMenuInitKeyBoardHotSpotWord},
+    {kStrokeMenu, kStrokePopUp, StrokeTopMenuCreate, "stroke.hst", kParse, TopMenuInitKeyBoardHotSpotWord},
+    {kWordCountMenu, kWordCountPopUp, TopMenuRightLengthCreate, "Num.hst", kParse, TopMenuInitKeyBoardHotSpotWord},
+    {kLanguageMenu, kLanguagePopUp, TopMenuRightLanguageCreate, "Language.hst", kParse, TopMenuInitKeyBoardHotSpotWord},
+    {kMessageBoxMenu, kMessageBoxPopUp, MsgBoxTopMenuCreate, "Msgbox.hst", kKeep},
+    {kMusicShareMenu, kMusicSharePopUp, MusicShareTopMenuCreate, "MusicShare.hst", kTalentShow},
+    {kSearchMenu, MODULE_TOPMENU_SEARCH, SearchTopMenuCreate, "Search.hst", kParse, TopMeuSearchInitHotspot},
+    {kPreviewMenu, kSongPreviewPopUp, TopMenuPreViewCreate, "preview.hst", kKeep},
+    {kPhoneAppendMenu, kRedPacketPopUp, PhoneAppendMediaTopMenuCreate, "RedPacket.hst", kParse},
+    {kScoreDetailsMenu, kSongRankingPopUp, ScoreDetailsTopMenuCreate, "ScoreDetails.hst", kParse},
+    {kInputSpellMenu, kSpellingPopUp, InputSpellTopMenuCreate, "InputSpell.hst", kParse},
+    {kTaxiSpellMenu, kTaxiSpellPopUp, CallTaxiInputSpellTopMenuCreate, "15", kParse},
+    {kCallStaffMenu, MODULE_TOPMENU_DRINK_CALLTYPE, TopmenuJustCallCreate, "JustCall.hst", kParse},
+    {kSingerInfoMenu, kSingerInfoPopUp, SingerInfoTopMenuCreate, "SingerInfo.hst", kParse},
+    {kTaxiMessageMenu, kTaxiMessagePopUp, CallTaxiMsgTopMenuCreate, "calltaximsg.hst", kParse},
+    {kDrivingMessageMenu, kDrivingMessagePopUp, DrivingMsgTopMenuCreate, "drivingmsg.hst", kParse},
+    {TOPMENUVIEW_AWOKE, MODULE_TOPMENU_AWOKE, TopMenuAwokeCreate, "TimeAwoke.hst", kParse},
+    {kStaffLoginMenu, kStaffLoginPopUp, StaffLoginTopMenuCreate, "StaffLogin.hst", kParse},
+    {kDrinkNumberMenu, kDrinkNumberPopUp, NewDrinkNumTopMenuCreate, "NewDrinkNum.hst", kParse},
+    {kDrinkDigitMenu, kDrinkDigitPopUp, NewDrinkDigitTopMenuCreate, "newdrinkdigit.hst", kParse},
+    {kDrinkDiscountMenu, kDrinkDiscountPopUp, NewDrinkDiscountTopMenuCreate, "ChangeDiscount.hst", kParse},
+    {kPayOpenRoomMenu, kPayOpenRoomPopUp, PayforOpenRoomTopMenuCreate, "Payforopenroom.hst", kParse},
+    {kPayPerformanceMenu, kPayPerformancePopUp, PayPerformanceTopMenuCreate, "PayPerformance.hst", kParse},
+    {kDrinkChangeDiscountMenu, kDrinkChangeDiscountPopUp, NewDrinkChangeDiscountTopMenuCreate, "24", kKeep},
+    {kMasterSpellMenu, kMasterSpellPopUp, TopMenuMasterInputSpellCreate, "15", kParse},
+    {kVipMenu, kVipPopUp, TopMenuVipCreate, "VipNewInfo.hst", kParse},
+    {kGuessYouLikeMenu, kCloudSongsPopUp, TopMenuMoreGuessILikeOrMyLoveSongCreate, "MoreGuessILOrMyLS.hst", kKeep},
+    {kFlashMenu, kFlashPopUp, TopMenuLightItCreate, "lightit.hst", kParse},
+    {kFlashedYouMenu, kFlashedYouPopUp, TopMenuLightYouCreate, "lightyou.hst", kParse},
+    {kRelatedShareMenu, kRelatedSharePopUp, TopMenuRelateShardCreate, "RelatedShard.hst", kParse},
+    {kSoftwareDownloadMenu, kSoftwareDownloadPopUp, TopMenuSoftwareDownloadCreate, "SoftDownload.hst", kParse},
+    {kSurveyConfirmMenu, kSurveyConfirmPopUp, TopMenuCustomerSurveyConfirmCreate, "CustomerSurveyAffirm.hst", kParse},
+    {kSongNameMenu, kSongNamePopUp, SongNameTopMenuCreate, "35", kKeep},
+    {kVipSpellMenu, kVipSpellPopUp, VipeSpellTopMenuCreate, "VipSpell.hst", kParse},
+    {kVipCancelWorkMenu, kVipCancelWorkPopUp, VIPCancelWorkTopMenuCreate, "VipCancelWork.hst", kParse},
+    {kMoviePayMethodMenu, MODULE_TOPMENU_MOVIEPAYMETHOD, TopMenuMoviePayMethodCreate, "NewMoviePayMethod.hst", kKeep},
+    {TOPMENUVIEW_MOVIEPAYRESULT, MODULE_TOPMENU_MOVIEPAYRESULT, TopMenuMoviePayResultCreate, "NewMoviePayResult.hst", kKeep},
+    {kMessageCentreMenu, kMessageCentrePopUp, MessageCenterTopmenuCreate, "MessageCenter.hst", kParse},
+    {kLotteryPayMenu, kLotteryPayPopUp, LotteryPayPeTopMenuCreate, "Lotterypay.hst", kParse},
+    {kSurveySpellMenu, kSurveySpellPopUp, SurveyInPutSpellTopPanelCreate, "15", kParse},
+    {kChangeSkinMenu, kChangeSkinPopUp, ChangeSkinTopMenuCreate, "ChangeSkinInfo.hst", kParse},
+    {kKoreanMenu, kKoreanPopUp, TopMenuKoreanCreate, "KoreanLetter.hst", kParse, TopMenuInitKeyBoardHotSpotWord},
+    {kJapaneseMenu, kJapanesePopUp, TopMenuJapaneseCreate, "JapaneseLetter.hst", kParse, TopMenuInitKeyBoardHotSpotWord},
+    {kLotterySwitchMenu, kLotterySwitchPopUp, LotterySwitchTopMenuCreate, "1", kKeep},
+    {kStagePictureMenu, MODULE_TOPMENU_STAGEPICSCALE, TopMenuStagePicScaleCreate, "50", kKeep},
+    {kMovieAddedMenu, MODULE_TOPMENU_MOVIEHINT, TopMenuAlreadySelectedHintCreate, "50", kKeep},
+    {kMovieNavigationMenu, kMovieNavigationPopUp, TopMenuMovieNaviMoreCreate, "50", kKeep},
+    {kDrinkQrPayMenu, kDrinkQrPayPopUp, TopMenuDrinkWeixinPayCreate, "weixinpay.hst", kParse},
+    {kSportConfirmMenu, kSportConfirmPopUp, TopMenuNetSportLiveNowAffirmCreate, "NetSportLiveAffirm.hst", kKeep},
+    {kHostessComplaintMenu, kHostessComplaintPopUp, TopMenuGongGuanTouSuCreate, "GongGuanTouSu.hst", kParse},
+    {kBillShareMenu, kBillSharePopUp, TopMenuBillShareCreate, "BillShare.hst", kKeep},
+    {kStarSlapPayMenu, kStarSlapPayPopUp, TopMenuPaPaPaPayCreate, "PaPaPaPay", kKeep},
+    {kStarSlapResultMenu, kStarSlapResultPopUp, TopMenuPaPaPaPayResultCreate, "PaPaPaPayResult", kKeep},
+    {TOPMENUVIEW_GAMEMSG, kGameMessagePopUp, TopMenuGameMsgCreate, "gameMsg.hst", kKeep},
+    {kMedleyLandMenu, kMedleyLandPopUp, TopMenuChuanShaoLandCreate, "ChuanShaoLand", kKeep},
+    {kConfessionCancelMenu, MODULE_TOPMENU_CONFESSCANCELCONFIRM, TopMenuConfessCancelConfirmCreate, "ConfessConfirm.hst", kKeep},
+    {TOPMENUVIEW_TOVELTASTE, kDrinkNumberPopUp, TopMenuTovelTasteCreate, "TovelDrinkTaste.hst", kKeep},
 };
-static_assert(std::size(kTopMenuRows) == kTopMenus);
 // clang-format on
+
+template <typename Rows>
+consteval bool EachStandsInItsPlace(const Rows& rows) {
+  int place = 0;
+  for (const auto& row : rows) {
+    if (row.place != place++) return false;
+  }
+  return true;
+}
+static_assert(EachStandsInItsPlace(kClientViewRows), "a new page takes the place after the last one's");
+static_assert(EachStandsInItsPlace(kTopMenuRows), "a new pop-up takes the place after the last one's");
+
+}  // namespace
+
+const int kClientViews = std::size(kClientViewRows), kTopMenus = std::size(kTopMenuRows);
+WindowRecord gClientView[kClientViews], gTopMenu[kTopMenus];
+SkinFile pbtTempForClientView[kClientViews], gPbtTempForTopMenu[kTopMenus];
+
+namespace {
 
 SkinFile Fetch(const char* name, int withBackground) {
   SkinFile file;

@@ -106,8 +106,8 @@ void BackgroundChanged() { ShowBehindPages(ghScrMemBackgroundDC); }
 
 void LayBackground(HDC picture) {
   if (!picture) return;
-  KRBitBlt(ghScrMemBackgroundDC, 0, 0, std::min(kWidth, picture->psd->xres),
-           std::min(kHeight, picture->psd->yres), picture, 0, 0);
+  KRBitBlt(ghScrMemBackgroundDC, 0, 0, std::min(kWidth, WidthOf(picture)),
+           std::min(kHeight, HeightOf(picture)), picture, 0, 0);
   BackgroundChanged();
 }
 

@@ -54,11 +54,10 @@ void Canvas::WriteIn(const KRRect& box, const Words& words, const TextStyle& sty
   // Text replaces the pixels under its soft edges, so it is drawn alone and laid over what is there.
   // The last character of a line that goes on below may begin just before the box's edge.
   const bool wraps = box.bottom - box.top >= 2 * style.size;
-  const int width =
-      std::min(box.right - box.left + (wraps ? style.size : kMargin), to_->psd->xres - box.left);
-  const int height = std::min(box.bottom - box.top + style.size / 2, to_->psd->yres - box.top);
+  const int width = std::min(box.right - box.left + (wraps ? style.size : kMargin), WidthOf(to_) - box.left);
+  const int height = std::min(box.bottom - box.top + style.size / 2, HeightOf(to_) - box.top);
   if (width <= 0 || height <= 0 || box.left < 0 || box.top < 0) return;
-  if (!sheet_ || sheet_->psd->xres < width || sheet_->psd->yres < height) {
+  if (!sheet_ || WidthOf(sheet_) < width || HeightOf(sheet_) < height) {
     sheet_.reset(CreateCompatibleDCEx(nullptr, std::max(width, 640), std::max(height, 48)));
     if (!sheet_) return;
   } else {

@@ -32,6 +32,8 @@ inline Picture OwnPicture(HDC dc) { return Picture(dc, MemoryDCDeleter()); }
 inline Picture BorrowedPicture(HDC dc) {
   return Picture(dc, [](DrawingContext*) {});
 }
+inline int WidthOf(const Picture& picture) { return WidthOf(picture.get()); }
+inline int HeightOf(const Picture& picture) { return HeightOf(picture.get()); }
 
 // ---- Buttons
 

@@ -1,5 +1,7 @@
 #include "ui/home/label_page.h"
 
+#include <span>
+
 #include "device/gbk.h"
 #include "ktv/cloud/business_settings.h"
 #include "ktv/cloud/statistics.h"
@@ -32,13 +34,13 @@ class LabelPage : public Panel {
     gnThemeSelectID = 0;
     LoadLabels();
     initializeResult = 1;
-    for (WindowRecord& page : gClientView) {
+    for (WindowRecord& page : std::span(gClientView, kClientViews)) {
       if (&page == &gClientView[kLabelView]) continue;
       page.on.Create = [](WindowRecord& made) {
         made.on.Initialize = [](WindowRecord&, intptr_t, intptr_t, intptr_t) { return initializeResult; };
       };
     }
-    for (WindowRecord& menu : gTopMenu) menu.on.Create = [](WindowRecord&) {};
+    for (WindowRecord& menu : std::span(gTopMenu, kTopMenus)) menu.on.Create = [](WindowRecord&) {};
     InitViewLabelHotspot(gClientView[kLabelView]);
     Open(kServices);
   }

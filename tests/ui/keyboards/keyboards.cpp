@@ -15,6 +15,8 @@
 #include "ui/keyboards/song_filter.h"
 #include "ui/keyboards/spelling_keyboard.h"
 #include "ui/screen.h"
+#include "ui/services/survey/survey.h"
+#include "ui/services/vip/vip.h"
 #include "ui/songs/search/search_menu.h"
 #include "ui/songs/search/search_words.h"
 #include "ui/window/page_context.h"
@@ -314,7 +316,8 @@ TEST_F(SpellingTest, APhoneNumberTakesElevenDigits) {
 }
 
 TEST_F(SpellingTest, DoesNotOpenWithoutAField) {
-  for (int menu : {kInputSpellMenu, kTaxiSpellMenu, kMasterSpellMenu, kVipSpellMenu, kSurveySpellMenu}) {
+  for (int menu : std::initializer_list<int>{kInputSpellMenu, kTaxiSpellMenu, kMasterSpellMenu, kVipSpellMenu,
+                                             kSurveySpellMenu}) {
     EXPECT_FALSE(OpenTopMenu(menu)) << menu;
     EXPECT_FALSE(OpenSecondaryTopMenu(menu)) << menu;
     EXPECT_FALSE(OpenSpellingKeyboard(menu, {.most = 5})) << menu;

@@ -6,6 +6,7 @@
 #include "device/clock.h"
 #include "support/peer.h"
 #include "ui/screen.h"
+#include "ui/services/users/users.h"
 
 namespace ktv::tests {
 
@@ -133,8 +134,8 @@ TEST_F(PictureStoreThreads, APictureIsKeptInTheShapeThatWasAskedFor) {
     auto at = [&](int x, int y) {
       return *PixelsOf(picture.get(), x, y) >> 24 ? *PixelsOf(picture.get(), x, y) : 0;
     };
-    ASSERT_EQ(picture->psd->xres, c.width);
-    ASSERT_EQ(picture->psd->yres, c.height);
+    ASSERT_EQ(WidthOf(picture), c.width);
+    ASSERT_EQ(HeightOf(picture), c.height);
     EXPECT_EQ(at(0, 0), c.topLeft);
     EXPECT_EQ(at(c.width - 1, c.height - 1), c.bottomRight);
     EXPECT_EQ(at(8, c.height * 2 / 3), kRed);

@@ -60,7 +60,7 @@ TEST_F(Start, PicturesOfTheSkinBecomeContexts) {
   int32_t width = 0, height = 0;
   ASSERT_EQ(KRInitDcWithPngPic("a.png", kFromSkin, &context, &width, nullptr), 1);
   EXPECT_EQ(width, 30);
-  EXPECT_EQ(context->psd->yres, 20);
+  EXPECT_EQ(HeightOf(context), 20);
   EXPECT_EQ(PixelsOf(context, 29, 19)[0] & 0xFFFFFF, 0x112233u);
   ASSERT_EQ(KRInitDcWithPic("b.BMP", kFromSkin, &context, &width, &height), 1);
   EXPECT_EQ(height, 4);

@@ -4,6 +4,7 @@
 #include "device/clock.h"
 #include "ktv/message_codes.h"
 #include "ui/screen.h"
+#include "ui/services/staff_call/call_staff.h"
 #include "ui/window/cover.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/pop_ups/message_box.h"

@@ -96,7 +96,7 @@ TEST_F(WindowTools, OnlyTheBoxsOwnTextsSwitchFonts) {
   const SongName minato("\x82\xDD\x82\xC8\x82\xC6", Script::kJapanese);
   ClearArea(ghScrMemDC2, {0, 0, 400, 300});
   canvas.Write(10, 50, minato, style);
-  std::vector<uint32_t> named(ghScrMemDC2->psd->xres);
+  std::vector<uint32_t> named(WidthOf(ghScrMemDC2));
   std::copy_n(PixelsOf(ghScrMemDC2, 0, 60), named.size(), named.begin());
   ClearArea(ghScrMemDC2, {0, 0, 400, 300});
   canvas.Write(10, 50, minato.text, {.font = 4, .size = 20});

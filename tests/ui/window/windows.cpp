@@ -1,5 +1,11 @@
 // Windows open and close in their order, and each touch reaches one of them.
 #include "ui/screen.h"
+#include "ui/services/films/films.h"
+#include "ui/services/lottery/lottery.h"
+#include "ui/services/payments/payments.h"
+#include "ui/services/staff_call/call_staff.h"
+#include "ui/services/star_slap/star_slap.h"
+#include "ui/services/weather/weather.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/screen_state.h"
@@ -48,8 +54,10 @@ void CreateMenu(WindowRecord& menu) {
 class Windows : public Panel {
  protected:
   Windows() {
-    for (int page : {kTaxiView, kWeatherView, kSurveyView}) gClientView[page].on.Create = CreatePage;
-    for (int menu : {kSelectedSongsMenu, kCallStaffMenu, kTuneBoard}) gTopMenu[menu].on.Create = CreateMenu;
+    for (int page : std::initializer_list<int>{kTaxiView, kWeatherView, kSurveyView})
+      gClientView[page].on.Create = CreatePage;
+    for (int menu : std::initializer_list<int>{kSelectedSongsMenu, kCallStaffMenu, kTuneBoard})
+      gTopMenu[menu].on.Create = CreateMenu;
     for (auto [panel, name, place] : {std::tuple{&gLeftTopPanel, "tabs", KRRect{0, 0, 990, 80}},
                                       {&gRightTopPanel, "corner", KRRect{990, 0, 1280, 80}},
                                       {&gBottomPanel, "bar", KRRect{0, 610, 1280, 720}}}) {
@@ -317,9 +325,7 @@ TEST_F(Windows, TheDrawGateDropsWhatWasStoppedButNoRedraw) {
   gpCurClientView->on.Draw = [](WindowRecord&, int) { return ++drawn; };
   gpCurClientView->on.Fling = [](WindowRecord&, int, int) { ++flung; };
   DrawingLock drawing;
-  const struct {
-    int gate, flung, drawn;
-  } kGates[] = {{1, 1, 1}, {0, 1, 2}, {-1, 1, 2}, {2, 2, 3}};
+  const struct { int gate, flung, drawn; } kGates[] = {{1, 1, 1}, {0, 1, 2}, {-1, 1, 2}, {2, 2, 3}};
   for (const auto& now : kGates) {
     nPauseDrawThread = now.gate;
     WndDrawProc(nullptr, DRAWMSG_VIEWPAGEMOVE, 1, 20);

@@ -8,6 +8,16 @@
 
 namespace ktv {
 
+// ---- Windows that nobody else opens
+constexpr int CLIENTVIEW_ACTIVITYSONG = 13, kScoreActivityView = 14, kLevelView = 45, kScoreSwitchView = 58;
+constexpr uint32_t kScorePage = 0x76000000;
+constexpr uint32_t kScoreRulesPage = 0x76000002;
+constexpr uint32_t kScoreSwitchPage = 0x95000000;
+constexpr uint32_t kLevelPage = 0x7d200001;
+constexpr uint32_t kLevelInPlayPage = 0x7d200002;
+constexpr uint32_t kActivityPrizePopUp = 0x0f310000;
+constexpr uint32_t kActivityResultPopUp = 0x0f400005;
+
 void ViewActivityCreate(WindowRecord& view);       // the list
 void ActivitySongViewCreate(WindowRecord& view);   // a contest of recordings
 void ScoreViewCreate(WindowRecord& view);          // the songs that the venue scores

@@ -1,6 +1,7 @@
 // A guest's confession of love: the pages that invite to one, and the page that stands while its videos play.
 #pragma once
 
+#include <cstdint>
 #include <memory>
 
 #include "device/json.h"
@@ -8,6 +9,10 @@
 #include "ui/window/window.h"
 
 namespace ktv {
+
+// ---- Windows that nobody else opens
+constexpr int kConfessionCancelMenu = 59;
+constexpr uint32_t MODULE_TOPMENU_CONFESSCANCELCONFIRM = 0x0f390000;
 
 void ViewCourtshipConfessCreate(WindowRecord& view);  // dwTopID tells the page
 void TopMenuConfessCancelConfirmCreate(WindowRecord& menu);

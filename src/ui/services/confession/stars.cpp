@@ -47,7 +47,7 @@ Picture StarAt(const std::string& path) {
 
 void Upload(int slot, const Picture& picture) {
   if (!picture) return;
-  const int width = picture->psd->xres, height = picture->psd->yres;
+  const int width = WidthOf(picture), height = HeightOf(picture);
   if (MakePictureSlot(slot, width, height))
     GFX3D_Image_Update(gh3DImage[slot], picture.get(), 0, 0, width, height);
 }

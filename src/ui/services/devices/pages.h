@@ -2,9 +2,23 @@
 // effect processor, the light controller. Staff open them, after a login.
 #pragma once
 
+#include <cstdint>
+
 #include "ui/window/window.h"
 
 namespace ktv {
+
+// ---- Windows that nobody else opens
+constexpr int kSmartDevicesView = 52, kSmartDeviceConfigView = 53;
+constexpr uint32_t kSmartDevicesPage = 0x92000000;
+constexpr uint32_t kSmartDeviceConfigPage = 0x92100000;
+// The schemes; the first two share their numbers with the lottery's payment
+constexpr uint32_t kSchemeCityPopUp = 0x0f35000e;
+constexpr uint32_t kSchemeRoomModelPopUp = 0x0f35000f;
+constexpr uint32_t kSchemePopUp = 0x0f350010;
+constexpr uint32_t kSchemeApplyPopUp = 0x0f350011;
+constexpr uint32_t kSchemeDeletePopUp = 0x0f350012;
+constexpr uint32_t kSchemeVenuesPopUp = 0x0f350013;
 
 class Worker;
 

@@ -16,9 +16,6 @@ using PagePictures =
     std::shared_ptr<const std::vector<Picture>>;  // loaders go on with those of a closed page
 PagePictures LoadDevicePictures(std::initializer_list<const char*> files);  // null: one of them can't be had
 
-inline int WidthOf(const Picture& picture) { return picture ? picture->psd->xres : 0; }
-inline int HeightOf(const Picture& picture) { return picture ? picture->psd->yres : 0; }
-
 // The picture, or frame `frame` of `frames` below one another, over what is there.
 void LayPicture(HDC to, int x, int y, const Picture& picture, int frame = 0, int frames = 1);
 void LayWebPicture(HDC to, const KRRect& place,

@@ -17,6 +17,7 @@
 #include "ktv/devices/effects_box.h"
 #include "ui/lists/pixel_list.h"
 #include "ui/services/boards/board.h"
+#include "ui/services/devices/pages.h"
 #include "ui/services/devices/schemes.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pop_ups/pop_up.h"

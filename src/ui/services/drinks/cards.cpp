@@ -6,6 +6,7 @@
 #include "ktv/room/room_state.h"
 #include "ui/bars/labels.h"
 #include "ui/bars/left_top_panel.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/services/drinks/keypads.h"
 #include "ui/services/drinks/staff.h"
 #include "ui/services/drinks/visit.h"

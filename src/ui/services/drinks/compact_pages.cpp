@@ -8,6 +8,7 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "ui/services/drinks/drink_page.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up.h"

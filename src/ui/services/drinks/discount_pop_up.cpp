@@ -3,6 +3,7 @@
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "device/log.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/services/drinks/keypads.h"
 #include "ui/services/drinks/visit.h"
 #include "ui/window/buttons.h"

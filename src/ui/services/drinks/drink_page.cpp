@@ -1,6 +1,7 @@
 #include "ui/services/drinks/drink_page.h"
 
 #include "device/gbk.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/services/drinks/staff.h"
 #include "ui/window/background.h"
 #include "ui/window/registry.h"

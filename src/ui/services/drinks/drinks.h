@@ -17,6 +17,25 @@
 
 namespace ktv {
 
+// ---- Windows that nobody else opens
+constexpr int kDrinkStaffView = 24, kDrinkCartView = 28, kDrinkQuitBillView = 30, kDrinkMemberView = 31,
+              kOpenRoomView = 37, kDrinkRecipesExView = 64, kDrinkSelectExView = 65;
+constexpr int kDrinkNumberMenu = 22, kDrinkDiscountMenu = 24;
+constexpr uint32_t kDrinkStaffPage = 0x80200000;
+constexpr uint32_t kDrinkSelectExPage = 0x9e000003;
+// The staff login's variants say what follows it
+constexpr uint32_t kLoginForPresentsPopUp = 0x0f130001;
+constexpr uint32_t kLoginForDiscountPopUp = 0x0f130002;
+constexpr uint32_t kLoginForOtherRoomsPopUp = 0x0f130003;
+constexpr uint32_t kLoginToOpenRoomPopUp = 0x0f130007;
+constexpr uint32_t kLoginForBillsPopUp = 0x0f130008;
+constexpr uint32_t kDrinkDigitPopUp = 0x0f140000;
+constexpr uint32_t kDrinkNumberPopUp = 0x0f150000;
+constexpr uint32_t kDrinkDiscountPopUp = 0x0f160000;
+constexpr uint32_t kDrinkChangeDiscountPopUp = 0x0f170000;
+constexpr uint32_t kTasteListPopUp = 0x0f180000;
+constexpr uint32_t kCallTypeListPopUp = 0x0f180001;
+
 struct WindowRecord;
 
 // ---- A visit to the pages

@@ -12,6 +12,7 @@
 #include "ui/keyboards/keyboard_menus.h"
 #include "ui/keyboards/song_filter.h"
 #include "ui/services/drinks/drink_page.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/services/drinks/keypads.h"
 #include "ui/services/partner/partner.h"
 #include "ui/services/users/users.h"

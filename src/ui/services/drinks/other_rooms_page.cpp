@@ -6,6 +6,7 @@
 #include "device/gbk.h"
 #include "ktv/cloud/partner_link.h"
 #include "ui/services/drinks/drink_page.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/services/partner/partner.h"
 #include "ui/window/registry.h"
 #include "widget/window_ids.h"

@@ -8,6 +8,7 @@
 #include "ktv/message_codes.h"
 #include "ktv/room/room_state.h"
 #include "ui/services/devices/pages.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/services/drinks/keypads.h"
 #include "ui/services/drinks/staff.h"
 #include "ui/services/drinks/visit.h"

@@ -8,6 +8,7 @@
 #include "ktv/cloud/staff_call.h"
 #include "ui/keyboards/keypad.h"
 #include "ui/lists/paged_list.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/services/drinks/keypads.h"
 #include "ui/services/drinks/menu.h"
 #include "ui/services/staff_call/call_staff.h"

@@ -89,7 +89,7 @@ void DrawTags(HDC to, Canvas& canvas, const MovieDetailInfo& film, const FactsLo
   std::vector<std::string> tags = {CommandText("%d分钟", film.nMovieFileLength / 60),
                                    std::string(gbk::Cut(film.szMovieTime, 4)), film.szMovieRegion};
   for (std::string& genre : PartsOf(StrTrim_Movie(film.szMovieType), look.genres)) tags.push_back(genre);
-  const int width = look.plate ? look.plate->psd->xres : look.platePitch;
+  const int width = look.plate ? WidthOf(look.plate) : look.platePitch;
   const TextStyle style = Plain(14, look.tagColour);
   int x = look.left;
   for (const std::string& tag : tags) {
@@ -138,7 +138,7 @@ void DrawSmallPoster(HDC to, const KMRect& box, const MovieListItem& film, uint3
   const Picture label = PictureAt(film.szLTLabelUrl, kWhole, {page}, {.fit = Fitting::kOwnSize}).picture;
   if (!label) return;
   LayScaled(to,
-            {box.x, box.y, label->psd->xres * box.w / kWhole.width, label->psd->yres * box.h / kWhole.height},
+            {box.x, box.y, WidthOf(label) * box.w / kWhole.width, HeightOf(label) * box.h / kWhole.height},
             label.get());
 }
 

@@ -96,7 +96,7 @@ void WriteNames(HDC to) {
     const std::string name(NameOf(level));
     const auto [x, y] = level.namepos;
     const KRRect place = {x, y, x + int(name.size()) * kSize / 2, y + kSize};
-    if (x < 0 || y < 0 || place.right > to->psd->xres || place.bottom > to->psd->yres) continue;
+    if (x < 0 || y < 0 || place.right > WidthOf(to) || place.bottom > HeightOf(to)) continue;
     writer.Draw(to, place, name, kFace);
   }
 }
@@ -107,8 +107,8 @@ void LayMarker(WindowRecord& view, HDC to) {
   if (!map.marker || next == map.levels.end()) return;
   const Hotspot* button = view.Find(kLevelCommands + ShownAs(*next) + uint32_t(next - map.levels.begin()));
   if (!button) return;
-  const int spare = button->rcHotspot.right - button->rcHotspot.left - map.marker->psd->xres;
-  LayAt(to, next->buttonpos.x + spare / 2, next->buttonpos.y - map.marker->psd->yres + kOverlap,
+  const int spare = button->rcHotspot.right - button->rcHotspot.left - WidthOf(map.marker);
+  LayAt(to, next->buttonpos.x + spare / 2, next->buttonpos.y - HeightOf(map.marker) + kOverlap,
         map.marker.get());
 }
 
@@ -116,8 +116,8 @@ void LayMarker(WindowRecord& view, HDC to) {
 void LayVisiblePart(WindowRecord& view) {
   const KRRect& page = view.rcWindow;
   if (const HDC picture = map.picture.get()) {
-    KRBitBlt(ghScrMemBackgroundDC, 0, 0, std::min(kPanelWidth, picture->psd->xres),
-             std::min(kPanelHeight, picture->psd->yres), picture, view.nCurOffset, 0);
+    KRBitBlt(ghScrMemBackgroundDC, 0, 0, std::min(kPanelWidth, WidthOf(picture)),
+             std::min(kPanelHeight, HeightOf(picture)), picture, view.nCurOffset, 0);
   }
   KRBitBlt(ghScrWithOutBGMemDC, 0, page.top, kPanelWidth, view.Height(), map.buttons.get(), view.nCurOffset,
            page.top);
@@ -131,7 +131,7 @@ int GameViewDraw(WindowRecord& view, int) {
   ChooseButtons(view);
   const HDC to = map.buttons.get();
   if (!to) return 0;
-  ClearArea(to, {0, 0, to->psd->xres, kPanelHeight});
+  ClearArea(to, {0, 0, WidthOf(to), kPanelHeight});
   for (const Hotspot& button : view.Hotspots()) {
     if (button.wFlags & kLive && GroupOf(button.dwID) != kBack)
       LayButton(to, button, {view.rcWindow.left, view.rcWindow.top});
@@ -284,7 +284,7 @@ void CreateMap(WindowRecord& view) {
   map.levels = std::move(game.levels);
   map.levels.resize(std::min(map.levels.size(), kMostLevels));
   if (game.map) map.picture.reset(CreateCompatibleDCExFromImage(ghDC, game.map.get()));
-  if (map.picture) map.mostOffset = std::max(map.picture->psd->xres - kPanelWidth, 0);
+  if (map.picture) map.mostOffset = std::max(WidthOf(map.picture) - kPanelWidth, 0);
   map.buttons.reset(CreateCompatibleDCEx(ghDC, kPanelWidth + map.mostOffset, kPanelHeight));
   map.marker = GamePicture(kMarkerPicture);
   if (SetUpFace(view, {.Destroy = [](WindowRecord&) { map = {}; },

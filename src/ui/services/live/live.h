@@ -5,6 +5,12 @@
 
 namespace ktv {
 
+// ---- Windows that nobody else opens
+constexpr int kSportConfirmMenu = 52;
+constexpr uint32_t kLiveSportPage = 0x9c000000;
+constexpr uint32_t kLiveSportTablePage = 0x9e000000;  // with its odds
+constexpr uint32_t kSportConfirmPopUp = 0x0f36000e;
+
 struct WindowRecord;
 
 void ConnectCamera();  // fills the player's slots, at the start

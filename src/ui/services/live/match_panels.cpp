@@ -5,6 +5,7 @@
 #include "device/command_line.h"
 #include "device/log.h"
 #include "ui/lists/picture_store.h"
+#include "ui/services/live/live.h"
 #include "ui/window/canvas.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"

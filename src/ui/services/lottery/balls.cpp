@@ -22,7 +22,7 @@ void ForgetPictures() { pictures.clear(); }
 
 void LayFrame(HDC to, KRPoint at, HDC frames, int height, int frame) {
   constexpr int kOver = 49, kOpaque = 255;
-  const int w = std::min(frames->psd->xres, to->psd->xres - at.x), h = std::min(height, to->psd->yres - at.y);
+  const int w = std::min(WidthOf(frames), WidthOf(to) - at.x), h = std::min(height, HeightOf(to) - at.y);
   if (w <= 0 || h <= 0) return;
   KRBitBltEx(to, at.x, at.y, w, h, kOver, frames, 0, frame * height, w, h, to, at.x, at.y, w, h, 0, kOpaque);
 }
@@ -40,7 +40,7 @@ void DrawBalls(HDC to, std::span<const std::string> numbers, const BallStyle& st
     const std::string& number = numbers[n];
     if (number.empty()) continue;
     const int x = row.at.x + int(n) * (style.cell + row.gap);
-    if (ball) LayFrame(to, {x, row.at.y}, ball, ball->psd->yres / style.frames, row.isChosen);
+    if (ball) LayFrame(to, {x, row.at.y}, ball, HeightOf(ball) / style.frames, row.isChosen);
     const KRPoint moved = number.size() == 1       ? KRPoint{}
                           : gbk::IsLead(number[0]) ? kWideCharacter
                                                    : style.longer;

@@ -5,6 +5,14 @@
 
 namespace ktv {
 
+// ---- Windows that nobody else opens
+constexpr int kLotteryPayMenu = 42, kLotterySwitchMenu = 47;
+constexpr uint32_t kTimeLotteryPage = 0x78000000;
+constexpr uint32_t kQuickThreePage = 0x93000000;
+constexpr uint32_t kTwoColourBallPage = 0x94000000;
+constexpr uint32_t kLotteryAgreementPopUp = 0x0f360002;
+constexpr uint32_t kLotterySwitchPopUp = 0x0f360006;
+
 struct WindowRecord;
 
 void ShiShiCaiViewCreate(WindowRecord& view);    // time lottery

@@ -15,6 +15,7 @@
 #include "ktv/room/room_state.h"
 #include "ui/bars/panels.h"
 #include "ui/lists/flat_page.h"
+#include "ui/services/lottery/lottery.h"
 #include "ui/window/background.h"
 #include "ui/window/buttons.h"
 #include "ui/window/cover.h"
@@ -116,7 +117,7 @@ void DrawBar(HDC to, double gone) {
   constexpr uint32_t kTrack = 0x80A8ACB1, kFill = 0x80545A64;
   const int left = visit->table.barLeft, top = kTimeArea.top;
   const HDC full = PictureOf(kFullBar);
-  const int scale = visit->table.barScale ? visit->table.barScale : full ? full->psd->xres : 0;
+  const int scale = visit->table.barScale ? visit->table.barScale : full ? WidthOf(full) : 0;
   const int end = std::min(left - 1 + int(gone * scale), kTimeArea.right);
   ClearArea(to, {left, top, kRight, top + kHeight}, kTrack);
   if (end > left + 1) ClearArea(to, {left + 1, top + 1, end, top + kHeight - 1}, kFill);

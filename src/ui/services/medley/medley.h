@@ -5,6 +5,9 @@
 
 namespace ktv {
 
+// ---- Windows that nobody else opens
+constexpr int kMedleyLandMenu = 58;
+
 void ConnectMedley();  // once, at the start: the queue and the TV learn whose medley it is
 
 void ViewChuanShaoCreate(WindowRecord& view);  // Initialize(10): the newest user joins the strip

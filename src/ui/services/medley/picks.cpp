@@ -61,7 +61,7 @@ void DrawPhoto(HDC to, const KMRect& place, int singerId) {
 void DrawDeleteSign(HDC to, int n, HDC frames) {
   const auto [x, y] = DeleteAt(n);
   if (frames)
-    DrawPicture(to, {x, y, frames->psd->xres, frames->psd->yres / 2}, "", {},
+    DrawPicture(to, {x, y, WidthOf(frames), HeightOf(frames) / 2}, "", {},
                 {.fit = Fitting::kOwnSize, .standIn = frames});
 }
 
@@ -106,7 +106,7 @@ void AddPickButtons(WindowRecord& view) {
     button.dwID = command;
     button.wFlags = frameFlags;
     button.hBitmap = picture;
-    button.rcHotspot = {at.x, top, at.x + picture->psd->xres, top + picture->psd->yres / frames};
+    button.rcHotspot = {at.x, top, at.x + WidthOf(picture), top + HeightOf(picture) / frames};
   };
   const Picture place = ContextOf(kPlacePicture), sign = ContextOf(kDeletePicture);
   for (int n = 0; n < kMostPicks; ++n) {

@@ -49,7 +49,7 @@ void TellPlayingOwner(MedleyOwner& out) {
   }
   if (user) out.name = user->name;
   const HDC head = (user ? *user : strip.Entries()[kMascotEntry]).head.get();
-  if (head) out.head = NewOsdPicture(head->psd->xres, head->psd->yres);
+  if (head) out.head = NewOsdPicture(WidthOf(head), HeightOf(head));
   if (out.head) LayPicture(out.head.get(), 0, 0, head);
 }
 

@@ -380,7 +380,7 @@ bool createMainButton(WindowRecord& view) {
       DebugLog(kSource, __LINE__, "GetSkinFileFromDB %s Error! \n", file);
       return false;
     }
-    const int left = kind == kToPiano ? kLeft : kRight - frames->psd->xres;
+    const int left = kind == kToPiano ? kLeft : kRight - WidthOf(frames);
     view.Hotspots().push_back(
         ButtonOfPicture(kFirstId | kind, frames, {left, kTop}, kStateFrame | kPressedFrame));
   }

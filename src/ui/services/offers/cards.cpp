@@ -38,7 +38,7 @@ void DrawIcon(HDC to, int x, int y, HotelIcon which, int times, int part) {
 void DrawOfferShadow(HDC to) {
   const HDC shadow = SkinPictureOf(kShadow);
   if (!shadow) return;
-  const int height = std::min(shadow->psd->yres * kOfferCard.width / shadow->psd->xres, kOfferCard.height);
+  const int height = std::min(HeightOf(shadow) * kOfferCard.width / WidthOf(shadow), kOfferCard.height);
   LayScaled(to, {0, kOfferCard.height - height, kOfferCard.width, height}, shadow);
 }
 
@@ -81,7 +81,7 @@ void DrawEdgeAndCorners(HDC to, const KMRect& box) {
   constexpr int kInsideSecond = 33;
   const auto [x, y, w, h] = box;
   if (HDC edge = SkinPictureOf(kEdge))
-    KRBitBltEx(to, x, y, w, h, kInsideSecond, edge, 0, 0, edge->psd->xres, edge->psd->yres, to, x, y, w, h, 0,
+    KRBitBltEx(to, x, y, w, h, kInsideSecond, edge, 0, 0, WidthOf(edge), HeightOf(edge), to, x, y, w, h, 0,
                255);
   PhoneAppendMediaQRCircle(to, x, y, w, h, 1);
 }
@@ -127,7 +127,7 @@ void BookingRoomDraw(HDC to, const HotelRecord& hotel, const PictureWatcher& wat
 void BarleyNetDraw(HDC to, const BarleyInfoRecord& show, const PictureWatcher& watcher) {
   constexpr KMRect kWhole = {0, 0, kTicketCard.width, kTicketCard.height};
   DrawServicePicture(to, kWhole, gbk::Field(show.poster), watcher);
-  if (HDC shadow = SkinPictureOf(kShadow)) LayAt(to, 0, kWhole.h - shadow->psd->yres, shadow);
+  if (HDC shadow = SkinPictureOf(kShadow)) LayAt(to, 0, kWhole.h - HeightOf(shadow), shadow);
   DrawEdgeAndCorners(to, kWhole);
   if (const int state = KRGetBarleyStatusIndex(show.status); state >= 0)
     LayAt(to, 0, 0, gBarleyNetInfo[state].hDC);
@@ -143,9 +143,8 @@ void LotteryTicketDraw(HDC to, const LotteryTicketRecord& ticket, const PictureW
   };
   const Picture ground = pictureOf(ticket.ground), front = pictureOf(ticket.front);
   if (front) {
-    const int frontWidth = front->psd->xres, frontHeight = front->psd->yres + kFrontTop;
-    const int width = ground ? ground->psd->xres : frontWidth,
-              height = ground ? ground->psd->yres : frontHeight;
+    const int frontWidth = WidthOf(front), frontHeight = HeightOf(front) + kFrontTop;
+    const int width = ground ? WidthOf(ground) : frontWidth, height = ground ? HeightOf(ground) : frontHeight;
     if (const MemoryDC both{CreateCompatibleDCEx(nullptr, width, height)}) {
       LayAt(both.get(), 0, 0, ground.get());
       if (frontWidth <= width && frontHeight <= height) LayAt(both.get(), 0, kFrontTop, front.get());

@@ -101,7 +101,7 @@ void DrawShowName(HDC to, Canvas& canvas) {
   const HDC bar = SkinPictureOf(kBlueBar);
   LayAt(to, x, 190, bar);
   if (const char* status = KRGetBarleyStatus(show->status))
-    canvas.WriteCentred(x + (bar ? bar->psd->xres / 2 : 0), 192, status, Style(16, kWhite));
+    canvas.WriteCentred(x + (bar ? WidthOf(bar) / 2 : 0), 192, status, Style(16, kWhite));
 }
 
 void DrawRange(Canvas& canvas, int y) {

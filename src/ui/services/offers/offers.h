@@ -2,9 +2,15 @@
 // the pages of one hotel and one show.
 #pragma once
 
+#include <cstdint>
 #include <string_view>
 
 namespace ktv {
+
+// ---- Windows that nobody else opens
+constexpr int CLIENTVIEW_BARLEYNETDETAIL = 16, kHotelView = 17;
+constexpr uint32_t kHotelPage = 0x74000000;
+constexpr uint32_t kShowDetailPage = 0x7c000000;
 
 struct WindowRecord;
 

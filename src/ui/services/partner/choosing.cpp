@@ -3,6 +3,7 @@
 #include "device/gbk.h"
 #include "ui/services/drinks/keypads.h"
 #include "ui/services/partner/pages.h"
+#include "ui/services/partner/partner.h"
 #include "ui/window/buttons.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"

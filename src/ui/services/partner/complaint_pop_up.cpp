@@ -6,6 +6,7 @@
 
 #include "device/clock.h"
 #include "ui/services/partner/pages.h"
+#include "ui/services/partner/partner.h"
 #include "ui/window/buttons.h"
 #include "ui/window/motion/glide.h"
 #include "ui/window/pop_ups/pop_up.h"

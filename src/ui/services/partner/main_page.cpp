@@ -1,6 +1,7 @@
 // The partner's main page of drinks: eight keys for its staff, who say first who they are.
 
 #include "ui/services/partner/pages.h"
+#include "ui/services/partner/partner.h"
 #include "ui/window/registry.h"
 #include "widget/window_ids.h"
 

@@ -84,8 +84,8 @@ void DrawKeyboard(const WindowRecord& view, Canvas& canvas, HDC to) {
   constexpr int kOver = 49, kLeft = 856, kRight = 1156;
   if (keyboardPicture) {  // below the keys, which are there already
     const KRRect place = PlaceOf(view, kKeyboard);
-    const int w = std::min<int>(place.right - place.left, keyboardPicture->psd->xres);
-    const int h = std::min<int>(place.bottom - place.top, keyboardPicture->psd->yres);
+    const int w = std::min<int>(place.right - place.left, WidthOf(keyboardPicture));
+    const int h = std::min<int>(place.bottom - place.top, HeightOf(keyboardPicture));
     KRBitBltEx(to, place.left, place.top, w, h, kOver, to, place.left, place.top, w, h, keyboardPicture.get(),
                0, 0, w, h, 0, 255);
   }

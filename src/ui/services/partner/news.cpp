@@ -3,6 +3,7 @@
 #include "device/log.h"
 #include "ui/home/first_page.h"
 #include "ui/services/partner/pages.h"
+#include "ui/services/partner/partner.h"
 #include "ui/window/registry.h"
 #include "ui/window/small_window.h"
 #include "widget/messages.h"

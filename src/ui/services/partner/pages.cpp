@@ -119,8 +119,8 @@ void DrawStaffPhoto(HDC to, const WindowRecord& view, const std::string& photoNu
                             .picture;
   if (!photo)
     return LaySkinPicture(to, frame.left, frame.top, kNoPhotoPicture, width + 2, height - kFootOfStandIn);
-  const KMRect box = {frame.left + 1, frame.top + 1, width, std::min<int>(photo->psd->yres, height - foot)};
-  LayPart(to, box, photo.get(), (photo->psd->yres - box.h) / 4);
+  const KMRect box = {frame.left + 1, frame.top + 1, width, std::min<int>(HeightOf(photo), height - foot)};
+  LayPart(to, box, photo.get(), (HeightOf(photo) - box.h) / 4);
   RoundUpperCorners(to, box);
 }
 

@@ -97,7 +97,7 @@ void DrawCloseMark(HDC to) {
   constexpr int kSide = 24;
   constexpr KRPoint kFrom = {570, 78};
   const Picture& from = gTopMenu[kPayOpenRoomMenu].hBGBitmap;
-  if (from && from->psd->xres >= kFrom.x + kSide && from->psd->yres >= kFrom.y + kSide)
+  if (from && WidthOf(from) >= kFrom.x + kSide && HeightOf(from) >= kFrom.y + kSide)
     KRBitBlt(to, kPlace.right - kShadow - kSide / 2, kTop - kSide / 2, kSide, kSide, from.get(), kFrom.x,
              kFrom.y);
 }

@@ -1,6 +1,7 @@
 // Paying for the room and for drinks, and what other services need to sell by a QR code. Message thread only.
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -9,6 +10,14 @@
 #include "ui/services/payments/code_payment.h"
 
 namespace ktv {
+
+// ---- Windows that nobody else opens
+constexpr int kPayPerformanceMenu = 26;
+constexpr uint32_t kPayRoomAsMemberPopUp = 0x0f250001;
+constexpr uint32_t kPayDrinksAsMemberPopUp = 0x0f250003;
+constexpr uint32_t kPayPerformancePopUp = 0x0f260000;
+constexpr uint32_t kPayByCardPopUp = 0x0f260002;
+constexpr uint32_t kDrinkQrPayFailedPopUp = 0x0f36000d;
 
 inline std::string gpAlipayOrderMsgEx;  // for the guest, of the venue's last notice; may be empty
 inline std::string gszBillShareMoney;   // what the share pop-up tells of

@@ -2,7 +2,14 @@
 // red packets with who leads in them.
 #pragma once
 
+#include <cstdint>
+
 namespace ktv {
+
+// ---- Windows that nobody else opens
+constexpr int kSoftwareDownloadMenu = 34;
+constexpr uint32_t kRelatedSharePopUp = 0x0f120001;
+constexpr uint32_t kSoftwareDownloadPopUp = 0x0f120002;
 
 struct WindowRecord;
 

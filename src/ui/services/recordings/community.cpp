@@ -128,7 +128,7 @@ void PaintCover(HDC to, int y, const Picture& cover) {
   constexpr int kSide = 80;
   const HDC source = cover ? cover.get() : ghSquareSongDefaultDC;
   if (!source) return;
-  KRBitBltEx(to, 0, y, kSide, kSide, 17, source, 0, 0, source->psd->xres, source->psd->yres, to, 0, y, kSide,
+  KRBitBltEx(to, 0, y, kSide, kSide, 17, source, 0, 0, WidthOf(source), HeightOf(source), to, 0, y, kSide,
              kSide, 0, 255);
   PhoneAppendMediaQRCircle(to, 0, y, kSide, kSide, 0);
 }

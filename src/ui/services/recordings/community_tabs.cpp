@@ -10,6 +10,7 @@
 #include "ui/services/recordings/community.h"
 #include "ui/services/recordings/contest_songs.h"
 #include "ui/services/recordings/masters.h"
+#include "ui/services/recordings/pages.h"
 #include "ui/window/canvas.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"

@@ -130,11 +130,11 @@ void PaintCards(Masters& list, int column, HDC to) {
     const Picture photo = list.photos.Get(master);
     const HDC source = photo ? photo.get() : ghMasterDefaultDC;
     if (source) {
-      KRBitBltEx(to, 0, y, kPhoto, kPhoto, 17, source, 0, 0, source->psd->xres, source->psd->yres, to, 0, y,
+      KRBitBltEx(to, 0, y, kPhoto, kPhoto, 17, source, 0, 0, WidthOf(source), HeightOf(source), to, 0, y,
                  kPhoto, kPhoto, 0, 255);
       if (photo && edge)  // a mask
-        KRBitBltEx(to, 0, y, kPhoto, kPhoto, 33, to, 0, y, kPhoto, kPhoto, edge.get(), 0, 0, edge->psd->xres,
-                   edge->psd->yres, 0, 0);
+        KRBitBltEx(to, 0, y, kPhoto, kPhoto, 33, to, 0, y, kPhoto, kPhoto, edge.get(), 0, 0, WidthOf(edge),
+                   HeightOf(edge), 0, 0);
       if (photo) PhoneAppendMediaQRCircle(to, 0, y, kPhoto, kPhoto, 0);
     }
     const std::string name(gbk::Cut(gbk::Field(list.records[size_t(master)].szMasterName), 11));

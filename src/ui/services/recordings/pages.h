@@ -7,6 +7,9 @@
 
 namespace ktv {
 
+// ---- Windows that nobody else opens
+constexpr int kContestSongsView = 36;
+
 void MyKSongViewCreate(WindowRecord& view);  // recordings
 void SquareViewCreate(
     WindowRecord& view);  // masters. Initialize(0): the list of gnMasterTotalType; 1, 2: as it was

@@ -134,7 +134,7 @@ void BoardList::DrawThumb(HDC to) const {
   constexpr int kMargin = 8;
   const HDC thumb = PictureOf(BoardPicture::kThumb);
   if (!thumb || Pages() < 2) return;
-  const int travel = Place().bottom - Place().top - thumb->psd->yres - 2 * kMargin;
+  const int travel = Place().bottom - Place().top - HeightOf(thumb) - 2 * kMargin;
   LayAt(to, Place().left + layout_.thumbInset, Place().top + kMargin + travel * page_ / (Pages() - 1), thumb);
 }
 

@@ -131,12 +131,12 @@ void DrawAdvertisement(HDC to) {
   const HDC frame = PictureOf(BoardPicture::kAdFrame);
   if (!frame) return;
   LayAt(to, kAt.x, kAt.y, frame);
-  const int width = frame->psd->xres, height = frame->psd->yres;
+  const int width = WidthOf(frame), height = HeightOf(frame);
   // With a pixel to spare, one that is too large shows itself.
   const Picture picture =
       PictureAt(advertisement, {width + 1, height + 1}, {kRedPacketPage}, {.fit = Fitting::kOwnSize}).picture;
   if (!picture) return;
-  const int spareWidth = width - picture->psd->xres, spareHeight = height - picture->psd->yres;
+  const int spareWidth = width - WidthOf(picture), spareHeight = height - HeightOf(picture);
   if (spareWidth < 0 || spareHeight < 0)
     return KRDebugFunction(kSource, __LINE__, "广告图片长度或宽度超出范围");
   LayAt(to, kAt.x + spareWidth / 2, kAt.y + spareHeight / 2, picture.get());
@@ -178,7 +178,7 @@ int Draw(WindowRecord& view, int mode) {
   DrawCode(layer);
   DrawAdvertisement(layer);
   if (const HDC triangle = PictureOf(BoardPicture::kTriangle))
-    LayAt(layer, view.rcWindow.right - triangle->psd->xres, 302, triangle);
+    LayAt(layer, view.rcWindow.right - WidthOf(triangle), 302, triangle);
   return 1;
 }
 

@@ -6,6 +6,9 @@
 
 namespace ktv {
 
+// ---- Windows that nobody else opens
+constexpr int kRedPacketView = 72;
+
 void LoadRedpacketImg();  // once, at the start
 void RedPacketViewCreate(WindowRecord& view);
 

@@ -3,6 +3,9 @@
 
 namespace ktv {
 
+// ---- Windows that nobody else opens
+constexpr int TOPMENUVIEW_AWOKE = 20;
+
 struct WindowRecord;
 
 void TopMenuAwokeCreate(WindowRecord& menu);

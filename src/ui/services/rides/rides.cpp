@@ -240,8 +240,8 @@ void KeepAnswer(const TaxiSubmitReply& reply) {
   const QrCode code = QrCode::FromAddress(address);
   if (!code.picture)
     return DebugLog(kSource, __LINE__, "Error: KRImageLoadSync == NULL: %s", address.c_str());
-  const int width = gCallTaxiDcInfo.width = code.picture->psd->xres,
-            height = gCallTaxiDcInfo.height = code.picture->psd->yres;
+  const int width = gCallTaxiDcInfo.width = WidthOf(code.picture),
+            height = gCallTaxiDcInfo.height = HeightOf(code.picture);
   if (HDC white = CreateCompatibleDCEx(ghDC, width, height)) {
     gCallTaxiDcInfo.code = OwnPicture(white);
     DrawQrBox(white, code, {.place = {0, 0, width, height}, .corners = QrCorners::kSquare});

@@ -3,6 +3,10 @@
 
 namespace ktv {
 
+// ---- Windows that nobody else opens
+constexpr int kDrivingView = 19;
+constexpr int kTaxiMessageMenu = 18, kDrivingMessageMenu = 19;
+
 struct WindowRecord;
 
 void CallTaxiViewCreate(WindowRecord& view);

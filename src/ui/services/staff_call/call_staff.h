@@ -8,6 +8,9 @@
 
 namespace ktv {
 
+// ---- Windows that nobody else opens
+constexpr int kCallStaffMenu = 16;
+
 struct StaffId;
 struct WindowRecord;
 

@@ -37,7 +37,7 @@ constexpr ResultTexts kResultTexts[] = {{"正在获取订单", {120, 165}},
 std::shared_ptr<CodePayment> payment;  // of the open pop-up
 
 // Both pop-ups keep their star in llUserData. False: the skin can't be had.
-bool OpenWithSkin(TopMenuIndex index, const std::string& file, uint32_t variant, int star) {
+bool OpenWithSkin(int index, const std::string& file, uint32_t variant, int star) {
   WindowRecord skin;
   if (!LoadGameSkin(file, skin, "PaPaPaPay.hst parse FAILED...")) return false;
   return OpenTopMenu(index, {.top = variant, .userData = star, .beforeCreate = [&](WindowRecord& menu) {

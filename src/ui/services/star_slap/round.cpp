@@ -70,7 +70,7 @@ void Round::MoveProps() {
   if (thrown_.empty()) pose_ = passesOnStar_ >= kPassesUntilPain ? kInPain : kAtRest;
   for (auto& [at, life] : thrown_) {
     const PaPaPaProp& prop = props_[at.prop];
-    const int width = prop.fly ? prop.fly->psd->xres : 0, slowness = Sane(prop.hitTime) + 10;
+    const int width = prop.fly ? WidthOf(prop.fly) : 0, slowness = Sane(prop.hitTime) + 10;
     if (at.x + width < kRightEdge && at.y > kTopEdge) {
       panel_.flying.push_back(at);
       at.x += 1000 / slowness + random_() % (width / 3 + 1);

@@ -22,7 +22,7 @@ void Lay(HDC to, KRPoint at, const Picture& picture) { LayAt(to, at.x, at.y, pic
 void PaPaPaVODShowTimer(HDC to, int seconds) {
   const HDC tens = SkinPicture(kDigits, seconds / 10);
   if (seconds >= 10) LayAt(to, kTimer.x, kTimer.y, tens);
-  LayAt(to, kTimer.x + 3 + (tens ? tens->psd->xres : 0), kTimer.y, SkinPicture(kDigits, seconds % 10));
+  LayAt(to, kTimer.x + 3 + (tens ? WidthOf(tens) : 0), kTimer.y, SkinPicture(kDigits, seconds % 10));
 }
 
 void PaPaPaOsdShowDialog(HDC to, const Bubble& bubble) {
@@ -31,7 +31,7 @@ void PaPaPaOsdShowDialog(HDC to, const Bubble& bubble) {
   LayAt(to, kBubble.x, kBubble.y, picture);
   const auto write = [&](std::string_view line, int y) {
     papapaDrwaStrOnDC(to, line,
-                      {kBubble.x + (picture->psd->xres - 9 * int(line.size())) / 2 + 1, kBubble.y + y}, 18);
+                      {kBubble.x + (WidthOf(picture) - 9 * int(line.size())) / 2 + 1, kBubble.y + y}, 18);
   };
   write(bubble.first, bubble.second.empty() ? 27 : 18);
   write(bubble.second, 35);
@@ -65,7 +65,7 @@ void ShowOnTv(const TvScene& scene, const PaPaPaStar& star) {
   }
   PaPaPaOsdShowDialog(to, scene.bubble);
   if (const HDC number = scene.countDown >= 0 ? SkinPicture(kCountDown, scene.countDown) : nullptr)
-    LayAt(to, (kScreen.right - number->psd->xres) / 2, kCountDownTop, number);
+    LayAt(to, (kScreen.right - WidthOf(number)) / 2, kCountDownTop, number);
   const std::vector<PaPaPaProp>& props = gPage->resources.props;
   for (size_t n = 0; n < props.size(); ++n) {
     if (scene.props[n]) Lay(to, kPropOnStar, props[n].hit);
@@ -76,7 +76,7 @@ void ShowOnTv(const TvScene& scene, const PaPaPaStar& star) {
 void PaPaPaOsdClearDialog(HDC picture) {
   for (int bubble : {0, 1}) {
     if (const HDC shape = SkinPicture(kBubbles, bubble))
-      ClearArea(picture, {kBubble.x, kBubble.y, kBubble.x + shape->psd->xres, kBubble.y + shape->psd->yres});
+      ClearArea(picture, {kBubble.x, kBubble.y, kBubble.x + WidthOf(shape), kBubble.y + HeightOf(shape)});
   }
 }
 

@@ -6,6 +6,9 @@
 
 namespace ktv {
 
+// ---- Windows that nobody else opens
+constexpr int kStarSlapPayMenu = 55, kStarSlapResultMenu = 56;
+
 struct WindowRecord;
 
 void ConnectStarSlap();          // fills its slots, at the start

@@ -1,6 +1,7 @@
 #include "ui/services/users/community_skin.h"
 
 #include "osd/drawing.h"
+#include "ui/services/users/users.h"
 #include "ui/window/canvas.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "widget/window_ids.h"

@@ -8,6 +8,7 @@
 #include "ui/lists/picture_store.h"
 #include "ui/lists/pixel_list.h"
 #include "ui/services/users/user_parts.h"
+#include "ui/services/users/users.h"
 #include "ui/songs/menus/song_menus.h"
 #include "ui/window/buttons.h"
 #include "ui/window/pictures.h"

@@ -10,6 +10,7 @@
 #include "ui/lists/picture_store.h"
 #include "ui/lists/sliding_pages.h"
 #include "ui/services/users/user_parts.h"
+#include "ui/services/users/users.h"
 #include "ui/window/buttons.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pictures.h"
@@ -104,12 +105,11 @@ void Mark(WindowRecord& menu, uint32_t name, uint32_t colour) {
   menu.Show();
 }
 
-constexpr SlidingPane kPane = {.place = kCells,
-                               .drawPage = TheyFlashedYouUpDataDraw,
-                               .showCounter = [](WindowRecord& menu) {
-                                 TheyFlashedYouUpDatePageCountDraw(menu);
-                                 ShowContent(menu, ghScrMemDC2, kCounter);
-                               }};
+constexpr SlidingPane kPane = {
+    .place = kCells, .drawPage = TheyFlashedYouUpDataDraw, .showCounter = [](WindowRecord& menu) {
+      TheyFlashedYouUpDatePageCountDraw(menu);
+      ShowContent(menu, ghScrMemDC2, kCounter);
+    }};
 
 void TopMenuTheyFlashedYouShowWindow(WindowRecord& menu, Hotspot* button, int32_t code) {
   if (!button || (button->dwID & kKindMask) != kName) return ShowFramed(menu, button, code);

@@ -8,6 +8,7 @@
 #include "ui/lists/list_pages.h"
 #include "ui/services/users/message_exchange.h"
 #include "ui/services/users/user_parts.h"
+#include "ui/services/users/users.h"
 #include "ui/window/buttons.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pictures.h"

@@ -12,6 +12,7 @@
 #include "ui/lists/picture_store.h"
 #include "ui/lists/pixel_list.h"
 #include "ui/services/users/user_parts.h"
+#include "ui/services/users/users.h"
 #include "ui/window/buttons.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"

@@ -20,6 +20,7 @@
 #include "ui/services/medley/medley.h"
 #include "ui/services/users/user_panels.h"
 #include "ui/services/users/user_parts.h"
+#include "ui/services/users/users.h"
 #include "ui/songs/fly_to_list.h"
 #include "ui/songs/menus/song_menus.h"
 #include "ui/songs/order_song.h"

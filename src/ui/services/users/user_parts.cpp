@@ -27,9 +27,6 @@ HDC WebPicture(int number) {
   return context.get();
 }
 
-int WidthOf(HDC picture) { return picture ? picture->psd->xres : 0; }
-int HeightOf(HDC picture) { return picture ? picture->psd->yres : 0; }
-
 void LayHalf(HDC to, int x, int y, HDC picture, bool isPressed) {
   const int w = WidthOf(picture), h = HeightOf(picture) / 2;
   if (h > 0) LayPicture(to, {x, y, w, h}, picture, {0, isPressed ? h : 0, w, h});

@@ -28,8 +28,6 @@ enum WebPictureNumber : int {  // places in gpApachePic
 // clang-format on
 HDC WebPicture(int number);  // null: the venue lacks it. Any thread
 
-int WidthOf(HDC picture);  // 0 for null
-int HeightOf(HDC picture);
 // Of a picture with the normal look above the pressed one.
 void LayHalf(HDC to, int x, int y, HDC picture, bool isPressed);
 void DrawHead(HDC to, const KMRect& box, const LoginUserNode& user, HDC mask);

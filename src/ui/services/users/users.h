@@ -10,6 +10,18 @@
 
 namespace ktv {
 
+// ---- Windows that nobody else opens
+constexpr int kUserRankingView = 44;
+constexpr int kFlashMenu = 31, kFlashedYouMenu = 32;
+constexpr uint32_t kCommunityLoginPopUp = 0x0f210000;
+constexpr uint32_t kCommunityUsersPopUp = 0x0f210001;
+constexpr uint32_t kCommunitySignInPopUp = 0x0f210002;
+constexpr uint32_t kCommunityRegisterPopUp = 0x0f210003;
+constexpr uint32_t kLibraryPadPopUp = 0x10600000;
+constexpr uint32_t kFlashPopUp = 0x0f510000;
+constexpr uint32_t kFlashedYouPopUp = 0x0f520000;
+constexpr uint32_t kMessageTabs = 0x0fee0100;  // its variants: 1 all, 2 of users, 3 of the system
+
 struct WindowRecord;
 
 // ---- The cloud's users; their list is in login_users.h

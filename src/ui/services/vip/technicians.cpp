@@ -7,6 +7,7 @@
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "ktv/net/query.h"
+#include "ui/services/vip/vip.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "ui/services/vip/vip.h"
 #include "ui/window/registry.h"
 
 namespace ktv {

@@ -44,7 +44,6 @@ constexpr PictureSize kLargestIcon = {400, 360};
 
 std::array<MemoryDC, kSigns> signs;
 
-int WidthOf(HDC picture) { return picture ? picture->psd->xres : 0; }
 int WidthOf(std::string_view text, int size) { return int(text.size()) * size / 2; }
 
 void Log(const WeatherReport& report) {
@@ -98,7 +97,7 @@ void DrawBackground(const WindowRecord& view, const WeatherReport& report) {
   const uint32_t colour = report.colour == 0 || report.colour == -1 ? kUsualColour : uint32_t(report.colour);
   ClearArea(ghScrMemBackgroundDC, {0, 0, kPanelWidth, kPanelHeight}, colour | 0xFF000000);
   if (HDC ground = signs[kGround].get())
-    LayAt(ghScrMemBackgroundDC, 0, kPanelHeight - ground->psd->yres, ground);
+    LayAt(ghScrMemBackgroundDC, 0, kPanelHeight - HeightOf(ground), ground);
   const std::string_view decoration = gbk::Field(report.decoration);
   if (decoration.size() >= kShortestAddress) {
     LayAt(ghScrMemBackgroundDC, view.rcWindow.left, view.rcWindow.top,

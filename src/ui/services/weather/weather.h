@@ -3,6 +3,9 @@
 
 namespace ktv {
 
+// ---- Windows that nobody else opens
+constexpr int kWeatherView = 22;
+
 struct WindowRecord;
 
 void WeatherViewCreate(WindowRecord& view);

@@ -202,8 +202,8 @@ void DrawShadow(HDC to, const WindowRecord& menu) {
   MemoryDC shadow(gpPngPic[kPicture] ? CreateCompatibleDCExFromImage(ghDC, gpPngPic[kPicture]) : nullptr);
   if (!shadow) return;
   const KRRect video = PlaceOf(menu, kVideoPlace);
-  const int w = std::min(shadow->psd->xres, video.right - video.left);
-  const int h = std::min(shadow->psd->yres, video.bottom - video.top);
+  const int w = std::min(WidthOf(shadow), video.right - video.left);
+  const int h = std::min(HeightOf(shadow), video.bottom - video.top);
   KRBitBlt(to, video.left, video.top, w, h, shadow.get(), 0, 0);
 }
 

@@ -64,7 +64,7 @@ struct Painter {
     if (!downloadIcon && gpPngPic[kDownloadIcon])
       downloadIcon.reset(CreateCompatibleDCExFromImage(ghDC, gpPngPic[kDownloadIcon]));
     if (downloadIcon) {
-      const PicDcInfo icon = {downloadIcon.get(), downloadIcon->psd->xres, downloadIcon->psd->yres};
+      const PicDcInfo icon = {downloadIcon.get(), WidthOf(downloadIcon), HeightOf(downloadIcon)};
       LayPicture(to, icon, x0 + 551, y);
     }
   }

@@ -67,7 +67,7 @@ int TopMenuSettingDrawWindow(WindowRecord& menu, int) {
 
 // The skin leaves the letters open, so that they take the venue's colour.
 void Tint(HDC picture) {
-  const KRRect all = {0, 0, picture->psd->xres, picture->psd->yres};
+  const KRRect all = {0, 0, WidthOf(picture), HeightOf(picture)};
   ClearArea(ghScrMemDC1, all, HighlightColour());
   LayOver(picture, picture, ghScrMemDC1, all);
 }

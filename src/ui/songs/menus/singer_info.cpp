@@ -121,9 +121,9 @@ int Draw(WindowRecord& menu, int) {
     return 1;
   }
   if (gPhoto)
-    KRBitBltEx(ghScrMemDC2, x0 + 102, y0 + 110, gPhoto->psd->xres, gPhoto->psd->yres, 49, gPhoto.get(), 0, 0,
-               gPhoto->psd->xres, gPhoto->psd->yres, ghScrMemDC2, x0 + 102, y0 + 110, gPhoto->psd->xres,
-               gPhoto->psd->yres, 0, 255);
+    KRBitBltEx(ghScrMemDC2, x0 + 102, y0 + 110, WidthOf(gPhoto), HeightOf(gPhoto), 49, gPhoto.get(), 0, 0,
+               WidthOf(gPhoto), HeightOf(gPhoto), ghScrMemDC2, x0 + 102, y0 + 110, WidthOf(gPhoto),
+               HeightOf(gPhoto), 0, 255);
   const TextStyle style = {.size = 20, .laidOut = true};
   const int left = x0 + 172, right = menu.rcWindow.right - 90;
   canvas.Write(left, y0 + 130, canvas.Shortened(SingerName(gbk::Field(singer->name)), style, right - left),

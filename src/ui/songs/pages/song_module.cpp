@@ -72,8 +72,8 @@ MemoryDC Drawn(const KRImage* picture) {
 
 void Upload(int slot, const KRImage* picture, int height) {
   if (MemoryDC dc = Drawn(picture))
-    GFX3D_Image_Update(gh3DImage[slot], dc.get(), 0, 0, std::min(kWidth, int(dc->psd->xres)),
-                       std::min(height, int(dc->psd->yres)));
+    GFX3D_Image_Update(gh3DImage[slot], dc.get(), 0, 0, std::min(kWidth, int(WidthOf(dc))),
+                       std::min(height, int(HeightOf(dc))));
 }
 
 void MakeObjects() {
@@ -139,8 +139,8 @@ void LoadPictures(const char* folder, const std::vector<std::string>& names) {
   Upload(kPicture, Load(Address(folder, gbk::Field(module.szPic))).get(), kPictureHeight);
   smallPicture.dc = Drawn(Load(Address(folder, gbk::Field(module.szSmallPic))).get());
   if (smallPicture.dc) {
-    smallPicture.width = smallPicture.dc->psd->xres;
-    smallPicture.height = smallPicture.dc->psd->yres;
+    smallPicture.width = WidthOf(smallPicture.dc);
+    smallPicture.height = HeightOf(smallPicture.dc);
   }
   PaintText();
 }

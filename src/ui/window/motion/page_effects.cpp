@@ -64,12 +64,14 @@ void ClientViewInitEffects(ViewEffectFunc effect, ViewDefaultShowFunc defaultSho
 
 // Pixel by pixel: a blit would leave the mask's white wherever the picture itself is transparent.
 void CutByMask(HDC picture, int left, int top, HDC mask) {
-  const int endRow = std::min(mask->psd->yres, picture->psd->yres - top),
-            endColumn = std::min(mask->psd->xres, picture->psd->xres - left);
+  const int endRow = std::min(HeightOf(mask), HeightOf(picture) - top),
+            endColumn = std::min(WidthOf(mask), WidthOf(picture) - left);
   for (int row = std::max(0, -top); row < endRow; ++row) {
+    uint32_t* pixels = PixelsOf(picture, left, top + row);
+    const uint32_t* shades = PixelsOf(mask, 0, row);
     for (int column = std::max(0, -left); column < endColumn; ++column) {
-      uint32_t& pixel = *PixelsOf(picture, left + column, top + row);
-      const uint32_t alpha = (pixel >> 24) * (*PixelsOf(mask, column, row) >> 24) / 255;
+      uint32_t& pixel = pixels[column];
+      const uint32_t alpha = (pixel >> 24) * (shades[column] >> 24) / 255;
       pixel = alpha ? alpha << 24 | (pixel & 0xFFFFFF) : 0;
     }
   }

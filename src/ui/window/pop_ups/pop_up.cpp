@@ -80,14 +80,13 @@ void LayOver(HDC to, HDC upper, HDC lower, const KRRect& area) {
 void LayScaled(HDC to, const KMRect& box, HDC picture) {
   const auto [x, y, w, h] = box;
   if (!picture || w <= 0 || h <= 0) return;
-  KRBitBltEx(to, x, y, w, h, 49, picture, 0, 0, picture->psd->xres, picture->psd->yres, to, x, y, w, h, 0,
-             255);
+  KRBitBltEx(to, x, y, w, h, 49, picture, 0, 0, WidthOf(picture), HeightOf(picture), to, x, y, w, h, 0, 255);
 }
 
 void LayAt(HDC to, int x, int y, HDC picture) {
   if (!picture) return;
   const KRRect seen =
-      Inside({x, y, x + picture->psd->xres, y + picture->psd->yres}, {0, 0, to->psd->xres, to->psd->yres});
+      Inside({x, y, x + WidthOf(picture), y + HeightOf(picture)}, {0, 0, WidthOf(to), HeightOf(to)});
   Over(to, seen, picture, seen.left - x, seen.top - y, to);
 }
 
@@ -127,8 +126,8 @@ void DrawBackdrop(HDC to, const WindowRecord& menu, const KRRect& area) {
   const HDC background = menu.hBGBitmap.get();
   if (!background) return;
   const KRRect& window = menu.rcWindow;
-  const KRRect painted = Inside(seen, {window.left, window.top, window.left + background->psd->xres,
-                                       window.top + background->psd->yres});
+  const KRRect painted = Inside(
+      seen, {window.left, window.top, window.left + WidthOf(background), window.top + HeightOf(background)});
   Over(to, painted, background, painted.left - window.left, painted.top - window.top, to);
 }
 

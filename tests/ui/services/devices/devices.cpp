@@ -6,6 +6,7 @@
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ui/services/devices/device_pages.h"
+#include "ui/services/devices/pages.h"
 #include "ui/services/devices/schemes.h"
 #include "ui/services/devices/strip.h"
 #include "ui/window/screen_state.h"

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "ui/screen.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/services/drinks/keypads.h"
 #include "ui/services/drinks/visit.h"
 #include "widget/window_ids.h"

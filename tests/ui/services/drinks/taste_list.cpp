@@ -6,6 +6,7 @@
 
 #include "ktv/cloud/business_settings.h"
 #include "ui/screen.h"
+#include "ui/services/drinks/drinks.h"
 #include "ui/services/drinks/keypads.h"
 #include "widget/window_ids.h"
 

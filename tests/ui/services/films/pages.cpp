@@ -6,6 +6,7 @@
 #include "ktv/room/room_state.h"
 #include "ui/home/label_page.h"
 #include "ui/screen.h"
+#include "ui/services/films/films.h"
 #include "ui/services/films/purchase.h"
 #include "ui/services/films/tiles.h"
 #include "ui/services/payments/payments.h"

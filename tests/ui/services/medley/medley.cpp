@@ -6,6 +6,7 @@
 #include "device/gbk.h"
 #include "ui/services/medley/songs.h"
 #include "ui/services/medley/user_strip.h"
+#include "widget/screen_device.h"
 
 namespace ktv {
 namespace {

@@ -108,7 +108,8 @@ class Community : public Panel {
       InitMasterHotSpot(masters);
       return masters.pHotspot;
     }();
-    for (int page : {kMastersView, kContestSongsView, kMyWorksView}) gClientView[page].pHotspot = buttons;
+    for (int page : std::initializer_list<int>{kMastersView, kContestSongsView, kMyWorksView})
+      gClientView[page].pHotspot = buttons;
     gClientView[kMainView].on.Create = [](WindowRecord&) {};
     gnMasterType = kMastersEverywhere;
     gnMasterTotalType = 4;

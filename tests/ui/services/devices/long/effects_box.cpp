@@ -2,6 +2,7 @@
 #include "device/worker.h"
 #include "support/serial_line.h"
 #include "ui/services/devices/device_pages.h"
+#include "ui/services/devices/pages.h"
 #include "ui/services/devices/strip.h"
 
 namespace ktv {
