@@ -87,15 +87,6 @@ void SetLettersAside(int kind) {
 
 // ---- Keys
 
-bool IsTabUsable(int kind) {
-  const uint32_t page = ModuleOf(gpCurClientView);
-  if (kind == KEYBOARD_PINYIN) return true;
-  if (IsAmong(page, {kDrinkChannelPage, kDrinkTypePage, kDrinkRecipePage, kDrinkSetMealPage, kThemeSongsPage,
-                     kMedleyPage, kScoredSongsPage, kUserShowPage}))
-    return false;
-  return gnCurSongModuleID == 0 && (kind == KEYBOARD_HANDWRITE || page != MODULE_CLIENTVIEW_ACTORSELVIEW);
-}
-
 bool ListsSingers() { return ModuleOf(gpCurClientView) == MODULE_CLIENTVIEW_ACTORSELVIEW; }
 
 bool IsHidden(const WindowRecord& menu, uint32_t key) {
@@ -116,7 +107,7 @@ bool IsHidden(const WindowRecord& menu, uint32_t key) {
 
 HotspotState StateOf(const WindowRecord& menu, uint32_t key) {
   const int kind = KindOf(menu);
-  if (const FilterKeys* tab = KeysOfTab(key)) return IsTabUsable(tab->kind) ? kNormal : kDisabled;
+  if (const FilterKeys* tab = KeysOfTab(key)) return CanNarrowBy(tab->kind) ? kNormal : kDisabled;
   auto when = [](bool usable) { return usable ? kNormal : kDisabled; };
   if (kind == KEYBOARD_HANDWRITE) return when(!IsHidden(menu, key));
   if (menu.dwModuleID == kSpellDrinksPopUp) return when((key & 0xfff00000) != kHandwritingKey);

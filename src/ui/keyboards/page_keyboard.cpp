@@ -1,6 +1,7 @@
 #include "ui/keyboards/page_keyboard.h"
 
 #include <algorithm>
+#include <map>
 #include <string>
 
 #include "device/gbk.h"
@@ -40,6 +41,7 @@ constexpr Grid kGrids[] = {{KEYBOARD_PINYIN, 7, 4, 26}, {KEYBOARD_STROKE, 3, 3, 
 
 int shownKinds = KEYBOARD_NONE, currentKind = KEYBOARD_NONE;
 const WindowRecord* shownFor = nullptr;  // the page that has said so; most others say nothing
+std::map<const WindowRecord*, int> narrowing;
 MemoryDC background, face;
 WritingDesk desk;
 
@@ -287,6 +289,15 @@ int KeyBoardAnalysis() {
 
 // ---- Kinds
 
+void NarrowBy(const WindowRecord& page, int kinds) { narrowing[&page] = kinds; }
+
+// A module's list is narrowed by letters alone.
+bool CanNarrowBy(int kind) {
+  if (kind == KEYBOARD_PINYIN) return true;
+  const auto said = narrowing.find(gpCurClientView);
+  return said != narrowing.end() && said->second & kind && gnCurSongModuleID == 0;
+}
+
 void CleanKeyBoardShowType() {
   shownKinds = 0;
   shownFor = gpCurClientView;
@@ -329,15 +340,10 @@ int KeyBoardInit(intptr_t mode, intptr_t data) {
   const FilterKeys& keyboard = KeysOf(currentKind);
   const uint64_t letters =
       keyboard.AreLetters() ? SelectableLetters(*gpCurClientView, LanguageOfKeyboard(currentKind) != 0) : 0;
-  const uint32_t page = gpCurClientView->dwModuleID;
-  const bool canWrite = page == kAllSongsPage || page == kSingerSongsPage ||
-                        page == MODULE_CLIENTVIEW_ACTORSELVIEW || page == kNewSongsPage;
   for (Hotspot& key : gInputSpellView.Hotspots()) {
     const FilterKeys* tab = KeysOfTab(key.dwID);
     const int number = keyboard.AreLetters() ? KeyNumber(keyboard, key.dwID) : -1;
-    bool usable = number < 0 || letters >> number & 1;
-    if (tab && tab->kind != KEYBOARD_PINYIN) usable = gnCurSongModuleID == 0;
-    if (tab && tab->kind == KEYBOARD_HANDWRITE) usable &= canWrite;
+    const bool usable = tab ? CanNarrowBy(tab->kind) : number < 0 || letters >> number & 1;
     key.wState = usable ? kNormal : kDisabled;
   }
   return 1;

@@ -15,12 +15,18 @@ enum KeyboardKind : int {
   KEYBOARD_JAPANESE = 64,
   KEYBOARD_LANGUAGE = 128
 };
+constexpr int kAllKeyboards = KEYBOARD_PINYIN | KEYBOARD_HANDWRITE | KEYBOARD_STROKE | KEYBOARD_LENGTH |
+                              KEYBOARD_KOREAN | KEYBOARD_JAPANESE | KEYBOARD_LANGUAGE;
 
 extern WindowRecord gInputSpellView;  // its czNavigation: what was written by hand
 
 int KeyBoardAnalysis();  // once at the start; 1 done
 
 // ---- What the page's Create says
+// The kinds that can narrow its list, here and in the pop-ups: the others turn grey. Letters alone for a page
+// that says nothing.
+void NarrowBy(const WindowRecord& page, int kinds);
+bool CanNarrowBy(int kind);  // the current page's list
 void CleanKeyBoardShowType();
 void SetKeyBoardShowType(int kinds);  // added to the others; KEYBOARD_NONE replaces them
 int GetKeyBoardShowType(int kinds);   // 1: one of them is there

@@ -462,6 +462,7 @@ void ActorSelViewCreate(WindowRecord& view) {
   pressed = -1;
   MakePictures();
   UpdateSecondLevelBackground();
+  NarrowBy(view, KEYBOARD_PINYIN | KEYBOARD_HANDWRITE);
   ShowPageKeyboard(KEYBOARD_PINYIN | KEYBOARD_HANDWRITE);
 }
 

@@ -33,8 +33,6 @@ std::string gszNavigation;
 namespace {
 
 constexpr intptr_t kHandedOver = 10, kKeepList = 1;
-constexpr int kAllKeyboards = KEYBOARD_PINYIN | KEYBOARD_HANDWRITE | KEYBOARD_STROKE | KEYBOARD_LENGTH |
-                              KEYBOARD_KOREAN | KEYBOARD_JAPANESE | KEYBOARD_LANGUAGE;
 bool mayDropKeyboard;  // a module's list that turns out to fit on the screen needs none
 
 // ---- What is asked
@@ -239,6 +237,18 @@ void Destroy(WindowRecord& view) {
   if (SingersAreKept() && gpCurClientView != &singers) singers.Destroy();
 }
 
+// What its question has a place for (see above).
+int KeyboardsOf(const WindowRecord& view) {
+  switch (view.dwModuleID) {
+    case kUserShowPage:
+    case kPartnerSongsPage:
+      return KEYBOARD_PINYIN;
+    case kThemeSongsPage:
+      return kAllKeyboards & ~KEYBOARD_HANDWRITE;
+  }
+  return kAllKeyboards;
+}
+
 void CreatePage(WindowRecord& view) {
   view.on.Destroy = Destroy;
   view.on.Initialize = Initialize;
@@ -265,6 +275,7 @@ void CreatePage(WindowRecord& view) {
   const bool without = online || gnViewSongFirstPageModuleState || view.dwModuleID == kLibrarySongsPage ||
                        view.dwModuleID == MODULE_GAME_SONGS;
   without ? SetKeyBoardShowType(KEYBOARD_NONE) : ShowPageKeyboard(kAllKeyboards);
+  NarrowBy(view, KeyboardsOf(view));
   mayDropKeyboard = view.dwModuleID == kAllSongsPage && !without && gnCurSongModuleID > 0;
 }
 
