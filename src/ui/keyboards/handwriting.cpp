@@ -37,6 +37,7 @@ void WritingDesk::Close() {
   isOpen_ = isWriting_ = isDown_ = isAsking_ = searchesAgain_ = false;
   points_.clear();
   waiting_.clear();
+  whenRead_ = {};
   characters_.clear();
   correcting_ = -1;
 }
@@ -63,6 +64,7 @@ bool WritingDesk::Begin(int pad) {
   }
   pad_ = pad;
   points_.clear();
+  whenRead_ = {};
   isWriting_ = true;
   WaitForRest();
   return true;
@@ -165,6 +167,12 @@ void WritingDesk::EndCharacter() {
   AskNext();
 }
 
+void WritingDesk::WhenRead(std::function<void()> act) {
+  if (isWriting_) EndCharacter();
+  if (!IsBusy()) return act();
+  whenRead_ = std::move(act);
+}
+
 // ---- The recogniser. One question at a time, because each goes on from the text that the one before has
 // made.
 
@@ -244,6 +252,8 @@ void WritingDesk::Take(const TabletQuestion& question, const TabletAnswer* answe
   }
   if (setup_.changed) setup_.changed();
   isOpen_&& isOutdated&& waiting_.empty() ? SearchAgain() : AskNext();
+  if (!answer) whenRead_ = {};
+  if (whenRead_ && !IsBusy()) std::exchange(whenRead_, {})();
 }
 
 // ---- Candidates

@@ -7,6 +7,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -43,6 +44,9 @@ class WritingDesk {
   void DrawInk(HDC paper) const;  // the character under way, on a paper that was drawn anew
 
   bool IsBusy() const { return isWriting_ || !waiting_.empty() || isAsking_; }
+  // At once, or when all that is written has been read. Not at all when it can't be read, or the guest writes
+  // on.
+  void WhenRead(std::function<void()> act);
 
   // Candidates of the character that is corrected, else of the last one. Choosing replaces it.
   int Offered() const;  // -1: none
@@ -86,6 +90,7 @@ class WritingDesk {
 
   std::deque<Character> waiting_;
   bool isAsking_ = false;
+  std::function<void()> whenRead_;
   bool searchesAgain_ = false;           // the guest has changed the text since that question
   std::vector<StandbyWord> characters_;  // of the text
   int correcting_ = -1;

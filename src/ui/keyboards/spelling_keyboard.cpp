@@ -244,12 +244,14 @@ void SearchSongs(const char* text) {
   SwitchView(CLIENTVIEW_SEARCHRESULT, {.effect = 5});
 }
 
-// The letters of an unfinished pinyin stay as they are; a second tap confirms.
+// The letters of an unfinished pinyin stay as they are; a second tap confirms. What is being written is read
+// first.
 void Confirm(WindowRecord& menu) {
   if (pinyin.IsOpen()) {
     Insert(pinyin.Drop());
     return ShowText(menu);
   }
+  if (IsWriting(menu) && gSpellingDesk.IsBusy()) return gSpellingDesk.WhenRead([&menu] { Confirm(menu); });
   field.confirmed ? field.confirmed(std::string(typed).c_str()) : CloseSpellingKeyboard();
 }
 

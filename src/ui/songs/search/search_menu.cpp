@@ -236,6 +236,7 @@ void DrawWordRow(WindowRecord& menu, Canvas& canvas) {
     const HotWord word = pinyin.IsOpen() ? HotWord{pinyin.Words()[cell], Style(18).font} : *words.Cell(cell);
     constexpr int kGap = 16;
     TextStyle style = {.font = word.font, .size = 20, .colour = cell == 0 ? 0xffffffff : 0xffa09a97};
+    if (pinyin.IsOpen()) style = Style(18);
     if (canvas.Width(word.text, style) > width - kGap) style.size = 18;
     const std::string_view fits = canvas.Fit(word.text, style, width - kGap);
     canvas.WriteCentred(left + width / 2, at.top + 70, fits, style);
@@ -505,7 +506,10 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t key) {
         Redraw(menu);
         break;
       case kSearch:
-        SearchTyped(menu);
+        if (menu.dwTopID == SEARCHTAB_HANDWRITE)
+          desk.WhenRead([&menu] { SearchTyped(menu); });
+        else
+          SearchTyped(menu);
         break;
     }
   }
