@@ -24,6 +24,7 @@
 #include "osd/caption.h"
 #include "osd/info_bar.h"
 #include "ui/services/live/live.h"
+#include "ui/songs/order_song.h"
 #include "ui/window/refresh.h"
 #include "ui/window/small_window.h"
 #include "widget/messages.h"
@@ -125,6 +126,7 @@ void Take(const SongText& text, SongEntry song) {
 
 void ShowQueue() {
   RefreshSelectedSongs();
+  RefreshSongMarks();
   RefreshPlaybackBar();
 }
 

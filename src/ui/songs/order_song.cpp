@@ -2,6 +2,7 @@
 
 #include "ktv/engine/engine.h"
 #include "ktv/queue/playlist.h"
+#include "ui/bars/panels.h"
 #include "ui/songs/fly_to_list.h"
 
 namespace ktv {
@@ -20,6 +21,13 @@ void ShowQueueChanged(WindowRecord& page) {
   gBottomPanel.Initialize();
   gBottomPanel.Draw();
   gBottomPanel.Show();
+}
+
+void RefreshSongMarks() {
+  ColumnBand* band = BandOfPage();
+  if (!band || !gpCurClientView->on.SongAt) return;
+  band->RepaintAll();
+  if (!gpCurTopMenu && !IsFullScreenVideo()) gpCurClientView->Show();
 }
 
 }  // namespace ktv

@@ -27,6 +27,7 @@
 #include "ui/songs/menus/film_bar.h"
 #include "ui/songs/menus/preview.h"
 #include "ui/songs/menus/selected_songs_parts.h"
+#include "ui/songs/order_song.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/motion/page_effects.h"
 #include "ui/window/page_context.h"
@@ -637,6 +638,7 @@ int NextMedia(int ignored) {
   if (ModuleOf(gpCurClientView) == kMovieDetailPage && gIsMovieOpenErrorFlag.exchange(0))
     KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, intptr_t(strdup("播放电影失败 !!")), 0);
   if (ModuleOf(gpCurTopMenu) == kBillSharePopUp || ModuleOf(gpCurClientView) == kStarSlapPage) return 1;
+  RefreshSongMarks();
   gBottomPanel.Initialize();
   RefreshTopPanel();
   RefreshPlaybackBar();
