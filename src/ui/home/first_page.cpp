@@ -3,6 +3,7 @@
 #include "ui/home/first_page.h"
 
 #include <cstdlib>
+#include <utility>
 
 #include "device/box.h"
 #include "device/clock.h"
@@ -15,6 +16,7 @@
 #include "ktv/template.h"
 #include "ui/bars/labels.h"
 #include "ui/bars/left_top_panel.h"
+#include "ui/bars/panels.h"
 #include "ui/home/first_page_tiles.h"
 #include "ui/home/status_icons.h"
 #include "ui/keyboards/song_filter.h"
@@ -24,6 +26,7 @@
 #include "ui/window/canvas.h"
 #include "ui/window/cover.h"
 #include "ui/window/draw_proc.h"
+#include "ui/window/errand.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/motion/glide.h"
 #include "ui/window/page_context.h"
@@ -240,9 +243,50 @@ void MainViewLBtnUp(WindowRecord& view, uint32_t, int x, int y) {
   ResumeThreadLock();
 }
 
+// ---- What the web server did not give: the venue may be switched on after the box
+
+struct Look {
+  BackgroundSet backgrounds;
+  TileLayout tiles;
+  bool isWhole = false;
+};
+constexpr int kPauseMs = 10'000;
+Errand lateLook;
+bool lacksPictures = false;
+
+Look FetchLook() {
+  Look look = {FetchBackgrounds(), FetchTiles()};
+  look.isWhole = look.tiles.isWhole && FetchTilePictures(look.tiles);
+  return look;
+}
+
+bool IsLeftAlone() {
+  return !gpCurTopMenu && !gnTouchState && !gnIsLockScreen && !IsFullScreenVideo() && !DeviceHasScreen();
+}
+
+// Again and again while the page stands there; one that was left asks when it opens.
+void FetchLateLook(int delayMs) {
+  lateLook.Start(
+      "first page's pictures", FetchLook,
+      [theme = int(gnThemeSelectID)](Look look) {
+        if (ModuleOf(gpCurClientView) != kMainPage) return;
+        if (!look.isWhole || theme != gnThemeSelectID || !IsLeftAlone()) return FetchLateLook(kPauseMs);
+        lacksPictures = false;
+        StopDrawThread();
+        FirstPageHold hold;
+        UseBackgrounds(std::move(look.backgrounds));
+        TilesInUse() = std::move(look.tiles);
+        BuildFirstPage(false);
+        gpCurClientView->Draw();
+        gpCurClientView->Show(nullptr, kShowWhole);
+      },
+      delayMs);
+}
+
 }  // namespace
 
 void MainViewCreate(WindowRecord& view) {
+  if (lacksPictures && !lateLook.IsUnderWay()) FetchLateLook(0);
   KRDebugFunction(kSource, __LINE__, "MainViewCreate\n");
   view.on.Destroy = MainViewDestroy;
   view.on.Initialize = ClientViewInitializeShell;
@@ -284,7 +328,8 @@ void InitMainView(int rebuild) {
   LoadUniqueNumbers();
   TilesInUse() = FetchTiles();
   if (gnIsAddMemForMajor.exchange(0)) return;
-  FetchTilePictures(TilesInUse());
+  lacksPictures = !FetchTilePictures(TilesInUse());
+  if (lacksPictures) FetchLateLook(kPauseMs);
   BuildFirstPage(!rebuild);
 }
 
