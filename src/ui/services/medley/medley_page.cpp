@@ -104,7 +104,10 @@ void PutAround(float shift, float opacity, float depth) {
 }
 
 void DrawButton(const WindowRecord& view, const Hotspot& button, int state) {
-  DrawEdgeButton(view, button, state);
+  if (KindOf(button.dwID) == kDelete)
+    DrawDeleteSign(ghScrWithOutBGMemDC, NumberOf(button.dwID), state == kPressed);
+  else
+    DrawEdgeButton(view, button, state);
   UploadPicks();
 }
 
@@ -301,8 +304,7 @@ void LaySeparators() {
 void Show(WindowRecord& view, Hotspot* button, int32_t code) {
   if (button && KindOf(button->dwID) == kHead && button->wState == kPressed)
     return ChuanshaoUserHeadDown(view, NumberOf(button->dwID));
-  // A delete button's frame would take the corner of the photo below it away.
-  ShowRowPage(kList, view, button && KindOf(button->dwID) == kDelete ? nullptr : button, code);
+  ShowRowPage(kList, view, button, code);
 }
 
 // ---- Commands

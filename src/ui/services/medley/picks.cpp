@@ -57,15 +57,18 @@ void DrawPhoto(HDC to, const KMRect& place, int singerId) {
                 {.corners = Rounding::kLarge, .standIn = DefaultPhoto({place.w, place.h}).get()});
 }
 
-// Its button lies on the photo's corner.
-void DrawDeleteSign(HDC to, int n, HDC frames) {
+void LayDeleteSign(HDC to, int n, HDC frames, bool isPressed) {
+  constexpr int kOver = 49;
   const auto [x, y] = DeleteAt(n);
-  if (frames)
-    DrawPicture(to, {x, y, WidthOf(frames), HeightOf(frames) / 2}, "", {},
-                {.fit = Fitting::kOwnSize, .standIn = frames});
+  const int w = WidthOf(frames), h = HeightOf(frames) / 2;
+  if (h > 0) KRBitBltEx(to, x, y, w, h, kOver, frames, 0, isPressed ? h : 0, w, h, to, x, y, w, h, 0, 255);
 }
 
 }  // namespace
+
+void DrawDeleteSign(HDC to, int n, bool isPressed) {
+  LayDeleteSign(to, n, ContextOf(kDeletePicture).get(), isPressed);
+}
 
 int PickCount() { return int(picks.size()); }
 
@@ -126,7 +129,7 @@ void DrawPicks(HDC to) {
     const ChuanShaoSong& song = picks[size_t(n)];
     const KMRect place = PlaceOfPick(n);
     DrawPhoto(to, place, song.singerId);
-    DrawDeleteSign(to, n, sign.get());
+    LayDeleteSign(to, n, sign.get(), false);
     canvas.Write(place.x, place.y + kNameBelow, Shorten(gbk::Field(song.name), kLongestName),
                  {SongFont(song.mediaType, 0), 14, 0xffd2d2d2});
   }

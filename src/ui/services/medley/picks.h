@@ -23,7 +23,8 @@ void QueuePicks();  // as one medley
 
 KRPoint MiddleOfPlace(int n);  // where a song flies to
 void AddPickButtons(WindowRecord& view);
-void DrawPicks(HDC to);  // over the buttons
-void UploadPicks();      // from ghScrWithOutBGMemDC
+void DrawPicks(HDC to);                              // over the buttons
+void DrawDeleteSign(HDC to, int n, bool isPressed);  // on the corner of its photo
+void UploadPicks();                                  // from ghScrWithOutBGMemDC
 
 }  // namespace ktv
