@@ -149,7 +149,7 @@ void BoardList::DrawEmpty(HDC to) const {
 }
 
 void BoardList::Draw(HDC to) const {
-  if (!Rows()) return DrawEmpty(to);
+  if (board_.empty()) return DrawEmpty(to);  // whoever is chosen
   DrawPage(to, page_);
   DrawThumb(to);
   if (layout_.type == BoardType::kRoom)
