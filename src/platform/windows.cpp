@@ -5,8 +5,12 @@
 #include <time.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
+#include <cstdio>
+#include <cstdlib>
 #include <cstring>
+#include <string>
 #include <thread>
 #include <utility>
 
@@ -18,20 +22,42 @@ namespace ktv {
 namespace {
 
 constexpr const char* kTitles[kOutputs] = {"Panel", "TV"};
+constexpr int kTitleBar = 40;   // the most that a desktop puts above a window
+constexpr int kStep = 48;       // from one box's window to the next
 constexpr int64_t kMouse = -1;  // the mouse as a finger
 constexpr long kFrameNanoseconds = 1'000'000'000 / 60;
 constexpr long kUnseenNanoseconds = 200'000'000;  // between two looks for input, where nothing is drawn
 
-// The panel at the lower left; the TV full size on a second monitor, else small at the upper right.
-SDL_Rect PlaceOf(int output) {
+// Several boxes may share the desktop: KTV_WINDOWS="NUMBER COUNT NAME", the number from 0.
+struct Box {
+  int number = 0, count = 1;
+  char name[32] = "";
+};
+Box ThisBox() {
+  Box box;
+  if (const char* told = getenv("KTV_WINDOWS")) sscanf(told, "%d %d %31s", &box.number, &box.count, box.name);
+  return box;
+}
+
+// The panel at the lower left; the TV full size on a second monitor, else small at the upper right. Of
+// several boxes each one's title can be seen: the panels lie in steps, the TVs below one another.
+SDL_Rect PlaceOf(int output, const Box& box) {
   SDL_Rect room = {0, 0, kScreenWidth, kScreenHeight};
   SDL_GetDisplayUsableBounds(0, &room);
-  if (output == kPanel) return {room.x, room.y + room.h - kScreenHeight, kScreenWidth, kScreenHeight};
-  if (SDL_GetNumVideoDisplays() > 1) {
-    int second = SDL_WINDOWPOS_CENTERED_DISPLAY(1);
-    return {second, second, kScreenWidth, kScreenHeight};
+  const int step = kStep * box.number;
+  if (output == kPanel) {
+    const int lowest = room.y + room.h - kScreenHeight - kTitleBar;
+    return {room.x + step, std::max(room.y, lowest - kStep * (box.count - 1) + step), kScreenWidth,
+            kScreenHeight};
   }
-  return {room.x + room.w - kScreenWidth / 2, room.y, kScreenWidth / 2, kScreenHeight / 2};
+  SDL_Rect second;
+  if (SDL_GetNumVideoDisplays() > 1 && SDL_GetDisplayUsableBounds(1, &second) == 0) {
+    return {second.x + std::max(0, (second.w - kScreenWidth) / 2) + step,
+            second.y + std::max(0, (second.h - kScreenHeight) / 2) + step, kScreenWidth, kScreenHeight};
+  }
+  const int width = kScreenWidth / 2, height = kScreenHeight / 2;
+  const int below = std::min(box.number * (height + kTitleBar), std::max(0, room.h - height - kTitleBar));
+  return {room.x + room.w - width, room.y + below, width, height};
 }
 
 struct Screen {
@@ -42,8 +68,11 @@ struct Screen {
   bool stale = true;  // the window wants to be drawn, even if its picture stays the same
 
   bool Open(int output, bool seen) {
-    SDL_Rect place = PlaceOf(output);
-    window = SDL_CreateWindow(kTitles[output], place.x, place.y, place.w, place.h, SDL_WINDOW_RESIZABLE);
+    const Box box = ThisBox();
+    const SDL_Rect place = PlaceOf(output, box);
+    const std::string title =
+        *box.name ? std::string(kTitles[output]) + " (" + box.name + ")" : kTitles[output];
+    window = SDL_CreateWindow(title.c_str(), place.x, place.y, place.w, place.h, SDL_WINDOW_RESIZABLE);
     if (!seen) return window;
     renderer = window ? SDL_CreateRenderer(window, -1, 0) : nullptr;
     if (!renderer) return false;
@@ -151,6 +180,7 @@ std::atomic<bool> stopping;
 void Run() {
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
+  SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // the click that chooses the panel is a touch
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "0");
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
     Log(__FILE__, __LINE__, "no windows: %s\n", SDL_GetError());
