@@ -1,5 +1,4 @@
 """The house around the boxes: venue, network, boxes and their guest. Started by ./run in a world of its own."""
-import argparse
 import asyncio
 import contextlib
 import fcntl
@@ -19,6 +18,7 @@ import tty
 sys.path.insert(0, str(pathlib.Path(__file__).resolve().parent))
 from commands import START, ScriptFault, crowding  # noqa: E402
 from guest import Guest  # noqa: E402
+from options import read_options  # noqa: E402
 from phone import Phone  # noqa: E402
 from servers import HERE, Venue  # noqa: E402
 from tables import from_gbk  # noqa: E402
@@ -34,7 +34,7 @@ SETTINGS = {"NMASK": "255.255.255.0", "SERVER": "10.10.1.1", "HdmiModel": "720",
 # Button panel and lights; serial touch panel; card reader, effect processor or light controller.
 LINES = ("ttyAMA0", "ttyAMA1", "ttyAMA3")
 LOADED = "loading: statistics"
-WELCOME = """The box is up: touch the panel's window to choose a song.
+WELCOME = """The box is up{}.
 Here you are the phone and the venue: try `order 1001`, `venue CAPTION Text:你好`, `swipe 1234` or `help`. Ctrl-C ends it."""
 NOT_UP = "The box has not said that it is up; --log tells what it does."
 ARRIVAL, REST = 0.03, 3  # seconds: for an act to reach the box's queue; the most that the guest waits for rest
@@ -87,6 +87,8 @@ class Box:
         environment = {**QUIET, **os.environ, "WORLD": "box", "WORLD_ADDRESS": self.address, "WORLD_SETTINGS": str(file),
                        "WORLD_SERIAL": " ".join(f"{name}={line.device}" for name, line in self.lines.items()),
                        "KTV_REMOTE": str(self.picture_socket), "WORLD_FILES": str(CONTENT)}
+        if self.options.boxes > 1:  # its windows lie beside those of the others and have its name
+            environment["KTV_WINDOWS"] = f"{list(ADDRESSES).index(self.name)} {self.options.boxes} {self.name}"
         for variable, source in (("WORLD_CAMERA", self.options.camera), ("WORLD_HDMI", self.options.hdmi)):
             if source and self.name == "main":
                 environment[variable] = str(source.resolve())
@@ -192,7 +194,7 @@ class Log(asyncio.DatagramProtocol):
         self.keep("log", peer[0], from_gbk(data))
 
 
-async def take_typed_commands(guest):
+async def take_typed_commands(guest, headless):
     """Somebody at the terminal is the venue and the phone. A fault ends only the command."""
     loop, typed = asyncio.get_running_loop(), asyncio.Queue()
 
@@ -201,7 +203,8 @@ async def take_typed_commands(guest):
             loop.call_soon_threadsafe(typed.put_nowait, line)
     threading.Thread(target=read, daemon=True).start()
     welcoming = asyncio.create_task(guest.next_line("log", LOADED, None, 0, START))
-    welcoming.add_done_callback(lambda done: print(WELCOME if done.result() is not None else NOT_UP, flush=True))
+    welcome = WELCOME.format("" if headless else ": touch the panel's window to choose a song")
+    welcoming.add_done_callback(lambda done: print(welcome if done.result() is not None else NOT_UP, flush=True))
     while True:
         try:
             await guest.play_line("", await typed.get())
@@ -209,34 +212,11 @@ async def take_typed_commands(guest):
             print(fault, flush=True)
 
 
-def read_options():
-    options = argparse.ArgumentParser(prog="./run", description="Starts the program beside a stand-in venue.")
-    options.add_argument("--headless", action="store_true", help="no windows, no sound device")
-    options.add_argument("--script", type=pathlib.Path, help="a scripted guest; venue/README.md tells its commands")
-    options.add_argument("--set", action="append", default=[], metavar="KEY=VALUE",
-                         help="a setting of the box; client:KEY=VALUE for one box; KEY= takes one of the demo's away")
-    options.add_argument("--boxes", type=int, default=1, choices=range(1, 5),
-                         help="a main box and its client boxes: main, client, client2, client3")
-    options.add_argument("--log", action="store_true", help="print the boxes' log and what the servers are asked")
-    options.add_argument("--tables", type=pathlib.Path, action="append", default=[],
-                         help="a folder with tables/, video/, web/, disk/ and skin/ of its own, which come before the venue's")
-    for name, what in (("camera", "a camera"), ("hdmi", "an HDMI input")):
-        options.add_argument(f"--{name}", type=pathlib.Path, nargs="?", const=CONTENT / f"inputs/{name}.mp4", metavar="SOURCE",
-                             help=f"the main box has {what}: the demo's clip, another one, or a device such as /dev/video0")
-    chosen = options.parse_args()
-    for source in filter(None, (chosen.camera, chosen.hdmi)):
-        if not source.exists():
-            options.error(f"there is no {source}")
-    if chosen.script and not chosen.script.is_file():
-        options.error(f"there is no script {chosen.script}")
-    if not chosen.headless and not (os.environ.get("DISPLAY") or os.environ.get("WAYLAND_DISPLAY")):
-        print("There is no display: the box runs without windows. Ctrl-C ends it.", flush=True)
-        chosen.headless = True
-    return chosen
-
-
 async def main():
     options = read_options()
+    if not options.headless and not (os.environ.get("DISPLAY") or os.environ.get("WAYLAND_DISPLAY")):
+        print("There is no display: the box runs without windows. Ctrl-C ends it.", flush=True)
+        options.headless = True
     ROOM.mkdir()
     boxes = {name: Box(name, options) for name in list(ADDRESSES)[:options.boxes]}
     venue = Venue("10.10.1.1", CONTENT, options.tables)
@@ -267,7 +247,7 @@ async def main():
     if options.script:
         tasks[asyncio.create_task(guest.play(options.script))] = "script"
     else:
-        tasks[asyncio.create_task(take_typed_commands(guest))] = "script"
+        tasks[asyncio.create_task(take_typed_commands(guest, options.headless))] = "script"
     done, _ = await asyncio.wait(tasks, return_when=asyncio.FIRST_COMPLETED)
     first = done.pop()
     if tasks[first] == "script":

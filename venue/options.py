@@ -1,0 +1,35 @@
+"""The options of ./run, which asks here first: nothing need be installed or built to tell them."""
+import argparse
+import pathlib
+
+INPUTS = pathlib.Path(__file__).resolve().parent.parent / "build/venue-content/inputs"  # made at the first start
+
+
+def read_options():
+    options = argparse.ArgumentParser(prog="./run", description="Starts the program beside a stand-in venue.")
+    options.add_argument("--headless", action="store_true", help="no windows, no sound device")
+    options.add_argument("--script", type=pathlib.Path, help="a scripted guest; venue/README.md tells its commands")
+    options.add_argument("--set", action="append", default=[], metavar="KEY=VALUE",
+                         help="a setting of the box; client:KEY=VALUE for one box; KEY= takes one of the demo's away")
+    options.add_argument("--boxes", type=int, default=1, choices=range(1, 5),
+                         help="a main box and its client boxes: main, client, client2, client3")
+    options.add_argument("--log", action="store_true", help="print the boxes' log and what the servers are asked")
+    options.add_argument("--tables", type=pathlib.Path, action="append", default=[],
+                         help="a folder with tables/, video/, web/, disk/ and skin/ of its own, which come before the venue's")
+    for name, what in (("camera", "a camera"), ("hdmi", "an HDMI input")):
+        options.add_argument(f"--{name}", type=pathlib.Path, nargs="?", const=INPUTS / f"{name}.mp4", metavar="SOURCE",
+                             help=f"the main box has {what}: the demo's clip, another one, or a device such as /dev/video0")
+    chosen = options.parse_args()
+    for source in filter(None, (chosen.camera, chosen.hdmi)):
+        if source.parent != INPUTS and not source.exists():
+            options.error(f"there is no {source}")
+    if chosen.script and not chosen.script.is_file():
+        options.error(f"there is no script {chosen.script}")
+    for folder in chosen.tables:
+        if not folder.is_dir():
+            options.error(f"there is no folder {folder}")
+    return chosen
+
+
+if __name__ == "__main__":
+    read_options()
