@@ -20,9 +20,8 @@ int main() {
     gbk::Copy(songs[i].szSongName, "第" + std::to_string(i) + "首没有名字的歌");
     gbk::Copy(songs[i].szSongerName1, "林晚舟");
   }
-  gnSongMaxOffset = kSongs / kSongRows * kColumnPitch;
 
-  StartSongBand(page);
+  StartSongBand(page, kSongs / kSongRows * kColumnPitch);
   SongBand().Paint(0, kSongColumns);
   bool good = benchmarks::Report("a page of twelve songs is painted", 1, benchmarks::SecondsOf([] {
                                    for (int column = 0; column < kSongColumns; ++column)
