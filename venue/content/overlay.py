@@ -15,7 +15,7 @@ def invitation(path, lines, kind):
     width, height = SIZES[lines]
     picture = Image.new("RGBA", (width, height), (0, 0, 0, 0))
     pen = ImageDraw.Draw(picture)
-    code = CODES.get((lines, kind), (60, 90, 150, 180))
+    code = CODES.get((lines, kind), (60, height - 152, 150, height - 62))  # low, below the small picture of a camera
     width = width * 5 // 7
     pen.rounded_rectangle((20, code[1] - 18, width - 20, code[3] + 52), 20, fill="#2a7a4ee0")
     title = ImageFont.truetype(FONT, min(34, (width - 60) // len(INVITATIONS[kind])))

@@ -35,12 +35,19 @@ def lyrics(venue, asked):
     return [{"text": LYRICS.replace("\n", "\r\n")}] if asked["mediaid"] != "1004" else 0
 
 
+# What Korean songs are called in Chinese: this list holds GBK, which has no Hangul.
+KOREAN = {"2339": "海之歌", "2340": "小雨伞", "2341": "冬天的信", "2342": "星光车站", "2343": "春日列车", "2344": "青青山坡",
+          "2345": "慢悠悠的午后", "2346": "月亮与灯塔", "2347": "雨中的小巷", "2348": "老照片"}
+
+
 @reply("GetActors_star")
 def singer(venue, asked):
-    name = next((row["name"] for row in venue.tables.lists["actors"] if row["id"] == asked["actor_id"]), "")
-    songs = [to_gbk(row["name"])[:22] for row in venue.tables.lists["songs"] if row["actor"] == asked["actor_id"]][:180]
-    names = b"".join(song.ljust(23, b"\0") for song in songs)
-    return [{"id": asked["actor_id"], "name": name, "songs": len(songs), "names": names}] if name else 0
+    found = next((row for row in venue.tables.lists["actors"] if row["id"] == asked["actor_id"]), None)
+    if not found:
+        return 0
+    songs = [row for row in venue.tables.lists["songs"] if row["actor"] == found["id"]][:180]
+    names = b"".join(to_gbk(KOREAN.get(row["id"], row["name"]))[:22].ljust(23, b"\0") for row in songs)
+    return [{"id": found["id"], "type": found["type"], "name": found["name"], "songs": len(songs), "names": names}]
 
 
 @reply("Get_H_Actor_Photo3D")
