@@ -107,7 +107,7 @@ struct ListKeyboards : Keyboards {
     asked = 0;
     WindowRecord& view = gClientView[kAllSongsView];
     view.on = {};
-    view.on.Create = [](WindowRecord&) {};
+    view.on.Create = [](WindowRecord& view) { NarrowBy(view, kAllKeyboards); };
     view.on.Initialize = [](WindowRecord& view, intptr_t, intptr_t, intptr_t) {
       ++asked;
       letters = TypedCodes(FilterOf(&view));
@@ -496,6 +496,14 @@ TEST_F(SearchTest, WrittenTextFindsHints) {
   Key(0x61200000);
   EXPECT_EQ(searched, "1 山");
   EXPECT_EQ(gnSearchID, 5);
+}
+
+TEST_F(SearchTest, WaitsForWhatIsBeingWritten) {
+  Key(0xfdef0006);
+  WriteMountain(300, 300);
+  Key(0x61200000);
+  EXPECT_EQ(searched, "");
+  EXPECT_TRUE(Until([] { return searched == "1 山"; })) << searched;
 }
 
 TEST(Search, FullWidthSignsAreSearchedAsTheirUsualForm) {

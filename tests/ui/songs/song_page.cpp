@@ -1,12 +1,17 @@
 #include "ui/songs/pages/song_page.h"
 
+#include <algorithm>
+
 #include "device/clock.h"
 #include "device/gbk.h"
+#include "ktv/queue/playlist.h"
 #include "ktv/queue/song_list.h"
+#include "ui/keyboards/filter_keys.h"
 #include "ui/keyboards/page_keyboard.h"
 #include "ui/keyboards/song_filter.h"
 #include "ui/screen.h"
 #include "ui/songs/menus/selected_songs.h"
+#include "ui/songs/order_song.h"
 #include "ui/songs/pages/song_band.h"
 #include "ui/songs/pages/song_module.h"
 #include "ui/window/motion/glide.h"
@@ -183,6 +188,38 @@ TEST_F(SongPageTest, ASongThatIsDeletedLosesItsMark) {
   Tap(100, 300);  // beside the pop-up
   EXPECT_TRUE(secondRow() == unmarked);
   DestroySongList();
+}
+
+TEST_F(SongPageTest, MarksFollowAQueueThatOthersChange) {
+  LoadPictures();
+  DestroySongList();
+  Open(8);
+  auto rows = [&] {
+    const Seen seen = See();
+    return std::vector(&seen.pixels[120 * Seen::kWidth], &seen.pixels[510 * Seen::kWidth]);
+  };
+  const auto unmarked = rows();
+  AppendMedia(-1, SongsOfPage()->Entry(1));
+  RefreshSongMarks();
+  const auto marked = rows();
+  EXPECT_FALSE(marked == unmarked);
+  DestroySongList();
+  RefreshSongMarks();
+  EXPECT_TRUE(rows() == unmarked);
+}
+
+TEST_F(SongPageTest, OffersTheKeyboardsThatCanNarrowItsList) {
+  const struct {
+    int page, tabs;
+  } cases[] = {{kAllSongsView, 7}, {kTypeSongView, 6}, {kUserShowSongView, 1}, {kUserShowSongView2, 1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.page);
+    SwitchView(c.page);
+    KeyBoardInit(0, 0);
+    EXPECT_EQ(std::ranges::count_if(gInputSpellView.Hotspots(),
+                                    [](auto& key) { return KeysOfTab(key.dwID) && key.wState == kNormal; }),
+              c.tabs);
+  }
 }
 
 TEST_F(SongPageTest, ALevelOfTheGameStartsWithTheTappedSong) {
