@@ -29,20 +29,18 @@ namespace {
 constexpr char kSource[] = "app/pen_input";
 constexpr int kAttractScreen = 3;
 
-TouchFilter touches;
-
-WindowRecord* WindowAt(int x, int y) {
+WindowRecord* WindowAt(KRPoint at) {
   for (WindowRecord* panel : {&gBottomPanel, &gRightTopPanel})
-    if (KRPtInRect(&panel->rcWindow, {x, y})) return panel;
+    if (KRPtInRect(&panel->rcWindow, at)) return panel;
   if (gpCurSecondaryTopMenu) return gpCurSecondaryTopMenu;
   if (gpCurTopMenu) return gpCurTopMenu;
-  return KRPtInRect(&gLeftTopPanel.rcWindow, {x, y}) ? &gLeftTopPanel : gpCurClientView;
+  return KRPtInRect(&gLeftTopPanel.rcWindow, at) ? &gLeftTopPanel : gpCurClientView;
 }
 
-TapMeaning MeaningAt(int x, int y) {
-  WindowRecord* window = WindowAt(x, y);
-  const Hotspot* button = window ? ButtonAt(*window, x, y) : nullptr;
-  const bool types = window == gpCurClientView && PageHasKeyboard() && OnPageKeyboard(x, y);
+TapMeaning MeaningAt(KRPoint at) {
+  WindowRecord* window = WindowAt(at);
+  const Hotspot* button = window ? ButtonAt(*window, at.x, at.y) : nullptr;
+  const bool types = window == gpCurClientView && PageHasKeyboard() && OnPageKeyboard(at.x, at.y);
   return {.windows = {ModuleOf(gpCurClientView), TopOf(gpCurClientView), ModuleOf(gpCurTopMenu),
                       TopOf(gpCurTopMenu), ModuleOf(gpCurSecondaryTopMenu), ModuleOf(gpSurveyOpinionTopPanel),
                       ModuleOf(gpReverbMainView), ModuleOf(gpCurLightControllerView)},
@@ -50,6 +48,8 @@ TapMeaning MeaningAt(int x, int y) {
           .rows = window && !types ? window->lDBTotal : 0,  // typing shortens the list
           .isCovered = gnDouble == kAttractScreen || IsLocked() || gnMultiPointPicShowFlag};
 }
+
+TouchFilter touches(MeaningAt);
 
 // The reminder that time is up and the shared bill take every touch themselves.
 WindowRecord& Target() {
@@ -89,6 +89,17 @@ void EndAttractScreen() {
   gnMultiPointPicShowFlag = 0;
 }
 
+void Release(uint32_t tick, int x, int y) {
+  if (gFireStatus) return;
+  const EndOfOpeningVideos atEnd;  // the first touch ends them
+  if (IsLocked()) return KnockAtLock();
+  if (gnDouble == kAttractScreen) return EndAttractScreen();
+  if (!gnScreenTouchEnable) return;
+  if (gnMultiPointPicShowFlag) return CloseGestureHint();
+  Target().LBtnUp(tick, x, y);
+  gnTouchState = 0;
+}
+
 }  // namespace
 
 void CloseGestureHint() {
@@ -104,7 +115,7 @@ void CloseGestureHint() {
 
 void PenDown(intptr_t tick, intptr_t position) {
   const int x = PenX(position), y = PenY(position);
-  if (!touches.Begins(uint32_t(tick), {x, y}, MeaningAt(x, y)))
+  if (!touches.Begins(uint32_t(tick), {x, y}))
     return DebugLog(kSource, __LINE__, "not meant for what is there now: %d %d", x, y);
   if (!ReachesWindows(MSG_LBUTTONDOWN, x, y)) return;
   Target().LBtnDown(uint32_t(tick), x, y);
@@ -114,17 +125,6 @@ void PenDown(intptr_t tick, intptr_t position) {
 void PenMove(intptr_t tick, intptr_t position) {
   const int x = PenX(position), y = PenY(position);
   if (touches.Passes() && ReachesWindows(MSG_MOUSEMOVE, x, y)) Target().MouseMove(uint32_t(tick), x, y);
-}
-
-static void Release(uint32_t tick, int x, int y) {
-  if (gFireStatus) return;
-  const EndOfOpeningVideos atEnd;  // the first touch ends them
-  if (IsLocked()) return KnockAtLock();
-  if (gnDouble == kAttractScreen) return EndAttractScreen();
-  if (!gnScreenTouchEnable) return;
-  if (gnMultiPointPicShowFlag) return CloseGestureHint();
-  Target().LBtnUp(tick, x, y);
-  gnTouchState = 0;
 }
 
 void PenUp(intptr_t tick, intptr_t position) {

@@ -31,26 +31,26 @@ void NobodyHasSeenThisYet() {
   unseenUntil = GetTickCount();
 }
 
-bool TouchFilter::IsMeant(uint32_t tick, KRPoint at, const TapMeaning& meaning) const {
+bool TouchFilter::IsMeant(uint32_t tick, KRPoint at) const {
   constexpr uint32_t kDoubleTapMs = 300;
   if (IsBefore(tick, unseenUntil)) return false;
   const bool isSecond = last_.isTap && IsNear(at, last_.place) &&
                         (IsBefore(tick, last_.acted) || tick - last_.released < kDoubleTapMs);
-  return !isSecond || (meaning == last_.meaning && changes == last_.changes);
+  return !isSecond || (changes == last_.changes && meaningAt_(last_.place) == last_.meaning);
 }
 
-bool TouchFilter::Begins(uint32_t tick, KRPoint at, const TapMeaning& meaning) {
+bool TouchFilter::Begins(uint32_t tick, KRPoint at) {
   if (isDown_ && IsNear(at, now_.place)) return Passes();
   isDown_ = true;
-  isDropped_ = !IsMeant(tick, at, meaning);
-  now_ = {.place = at, .meaning = meaning, .changes = changes};
+  isDropped_ = !IsMeant(tick, at);
+  now_ = {.place = at, .meaning = meaningAt_(at), .changes = changes};
   return Passes();
 }
 
 bool TouchFilter::Ends(uint32_t tick, KRPoint at) {
   const bool passes = Passes(), isTap = isDown_ && IsNear(at, now_.place);
   if (passes) last_ = now_;
-  last_.place = at;  // who hammers on has still seen only what the first one meant
+  last_.place = now_.place;  // who hammers on has still seen only what the first one meant
   last_.isTap = isTap;
   last_.released = tick;
   if (passes) last_.acted = tick;

@@ -23,16 +23,16 @@ struct TapMeaning {
 
 // The windows tell what ids and counts don't. Any thread.
 void RowsHaveMoved();         // the same buttons stand for other songs now
-void NobodyHasSeenThisYet();  // something has come up by itself: no touch that has begun by now was meant for
-                              // it
+void NobodyHasSeenThisYet();  // a window has come up that no touch can mean which has begun by now
 
 // Stands before all routing. Ticks are those that the touches carry: when they began and ended, however late
 // they are handled.
 class TouchFilter {
  public:
-  // False: the touch does nothing, nor does what follows of it. A finger that rests may begin again and
-  // again.
-  bool Begins(uint32_t tick, KRPoint at, const TapMeaning& meaning);
+  explicit TouchFilter(TapMeaning (*meaningAt)(KRPoint)) : meaningAt_(meaningAt) {}
+
+  // False: the touch does nothing, nor does what follows of it. A finger that rests may begin again.
+  bool Begins(uint32_t tick, KRPoint at);
   bool Passes() const { return !isDropped_; }
   bool Ends(uint32_t tick, KRPoint at);
   void HasActed(uint32_t tick) { last_.acted = tick; }  // the command of the touch that ended last
@@ -45,8 +45,9 @@ class TouchFilter {
     uint32_t released = 0, acted = 0;
     bool isTap = false;
   };
-  bool IsMeant(uint32_t tick, KRPoint at, const TapMeaning& meaning) const;
+  bool IsMeant(uint32_t tick, KRPoint at) const;
 
+  TapMeaning (*meaningAt_)(KRPoint);
   Touch now_, last_;
   bool isDown_ = false, isDropped_ = false;
 };

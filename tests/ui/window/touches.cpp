@@ -11,14 +11,18 @@ constexpr KRPoint kPlace = {600, 300};
 constexpr uint32_t kTile = 0x11300000, kSong = 0x11350000;
 const TapMeaning kBefore = {.windows = {1}, .button = kTile};
 
+TapMeaning shown;
+TapMeaning WhatIsShown(KRPoint) { return shown; }
+
 // A guest who taps every 120 ms, as fast as a finger can.
 struct Hasty {
-  TouchFilter touches;
+  TouchFilter touches{WhatIsShown};
   uint32_t tick = GetTickCount() + 1000;
 
-  bool Tap(const TapMeaning& meaning, KRPoint at = kPlace, uint32_t commandMs = 0) {
-    const bool begins = touches.Begins(tick, at, meaning);
-    touches.Begins(tick + 20, at, meaning);  // the finger rests
+  Hasty() { shown = kBefore; }
+  bool Tap(KRPoint at = kPlace, uint32_t commandMs = 0) {
+    const bool begins = touches.Begins(tick, at);
+    touches.Begins(tick + 20, at);  // the finger rests
     EXPECT_EQ(touches.Ends(tick + 60, at), begins);
     if (begins) touches.HasActed(tick + 60 + commandMs);
     tick += 120;
@@ -49,48 +53,53 @@ TEST(Touches, TheSecondHalfOfADoubleTapRunsNothingNew) {
                         {"later", page, 250, 0, kPlace, true},
                         {"later, but the server is late too", page, 1500, 2000, kPlace, false}}) {
     Hasty guest;
-    EXPECT_TRUE(guest.Tap(kBefore, kPlace, c.commandMs)) << c.what;
+    EXPECT_TRUE(guest.Tap(kPlace, c.commandMs)) << c.what;
     guest.tick += c.pause;
-    EXPECT_EQ(guest.Tap(c.now, c.at), c.passes) << c.what;
+    shown = c.now;
+    EXPECT_EQ(guest.Tap(c.at), c.passes) << c.what;
   }
 }
 
-TEST(Touches, HammeringIsHarmlessUntilThePauseAndTypingAsFastAsBefore) {
+TEST(Touches, HammeringIsHarmlessUntilThePause) {
   Hasty guest;
-  TapMeaning opened = kBefore;
-  opened.windows[2] = 7;
-  EXPECT_TRUE(guest.Tap(kBefore));
-  for (int i = 0; i < 8; ++i) EXPECT_FALSE(guest.Tap(opened));
+  EXPECT_TRUE(guest.Tap());
+  shown.windows[2] = 7;
+  for (int i = 0; i < 8; ++i) EXPECT_FALSE(guest.Tap());
   guest.tick += 300;
-  EXPECT_TRUE(guest.Tap(opened));
+  EXPECT_TRUE(guest.Tap());
+}
 
-  for (KRPoint key : {KRPoint{200, 300}, {200, 300}, {800, 500}, {800, 500}, {800, 500}, {800, 500}})
-    EXPECT_TRUE(guest.Tap({.windows = {3}, .button = uint32_t(key.x)}, key));  // YY8888
+TEST(Touches, TypingIsAsFastAsThePanel) {
+  Hasty guest;
+  guest.touches =
+      TouchFilter([](KRPoint at) { return TapMeaning{.windows = {3}, .button = uint32_t(at.x)}; });
+  for (int x : {200, 200, 800, 800, 800, 800, 830, 800})  // YY8888, and keys that lie close together
+    EXPECT_TRUE(guest.Tap({x, 300})) << x;
 }
 
 TEST(Touches, AFingerThatWasThereBeforeTheWindowDoesNothingInIt) {
   constexpr KRPoint kElsewhere = {100, 100};
-  TouchFilter touches;
+  TouchFilter touches(WhatIsShown);
   SleepMs(2);  // after the windows of other tests
   const uint32_t tick = GetTickCount();
-  ASSERT_TRUE(touches.Begins(tick, kPlace, kBefore));
+  ASSERT_TRUE(touches.Begins(tick, kPlace));
   NobodyHasSeenThisYet();
   EXPECT_TRUE(touches.Ends(tick, kPlace)) << "the old window has its press";
 
-  ASSERT_FALSE(touches.Begins(tick, kElsewhere, kBefore));
-  EXPECT_FALSE(touches.Begins(tick + 1000, kElsewhere, kBefore)) << "it has not left the panel";
+  ASSERT_FALSE(touches.Begins(tick, kElsewhere));
+  EXPECT_FALSE(touches.Begins(tick + 1000, kElsewhere)) << "it has not left the panel";
   EXPECT_FALSE(touches.Ends(tick + 1000, kElsewhere));
-  EXPECT_FALSE(touches.Begins(tick + 1100, kElsewhere, kBefore)) << "the same button has another text";
+  EXPECT_FALSE(touches.Begins(tick + 1100, kElsewhere)) << "the same button has another text";
   EXPECT_FALSE(touches.Ends(tick + 1160, kElsewhere));
-  EXPECT_TRUE(touches.Begins(tick + 1600, kElsewhere, kBefore));
+  EXPECT_TRUE(touches.Begins(tick + 1600, kElsewhere));
 }
 
 TEST(Touches, RowsThatMoveAreOthers) {
   Hasty guest;
-  EXPECT_TRUE(guest.Tap(kBefore));
+  EXPECT_TRUE(guest.Tap());
   RowsHaveMoved();
-  EXPECT_FALSE(guest.Tap(kBefore));
-  EXPECT_TRUE(guest.Tap(kBefore, {600, 400}));
+  EXPECT_FALSE(guest.Tap());
+  EXPECT_TRUE(guest.Tap({600, 400}));
 }
 
 }  // namespace
