@@ -41,7 +41,6 @@ struct KMMsgQueue {
   KMNotifyNode* tail = nullptr;
   std::unique_ptr<KMMsg[]> ring;  // null: there is no queue
   int size = 0, read = 0, write = 0;
-  bool penIsDown = false;  // as the windows know it
   std::atomic<uint32_t> busySince{0};
   struct {
     void* hwnd;
@@ -102,12 +101,9 @@ void Append(KMMsgQueue& queue, const KMMsg& msg, int dropRepeatsOf) {
   Wake(queue);
 }
 
-// With the queue's lock held.
-void HandOut(KMMsgQueue& queue, const KMMsg& from, KMMsg* msg) {
+void HandOut(const KMMsg& from, KMMsg* msg) {
   *msg = from;
   msg->extra = 0;
-  if (from.code == MSG_LBUTTONDOWN || from.code == MSG_LBUTTONUP)
-    queue.penIsDown = from.code == MSG_LBUTTONDOWN;
 }
 
 bool TakeFromList(KMMsgQueue& queue, KMMsg* msg) {
@@ -119,7 +115,7 @@ bool TakeFromList(KMMsgQueue& queue, KMMsg* msg) {
     return false;
   }
   node.reset(std::exchange(queue.head, queue.head->next));
-  HandOut(queue, node->msg, msg);
+  HandOut(node->msg, msg);
   return true;
 }
 
@@ -130,7 +126,7 @@ bool TakeFromRing(KMMsgQueue& queue, KMMsg* msg) {
     queue.state &= ~kRing;
     return false;
   }
-  HandOut(queue, queue.ring[queue.read], msg);
+  HandOut(queue.ring[queue.read], msg);
   queue.read = (queue.read + 1) % queue.size;
   return true;
 }
@@ -184,7 +180,6 @@ int KM_InitMsgQueue(KMMsgQueue* queue, int slots) {
   queue->head = queue->tail = nullptr;
   queue->read = queue->write = 0;
   queue->size = slots;
-  queue->penIsDown = false;
   sem_init(&queue->wake, 0, 0);
   queue->ring.reset(new (std::nothrow) KMMsg[slots]{});
   return queue->ring != nullptr;
@@ -281,28 +276,6 @@ bool KM_MoveIsWaiting() {
 }
 
 uint32_t KM_BusyTime() { return GetTickCount() - km_mg_msgs.busySince; }
-
-void KM_DropPenMessages() {
-  KMMsgQueue& queue = km_mg_msgs;
-  if (!queue.ring) return;
-  LockGuard guard(queue.lock);
-  // A touch that the windows know of goes on to its end. A finger that rests repeats its pen-down.
-  const auto isMeant = [known = queue.penIsDown](int code) mutable {
-    if (code < MSG_LBUTTONDOWN || code > MSG_MOUSEMOVE) return false;
-    if (code == MSG_LBUTTONDOWN || !known) return true;
-    known = code != MSG_LBUTTONUP;
-    return false;
-  };
-  DropFromList(queue, isMeant);
-  auto isMeantInRing = isMeant;
-  int kept = queue.read;
-  for (int i = queue.read; i != queue.write; i = (i + 1) % queue.size) {
-    if (isMeantInRing(queue.ring[i].code)) continue;
-    queue.ring[kept] = queue.ring[i];
-    kept = (kept + 1) % queue.size;
-  }
-  queue.write = kept;
-}
 
 void KM_SendMessage(void*, int code, intptr_t wParam, intptr_t lParam) {
   if (gInputSlots.windowProc) gInputSlots.windowProc(code, wParam, lParam);

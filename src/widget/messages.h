@@ -63,9 +63,6 @@ bool KM_MoveIsWaiting();  // the pen has moved on meanwhile: a drag leaves out t
 
 uint32_t KM_BusyTime();  // ms since the message thread last had nothing to do
 
-// Touches that began while the message thread waited were meant for the windows as they stood before.
-void KM_DropPenMessages();
-
 // Runs the window procedure at once, on this thread and without a lock.
 void KM_SendMessage(void* hwnd, int code, intptr_t wParam, intptr_t lParam);
 void KM_DispatchMessage(const KMMsg* msg);

@@ -91,22 +91,6 @@ TEST_F(MessageQueue, TimersComeLastAndOnce) {
   EXPECT_EQ(TakeAll(), std::vector<int>{MSG_TIMER});
 }
 
-TEST_F(MessageQueue, TouchesThatHaveBegunMeanwhileAreDropped) {
-  for (int i = 0; i < 154; ++i) QueueCode(MSG_PAINT);  // what follows lies on both sides of the ring's end
-  QueueCode(MSG_LBUTTONDOWN);  // a finger that rests says so again
-  TakeAll();
-  QueueCode(MSG_LBUTTONDOWN);
-  for (int code : {MSG_LBUTTONUP, MSG_LBUTTONDOWN, KM_MSG_KEYDOWN, MSG_MOUSEMOVE, MSG_LBUTTONUP, MSG_SERIAL,
-                   MSG_LBUTTONDOWN, MSG_LBUTTONUP, MSG_KEYUP}) {
-    QueueCode(code);
-    KM_SendNotifyMessage(nullptr, code, 0, 0);
-  }
-  KM_DropPenMessages();
-  QueueCode(500);
-  KM_SendNotifyMessage(nullptr, 501, 0, 0);
-  EXPECT_EQ(TakeAll(), (std::vector<int>{MSG_LBUTTONUP, KM_MSG_KEYDOWN, MSG_SERIAL, MSG_KEYUP, 501,
-                                         MSG_LBUTTONUP, KM_MSG_KEYDOWN, MSG_SERIAL, MSG_KEYUP, 500}));
-}
 
 TEST_F(MessageQueue, DrawQueueKeepsRepeatsAndNeverWaits) {
   KMMsg msg;
