@@ -18,6 +18,7 @@
 #include "ktv/score_state.h"
 #include "ktv/song_events.h"
 #include "ui/window/refresh.h"
+#include "widget/messages.h"
 #include "widget/open_windows.h"
 #include "widget/window_ids.h"
 
@@ -96,11 +97,21 @@ void BeginLive(PhoneVoiceMsg message) {
   if (gKtvNetVideo.nType != kRedPacketVideo) ShowNetVideo(kPhoneLive, std::move(picture));
 }
 
+// The whole list is drawn and sent each time: once for all messages that have come together.
+void TellOfMessages() {
+  static bool isDue = false;
+  if (std::exchange(isDue, true)) return;
+  CallOnMessageThread([] {
+    isDue = false;
+    RefreshPhoneMessages();
+    if (gBoxType == kMainBox) STBSendIphoneVoice_ALLMSG();
+  });
+}
+
 void Keep(PhoneVoiceMsg message) {
   IphoneVoiceListInsert(std::move(message));
   if (gnPhoneMsgPlayStatus == 0) SetEvent(PhoneMsgPlayEvent);
-  RefreshPhoneMessages();
-  if (gBoxType == kMainBox) STBSendIphoneVoice_ALLMSG();
+  TellOfMessages();
 }
 
 }  // namespace
