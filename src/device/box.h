@@ -78,10 +78,6 @@ extern SharedInt giUseInternetVersion;  // 0: no community functions (client box
 extern SharedInt gnIsDrawPic;           // the service server's attract pictures are used
 
 // ---- The room
-extern SharedInt gnRoomStates;  // 0 open, 1 closed
-extern SharedInt gnRoomAllwaysOpen;
-extern SharedInt gnIsInCleanClient;
-extern SharedInt gnIsLockScreen;  // the lock picture of a closed room covers the panel
 extern SharedInt gnTouchState;    // 1: a finger is on the panel
 extern SharedInt nRedPacketTime;  // idle seconds after which red packets are offered, 0: there are none
 extern SharedInt gFireStatus;     // 1: the start ended at the fire alarm

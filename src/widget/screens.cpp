@@ -14,7 +14,6 @@ HDC ghOsdYinXiaoDC;
 pthread_mutex_t gDCMutex = PTHREAD_MUTEX_INITIALIZER;
 pthread_mutex_t gDrawDCMutex = PTHREAD_MUTEX_INITIALIZER;
 pthread_mutex_t gKaraokThreadMutex = PTHREAD_MUTEX_INITIALIZER;
-pthread_mutex_t gsViewIdleMutex = PTHREAD_MUTEX_INITIALIZER;
 
 namespace {
 

@@ -31,7 +31,6 @@ void FreeMemoryContexts();
 extern pthread_mutex_t gDCMutex;      // held by the message thread for each message
 extern pthread_mutex_t gDrawDCMutex;  // held by the draw thread for each pass
 extern pthread_mutex_t gKaraokThreadMutex;
-extern pthread_mutex_t gsViewIdleMutex;  // whole-screen changes: the views' idle work stands still
 
 extern int32_t ghTVWindowSurface;  // the TV's display plane
 

@@ -117,18 +117,16 @@ void WelcomeParty() {
 }
 
 void OpenClosedRoom(bool isContinued) {
-  {
-    TakeWholeScreen();
-    CloseDeviceViews();
-    if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
-    CloseTopMenu();
-    ForgetAt(kRoomOpens);
-    SetDefaultLight();
-    DeleteRecordFile();
-    EndLivePictures();
-    gbIsClearRoom = 0;
-    UnlockRoom(0);
-  }
+  TakeWholeScreen();
+  CloseDeviceViews();
+  if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
+  CloseTopMenu();
+  ForgetAt(kRoomOpens);
+  SetDefaultLight();
+  DeleteRecordFile();
+  EndLivePictures();
+  gbIsClearRoom = 0;
+  UnlockRoom(0);
   if (!isContinued) WelcomeParty();
   if (gnBillShareType == kRoomPaid) OpenTopMenu(kBillShareMenu);
 }
