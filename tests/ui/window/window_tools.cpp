@@ -91,7 +91,7 @@ TEST_F(WindowTools, OnlyTheBoxsOwnTextsSwitchFonts) {
   const TextStyle style = {.size = 20};
   EXPECT_GT(canvas.Width("#1#", style), canvas.Width("1", style));
   EXPECT_EQ(canvas.Width({"#1#", Script::kMixed}, style), 0);
-  EXPECT_EQ(canvas.Fit("我在#5#包厢", style, 100), "我在#5#") << "no half of what a guest wrote";
+  EXPECT_EQ(canvas.Fit("我在#5#包厢", style, 85), "我在#5#") << "no half of what a guest wrote";
   // A name brings its code page with it: these are three letters of it, and six marks of another one.
   const SongName minato("\x82\xDD\x82\xC8\x82\xC6", Script::kJapanese);
   ClearArea(ghScrMemDC2, {0, 0, 400, 300});
