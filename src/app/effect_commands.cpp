@@ -10,12 +10,11 @@
 #include "app/song_commands.h"
 #include "device/box.h"
 #include "device/clock.h"
-#include "device/gbk.h"
 #include "device/log.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/engine.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/message_codes.h"
 #include "ktv/net/media_paths.h"
 #include "ktv/play_state.h"
@@ -40,13 +39,12 @@ constexpr int kSampleSound = 1, kVoiceChat = 3, kSoundSong = 4;  // audio play t
 constexpr int kPlaying = 1;                                      // of the video
 
 // Scene sounds come from the venue's server, each in two recordings.
-void NameSceneSound(int type) {
+std::string SceneSound(int type) {
   constexpr const char* kNames[] = {"mj", "ml", "cs", "cz"};
   constexpr int kFirst = 3;
-  RecordSongName[0] = 0;  // a name that a phone gave must not be taken for a path
-  if (type < kFirst || type >= kFirst + 4) return;
-  gbk::Copy(RecordSongName, ServerAddress(kVideoFolder, std::string(kNames[type - kFirst]) +
-                                                            std::to_string(GetMyTickCount() % 2) + ".wav"));
+  if (type < kFirst || type >= kFirst + 4) return {};
+  return ServerAddress(kVideoFolder,
+                       std::string(kNames[type - kFirst]) + std::to_string(GetMyTickCount() % 2) + ".wav");
 }
 
 void StartSceneSound(int type) {
@@ -58,26 +56,23 @@ void StartSceneSound(int type) {
     return;
   }
   if (IsSceneSoundOn())
-    KRSetRecordStop();
+    EndSound(Recorder::kSceneSound);
   else if (!IsRecorderFree())
     return;
   if (GetVideoStatus() == kPlaying) KRKtvPause();
   Tell(gSongEvents.waitForRecorder);
   if (audio == kVoiceChat) Tell(gSongEvents.stopVoiceChat);
-  KRSetRecordCommandType(kRecordSceneSound);
+  if (!BeginSound(Recorder::kSceneSound)) return;
   KRSetCurrentAudioPlayType(kSampleSound);
-  NameSceneSound(type);
-  gRecordInfo.nPlayMP3 = 0;
-  Tell(gSongEvents.startPlayback, "");
+  Tell(gSongEvents.startPlayback, SceneSound(type).c_str());
 }
 
 }  // namespace
 
 // Sound songs and voice messages have the same player: with a second sound in it they become noise.
 void StartCheer(void (*show)()) {
-  if (!gRecordDevInited || RecorderState() != Recorder::kIdle || KRGetCurrentAudioPlayType() != 0) return;
-  KRSetRecordCommandType(kRecordEffectSound);
-  show();
+  if (!gRecordDevInited || KRGetCurrentAudioPlayType() != 0) return;
+  if (BeginSound(Recorder::kEffectSound)) show();
 }
 
 void PlaySceneSound(intptr_t text, intptr_t) {

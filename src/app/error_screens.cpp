@@ -10,7 +10,7 @@
 #include "device/log.h"
 #include "device/tv_places.h"
 #include "gfx3d/display.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/message_codes.h"
 #include "ktv/net/servers.h"
 #include "ktv/room/notices.h"
@@ -119,7 +119,7 @@ void HandleFireAlarm(intptr_t, intptr_t) {
   nFireAlarm = 1;
   nPauseDrawThread = -1;
   SleepMs(1000);
-  KRSetRecordStop();
+  EndPiece(PieceEnd::kWithParty);
   StopDrawThread();
   STBSendInfo(34, 0);
   FireAlarm(1);

@@ -15,7 +15,7 @@
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/engine.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/message_codes.h"
 #include "ktv/net/query.h"
 #include "ktv/player/effect_sounds.h"
@@ -103,8 +103,7 @@ void ReportBatteries(intptr_t levels) {
 
 void EndRecordingByKey(bool playbackToo) {
   if (!IsRecording() && !(playbackToo && IsPlayingBack())) return;
-  KRSetRecordStop();
-  StopRecordingMedia();
+  EndPiece(PieceEnd::kByGuest);
 }
 
 bool CallAnyStaff() {

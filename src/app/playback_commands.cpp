@@ -12,7 +12,7 @@
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/message_codes.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
@@ -50,7 +50,7 @@ void PlayNext(intptr_t text, intptr_t) {
 
 void PlayAgain(intptr_t, intptr_t) {
   if (InThisViewsDoNothingBreakNow(1) || !IsMainBox() || RelayPlays() || EndsOpeningVideos()) return;
-  if (KRGetRecordStatusType() != kPlaybackRuns) {
+  if (gnCurrentVideoPlayType != VIDEO_RECORDPLAY) {
     gPlaybackBarChanges = 0;
     KRKtvReplay(0);
     STBSendInfo(7, 0);
@@ -270,19 +270,16 @@ void ActOnRequest(int code, const char* json) {
 void FollowReply(int code, const char* json) {
   switch (code) {
     case RECORD_STARTED:
-      KRStartRecord();
-      giSongIsRecording = 1;
+      BeginRecording(CurrentPiece());
       break;
     case RECORD_START_REFUSED:
-      giSongIsRecording = 0;
       if (gCurrentViewID == kRecordingsPage) {
         KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, reinterpret_cast<intptr_t>(strdup("录音开启失败!")),
                              0);
       }
       break;
     case RECORD_STOPPED:
-      KRStopRecord();
-      giSongIsRecording = 0;
+      if (IsRecording()) EndPiece(PieceEnd::kWithSong);
       break;
     case RECORD_PLAY_STARTED:
       if (json) MyKSongPlayBackPlaySUCCESS(json);
@@ -292,9 +289,7 @@ void FollowReply(int code, const char* json) {
       setRecordPlayBackPreper(0);
       break;
     case RECORD_PLAY_STOPPED:
-      KRSetRecordPlayStop();
-      KRStopRecordPlay();
-      iRecordIsPlaying = -1;
+      if (IsPlayingBack()) EndPiece(PieceEnd::kWithSong);
       STBSendInfo(1, 0);
       break;
   }
@@ -309,6 +304,15 @@ void ControlRecording(intptr_t text, intptr_t) {
   const char* json = strstr(command, "Json");
   IsMainBox() ? ActOnRequest(code, json) : FollowReply(code, json);
   RefreshRecordings(code == RECORD_STOPPED || code == RECORD_LIST_CHANGED);
+  RestartPlaybackBar();
+}
+
+void ShowPieceEnd(intptr_t why, intptr_t wasPlayback) {
+  const bool isNews = PieceEnd(why) == PieceEnd::kByGuest || PieceEnd(why) == PieceEnd::kServerLost;
+  if (!IsMainBox()) return SetInfoBarClientHint();
+  if (isNews && RecorderState() == Recorder::kIdle) StopRecordingMedia();
+  if (wasPlayback && GuestsListenTo().what != Listening::kRecording) STBSendInfo(29, RECORD_PLAY_STOPPED);
+  RefreshCurrentView();
   RestartPlaybackBar();
 }
 

@@ -33,6 +33,7 @@ void FollowVideoType(intptr_t text, intptr_t);  // client box: what kind of vide
 void FollowAudioType(intptr_t text, intptr_t);
 void SwitchBroadcast(intptr_t text, intptr_t);
 void ControlRecording(intptr_t text, intptr_t);
+void ShowPieceEnd(intptr_t why, intptr_t wasPlayback);  // of a recording or a playback
 void SwitchScore(intptr_t text, intptr_t);
 void TakeScoreMessage(intptr_t text, intptr_t);  // 80: the cloud's ranking of the last song
 void JumpToClimax(intptr_t text, intptr_t);

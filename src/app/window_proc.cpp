@@ -186,6 +186,7 @@ constexpr MessageRow kMessages[] = {
     {kMsgSceneSoundEnded, kNumbers, EndSceneSound},
     {kMsgLiveShowType, kNumbers, RefreshLiveSharing},
     {kMsgCall, kCall, RunCall},
+    {kMsgPieceEnded, kNumbers, ShowPieceEnd},
 };
 static_assert(std::is_sorted(std::begin(kMessages), std::end(kMessages),
                              [](const MessageRow& a, const MessageRow& b) { return a.code < b.code; }));

@@ -99,6 +99,7 @@ enum MessageCode : int32_t {
   WM_CONFESS = 1052,
   WM_CURRENTVIDEOPLAYTYPE = 1053,
   WM_CURRENTAUDIOPLAYTYPEBYTCP = 1054,
+  kMsgPieceEnded = 0x20000,  // a recording or a playback: PieceEnd, 1 a playback
 };
 
 }  // namespace ktv

@@ -22,7 +22,8 @@ struct RoomSlots {
   ServiceSlot<void(int mixerChannel)> stopMusicMaker;
   ServiceSlot<void(MedleyUser& out)> medleyUser;
   ServiceSlot<char*(int value)> recordingJson;  // heap text, the caller's
-  ServiceSlot<void()> saveRecording;  // RecordSongName is on the record server: the venue's lists take it up
+  ServiceSlot<void()>
+      saveRecording;  // the current piece is on the record server: the venue's lists take it up
   ServiceSlot<void(int level)> levelWon;  // of the singing game
   ServiceSlot<void()> effectsBoxGone;     // on the thread of its port
 

@@ -15,7 +15,7 @@
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/play_state.h"
 #include "ktv/player/other_videos.h"
 #include "ktv/player/playback.h"
@@ -57,13 +57,6 @@ bool EndBroadcast() {
   KRSetInBroadcast(0);
   KRKtvNext();
   return true;
-}
-
-void EndRecording() {
-  gRecordInfo.nUndoCommand = 0;
-  KRSetRecordStop();
-  KRSetRecordStatusType(kRecordIdle);
-  gRecordInfo.szVideoURL[0] = gszCurrentSongName[0] = 0;
 }
 
 // Without its result video.
@@ -143,7 +136,7 @@ void EmptyQueue(bool onlySongs) {
 }
 
 void EndPlaying(bool onlySongs) {
-  EndRecording();
+  EndPiece(PieceEnd::kWithParty);
   EmptyQueue(onlySongs);
   EndBroadcast();  // no song of the party that leaves may begin now
   DestroyActorsChain();
@@ -230,7 +223,7 @@ void CleanRoom(intptr_t, intptr_t) {
   if (wasOpen) DestroySongList();
   SetConfessSecVideoFlag(0);
   if (!EndBroadcast() && wasOpen) KRKtvNext();
-  EndRecording();
+  EndPiece(PieceEnd::kWithParty);
   const std::string notice = CommandText("STBCMD:%2d: TIME:%d", kReminderEnds, 0);
   STBSendUDPMsg(notice);
   STBSendUDPMsg(notice);
@@ -274,7 +267,7 @@ void ClearRoom(intptr_t, intptr_t) {
   CloseDeviceViews();
   EndLivePictures();
   if (IsMainBox()) {
-    EndRecording();
+    EndPiece(PieceEnd::kWithParty);
     DestroySongList();
     DestroyActorsChain();
     if (!EndBroadcast()) KRKtvNext();

@@ -11,7 +11,7 @@
 #include "device/log.h"
 #include "device/worker.h"
 #include "ktv/cloud/qr_codes.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/net/http_services.h"
 #include "ktv/net/query.h"
 #include "ktv/play_state.h"
@@ -102,26 +102,26 @@ int DeleteRecordInfo() {
 }
 
 void PublishRecording() {
-  if (!strstr(RecordSongName, ".wav")) return;
-  const RecordState& record = gRecordInfo;
-  SaveToDatabase(RecordSongName, record.szVideoFormat, record.szAudioFormat, record.nDataBaseVolume,
-                 record.nVocalTrack, record.nAccompanyTrack, record.nAudioChannel, uint8_t(gRecordSongLangID),
-                 record.szVideoURL);
+  const Piece piece = CurrentPiece();
+  if (piece.file.find(".wav") == piece.file.npos) return;
+  const Tracks& tracks = piece.tracks;
+  SaveToDatabase(piece.file.c_str(), piece.videoFormat.c_str(), piece.audioFormat.c_str(), tracks.volume,
+                 tracks.vocal, tracks.accompany, tracks.channel, piece.language, piece.video.c_str());
 
   char score[32], calorie[32];
   snprintf(score, sizeof score, "%0.2lf", ScoreInfo.current.load());
   snprintf(calorie, sizeof calorie, "%d.%d", rand() % 18 + 18, rand() % 1000);
   auto about = std::make_shared<Json>(Json::Object());
-  about->Set("appid", ScoreInfo.appId).Set("userid", ScoreInfo.userId).Set("recordname", RecordSongName);
+  about->Set("appid", ScoreInfo.appId).Set("userid", ScoreInfo.userId).Set("recordname", piece.file);
   about->Set("roomip", m_szMyIP).Set("score", score).Set("calorie", calorie);
-  about->Set("medieno", record.szMediaSerialNo).Set("fileserverip", gszRecordSvrIP);
+  about->Set("medieno", piece.serial).Set("fileserverip", gszRecordSvrIP);
 
   std::optional<HttpQuery> query;
   if (const auto song = GetPlayingMediaNode()) {
     query.emplace();
     query->Add("mediano", song->szMediaSerialNo).Add("uid", song->UrNmID).Add("score", song->SScore);
     query->Add("calorie", calorie).Add("roomcode", gcWxCode_a.Get()).Add("roomip", m_szMyIP);
-    query->Add("recordname", RecordSongName).Add("songname", song->szSongName.text).Add("singer", song->ActorNm);
+    query->Add("recordname", piece.file).Add("songname", song->szSongName.text).Add("singer", song->ActorNm);
   }
   // The next song waits for the recording thread, which must not wait for the transfer server.
   StartJob("recording's report", [about, query](Worker&) {

@@ -13,7 +13,7 @@ constexpr char kVenueKey[] = "VenueID";
 int SaveToDatabase(const char* name, const char* videoType, const char* audioType, int volume, int original,
                    int accompany, int audioStatus, uint8_t type, const char* videoUrl);
 
-// RecordSongName is on the record server: the venue's database and the cloud learn of it. On the recording
+// The current piece is on the record server: the venue's database and the cloud learn of it. On the recording
 // thread.
 void PublishRecording();
 

@@ -11,7 +11,7 @@
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/engine_parts.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/net/stream_reader.h"
 #include "ktv/play_state.h"
 #include "ktv/player/effect_sounds.h"
@@ -114,7 +114,7 @@ bool StopSideActivities() {
   const bool isBroadcast = KRGetInBroadcast() && KRGetBroadcastStatus();
   if (isBroadcast) KRKTVCloseBroadcast();
   ResetKeyShift();
-  if (IsSceneSoundOn()) KRSetRecordStop();
+  EndSound(Recorder::kSceneSound);
   if (KRGetCurrentAudioPlayType() == kVoiceChat) Tell(gSongEvents.stopVoiceChat);
   if (KRGetCurrentAudioPlayType() == kEffectSound || RecorderState() == Recorder::kEffectSound)
     StopEffectSound();
@@ -292,7 +292,7 @@ int KRKtvOk() {
   }
   const int playType = gnCurrentVideoPlayType;
   const bool isAd = playType == VIDEO_SERVERAD || playType == VIDEO_INTERVALAD || playType == VIDEO_ONLINEAD;
-  if (isAd && IsSceneSoundOn()) KRSetRecordStop();
+  if (isAd) EndSound(Recorder::kSceneSound);
   if ((KRGetInBroadcast() && KRGetBroadcastStatus()) ||
       (gKtvNetVideo.nType == kPhoneVideos && gKtvNetVideo.video)) {
     STBSendInfo(1, 0);
@@ -329,7 +329,7 @@ int KRKtvOk() {
 int KRKtvNextToNULL() {
   if (KRGetInBroadcast() && KRGetBroadcastStatus()) KRKTVCloseBroadcast();
   ResetKeyShift();
-  if (IsSceneSoundOn()) KRSetRecordStop();
+  EndSound(Recorder::kSceneSound);
   bool isEmergency;
   {
     LockGuard engine(gKtv.mKtvLock);

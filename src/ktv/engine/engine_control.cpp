@@ -9,7 +9,7 @@
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/engine_parts.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/play_state.h"
 #include "ktv/player/external_player.h"
 #include "ktv/player/other_videos.h"
@@ -108,7 +108,7 @@ bool AdvertisementPlays() {
 
 int KRKtvPause() {
   PausePartner();
-  if (IsSceneSoundOn()) KRSetRecordStop();
+  EndSound(Recorder::kSceneSound);
   {
     LockGuard engine(gKtv.mKtvLock);
     VideoPtr song = hKtvVideo.Get();

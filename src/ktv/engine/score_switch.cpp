@@ -27,7 +27,6 @@ int KRTryGetJsonAndTxt() {
   std::string serial;
   GetMediaSerialNoBYMediaID(id, serial);
   if (serial.size() < kShortestSerial) {
-    gszCurrentSongName[0] = 0;
     KRDebugFunction(kSource, __LINE__, "error! NUM < 7");
     return 0;
   }

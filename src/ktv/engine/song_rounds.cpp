@@ -16,7 +16,7 @@
 #include "ktv/engine/engine.h"
 #include "ktv/engine/engine_parts.h"
 #include "ktv/engine/preview.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/net/media_paths.h"
 #include "ktv/net/stream.h"
 #include "ktv/play_state.h"
@@ -193,18 +193,18 @@ void AnnounceSong() {
 }
 
 void PrepareRecordOf(int group, uint32_t mediaId, const std::string& serial) {
-  if (gszCurrentSongName[0]) KRPrepareRecord(serial.c_str(), gszCurrentSongName);
-  snprintf(gRecordInfo.szVideoURL, sizeof gRecordInfo.szVideoURL, "%u%d", mediaId, group);
+  Piece song = CurrentPiece();
+  song.serial = serial;
+  song.video = std::to_string(mediaId) + std::to_string(group);
+  NoteSong(std::move(song));
 }
 
 void NoteQueuesSong(const NextSong& song) {
   gnCurrentSongMediaID = static_cast<int>(song.id);
   uint32_t id = 0;
-  uint8_t mediaType = 0;
-  SongName name;
-  GetPlayingMedia(id, name, mediaType);
-  gbk::Copy(gszCurrentSongName, name.text);
-  gRecordSongLangID = mediaType;
+  Piece piece;
+  GetPlayingMedia(id, piece.title, piece.language);
+  NoteSong(std::move(piece));
   PrepareRecordOf(song.group, song.id, song.serial);
 }
 

@@ -9,7 +9,7 @@
 #include "device/event.h"
 #include "device/log.h"
 #include "device/worker.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/net/query.h"
 #include "ktv/play_state.h"
 #include "ktv/player/pcm_player.h"
@@ -69,7 +69,7 @@ void PlayShowWav(int sound, Worker& self) {
   // Since the guest cheered, a voice message or a sound song may have taken the player.
   if (KRGetCurrentAudioPlayType() == 0) Play(sound, self);
   KRDebugFunction(kLog, __LINE__, "show qifen end");
-  KRSetRecordCommandType(kRecordNothing);
+  EndSound(Recorder::kEffectSound);
   GradeInfo.state = kIdle;
 }
 

@@ -12,7 +12,7 @@
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/engine_parts.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/live_camera.h"
 #include "ktv/net/media_paths.h"
 #include "ktv/play_state.h"
@@ -74,7 +74,7 @@ void CloseSideActivities(int type) {
   if (type == kPhoneVideos && KRGetInBroadcast() && KRGetBroadcastStatus()) KRKTVCloseBroadcast();
   if (KRGetInBroadcast1() || KRGetBroadcastStatus1()) KRKTVCloseBroadcast1();
   ResetKeyShift();
-  if (IsSceneSoundOn()) KRSetRecordStop();
+  EndSound(Recorder::kSceneSound);
 }
 
 VideoPtr Open(int type) {

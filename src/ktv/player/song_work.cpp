@@ -43,15 +43,12 @@ void StartScoring() {
   gScoreThrdStat = 1;  // the scorer begins
 }
 
-bool IsMp3Recording() { return gRecordInfo.nPlayMP3 != 0; }
-bool PlaysRecording() { return IsPlayingBack(); }
-
 // With fade-in the volume rises later; a recording is heard at once, one without a video keeps what it has.
 void SetSongVolume(int fadingVolume) {
   if (!bDanRuAudio) {
     KR_VideoSetVolume(info.CurrentVolume);
-  } else if (PlaysRecording()) {
-    if (!IsMp3Recording()) KR_VideoSetVolume(info.CurrentVolume);
+  } else if (IsPlayingBack()) {
+    if (!CurrentPiece().isWork) KR_VideoSetVolume(info.CurrentVolume);
   } else if (fadingVolume >= 0) {
     KR_VideoSetVolume(fadingVolume);
   }
@@ -111,22 +108,7 @@ void SongWork::Prepare() {
   start_ = GetTickCount();
 }
 
-void SongWork::CheckRecording() {
-  if (KRGetRecordCommandType() != kRecordNothing || recordStops_ == 0) return;
-  if (KRGetRecordStatusType() == kRecordRuns && gRecordInfo.nRecording) {
-    recordStops_ = 0;
-    QuitRecordThread = 1;
-    KRStopRecord();
-    if (gRecordInfo.nUndoCommand) KRPrepareRecordPlay();
-  } else if (KRGetRecordStatusType() == kPlaybackRuns) {
-    recordStops_ = 0;
-    KRSetRecordStop();
-    KRStopRecordPlay();
-  }
-}
-
 void SongWork::BeforePass(int pass, bool isBroadcast) {
-  CheckRecording();
   if (isBroadcast) return;
   if (video_.mPlayType == SONGPLAY_MEDLEY) {
     StartMedley(pass);
@@ -144,15 +126,15 @@ void SongWork::StartMedley(int pass) {
     SetOutput();
     AudioChannelPreSwitch();
     if (!info.Mute) SetSongVolume(-1);
-    if (PlaysRecording()) KM_MpegDecoderSetMute(0, 1);
+    if (IsPlayingBack()) KM_MpegDecoderSetMute(0, 1);
   }
 }
 
 void SongWork::StartSong(int pass) {
   if (pass == 0) {
-    if (PlaysRecording()) {
+    if (IsPlayingBack()) {
       StartRecordPlayback();
-    } else if (IsRecording() && nPlayingVideoType == PLAYING_SONG) {
+    } else if (RecorderState() == Recorder::kRecords && nPlayingVideoType == PLAYING_SONG) {
       StartRecording();
     } else {
       StartOther();
@@ -168,17 +150,17 @@ void SongWork::StartSong(int pass) {
 void SongWork::StartRecordPlayback() {
   wasRecordPlayback_ = true;
   AudioChannelPreSwitch();
-  if (IsMp3Recording()) {
+  const bool isWork = CurrentPiece().isWork;
+  if (isWork) {
     info.Mute = 0;
     SetOutput();
   } else {
     KR_VideoSetVolume(info.CurrentVolume);
     KM_MpegDecoderSetMute(0, 1);
   }
-  KRSetRecordStatusType(kPlaybackRuns);
-  Tell(gSongEvents.startPlayback, static_cast<const char*>(gRecordInfo.szSongName));
-  if (!IsMp3Recording() || !gSongEvents.startPlayback) return;
-  while (!giCanStartPlayMP3 && !gnIsMp3End && video_.Rest(50)) {
+  Tell(gSongEvents.startPlayback, "");
+  if (!isWork || !gSongEvents.startPlayback) return;
+  while (!giCanStartPlayMP3 && !gnIsMp3End && IsPlayingBack() && video_.Rest(50)) {
   }
   if (gnIsMp3End || video_.Stopping())
     KRDebugFunction(kLog, __LINE__, "gnIsMp3End || pVideo->mVideoStop  !!");
@@ -187,7 +169,6 @@ void SongWork::StartRecordPlayback() {
 void SongWork::StartRecording() {
   AudioChannelPreSwitch();
   KR_VideoSetVolume(bDanRuAudio ? 0 : info.CurrentVolume.load());
-  KRSetRecordStatusType(kRecordRuns);
   Tell(gSongEvents.startRecorder, 1);
   StartScoring();
 }
@@ -208,9 +189,9 @@ void SongWork::StartOther() {
 void SongWork::FinishFirstPhase() {
   if (!info.Mute) {
     SetSongVolume(0);
-    if (PlaysRecording()) KM_MpegDecoderSetMute(0, 1);
+    if (IsPlayingBack()) KM_MpegDecoderSetMute(0, 1);
   }
-  if (gbUseMark) KRSetRecordCommandType(kRecordMarks);
+  if (gbUseMark) BeginMarks();
   gCanBroadcast = 1;
 }
 
@@ -238,27 +219,6 @@ void SongWork::SettleAdvertisements() {
   LeaveOnlineAdInfoMsgCrtSec();
 }
 
-void SongWork::StopRecording() {
-  const bool withdrawn = KRGetRecordCommandType() == kRecordNothing && recordStops_ > 0;
-  const bool playbackStops = withdrawn && KRGetRecordStatusType() == kPlaybackRuns;
-  if (withdrawn && KRGetRecordStatusType() == kRecordRuns)
-    KRDebugFunction(kLog, __LINE__, "Stop Record.............................");
-  CheckRecording();
-  if (playbackStops) KRAutoStopRecordPlay();
-  if (IsRecording() && gRecordInfo.nRecording) {
-    KRSetRecordStop();
-    KRAutoStopRecord();
-  }
-  if (IsPlayingBack() && gRecordInfo.nRecording) {
-    KRSetRecordStop();
-    KRAutoStopRecordPlay();
-  }
-  if (gnIsAutoRecord && gnCurrentVideoPlayType == VIDEO_SONG && KRGetRecordStatusType() != kPlaybackRuns) {
-    KRSetRecordStop();
-    KRAutoStopRecord();
-  }
-}
-
 void SongWork::End() {
   KRDebugFunction(kLog, __LINE__, "video end**************");
   if (gBoxType == kMainBox) SettleAdvertisements();
@@ -268,7 +228,7 @@ void SongWork::End() {
   ScoreInfo.state = kScoreStop;
   gnIsVideoStart = gnIsTransVideoStart = 0;
   gStartPts = 0;  // the TV's lines about it go too
-  StopRecording();
+  EndPiece(PieceEnd::kWithSong);
   Tell(gSongEvents.waitForScore);
   Tell(gSongEvents.waitForRecorder);
   gnIsMp3End = 0;

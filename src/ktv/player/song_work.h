@@ -23,7 +23,6 @@ class SongWork {
   bool WasRecordPlayback() const { return wasRecordPlayback_; }
 
  private:
-  void CheckRecording();
   void StartMedley(int pass);
   void StartSong(int pass);
   void StartRecordPlayback();
@@ -31,12 +30,10 @@ class SongWork {
   void StartOther();
   void FinishFirstPhase();
   void SettleAdvertisements();
-  void StopRecording();
   int Played() const;  // milliseconds since Prepare
 
   KtvVideo& video_;
   uint32_t start_ = 0;
-  int recordStops_ = 1;  // a withdrawn recording is stopped once
   bool wasRecordPlayback_ = false, screenshotTaken_ = false;
 };
 

@@ -5,11 +5,10 @@
 #include <utility>
 
 #include "device/clock.h"
-#include "device/gbk.h"
 #include "device/log.h"
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/net/media_paths.h"
 #include "ktv/play_state.h"
 #include "ktv/player/audio_song.h"
@@ -153,7 +152,7 @@ struct Source {
   int playType = VIDEO_NONE;
 };
 
-bool PlaysMp3Recording() { return gRecordInfo.nPlayMP3 == 1 && IsPlayingBack(); }
+bool PlaysMp3Recording() { return IsPlayingBack() && CurrentPiece().isWork; }
 
 // Under a recording that is only sound a picture runs.
 StreamPtr OpenUnderRecording() {
@@ -181,8 +180,7 @@ bool Loops(const Source& source) {
 bool OpenDecoder(KtvVideo& video) {
   int videoFormat = 1, soundFormat = 6;
   if (KRGetCurrentPingDao() == 0) {
-    gbk::Copy(gRecordInfo.szVideoFormat, video.mVideoStream->mStreamVideoFormat);
-    gbk::Copy(gRecordInfo.szAudioFormat, video.mVideoStream->mStreamAudioFormat);
+    NoteFormats(video.mVideoStream->mStreamVideoFormat, video.mVideoStream->mStreamAudioFormat);
     videoFormat = GetVideoIDFromChar(video.mVideoStream->mStreamVideoFormat.c_str());
     soundFormat = GetSoundIDFromChar(video.mVideoStream->mStreamAudioFormat.c_str());
   }

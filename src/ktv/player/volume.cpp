@@ -50,8 +50,9 @@ bool StepRecordPlayback(int direction) {
   bool phoneInside = Hold(phone, 0, gnPhoneSongVolomeMax), recordInside = Hold(record, 0, gRecordPlayVolMax);
   gnPhoneSongVolome = phone;
   gRecordPlayVol = record;
-  KM_MpegDecoderPlayAudioSetVolume(gnIsPhoneSong ? phone : record);
-  return phoneInside && (gnIsPhoneSong || direction > 0 || recordInside);
+  const bool isPhones = CurrentPiece().isFromPhone;
+  KM_MpegDecoderPlayAudioSetVolume(isPhones ? phone : record);
+  return phoneInside && (isPhones || direction > 0 || recordInside);
 }
 
 // False: at its bound.
@@ -209,7 +210,7 @@ int MostVolume() { return gnSoundStepValue ? gnSoundMaxValue : KRGetMaxVol(); }
 
 int KR_VideoGetVolume() {
   constexpr int kMp3Kind = 4;
-  if (RecordPlays()) return gnIsPhoneSong ? gnPhoneSongVolome : gRecordPlayVol;
+  if (RecordPlays()) return CurrentPiece().isFromPhone ? gnPhoneSongVolome : gRecordPlayVol;
   if (KRGetCurrentPingDao()) return info.CurrentBroadcastVolume;
   if (nPlayingVideoType == kMp3Kind) return info.Mp3Volume;
   return gnSoundStepValue && gnSoundStaticValue ? info.StaticShowVolume : info.CurrentVolume;

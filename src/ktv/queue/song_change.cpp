@@ -272,10 +272,7 @@ int LookIntoQueue(Look look, Next& next) {
 
 }  // namespace
 
-void RestartRecordStatus() {
-  KRSetRecordStatusType(kRecordIdle);
-  ClientGetRecordStatus();
-}
+void RestartRecordStatus() { ClientGetRecordStatus(); }
 
 int NextMediaIsMovieOrNot(NextFilm& film) {
   GetFirstSelectSong_DownLoadInfoAndOrder();

@@ -6,7 +6,7 @@
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "device/log.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/net/query.h"
 #include "ktv/queue/song_list.h"
 #include "ktv/records.h"
@@ -74,25 +74,27 @@ InternetRecordInfo gInternetRecordInfo;
 
 namespace {
 
-template <typename Recording>
-InternetRecordInfo Describe(std::string_view name, const Recording& recording) {
+InternetRecordInfo Describe(std::string_view name, std::string_view video, std::string_view videoFormat,
+                            std::string_view audioFormat, const Tracks& tracks) {
   InternetRecordInfo record = {};
   gbk::Copy(record.name, name);
-  gbk::Copy(record.videoUrl, gbk::Field(recording.szVideoURL));
-  gbk::Copy(record.videoFormat, gbk::Field(recording.szVideoFormat));
-  gbk::Copy(record.audioFormat, gbk::Field(recording.szAudioFormat));
+  gbk::Copy(record.videoUrl, video);
+  gbk::Copy(record.videoFormat, videoFormat);
+  gbk::Copy(record.audioFormat, audioFormat);
   gbk::Copy(record.address, m_szMyIP);
+  record.vocalTrack = tracks.vocal;
+  record.accompanyTrack = tracks.accompany;
+  record.volume = tracks.volume;
+  record.audioChannel = tracks.channel;
   return record;
 }
 
 }  // namespace
 
 void InitInternetRecordInfo() {
-  InternetRecordInfo record = Describe(gbk::Field(gRecordInfo.szSongName), gRecordInfo);
-  record.vocalTrack = gRecordInfo.nVocalTrack;
-  record.accompanyTrack = gRecordInfo.nAccompanyTrack;
-  record.volume = gRecordInfo.nDataBaseVolume;
-  record.audioChannel = gRecordInfo.nAudioChannel;
+  const Piece piece = CurrentPiece();
+  InternetRecordInfo record =
+      Describe(piece.title.text, piece.video, piece.videoFormat, piece.audioFormat, piece.tracks);
   int serial = 0;
   SongEntry song;
   if (GetPlayingMediaInfoForInternet(serial, song)) {
@@ -109,12 +111,10 @@ void InitUpLoadInternetRecordInfo(std::span<const RecordingRecord> records, size
   constexpr size_t kExtension = 4;
   const RecordingRecord& recording = records[i];
   const std::string_view file = gbk::Field(recording.szFileName);
-  InternetRecordInfo record =
-      Describe(file.substr(0, file.size() - std::min(file.size(), kExtension)), recording);
-  record.vocalTrack = recording.OChannel;
-  record.accompanyTrack = recording.AChannel;
-  record.volume = recording.DBVolume;
-  record.audioChannel = recording.AudioChannelStatus;
+  InternetRecordInfo record = Describe(
+      file.substr(0, file.size() - std::min(file.size(), kExtension)), gbk::Field(recording.szVideoURL),
+      gbk::Field(recording.szVideoFormat), gbk::Field(recording.szAudioFormat),
+      {recording.OChannel, recording.AChannel, recording.DBVolume, recording.AudioChannelStatus});
   gbk::Copy(record.songNumber, "0");
   const KUserInfo user = CurrentKUser();
   gbk::Copy(record.userName, user.account);

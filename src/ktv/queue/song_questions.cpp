@@ -5,7 +5,7 @@
 #include "device/command_line.h"
 #include "device/json.h"
 #include "device/log.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/net/query.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/song_forms.h"
@@ -198,7 +198,8 @@ int GetPlayingMediaInfoForInternet(int& serialNumber, SongEntry& song) {
 
 int GetPlayingMediaSerialNo(std::string& serial) {
   if (IsRecording()) {
-    if (!IsTransliterated(gRecordInfo.szSongName)) serial.assign(gRecordInfo.szMediaSerialNo, 0, 9);
+    const Piece piece = CurrentPiece();
+    if (!IsTransliterated(piece.title.text)) serial.assign(piece.serial, 0, 9);
     return 0;
   }
   return WithPlaying([&](const SongEntry& song) {

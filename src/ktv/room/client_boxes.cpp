@@ -13,11 +13,10 @@
 #include <string>
 
 #include "device/clock.h"
-#include "device/gbk.h"
 #include "device/log.h"
 #include "device/worker.h"
 #include "ktv/engine/engine.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/net/connection.h"
 #include "ktv/net/venue_link.h"
 #include "ktv/play_state.h"
@@ -229,14 +228,12 @@ bool ReceiveList(int fd, const std::string& request, void (*take)(const std::vec
 
 void TakeRecordStatus(const std::string& request) {
   std::string status, language, name;
-  if (!KRKtvGetValueFromResponse(request, status, "RecordStatus")) return;
-  KRSetRecordStatusType(atoi(status.c_str()));
-  if (!KRKtvGetValueFromResponse(request, language, "SongLangID") ||
+  if (!KRKtvGetValueFromResponse(request, status, "RecordStatus") ||
+      !KRKtvGetValueFromResponse(request, language, "SongLangID") ||
       !KRKtvGetValueFromResponse(request, name, "SongName")) {
     return;
   }
-  gRecordSongLangID = atoi(language.c_str());
-  gbk::Copy(gszCurrentSongName, name);
+  NoteSong({name, static_cast<uint8_t>(atoi(language.c_str()))});
   gRoomSlots.queueHasChanged();
 }
 

@@ -13,8 +13,7 @@
 #include "device/log.h"
 #include "device/url.h"
 #include "device/worker.h"
-#include "ktv/engine/record_play.h"
-#include "ktv/message_codes.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/net/connection.h"
 #include "ktv/net/media_paths.h"
 #include "ktv/net/stream.h"
@@ -33,7 +32,6 @@ namespace ktv {
 namespace {
 
 constexpr char kSource[] = "osd/record_playback";
-constexpr int kPlayed = 7;  // what the current view is told; it does not look at it
 
 using Question = std::function<bool()>;
 using Reader = std::function<int(uint8_t* to, int size)>;  // bytes; 0 or less: no more come
@@ -109,53 +107,56 @@ Reader OpenRecording(const char* name, Worker& self) {
   };
 }
 
+void NoteMissing(const Piece& piece) {
+  DebugLog(kSource, __LINE__, "%s can't be played", piece.file.c_str());
+}
+
 }  // namespace
 
 void KRRecvFromServerThrd(Worker& self) {
-  const bool isSceneSound = IsSceneSoundOn();
   const Question goesOn = [&self] { return !QuitHostThread && !self.Stopping(); };
-  const std::string name = RecordSongName;
-  gnIsPhoneSong = 0;
-  if (!isSceneSound) {
-    KR_AudioMute(1);
-    KM_MpegDecoderSetMute(0, 1);  // the recording holds the music too
-  }
-  // Phones name recordings: whatever such a name looks like, it is no path on the video server.
-  const Reader read = isSceneSound ? OpenOnVideoServer(name) : OpenRecording(name.c_str(), self);
+  const Piece piece = CurrentPiece();
+  KR_AudioMute(1);
+  KM_MpegDecoderSetMute(0, 1);  // the recording holds the music too
+  const Reader read = OpenRecording(piece.file.c_str(), self);
+  const bool isPlayed = read && Play(read, gRecordPlayVol, goesOn);
+  if (!isPlayed) NoteMissing(piece);
+}
+
+void PlaySceneSound(Worker& self, const std::string& address) {
+  const Question goesOn = [&self] { return !QuitHostThread && !self.Stopping(); };
+  const Reader read = OpenOnVideoServer(address);
   if (!read || !Play(read, gRecordPlayVol, goesOn))
-    DebugLog(kSource, __LINE__, "%s can't be played", name.c_str());
-  KM_SendNotifyMessage(nullptr, WM_REDRAWCURRENTVIEW, 1, kPlayed);
-  if (!isSceneSound) return;
+    DebugLog(kSource, __LINE__, "%s can't be played", address.c_str());
   const bool byItself = goesOn();
-  if (IsSceneSoundOn()) KRSetRecordCommandType(kRecordNothing);
+  EndSound(Recorder::kSceneSound);
   KRSetCurrentAudioPlayType(0);
   if (byItself) KM_SendNotifyMessage(nullptr, kMsgSceneSoundEnded, 1, 0);
 }
 
 void KRRecvFromInternetServerThrd(Worker& self) {
   constexpr size_t kLongestWork = 64 << 20;  // bytes; of a longer one the beginning is played
-  const std::string address = RecordSongName, title = gszCurrentSongName;
+  const Piece piece = CurrentPiece();
   const Question goesOn = [&self] { return !QuitHostThread && !self.Stopping(); };
   std::vector<uint8_t> whole;
-  if (const Reader read = OpenAddress(address, kLongFile)) {
-    std::array<uint8_t, 16 * 1024> piece;
-    for (int got; goesOn() && whole.size() < kLongestWork && (got = read(piece.data(), piece.size())) > 0;)
-      whole.insert(whole.end(), piece.begin(), piece.begin() + got);
+  if (const Reader read = OpenAddress(piece.file, kLongFile)) {
+    std::array<uint8_t, 16 * 1024> sound;
+    for (int got; goesOn() && whole.size() < kLongestWork && (got = read(sound.data(), sound.size())) > 0;)
+      whole.insert(whole.end(), sound.begin(), sound.begin() + got);
   }
   giCanStartPlayMP3 = !whole.empty();
-  if (!whole.empty() && goesOn()) {
-    SetOsdShowWord(title.c_str(), kCaptionPlaying, 1, gRecordSongLangID >> 4);
-    size_t at = 0;
-    const Reader fromMemory = [&](uint8_t* to, int size) {
-      const size_t count = std::min(whole.size() - at, size_t(size));
-      memcpy(to, whole.data() + at, count);
-      at += count;
-      return int(count);
-    };
-    Play(fromMemory, gnIsPhoneSong ? gnPhoneSongVolome : gRecordPlayVol, goesOn);
-  }
+  if (!whole.empty() && goesOn())
+    SetOsdShowWord(piece.title.text.c_str(), kCaptionPlaying, 1, int(piece.title.script));
+  size_t at = 0;
+  const Reader fromMemory = [&](uint8_t* to, int size) {
+    const size_t count = std::min(whole.size() - at, size_t(size));
+    std::copy_n(whole.begin() + ptrdiff_t(at), count, to);
+    at += count;
+    return int(count);
+  };
+  const bool isPlayed = Play(fromMemory, piece.isFromPhone ? gnPhoneSongVolome : gRecordPlayVol, goesOn);
+  if (!isPlayed) NoteMissing(piece);
   gnIsMp3End = 1;
-  KM_SendNotifyMessage(nullptr, WM_REDRAWCURRENTVIEW, 1, kPlayed);
 }
 
 // ---- Voice messages

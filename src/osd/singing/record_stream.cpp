@@ -13,7 +13,7 @@
 #include "device/log.h"
 #include "device/worker.h"
 #include "ktv/draw_codes.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/player/playback.h"
 #include "ktv/room/notices.h"
 #include "ktv/room_slots.h"
@@ -37,13 +37,14 @@ constexpr int kRate = 48000, kPaused = 2;
 enum QuitWords { kQuit = 1, kPauseChanged = 2, kFromTheBeginning = 3 };
 
 // Twelve characters before the song's name: clock, serial number and "_".
-void NameRecording() {
-  const std::string serial = std::string(gRecordInfo.szMediaSerialNo).substr(0, 7);
-  char name[sizeof RecordSongName];
-  snprintf(name, sizeof name, "%04d%7s_%s.wav", int(GetMyTickCount() % 10000), serial.c_str(),
-           gRecordInfo.szSongName);
+std::string NameRecording() {
+  const Piece song = CurrentPiece();
+  char name[200];
+  snprintf(name, sizeof name, "%04d%7s_%s.wav", int(GetMyTickCount() % 10000),
+           song.serial.substr(0, 7).c_str(), std::string(gbk::Cut(song.title.text, 99)).c_str());
   std::replace(name, name + 11, ' ', '0');
-  gbk::Copy(RecordSongName, name);
+  NoteFile(name);
+  return name;
 }
 
 // Voice and music come from two sides at the same pace, but not at the same moment.
@@ -90,50 +91,45 @@ class Recording {
  public:
   explicit Recording(const Worker& self) : self_(self), server_(self, QuitRecordThread) {}
 
-  // True: the server has all of it, and it is long enough to be kept.
-  bool Run() {
+  // The server has all of it, and it is long enough to be kept; it is too short; the server is lost.
+  enum End { kIsKept, kIsShort, kIsLost };
+  End Run() {
     Microphones microphones;
-    if (!Begin()) return false;
+    if (!Begin()) return kIsLost;
     while (QuitRecordThread != kQuit && !self_.Stopping()) {
       int from = kFromTheBeginning, changed = kPauseChanged;
-      if (QuitRecordThread.compare_exchange_strong(from, 0) && !Begin()) return false;
+      if (QuitRecordThread.compare_exchange_strong(from, 0) && !Begin()) return kIsLost;
       QuitRecordThread.compare_exchange_strong(changed, 0);
       const std::span<const int16_t> voice = microphones.Listen();
       HearSinging(kMicrophones, voice);
       mix_.Add(voice);
       if (GetVideoStatus() == kPaused) mix_.Forget();
-      if (!Send(mix_.Ready())) return false;
+      if (!Send(mix_.Ready())) return kIsLost;
     }
-    const bool isKept = sent_ / kRate >= size_t(gnShortestRecordTime.load());
-    return isKept && (server_.Finish() || Fail());
+    if (sent_ / kRate < size_t(gnShortestRecordTime.load())) return kIsShort;
+    return server_.Finish() ? kIsKept : kIsLost;
   }
 
  private:
   bool Begin() {
-    NameRecording();
+    name_ = NameRecording();
     mix_.Forget();
     sent_ = 0;
     return server_.Ask(CommandText("RECORD NAME:%s STB_IP:%s RATE:%d BITS:16 CHANNELS:2\r\n\r\n",
-                                   RecordSongName, m_szMyIP, kRate)) ||
-           Fail();
+                                   name_.c_str(), m_szMyIP, kRate));
   }
 
   bool Send(const std::vector<int16_t>& sound) {
     if (sound.empty()) return true;
     const uint32_t size = uint32_t(sound.size() * sizeof sound[0]);
     sent_ += sound.size() / 2;
-    return (server_.Send(&size, sizeof size) && server_.Send(sound.data(), size)) || Fail();
-  }
-
-  bool Fail() {
-    gRecordInfo.nSendError = 1;
-    DebugLog(kSource, __LINE__, "%s: the record server is lost", RecordSongName);
-    return false;
+    return server_.Send(&size, sizeof size) && server_.Send(sound.data(), size);
   }
 
   const Worker& self_;
   RecordServer server_;
   Mix mix_;
+  std::string name_;
   size_t sent_ = 0;  // frames
 };
 
@@ -149,9 +145,11 @@ void KeepListening(const Worker& self) {
 
 void KRStartRecordThrd(Worker& self) {
   constexpr int kRecordNotice = 29, kRecordStopped = 0x20000001;
-  const bool isKept = Recording(self).Run();
-  giSongIsRecording = 0;
-  if (isKept) gRoomSlots.saveRecording();      // the next song writes over what it tells
+  const Recording::End end = Recording(self).Run();
+  if (end == Recording::kIsKept) gRoomSlots.saveRecording();  // the next song writes over what it tells
+  if (end == Recording::kIsLost) {
+    DebugLog(kSource, __LINE__, "the record server is lost");
+  }
   STBSendInfo(kRecordNotice, kRecordStopped);  // the other boxes list it
   if (gCurrentViewID == kRecordingsPage)
     KM_SendDrawNotifyMessage(nullptr, DRAWMSG_MYSONGKLIB_DRAWANDSHOW3, 0, 0);

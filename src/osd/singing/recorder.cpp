@@ -3,7 +3,7 @@
 #include "device/clock.h"
 #include "device/log.h"
 #include "device/worker.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/score_state.h"
 #include "osd/singing/scoring.h"
 
@@ -25,15 +25,19 @@ int SPKTV_RecorderStart(int) {
   return 1;
 }
 
-int SPKTV_AudioMixStart(const char*) {
+int SPKTV_AudioMixStart(const char* name) {
   giCanStartPlayMP3 = gnIsMp3End = 0;
-  return StartHostTestPlayer() ? 0 : -1;
+  if (!IsSceneSoundOn()) return StartHostTestPlayer() ? 0 : -1;
+  QuitHostThread = 0;
+  gRecorder.Start("scene sound",
+                  [address = std::string(name)](Worker& self) { PlaySceneSound(self, address); });
+  return 0;
 }
 
 int StartHostTestPlayer() {
   QuitHostThread = 0;
   gRecorder.Start("recording's sound",
-                  gRecordInfo.nPlayMP3 ? KRRecvFromInternetServerThrd : KRRecvFromServerThrd);
+                  CurrentPiece().isWork ? KRRecvFromInternetServerThrd : KRRecvFromServerThrd);
   return 1;
 }
 

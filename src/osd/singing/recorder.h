@@ -10,14 +10,15 @@ class Worker;
 
 int SPKTV_RecoderInit();                    // 0: the recording device is ready
 int SPKTV_RecorderStart(int mode);          // the song that begins is recorded; always 1
-int SPKTV_AudioMixStart(const char* name);  // plays RecordSongName over the video that begins
-int StartHostTestPlayer();                  // plays RecordSongName: always 1
+int SPKTV_AudioMixStart(const char* name);  // plays the current piece, or a scene's sound of that address
+int StartHostTestPlayer();                  // plays the current piece: always 1
 // Until nothing is recorded or played any more, which takes less than a second once it has been told to end.
 void WaitForRecordOrPlayThreadExit();
 
 void KRStartRecordThrd(Worker& self);             // records until QuitRecordThread
-void KRRecvFromServerThrd(Worker& self);          // a recording or a scene sound, until QuitHostThread
+void KRRecvFromServerThrd(Worker& self);          // a recording, until QuitHostThread
 void KRRecvFromInternetServerThrd(Worker& self);  // a work from the internet
+void PlaySceneSound(Worker& self, const std::string& address);
 
 // ---- Voice messages from phones
 

@@ -48,7 +48,7 @@ struct BarState {
   bool accompaniment = AudioChannelStatus() == 1;
   // A client box hears of a work only what kind of video it is.
   bool playsRecording = IsPlayingBack() || (!isMainBox && gnCurrentVideoPlayType == VIDEO_RECORDPLAY);
-  bool records = giSongIsRecording == 1 || IsRecording();
+  bool records = IsRecording();
   bool canRecord = gszRecordSvrIP[0] != 0;
   bool broadcast = KRGetBroadcastStatus() != 0, relay = KRGetNetSportEventLiveStatus() != 0;
   bool projector = gnStbMControlState != 0 && gnStbMControlState != 4;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <iterator>
 
-#include "device/clock.h"
 #include "device/event.h"
 #include "device/log.h"
 #include "ktv/actions.h"
@@ -12,7 +11,7 @@
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/engine/score_switch.h"
 #include "ktv/play_state.h"
 #include "ktv/player/external_player.h"
@@ -178,7 +177,7 @@ void Replay() {
     STBSendInfo(6, 0);
     return;
   }
-  if (KRGetRecordStatusType() == kPlaybackRuns)
+  if (gnCurrentVideoPlayType == VIDEO_RECORDPLAY)
     return Refuse(__LINE__, "because is in RECORD_OR_PLAY replay");
   if (ProjectorPlays()) return Refuse(__LINE__, "gnStbMControlState != MCONTROL_NOTHING");
   if (KRGetBroadcastStatus()) return Refuse(__LINE__, "because is in Broadcast");
@@ -222,7 +221,6 @@ void NextSong() {
 // ---- Recording
 
 void StartRecording() {
-  if (iRecordOperateCMD) return;
   if (ProjectorPlays()) return Refuse(__LINE__, "gnStbMControlState != MCONTROL_NOTHING");
   if (gnDamModleFlag && gnCurrentVideoPlayType == SONGPLAY_DAMSONG) return;
   if (IsPlayingBack()) return KRMessageBox("回放时不能录音!", kFailure);

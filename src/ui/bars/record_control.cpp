@@ -2,9 +2,7 @@
 
 #include <string>
 
-#include "device/clock.h"
 #include "device/command_line.h"
-#include "device/gbk.h"
 #include "device/log.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/record_play.h"
@@ -62,39 +60,26 @@ int GiveUp(int line, bool videoPlayed) {
 
 }  // namespace
 
-RecordOperation::RecordOperation(int command) { iRecordOperateCMD = command; }
-RecordOperation::~RecordOperation() { iRecordOperateCMD = 0; }
-
 int KRDoRecord() {
   constexpr size_t kShortestSerial = 7;
-  if (!gRecordDevInited || !IsRecorderFree()) return 1;
+  if (!gRecordDevInited || !(IsRecorderFree() || RecorderState() == Recorder::kIsToRecord)) return 1;
   if (!gszRecordSvrIP[0]) return Refuse(__LINE__, "no RecordSvrIP info");
-  if (KRGetRecordStatusType() == kRecordIdle) {
-    uint32_t id = 0;
-    SongName name;
-    uint8_t mediaType = 0;
-    GetPlayingMedia(id, name, mediaType);
-    gbk::Copy(gszCurrentSongName, name.text);
-    gRecordSongLangID = mediaType;
-  }
-  if (!gszCurrentSongName[0]) return Refuse(__LINE__, "GetCurrentSongName return false:(");
+  Piece song;
+  uint32_t entry = 0;
+  GetPlayingMedia(entry, song.title, song.language);
+  if (song.title.text.empty()) return Refuse(__LINE__, "GetCurrentSongName return false:(");
   LetSongSound();
   if (KRGetRecordIsInNextMedia()) return Refuse(__LINE__, "IsInNextMedia");
   KRSetRecordIsInNextMedia(1);
   const uint32_t id = GetPalyingSongMediaID();
-  std::string serial;
-  if (id) GetMediaSerialNoBYMediaID(id, serial);
-  if (serial.size() < kShortestSerial) {
+  if (id) GetMediaSerialNoBYMediaID(id, song.serial);
+  if (song.serial.size() < kShortestSerial) {
     KRSetRecordIsInNextMedia(0);  // no video changes after all
-    if (id == 0) return Refuse(__LINE__, "error!  record mediaID ==0 \n");
-    gszCurrentSongName[0] = 0;
-    return 1;
+    return id == 0 ? Refuse(__LINE__, "error!  record mediaID ==0 \n") : 1;
   }
-  KRPrepareRecord(serial.c_str(), gszCurrentSongName);
   const bool videoPlayed = hKtvVideo.Id() != 0;
-  if (!KRKTVRecord()) {
-    KRAutoStopRecord();
-    StopRecordingMedia();
+  if (!KRKTVRecord(std::move(song))) {
+    EndPiece(PieceEnd::kByGuest);
     return GiveUp(__LINE__, videoPlayed);
   }
   RecordingMedia();
@@ -111,15 +96,14 @@ bool MayPlayRecording() {
   return true;
 }
 
-int KRDoRecordPlay(uint8_t group, int mediaId, const char* serial) {
+int KRDoRecordPlay(uint8_t group, int mediaId, const Piece& piece, Listening mark) {
   if (!MayPlayRecording()) return 1;
-  if (!gszCurrentSongName[0]) return Refuse(__LINE__, "no song name");
+  if (piece.title.text.empty()) return Refuse(__LINE__, "no song name");
   KRSetRecordIsInNextMedia(1);
-  if (IsRecording()) StopRecordingMedia();
   LetSongSound();
   SetOsdShowWord("test", kCaptionEnd, 1, 0);  // it named what played before
   const bool videoPlayed = hKtvVideo.Id() != 0;
-  if (!KRKTVRecordPlay(group, mediaId, serial)) {
+  if (!KRKTVRecordPlay(group, mediaId, piece, mark)) {
     StopRecordingMedia();
     return GiveUp(__LINE__, videoPlayed);
   }
@@ -132,14 +116,16 @@ int KRDoRecordPlay(uint8_t group, int mediaId, const char* serial) {
 int KRStopDoRecord_AND_Play() {
   if (RecorderState() == Recorder::kIdle) return 1;
   if (KRGetRecordIsInNextMedia()) return Refuse(__LINE__, "IsInNextMedia");
-  KRSetRecordStop();
-  StopRecordingMedia();
+  EndPiece(PieceEnd::kByGuest);
+  for (Recorder sound : {Recorder::kSceneSound, Recorder::kEffectSound}) EndSound(sound);
   return 1;
 }
 
 bool StartSongRecording() {
-  RecordOperation operation(1);
-  giSongIsRecording = 1;
+  if (!AskToRecord()) {
+    KRMessageBox("录音操作失败", kFailure);
+    return false;
+  }
   RefreshPanel(gBottomPanel);
   SetOsdShowWord("test", kCaptionEnd, 1, gi8LanguageID > 2 ? gi8LanguageID - 2 : 0, nullptr, 0, 200);
   if (KRDoRecord() == 0) {
@@ -147,22 +133,19 @@ bool StartSongRecording() {
     ShowRecordingsPageAgain();
     return true;
   }
-  giSongIsRecording = 0;
+  EndPiece(PieceEnd::kRefused);
   RefreshPanel(gBottomPanel);
   KRMessageBox("录音操作失败", kFailure);
   return false;
 }
 
-int StopSongRecording() {
-  if (iRecordOperateCMD) return iRecordOperateCMD;
-  RecordOperation operation(2);
-  giSongIsRecording = 0;
+bool StopSongRecording() {
+  if (!IsRecording()) return false;
+  EndPiece(PieceEnd::kByGuest);
   STBSendInfo(kRecordingNotice, RECORD_STOPPED);
   ShowRecordingsPageAgain();
-  if (!IsRecording()) return 0;
-  KRStopDoRecord_AND_Play();
   KRKtvNext();
-  return 0;
+  return true;
 }
 
 int DeleteRecordFile() {

@@ -4,12 +4,13 @@
 #include <cstdint>
 
 #include "device/box.h"
+#include "ktv/engine/recorder.h"
 
 namespace ktv {
 
 // 0 started, 1 refused. The song begins again and is recorded whole.
 int KRDoRecord();
-int KRDoRecordPlay(uint8_t group, int mediaId, const char* serial);
+int KRDoRecordPlay(uint8_t group, int mediaId, const Piece& piece, Listening mark);
 bool MayPlayRecording();        // false: KRDoRecordPlay would refuse whatever it is given
 int KRStopDoRecord_AND_Play();  // always 1
 int DeleteRecordFile();         // the room's recordings on the record server
@@ -18,16 +19,7 @@ int DeleteRecordFile();         // the room's recordings on the record server
 // it. False: it is not, and a box tells the guest: nothing is to be shown over it.
 bool StartSongRecording();
 
-// The panels' command: the recording ends and the next song begins. Above 0: another command is still at
-// work.
-int StopSongRecording();
-
-// One command at a time starts (1) or stops (2) a recording.
-struct RecordOperation {
-  explicit RecordOperation(int command);
-  ~RecordOperation();
-  RecordOperation(const RecordOperation&) = delete;
-  RecordOperation& operator=(const RecordOperation&) = delete;
-};
+// The panels' command: the recording ends and the next song begins. False: nothing is recorded.
+bool StopSongRecording();
 
 }  // namespace ktv

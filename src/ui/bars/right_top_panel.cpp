@@ -40,7 +40,7 @@
 
 namespace ktv {
 
-SharedInt SONGCLIMAXBT_Status{3}, iRecordOperateCMD{0};
+SharedInt SONGCLIMAXBT_Status{3};
 SharedInt gnSearchCursorPos{0};
 
 namespace {

@@ -26,7 +26,6 @@ static_assert(sizeof(ClimaxReply) == 24);
 
 extern SharedInt
     SONGCLIMAXBT_Status;  // of the climax button: 0 usable, 3 not; a client box has it from the main box
-extern SharedInt iRecordOperateCMD;  // 1 a recording is being started, 2 stopped
 
 void RightTopPanelCreate();  // also loads the skin anew
 int RightTopPanelHandleLBtnUp(WindowRecord& panel, uint32_t command);

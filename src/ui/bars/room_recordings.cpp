@@ -20,7 +20,6 @@
 #include "ktv/queue/song_list.h"
 #include "ktv/records.h"
 #include "ktv/room/notices.h"
-#include "ktv/score_state.h"
 #include "ktv/song_events.h"
 #include "ui/bars/record_control.h"
 #include "ui/bars/right_top_panel.h"
@@ -30,8 +29,7 @@
 
 namespace ktv {
 
-SharedInt iRecordIsPlaying{-1}, gnSquareSongIsPlayingID{0};
-SharedInt gCurListenOrPlayMasterID{-2}, gCurOperateKMasterID{0};
+SharedInt gCurOperateKMasterID{0};
 char gMyKsongMusicShareName[128];
 SharedInt gMyKsongMusicNameFontID{0};
 
@@ -40,7 +38,9 @@ namespace {
 constexpr char kSource[] = "ui/room_recordings";
 constexpr uint32_t kPatience = 5000;  // milliseconds for the main box's answer
 
-SharedInt iSelItemTemp{-1};        // named by the last request for a playback, or its answer
+// What a client box asks its main box for.
+Piece wanted;
+int wantedPlace = -1;
 std::atomic<uint32_t> askedAt{0};  // 0: nothing waits
 
 // ---- Why nothing can be recorded now
@@ -75,7 +75,6 @@ constexpr Hindrance kHindrances[] = {
     {[] { return Plays(VIDEO_WAV) || Plays(VIDEO_MP3); }, "正在播放WAV歌曲,不可以\t使用录音", kPage},
     {[] { return IsPlaySongImage() != 0; }, "正在播放MP3歌曲,不可以\t使用录音", kPage},
     {[] { return KRGetNetSportEventLiveStatus() != 0; }, "赛事转播中不可以使用录音"},
-    {[] { return iRecordOperateCMD != 0; }, nullptr},
     {OnlineAdPlays, nullptr},
     {[] { return Plays(VIDEO_INTERVALAD); }, "当前播放的媒体,不可以\t使用录音", kPage},
     {AdvertisementInSong, nullptr},
@@ -102,59 +101,17 @@ std::string SongOf(std::string_view file) {
   return std::string(file.substr(head, file.size() - head - kExtension));
 }
 
-struct Wanted {
-  std::string_view file, url;
-  int volume, vocalTrack, accompanyTrack, audioChannel;
-  uint8_t language;
-  std::string_view videoFormat = {}, audioFormat = {};
-};
-
-Wanted WantedOf(const RecordingRecord& recording) {
-  return {gbk::Field(recording.szFileName),
-          gbk::Field(recording.szVideoURL),
-          recording.DBVolume,
-          recording.OChannel,
-          recording.AChannel,
-          recording.AudioChannelStatus,
-          recording.btLanguage,
-          gbk::Field(recording.szVideoFormat),
-          gbk::Field(recording.szAudioFormat)};
-}
-
-void Take(const Wanted& wanted) {
-  gbk::Copy(RecordSongName, wanted.file);
-  gbk::Copy(gszCurrentSongName, SongOf(wanted.file));
-  gbk::Copy(gRecordInfo.szVideoURL, wanted.url);
-  gbk::Copy(gRecordInfo.szVideoFormat, wanted.videoFormat);
-  gbk::Copy(gRecordInfo.szAudioFormat, wanted.audioFormat);
-  gRecordInfo.nDataBaseVolume = wanted.volume;
-  gRecordInfo.nVocalTrack = wanted.vocalTrack;
-  gRecordInfo.nAccompanyTrack = wanted.accompanyTrack;
-  gRecordInfo.nAudioChannel = wanted.audioChannel;
-  gRecordInfo.nPlayMP3 = 0;  // it lies on the record server
-  gRecordSongLangID = wanted.language;
-}
-
-void MarkRecording(int index) {
-  ClearPlayingMarks();
-  iRecordIsPlaying = index;
-  gCurListenOrPlayMasterID = 0;
-}
-
-bool Play(const Wanted& wanted, int index) {
-  if (SongOf(wanted.file).empty() || !MayPlayRecording()) return false;
-  // A recording is saved under the name that stands there when it ends.
-  if (IsRecording() && !EndPlayback()) return false;
-  Take(wanted);
-  const unsigned long video = strtoul(gRecordInfo.szVideoURL, nullptr, 10);
+bool Play(Piece piece, int index) {
+  if (piece.title.text.empty() || !MayPlayRecording()) return false;
+  if (IsRecording() && !EndPlayback()) return false;  // it is saved first
+  const unsigned long video = strtoul(piece.video.c_str(), nullptr, 10);
   const int mediaId = int(video / 10), group = int(video % 10);
   const Status serial = QueryStatus(Ask::kVenue, CommandText("GetSerialNoByID Media_ID:%d\r\n\r\n", mediaId));
-  if (KRDoRecordPlay(uint8_t(group), mediaId, std::to_string(serial.value).c_str())) {
-    RecordSongName[0] = 0;
+  piece.serial = std::to_string(serial.value);
+  if (KRDoRecordPlay(uint8_t(group), mediaId, piece, {Listening::kRecording, index})) {
     KRDebugFunction(kSource, __LINE__, "KRDoRecordPlay  exec   error !!");
     return false;
   }
-  MarkRecording(index);
   return true;
 }
 
@@ -165,11 +122,6 @@ Json JsonOf(const char* text) {
 }
 
 }  // namespace
-
-void ClearPlayingMarks() {
-  iRecordIsPlaying = -1;
-  gnSquareSongIsPlayingID = 0;
-}
 
 bool MayNotRecord(const char*& text, bool onPage) {
   for (const Hindrance& hindrance : kHindrances) {
@@ -185,22 +137,14 @@ bool MayNotRecord(const char*& text, bool onPage) {
 
 int MyKSongStart() {
   const char* why = nullptr;
-  if (giSongIsRecording == 1) return 1;
-  if (MayNotRecord(why, false)) return 0;
-  RecordOperation operation(1);
-  giSongIsRecording = 1;
+  if (IsRecording()) return 1;
+  if (MayNotRecord(why, false) || !AskToRecord()) return 0;
   if (KRDoRecord() == 0) return 1;
-  giSongIsRecording = 0;
+  EndPiece(PieceEnd::kRefused);
   return 0;
 }
 
-int MyKSongStop() {
-  if (giSongIsRecording == 0) return 1;
-  if (iRecordOperateCMD) return 0;
-  const bool runs = IsRecording();
-  StopSongRecording();
-  return runs;
-}
+int MyKSongStop() { return !IsRecording() || StopSongRecording(); }
 
 // ---- Playing back
 
@@ -209,57 +153,67 @@ Answer<RecordingRecord> AskRecordings() {
       Ask::kVenue, CommandText("Lookup_RecordWithUserID STB_IP:%s UserID:%d\r\n\r\n", m_szMyIP, 0));
 }
 
-void TakeRecording(const RecordingRecord& recording) { Take(WantedOf(recording)); }
-bool PlayRecording(const RecordingRecord& recording, int index) { return Play(WantedOf(recording), index); }
+Piece PieceOf(const RecordingRecord& recording) {
+  const std::string_view file = gbk::Field(recording.szFileName);
+  Piece piece(SongOf(file), recording.btLanguage);
+  piece.file = file;
+  piece.video = gbk::Field(recording.szVideoURL);
+  piece.videoFormat = gbk::Field(recording.szVideoFormat);
+  piece.audioFormat = gbk::Field(recording.szAudioFormat);
+  piece.tracks = {recording.OChannel, recording.AChannel, recording.DBVolume, recording.AudioChannelStatus};
+  return piece;
+}
+
+bool PlayRecording(const RecordingRecord& recording, int index) { return Play(PieceOf(recording), index); }
 
 bool EndPlayback() {
   if (KRGetRecordIsInNextMedia()) return false;
   KRStopDoRecord_AND_Play();
   Tell(gSongEvents.waitForRecorder);
-  RecordSongName[0] = 0;
   return true;
 }
 
 int MyKSongPlayBackPlay(const char* text) {
-  const Json wanted = JsonOf(text);
-  const int index = wanted["iSelItemTemp"].Int(iSelItemTemp);
-  const std::string file = wanted["RecordSongName"].Text(), url = wanted["szVideoURL"].Text();
+  constexpr size_t kLongestFile = 199;
+  const Json request = JsonOf(text);
+  const int index = request["iSelItemTemp"].Int(wantedPlace);
   if (index < 0) return 0;
-  iSelItemTemp = index;
-  if (iRecordIsPlaying == index) return 1;
-  return !OnlineAdPlays() &&
-         Play({file, url, wanted["DBVolume"].Int(), wanted["OChannel"].Int(), wanted["AChannel"].Int(),
-               wanted["AudioChannelStatus"].Int(), uint8_t(wanted["gRecordSongLangID"].Int())},
-              index);
+  wantedPlace = index;
+  if (GuestsListenTo() == Listening{Listening::kRecording, index}) return 1;
+  if (OnlineAdPlays()) return 0;
+  const std::string name = request["RecordSongName"].Text();
+  const std::string_view file = gbk::Cut(name, kLongestFile);
+  Piece piece(SongOf(file), uint8_t(request["gRecordSongLangID"].Int()));
+  piece.file = file;
+  piece.video = request["szVideoURL"].Text();
+  piece.tracks = {request["OChannel"].Int(), request["AChannel"].Int(), request["DBVolume"].Int(),
+                  request["AudioChannelStatus"].Int()};
+  return Play(std::move(piece), index);
 }
 
 int MyKSongPlayBackStop(int next) {
-  if (iRecordIsPlaying == -1) return 1;
+  if (GuestsListenTo().what != Listening::kRecording) return 1;
   if (KRGetRecordIsInNextMedia()) return 0;
-  iRecordIsPlaying = -1;
-  KRStopDoRecord_AND_Play();
-  RecordSongName[0] = 0;
+  EndPiece(PieceEnd::kByGuest);
   if (next) KRKtvNext();
   return 1;
 }
 
 // The room's boxes know what plays by its place in the list alone.
 void FollowPlayingRecording() {
-  if (iRecordIsPlaying < 0) return;
+  if (GuestsListenTo().what != Listening::kRecording) return;
+  const std::string file = CurrentPiece().file;
   const auto recordings = AskRecordings();
-  const auto playing = std::find_if(recordings.begin(), recordings.end(), [](const RecordingRecord& one) {
-    return gbk::Field(one.szFileName) == RecordSongName;
+  const auto playing = std::find_if(recordings.begin(), recordings.end(), [&](const RecordingRecord& one) {
+    return gbk::Field(one.szFileName) == file;
   });
   if (playing == recordings.end()) return;
-  iRecordIsPlaying = int(playing - recordings.begin());
+  NoteNewPlace(int(playing - recordings.begin()));
   STBSendInfo(29, RECORD_PLAY_STARTED);
 }
 
 int MyKSongPlayBackPlaySUCCESS(const char* text) {
-  iSelItemTemp = JsonOf(text)["iSelItemTemp"].Int(iSelItemTemp);
-  KRPrepareRecordPlay();
-  KRStartRecordPlay();
-  MarkRecording(iSelItemTemp);
+  BeginPlayback(CurrentPiece(), {Listening::kRecording, JsonOf(text)["iSelItemTemp"].Int(wantedPlace)});
   STBSendInfo(1, 0);
   return 0;
 }
@@ -269,25 +223,28 @@ int setRecordPlayBackPreper(int waits) {
   return waits;
 }
 
-void AskForPlayback(int index) {
+void AskForPlayback(const RecordingRecord& recording, int index) {
   const bool waits = askedAt && GetTickCount() - askedAt < kPatience;
   if (index < 0 || waits) return;
   setRecordPlayBackPreper(1);
   STBSendInfo(29, RECORD_PLAYSTOP_REQ);
-  iSelItemTemp = index;
+  wanted = PieceOf(recording);
+  wantedPlace = index;
   STBSendInfo(29, RECORD_PLAY_REQ);
 }
 
 char* RecordingJson(int code) {
   Json text = Json::Object();
-  if (code == RECORD_PLAY_STARTED)
-    return strdup(text.Set("iSelItemTemp", int(iRecordIsPlaying)).PrintLinesGbk().c_str());
+  if (code == RECORD_PLAY_STARTED) {
+    const Listening now = GuestsListenTo();  // a quick end has come before
+    const int place = now.what == Listening::kRecording ? now.number : -1;
+    return strdup(text.Set("iSelItemTemp", place).PrintLinesGbk().c_str());
+  }
   if (code != RECORD_PLAY_REQ) return nullptr;
-  text.Set("RecordSongName", RecordSongName).Set("szVideoURL", gRecordInfo.szVideoURL);
-  text.Set("iSelItemTemp", int(iSelItemTemp)).Set("DBVolume", int(gRecordInfo.nDataBaseVolume));
-  text.Set("OChannel", int(gRecordInfo.nVocalTrack)).Set("AChannel", int(gRecordInfo.nAccompanyTrack));
-  text.Set("AudioChannelStatus", int(gRecordInfo.nAudioChannel));
-  text.Set("gRecordSongLangID", int(gRecordSongLangID));
+  text.Set("RecordSongName", wanted.file).Set("szVideoURL", wanted.video);
+  text.Set("iSelItemTemp", wantedPlace).Set("DBVolume", wanted.tracks.volume);
+  text.Set("OChannel", wanted.tracks.vocal).Set("AChannel", wanted.tracks.accompany);
+  text.Set("AudioChannelStatus", wanted.tracks.channel).Set("gRecordSongLangID", int(wanted.language));
   return strdup(text.PrintLinesGbk().c_str());
 }
 

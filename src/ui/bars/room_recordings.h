@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "device/box.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/net/query.h"
 #include "ui/window/surroundings.h"
 
@@ -44,25 +45,21 @@ char* RecordingJson(int code);                     // what goes with a code: hea
 // ---- For the pages
 
 Answer<RecordingRecord> AskRecordings();  // of the room
+Piece PieceOf(const RecordingRecord& recording);
 
 // The first reason why nothing can be recorded now. False: it can. Some reasons have no text for the guest.
 bool MayNotRecord(const char*& text, bool onPage);
 
 // Main box. False: refused, and what plays or is recorded goes on as it was.
 bool PlayRecording(const RecordingRecord& recording, int index);  // index in the room's list
-void TakeRecording(const RecordingRecord& recording);  // client box: it is what the next request asks for
-void AskForPlayback(int index);                        // client box; nothing while an answer is due
+void AskForPlayback(const RecordingRecord& recording,
+                    int index);  // client box; nothing while an answer is due
 
 // Ends what plays from the record server or the community, and waits for it. False: the video is being
 // changed, nothing was touched.
 bool EndPlayback();
 
-// ---- What guests listen to: one thing at a time.
-extern SharedInt iRecordIsPlaying;          // place among the room's recordings, -1 none
-extern SharedInt gnSquareSongIsPlayingID;   // number of the work or contest song, 0 none
-extern SharedInt gCurListenOrPlayMasterID;  // whose list it was started from, 0 the room's
-extern SharedInt gCurOperateKMasterID;      // whose list is shown, 0 the room's
-void ClearPlayingMarks();
+extern SharedInt gCurOperateKMasterID;  // whose list is shown, 0 the room's
 
 // The recording that a guest wants to share, and the font of its name.
 extern char gMyKsongMusicShareName[128];

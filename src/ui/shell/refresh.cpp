@@ -143,10 +143,6 @@ void ShowVideoThroughPopUp() {
 
 void RefreshCurrentView() {
   const uint32_t page = ModuleOf(gpCurClientView);
-  if (!IsPlayingBack()) {
-    ClearPlayingMarks();
-    STBSendInfo(29, RECORD_PLAY_STOPPED);
-  }
   if (!IsAmong(page, {kRoomRecordings, kWorksPage, kContestSongsPage, kActivitySongsPage})) return;
   gpCurClientView->Draw();
   const bool glides = !TryLockGuard(gDrawDCMutex);  // then its next frame shows it

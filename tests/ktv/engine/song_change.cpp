@@ -85,12 +85,12 @@ TEST_F(SongRoom, ARecordingDuringAnAdvertisementIsTheNextSongs) {
   ASSERT_TRUE(Plays(1));
   KRKtvNext();
   ASSERT_EQ(gnCurPlayIsAD, 1);
-  EXPECT_EQ(KRKTVRecord(), 1);
+  EXPECT_EQ(KRKTVRecord({}), 1);
   EXPECT_TRUE(Plays(2));
-  EXPECT_STREQ(gRecordInfo.szSongName, "song 2");
-  EXPECT_STREQ(gRecordInfo.szVideoURL, "21");  // its number and its group
+  EXPECT_EQ(CurrentPiece().title.text, "song 2");
+  EXPECT_EQ(CurrentPiece().video, "21");  // its number and its group
   EXPECT_EQ(gnCurPlayIsAD, 0);
-  KRAutoStopRecord();
+  EndPiece(PieceEnd::kByGuest);
   gnNextMediaStillPlayAD = 0;
 }
 

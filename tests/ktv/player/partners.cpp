@@ -5,7 +5,7 @@
 #include "device/gbk.h"
 #include "ktv/cloud/film_service.h"
 #include "ktv/cloud/statistics.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/message_codes.h"
 #include "ktv/player/effect_sounds.h"
 #include "ktv/player/external_player.h"
@@ -448,7 +448,7 @@ TEST_F(SongRoom, ACheerIsHeardOverTheSongAndStopsWithIt) {
   EXPECT_EQ(GradeInfo.state, 6);
   PovShowLaugh();  // one after the other
   EXPECT_EQ(GradeInfo.state, 6);
-  KRSetRecordCommandType(kRecordEffectSound);
+  BeginSound(Recorder::kEffectSound);
   PovPlayShowWav(kLoveSound);
   EXPECT_TRUE(Soon([&] { return ear_.Hears(700, 0) > 1500; }));
   EXPECT_EQ(KRGetCurrentAudioPlayType(), 5);  // no voice message begins meanwhile
@@ -459,7 +459,7 @@ TEST_F(SongRoom, ACheerIsHeardOverTheSongAndStopsWithIt) {
   EXPECT_EQ(ear_.Loudest(0.01), 0);
   EXPECT_EQ(GradeInfo.state, 10);
   EXPECT_EQ(KRGetCurrentAudioPlayType(), 0);
-  EXPECT_EQ(KRGetRecordCommandType(), kRecordNothing);
+  EXPECT_EQ(RecorderState(), Recorder::kIdle);
 
   // An MP3 song has begun before the sound could: it keeps the player.
   constexpr int kSoundSong = 4;

@@ -9,7 +9,7 @@
 #include "device/event.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/engine.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/play_state.h"
 #include "ktv/player/song_image.h"
 #include "ktv/score_state.h"
@@ -39,7 +39,7 @@ class Controls : public testing::Test {
   ~Controls() override {
     gInputSlots.light = before_;
     info.IsVideoOpen = info.Mute = 0;
-    KRAutoStopRecordPlay();
+    EndPiece(PieceEnd::kByGuest);
     KRSetStaticVol(0);
   }
   void (*before_)(int);
@@ -87,13 +87,13 @@ TEST_F(Controls, VolumeKeysRestWhileTheyMust) {
   KR_VideoDecreaseVolume(1);
   EXPECT_EQ(info.OSDType, uint32_t(OSDTYPE_SHOWVOL));  // a fixed volume is only shown
   KRSetStaticVol(0);
-  KRPrepareRecordPlay();
+  BeginPlayback({}, {});
   gRecordPlayVol = 50;
   gnPhoneSongVolome = 20;
   KR_VideoIncreaseVolume(1);
   EXPECT_EQ(gRecordPlayVol, 51);
   EXPECT_EQ(info.CurrentVolume, 30);
-  EXPECT_TRUE(lights == std::vector<int>{4});  // of the recording's volume alone
+  EXPECT_TRUE(lights == (std::vector<int>{254, 4}));  // of the recording and its volume alone
 }
 
 TEST_F(Controls, KeyAndMicrophonesTellTheRoomsDevices) {
@@ -154,20 +154,54 @@ TEST_F(Controls, ADecoderIsClosedByItsOwnVideoOnly) {
   EXPECT_EQ(info.IsVideoOpen, 0);
 }
 
-TEST_F(Controls, RecordingMovesThroughItsStates) {
-  KRSetRecordSamplesPerSec(48000);
-  EXPECT_EQ(KRGetRecordSamplesPerSec(), 48000);
-  KRSetRecordCommandType(kRecordSong);
-  KRPrepareRecordPlay();  // it had not begun: cancelled, and nothing is played
-  EXPECT_EQ(KRGetRecordCommandType(), kRecordNothing);
-  EXPECT_EQ(KRGetRecordHaveUndoCommand(), 1);
-  KRStartRecordPlay();
-  KRStartRecordPlay();
-  KRStopRecordPlay();
-  KRStopRecordPlay();
-  EXPECT_EQ(lights, (std::vector<int>{254, 253}));
-  KRPrepareRecord(std::string(200, '1').c_str(), std::string(200, 'x').c_str());
-  EXPECT_EQ(strlen(gRecordInfo.szSongName), 99u);
+// One thing at a time: what begins, what is refused, and what an end leaves behind.
+TEST_F(Controls, TheRecorderDoesOneThingAtATime) {
+  constexpr Listening kThird = {Listening::kRecording, 3};
+  constexpr auto record = [] { AskToRecord(), BeginRecording({}), KR_OsdShowRecord(); };
+  constexpr auto play = [] { BeginPlayback({}, kThird), KR_OsdShowRecordPlay(); };
+  const struct {
+    const char* what;
+    void (*begin)();
+    void (*then)();
+    Recorder state;
+    Listening mark;
+    std::vector<int> lights;
+  } cases[] = {
+      {"the song ends", record, [] { EndPiece(PieceEnd::kWithSong); }, Recorder::kIdle, {}, {}},
+      {"the server is lost", record, [] { EndPiece(PieceEnd::kServerLost); }, Recorder::kIdle, {}, {}},
+      {"the song makes room for its recording",
+       [] { AskToRecord(); },
+       [] { EndPiece(PieceEnd::kWithSong); },
+       Recorder::kIsToRecord,
+       {},
+       {}},
+      {"a cheer", record, [] { BeginSound(Recorder::kEffectSound); }, Recorder::kRecords, {}, {}},
+      {"the end of a cheer", record, [] { EndSound(Recorder::kEffectSound); }, Recorder::kRecords, {}, {}},
+      {"a recording during a playback", play, [] { AskToRecord(); }, Recorder::kPlays, kThird, {254}},
+      {"a guest stops a playback twice",
+       play,
+       [] { EndPiece(PieceEnd::kByGuest), EndPiece(PieceEnd::kByGuest); },
+       Recorder::kIdle,
+       {},
+       {254, 253}},
+      {"a party goes during a scene's sound",
+       [] { BeginSound(Recorder::kSceneSound); },
+       [] { EndPiece(PieceEnd::kWithParty); },
+       Recorder::kIdle,
+       {},
+       {}},
+  };
+  for (const auto& c : cases) {
+    lights.clear();
+    c.begin();
+    c.then();
+    EXPECT_EQ(RecorderState(), c.state) << c.what;
+    EXPECT_EQ(GuestsListenTo(), c.mark) << c.what;
+    EXPECT_EQ(lights, c.lights) << c.what;
+    const bool showsIt = info.OSDType & (OSDTYPE_SHOWRECORDING | OSDTYPE_SHOWRECORDPLAY);
+    EXPECT_EQ(showsIt, c.state == Recorder::kRecords || c.state == Recorder::kPlays) << c.what;
+    EndPiece(PieceEnd::kWithParty);
+  }
 }
 
 }  // namespace

@@ -11,9 +11,11 @@
 #include <vector>
 
 #include "device/clock.h"
+#include "device/krstring.h"
 #include "device/lock.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/engine/score_switch.h"
+#include "ktv/message_codes.h"
 #include "ktv/play_state.h"
 #include "ktv/player/pcm_player.h"
 #include "ktv/player/playback.h"
@@ -29,6 +31,7 @@
 #include "osd/singing/score_show.h"
 #include "platform/room.h"
 #include "support/peer.h"
+#include "widget/messages.h"
 
 namespace ktv {
 namespace {
@@ -189,10 +192,12 @@ constexpr int kRecordPort = 34003;
 class Recordings : public tests::Room {
  protected:
   Recordings() {
+    static int ready = KM_InitMsgQueue(&km_mg_msgs, 160);
+    EXPECT_TRUE(ready);
     strcpy(gszRecordSvrIP, "127.0.0.1");
-    strcpy(gRecordInfo.szMediaSerialNo, "3000001");
-    strcpy(gRecordInfo.szSongName, "song");
-    gRecordInfo.nSendError = gRecordInfo.nPlayMP3 = 0;
+    Piece song("song", 0);
+    song.serial = "3000001";
+    BeginRecording(song);
     gnShortestRecordTime = 1;
     gRecordPlayVol = 100;
     info.VideoStatus = 1;
@@ -203,7 +208,16 @@ class Recordings : public tests::Room {
     WaitForRecordOrPlayThreadExit();
     Plat_SetCaptureFile(nullptr);
     gRoomSlots.saveRecording = nullptr;
-    KRInitRecordInfo();
+    EndPiece(PieceEnd::kByGuest);
+  }
+
+  // What the guest reads on the panel.
+  static std::string Told() {
+    KMMsg message;
+    while (KM_PeekMessage(&message, nullptr))
+      if (message.code == WM_DRAW_MESSAGEBOX)
+        return HeapBlock<char>(reinterpret_cast<char*>(message.wParam)).get();
+    return "";
   }
 
   // Five seconds of a tone as the microphone.
@@ -253,17 +267,17 @@ TEST_F(Recordings, PlayBackWhatWasSung) {
   SingInto(440);
   SPKTV_RecorderStart(1);
   EXPECT_TRUE(tests::Soon([&] { return received > 2 * 48000 * 4; }));
-  KRSetRecordStop();
+  EndPiece(PieceEnd::kByGuest);
   WaitForRecordOrPlayThreadExit();
   EXPECT_EQ(saved_, 1);
   EXPECT_EQ(name.substr(4), "3000001_song.wav");
-  EXPECT_EQ(name, RecordSongName);
+  EXPECT_EQ(name, CurrentPiece().file);
 
-  KRSetRecordCommandType(kRecordPlayback);
+  BeginPlayback(CurrentPiece(), {});
   SPKTV_AudioMixStart("");
   EXPECT_TRUE(tests::Soon([&] { return ear_.Hears(440, 0) > 4000; }));
   const int64_t begin = MonotonicMs();
-  KRSetRecordStop();
+  EndPiece(PieceEnd::kByGuest);
   WaitForRecordOrPlayThreadExit();
   EXPECT_LT(MonotonicMs() - begin, 1000);
   EXPECT_TRUE(tests::Soon([&] { return ear_.Loudest() < 50; }));
@@ -273,18 +287,18 @@ TEST_F(Recordings, EndWithALostServerAndTheSongGoesOn) {
   {
     tests::TcpPeer server([](tests::Connection& client) { client.ReadUntil("\r\n\r\n"); }, kRecordPort);
     SPKTV_RecorderStart(1);
-    EXPECT_TRUE(tests::Soon([] { return gRecordInfo.nSendError == 1; })) << "it hung up";
   }
   WaitForRecordOrPlayThreadExit();
-  gRecordInfo.nSendError = 0;
   SPKTV_RecorderStart(1);
   WaitForRecordOrPlayThreadExit();
   EXPECT_EQ(saved_, 0);
 }
 
 TEST_F(Recordings, OfTheInternetEndAtOnceWhenTheyAreMissing) {
-  gRecordInfo.nPlayMP3 = 1;
-  strcpy(RecordSongName, "/dev/shm/nothing.mp3");
+  Piece work;
+  work.file = "/dev/shm/nothing.mp3";
+  work.isWork = true;
+  BeginPlayback(work, {});
   SPKTV_AudioMixStart("");
   EXPECT_TRUE(tests::Soon([] { return gnIsMp3End == 1; }));
   EXPECT_EQ(giCanStartPlayMP3, 0);

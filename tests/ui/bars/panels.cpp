@@ -8,7 +8,7 @@
 #include "ktv/cloud/business_settings.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/engine.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
 #include "ktv/player/video.h"
@@ -40,9 +40,9 @@ void PlaySong() {
   info.Mute = 0;
   info.AudioChannel = 1;
   gnCurrentVideoPlayType = VIDEO_SONG;
-  gIsScoreThread = giSongIsRecording = gnSoundEffect = 0;
+  gIsScoreThread = gnSoundEffect = 0;
   KRSetBroadcastStatus(0);
-  KRSetRecordCommandType(kRecordNothing);
+  EndPiece(PieceEnd::kByGuest);
 }
 
 class Bars : public Panel {
@@ -94,7 +94,7 @@ TEST_F(Bars, PlaybackBarOffersWhatCanBeDone) {
        "score record light next pause again voice sound tune staff list phone"},
       {"paused and muted", [] { info.VideoStatus = 2, info.Mute = 1; },
        "score record light next play again (band) (muted) tune staff list phone"},
-      {"scored and recorded", [] { gIsScoreThread = giSongIsRecording = 1; },
+      {"scored and recorded", [] { gIsScoreThread = AskToRecord(); },
        "noscore stop light next pause again band sound tune staff list phone"},
       {"no record server", [] { gszRecordSvrIP[0] = 0; },
        "score (record) light next pause again band sound tune staff list phone"},
@@ -102,7 +102,7 @@ TEST_F(Bars, PlaybackBarOffersWhatCanBeDone) {
        "score light next pause again (band) sound tune staff list phone"},
       {"hall broadcast", [] { KRSetBroadcastStatus(1); },
        "score (record) (stop) light next (pause) (again) (band) sound tune staff list phone"},
-      {"recording plays", [] { KRSetRecordCommandType(kRecordPlayback); },
+      {"recording plays", [] { BeginPlayback({}, {}); },
        "score record light next (pause) (again) (band) (sound) tune staff list phone"},
       {"client box", [] { gBoxType = kClientBox; },
        "(score) (noscore) (record) light next pause again band sound tune staff list phone"},

@@ -10,7 +10,6 @@
 #include "ktv/queue/phone_messages.h"
 #include "ktv/queue/song_lookup.h"
 #include "ktv/room/notices.h"
-#include "ktv/score_state.h"
 #include "ktv/users.h"
 #include "ui/bars/panels.h"
 #include "ui/bars/record_control.h"
@@ -172,12 +171,13 @@ bool Start(const Work& work, const std::string& path) {
   if (!MayPlayRecording()) return false;
   int mediaId = -1, group = 0;
   GetMediaInfoBySerialNO(work.serial.c_str(), nullptr, nullptr, &mediaId, &group);
-  gbk::Copy(RecordSongName, path);
-  gbk::Copy(gszCurrentSongName, TitleOfWork(work.file));
-  gRecordSongLangID = uint8_t(work.language * 16);
-  gRecordInfo.nVocalTrack = gRecordInfo.nPlayMP3 = 1;
-  gnIsPhoneSong = work.isFromPhone;
-  return KRDoRecordPlay(uint8_t(group), mediaId, work.serial.c_str()) == 0;
+  Piece piece(TitleOfWork(work.file), uint8_t(work.language * 16));
+  piece.file = path;
+  piece.serial = work.serial;
+  piece.tracks.vocal = 1;
+  piece.isWork = true;
+  piece.isFromPhone = work.isFromPhone;
+  return KRDoRecordPlay(uint8_t(group), mediaId, piece, {Listening::kWork, work.song}) == 0;
 }
 
 bool CountListen(const Work& work) {
@@ -199,40 +199,30 @@ std::string PathOfWork(int user, int song) {
 
 void StopWork(WindowRecord& view) {
   if (KRGetRecordIsInNextMedia()) return;
-  ClearPlayingMarks();
-  KRStopDoRecord_AND_Play();
-  RecordSongName[0] = 0;
+  EndPiece(PieceEnd::kByGuest);
   RefreshPanel(gBottomPanel);
   ShowRowsAgain(view);
   KRKtvNext();
 }
 
-bool IsWorkPlaying(int song) { return song && gnSquareSongIsPlayingID == song; }
+bool IsWorkPlaying(int song) { return song && GuestsListenTo() == Listening{Listening::kWork, song}; }
 
 void PlayWork(WindowRecord& view, const Work& work, const std::function<void()>& counted) {
   if (OnlineAdPlays()) return;
   if (IsWorkPlaying(work.song)) return StopWork(view);
-  if (!gszRecordSvrIP[0]) {
-    ClearPlayingMarks();
-    return KRMessageBox("没有配置录音服务器!!", kFailure);
-  }
+  if (!gszRecordSvrIP[0]) return KRMessageBox("没有配置录音服务器!!", kFailure);
   if (IsRecording())
     return work.isInContest ? KRSecondaryMessageBox("有歌曲正在录音，请先切歌!", kSuccess)
                             : KRSecondaryMessageBox("正在录音，不能试听!", kFailure);
-  if (PlaysAnything() && !EndPlayback()) return;
 
-  if (gBoxType == kMainBox && iRecordIsPlaying >= 0) STBSendInfo(29, RECORD_PLAY_STOPPED);
-  ClearPlayingMarks();
-  ShowRowsAgain(view);  // now: later it would cover the box
   KRMessageBox("正在下载歌曲，请稍后", kSuccess);
   DebugLog(kSource, __LINE__, "将要播放录音编号：%s", work.serial.c_str());
   const std::string path = PathOfWork(work.user, work.song);
   if (path.empty()) return KRMessageBox("由于网络原因，获取歌曲路径失败！", kFailure);
+  if (PlaysAnything() && !EndPlayback()) return CloseTopMenu();
   if (Start(work, path)) {
     STBSendInfo(kQueueNotice, 0);  // the other boxes show that no song plays
     STBSendInfo(kVideoTypeNotice, gnCurrentVideoPlayType);
-    gnSquareSongIsPlayingID = work.song;
-    gCurListenOrPlayMasterID = int(gCurOperateKMasterID);
     if (CountListen(work)) counted();
   }
   CloseTopMenu();

@@ -22,7 +22,6 @@
 #include "ktv/records.h"
 #include "ktv/room/notices.h"
 #include "ktv/room_slots.h"
-#include "ktv/score_state.h"
 #include "ktv/song_events.h"
 #include "osd/singing/record_upload.h"
 #include "ui/bars/left_top_panel.h"
@@ -84,13 +83,12 @@ ColumnBand& Columns() {
 }
 
 bool IsMainBox() { return gBoxType == kMainBox; }
-bool IsPlaying(int record) { return iRecordIsPlaying == record && gCurListenOrPlayMasterID == 0; }
-bool Records() { return giSongIsRecording == 1 || IsRecording(); }
+bool IsPlaying(int record) { return GuestsListenTo() == Listening{Listening::kRecording, record}; }
 
 // ---- Buttons
 
 ButtonLook LookOfSwitch(bool on) {
-  const bool isThere = gszRecordSvrIP[0] ? on != Records() : on;
+  const bool isThere = gszRecordSvrIP[0] ? on != IsRecording() : on;
   if (gnIsAutoRecord || !isThere) return kHidden;
   return {true, gszRecordSvrIP[0] && !KRGetBroadcastStatus() ? kNormal : kDisabled};
 }
@@ -201,13 +199,12 @@ void Delete(WindowRecord& view, int record) {
     return KRDebugFunction(kSource, __LINE__, "GM_DELETERECORDWITHSONGNAME failed");
   KRDebugFunction(kSource, __LINE__, "GM_DELETERECORDWITHSONGNAME  suc");
   if (IsPlaying(record)) {
-    iRecordIsPlaying = -1;
-    KRStopDoRecord_AND_Play();
-    RecordSongName[0] = 0;
+    EndPiece(PieceEnd::kByGuest);
     if (!IsMainBox()) TellRoom(RECORD_PLAYSTOP_NEXT_REQ);
     KRKtvNext();
-  } else if (gCurListenOrPlayMasterID == 0 && iRecordIsPlaying > record) {
-    --iRecordIsPlaying;
+  } else if (const Listening now = GuestsListenTo();
+             now.what == Listening::kRecording && now.number > record) {
+    NoteNewPlace(now.number - 1);
     if (IsMainBox()) TellRoom(RECORD_PLAY_STARTED);  // with its new place
   }
   view.Initialize();
@@ -243,10 +240,8 @@ int Listen(WindowRecord& view, int record) {
     return 1;
   }
   if (!MakeSilence()) return 1;
-  ClearPlayingMarks();
   if (!IsMainBox()) {
-    TakeRecording(*recording);
-    AskForPlayback(record);
+    AskForPlayback(*recording, record);
     return 1;
   }
   if (!PlayRecording(*recording, record)) {
@@ -263,13 +258,10 @@ void StopListening(WindowRecord& view) {
   if (!IsMainBox()) return TellRoom(RECORD_PLAYSTOP_NEXT_REQ);
   Count("A100000016");
   if (KRGetRecordIsInNextMedia()) return;
-  iRecordIsPlaying = -1;
-  KRStopDoRecord_AND_Play();
-  RecordSongName[0] = 0;
+  EndPiece(PieceEnd::kByGuest);
   ShowRowsAgain(view);
   KRKtvNext();
   RefreshPanels();
-  TellRoom(RECORD_PLAY_STOPPED);
 }
 
 void Share(const WindowRecord& view, int record) {
@@ -294,7 +286,7 @@ void SwitchOn() {
 void SwitchOff(WindowRecord& view) {
   Count("A100000014");
   if (!IsMainBox()) return TellRoom(RECORD_STOP_REQ);
-  if (StopSongRecording()) return;
+  StopSongRecording();
   RefreshPanel(gBottomPanel);
   ShowRowsAgain(view);
 }

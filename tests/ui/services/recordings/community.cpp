@@ -1,6 +1,6 @@
 #include "ui/services/recordings/community.h"
 
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/score_state.h"
 #include "ktv/users.h"
 #include "ui/bars/room_recordings.h"
@@ -114,7 +114,7 @@ class Community : public Panel {
     gnMasterType = kMastersEverywhere;
     gnMasterTotalType = 4;
     gszMasterSearchWord[0] = gszSquareSongSearchWord[0] = 0;
-    ClearPlayingMarks();
+    EndPiece(PieceEnd::kByGuest);
     gnEffectState = 3;  // nothing glides in
     SwitchView(kMastersView, {.draw = 1, .show = 0});
   }
@@ -217,9 +217,10 @@ TEST_F(Community, AllWorksOfAMasterCanBeReached) {
   EXPECT_EQ(Page().lCurData, 8);
   EXPECT_TRUE(IsLive(kPlay + 5));
   EXPECT_FALSE(IsLive(kPlay + 6));
-  gnSquareSongIsPlayingID = 9037;
+  BeginPlayback({}, {Listening::kWork, 9037});
   EXPECT_TRUE(Eventually([&] { return Page().Draw(3), IsLive(kStopWork + 5); })) << "the last work has come";
   EXPECT_FALSE(IsLive(kPlay + 5));
+  EndPiece(PieceEnd::kByGuest);
 }
 
 TEST_F(Community, TabsLeadToSongsAndBack) {
@@ -288,19 +289,17 @@ TEST_F(Community, AWorkThatCantBePlayedIsNotMarked) {
   Run(kTab + 2);
   strcpy(gszRecordSvrIP, "");
   Run(kListen + 1);
-  EXPECT_EQ(gnSquareSongIsPlayingID, 0);
+  EXPECT_EQ(GuestsListenTo(), Listening{});
   CloseTopMenu();
   strcpy(gszRecordSvrIP, "10.10.1.1");
-  KRSetRecordCommandType(kRecordSong);
+  AskToRecord();
   TapButton(Page(), kListen + 1);
   EXPECT_STREQ(gTopMenu[kMessageBoxMenu].czNavigation, "有歌曲正在录音，请先切歌!");
-  KRSetRecordCommandType(kRecordNothing);
-  EXPECT_EQ(gnSquareSongIsPlayingID, 0);
+  EndPiece(PieceEnd::kRefused);
+  EXPECT_EQ(GuestsListenTo(), Listening{});
   gRecordDevInited = 0;
-  strcpy(RecordSongName, "before");
   Run(kListen + 1);
-  EXPECT_EQ(gnSquareSongIsPlayingID, 0);
-  EXPECT_STREQ(RecordSongName, "before");
+  EXPECT_EQ(GuestsListenTo(), Listening{});
   gszRecordSvrIP[0] = 0;
 }
 

@@ -2,7 +2,7 @@
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "device/json.h"
-#include "ktv/engine/record_play.h"
+#include "ktv/engine/recorder.h"
 #include "ktv/net/query.h"
 #include "ktv/play_state.h"
 #include "ktv/records.h"
@@ -44,13 +44,12 @@ class RecordingsPage : public Panel {
       return gClientView[CLIENTVIEW_MYKSONG].pHotspot;
     }();
     gClientView[CLIENTVIEW_MYKSONG].pHotspot = buttons;
-    ClearPlayingMarks();
-    gCurListenOrPlayMasterID = 0;
+    EndPiece(PieceEnd::kByGuest);
     gnEffectState = 3;  // it doesn't glide in
     SwitchView(CLIENTVIEW_MYKSONG);
   }
   ~RecordingsPage() override {
-    ClearPlayingMarks();
+    EndPiece(PieceEnd::kByGuest);
     gszRecordSvrIP[0] = 0;
     gnIsAutoRecord = 0;
   }
@@ -77,27 +76,27 @@ TEST_F(RecordingsPage, TurnsToItsLastTwoColumnsAndBack) {
 }
 
 TEST_F(RecordingsPage, TheRecordingThatPlaysCanBeStopped) {
-  iRecordIsPlaying = 6;
+  BeginPlayback({}, {Listening::kRecording, 6});
   Page().Draw();
   EXPECT_TRUE(IsLive(kStop + 7));
   EXPECT_FALSE(IsLive(kListen + 7));
   EXPECT_TRUE(IsLive(kListen + 6));
-  gCurListenOrPlayMasterID = 77;  // it was a work of somebody's
+  BeginPlayback({}, {Listening::kWork, 6});
   Page().Draw();
   EXPECT_FALSE(IsLive(kStop + 7));
 }
 
 TEST_F(RecordingsPage, ThePlayingMarkStaysWithItsRecording) {
   const std::string playing = FileOf(6), next = FileOf(3);
-  iRecordIsPlaying = 6;
+  BeginPlayback({}, {Listening::kRecording, 6});
   Page().HandleLBtnUp(kDelete + 3);
   EXPECT_EQ(Page().lDBTotal, 12);
   EXPECT_EQ(FileOf(2), next);
-  EXPECT_EQ(FileOf(iRecordIsPlaying), playing);
+  EXPECT_EQ(FileOf(GuestsListenTo().number), playing);
   Page().HandleLBtnUp(kDelete + 8);
-  EXPECT_EQ(FileOf(iRecordIsPlaying), playing);
+  EXPECT_EQ(FileOf(GuestsListenTo().number), playing);
   Page().HandleLBtnUp(kDelete + 6);
-  EXPECT_EQ(iRecordIsPlaying, -1);
+  EXPECT_EQ(GuestsListenTo(), Listening{});
   gStandInVenue.reset();  // the next test finds all recordings
 }
 
@@ -174,13 +173,12 @@ TEST_F(RecordingsPage, TheSwitchFollowsTheRecording) {
   for (const auto& c : cases) {
     strcpy(gszRecordSvrIP, c.server);
     gnIsAutoRecord = c.automatic;
-    giSongIsRecording = c.records;
+    c.records ? void(AskToRecord()) : EndPiece(PieceEnd::kRefused);
     Page().Draw();
     EXPECT_EQ(IsLive(kOn), c.on);
     EXPECT_EQ(IsLive(kOff), c.off);
   }
   EXPECT_EQ(Page().Find(kOn)->wState, kDisabled) << "there is no server";
-  giSongIsRecording = 0;
 }
 
 // ---- What phones and client boxes ask
@@ -194,42 +192,42 @@ TEST(Recordings, AreCalledByTheirSongs) {
                      {"12", ""},
                      {"", ""}};
   for (const auto& c : cases) {
-    TakeRecording(Recording(c.file));
-    EXPECT_STREQ(gszCurrentSongName, c.song);
-    EXPECT_STREQ(RecordSongName, c.file);
+    const Piece piece = PieceOf(Recording(c.file));
+    EXPECT_EQ(piece.title.text, c.song);
+    EXPECT_EQ(piece.file, c.file);
   }
 }
 
-TEST(Recordings, ARequestNamesTheRecordingThatWasTaken) {
+TEST(Recordings, ARequestNamesTheRecording) {
   RecordingRecord recording = Recording("12262000431_夜航的灯.wav");
   recording.DBVolume = 40;
   recording.btLanguage = 16;
-  TakeRecording(recording);
+  AskForPlayback(recording, 4);
   HeapBlock<char> text(RecordingJson(RECORD_PLAY_REQ));
   const Json json = Json::ParseGbk(text.get());
   EXPECT_EQ(json["RecordSongName"].Text(), "12262000431_夜航的灯.wav");
   EXPECT_EQ(json["szVideoURL"].Text(), "10031");
+  EXPECT_EQ(json["iSelItemTemp"].Int(), 4);
   EXPECT_EQ(json["DBVolume"].Int(), 40);
   EXPECT_EQ(json["gRecordSongLangID"].Int(), 16);
   EXPECT_FALSE(RecordingJson(RECORD_STOPPED));
 }
 
 TEST(Recordings, BadRequestsPlayNothing) {
-  ClearPlayingMarks();
   for (const char* text :
        {"", "Json:", "Json:{", "Json:{\"iSelItemTemp\":-1}", "Json:{\"iSelItemTemp\":3}",
         "Json:{\"iSelItemTemp\":3,\"RecordSongName\":\"x\",\"szVideoURL\":\"99999999999999999999999\"}"}) {
     EXPECT_EQ(MyKSongPlayBackPlay(text), 0) << text;
-    EXPECT_EQ(iRecordIsPlaying, -1);
+    EXPECT_EQ(GuestsListenTo(), Listening{});
   }
   EXPECT_EQ(MyKSongPlayBackPlay(nullptr), 0);
-  iRecordIsPlaying = 3;
+  const Listening third = {Listening::kRecording, 3};
+  BeginPlayback({"what plays", 0}, third);
   EXPECT_EQ(MyKSongPlayBackPlay("Json:{\"iSelItemTemp\":3}"), 1) << "it plays already";
-  strcpy(RecordSongName, "what plays");
   EXPECT_EQ(MyKSongPlayBackPlay(R"(Json:{"iSelItemTemp":4,"RecordSongName":"1226another.wav"})"), 0);
-  EXPECT_EQ(iRecordIsPlaying, 3) << "a refusal changes nothing";
-  EXPECT_STREQ(RecordSongName, "what plays");
-  ClearPlayingMarks();
+  EXPECT_EQ(GuestsListenTo(), third) << "a refusal changes nothing";
+  EXPECT_EQ(CurrentPiece().title.text, "what plays");
+  EndPiece(PieceEnd::kByGuest);
   EXPECT_EQ(MyKSongPlayBackStop(1), 1) << "nothing plays";
 }
 
@@ -240,13 +238,13 @@ TEST(Recordings, AreNotMadeBesideOtherThings) {
   EXPECT_STREQ(why, "正在播放电影,不可以\t使用录音");
   EXPECT_EQ(MyKSongStart(), 0);
   gnCurrentVideoPlayType = 0;
-  KRSetRecordCommandType(kRecordPlayback);
+  BeginPlayback({}, {});
   EXPECT_TRUE(MayNotRecord(why, false));
   EXPECT_STREQ(why, "回放时不能录音!");
-  KRSetRecordCommandType(kRecordNothing);
-  giSongIsRecording = 1;
+  EndPiece(PieceEnd::kByGuest);
+  AskToRecord();
   EXPECT_EQ(MyKSongStart(), 1) << "one runs";
-  giSongIsRecording = 0;
+  EndPiece(PieceEnd::kRefused);
   EXPECT_EQ(MyKSongStop(), 1) << "none runs";
 }
 
