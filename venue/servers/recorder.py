@@ -1,12 +1,15 @@
-"""Stores what rooms sing and plays it back. A recording that breaks off is forgotten.
+"""Stores what rooms sing and plays it back. A recording that breaks off is forgotten. Those that the demo's list has
+from the start are a tone.
 
 A name begins with four digits of the clock, which no script knows: 0000 takes the song's last recording.
 """
 import io
+import math
 import re
 import struct
 import wave
 
+from replies.recordings import recordings
 from servers.base import Server
 from tables import from_gbk
 
@@ -30,11 +33,18 @@ class Recorder(Server):
             self.venue.heard("recorder", peer, f"recorded {record[1]}: {seconds:.0f} s")
             writer.write(struct.pack("<I", 0))
         elif play := self.PLAY.match(text):
-            file = self.recordings.get(play[1], b"")
+            file = self.recordings.get(play[1]) or self.of_the_demo(play[1])
             writer.write(struct.pack("<I", len(file)) + file)
             await writer.drain()
         else:
             self.venue.heard("unknown", peer, "the recorder has no such order: " + text)
+
+    def of_the_demo(self, name):
+        rate, hertz, seconds = 8000, 330, 300
+        if not any(recording["name"] == name for recording in recordings(self.venue)):
+            return b""
+        second = b"".join(struct.pack("<hh", *2 * [int(9000 * math.sin(2 * math.pi * hertz * n / rate))]) for n in range(rate))
+        return wav(second * seconds, rate)
 
     async def receive(self, reader):
         sound = bytearray()

@@ -145,10 +145,13 @@ void KeepListening(const Worker& self) {
 
 void KRStartRecordThrd(Worker& self) {
   constexpr int kRecordNotice = 29, kRecordStopped = 0x20000001;
+  const bool isWished = IsRecording();
   const Recording::End end = Recording(self).Run();
   if (end == Recording::kIsKept) gRoomSlots.saveRecording();  // the next song writes over what it tells
   if (end == Recording::kIsLost) {
     DebugLog(kSource, __LINE__, "the record server is lost");
+    EndPiece(PieceEnd::kServerLost);
+    if (isWished) TellGuests("录音服务器已断开,\t录音没有保存");
   }
   STBSendInfo(kRecordNotice, kRecordStopped);  // the other boxes list it
   if (gCurrentViewID == kRecordingsPage)

@@ -1,11 +1,16 @@
 #include "osd/singing/recorder.h"
 
+#include <cstdlib>
+#include <cstring>
+
 #include "device/clock.h"
 #include "device/log.h"
 #include "device/worker.h"
 #include "ktv/engine/recorder.h"
+#include "ktv/message_codes.h"
 #include "ktv/score_state.h"
 #include "osd/singing/scoring.h"
+#include "widget/messages.h"
 
 namespace ktv {
 
@@ -39,6 +44,11 @@ int StartHostTestPlayer() {
   gRecorder.Start("recording's sound",
                   CurrentPiece().isWork ? KRRecvFromInternetServerThrd : KRRecvFromServerThrd);
   return 1;
+}
+
+void TellGuests(const char* text) {
+  char* copy = strdup(text);
+  if (KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, intptr_t(copy), 0) != 0) free(copy);
 }
 
 void WaitForRecordOrPlayThreadExit() {

@@ -19,6 +19,7 @@ void KRStartRecordThrd(Worker& self);             // records until QuitRecordThr
 void KRRecvFromServerThrd(Worker& self);          // a recording, until QuitHostThread
 void KRRecvFromInternetServerThrd(Worker& self);  // a work from the internet
 void PlaySceneSound(Worker& self, const std::string& address);
+void TellGuests(const char* text);  // in a box on the panel
 
 // ---- Voice messages from phones
 

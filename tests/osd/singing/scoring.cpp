@@ -287,10 +287,14 @@ TEST_F(Recordings, EndWithALostServerAndTheSongGoesOn) {
   {
     tests::TcpPeer server([](tests::Connection& client) { client.ReadUntil("\r\n\r\n"); }, kRecordPort);
     SPKTV_RecorderStart(1);
+    EXPECT_TRUE(tests::Soon([] { return !IsRecording(); })) << "it hung up";
   }
   WaitForRecordOrPlayThreadExit();
+  BeginRecording(CurrentPiece());
   SPKTV_RecorderStart(1);
+  EXPECT_TRUE(tests::Soon([] { return !IsRecording(); })) << "there is none";
   WaitForRecordOrPlayThreadExit();
+  for (int times = 0; times < 2; ++times) EXPECT_EQ(Told(), "录音服务器已断开,\t录音没有保存");
   EXPECT_EQ(saved_, 0);
 }
 
