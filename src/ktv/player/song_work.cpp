@@ -108,7 +108,19 @@ void SongWork::Prepare() {
   start_ = GetTickCount();
 }
 
+// Whoever ends a playback begins something else at once. When nobody does, its video ends as after its sound.
+void SongWork::EndSilentVideo() {
+  constexpr int kPatience = 3000;
+  if (!wasRecordPlayback_ || IsPlayingBack())
+    silentSince_ = 0;
+  else if (silentSince_ == 0)
+    silentSince_ = MonotonicMs();
+  else if (MonotonicMs() - silentSince_ > kPatience)
+    gnIsMp3End = 1;
+}
+
 void SongWork::BeforePass(int pass, bool isBroadcast) {
+  EndSilentVideo();
   if (isBroadcast) return;
   if (video_.mPlayType == SONGPLAY_MEDLEY) {
     StartMedley(pass);

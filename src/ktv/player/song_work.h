@@ -28,12 +28,14 @@ class SongWork {
   void StartRecordPlayback();
   void StartRecording();
   void StartOther();
+  void EndSilentVideo();
   void FinishFirstPhase();
   void SettleAdvertisements();
   int Played() const;  // milliseconds since Prepare
 
   KtvVideo& video_;
   uint32_t start_ = 0;
+  int64_t silentSince_ = 0;  // of a playback; 0: it is heard
   bool wasRecordPlayback_ = false, screenshotTaken_ = false;
 };
 

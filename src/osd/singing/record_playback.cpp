@@ -107,8 +107,12 @@ Reader OpenRecording(const char* name, Worker& self) {
   };
 }
 
-void NoteMissing(const Piece& piece) {
+// The sound is over, or there is none: its video ends too. Whoever ended it goes on himself.
+void EndVideo() { gnIsMp3End = 1; }
+
+void TellItIsMissing(const Piece& piece) {
   DebugLog(kSource, __LINE__, "%s can't be played", piece.file.c_str());
+  TellGuests("这段录音无法播放!");
 }
 
 }  // namespace
@@ -120,7 +124,9 @@ void KRRecvFromServerThrd(Worker& self) {
   KM_MpegDecoderSetMute(0, 1);  // the recording holds the music too
   const Reader read = OpenRecording(piece.file.c_str(), self);
   const bool isPlayed = read && Play(read, gRecordPlayVol, goesOn);
-  if (!isPlayed) NoteMissing(piece);
+  if (!goesOn()) return;
+  if (!isPlayed) TellItIsMissing(piece);
+  EndVideo();
 }
 
 void PlaySceneSound(Worker& self, const std::string& address) {
@@ -155,8 +161,9 @@ void KRRecvFromInternetServerThrd(Worker& self) {
     return int(count);
   };
   const bool isPlayed = Play(fromMemory, piece.isFromPhone ? gnPhoneSongVolome : gRecordPlayVol, goesOn);
-  if (!isPlayed) NoteMissing(piece);
-  gnIsMp3End = 1;
+  if (!goesOn()) return;
+  if (!isPlayed) TellItIsMissing(piece);
+  EndVideo();
 }
 
 // ---- Voice messages

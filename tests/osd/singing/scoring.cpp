@@ -306,6 +306,7 @@ TEST_F(Recordings, OfTheInternetEndAtOnceWhenTheyAreMissing) {
   SPKTV_AudioMixStart("");
   EXPECT_TRUE(tests::Soon([] { return gnIsMp3End == 1; }));
   EXPECT_EQ(giCanStartPlayMP3, 0);
+  EXPECT_EQ(Told(), "这段录音无法播放!");
   gnIsMp3End = 0;
 }
 
