@@ -21,7 +21,6 @@
 #include "ktv/player/pcm_player.h"
 #include "ktv/player/playback.h"
 #include "ktv/score_state.h"
-#include "osd/caption.h"
 #include "osd/singing/record_server.h"
 #include "osd/singing/recorder.h"
 #include "platform/board.h"
@@ -151,8 +150,6 @@ void KRRecvFromInternetServerThrd(Worker& self) {
       whole.insert(whole.end(), sound.begin(), sound.begin() + got);
   }
   giCanStartPlayMP3 = !whole.empty();
-  if (!whole.empty() && goesOn())
-    SetOsdShowWord(piece.title.text.c_str(), kCaptionPlaying, 1, int(piece.title.script));
   size_t at = 0;
   const Reader fromMemory = [&](uint8_t* to, int size) {
     const size_t count = std::min(whole.size() - at, size_t(size));
