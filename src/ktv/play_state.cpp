@@ -34,8 +34,7 @@ SharedInt gnCustomVideoIsPlay{0}, gnCustomVideoIndex{0}, gnCustomVideoPlayTimes{
 SharedInt gnOpenRoomFirstPlay{0};
 char gszCountDownVideoAddr[512] = {};
 
-SharedInt gnIsCloudDownLoad{0}, gRecordSongLangID{0}, gSelectedCount{0}, gnDownLoadingMsgIsShow{0};
-char gszCurrentSongName[120] = {};
+SharedInt gnIsCloudDownLoad{0}, gSelectedCount{0}, gnDownLoadingMsgIsShow{0};
 SharedInt gnIsLyricVisible{0}, gnIsTransLyricVisible{0}, gnYinXiaoLastShowFlag{0};
 
 SharedAddress gpVersionPath;

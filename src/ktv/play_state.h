@@ -138,10 +138,8 @@ extern SharedInt gnOpenRoomFirstPlay;  // the welcome video is due
 extern char gszCountDownVideoAddr[512];
 
 // ---- The song
-extern SharedInt gnIsCloudDownLoad;   // above 0: songs may be fetched from the cloud
-extern char gszCurrentSongName[120];  // song to record
-extern SharedInt gRecordSongLangID;
-extern SharedInt gSelectedCount;  // client box: entries of the main box's last list
+extern SharedInt gnIsCloudDownLoad;  // above 0: songs may be fetched from the cloud
+extern SharedInt gSelectedCount;     // client box: entries of the main box's last list
 extern SharedInt gnDownLoadingMsgIsShow;
 extern SharedInt gnIsLyricVisible, gnIsTransLyricVisible, gnYinXiaoLastShowFlag;
 

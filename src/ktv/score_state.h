@@ -37,17 +37,13 @@ extern SharedInt QuitScoreThread;       // the song has ended
 extern SharedInt QuitRecordThread;      // 1 stop, 2 paused or resumed, 3 the song starts again
 extern SharedInt QuitHostThread;        // 1 stop the playback's receiver
 extern SharedInt gIsScoreSecondFlag;    // the result's video plays on the second decoder
-extern SharedInt gnIsRecordPlay;        // a playback is announced on the panel
-extern SharedInt gnIsPhoneSong;         // the recording came from a phone: its own volume
 extern SharedInt giCanStartPlayMP3;     // the recording's sound may start
 extern SharedInt gnIsMp3End;            // the recording's sound has ended
 extern SharedInt gnPhoneMsgPlayStatus;  // bits: 4 voice message, 16 phone video
 extern GradeState GradeInfo;
 extern char gCurUploadMP3Length[32];    // of the last upload: length in bytes
 extern char gCurUploadMP3Time[32];      // and playing time
-extern char RecordSongName[200];        // file of the recording that is made or played
 extern SharedInt gRecordDevInited;      // the recording device is ready
-extern SharedInt giSongIsRecording;     // the guests had the song recorded
 extern SharedInt gnShortestRecordTime;  // seconds; a shorter recording is not kept
 extern SharedInt gRecordPlayVol, gnPhoneSongVolome, gRecordVol, gVoiceVol, gMixVoiceVol, gScoreVol;
 extern SharedInt gnPhoneSongVolomeMax, gRecordPlayVolMax;
