@@ -10,7 +10,7 @@ static void Fill(int count) {
     SongEntry song;
     song.dwSongID = 1000 + i;
     song.szMediaSerialNo = "1234567";
-    song.szSongName = "没有名字的河（现场版）";
+    song.szSongName = {"没有名字的河（现场版）", Script::kChinese};
     song.ActorNm = "沈青禾";
     song.UserNm = song.NickNm = "一个客人";
     song.AppID = song.UrNmID = "0123456789abcdef0123456789abcdef";
