@@ -14,6 +14,6 @@ void KRDebugFunction(const char*, int, const char*) {}
 void DebugLog(const char*, int, const char*, ...) {}
 KRFile* KRFileOpen(const char*) { return nullptr; }
 void KRFileClose(KRFile*) {}
-int KRFileRead(KRFile*, void*, int, int*) { return 0; }
 int KRFileLength(KRFile*) { return 0; }
+HeapBlock<char> ReadWhole(KRFile*, const AnswerLimits&) { return nullptr; }
 }  // namespace ktv
