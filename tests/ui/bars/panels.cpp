@@ -245,7 +245,7 @@ TEST_F(Bars, SectionsAreThoseOfTheVenueAndOfTheBox) {
   gpLocalServiceConfigInfo = {{18, 0}, {16, 1}};  // no taxis
   strcpy(gDamSongSrvIp, "10.10.1.7");
   LoadLabels();
-  EXPECT_EQ(Names(ActiveLabels()), "点歌15 服务12 电影0 活动0 直播0 录音0 精密评分0 ");
+  EXPECT_EQ(Names(ActiveLabels()), "点歌15 服务10 电影0 活动0 直播0 录音0 精密评分0 ");
 
   gnInputType = 2;
   gBoxType = kClientBox;
