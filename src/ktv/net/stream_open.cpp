@@ -8,6 +8,7 @@
 #include "device/clock.h"
 #include "device/gbk.h"
 #include "device/log.h"
+#include "device/patience.h"
 #include "ktv/net/servers.h"
 #include "ktv/net/stream.h"
 #include "ktv/net/stream_reader.h"
@@ -21,8 +22,10 @@ namespace {
 constexpr char kLog[] = "ktv/videostream";
 constexpr int kMostRedirects = 5;
 constexpr size_t kMostReply = 64 * 1024, kShortHost = 4;
-// Reads without a byte before a server is given up.
+// Reads without a byte before a server is given up. Their time is also the most that its whole reply may
+// take.
 constexpr int kGroupSilences = 3, kUrlSilences = 11, kLookSilences = 1;
+constexpr int kNamedSilences = 2;  // phones name servers too, and the room waits for the reply
 
 enum class Result {
   kOpened,
@@ -43,13 +46,14 @@ bool Adopt(VideoStream& stream, SocketPtr socket) {
 }
 
 // Byte by byte up to the empty line: the media follow at once.
-Result ReadReply(VideoStream& stream, int mostSilences, std::string& text) {
+Result ReadReply(VideoStream& stream, int mostSilences, const Patience& patience, std::string& text) {
   for (int silences = 0; !text.ends_with("\r\n\r\n");) {
     char byte;
     int got = KRSocketRead(stream.mStreamSocket.get(), &byte, 1);
     if (stream.interrupted) return Result::kInterrupted;
     if (got < 0 || text.size() >= kMostReply) return Result::kNoReply;
     if (got == 0 && ++silences >= mostSilences) return Result::kSilent;
+    if (patience.IsOver(0)) return Result::kSilent;
     if (got > 0) text += byte;
   }
   return Result::kOpened;
@@ -58,6 +62,9 @@ Result ReadReply(VideoStream& stream, int mostSilences, std::string& text) {
 // Sends the request to one server and wherever it sends us on.
 Result Ask(VideoStream& stream, const std::string& server, const std::string& request, int mostSilences,
            VspReply& reply) {
+  // For the reply as a whole, wherever we are sent: a byte now and then does not draw it out.
+  const int mostMs = mostSilences * kSocketPatience;
+  const Patience patience({mostMs, INT_MAX, mostMs, int{kMostReply}});
   std::string address = server;
   for (int hops = 0; hops <= kMostRedirects; ++hops) {
     if (stream.interrupted) return Result::kInterrupted;
@@ -70,7 +77,7 @@ Result Ask(VideoStream& stream, const std::string& server, const std::string& re
     if (stream.interrupted) return Result::kInterrupted;  // no fault of the server
     if (!sent) return Result::kNotSent;
     std::string text;
-    Result read = ReadReply(stream, mostSilences, text);
+    Result read = ReadReply(stream, mostSilences, patience, text);
     if (read != Result::kOpened) return read;
     DebugLog(kLog, __LINE__, "%s", text.c_str());
     reply = ReadVspReply(text);
@@ -151,7 +158,7 @@ bool ConnectToGroup(VideoStream& stream, int group, const std::string& request, 
 // One server for a URL; its id when it comes from the table, else -1. False: the search ends here.
 bool TryUrlServer(VideoStream& stream, const std::string& address, int tableId, const std::string& request,
                   const char* what, VspReply& reply, bool& opened) {
-  Result result = Ask(stream, address, request, kUrlSilences, reply);
+  Result result = Ask(stream, address, request, tableId < 0 ? kNamedSilences : kUrlSilences, reply);
   opened = result == Result::kOpened;
   if (opened) stream.server = address;
   if (opened || result == Result::kInterrupted) return false;

@@ -351,6 +351,22 @@ TEST(StreamThreads, AnInterruptedReadReturnsAtOnce) {
   other.join();
 }
 
+// Phones name servers too: a byte now and then must not hold the room.
+TEST(StreamThreads, AServerThatTricklesItsReplyIsGivenUpAsAWhole) {
+  std::atomic<int> sent{0};
+  TcpPeer server(
+      [&](Connection& client) {
+        client.ReadUntil("\r\n\r\n");
+        for (; client.Write("x"); ++sent) SleepMs(100);
+      },
+      98, "127.0.0.14");
+  UseVideoServers({MediaServer("127.0.0.14", 4)});
+  const int64_t begin = MonotonicMs();
+  EXPECT_FALSE(VideoServerAnswers(7));
+  EXPECT_LT(MonotonicMs() - begin, 4 * kSocketPatience);  // 64 KB would take two hours
+  EXPECT_GT(sent, 10);
+}
+
 // A song that is stopped while its video begins again: the server stays the first choice of the next one.
 TEST(StreamThreads, AnInterruptedRequestBlamesNoServer) {
   std::atomic<int> clients{0};
