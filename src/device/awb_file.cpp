@@ -119,6 +119,7 @@ int KRAwbFileRead(KRFile* file, void* buffer, uint32_t size, uint32_t* got) {
     ++state.partIndex;
     file->length = length;
     file->position = 0;
+    file->patience.StartAnew();
   }
   if (size == 0) return 0;
   size = std::min<uint32_t>(size, file->length - file->position);

@@ -24,6 +24,10 @@ struct AnswerLimits {
 // Somebody looks at a screen that waits for it: a list, a page, a picture.
 constexpr AnswerLimits kAnswer = {15000, 32 << 10, 60000, 8 << 20};
 
+// What the venue's own servers keep: all songs of a large one, skins that a hundred boxes fetch at once.
+// Whoever keeps to the pace has the time for it.
+constexpr AnswerLimits kRecords = {15000, 32 << 10, 60 * 60000, 64 << 20};
+
 // Nobody does: a font that a hundred boxes fetch at once, a song's sound.
 constexpr AnswerLimits kLongFile = {15000, 8 << 10, 30 * 60000, 64 << 20};
 
@@ -35,6 +39,10 @@ class Patience {
   // What the reader does between two reads is no wait.
   void Rest() { waited_ += MonotonicMs() - since_; }
   void GoOn() { since_ = MonotonicMs(); }
+  void StartAnew() {
+    waited_ = 0;
+    GoOn();
+  }
 
  private:
   AnswerLimits limits_;

@@ -23,10 +23,10 @@ struct QueryRules {
   void (*mark)(const char* ip, int port, int valid) = nullptr;
   int waitSeconds = 10;  // connection, request and the first bytes of the reply
   ReplyForm form = ReplyForm::kRecords;
-  int stallMs = 10000;           // the longest time without a byte of the records
-  AnswerLimits whole = kAnswer;  // for all records
-  int recordSeconds = 0;         // likewise, where these servers have a limit of their own
-  int slowResult = 0;            // when they take longer
+  int stallMs = 10000;            // the longest time without a byte of the records
+  AnswerLimits whole = kRecords;  // for all records
+  int recordSeconds = 0;          // likewise, where these servers have a limit of their own
+  int slowResult = 0;             // when they take longer
   bool marksSlow = false;
   int brokenResult = -3;  // the records broke off
   bool marksOnlyBroken = false;

@@ -130,9 +130,9 @@ int GetDataFromSQLWithTime(std::string_view text, void** out, int recordSize, st
   if (io != Io::kDone) return fail(io == Io::kTimeOut ? -6 : -7);
   if (total <= 0 || recordSize <= 0) return total;
   int64_t size = static_cast<int64_t>(total) * recordSize;
-  *out = size <= kAnswer.mostBytes ? malloc(size) : nullptr;
+  *out = size <= kRecords.mostBytes ? malloc(size) : nullptr;
   if (!*out) return 0;
-  io = ReceiveAll(hSocket.get(), *out, size, {-1, kPatienceMs});
+  io = ReceiveAll(hSocket.get(), *out, size, {-1, kPatienceMs, kRecords});
   if (io == Io::kTimeOut) return -6;
   return fail(io == Io::kDone ? total : -7);
 }

@@ -95,7 +95,7 @@ TEST_F(Query, BadRepliesNeverBecomeRecords) {
       {"no song", Number(0), 0, true, true},
       {"a status", Number(-5), -5, false, true},
       {"fewer records", Number(3) + std::string(16, 'x'), -3, false, false},
-      {"more than any answer has", Number(3 << 20) + "x", 0, false, true},
+      {"more than any answer has", Number(9 << 20) + "x", 0, false, true},
       {"too many to hold", Number(0x7fffffff) + "x", 0, false, true},
   };
   for (const Case& one : cases) {
@@ -137,6 +137,7 @@ TEST_F(Query, AServerThatTricklesIsGivenUpAsAWhole) {
   EXPECT_EQ(kAnswer.Ms(0), 15000);
   EXPECT_EQ(kAnswer.Ms(1 << 20), 15000 + 32000);
   EXPECT_EQ(kAnswer.Ms(16 << 20), 60000);
+  EXPECT_GT(kRecords.Ms(64 << 20), 64 * 32000);  // a busy server is none that trickles
 }
 
 TEST_F(Query, TheNextServerAnswersWhenTheFirstDies) {
