@@ -63,6 +63,8 @@ const KRUrlScheme gUrlFileArray[4] = {
     {"awb://", kAwbScheme, 0, KRAwbFileOpen, KRAwbFileRead, KRAwbFileClose},
 };
 
+static const KRUrlScheme& kWeb = gUrlFileArray[0];  // also of addresses without a scheme
+
 KRFile::KRFile(uint32_t kind, const char* path, int32_t length, std::unique_ptr<KRFileState> state)
     : length(length), path(KRString_Create()), kind(kind), state(std::move(state)) {
   KRString_AssignPChar(this->path, path);
@@ -79,8 +81,8 @@ KRFile* KRFileOpen(const char* path) {
   if (!scheme) {
     if (KRFile* file = KRPovFileOpen(path)) return file;
     KRDebugFunction("krevice/povfile", __LINE__, ("repov" + std::string(57, '`')).c_str());
-    KRString_AssignPChar(url.get(), "http://");
-    scheme = &gUrlFileArray[0];
+    KRString_AssignPChar(url.get(), kWeb.scheme);
+    scheme = &kWeb;
   }
   KRString_AppendPChar(url.get(), path);
   return scheme->open(url.get());
@@ -148,10 +150,16 @@ int SeekTarget(const KRFile* file, int offset, int origin) {
 
 int KRFileLength(KRFile* file) { return file ? file->length : 0; }
 
-int KRFileExist(const char* path) {
-  FileHandle file(KRFileOpen(path));
-  return file && (file->kind != kHttpFile || HttpFileFound(file.get()));
+std::optional<int32_t> FindLength(const char* path) {
+  if (!path) return {};
+  const KRUrlScheme* scheme = SchemeOf(path);
+  if (path[0] != '/' && !scheme) return HttpFileLength((kWeb.scheme + std::string(path)).c_str());
+  if (scheme == &kWeb) return HttpFileLength(path);
+  const FileHandle file(KRFileOpen(path));
+  return file ? std::optional(file->length) : std::nullopt;
 }
+
+int KRFileExist(const char* path) { return FindLength(path).has_value(); }
 
 int KRFileIsHTML(KRFile* file) { return file && file->kind == kHttpFile && HttpFileIsHtml(file); }
 

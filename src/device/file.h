@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 
 #include "device/krstring.h"
 #include "device/patience.h"
@@ -53,7 +54,10 @@ HeapBlock<char> ReadWhole(KRFile* file, const AnswerLimits& limits = kAnswer);
 int KRFileSeek(KRFile* file, int offset, int origin);
 int SeekTarget(const KRFile* file, int offset, int origin);  // where that leads, within the file, or -1
 int KRFileLength(KRFile* file);
-int KRFileExist(const char* path);  // for a URL this makes the whole request
+// Nothing when it is not there. A web server is asked for no more than it takes, and may not say the length:
+// then it is as long as can be.
+std::optional<int32_t> FindLength(const char* path);
+int KRFileExist(const char* path);
 int KRFileIsHTML(KRFile* file);
 KRString* KRFileGetName(KRFile* file);
 int KRFileGetVideoType(KRFile* file);  // 0 unknown, 1 mpg, 2 vob, 3 mp3, 4 mp2

@@ -68,15 +68,16 @@ SocketPtr Connect(const KRURL& url) {
   return SocketPtr(KRSocketOpen(url.host.c_str(), 0, url.port, kTcp));
 }
 
-HttpReply Ask(KRSocket* socket, const std::string& request, const KRURL& url, const Patience& patience) {
+HttpReply Ask(KRSocket* socket, const std::string& request, const KRURL& url, const Patience& patience,
+              bool wantsBody = true) {
   KRSocketWriteUntilDone(socket, request.data(), request.size());  // a failure shows in the reading
   HttpReply reply = ReadHttpReply([&](void* buffer, int size) { return KRSocketRead(socket, buffer, size); },
-                                  url, patience);
+                                  url, patience, wantsBody);
   if (!reply.usable) KRDebugFunction(kLogName, __LINE__, "socket read error");
   return reply;
 }
 
-KRFile* Open(std::string text, bool& reached) {
+KRFile* Open(std::string text, bool& reached, bool wantsBody = true) {
   const Patience patience;  // with all who send the request on
   for (int hops = 0; hops <= kMostRedirections; ++hops) {
     UrlPtr url(KRParseURL(text.c_str()));
@@ -92,7 +93,7 @@ KRFile* Open(std::string text, bool& reached) {
       return nullptr;
     }
     reached = true;
-    HttpReply reply = Ask(socket.get(), Request(*url), *url, patience);
+    HttpReply reply = Ask(socket.get(), Request(*url), *url, patience, wantsBody);
     if (!reply.usable) return nullptr;
     if (!reply.redirection.empty()) {
       text = reply.redirection;
@@ -120,6 +121,12 @@ bool HttpDeliver(const char* url) {
   bool reached = false;
   const FileHandle reply(Open(url, reached));
   return reached;
+}
+
+std::optional<int32_t> HttpFileLength(const char* url) {
+  bool reached = false;
+  const FileHandle file(Open(url, reached, false));
+  return file && HttpFileFound(file.get()) ? std::optional(file->length) : std::nullopt;
 }
 
 int KRHttpFileRead(KRFile* file, void* buffer, uint32_t size, uint32_t* got) {

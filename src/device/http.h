@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "device/file.h"
 #include "device/url.h"
@@ -13,6 +14,10 @@ KRFile* KRHttpFileOpen(KRString* url);
 int KRHttpFileRead(KRFile* file, void* buffer, uint32_t size, uint32_t* got);
 int KRHttpFileSeek(KRFile* file, int offset, int origin);
 void KRHttpFileClose(KRFile* file);
+
+// From the head alone: the file's length, kUnknownLength when the server does not say it. Nothing: no such
+// file.
+std::optional<int32_t> HttpFileLength(const char* url);
 
 bool HttpFileFound(const KRFile* file);  // the server answered with the file, be it empty
 bool HttpFileIsHtml(const KRFile* file);

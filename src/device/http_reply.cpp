@@ -91,7 +91,8 @@ bool ReadWholeBody(const ReadSome& read, bool announced, const Patience& patienc
 
 }  // namespace
 
-HttpReply ReadHttpReply(const ReadSome& read, const KRURL& request, const Patience& patience) {
+HttpReply ReadHttpReply(const ReadSome& read, const KRURL& request, const Patience& patience,
+                        bool wantsBody) {
   constexpr std::string_view kProtocol = "HTTP/1.";
   HttpReply reply;
   std::string text;
@@ -132,6 +133,11 @@ HttpReply ReadHttpReply(const ReadSome& read, const KRURL& request, const Patien
   if (auto value = Header(head, "\r\nContent-Length:")) {
     auto [last, fault] = std::from_chars(value->data(), value->data() + value->size(), reply.length);
     reply.usable = fault == std::errc() && reply.length >= 0;
+    return reply;
+  }
+  if (!wantsBody) {
+    reply.length = kUnknownLength;
+    reply.usable = true;
     return reply;
   }
   auto coding = Header(head, "\r\nTransfer-Encoding:");

@@ -185,6 +185,20 @@ TEST(Http, ATricklingServerIsGivenUpAsAWhole) {
   EXPECT_LT(pieces->position, 900);
 }
 
+// Films may be longer than any answer. Whether they are there is told by the head.
+TEST(Http, AFileWithoutALengthIsThereFromItsHead) {
+  TcpPeer peer([](Connection& c) {
+    c.ReadUntil("\r\n\r\n");
+    c.Write("HTTP/1.1 200 OK\r\n\r\n");
+    const std::string more(1 << 20, 'a');
+    for (int n = 0; n < 12 && c.Write(more); ++n) {
+    }
+  });
+  EXPECT_FALSE(KRFileOpen(peer.Url("/film").c_str()));
+  EXPECT_TRUE(KRFileExist(peer.Url("/film").c_str()));
+  EXPECT_EQ(FindLength(peer.Url("/film").c_str()), kUnknownLength);
+}
+
 TEST(Http, FollowsRedirections) {
   HttpPeer web([](const HttpRequest& r) {
     const std::string found = "HTTP/1.1 302 Found\r\n";

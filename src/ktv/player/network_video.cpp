@@ -7,7 +7,6 @@
 
 #include "device/clock.h"
 #include "device/file.h"
-#include "device/http.h"
 #include "device/log.h"
 #include "device/worker.h"
 #include "ktv/engine/broadcast.h"
@@ -100,19 +99,13 @@ class PhoneVideo {
     const char* name = video_->mVideoAddress.c_str();
     if (*name != '/' && !video_->mVideoAddress.starts_with("http://")) return true;
     for (int64_t end = MonotonicMs() + kDownloadPatience; MonotonicMs() < end;) {
-      FileHandle file(KRFileOpen(name));
-      if (!file) {
+      const auto length = FindLength(name);
+      if (!length) {
         DebugLog(kLog, __LINE__, "KRKtvVideoNet Thread cannot open file %s\n", name);
         return false;
       }
-      if (*name != '/' && !HttpFileFound(file.get())) {
-        DebugLog(kLog, __LINE__, "there is no %s", name);
-        return false;
-      }
-      const int length = KRFileLength(file.get());
-      DebugLog(kLog, __LINE__, "szie %d,total size %d\n", length, size_);
-      if (length >= std::min(size_, kEnoughBytes)) return true;
-      file.reset();
+      DebugLog(kLog, __LINE__, "szie %d,total size %d\n", *length, size_);
+      if (*length >= std::min(size_, kEnoughBytes)) return true;
       if (!Rest(*video_, kDownloadPoll)) return false;
     }
     DebugLog(kLog, __LINE__, "download file[%s] timeout 30s\n", name);
