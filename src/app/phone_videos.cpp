@@ -163,16 +163,38 @@ bool RefusesUnpaid(const SongEntry& film) {
   return why;
 }
 
-// Whether it costs is the library's word. What none of them knows is the phone's own. Nothing: no library
-// answers.
-std::optional<bool> Costs(SongEntry& film) {
-  if (film.MvFlg != SONGPLAY_MOVIE) return film.MvFlg == SONGPLAY_SMMOVIE;
-  auto known = AskFilmOfAnyLibrary(int(film.dwSongID));
-  if (known.code == 0) return {};
-  if (known.list.empty()) return film.MvReTm > 0;
-  SettlePrice(known.list[0]);
-  film.MvReTm = known.list[0].nMovieRepeatTime;
-  return IsSoldSingly(known.list[0]);
+void QueueIfPaid(const SongEntry& film, bool costs, std::optional<FilmTurn> turn) {
+  if (costs && RefusesUnpaid(film)) return;
+  if (turn) QueueFilm(film, *turn);
+}
+
+// Phones say which film. Its price and its address are the library's word.
+void QueueFromLibrary(int id, std::optional<FilmTurn> turn) {
+  auto found = AskFilmOfAnyLibrary(id);
+  if (found.list.empty())
+    return ShowMessage(found.message.empty() ? kNoPayState : found.message.c_str(), kRefused);
+  SettlePrice(found.list[0]);
+  const SongEntry film = FilmEntry(found.list[0]);
+  if (film.MvUrl.empty()) return ShowMessage("电影未下载 !!", kRefused);
+  QueueIfPaid(film, IsSoldSingly(found.list[0]), turn);
+}
+
+// Those of partners are no addresses: their own players know them.
+void QueueOfPartner(const SongEntry& asked, std::optional<FilmTurn> turn) {
+  SongEntry film;
+  film.dwSongID = asked.dwSongID;
+  film.szSongName = asked.szSongName;
+  film.ActorNm = "电影";
+  film.MvFlg = asked.MvFlg;
+  film.MvTmLen = asked.MvTmLen;
+  film.MvReTm = asked.MvReTm;
+  film.MvUrl = DecodeBase64(asked.MvUrl);
+  QueueIfPaid(film, film.MvFlg == SONGPLAY_SMMOVIE, turn);
+}
+
+std::optional<FilmTurn> TurnOf(int how, int now, int last) {
+  if (how == now) return FilmTurn::kNow;
+  return how == last ? std::optional(FilmTurn::kLast) : std::nullopt;
 }
 
 }  // namespace
@@ -188,15 +210,7 @@ void OrderFilm(intptr_t text, intptr_t) {
   const std::string_view fields = TextOf(text).substr(std::min(kNumberLength, TextOf(text).size()));
   KRKtvGetValueFromResponse(fields, id, "movieid");
   KRKtvGetValueFromResponse(fields, order, "type");
-  auto found = AskFilmOfAnyLibrary(atoi(id.c_str()));
-  if (found.list.empty()) return ShowMessage(found.message.c_str(), kRefused);
-  SettlePrice(found.list[0]);
-  const SongEntry film = FilmEntry(found.list[0]);
-  if (film.MvUrl.empty()) return ShowMessage("电影未下载 !!", kRefused);
-  if (IsSoldSingly(found.list[0]) && RefusesUnpaid(film)) return;
-  const int how = atoi(order.c_str());
-  if (how == kPlayNow) QueueFilm(film, FilmTurn::kNow);
-  if (how == kQueue) QueueFilm(film, FilmTurn::kLast);
+  QueueFromLibrary(atoi(id.c_str()), TurnOf(atoi(order.c_str()), kPlayNow, kQueue));
   RefreshQueue();
 }
 
@@ -207,20 +221,13 @@ void TakeFilmRequest(intptr_t text, intptr_t) {
     const Json request = JsonIn(text);
     if (!request) return;
     const SongEntry asked = SongFromJson(request);
-    SongEntry film;
-    film.dwSongID = asked.dwSongID;
-    film.szSongName = asked.szSongName;
-    film.ActorNm = "电影";
-    film.MvFlg = asked.MvFlg;
-    film.MvTmLen = asked.MvTmLen;
-    film.MvReTm = asked.MvReTm;
-    film.MvUrl = DecodeBase64(asked.MvUrl);
-    const auto costs = Costs(film);
-    if (!costs) return TellAboutPayment(kNoPayState, kFailure);
-    if (*costs && RefusesUnpaid(film)) return;
-    const int how = request["PlayMd"].Int();
-    if (how == kFilmToQueue) QueueFilm(film, FilmTurn::kLast);
-    if (how == kFilmNow) QueueFilm(film, FilmTurn::kNow);
+    const auto turn = TurnOf(request["PlayMd"].Int(), kFilmNow, kFilmToQueue);
+    if (asked.MvFlg == SONGPLAY_MOVIE)
+      QueueFromLibrary(int(asked.dwSongID), turn);
+    else if (asked.MvFlg == SONGPLAY_SMMOVIE || asked.MvFlg == SONGPLAY_DAMSONG)
+      QueueOfPartner(asked, turn);
+    else
+      DebugLog(kLog, __LINE__, "no film: type %d", asked.MvFlg);
   }
   RefreshQueue();
   STBSendInfo(kListNotice, 0);

@@ -59,24 +59,25 @@ TEST_F(PhoneOrders, OnlyTheLibraryMakesAFilmFree) {
   constexpr char kOrder[] =
       "1001: Param:{\"PlayMd\":1,\"SID\":77,\"SgNm\":\"电影院\",\"MvFlg\":22,"
       "\"MvUrl\":\"NkB2c3A6Ly8wLzovZmlsbS5tcGc=\",\"MvTmLen\":5400,\"MvReTm\":0}";
-  for (const char* refusal : {"", R"({"code":200,"list":[{"nMovieID":77,"szMoviePrice":"12.00"}]})"}) {
+  constexpr char kFree[] =
+      R"({"code":200,"list":[{"nMovieID":77,"szMovieName":"Film","szMoviePrice":"0","szMovieFile":"/free.mpg"}]})";
+  for (const char* refusal :
+       {"", R"({"code":500})",
+        R"({"code":200,"list":[{"nMovieID":77,"szMoviePrice":"12.00","szMovieFile":"/film.mpg"}]})"}) {
     reply = refusal;
     Receive(1001, kOrder);
     EXPECT_EQ(GetSongListTotalCount(1), 0) << refusal;
   }
-  for (const char* free :
-       {R"({"code":200,"list":[{"nMovieID":77,"szMoviePrice":"0"}]})", R"({"code":500})"}) {
-    DestroySongList();
-    reply = free;
-    Receive(1001, kOrder);
-    EXPECT_EQ(GetSongListTotalCount(1), 1) << free;
-  }
+  reply = kFree;
+  Receive(1001, std::string(kOrder).replace(std::string(kOrder).find(":22,"), 4, ":23,"));  // any address
+  EXPECT_EQ(GetSongListTotalCount(1), 0);
+  Receive(1001, kOrder);
+  ASSERT_EQ(GetSongListTotalCount(1), 1);
   SongEntry film = First();
   EXPECT_EQ(film.dwSongID, 77u);
-  EXPECT_EQ(film.szSongName.text, "电影院");
-  EXPECT_EQ(film.MvUrl, "6@vsp://0/:/film.mpg");
+  EXPECT_EQ(film.szSongName.text, "Film");
+  EXPECT_TRUE(film.MvUrl.ends_with("/free.mpg")) << film.MvUrl;
   EXPECT_EQ(film.MvFlg, SONGPLAY_MOVIE);
-  EXPECT_EQ(film.MvTmLen, 5400);
 }
 
 TEST_F(PhoneOrders, AMedleyKeepsItsPartsAndItsTitle) {
