@@ -25,6 +25,7 @@ constexpr size_t kMostMessages = 200;  // phones get the whole list with each ne
 using Messages = std::list<PhoneVoiceMsg>;
 CriticalSection gPhoneMsgCrtSec = PTHREAD_MUTEX_INITIALIZER;
 Messages gIphoneVoiceHead;
+SharedInt gChanges{0};
 Messages::iterator gpPhoneMsgCurrentNode = gIphoneVoiceHead.end();  // shown last; end(): none
 
 // Each text and the bytes that it may have. Phones send "null" for none.
@@ -58,6 +59,7 @@ void Remove(Messages::iterator message) {
     gpPhoneMsgCurrentNode = isFirst ? gIphoneVoiceHead.end() : std::prev(message);
   }
   gIphoneVoiceHead.erase(message);
+  ++gChanges;
 }
 
 int TellPhones(const Json& notice) {
@@ -80,6 +82,7 @@ int IphoneVoiceListInsert(PhoneVoiceMsg message) {
   LockGuard held(gPhoneMsgCrtSec);
   if (gIphoneVoiceHead.size() >= kMostMessages) Remove(gIphoneVoiceHead.begin());
   gIphoneVoiceHead.push_back(std::move(message));
+  ++gChanges;
   return 1;
 }
 
@@ -90,6 +93,8 @@ int GetIphoneVoiceListCount(int origin) {
       std::count_if(gIphoneVoiceHead.begin(), gIphoneVoiceHead.end(),
                     [=](const PhoneVoiceMsg& message) { return message.nOriginType == origin; }));
 }
+
+int PhoneMessageChanges() { return gChanges; }
 
 std::optional<PhoneVoiceMsg> GetIphoneVoiceList(int n, int origin) {
   LockGuard held(gPhoneMsgCrtSec);
@@ -109,6 +114,7 @@ int DeleteIphoneVoiceList(int n, int origin) {
 void ClearIPhoneVoiceMsg() {
   LockGuard held(gPhoneMsgCrtSec);
   gIphoneVoiceHead.clear();
+  ++gChanges;
   gpPhoneMsgCurrentNode = gIphoneVoiceHead.end();
 }
 void FreephoneVoiceList() { ClearIPhoneVoiceMsg(); }

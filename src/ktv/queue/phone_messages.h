@@ -32,6 +32,7 @@ extern SharedInt gRejectiomFlg;  // 1: the room refuses phone messages
 
 int IphoneVoiceListInsert(PhoneVoiceMsg message);  // 0: refused
 int GetIphoneVoiceListCount(int origin);
+int PhoneMessageChanges();  // grows with each: a full list keeps its count
 std::optional<PhoneVoiceMsg> GetIphoneVoiceList(int n, int origin);  // from 0
 int DeleteIphoneVoiceList(int n, int origin);                        // from 1
 void ClearIPhoneVoiceMsg();

@@ -47,6 +47,7 @@ int tab = kAllTab;  // stays from one opening to the next
 
 // As they were drawn last.
 std::array<int, 3> counts;  // by the tabs
+int changes = 0;            // of the list
 int gLiveFlg = 0;           // 1: the first row is the live one
 std::string liveSender;
 
@@ -64,7 +65,9 @@ void LetGo(WindowRecord& menu) {
 void Count(WindowRecord& menu) {
   const int all = GetIphoneVoiceListCount(kAllPhoneMessages), ofUsers = GetIphoneVoiceListCount(0);
   const std::array<int, 3> now = {all, ofUsers, all - ofUsers};
-  if (now != counts || gLiveFlg != IsLive()) LetGo(menu);  // the row under the pen is another one now
+  const int changesNow = PhoneMessageChanges();
+  if (changes != changesNow || gLiveFlg != IsLive()) LetGo(menu);  // the row under the pen is another one now
+  changes = changesNow;
   counts = now;
   gLiveFlg = IsLive();
   liveSender = gSingleNodeForLive.UserId;
