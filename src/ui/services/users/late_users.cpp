@@ -1,6 +1,7 @@
 // The room's users as the cloud tells them. Each account says where its head is: the panel waits a moment for
 // the heads and goes on without those that are late.
 
+#include <algorithm>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -17,6 +18,13 @@ namespace {
 Errand reload, addition;
 std::vector<std::unique_ptr<Errand>> arrivals;  // several may come while the first one's head is late
 
+// The panel does not wait once more for a cloud that is late already.
+int PatienceForUsers() {
+  const bool isLate = reload.IsUnderWay() || addition.IsUnderWay() ||
+                      std::ranges::any_of(arrivals, [](const auto& one) { return one->IsUnderWay(); });
+  return isLate ? 0 : kPatienceMs;
+}
+
 void ShowLateUsers() {
   if (!DeviceHasScreen() && !gpCurTopMenu) FollowLoginUsers();
 }
@@ -28,7 +36,7 @@ void ReloadLoginUsers() {
     ReplaceLoginUsers(std::move(users));
     ShowLateUsers();
   };
-  if (auto users = AwaitBriefly(reload, "room's users", FetchLoginUsers, takeLate))
+  if (auto users = AwaitBriefly(reload, "room's users", FetchLoginUsers, takeLate, PatienceForUsers()))
     ReplaceLoginUsers(std::move(*users));
 }
 
@@ -37,15 +45,23 @@ void GetUserAndPutIn() {
     AddLoginUsers(users);
     ShowLateUsers();
   };
-  if (const auto users = AwaitBriefly(addition, "room's users", FetchUnlistedUsers, takeLate))
+  if (const auto users =
+          AwaitBriefly(addition, "room's users", FetchUnlistedUsers, takeLate, PatienceForUsers()))
     AddLoginUsers(*users);
 }
 
 void AwaitNewestUser(void (*take)(const std::vector<LoginUserNode>& newest)) {
   if (reload.IsUnderWay()) ReloadLoginUsers();  // its list lacks him
+  const int patienceMs = PatienceForUsers();
   std::erase_if(arrivals, [](const auto& errand) { return !errand->IsUnderWay(); });
   Errand& errand = *arrivals.emplace_back(std::make_unique<Errand>());
-  if (const auto newest = AwaitBriefly(errand, "newest user", FetchNewestUser, take)) take(*newest);
+  if (const auto newest = AwaitBriefly(errand, "newest user", FetchNewestUser, take, patienceMs))
+    take(*newest);
+}
+
+void UserHasLeft() {
+  if (reload.IsUnderWay()) ReloadLoginUsers();
+  if (addition.IsUnderWay()) GetUserAndPutIn();
 }
 
 void DropLateUsers() {

@@ -169,17 +169,23 @@ void ReplaceLoginUsers(std::vector<LoginUserNode> users) {
   if (gpCurUserLogin && Find(*gpCurUserLogin) == gUserLoginHead.end()) gpCurUserLogin.reset();
 }
 
+static bool HasLeft(const UserKey& user) {
+  const bool wasListed = KRRemoveLoginUser(user);
+  UserHasLeft();
+  return wasListed;
+}
+
 bool KRUnloginUser(const UserKey& user) {
   const auto status = AskCloudStatus(CommandText("DeleteRoomBindUser Ip:%s Userid:%s Appid:%s\r\n\r\n",
                                                  m_szMyIP, user.userId.c_str(), user.appId.c_str()));
   KRDebugFunction(kSource, __LINE__, "ViewLoginUser CanCel 1");
-  return status == kDone && KRRemoveLoginUser(user);
+  return status == kDone && HasLeft(user);
 }
 
 bool MakeUserInvisible(const UserKey& user) {
   return AskCloudStatus(CommandText("LoginUserNotVisibility Appid:%s UserID:%s", user.appId.c_str(),
                                     user.userId.c_str())) == kDone &&
-         KRRemoveLoginUser(user);
+         HasLeft(user);
 }
 
 void KRDeleteUserIfMoreNum() {

@@ -83,6 +83,16 @@ TEST_F(Users, AHeadIsNoFileOfTheBox) {
   EXPECT_EQ(KRInserLoginUser(User(1, "demo", "http://10.10.1.1/heads/1.png")), 1);
 }
 
+// As the message thread runs what late servers have brought.
+bool AnybodyIsListed() {
+  for (KMMsg message; KM_PeekMessage(&message, nullptr);) {
+    if (message.code != kMsgCall) continue;
+    const std::unique_ptr<MessageCall> call(reinterpret_cast<MessageCall*>(message.wParam));
+    call->function();
+  }
+  return !LoginUsers().empty();
+}
+
 // His account says where it is. The panel does not wait for that server, and he is listed when it has come.
 TEST_F(Users, ALateHeadKeepsNobodyWaiting) {
   std::ifstream file("build/venue-content/web/heads/1.png", std::ios::binary);
@@ -106,21 +116,46 @@ TEST_F(Users, ALateHeadKeepsNobodyWaiting) {
     isLate = true;
     const int64_t start = MonotonicMs();
     ReloadLoginUsers();
-    AwaitNewestUser([](const std::vector<LoginUserNode>& newest) { EXPECT_TRUE(AddLoginUsers(newest)); });
+    for (int n = 0; n < 8; ++n)
+      AwaitNewestUser([](const std::vector<LoginUserNode>& newest) { EXPECT_TRUE(AddLoginUsers(newest)); });
     EXPECT_LT(MonotonicMs() - start, 6000);
     EXPECT_TRUE(LoginUsers().empty());
     if (goes) DeleteUserLogin();
     isLate = false;
-    auto isListed = [] {
-      for (KMMsg message; KM_PeekMessage(&message, nullptr);) {
-        if (message.code != kMsgCall) continue;
-        const std::unique_ptr<MessageCall> call(reinterpret_cast<MessageCall*>(message.wParam));
-        call->function();
-      }
-      return !LoginUsers().empty();
-    };
-    EXPECT_EQ(Eventually(isListed, goes ? 500 : 30000), !goes);
+    EXPECT_EQ(Eventually(AnybodyIsListed, goes ? 500 : 30000), !goes);
   }
+}
+
+TEST_F(Users, WhoLogsOutIsNotListedAgainByALateReload) {
+  std::ifstream file("build/venue-content/web/heads/1.png", std::ios::binary);
+  const std::string picture(std::istreambuf_iterator<char>(file), {});
+  gStandInVenue.reset();
+  std::atomic<bool> isLate = false, isBound = true;
+  TcpPeer heads([&](Connection& client) {
+    client.ReadUntil("\r\n\r\n");
+    while (isLate) SleepMs(10);
+    client.Write(HttpReplyText(picture));
+  });
+  const LoginUserInfo user = User(1, "demo", heads.Url("/1.png").c_str());
+  TcpPeer cloud(
+      [&](Connection& client) {
+        if (client.ReadUntil("\r\n\r\n").starts_with("DeleteRoomBindUser")) {
+          isBound = false;
+          client.Write(Number(1) + Number(1));
+        } else if (isBound) {
+          client.Write(Number(1) + std::string(reinterpret_cast<const char*>(&user), sizeof user));
+        } else {
+          client.Write(Number(0));
+        }
+      },
+      11210, "127.0.0.2");
+  UseCloud("127.0.0.2");
+  ASSERT_TRUE(KRInserLoginUser(user));
+  isLate = true;
+  ReloadLoginUsers();
+  EXPECT_TRUE(KRUnloginUser(KeyOf(user)));
+  isLate = false;
+  EXPECT_FALSE(Eventually(AnybodyIsListed, 700));
 }
 
 TEST_F(Users, OnlyThoseBeyondTwentyFiveWhomTheCloudLetsGoLeave) {
