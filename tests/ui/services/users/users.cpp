@@ -11,8 +11,10 @@
 #include "ktv/users.h"
 #include "ui/keyboards/song_filter.h"
 #include "ui/screen.h"
+#include "ui/window/hotspots.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pop_ups/message_box.h"
+#include "ui/window/refresh.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
@@ -278,6 +280,28 @@ TEST_F(Users, AFlickThatHasWaitedStillTurnsTheMessages) {
   gMainFrame.MouseMove(pressed + 100, 300, 200);
   gMainFrame.LBtnUp(pressed + 110, 300, 200);
   EXPECT_EQ(centre.lCurData, 1);
+}
+
+// Also when the list is full and keeps its count.
+TEST_F(Users, ANewMessageTakesThePressedOneFromUnderThePen) {
+  for (const bool comesNew : {true, false}) {
+    ClearIPhoneVoiceMsg();
+    for (int n = 0; n < 200; ++n) IphoneVoiceListInsert({});
+    WindowRecord& centre = *OpenTopMenu(kMessageCentreMenu, {.show = int32_t(SHOWNEXTANDPROCPAGE)});
+    LoadHotspots("MessageCenter.hst", centre, 0);
+    centre.Draw();
+    const Hotspot* button = centre.Find(0xfee04001);  // "delete" of the newest
+    ASSERT_TRUE(button);
+    const KRRect at = button->rcHotspot;
+    const int x = centre.rcWindow.left + (at.left + at.right) / 2,
+              y = centre.rcWindow.top + (at.top + at.bottom) / 2;
+    gMainFrame.LBtnDown(GetTickCount(), x, y);
+    if (comesNew) IphoneVoiceListInsert({});
+    centre.Draw();
+    gMainFrame.LBtnUp(GetTickCount(), x, y);
+    EXPECT_EQ(GetIphoneVoiceListCount(kAllPhoneMessages), comesNew ? 200 : 199);
+    ClosePopUps();
+  }
 }
 
 TEST_F(Users, NoticesOfAnyShapeChangeOnlyWhatTheyName) {
