@@ -13,8 +13,9 @@ namespace {
 constexpr int kMargin = 4;  // ink reaches a little out of its box
 
 TextFace FaceOf(const TextStyle& style, Script script) {
+  const bool bringsFont = script == Script::kJapanese || script == Script::kKorean;
   return {.way = style.laidOut ? TextFace::kLaidOut : TextFace::kByCharacter,
-          .font = script == Script::kChinese ? style.font : FontOf(script, style.font % 3),
+          .font = bringsFont ? FontOf(script, style.font % 3) : style.font,
           .size = style.size,
           .colour = style.colour,
           .hasSwitches = script == Script::kMixed,

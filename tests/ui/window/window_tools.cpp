@@ -98,9 +98,11 @@ TEST_F(WindowTools, OnlyTheBoxsOwnTextsSwitchFonts) {
   canvas.Write(10, 50, minato, style);
   std::vector<uint32_t> named(WidthOf(ghScrMemDC2));
   std::copy_n(PixelsOf(ghScrMemDC2, 0, 60), named.size(), named.begin());
-  ClearArea(ghScrMemDC2, {0, 0, 400, 300});
-  canvas.Write(10, 50, minato.text, {.font = 4, .size = 20});
-  EXPECT_TRUE(std::equal(named.begin(), named.end(), PixelsOf(ghScrMemDC2, 0, 60)));
+  for (Script script : {Script::kChinese, Script::kMixed}) {  // as the box's texts in a Japanese interface
+    ClearArea(ghScrMemDC2, {0, 0, 400, 300});
+    canvas.Write(10, 50, {minato.text, script}, {.font = 4, .size = 20});
+    EXPECT_TRUE(std::equal(named.begin(), named.end(), PixelsOf(ghScrMemDC2, 0, 60)));
+  }
 }
 
 TEST_F(WindowTools, OnlyTheFirstOfTwoLikeButtonsIsRemoved) {
