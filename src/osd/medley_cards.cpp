@@ -8,6 +8,7 @@
 #include "device/log.h"
 #include "device/worker.h"
 #include "ktv/queue/medley.h"
+#include "ktv/records.h"
 #include "ktv/song_events.h"
 #include "osd/drawing.h"
 #include "osd/nodes.h"
@@ -125,7 +126,7 @@ MemoryDC CreateChuanShaoTVPic() {
                  dot.get());
   }
   DrawLine(card.get(), layout.song, part.song);
-  DrawLine(card.get(), layout.singer, {"歌手: " + part.actor, Script::kChinese});
+  DrawLine(card.get(), layout.singer, {"歌手: " + SingerName(part.actor), Script::kChinese});
   return card;
 }
 

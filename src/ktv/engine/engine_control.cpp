@@ -22,6 +22,7 @@
 #include "ktv/queue/phone_messages.h"
 #include "ktv/queue/song_list.h"
 #include "ktv/queue/song_lookup.h"
+#include "ktv/records.h"
 #include "ktv/room/notices.h"
 #include "ktv/score_state.h"
 #include "ktv/song_events.h"
@@ -198,11 +199,12 @@ void AnnounceAgain(int playType) {
     std::string first, second;
     GetMediaInfoBySerialNO(serial.c_str(), &name, nullptr, nullptr, nullptr);
     GetSongerNameBySerialNO(serial.c_str(), &first, &second);
-    singers = first + " " + second;
+    singers = SingerName(first) + " " + SingerName(second);
     DebugLog(kLog, __LINE__, "----------------szSerialNO %s,szSongName %s,szSinger %s", serial.c_str(),
              name.text.c_str(), singers.c_str());
   }
-  Tell(gSongEvents.lyrics, serial.c_str(), name, singers.c_str(), static_cast<const char*>(nullptr));
+  Tell(gSongEvents.lyrics, serial.c_str(), name, SingerName(singers).c_str(),
+       static_cast<const char*>(nullptr));
 }
 
 // With the engine lock held.

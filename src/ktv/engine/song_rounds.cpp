@@ -26,6 +26,7 @@
 #include "ktv/player/tv_windows.h"
 #include "ktv/queue/phone_messages.h"
 #include "ktv/queue/song_list.h"
+#include "ktv/records.h"
 #include "ktv/song_events.h"
 #include "widget/input.h"
 #include "widget/messages.h"
@@ -189,7 +190,8 @@ void AnnounceSong() {
   SongName name;
   std::string serial, singers;
   GetPlayingMediaMoreInfo(id, name, mediaType, serial, singers);
-  Tell(gSongEvents.lyrics, serial.c_str(), name, singers.c_str(), static_cast<const char*>(nullptr));
+  Tell(gSongEvents.lyrics, serial.c_str(), name, SingerName(singers).c_str(),
+       static_cast<const char*>(nullptr));
 }
 
 void PrepareRecordOf(int group, uint32_t mediaId, const std::string& serial) {

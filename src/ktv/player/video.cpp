@@ -16,6 +16,7 @@
 #include "ktv/player/song_image.h"
 #include "ktv/queue/song_list.h"
 #include "ktv/queue/song_lookup.h"
+#include "ktv/records.h"
 #include "ktv/room/notices.h"
 #include "ktv/score_state.h"
 #include "ktv/song_events.h"
@@ -235,7 +236,7 @@ void AnnounceLyrics(const VideoStream& stream) {
   GetMediaSerialNoBYMediaID(stream.mStreamMediaID, serial);
   GetMediaInfoBySerialNO(serial.c_str(), &name, nullptr, nullptr, nullptr);
   GetSongerNameBySerialNO(serial.c_str(), &first, &second);
-  Tell(gSongEvents.lyrics, serial.c_str(), name, (first + " " + second).c_str(),
+  Tell(gSongEvents.lyrics, serial.c_str(), name, (SingerName(first) + " " + SingerName(second)).c_str(),
        static_cast<const char*>(nullptr));
 }
 

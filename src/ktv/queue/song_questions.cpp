@@ -10,6 +10,7 @@
 #include "ktv/play_state.h"
 #include "ktv/queue/song_forms.h"
 #include "ktv/queue/song_queue.h"
+#include "ktv/records.h"
 #include "ktv/room/notices.h"
 #include "ktv/room/room_commands.h"
 
@@ -180,7 +181,7 @@ int GetPlayingMediaOsd(uint32_t& id, SongName& title, SongName& second, std::str
     const bool isMedley = song.MvFlg == SONGPLAY_MEDLEY;
     id = song.dwSongID;
     title = isMedley ? SongName(song.MvUrl, Script::kChinese) : song.szSongName;
-    second = isMedley ? song.szSongName : SongName(song.ActorNm, Script::kChinese);
+    second = isMedley ? song.szSongName : SongName(SingerName(song.ActorNm), Script::kChinese);
     ringId = song.RingID;
     return 1;
   }

@@ -9,6 +9,7 @@
 #include "device/log.h"
 #include "ktv/engine/engine.h"
 #include "ktv/queue/playlist.h"
+#include "ktv/records.h"
 #include "ktv/score_state.h"
 #include "ui/bars/scoring_switch.h"
 #include "ui/keyboards/song_filter.h"
@@ -127,10 +128,11 @@ void PaintSong(HDC to, int y, const GradeSongRecord& record, bool isOfActivity) 
   Canvas canvas(to);
   canvas.Write(0, y + 10, CutWithDots(canvas, gbk::Field(song.name), large, kNameWidth, "..."), large);
   if (!isOfActivity) {
-    canvas.Write(0, y + 38, gbk::Field(record.secondSinger), small);
+    canvas.Write(0, y + 38, SingerName(gbk::Field(record.secondSinger)), small);
     return;
   }
-  const int end = canvas.Write(0, y + 38, canvas.Fit(gbk::Field(song.singer), small, kSingerWidth), small);
+  const int end =
+      canvas.Write(0, y + 38, canvas.Fit(SingerName(gbk::Field(song.singer)), small, kSingerWidth), small);
   if (song.language >= 2 && song.language <= 8)
     canvas.Write(end + 10, y + 38, UserText(kLanguageTexts + song.language), small);
 }

@@ -19,6 +19,7 @@
 #include "ktv/player/other_videos.h"
 #include "ktv/player/tv_windows.h"
 #include "ktv/queue/playlist.h"
+#include "ktv/records.h"
 #include "ktv/room/room_state.h"
 #include "ktv/room_slots.h"
 #include "ktv/score_state.h"
@@ -137,8 +138,8 @@ void MakeWayFor(const VideoInput& input) {
 void StartLyrics() {
   if (gnIsVideoStart.exchange(1) == 1) return;
   if (const std::optional<SongEntry> song = GetPlayingMediaNode()) {
-    Tell(gSongEvents.lyrics, song->szMediaSerialNo.c_str(), song->szSongName, song->ActorNm.c_str(),
-         static_cast<const char*>(nullptr));
+    Tell(gSongEvents.lyrics, song->szMediaSerialNo.c_str(), song->szSongName,
+         SingerName(song->ActorNm).c_str(), static_cast<const char*>(nullptr));
   }
 }
 

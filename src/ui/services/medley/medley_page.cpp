@@ -11,6 +11,7 @@
 #include "ktv/play_state.h"
 #include "ktv/queue/medley.h"
 #include "ktv/queue/playlist.h"
+#include "ktv/records.h"
 #include "ui/keyboards/page_keyboard.h"
 #include "ui/lists/list_frame.h"
 #include "ui/lists/navigation_bar.h"
@@ -132,8 +133,8 @@ void PaintCell(Canvas& canvas, int top, const ChuanShaoSong& song) {
                {font, size, isPicked ? kPickedColour : 0xffd2d2d2}, kPitch);
   std::string line =
       UserText(song.language >= 2 && song.language <= 8 ? kLanguageTexts + song.language : kOtherLanguage);
-  line.append(" ").append(gbk::Field(song.singer));
-  if (song.secondSinger[0]) line.append(" ").append(gbk::Field(song.secondSinger));
+  line.append(" ").append(SingerName(gbk::Field(song.singer)));
+  if (song.secondSinger[0]) line.append(" ").append(SingerName(gbk::Field(song.secondSinger)));
   canvas.Write(kTextLeft, top + 40, line, {1, 16, isPicked ? kPickedColour : 0xff787878}, kPitch);
 }
 
