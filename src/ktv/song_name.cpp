@@ -20,6 +20,18 @@ std::string Mixed(const SongName& name) {
   return to(name.script) + name.text + to(Script::kChinese);
 }
 
+std::string WithoutFonts(const SongName& name) {
+  if (name.script != Script::kMixed) return name.text;
+  std::string plain;
+  for (std::string_view rest = name.text; !rest.empty();) {
+    const bool isSwitch = IsSwitch(rest);
+    const size_t length = isSwitch ? kSwitchLength : gbk::LengthAt(rest, 0);
+    if (!isSwitch) plain += rest.substr(0, length);
+    rest.remove_prefix(length);
+  }
+  return plain;
+}
+
 std::string_view CutName(const Words& name, size_t bytes) {
   if (name.script != Script::kMixed) return gbk::Cut(name.text, bytes);
   size_t end = 0;

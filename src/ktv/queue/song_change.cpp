@@ -63,7 +63,8 @@ void Finish(SongEntry& song) {
 Outcome StartFilm(Place entry, NextFilm& film) {
   entry->bIsPlayed = CHAIN_PLAYING;
   if (entry->MvFlg == SONGPLAY_DAMSONG) entry->LdPt = 1;
-  film = {entry->dwSongID, entry->szSongName.text, entry->MvUrl, entry->MvFlg, entry->MvTmLen, entry->MvReTm};
+  film = {entry->dwSongID, WithoutFonts(entry->szSongName), entry->MvUrl, entry->MvFlg, entry->MvTmLen,
+          entry->MvReTm};
   LogMessage(*entry);
   return kFound;
 }

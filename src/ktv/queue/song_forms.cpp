@@ -39,9 +39,11 @@ void ForEachNumber(Song& song, Wire& wire, Function function) {
   function(song.LdPt, wire.LdPt);
 }
 
-// A medley has the names of its songs.
+// A medley has the names of its songs; songs of guests and of the partner's box have no media type.
 Script ScriptOfName(const SongEntry& song) {
-  return song.MvFlg == SONGPLAY_MEDLEY ? Script::kMixed : ScriptOf(song.btMediaType);
+  const bool isMixed =
+      song.MvFlg == SONGPLAY_MEDLEY || song.MvFlg == SONGPLAY_URLMOVIE || song.MvFlg == SONGPLAY_DAMSONG;
+  return isMixed ? Script::kMixed : ScriptOf(song.btMediaType);
 }
 
 }  // namespace

@@ -363,6 +363,7 @@ TEST_F(SongQueueTest, NamesTheSongsOfAMedleyEachInItsScript) {
   EXPECT_EQ(FromWire(ToWire(medley)).szSongName, names) << "as a client box has it";
   EXPECT_EQ((*medley.parts)[0].szSongName, SongName(minato, Script::kJapanese));
   EXPECT_EQ(CutName(names, 10), "#4#" + minato) << "no half of a font switch";
+  EXPECT_EQ(WithoutFonts(names), minato + "+" + bada + "+Last Night ") << "as phones read it";
   gnISAutoNextSong = 1;
   Change();
   uint32_t id;

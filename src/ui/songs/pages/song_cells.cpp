@@ -146,9 +146,7 @@ SongEntry SongList::Entry(int i) const {
     entry = ToEntry(*song);
   } else {
     SongCell cell = Cell(i);
-    const Script script = Script(cell.font / 3);
-    entry.szSongName = {cell.name, script};
-    entry.btMediaType = uint8_t(int(script) << 4);
+    entry.szSongName = {Mixed({cell.name, Script(cell.font / 3)}), Script::kMixed};
     entry.ActorNm = cell.singers;
     if (module_ == kUserShowPage) {
       auto record = At<ShowUserSongRecord>(i);
@@ -157,7 +155,7 @@ SongEntry SongList::Entry(int i) const {
           "vsp://" + std::string(gbk::Field(record.host)) + "/" + std::string(gbk::Field(record.path));
     } else {
       auto record = At<PartnerSongRecord>(i);
-      entry.szSongName = {gbk::Cut("[精]" + cell.name, 255), script};
+      entry.szSongName.text.insert(0, "[精]");
       entry.MvFlg = SONGPLAY_DAMSONG;
       entry.MvUrl = gbk::Field(record.playReference);
     }
