@@ -70,6 +70,18 @@ TEST(Compositor, WhatPhonesSendLiesOverWhatAlwaysStandsThere) {
   EXPECT_EQ(plane.At(180, 150), kRed);
 }
 
+TEST(Compositor, ACodeCanBeReadAmongTheLyrics) {
+  Plane plane;
+  for (int slot : {OSDNODE_LYRIC, OSDNODE_TRANSLYRIC, OSDNODE_INFOBAR, OSDNODE_CAPTION})
+    KROsd_ShowPicture(slot, Card(100, 100, kRed), 100, 100);
+  for (int slot : {OSDNODE_ADVERTISEMENT, OSDNODE_TALENTSHOW, OSDNODE_USERCODE, OSDNODE_CODEPICTURE}) {
+    KROsd_ShowPicture(slot, Card(50, 100, kBlue), 100, 100);
+    ComposeOsd();
+    EXPECT_EQ(plane.At(120, 150), kBlue) << slot;
+    KROsd_ReleaseOsdNode(slot);
+  }
+}
+
 TEST(Compositor, StretchesASlotsPictureAndShowsWhatIsDrawnLater) {
   Plane plane;
   KROsd_InitOsdNode(22, 0, 0, 1920, 300, 1);
