@@ -42,6 +42,7 @@ struct Caption {
   int64_t keptUntil = 0;  // until then nobody can end it
   uint32_t song = 0;      // gStartPts of the song that it belongs to; 0: it stays when the song changes
   unsigned party = gParty;
+  bool isInterrupted = false;  // by the name of a song
 
   bool IsOver() const { return song ? song != gStartPts : party != gParty; }
 };
@@ -214,7 +215,7 @@ int CaptionBar::Show(Worker& self, const Caption& caption) {
   gOsdNode[OSDNODE_CAPTION].shown = 1;
   for (int n = 0; n < caption.count; ++n) {
     if (!(stands ? Stand(self, caption.standingTime) : Run(self)))
-      return songHasBegun_ ? caption.count - n : 0;
+      return songHasBegun_ && !gEnds ? caption.count - n : 0;
   }
   return 0;
 }
@@ -245,6 +246,7 @@ void RunCaptionBar(Worker& self) {
     if (bar.SongHasBegun()) AnnounceSong();
     if (std::optional<Caption> next = TakeNext()) {
       next->count = bar.Show(self, *next);
+      next->isInterrupted = true;
       if (next->count > 0) Put(gMessages, std::move(*next), true);  // it goes on behind the song's name
       continue;
     }
@@ -261,6 +263,7 @@ void EndRunningText() {
   std::erase_if(
       gLines, [&](const Caption& line) { return line.keptUntil < now; });  // they told of what played before
   if (gRunningKeptUntil < now) gEnds = true;
+  std::erase_if(gMessages, [](const Caption& message) { return message.isInterrupted; });  // meant as well
 }
 
 }  // namespace

@@ -70,8 +70,13 @@ TEST_F(CaptionBarTest, ASongIsNamedBeforeItsMessageHasRun) {
   gStartPts = 1;  // its first picture is there
   EXPECT_TRUE(plane.Until([&] { return ShowsInk(0xFFD2F4D4); }, nullptr, 1000));
   EXPECT_FALSE(ShowsInk(0xFFFF0000));
-  SetOsdShowWord(nullptr, kCaptionEnd, 0, 0);
   EXPECT_TRUE(plane.Until([&] { return ShowsInk(0xFFFF0000); }, nullptr, 12000)) << "and then the message";
+
+  gStartPts = 2;  // the next song, whose change is told late
+  EXPECT_TRUE(plane.Until([&] { return ShowsInk(0xFFD2F4D4); }, nullptr, 1000));
+  SetOsdShowWord(nullptr, kCaptionEnd, 0, 0);
+  EXPECT_TRUE(ShowsInk(0xFFD2F4D4)) << "its name stays";
+  EXPECT_FALSE(plane.Until([&] { return ShowsInk(0xFFFF0000); }, nullptr, 10000)) << "the old message";
   nPlayingVideoType = gStartPts = 0;
   DestroySongList();
 }
