@@ -65,7 +65,7 @@ void DrawSong(HDC to, int row) {
   const CloudSongRecord& song = songs[size_t(row)];
   LayAt(to, kButtonLeft, 0, gPersonSpaceDC[row == heldRow].hDC);
   const std::string text = std::to_string(row + 1) + "." + std::string(gbk::Field(song.szSongName));
-  Canvas(to).Write(0, 0, gbk::Cut(text, 24), {.colour = ColourOf(song)});
+  Canvas(to).Write(0, 0, {gbk::Cut(text, 24), ScriptOf(uint8_t(song.mediaType))}, {.colour = ColourOf(song)});
 }
 
 // On one line or two; a name that needs more is cut on the first.

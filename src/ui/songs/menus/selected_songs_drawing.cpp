@@ -40,7 +40,7 @@ SongName TitleOf(const SongEntry& song) {
 // Of a medley's songs, without the blank that ends them.
 SongName NamesOf(const SongEntry& medley) {
   SongName names = medley.szSongName;
-  if (!names.text.empty()) names.text.pop_back();
+  if (names.text.ends_with(' ')) names.text.pop_back();
   return names;
 }
 
