@@ -74,6 +74,7 @@ int TouchPanel::SlotOf(int64_t finger) const {
 }
 
 void TouchPanel::Place(int slot, int x, int y) {
+  places_[slot] = {x, y};
   pipe_.Add(EV_ABS, ABS_MT_SLOT, slot);
   pipe_.Add(EV_ABS, ABS_MT_POSITION_X, RawPosition(x, 0.31));
   pipe_.Add(EV_ABS, ABS_MT_POSITION_Y, RawPosition(y, 0.18));
@@ -108,6 +109,14 @@ void TouchPanel::Up(int64_t finger) {
   pipe_.Add(EV_KEY, BTN_TOUCH, 0);
   pipe_.Send();
   pipe_.Send();  // a lift is reported with the frame after it
+}
+
+void TouchPanel::Rest() {
+  if (!down_) return;
+  for (int slot = 0; slot < kSlots; ++slot) {
+    if (fingers_[slot] != kFree) Place(slot, places_[slot].x, places_[slot].y);
+  }
+  pipe_.Send();
 }
 
 uint16_t KeyCodeOf(int usbKey) {

@@ -31,6 +31,7 @@ class TouchPanel {
   void Down(int64_t finger, int x, int y);
   void Move(int64_t finger, int x, int y);
   void Up(int64_t finger);
+  void Rest();  // as the panel does all the time, those that are down tell their places again
 
  private:
   static constexpr int kSlots = 5;
@@ -41,6 +42,9 @@ class TouchPanel {
 
   InputPipe pipe_{"/dev/event0"};
   int64_t fingers_[kSlots] = {kFree, kFree, kFree, kFree, kFree};
+  struct {
+    int x, y;
+  } places_[kSlots] = {};
   int down_ = 0;
   int32_t lastTouch_ = 0;
 };

@@ -40,7 +40,7 @@ Box ThisBox() {
 }
 
 // The panel at the lower left; the TV full size on a second monitor, else small at the upper right. Of
-// several boxes each one's title can be seen: the panels lie in steps, the TVs below one another.
+// several boxes each one's title can be seen: the panels lie in steps, the TVs too, below one another.
 SDL_Rect PlaceOf(int output, const Box& box) {
   SDL_Rect room = {0, 0, kScreenWidth, kScreenHeight};
   SDL_GetDisplayUsableBounds(0, &room);
@@ -56,8 +56,9 @@ SDL_Rect PlaceOf(int output, const Box& box) {
             second.y + std::max(0, (second.h - kScreenHeight) / 2) + step, kScreenWidth, kScreenHeight};
   }
   const int width = kScreenWidth / 2, height = kScreenHeight / 2;
-  const int below = std::min(box.number * (height + kTitleBar), std::max(0, room.h - height - kTitleBar));
-  return {room.x + room.w - width, room.y + below, width, height};
+  const int free = std::max(0, room.h - height - kTitleBar);
+  const int below = std::min(height + kTitleBar, free / std::max(1, box.count - 1)) * box.number;
+  return {room.x + room.w - width - step, room.y + below, width, height};
 }
 
 struct Screen {
@@ -121,6 +122,8 @@ class Desktop {
   void Close() {
     for (Screen& screen : screens_) screen.Close();
   }
+
+  void Rest() { touch_.Rest(); }
 
   void Handle(const SDL_Event& event) {
     switch (event.type) {
@@ -196,6 +199,7 @@ void Run() {
   while (open && !stopping) {
     SDL_Event event;
     while (SDL_PollEvent(&event)) desktop.Handle(event);
+    desktop.Rest();
     desktop.Draw();
     timespec now;
     clock_gettime(CLOCK_MONOTONIC, &now);

@@ -51,7 +51,7 @@ struct Windows : testing::Test {
     close(touch);
     close(keys);
   }
-  void Push(uint32_t type, int x, int y) {
+  static SDL_Event Mouse(uint32_t type, int x, int y) {
     SDL_Event event = {};
     event.type = type;
     if (type == SDL_MOUSEMOTION) {
@@ -62,15 +62,17 @@ struct Windows : testing::Test {
       event.button.x = x;
       event.button.y = y;
     }
-    SDL_PushEvent(&event);
+    return event;
+  }
+  static void Push(std::vector<SDL_Event> events) {  // none comes later than the others
+    SDL_PeepEvents(events.data(), int(events.size()), SDL_ADDEVENT, 0, 0);
   }
 };
 
 TEST_F(Windows, ATapAndAKeyBecomeRecords) {
-  Push(SDL_MOUSEMOTION, 5, 5);  // no button held: nothing
-  Push(SDL_MOUSEBUTTONDOWN, 640, 360);
-  Push(SDL_MOUSEMOTION, 700, 1);
-  Push(SDL_MOUSEBUTTONUP, 700, 1);
+  Push({Mouse(SDL_MOUSEMOTION, 5, 5),  // no button held: nothing
+        Mouse(SDL_MOUSEBUTTONDOWN, 640, 360), Mouse(SDL_MOUSEMOTION, 700, 1),
+        Mouse(SDL_MOUSEBUTTONUP, 700, 1)});
   std::vector<Record> records = Read(touch, 16);
   ASSERT_EQ(records.size(), 16u);
   EXPECT_EQ(records[0], (Record{EV_ABS, ABS_MT_SLOT, 0}));
@@ -92,6 +94,19 @@ TEST_F(Windows, ATapAndAKeyBecomeRecords) {
   key.key.keysym.scancode = SDL_SCANCODE_KP_ENTER;
   SDL_PushEvent(&key);
   EXPECT_EQ(Read(keys, 2), (std::vector<Record>{{EV_KEY, KEY_KPENTER, 1}, {EV_SYN, SYN_REPORT, 0}}));
+}
+
+TEST_F(Windows, AMouseThatIsHeldStillTellsItsPlaceAgain) {
+  Push({Mouse(SDL_MOUSEBUTTONDOWN, 640, 360)});
+  const std::vector<Record> records = Read(touch, 15);
+  ASSERT_EQ(records.size(), 15u);
+  for (int again : {7, 11}) {
+    EXPECT_EQ(records[again], (Record{EV_ABS, ABS_MT_SLOT, 0}));
+    EXPECT_EQ(records[again + 1], records[3]);
+    EXPECT_EQ(records[again + 2], records[4]);
+    EXPECT_EQ(records[again + 3], (Record{EV_SYN, SYN_REPORT, 0}));
+  }
+  Push({Mouse(SDL_MOUSEBUTTONUP, 640, 360)});
 }
 
 }  // namespace
