@@ -9,6 +9,7 @@
 #include "device/log.h"
 #include "gfx3d/object.h"
 #include "ui/lists/list_frame.h"
+#include "ui/window/cover.h"
 #include "ui/window/pictures.h"
 #include "widget/screens.h"
 
@@ -319,7 +320,7 @@ void ColumnBand::PaintAndShow(int from, int to) {
   TryLockGuard window(gDCMutex);
   if (!window) return;
   TryLockGuard drawing(gDrawDCMutex);
-  if (drawing && !gpCurTopMenu && IsOn(gpCurClientView)) gpCurClientView->Show(nullptr, 0);
+  if (drawing && !PageIsCovered() && IsOn(gpCurClientView)) gpCurClientView->Show(nullptr, 0);
 }
 
 void ColumnBand::PutColumn(int slot, float x, float opacity, float depth) const {

@@ -4,6 +4,7 @@
 #include "ktv/queue/playlist.h"
 #include "ui/bars/panels.h"
 #include "ui/songs/fly_to_list.h"
+#include "ui/window/cover.h"
 
 namespace ktv {
 
@@ -27,7 +28,7 @@ void RefreshSongMarks() {
   ColumnBand* band = BandOfPage();
   if (!band || !gpCurClientView->on.SongAt) return;
   band->RepaintAll();
-  if (!gpCurTopMenu && !IsFullScreenVideo()) gpCurClientView->Show();
+  if (!PageIsCovered()) gpCurClientView->Show();
 }
 
 }  // namespace ktv

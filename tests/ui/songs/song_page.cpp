@@ -11,9 +11,9 @@
 #include "ui/keyboards/song_filter.h"
 #include "ui/screen.h"
 #include "ui/songs/menus/selected_songs.h"
-#include "ui/songs/order_song.h"
 #include "ui/songs/pages/song_band.h"
 #include "ui/songs/pages/song_module.h"
+#include "ui/window/cover.h"
 #include "ui/window/motion/glide.h"
 #include "ui/window/page_context.h"
 #include "widget/texts.h"
@@ -200,11 +200,22 @@ TEST_F(SongPageTest, MarksFollowAQueueThatOthersChange) {
   };
   const auto unmarked = rows();
   AppendMedia(-1, SongsOfPage()->Entry(1));
-  RefreshSongMarks();
+  NextMedia(0);
   const auto marked = rows();
   EXPECT_FALSE(marked == unmarked);
+  for (SharedInt* cover : {&gnIsLockScreen, &gnDouble}) {
+    *cover = 3;
+    DestroySongList();
+    NextMedia(0);
+    EXPECT_TRUE(rows() == marked) << "the page came up over what covers it";
+    *cover = 0;
+    gpCurClientView->Show();
+    EXPECT_TRUE(rows() == unmarked);
+    AppendMedia(-1, SongsOfPage()->Entry(1));
+    NextMedia(0);
+  }
   DestroySongList();
-  RefreshSongMarks();
+  NextMedia(0);
   EXPECT_TRUE(rows() == unmarked);
 }
 

@@ -81,8 +81,7 @@ int Draw(WindowRecord& view, int) {
 
 void UpdateToolTime() {
   WindowRecord& view = gClientView[CLIENTVIEW_GAMEINFO];
-  const bool isHidden = gpCurTopMenu || gnDouble || gnIsLockScreen || DeviceHasScreen();
-  if (isHidden || std::ranges::none_of(tools, [](const Tool& tool) { return tool.usedAt.has_value(); }))
+  if (PageIsCovered() || std::ranges::none_of(tools, [](const Tool& tool) { return tool.usedAt.has_value(); }))
     return;
   view.Draw();
   ShowFlatArea(view.rcWindow);
