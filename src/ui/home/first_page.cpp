@@ -12,11 +12,14 @@
 #include "gfx3d/image.h"
 #include "ktv/cloud/partner_link.h"
 #include "ktv/draw_codes.h"
+#include "ktv/net/http_services.h"
+#include "ktv/net/servers.h"
 #include "ktv/play_state.h"
 #include "ktv/template.h"
 #include "ui/bars/labels.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/bars/panels.h"
+#include "ui/home/change_skin.h"
 #include "ui/home/first_page_tiles.h"
 #include "ui/home/status_icons.h"
 #include "ui/keyboards/song_filter.h"
@@ -245,40 +248,36 @@ void MainViewLBtnUp(WindowRecord& view, uint32_t, int x, int y) {
 
 // ---- What the web server did not give: the venue may be switched on after the box
 
-struct Look {
-  BackgroundSet backgrounds;
-  TileLayout tiles;
-  bool isWhole = false;
-};
 constexpr int kPauseMs = 10'000;
+constexpr int kPauseAfterLoadMs = 60'000;  // a load that fails has kept the guests waiting
 Errand lateLook;
 bool lacksPictures = false;
 
-Look FetchLook() {
-  Look look = {FetchBackgrounds(), FetchTiles()};
-  look.isWhole = look.tiles.isWhole && FetchTilePictures(look.tiles);
-  return look;
+// Every look has this picture.
+bool WebServerIsThere() {
+  const std::string url = "http://" + gKtvsvrip.Get() + "/" + TemplateFolder() + "/DefaultMainPageBG.png";
+  return GetPicFromApache(PicturePtr(KRImageCreate()).get(), url.c_str());
 }
 
-bool IsLeftAlone() {
-  return !gpCurTopMenu && !gnTouchState && !gnIsLockScreen && !IsFullScreenVideo() && !DeviceHasScreen();
+// Under the idle video and the lock picture too: the page is there when they go.
+void TakeLateLook() {
+  if (!OneKeyChangeSkinLoadData()) return;
+  lacksPictures = false;
+  gpMainFrame->Initialize();
+  gpMainFrame->Draw();
+  if (!PageIsCovered()) gpMainFrame->Show();
 }
 
-// Again and again while the page stands there; one that was left asks when it opens.
+// Again and again while the page stands there; one that was left asks when it opens. A pop-up keeps its
+// backdrop, and the idle screen closes those that nobody needs.
 void FetchLateLook(int delayMs) {
   lateLook.Start(
-      "first page's pictures", FetchLook,
-      [theme = int(gnThemeSelectID)](Look look) {
+      "first page's pictures", WebServerIsThere,
+      [](bool isThere) {
         if (ModuleOf(gpCurClientView) != kMainPage) return;
-        if (!look.isWhole || theme != gnThemeSelectID || !IsLeftAlone()) return FetchLateLook(kPauseMs);
-        lacksPictures = false;
-        StopDrawThread();
-        FirstPageHold hold;
-        UseBackgrounds(std::move(look.backgrounds));
-        TilesInUse() = std::move(look.tiles);
-        BuildFirstPage(false);
-        gpCurClientView->Draw();
-        gpCurClientView->Show(nullptr, kShowWhole);
+        const bool isInUse = gpCurTopMenu || gnTouchState || DeviceHasScreen();
+        if (isThere && !isInUse) TakeLateLook();
+        if (lacksPictures) FetchLateLook(isThere && !isInUse ? kPauseAfterLoadMs : kPauseMs);
       },
       delayMs);
 }
@@ -328,7 +327,8 @@ void InitMainView(int rebuild) {
   LoadUniqueNumbers();
   TilesInUse() = FetchTiles();
   if (gnIsAddMemForMajor.exchange(0)) return;
-  lacksPictures = !FetchTilePictures(TilesInUse());
+  const BackgroundSet& backgrounds = gnThemeSelectID > 0 ? gTemplateBackgrounds : gDefaultBackgrounds;
+  lacksPictures = !FetchTilePictures(TilesInUse()) || !backgrounds.mainPage;
   if (lacksPictures) FetchLateLook(kPauseMs);
   BuildFirstPage(!rebuild);
 }
