@@ -274,7 +274,7 @@ void FetchLateLook(int delayMs) {
   lateLook.Start(
       "first page's pictures", WebServerIsThere,
       [](bool isThere) {
-        if (ModuleOf(gpCurClientView) != kMainPage) return;
+        if (!lacksPictures || ModuleOf(gpCurClientView) != kMainPage) return;
         const bool isInUse = gpCurTopMenu || gnTouchState || DeviceHasScreen();
         if (isThere && !isInUse) TakeLateLook();
         if (lacksPictures) FetchLateLook(isThere && !isInUse ? kPauseAfterLoadMs : kPauseMs);

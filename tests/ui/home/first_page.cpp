@@ -200,6 +200,7 @@ class FirstPage : public Panel {
   FirstPage() {
     LoadPictures();
     gpVersionPath.Set("modules");
+    GetBGFile();
     for (int page : {kSingerView, kAllSongsView, kNewSongView, CLIENTVIEW_TOPLIB})
       gClientView[page].on.Create = CreatePage;
     InitMainView(0);

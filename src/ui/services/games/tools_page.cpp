@@ -81,7 +81,8 @@ int Draw(WindowRecord& view, int) {
 
 void UpdateToolTime() {
   WindowRecord& view = gClientView[CLIENTVIEW_GAMEINFO];
-  if (PageIsCovered() || std::ranges::none_of(tools, [](const Tool& tool) { return tool.usedAt.has_value(); }))
+  if (PageIsCovered() ||
+      std::ranges::none_of(tools, [](const Tool& tool) { return tool.usedAt.has_value(); }))
     return;
   view.Draw();
   ShowFlatArea(view.rcWindow);
