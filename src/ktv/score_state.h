@@ -34,7 +34,7 @@ extern SharedInt gResultStatue;  // 0 none, 1 shown, 4 shown while paused, 2 end
 extern SharedInt showRankFlag;   // 1, and
 extern SharedInt scoreRankShowFlag;     // 3: take the ranking off the screen
 extern SharedInt QuitScoreThread;       // the song has ended
-extern SharedInt QuitRecordThread;      // 1 stop, 2 paused or resumed, 3 the song starts again
+extern SharedInt QuitRecordThread;      // 1 stop the recording
 extern SharedInt QuitHostThread;        // 1 stop the playback's receiver
 extern SharedInt gIsScoreSecondFlag;    // the result's video plays on the second decoder
 extern SharedInt giCanStartPlayMP3;     // the recording's sound may start

@@ -75,7 +75,6 @@ void KeepScorerInStep() {
 
 // With the engine lock held.
 void TogglePause(const VideoPtr& song, const VideoPtr& phoneVideo) {
-  QuitRecordThread = 2;
   const bool pauses = gKtv.mKtvPlaying;
   if (phoneVideo) {
     SetPhoneVideoPaused(*phoneVideo, pauses);
@@ -211,7 +210,6 @@ void AnnounceAgain(int playType) {
 void PlayAgain(VideoPtr playing, int playType, int offset) {
   const Source source = SourceOf(*playing, playType);
   playing.reset();
-  QuitRecordThread = 3;
   if (!gKtv.mKtvPlaying) KM_MpegDecoderSetMute(0, 1);
   gnCurrentVideoPlayType = VIDEO_NONE;  // its end is none for the statistics
   CloseMainVideo(ClosingFor::kStart);

@@ -34,7 +34,6 @@ namespace {
 
 constexpr char kSource[] = "osd/record_stream";
 constexpr int kRate = 48000, kPaused = 2;
-enum QuitWords { kQuit = 1, kPauseChanged = 2, kFromTheBeginning = 3 };
 
 // Twelve characters before the song's name: clock, serial number and "_".
 std::string NameRecording() {
@@ -96,10 +95,7 @@ class Recording {
   End Run() {
     Microphones microphones;
     if (!Begin()) return kIsLost;
-    while (QuitRecordThread != kQuit && !self_.Stopping()) {
-      int from = kFromTheBeginning, changed = kPauseChanged;
-      if (QuitRecordThread.compare_exchange_strong(from, 0) && !Begin()) return kIsLost;
-      QuitRecordThread.compare_exchange_strong(changed, 0);
+    while (!QuitRecordThread && !self_.Stopping()) {
       const std::span<const int16_t> voice = microphones.Listen();
       HearSinging(kMicrophones, voice);
       mix_.Add(voice);
@@ -112,11 +108,8 @@ class Recording {
 
  private:
   bool Begin() {
-    name_ = NameRecording();
-    mix_.Forget();
-    sent_ = 0;
     return server_.Ask(CommandText("RECORD NAME:%s STB_IP:%s RATE:%d BITS:16 CHANNELS:2\r\n\r\n",
-                                   name_.c_str(), m_szMyIP, kRate));
+                                   NameRecording().c_str(), m_szMyIP, kRate));
   }
 
   bool Send(const std::vector<int16_t>& sound) {
@@ -129,13 +122,12 @@ class Recording {
   const Worker& self_;
   RecordServer server_;
   Mix mix_;
-  std::string name_;
   size_t sent_ = 0;  // frames
 };
 
 // While a song is recorded nobody else hears the room for the scorer, also when the recording is over early.
 void KeepListening(const Worker& self) {
-  auto isScored = [&] { return !self.Stopping() && QuitRecordThread != kQuit && gScoreThrdStat != 0; };
+  auto isScored = [&] { return !self.Stopping() && !QuitRecordThread && gScoreThrdStat != 0; };
   if (!isScored()) return;
   Microphones microphones;
   while (isScored()) HearSinging(kMicrophones, microphones.Listen());

@@ -55,7 +55,7 @@ void WaitForRecordOrPlayThreadExit() {
   constexpr int kStep = 20, kPatience = 3000;
   const int64_t end = MonotonicMs() + kPatience;
   while (gRecorder.Running()) {
-    QuitRecordThread = QuitHostThread = 1;  // a pause may have written over it
+    QuitRecordThread = QuitHostThread = 1;  // also for one that has just begun
     if (MonotonicMs() > end && !gRecorder.Stopping()) {
       KRDebugFunction("osd/recorder", __LINE__,
                       "the record server does not answer: its connection is broken off");
