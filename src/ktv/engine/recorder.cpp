@@ -101,7 +101,9 @@ void EndPiece(PieceEnd why) {
     const bool isAskedFor = ended == Recorder::kIsToRecord && why != PieceEnd::kWithSong;
     if (!isPiece && !isAskedFor) return;
   } while (!gState.compare_exchange_weak(ended, Recorder::kIdle));
-  if (why != PieceEnd::kServerLost) QuitRecordThread = QuitHostThread = 1;  // else it goes on for the scorer
+  // A recording that has not begun has no thread: what runs is an automatic one, or listens for the scorer.
+  const bool hasThread = ended != Recorder::kIsToRecord;
+  if (hasThread && why != PieceEnd::kServerLost) QuitRecordThread = QuitHostThread = 1;
   ChangeBadges(0, OSDTYPE_SHOWRECORDING | OSDTYPE_SHOWRECORDPLAY);
   if (ended == Recorder::kPlays) {
     {
