@@ -18,8 +18,7 @@
 
 namespace ktv {
 
-SharedInt gnWavMp3IsUserDefined{0}, gpMusicShadowDataIndex{0}, gnMusicShadowCreateVideoFlag{0},
-    nUseLocalVideo{0}, nListening_Internet_MP3{0};
+SharedInt gnWavMp3IsUserDefined{0}, gpMusicShadowDataIndex{0}, gnMusicShadowCreateVideoFlag{0};
 
 namespace {
 

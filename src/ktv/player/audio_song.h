@@ -13,7 +13,6 @@ VideoPtr KRKtvAudioCreate(const char* url, int group, int mediaId, const char* s
 extern SharedInt gnWavMp3IsUserDefined;         // a file of the venue's own
 extern SharedInt gpMusicShadowDataIndex;        // group of background videos, -1 none
 extern SharedInt gnMusicShadowCreateVideoFlag;  // a background video is being opened
-extern SharedInt nUseLocalVideo, nListening_Internet_MP3;
 
 // The next video of the chosen group, looping on the main decoder; null: none plays. Its opener ends it. It
 // never moves the queue on.

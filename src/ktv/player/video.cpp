@@ -155,10 +155,9 @@ struct Source {
 
 bool PlaysMp3Recording() { return IsPlayingBack() && CurrentPiece().isWork; }
 
-// Under a recording that is only sound a picture runs.
+// Under a recording that is only sound a picture runs, as long as that.
 StreamPtr OpenUnderRecording() {
   if (!PlaysMp3Recording()) return nullptr;
-  nUseLocalVideo = 1;
   return KRVideoStreamOpen(ServerAddress(kSongPath, "TempRecordVideo.mpg").c_str(), kBlockSize, kBlocks, 0);
 }
 
@@ -169,7 +168,7 @@ StreamPtr OpenSource(const Source& source) {
     stream = KRVideoStreamOpenWithGroup(source.group, source.mediaId, source.serial, kBlockSize, kBlocks,
                                         source.noServer, source.offset, source.playKind);
   }
-  return stream ? std::move(stream) : OpenUnderRecording();
+  return stream;
 }
 
 bool Loops(const Source& source) {
@@ -246,11 +245,16 @@ VideoPtr CreateVideo(const Source& source, Create how) {
   static std::atomic<bool> volumeSet[3];
   auto video = std::make_shared<KtvVideo>(kMainDecoder, source.playType);
   const bool isBroadcast = KRGetCurrentPingDao() != 0;
+  bool loops = how == Create::kCircle || Loops(source);
   if (isBroadcast) {
     video->mVideoStream = KRBroadcastVideoStreamOpen(8192, 500);
     KRSetBroadcastStatus(1);
   } else {
     video->mVideoStream = OpenSource(source);
+    if (!video->mVideoStream && !source.url) {
+      video->mVideoStream = OpenUnderRecording();
+      loops = true;
+    }
   }
   if (!video->mVideoStream) {
     KRDebugFunction(kLog, __LINE__, "open video stream error");
@@ -258,7 +262,7 @@ VideoPtr CreateVideo(const Source& source, Create how) {
     return nullptr;
   }
   if (how != Create::kByType) gnWavMp3IsUserDefined = video->mVideoStream->mStreamFileName.starts_with("9");
-  video->mVideoCycle = how == Create::kCircle || Loops(source);
+  video->mVideoCycle = loops;
   if (!OpenDecoder(*video)) {
     KRDebugFunction(kLog, __LINE__, "exit KRKtvVideoOpen1");
     return nullptr;

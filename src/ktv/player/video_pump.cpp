@@ -92,7 +92,7 @@ class Pump : StreamFeeder {
       return Push(area, got);
     }
     if (!read) return ChangeServer() ? Step::kGoOn : PlayOut();
-    if (video_->mVideoCycle || (nListening_Internet_MP3 && nUseLocalVideo)) return Restart();
+    if (video_->mVideoCycle) return Restart();
     KRDebugFunction(kLog, __LINE__, "buffer read = 0");
     return PlayOut();
   }

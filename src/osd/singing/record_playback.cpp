@@ -2,9 +2,13 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
+#include <condition_variable>
 #include <cstring>
 #include <functional>
 #include <memory>
+#include <mutex>
+#include <span>
 #include <vector>
 
 #include "device/clock.h"
@@ -21,6 +25,7 @@
 #include "ktv/player/pcm_player.h"
 #include "ktv/player/playback.h"
 #include "ktv/score_state.h"
+#include "osd/caption.h"
 #include "osd/singing/record_server.h"
 #include "osd/singing/recorder.h"
 #include "platform/board.h"
@@ -31,6 +36,7 @@ namespace ktv {
 namespace {
 
 constexpr char kSource[] = "osd/record_playback";
+using namespace std::chrono_literals;
 
 using Question = std::function<bool()>;
 using Reader = std::function<int(uint8_t* to, int size)>;  // bytes; 0 or less: no more come
@@ -94,6 +100,52 @@ Reader OpenAddress(const std::string& address, const AnswerLimits& limits) {
   };
 }
 
+// What a job of its own fetches: whoever ends a sound does not wait for its server. Of a long one the
+// beginning is played.
+class Fetched {
+ public:
+  static Reader Begin(const std::function<Reader()>& open, const Question& goesOn) {
+    auto sound = std::make_shared<Fetched>();
+    const bool started = StartJob("sound from a server", [open, wanted = std::weak_ptr(sound)](Worker& self) {
+      std::array<uint8_t, 16 * 1024> piece;
+      const Reader read = open();
+      for (bool more = true; more;) {
+        const int got = read && !self.Stopping() ? read(piece.data(), piece.size()) : 0;
+        const auto sound = wanted.lock();
+        more = sound && sound->Put({piece.data(), size_t(std::max(got, 0))});
+      }
+    });
+    if (!started) sound->Put({});
+    return [sound, goesOn](uint8_t* to, int size) { return sound->Take({to, size_t(size)}, goesOn); };
+  }
+
+ private:
+  // Nothing: it is over. False: no more is taken.
+  bool Put(std::span<const uint8_t> piece) {
+    constexpr size_t kLongest = 64 << 20;
+    std::lock_guard held(lock_);
+    bytes_.insert(bytes_.end(), piece.begin(), piece.end());
+    isWhole_ = piece.empty() || bytes_.size() >= kLongest;
+    changed_.notify_all();
+    return !isWhole_;
+  }
+
+  int Take(std::span<uint8_t> to, const Question& goesOn) {
+    std::unique_lock held(lock_);
+    while (taken_ == bytes_.size() && !isWhole_ && goesOn()) changed_.wait_for(held, 50ms);
+    const size_t count = std::min(bytes_.size() - taken_, to.size());
+    std::copy_n(bytes_.begin() + ptrdiff_t(taken_), count, to.begin());
+    taken_ += count;
+    return int(count);
+  }
+
+  std::mutex lock_;  // for what follows
+  std::condition_variable changed_;
+  std::vector<uint8_t> bytes_;
+  size_t taken_ = 0;
+  bool isWhole_ = false;
+};
+
 Reader OpenRecording(const char* name, Worker& self) {
   auto server = std::make_shared<RecordServer>(self, QuitHostThread);
   if (!server->Ask(CommandText("PLAY NAME:%s STB_IP:%s\r\n\r\n", name, m_szMyIP))) return {};
@@ -130,8 +182,7 @@ void KRRecvFromServerThrd(Worker& self) {
 
 void PlaySceneSound(Worker& self, const std::string& address) {
   const Question goesOn = [&self] { return !QuitHostThread && !self.Stopping(); };
-  const Reader read = OpenOnVideoServer(address);
-  if (!read || !Play(read, gRecordPlayVol, goesOn))
+  if (!Play(Fetched::Begin([address] { return OpenOnVideoServer(address); }, goesOn), gRecordPlayVol, goesOn))
     DebugLog(kSource, __LINE__, "%s can't be played", address.c_str());
   const bool byItself = goesOn();
   EndSound(Recorder::kSceneSound);
@@ -140,16 +191,18 @@ void PlaySceneSound(Worker& self, const std::string& address) {
 }
 
 void KRRecvFromInternetServerThrd(Worker& self) {
-  constexpr size_t kLongestWork = 64 << 20;  // bytes; of a longer one the beginning is played
   const Piece piece = CurrentPiece();
   const Question goesOn = [&self] { return !QuitHostThread && !self.Stopping(); };
+  const Reader read =
+      Fetched::Begin([address = piece.file] { return OpenAddress(address, kLongFile); }, goesOn);
+  std::array<uint8_t, 16 * 1024> sound;
   std::vector<uint8_t> whole;
-  if (const Reader read = OpenAddress(piece.file, kLongFile)) {
-    std::array<uint8_t, 16 * 1024> sound;
-    for (int got; goesOn() && whole.size() < kLongestWork && (got = read(sound.data(), sound.size())) > 0;)
-      whole.insert(whole.end(), sound.begin(), sound.begin() + got);
-  }
+  for (int got; goesOn() && (got = read(sound.data(), sound.size())) > 0;)
+    whole.insert(whole.end(), sound.begin(), sound.begin() + got);
   giCanStartPlayMP3 = !whole.empty();
+  // With a song's video it is announced as every song.
+  if (!whole.empty() && goesOn() && nPlayingVideoType != PLAYING_SONG)
+    SetOsdShowWord(piece.title.text.c_str(), kCaptionPlaying, 1, int(piece.title.script));
   size_t at = 0;
   const Reader fromMemory = [&](uint8_t* to, int size) {
     const size_t count = std::min(whole.size() - at, size_t(size));
@@ -178,8 +231,9 @@ void PlayIphoneVoicChat(const std::string& address, const std::string& second) {
   const bool started = gVoiceMessage.Start("voice message", [address, second](Worker& self) {
     for (const std::string& sound : {address, second}) {
       if (sound.empty() || self.Stopping()) continue;
-      const Reader read = OpenAddress(sound, kAnswer);  // who ends it waits for it
-      if (!read || !Play(read, gRecordPlayVol, [&self] { return !self.Stopping(); }))
+      const Question goesOn = [&self] { return !self.Stopping(); };
+      if (!Play(Fetched::Begin([sound] { return OpenAddress(sound, kAnswer); }, goesOn), gRecordPlayVol,
+                goesOn))
         DebugLog(kSource, __LINE__, "%s can't be played", sound.c_str());
     }
     gnPhoneMsgPlayStatus &= ~kVoice;

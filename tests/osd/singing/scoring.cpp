@@ -310,5 +310,41 @@ TEST_F(Recordings, OfTheInternetEndAtOnceWhenTheyAreMissing) {
   gnIsMp3End = 0;
 }
 
+TEST_F(Recordings, OfASlowServerEndAtOnce) {
+  std::atomic<bool> isAsked{false};
+  tests::TcpPeer server([&](tests::Connection& client) {
+    client.ReadUntil("\r\n\r\n");
+    isAsked = true;
+    client.WaitForEnd();
+  });
+  Piece work;
+  work.file = "http://127.0.0.1:" + std::to_string(server.Port()) + "/work.mp3";
+  work.isWork = true;
+  BeginPlayback(work, {});
+  SPKTV_AudioMixStart("");
+  EXPECT_TRUE(tests::Soon([&] { return isAsked.load(); }));
+  const int64_t begin = MonotonicMs();
+  EndPiece(PieceEnd::kByGuest);
+  WaitForRecordOrPlayThreadExit();
+  EXPECT_LT(MonotonicMs() - begin, 1000);
+}
+
+TEST_F(Recordings, GoOnWhenAnotherWishIsRefused) {
+  EndPiece(PieceEnd::kByGuest);
+  std::atomic<size_t> received{0};
+  tests::TcpPeer server(
+      [&](tests::Connection& client) {
+        client.ReadUntil("\r\n\r\n");
+        while (size_t got = client.Read(4096).size()) received += got;
+      },
+      kRecordPort);
+  SPKTV_RecorderStart(1);  // as the box does by itself
+  EXPECT_TRUE(tests::Soon([&] { return received > 0; }));
+  ASSERT_TRUE(AskToRecord());
+  EndPiece(PieceEnd::kRefused);
+  const size_t before = received;
+  EXPECT_TRUE(tests::Soon([&] { return received > before + 48000 * 4; }));
+}
+
 }  // namespace
 }  // namespace ktv
