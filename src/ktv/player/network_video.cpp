@@ -179,7 +179,7 @@ class PhoneVideo {
     if (type_ != kPhoneLive && !FindTotalTime()) return;
     StallClock clock(*video_);
     while (Rest(*video_, kWatchPoll) && OwnsDecoder(video_->mVideoIndex, video_->id)) {
-      if (gnIsMp3End.exchange(0)) return;
+      if (video_->mVideoIndex == kMainDecoder && gnIsMp3End.exchange(0)) return;
       FrameFirstPicture();
       if (HasEnded(clock)) return;
     }
