@@ -102,6 +102,7 @@ void ReportBatteries(intptr_t levels) {
 }  // namespace
 
 void EndRecordingByKey(bool playbackToo) {
+  if (gBoxType != kMainBox) return;  // that box ends it, and tells
   if (!IsRecording() && !(playbackToo && IsPlayingBack())) return;
   EndPiece(PieceEnd::kByGuest);
 }
