@@ -50,7 +50,7 @@ int KRGetShouldCloseDev() { return gDevice.shouldClose; }
 
 // ---- With the main video
 
-int KRKTVRecord(Piece piece) {
+int KRKTVRecord(uint32_t mediaId, Piece piece) {
   LockGuard engine(gKtv.mKtvLock);
   VideoPtr video = hKtvVideo.Get();
   if (nPlayingVideoType == PLAYING_NONE || !video) {
@@ -61,6 +61,7 @@ int KRKTVRecord(Piece piece) {
   if (!gnCurPlayIsAD) {
     song.group = static_cast<uint8_t>(KRVideoStreamGetVideoGroupID(video->mVideoStream.get()));
     song.id = KRVideoStreamGetVideoMediaID(video->mVideoStream.get());
+    if (song.id != mediaId) piece = CurrentPiece();
     song.serial = piece.serial.substr(0, 10);
   } else if (NextMediaEx(song)) {
     NoteQueuesSong(song);

@@ -6,9 +6,10 @@
 
 namespace ktv {
 
-// The current song again from its beginning, recorded; `song` lacks only what the video tells. While an
-// advertisement plays it is the queue's next song. 0: there is none, or it can't be opened.
-int KRKTVRecord(Piece song);
+// The current song again from its beginning, recorded; `song` lacks only what the video tells. When it is no
+// longer that of `mediaId`, it is recorded under its own name. While an advertisement plays it is the queue's
+// next song. 0: there is none, or it can't be opened.
+int KRKTVRecord(uint32_t mediaId, Piece song);
 int KRKTVRecordPlay(int group, int mediaId, const Piece& piece, Listening mark);
 int ClientGetRecordStatus();  // tells the client boxes
 

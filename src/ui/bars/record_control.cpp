@@ -65,20 +65,19 @@ int KRDoRecord() {
   if (!gRecordDevInited || !(IsRecorderFree() || RecorderState() == Recorder::kIsToRecord)) return 1;
   if (!gszRecordSvrIP[0]) return Refuse(__LINE__, "no RecordSvrIP info");
   Piece song;
-  uint32_t entry = 0;
-  GetPlayingMedia(entry, song.title, song.language);
+  uint32_t id = 0;
+  GetPlayingMedia(id, song.title, song.language);
   if (song.title.text.empty()) return Refuse(__LINE__, "GetCurrentSongName return false:(");
   LetSongSound();
   if (KRGetRecordIsInNextMedia()) return Refuse(__LINE__, "IsInNextMedia");
   KRSetRecordIsInNextMedia(1);
-  const uint32_t id = GetPalyingSongMediaID();
   if (id) GetMediaSerialNoBYMediaID(id, song.serial);
   if (song.serial.size() < kShortestSerial) {
     KRSetRecordIsInNextMedia(0);  // no video changes after all
     return id == 0 ? Refuse(__LINE__, "error!  record mediaID ==0 \n") : 1;
   }
   const bool videoPlayed = hKtvVideo.Id() != 0;
-  if (!KRKTVRecord(std::move(song))) {
+  if (!KRKTVRecord(id, std::move(song))) {
     EndPiece(PieceEnd::kByGuest);
     return GiveUp(__LINE__, videoPlayed);
   }

@@ -85,7 +85,7 @@ TEST_F(SongRoom, ARecordingDuringAnAdvertisementIsTheNextSongs) {
   ASSERT_TRUE(Plays(1));
   KRKtvNext();
   ASSERT_EQ(gnCurPlayIsAD, 1);
-  EXPECT_EQ(KRKTVRecord({}), 1);
+  EXPECT_EQ(KRKTVRecord(0, {}), 1);
   EXPECT_TRUE(Plays(2));
   EXPECT_EQ(CurrentPiece().title.text, "song 2");
   EXPECT_EQ(CurrentPiece().video, "21");  // its number and its group
