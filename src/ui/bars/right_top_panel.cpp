@@ -286,7 +286,7 @@ int RightTopPanelHandleLBtnUp(WindowRecord& panel, uint32_t id) {
         SwitchLyrics(id == kLyricsOnButton);
         break;
       case kStopRecordCommand:
-        if (int running = StopSongRecording()) return running;
+        StopSongRecording();
         RefreshPanel(gBottomPanel);
         break;
       case kClimaxButton:

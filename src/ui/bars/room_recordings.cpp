@@ -21,6 +21,7 @@
 #include "ktv/records.h"
 #include "ktv/room/notices.h"
 #include "ktv/song_events.h"
+#include "osd/info_bar.h"
 #include "ui/bars/record_control.h"
 #include "ui/bars/right_top_panel.h"
 #include "ui/window/refresh.h"
@@ -103,7 +104,10 @@ std::string SongOf(std::string_view file) {
 
 bool Play(Piece piece, int index) {
   if (piece.title.text.empty() || !MayPlayRecording()) return false;
-  if (IsRecording() && !EndPlayback()) return false;  // it is saved first
+  if (IsRecording()) {
+    if (!EndPlayback()) return false;  // it is saved first
+    StopRecordingMedia();
+  }
   const unsigned long video = strtoul(piece.video.c_str(), nullptr, 10);
   const int mediaId = int(video / 10), group = int(video % 10);
   const Status serial = QueryStatus(Ask::kVenue, CommandText("GetSerialNoByID Media_ID:%d\r\n\r\n", mediaId));

@@ -216,10 +216,10 @@ void PlayWork(WindowRecord& view, const Work& work, const std::function<void()>&
                             : KRSecondaryMessageBox("正在录音，不能试听!", kFailure);
 
   KRMessageBox("正在下载歌曲，请稍后", kSuccess);
+  if (PlaysAnything() && !EndPlayback()) return CloseTopMenu();
   DebugLog(kSource, __LINE__, "将要播放录音编号：%s", work.serial.c_str());
   const std::string path = PathOfWork(work.user, work.song);
   if (path.empty()) return KRMessageBox("由于网络原因，获取歌曲路径失败！", kFailure);
-  if (PlaysAnything() && !EndPlayback()) return CloseTopMenu();
   if (Start(work, path)) {
     STBSendInfo(kQueueNotice, 0);  // the other boxes show that no song plays
     STBSendInfo(kVideoTypeNotice, gnCurrentVideoPlayType);
