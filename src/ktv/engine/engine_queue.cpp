@@ -85,10 +85,13 @@ int ReCreateSongList(int skip) {
     KRKtvGetSongList();
     return 1;
   }
-  LockGuard engine(gKtv.mKtvLock);
-  int result = ReCreateSongListEx(skip);
-  if (nPlayingVideoType != PLAYING_SONG) KRKtvOk();
-  return result;
+  int result;
+  {
+    LockGuard engine(gKtv.mKtvLock);
+    result = ReCreateSongListEx(skip);
+    if (nPlayingVideoType != PLAYING_SONG) KRKtvOk();
+  }
+  return Done(result);
 }
 
 int InsertSendSong(SongEntry song) {
@@ -121,7 +124,7 @@ int KRInsertSendSong(const SongEntry& song) {
   int result = InsertSongList(0, song, false);
   if (Waits()) {
     AppendMediaToDatabase(song.dwSongID, song.szMediaSerialNo.c_str());
-    InsertMediaToDatabase(GetSongListTotalCount(gbNeedPlayed));
+    PutAheadInDatabase(song.dwSongID, GetSongListTotalCount(gbNeedPlayed));
   }
   return result;
 }

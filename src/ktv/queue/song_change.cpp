@@ -30,12 +30,14 @@ constexpr char kLog[] = "ktv/song_change";
 
 MedleyPart gCurrentPart;  // under gSongListCrtSec, as is
 std::shared_ptr<const MobileMVMsg> gpCurMakeMVMsg;
+const SongEntry* gSungAgain = nullptr;  // has started, and was the first one of gFirstIsSungAgain
 
 // How a look at the queue ended.
 struct Outcome {
   int found = 0;
   bool placeLeft = true;   // the head of the database's waiting list has gone
   bool undecided = false;  // the other question decides: nothing is noted yet
+  int overtakes = 0;       // from this number in that list
 };
 constexpr Outcome kNothing = {};
 constexpr Outcome kKeptWaiting = {.placeLeft = false};
@@ -62,6 +64,7 @@ void Finish(SongEntry& song) {
 
 Outcome StartFilm(Place entry, NextFilm& film) {
   entry->bIsPlayed = CHAIN_PLAYING;
+  gSungAgain = nullptr;
   if (entry->MvFlg == SONGPLAY_DAMSONG) entry->LdPt = 1;
   film = {entry->dwSongID, WithoutFonts(entry->szSongName), entry->MvUrl, entry->MvFlg, entry->MvTmLen,
           entry->MvReTm};
@@ -127,9 +130,12 @@ Outcome LookForFilm(NextFilm& film) {
                 : IsFilm(*next)                  ? next
                                                  : gSongs.end();
   if (found == gSongs.end()) return kUndecided;
+  const int number = DatabaseNumber(found, 0);
   MoveBefore(keepsPlace ? current : next, found);
   if (keepsPlace) current->bIsPlayed = CHAIN_UNPLAY;
-  return StartFilm(found, film);
+  Outcome outcome = StartFilm(found, film);
+  outcome.overtakes = number;
+  return outcome;
 }
 
 // ---- Songs and medleys
@@ -172,6 +178,7 @@ Outcome StartSong(Place entry, NextSong& song) {
   entry->bIsPlayed = CHAIN_PLAYING;
   entry->partsBegun = 0;
   const bool leftPlace = !std::exchange(gFirstIsSungAgain, false);
+  gSungAgain = leftPlace ? nullptr : &*entry;
   if (entry->MvFlg == SONGPLAY_MEDLEY && PartsWait(*entry)) {
     entry->partsBegun = 1;
     BeginPart(entry->parts->front(), *entry, gChuanShaoThreadEvent1);
@@ -217,9 +224,12 @@ Outcome Overtake(Place at, bool keepsPlace, NextSong& song) {
   };
   Place found = std::find_if(std::next(at), gSongs.end(), isPlayable);
   if (found == gSongs.end()) return kKeptWaiting;
+  const int number = DatabaseNumber(found, 0);
   MoveBefore(keepsPlace ? at : std::next(at), found);
   if (keepsPlace) at->bIsPlayed = CHAIN_UNPLAY;
-  return StartSong(found, song);
+  Outcome outcome = StartSong(found, song);
+  outcome.overtakes = number;
+  return outcome;
 }
 
 Outcome TakeWaiting(Place entry, NextSong& song) {
@@ -255,7 +265,10 @@ Outcome LookForSong(NextSong& song) {
 
 // What follows a look, with the list free again: the database and the client boxes may take their time.
 int Conclude(Outcome outcome) {
-  if (outcome.placeLeft) DeleteDatabaseTopMedia(1);
+  if (outcome.placeLeft) {
+    if (outcome.overtakes > 1) InsertMediaToDatabase(outcome.overtakes);
+    DeleteDatabaseTopMedia(1);
+  }
   if (!outcome.undecided) RestartRecordStatus();
   return outcome.found;
 }
@@ -301,6 +314,8 @@ bool ReturnPlayingSong() {
     Place entry = PlayingEntry();
     if (entry == gSongs.end()) return false;
     entry->bIsPlayed = CHAIN_UNPLAY;
+    gFirstIsSungAgain = &*entry == std::exchange(gSungAgain, nullptr);
+    if (gFirstIsSungAgain) return true;  // in the database it still plays
     song = *entry;
     waiting = static_cast<int>(std::count_if(entry, gSongs.end(), IsKnownToDatabase));
   }

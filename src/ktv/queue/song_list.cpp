@@ -57,14 +57,8 @@ bool MayBeMoved(Place at) {
   return at != gSongs.end() && at != gSongs.begin() && at->bIsPlayed == CHAIN_UNPLAY;
 }
 
-// The database numbers the waiting songs: from 1 for callers that count what was not sung, from 0 for those
-// that count everything.
-int DatabaseNumber(Place at, int countAll) {
-  if (!IsKnownToDatabase(*at)) return kNotThere;
-  const auto waits = [](const SongEntry& song) {
-    return song.bIsPlayed == CHAIN_UNPLAY && IsKnownToDatabase(song);
-  };
-  return int(std::count_if(gSongs.begin(), std::next(at), waits)) - gFirstIsSungAgain - (countAll ? 1 : 0);
+bool WaitsInDatabase(const SongEntry& song) {
+  return (song.bIsPlayed == CHAIN_UNPLAY || IsDownloadInPlace(song)) && IsKnownToDatabase(song);
 }
 
 struct TakenEntry {
@@ -138,6 +132,12 @@ Place EntryAt(SongQueue& queue, int position, int countAll) {
   return at;
 }
 
+int DatabaseNumber(Place at, int countAll) {
+  if (!IsKnownToDatabase(*at)) return kNotThere;
+  return int(std::count_if(gSongs.begin(), std::next(at), WaitsInDatabase)) - gFirstIsSungAgain -
+         (countAll ? 1 : 0);
+}
+
 Place PlayingEntry() {
   Place at = gSongs.begin();
   while (at != gSongs.end() && at->bIsPlayed != CHAIN_PLAYING) ++at;
@@ -198,6 +198,29 @@ int ReCreateSongListEx(int skip) {
   KRDebugFunction(kLog, __LINE__, "CreateSongList8");
   AddStoredSongs(waiting.records().subspan(std::min<size_t>(std::max(skip, 0), waiting.size())));
   return 1;
+}
+
+int CountStoredSongs() {
+  LockGuard held(gSongListCrtSec);
+  return int(std::count_if(gSongs.begin(), gSongs.end(), WaitsInDatabase)) - gFirstIsSungAgain;
+}
+
+bool OthersSongsAreStored() {
+  std::vector<uint32_t> ours;
+  {
+    LockGuard held(gSongListCrtSec);
+    for (const SongEntry& song : gSongs) {
+      // A download gets another number when it is complete.
+      const bool waits = song.bIsPlayed == CHAIN_UNPLAY && song.MvFlg == SONGPLAY_SONG;
+      if (waits && !(gFirstIsSungAgain && &song == &gSongs.front())) ours.push_back(song.dwSongID);
+    }
+  }
+  if (gBoxType != kMainBox || ours.empty()) return false;
+  const auto stored = AskWaitingSongs();
+  const auto isOurs = [&ours](const StoredSong& song) {
+    return std::find(ours.begin(), ours.end(), song.id) != ours.end();
+  };
+  return !stored.empty() && std::none_of(stored.begin(), stored.end(), isOurs);
 }
 
 void DestroySongList() {
@@ -309,17 +332,20 @@ int AppendMediaEx(int position, SongEntry& song) {
 
 int InsertMediaEx(int position, int target, int countAll, std::string& songName, uint8_t& mediaType) {
   int number = -1;
+  uint32_t id;
   {
     LockGuard held(gSongListCrtSec);
     TakenEntry taken = TakeOut(position, countAll);
     if (taken.entry.empty()) return 0;
     number = taken.number;
+    id = taken.entry.front().dwSongID;
     songName = taken.entry.front().szSongName.text;
     mediaType = taken.entry.front().btMediaType;
     LinkEntry(gSongs, taken.entry, target, false);
   }
   DebugLog(kLog, __LINE__, "nStandPos = %d", number);
-  return InsertMediaToDatabase(number);
+  PutAheadInDatabase(id, number);
+  return 1;
 }
 
 int DeleteMediaEx(int position, int countAll, std::string& songName, uint8_t& mediaType) {
@@ -398,6 +424,20 @@ int AppendMediaToDatabase(uint32_t id, const char* serial) {
 int InsertMediaToDatabase(int sequence) {
   TellDatabase("Move_Media2Ahead List_Sequence:%d STB_IP:%s\r\n\r\n", sequence);
   return 1;
+}
+
+void PutAheadInDatabase(uint32_t id, int number) {
+  constexpr int kSecond = 2;
+  bool isSecond;
+  {
+    LockGuard held(gSongListCrtSec);
+    const Place at = std::find_if(gSongs.begin(), gSongs.end(), [id](const SongEntry& song) {
+      return song.dwSongID == id && WaitsInDatabase(song);
+    });
+    isSecond = at != gSongs.end() && DatabaseNumber(at, 0) == kSecond;
+  }
+  InsertMediaToDatabase(number);
+  if (isSecond) InsertMediaToDatabase(kSecond);  // the first one gets its place back
 }
 
 int DeleteDatabaseTopMedia(int sequence) {

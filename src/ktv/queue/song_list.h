@@ -61,6 +61,8 @@ extern SharedInt gnCurrentRecordUserID;  // who chose the song that plays, 0 nob
 void InitSongList();               // once at the start
 int CreateSongList();              // main box, at the start: 1 when the database knew waiting songs
 int ReCreateSongListEx(int skip);  // the database's waiting songs again, without the first ones
+int CountStoredSongs();            // those that wait in the database, too
+bool OthersSongsAreStored();       // the database's waiting songs are another party's: it has none of these
 void DestroySongList();
 void DestroySongListForCloseRoom();                                // keeps three that were not sung
 void CliendBoxUpdateSongList(const std::vector<SongWire>& songs);  // client box: the main box's queue
@@ -90,6 +92,7 @@ void SkipNextSong();       // the first song that waits counts as sung
 int AppendMediaToDatabase(uint32_t id, const char* serial);
 int InsertMediaToDatabase(int sequence);
 int DeleteDatabaseTopMedia(int sequence);
+void PutAheadInDatabase(uint32_t id, int sequence);  // as it has been put ahead in the queue
 
 // ---- What comes next. The engine asks with its lock held; the entry that played is finished by the
 // question.

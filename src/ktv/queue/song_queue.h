@@ -16,6 +16,10 @@ extern SongQueue gSongs;
 Place EntryAt(SongQueue& queue, int position, int countAll);  // end() when there is none
 Place PlayingEntry();
 
+// The database numbers the waiting songs: from 1 for callers that count what was not sung, from 0 for those
+// that count everything. -1: it does not know the entry.
+int DatabaseNumber(Place at, int countAll);
+
 // Links the single entry of `entry` before number `position` of those that were not sung, 0: to be sung next.
 // 0: no such number, it went to the end.
 int LinkEntry(SongQueue& queue, SongQueue& entry, int position, bool append);
@@ -28,7 +32,8 @@ inline bool IsFilm(const SongEntry& song) {  // has a player of its own
 
 // The venue's database keeps the waiting songs, and knows no medleys.
 inline bool IsKnownToDatabase(const SongEntry& song) { return song.MvFlg != SONGPLAY_MEDLEY; }
-// The first entry was sung when the box stopped. It waits to be sung again, and in the database it still plays.
+// The first entry was sung when the box stopped. It waits to be sung again, and in the database it still
+// plays.
 extern bool gFirstIsSungAgain;
 
 // The medley's title stands in MvUrl.

@@ -84,9 +84,13 @@ TEST_F(SongQueueTest, MovesAndDeletesWhatTheListShowsAndTellsTheDatabase) {
       {kDelete, "A2 C0 D0", 1, 0, 0, "A2 C0",
        "Remove_Media List_Sequence:2"},  // while an advertisement plays
       {kDelete, "C0 D0 E0", 2, 0, 0, "C0 D0", "Remove_Media List_Sequence:3"},  // and nothing was sung
+      {kDelete, "D1/24%40 E0/24%10", 1, 0, 0, "D1/24%40", "Remove_Media List_Sequence:2"},  // D only waits
       {kDelete, "B1 M0/27 C0 D0", 3, 0, 0, "B1 M0/27 C0", "Remove_Media List_Sequence:2"},
       {kMove, "B1 C0 D0 E0", 3, 0, 0, "B1 E0 C0 D0", "Move_Media2Ahead List_Sequence:3"},
-      {kMove, "B1 C0 D0 E0", 1, 2, 0, "B1 D0 C0 E0", "Move_Media2Ahead List_Sequence:1"},
+      {kMove, "B1 C0 D0 E0", 1, 2, 0, "B1 D0 C0 E0",
+       "Move_Media2Ahead List_Sequence:1; Move_Media2Ahead List_Sequence:2"},
+      {kMove, "C0 D0 E0", 2, 0, 0, "C0 E0 D0",  // nothing was sung: C stays the first
+       "Move_Media2Ahead List_Sequence:3; Move_Media2Ahead List_Sequence:2"},
       {kMove, "B1 C0 D0 E0", 1, 9, 0, "B1 D0 E0 C0", "Move_Media2Ahead List_Sequence:1"},
       {kMove, "A2 C0 D0 E0", 2, 0, 0, "A2 E0 C0 D0", "Move_Media2Ahead List_Sequence:3"},
       {kMove, "B1 C0", 0, 1, 0, "B1 C0", ""},
@@ -217,6 +221,7 @@ TEST_F(SongQueueTest, FindsWhatComesNext) {
     const char* next;
     const char* after;
     int removals;
+    int overtakes = 0;  // from this number in the database
   } kCases[] = {
       {"", "nothing", "", 0},
       {"A1 B0", "song B", "A2 B1", 1},
@@ -230,13 +235,13 @@ TEST_F(SongQueueTest, FindsWhatComesNext) {
       {"A1 G0/28 B0", "song G", "A2 G1/28 B0", 1},
       {"G0/28 B0", "song G", "G1/28 B0", 1},
       // Downloads keep the place, and are overtaken
-      {"A1 D0/24%40 B0", "song B", "A2 B1 D0/24%40", 1},
+      {"A1 D0/24%40 B0", "song B", "A2 B1 D0/24%40", 1, 2},
       {"D0/24%40", "nothing", "D1/24%40", 0},
       {"D1/24%40", "nothing", "D1/24%40", 0},
-      {"D1/24%40 B0", "song B", "B1 D0/24%40", 1},
-      {"D1/24%40 M0/22 B0", "film M", "M1/22 D0/24%40 B0", 1},
-      {"A1 D0/24%40 E0/24%10 M0/22", "film M", "A2 M1/22 D0/24%40 E0/24%10", 1},
-      {"A1 D0/24%40 B0 M0/22", "song B", "A2 B1 D0/24%40 M0/22", 1},
+      {"D1/24%40 B0", "song B", "B1 D0/24%40", 1, 2},
+      {"D1/24%40 M0/22 B0", "film M", "M1/22 D0/24%40 B0", 1, 2},
+      {"A1 D0/24%40 E0/24%10 M0/22", "film M", "A2 M1/22 D0/24%40 E0/24%10", 1, 3},
+      {"A1 D0/24%40 B0 M0/22", "song B", "A2 B1 D0/24%40 M0/22", 1, 2},
       {"D1/24%100 B0", "song D", "D1 B0", 1},  // complete: its own turn
       {"V1/25 B0", "song B", "V2 B1", 1},
   };
@@ -247,6 +252,7 @@ TEST_F(SongQueueTest, FindsWhatComesNext) {
     EXPECT_EQ(Queue(), test.after) << test.before;
     EXPECT_EQ(gnSelectedIsHaveSong, strcmp(test.next, "nothing") != 0) << test.before;
     std::string removals;
+    if (test.overtakes) removals = "Move_Media2Ahead List_Sequence:" + std::to_string(test.overtakes) + "; ";
     for (int i = 0; i < test.removals; ++i) removals += (i ? "; " : "") + kRemove;
     EXPECT_EQ(database.Heard(), removals) << test.before;
   }
@@ -457,6 +463,8 @@ TEST_F(SongQueueTest, LoadsWhatTheRoomHadBefore) {
   EXPECT_EQ(ReCreateSongListEx(2), 1);
   EXPECT_EQ(Queue(), "P0 A0 B0 C0 C0");
   database.Heard();
+  EXPECT_EQ(Change(), "song P");
+  EXPECT_TRUE(ReturnPlayingSong()) << "no video server answers";
   EXPECT_EQ(Change(), "song P");
   EXPECT_EQ(database.Heard(), "") << "it has gone from the waiting ones long ago";
   EXPECT_EQ(Change(), "song A");
