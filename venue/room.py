@@ -173,9 +173,9 @@ class Box:
             self.send(self.touch, *events, (KEY, TOUCH, 0))
             self.send(self.touch)
 
-    def key(self, code):
-        self.send(self.keys, (KEY, code, 1))
-        self.send(self.keys, (KEY, code, 0))
+    def key(self, code, states=(1, 0)):
+        for state in states:
+            self.send(self.keys, (KEY, code, state))
 
 
 async def run(*command):

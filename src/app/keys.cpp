@@ -6,6 +6,7 @@
 #include <cstring>
 #include <iterator>
 #include <span>
+#include <utility>
 
 #include "app/effect_commands.h"
 #include "device/clock.h"
@@ -199,11 +200,7 @@ const char* TypedCard::Type(char character, int64_t second) {
   return text_;
 }
 
-bool TypedCard::DropLonely() {
-  if (count_ != 1) return false;
-  count_ = 0;
-  return true;
-}
+std::string TypedCard::TakeRest() { return {text_, size_t(std::exchange(count_, 0))}; }
 
 namespace {
 
@@ -218,24 +215,34 @@ bool TakeTyped(int code) {
 }
 
 // Of an event device's key, which has no release here.
+constexpr char kDigits[] = "1234567890";
 int CharacterOf(intptr_t key) {
-  constexpr char kDigits[] = "1234567890";
   if (key >= KEY_1 && key <= KEY_0) return kDigits[key - KEY_1];
   return key == KEY_ENTER ? kEnterKey : 0;
+}
+int KeyOf(char character) {
+  const char* digit = strchr(kDigits, character);
+  return digit ? int(KEY_1 + (digit - kDigits)) : KEY_ENTER;
+}
+
+// What a person has typed are keys.
+void AwaitRestOfCard() {
+  constexpr int kReaderPauseMs = 200;  // a reader never waits so long between two digits
+  static Errand pause;
+  pause.Start(
+      "typed digits", [] { return 0; },
+      [](int) {
+        if (KM_BusyTime() > kReaderPauseMs / 2) return AwaitRestOfCard();  // the rest may lie in the queue
+        for (char character : card.TakeRest()) RunKey(CodeWithBadge(kKeypad, KeyOf(character)));
+      },
+      kReaderPauseMs);
 }
 
 }  // namespace
 
-void HandleKeyDown(intptr_t key, intptr_t) {
-  constexpr int kReaderPauseMs = 200;  // a reader never waits so long between two digits
-  static Errand lonelyDigit;
-  if (!TakeTyped(CharacterOf(key))) return RunKey(CodeWithBadge(kKeypad, key));
-  lonelyDigit.Start(
-      "typed digit", [] { return 0; },
-      [key](int) {
-        if (card.DropLonely()) RunKey(CodeWithBadge(kKeypad, key));
-      },
-      kReaderPauseMs);
+void HandleKeyDown(intptr_t key, intptr_t state) {
+  if (state == kKeyRepeats || !TakeTyped(CharacterOf(key))) return RunKey(CodeWithBadge(kKeypad, key));
+  AwaitRestOfCard();
 }
 
 void HandleKeyUp(intptr_t key, intptr_t source) {

@@ -3,13 +3,14 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "device/box.h"
 
 namespace ktv {
 
-void HandleKeyDown(intptr_t key, intptr_t);       // keypad, or a card reader in its place
-void HandleKeyUp(intptr_t key, intptr_t source);  // keyboard; source 0x8000: remote
+void HandleKeyDown(intptr_t key, intptr_t state);  // keypad, or a card reader in its place
+void HandleKeyUp(intptr_t key, intptr_t source);   // keyboard; source 0x8000: remote
 void HandleMicrophoneKey(intptr_t key, intptr_t data);
 
 enum KeyCode : int {
@@ -49,8 +50,8 @@ class TypedCard {
  public:
   // Takes the next character at that second. Returns the finished number, or an empty text.
   const char* Type(char character, int64_t second);
-  // Nothing has followed the last one for a while. True: it stood alone, and is forgotten.
-  bool DropLonely();
+  // Nothing has followed for a while: what was typed since the last card is none, and is forgotten.
+  std::string TakeRest();
 
  private:
   char text_[20] = {};

@@ -23,7 +23,7 @@ enum KMMessageCode : int32_t {
   MSG_RBUTTONDOWN = 5,
   MSG_RBUTTONUP = 6,
   MSG_RBUTTONDBLCLK = 7,
-  KM_MSG_KEYDOWN = 16,
+  KM_MSG_KEYDOWN = 16,  // key; kKeyRepeats when an event device's key is held down
   MSG_KEYUP = 18,
   MSG_SERIAL = 20,  // a byte of the button panel
   MSG_PAINT = 177,
@@ -43,6 +43,7 @@ enum KMMessageCode : int32_t {
   kMsgLiveShowType,  // wParam new type
   kMsgCall,          // wParam a MessageCall that the handler deletes
 };
+constexpr int kKeyRepeats = -1;
 
 constexpr int PenX(intptr_t lParam) { return static_cast<int>(lParam & 0xFFFF); }
 constexpr int PenY(intptr_t lParam) { return static_cast<int>((lParam >> 16) & 0xFFFF); }

@@ -136,6 +136,7 @@ void TouchDecoder::HandleKey(int code, int value) {
     case BTN_LEFT:
       return MovePointer(0, 0, 1, value);
   }
+  constexpr int kRepeated = 2;
   if (value == 0) return;
   if (gnUseCard != 1) {  // the keys of a reader spell its card's number
     std::printf("ev.code==%lx\n", static_cast<unsigned long>(code));
@@ -144,7 +145,7 @@ void TouchDecoder::HandleKey(int code, int value) {
   KMMsg msg{};
   msg.code = KM_MSG_KEYDOWN;
   msg.wParam = code;
-  msg.lParam = 1;
+  msg.lParam = value == kRepeated ? kKeyRepeats : 1;
   Queue(msg);
 }
 

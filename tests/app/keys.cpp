@@ -29,5 +29,12 @@ TEST(TypedCards, AreEightDigitsAndEnterOrTenCharacters) {
   }
 }
 
+TEST(TypedCards, LeaveWhatAPersonHasTyped) {
+  TypedCard reader;
+  for (char digit : {'3', '3', '5'}) EXPECT_STREQ(reader.Type(digit, 100), "");
+  EXPECT_EQ(reader.TakeRest(), "335");
+  EXPECT_EQ(reader.TakeRest(), "");
+}
+
 }  // namespace
 }  // namespace ktv

@@ -249,6 +249,7 @@ TEST_F(Devices, KeysPressAndRepeat) {
   ASSERT_EQ(CodesOf(taken), (Codes{KM_MSG_KEYDOWN, KM_MSG_KEYDOWN}));
   EXPECT_EQ(taken[0].wParam, KEY_A);
   EXPECT_EQ(taken[0].lParam, 1);
+  EXPECT_EQ(taken[1].lParam, kKeyRepeats);
 }
 
 TEST_F(Devices, AMouseSpeaksOnlyWithItsButtonDown) {

@@ -96,8 +96,17 @@ async def fingers(guest, box, rest):
 
 @act("key")
 async def key(guest, box, code):
-    """key CODE: an evdev key"""
-    box.key(int(code, 0))
+    """key CODE [SECONDS]: an evdev key, held down for so long"""
+    code, *held = code.split()
+    code = int(code, 0)
+    if not held:
+        return box.key(code)
+    box.key(code, [1])
+    await asyncio.sleep(0.25)
+    for _ in range(int((float(*held) - 0.25) * 30)):
+        box.key(code, [2])                                # it repeats
+        await asyncio.sleep(1 / 30)
+    box.key(code, [0])
 
 
 @act("swipe")
