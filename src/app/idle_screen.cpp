@@ -16,6 +16,7 @@
 #include "ktv/cloud/statistics.h"
 #include "ktv/confession.h"
 #include "ktv/devices/RoomSerialTable.h"
+#include "ktv/message_codes.h"
 #include "ktv/net/query.h"
 #include "ktv/net/servers.h"
 #include "ktv/room/room_state.h"
@@ -38,6 +39,7 @@
 #include "ui/window/small_window.h"
 #include "widget/image.h"
 #include "widget/krdc.h"
+#include "widget/messages.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
@@ -187,17 +189,20 @@ Next TurnLockPicture() {
 // On a client box nothing else happens.
 Next WatchRoom() {
   const bool isClient = gBoxType == kClientBox;
-  if (IdleSeconds() <= (isClient ? int(gnLockPicShowTime) : kIdleSeconds))
-    return isClient ? Next::kRest : Next::kGoOn;
+  const int patience = isClient ? int(gnLockPicShowTime) : kIdleSeconds;
+  if (IdleSeconds() <= patience) return isClient ? Next::kRest : Next::kGoOn;
   const bool wasOpen = gRoom.IsOpen();
   const bool takesOrders = gRoom.TakesOrders();
   RoomAnswer room = gnVerIsTamsel || !takesOrders ? AskRoom() : RoomAnswer::kSilent;
   if (room == RoomAnswer::kSilent && !takesOrders) room = RoomAnswer::kClosed;
-  const PicturePtr lock = room == RoomAnswer::kClosed ? GetLockScreenBmp() : nullptr;
+  const PicturePtr lock = room == RoomAnswer::kClosed && !wasOpen ? GetLockScreenBmp() : nullptr;
   LockGuard windows(gDCMutex);
-  if (IsAlarm() || gRoom.IsOpen() != wasOpen) return Next::kRest;
+  // A room command or a guest was quicker than the server.
+  if (IsAlarm() || gRoom.IsOpen() != wasOpen || gRoom.IsCleaned() || IdleSeconds() <= patience)
+    return Next::kRest;
   if (room == RoomAnswer::kOpen && !wasOpen) UnlockRoom(gnServiceLightControl[0]);
-  if (room == RoomAnswer::kClosed) LockRoom(lock);
+  if (room == RoomAnswer::kClosed)
+    wasOpen ? void(KM_SendNotifyMessage(nullptr, WM_CLOSEROOM, 0, 0)) : LockRoom(lock);
   if (!isClient && room != RoomAnswer::kClosed) return Next::kGoOn;
   NoteActivity();
   return Next::kRest;
