@@ -6,6 +6,7 @@
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/queue/phone_messages.h"
+#include "ktv/room/room_state.h"
 #include "ktv/users.h"
 #include "osd/caption.h"
 #include "osd/info_bar.h"
@@ -36,7 +37,7 @@ void ForgetLight() {
 void ForgetCodes() {
   ClearRoomCode();
   ClearRedpacketQRCode();
-  updateQRCodeInfo();
+  if (gRoom.IsAlwaysOpen()) updateQRCodeInfo();
 }
 
 struct Forgetting {
@@ -68,7 +69,7 @@ constexpr Forgetting kForgettings[] = {
     {kPartyGoes, ClearSelectList},
     {kPartyGoes, ForgetTovelGuests},
     {kPartyGoes, ForgetPayments},
-    {kRoomCloses, ForgetCodes},
+    {kPartyGoes, ForgetCodes},
     {kPartyGoes, ClearPaPaPaGameDate},
     {kPartyGoes, ResetScoring},
     {kPartyComes, ForgetPaymentMessages},  // until then they may still reach those who have paid

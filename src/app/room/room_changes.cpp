@@ -10,6 +10,7 @@
 #include "device/command_line.h"
 #include "device/log.h"
 #include "ktv/cloud/advertisements.h"
+#include "ktv/cloud/qr_codes.h"
 #include "ktv/confession.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
@@ -194,15 +195,18 @@ void Close(bool onlySongs, bool tellsClients) {
 }  // namespace
 
 void OpenRoom(intptr_t isContinued, intptr_t) {
-  if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
-  set_leds(gnServiceLightControl[kOpenLight]);
   // A phone's order may have told the box already that the room is open; then only the panel is not.
-  if (!gRoom.IsOpen() || gnIsLockScreen || gRoom.IsCleaned()) return OpenClosedRoom(isContinued);
-  if (gRoom.IsCleared() && !isContinued) {
+  const bool wasClosed = !gRoom.IsOpen() || gnIsLockScreen || gRoom.IsCleaned();
+  const bool wasCleared = gRoom.IsCleared();
+  if (!wasClosed && wasCleared && !isContinued) {
     TakeWholeScreen();
     ReplaceParty();
   }
+  if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
+  set_leds(gnServiceLightControl[kOpenLight]);
+  if (wasClosed) return OpenClosedRoom(isContinued);
   gRoom.Opens();  // or the party has got more time
+  if (wasCleared) updateQRCodeInfo();
   const uint32_t popUp = ModuleOf(gpCurTopMenu);
   CloseSecondaryTopMenu();
   if (popUp == MODULE_TOPMENU_AWOKE || popUp == MODULE_TOPMENU_AWOKETIMEOUT) CloseTopMenu();
@@ -240,15 +244,20 @@ void FollowCleaning(intptr_t, intptr_t) {
   LeaveCleanedRoom();
 }
 
+// A party moves in with its songs. One that sits here already keeps all that it has.
 void ChangeRoom(intptr_t, intptr_t) {
+  const bool othersMoveIn = OthersSongsAreStored();
+  const bool partyStays =
+      gRoom.IsOpen() && !gnIsLockScreen && !gRoom.IsCleaned() && !gRoom.IsCleared() && !othersMoveIn;
+  if (othersMoveIn) DestroySongList();
   const int songsBefore = GetSongListTotalCount(0);
-  ReCreateSongList(songsBefore);
+  ReCreateSongList(CountStoredSongs());
   if (songsBefore == 0 && GetSongListTotalCount(0) > 0) gbIsClearRoom = 0;
   TakeWholeScreen();
   if (gRoom.IsCleaned() || ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKETIMEOUT) CloseTopMenu();
   gnProcessRoom = 0;
-  ReplaceParty();
-  if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
+  if (!partyStays) ReplaceParty();
+  if (IsMainBox() && (!partyStays || gRoom.IsTimeUp())) STBSendInfo(kRoomOpened, 0);
   UnlockRoom(gnServiceLightControl[kOpenLight]);
 }
 
@@ -283,6 +292,7 @@ void ClearRoom(intptr_t, intptr_t) {
 void EndClearing(intptr_t, intptr_t) {
   gRoom.ClearingEnds();
   ReloadLoginUsers();  // they may have stayed
+  updateQRCodeInfo();
   gBottomPanel.Initialize();
 }
 
