@@ -191,7 +191,14 @@ bool CodePayments::TakeNotice(std::string_view number) {
 
 void CodePayments::CancelCart() {
   for (const auto& payment : std::vector(payments_)) {
-    if (payment->steps_.isForCart && !payment->isShown_) payment->Cancel();
+    if (!payment->steps_.isForCart || payment->isShown_) continue;
+    // It may be paid already, or still be when no server answers. Its goods have been sent.
+    payment->steps_.goods.clear();
+    payment->steps_.book = [tell = around_.tell](const CodeOrder&, bool) {
+      tell(LateEnd::kNotBooked, false);
+      return false;
+    };
+    payment->Cancel();
   }
 }
 
@@ -200,7 +207,9 @@ void CodePayments::PartyComes() {
 }
 
 void CodePayments::PartyGoes() {
-  PartyComes();  // those who go now were the next party for whoever has gone before
+  // Those who go now were the next party for whoever has gone before. A closing that is told twice is none.
+  if (!std::ranges::all_of(payments_, [](const auto& payment) { return payment->partyHasGone_; }))
+    PartyComes();
   for (const auto& payment : payments_) payment->PartyGoes();
   std::erase_if(payments_,
                 [](const auto& payment) { return payment->stage_ == CodePayment::Stage::kUnbooked; });

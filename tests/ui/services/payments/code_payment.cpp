@@ -23,7 +23,7 @@ struct Evening {
   std::map<std::string, int> owners;         // by party
   std::deque<Question> questions;            // on their way there
   std::deque<std::function<void()>> answers, timers;
-  std::set<std::string> seen, refused;
+  std::set<std::string> seen, refused, onBill;
   std::map<std::string, int> booked;
   int party = 1, toldLate = 0, cancelsEnded = 0, redraws = 0;
   bool polls = true, refusesBooking = false, refusesCancel = false, isBill = false;
@@ -54,6 +54,7 @@ struct Evening {
   bool Book(const CodeOrder& order, bool isShown) {
     EXPECT_EQ(orders[order.id], kPaid) << story;
     EXPECT_EQ(owners[order.id], party) << "order " << order.id << ": " << story;
+    EXPECT_FALSE(onBill.contains(order.id)) << "order " << order.id << ": " << story;
     if (isShown) Leave();
     refusesBooking ? void(refused.insert(order.id)) : void(++booked[order.id]);
     return !refusesBooking;
@@ -73,6 +74,7 @@ struct Evening {
                         .cancel = [this](const CodeOrder& held) { return Cancel(held); },
                         .retryMs = 1000,
                         .goods = goods,
+                        .isForCart = true,
                         .changed = [this] { Look(), ++redraws; },
                         .cancelEnded = [this](const OrderNews&) { Leave(), ++cancelsEnded; },
                         .book = [this](const CodeOrder& paid, bool isShown) { return Book(paid, isShown); },
@@ -87,6 +89,13 @@ struct Evening {
   }
   void Leave() {
     if (window) std::exchange(window, nullptr)->Leave();
+  }
+  // Whoever does that has no code before him.
+  bool PutOnBill() {
+    if (window) return false;
+    onBill = seen;
+    payments.CancelCart();
+    return true;
   }
   // The last code that he has seen and that can still be paid.
   bool Pay() {
@@ -154,6 +163,7 @@ constexpr Event kEvents[] = {
     {"cancels", [](Evening& e) { return e.window && (std::shared_ptr(e.window)->Cancel(), true); }},
     {"window-goes", [](Evening& e) { return e.window && (e.Leave(), true); }},
     {"starts", [](Evening& e) { return e.Start(), true; }},
+    {"on-the-bill", [](Evening& e) { return e.PutOnBill(); }},
     {"party-goes", [](Evening& e) { return !e.hasGone && (e.PartyGoes(), true); }},
     {"refusals", [](Evening& e) { return e.refusesCancel = e.refusesBooking = !e.refusesBooking, true; }},
 };
@@ -170,6 +180,7 @@ struct Change {
 };
 constexpr Change kChanges[] = {
     {"closed", [](Evening& e) { e.PartyGoes(), e.Answer(), e.PartyComes(); }},
+    {"told-twice", [](Evening& e) { e.PartyGoes(), e.payments.PartyGoes(), e.Answer(), e.PartyComes(); }},
     {"cleaned-while-the-server-is-late", [](Evening& e) { e.PartyGoes(), e.PartyComes(); }},
     {"cleared", [](Evening& e) { e.PartyGoes(), e.Start(), e.Answer(), e.OthersMoveIn(); }},
     {"changed", [](Evening& e) { e.OthersMoveIn(); }},
@@ -184,7 +195,7 @@ void Settle(Evening& evening) {
     unaccounted += state == kPaid && !evening.booked[id] && !evening.refused.contains(id);
   }
   EXPECT_LE(unaccounted, evening.toldLate) << evening.story;
-  EXPECT_TRUE(evening.hasGone || evening.toldLate == 0) << evening.story;
+  EXPECT_TRUE(evening.hasGone || !evening.onBill.empty() || evening.toldLate == 0) << evening.story;
 }
 
 void ChangeHands(Evening& evening, const Change& change) {
