@@ -192,7 +192,10 @@ void MainViewMouseMove(WindowRecord& view, uint32_t tick, int x, int y) {
     return;
   }
   pen.state = Gesture::kDragging;
-  if (x == pen.last.x) return;  // a slip sideways does not end a throw
+  if (x == pen.last.x) {
+    pen.lastStep /= 2;  // a slip sideways does not end a throw, but a finger that rests does
+    return;
+  }
   pen.lastStep = x - pen.last.x;
   if (DragStrip(view, -pen.lastStep)) pen.last = {x, y};
 }

@@ -22,7 +22,11 @@ bool StripPen::Move(const WindowRecord& view, SharedInt& offset, int lowest, int
   if (!isDown || !IsInside(view, x, y)) return false;
   const int still = 3 * gnRecgRange;
   drags |= std::abs(x - down.x) >= still || std::abs(y - down.y) >= still;
-  if (!drags || x == lastX) return false;  // a slip sideways does not end a throw
+  if (!drags) return false;
+  if (x == lastX) {
+    lastStep /= 2;  // a slip sideways does not end a throw, but a finger that rests does
+    return false;
+  }
   lastStep = lastX - x;
   const int target = offset + lastStep;
   if (lastStep > 0 ? target > highest : target < lowest) return false;

@@ -187,6 +187,7 @@ void Press(WindowRecord& menu, uint32_t, int x, int y) {
 }
 
 void Drag(WindowRecord& menu, uint32_t, int x, int) {
+  if (x == strip.lastX) strip.lastStep /= 2;  // a finger that rests ends the throw
   if (!strip.CanMove() || x == strip.lastX) return;
   if (std::abs(x - strip.downX) > kTapRange) {
     strip.dragged = true;
