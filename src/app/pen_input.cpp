@@ -37,14 +37,25 @@ WindowRecord* WindowAt(KRPoint at) {
   return KRPtInRect(&gLeftTopPanel.rcWindow, at) ? &gLeftTopPanel : gpCurClientView;
 }
 
+// A key that has gone grey is still that key.
+uint32_t ButtonIdAt(WindowRecord& window, KRPoint at) {
+  if (const Hotspot* button = ButtonAt(window, at.x, at.y)) return button->dwID;
+  const KRPoint inside = {at.x - window.rcWindow.left, at.y - window.rcWindow.top};
+  for (const Hotspot& button : window.Hotspots())
+    if (button.wFlags & kLive && Hits(button, inside)) return button.dwID;
+  return 0;
+}
+
 TapMeaning MeaningAt(KRPoint at) {
   WindowRecord* window = WindowAt(at);
-  const Hotspot* button = window ? ButtonAt(*window, at.x, at.y) : nullptr;
   const bool types = window == gpCurClientView && PageHasKeyboard() && OnPageKeyboard(at.x, at.y);
-  return {.windows = {ModuleOf(gpCurClientView), TopOf(gpCurClientView), ModuleOf(gpCurTopMenu),
-                      TopOf(gpCurTopMenu), ModuleOf(gpCurSecondaryTopMenu), ModuleOf(gpSurveyOpinionTopPanel),
+  // The keys of a pop-up may change the page below it.
+  const bool isPopUp = window && (window == gpCurTopMenu || window == gpCurSecondaryTopMenu);
+  WindowRecord* page = isPopUp ? nullptr : gpCurClientView;
+  return {.windows = {ModuleOf(page), TopOf(page), ModuleOf(gpCurTopMenu), TopOf(gpCurTopMenu),
+                      ModuleOf(gpCurSecondaryTopMenu), ModuleOf(gpSurveyOpinionTopPanel),
                       ModuleOf(gpReverbMainView), ModuleOf(gpCurLightControllerView)},
-          .button = button ? button->dwID : 0,
+          .button = window ? ButtonIdAt(*window, at) : 0,
           .rows = window && !types ? window->lDBTotal : 0,  // typing shortens the list
           .isCovered = gnDouble == kAttractScreen || IsLocked() || gnMultiPointPicShowFlag};
 }

@@ -35,10 +35,10 @@ async def tap(guest, box, rest):
 
 @act("hammer")
 async def hammer(guest, box, rest):
-    """hammer N TEXT | hammer N X Y: taps there N times, as fast as he can"""
+    """hammer N TEXT | hammer N X Y: taps there N times, as fast as he can; PLACE then PLACE: in turn"""
     times, where = rest.split(None, 1)
-    x, y = await place(guest, box, where)
-    for _ in range(int(times)):
+    places = [await place(guest, box, one) for one in where.split(" then ")]
+    for x, y in places * int(times):
         box.pen(x, y, down=True)
         await asyncio.sleep(0.06)
         box.lift()

@@ -1,7 +1,9 @@
 #include "ui/window/touches.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cstdlib>
+#include <utility>
 
 #include "device/clock.h"
 
@@ -24,23 +26,28 @@ bool IsBefore(uint32_t tick, uint32_t end) {
 
 }  // namespace
 
-void RowsHaveMoved() { ++changes; }
-
 void NobodyHasSeenThisYet() {
   ++changes;
   unseenUntil = GetTickCount();
 }
 
+bool TouchFilter::MeansTheSame(const Touch& touch) const {
+  return changes == touch.changes && meaningAt_(touch.place) == touch.meaning;
+}
+
 bool TouchFilter::IsMeant(uint32_t tick, KRPoint at) const {
   constexpr uint32_t kDoubleTapMs = 300;
   if (IsBefore(tick, unseenUntil)) return false;
-  const bool isSecond = last_.isTap && IsNear(at, last_.place) &&
-                        (IsBefore(tick, last_.acted) || tick - last_.released < kDoubleTapMs);
-  return !isSecond || (changes == last_.changes && meaningAt_(last_.place) == last_.meaning);
+  return std::ranges::all_of(last_, [&](const Touch& last) {
+    const bool isSecond = last.isTap && IsNear(at, last.place) &&
+                          (IsBefore(tick, last.acted) || tick - last.released < kDoubleTapMs);
+    return !isSecond || MeansTheSame(last);
+  });
 }
 
 bool TouchFilter::Begins(uint32_t tick, KRPoint at) {
-  if (isDown_ && IsNear(at, now_.place)) return Passes();
+  if (isDown_ && IsNear(at, now_.place))
+    return Passes() && changes == now_.changes && meaningAt_(now_.place).windows == now_.meaning.windows;
   isDown_ = true;
   isDropped_ = !IsMeant(tick, at);
   now_ = {.place = at, .meaning = meaningAt_(at), .changes = changes};
@@ -49,11 +56,13 @@ bool TouchFilter::Begins(uint32_t tick, KRPoint at) {
 
 bool TouchFilter::Ends(uint32_t tick, KRPoint at) {
   const bool passes = Passes(), isTap = isDown_ && IsNear(at, now_.place);
-  if (passes) last_ = now_;
-  last_.place = now_.place;  // who hammers on has still seen only what the first one meant
-  last_.isTap = isTap;
-  last_.released = tick;
-  if (passes) last_.acted = tick;
+  if (!IsNear(now_.place, last_[0].place)) std::swap(last_[0], last_[1]);
+  Touch& last = last_[0];
+  if (passes) last = now_;
+  last.place = now_.place;  // who hammers on has still seen only what the first one meant
+  last.isTap = isTap;
+  last.released = tick;
+  if (passes) last.acted = tick;
   isDown_ = isDropped_ = false;
   return passes;
 }

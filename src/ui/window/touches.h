@@ -21,9 +21,9 @@ struct TapMeaning {
   bool operator==(const TapMeaning&) const = default;
 };
 
-// The windows tell what ids and counts don't. Any thread.
-void RowsHaveMoved();         // the same buttons stand for other songs now
-void NobodyHasSeenThisYet();  // a window has come up that no touch can mean which has begun by now
+// The windows tell what ids and counts don't: a window or other rows have come up that no touch can mean
+// which has begun by now. Any thread.
+void NobodyHasSeenThisYet();
 
 // Stands before all routing. Ticks are those that the touches carry: when they began and ended, however late
 // they are handled.
@@ -31,11 +31,12 @@ class TouchFilter {
  public:
   explicit TouchFilter(TapMeaning (*meaningAt)(KRPoint)) : meaningAt_(meaningAt) {}
 
-  // False: the touch does nothing, nor does what follows of it. A finger that rests may begin again.
+  // False: the touch does nothing, nor does what follows of it. A finger that rests may begin again; that
+  // never reaches a window that has come up under it.
   bool Begins(uint32_t tick, KRPoint at);
   bool Passes() const { return !isDropped_; }
   bool Ends(uint32_t tick, KRPoint at);
-  void HasActed(uint32_t tick) { last_.acted = tick; }  // the command of the touch that ended last
+  void HasActed(uint32_t tick) { last_[0].acted = tick; }  // the command of the touch that ended last
 
  private:
   struct Touch {
@@ -45,10 +46,12 @@ class TouchFilter {
     uint32_t released = 0, acted = 0;
     bool isTap = false;
   };
+  bool MeansTheSame(const Touch& touch) const;
   bool IsMeant(uint32_t tick, KRPoint at) const;
 
   TapMeaning (*meaningAt_)(KRPoint);
-  Touch now_, last_;
+  Touch now_;
+  std::array<Touch, 2> last_;  // at two places, the later one first: two guests may tap in turn
   bool isDown_ = false, isDropped_ = false;
 };
 

@@ -94,10 +94,29 @@ TEST(Touches, AFingerThatWasThereBeforeTheWindowDoesNothingInIt) {
   EXPECT_TRUE(touches.Begins(tick + 1600, kElsewhere));
 }
 
+TEST(Touches, AFingerThatRestsPressesNothingThatHasComeUpUnderIt) {
+  for (const bool isUnseen : {false, true}) {
+    Hasty guest;
+    ASSERT_TRUE(guest.touches.Begins(guest.tick, kPlace));
+    EXPECT_TRUE(guest.touches.Begins(guest.tick + 20, kPlace));
+    isUnseen ? NobodyHasSeenThisYet() : void(shown.windows[2] = 7);
+    EXPECT_FALSE(guest.touches.Begins(guest.tick + 40, kPlace));
+    EXPECT_TRUE(guest.touches.Ends(guest.tick + 60, kPlace)) << "the old window has its press";
+  }
+}
+
+TEST(Touches, TwoGuestsWhoTapInTurnRunNothingNewEither) {
+  Hasty guests;
+  EXPECT_TRUE(guests.Tap());
+  shown.button = kSong;
+  EXPECT_TRUE(guests.Tap({100, 100}));
+  EXPECT_FALSE(guests.Tap());
+}
+
 TEST(Touches, RowsThatMoveAreOthers) {
   Hasty guest;
   EXPECT_TRUE(guest.Tap());
-  RowsHaveMoved();
+  NobodyHasSeenThisYet();
   EXPECT_FALSE(guest.Tap());
   EXPECT_TRUE(guest.Tap({600, 400}));
 }

@@ -2,6 +2,7 @@
 
 #include "ui/services/partner/pages.h"
 #include "ui/window/registry.h"
+#include "ui/window/touches.h"
 
 namespace ktv {
 
@@ -33,6 +34,7 @@ void DrawFrame(const WindowRecord& view, Canvas& canvas, std::span<const Column>
 
 void Reload(WindowRecord& view) {
   view.Initialize();
+  NobodyHasSeenThisYet();  // a key that was tapped meanwhile meant the line that stood there
   RefreshFlatPage(view);
 }
 

@@ -381,7 +381,6 @@ void EditRow(WindowRecord& menu, int row, uint32_t action) {
   const int entry = menu.lCurData * kWaitingRows.perPage + row;
   EndAdvert();
   if (action == kToTop) InsertMedia(entry, 0, gbNeedPlayed);
-  RowsHaveMoved();
   if (action == kDelete) DeleteMedia(entry, gbNeedPlayed);
   CopyArea(ghScrMemDC3, ghScrMemDC2, menu.rcWindow);  // the page before
   menu.Initialize();
@@ -391,6 +390,7 @@ void EditRow(WindowRecord& menu, int row, uint32_t action) {
     if (action == kToTop) SongSelectedViewSinglePageInsertShow(ghScrMemDC3, ghScrMemDC1, y);
     if (action == kDelete) SongSelectedViewSinglePageDelShow(ghScrMemDC2, ghScrMemDC3, ghScrMemDC1, y);
   }
+  NobodyHasSeenThisYet();  // the rows have moved under whoever has tapped meanwhile
   menu.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
   RefreshPlaybackBar();
 }
