@@ -1,0 +1,147 @@
+// What is still typed, and where the list stands, after each "back" from a singer's songs.
+#include <functional>
+
+#include "ui/keyboards/page_keyboard.h"
+#include "ui/keyboards/song_filter.h"
+#include "ui/screen.h"
+#include "ui/songs/custom_view.h"
+#include "ui/songs/pages/song_band.h"
+#include "ui/songs/singer_view.h"
+#include "ui/window/page_context.h"
+
+namespace ktv::tests {
+namespace {
+
+class WayBack : public Panel {
+ protected:
+  WayBack() {
+    LoadPictures();
+    static const int loaded = SingerPngPicLoad();
+    EXPECT_EQ(loaded, 1);
+    InitNormalPageObject();
+    KeyBoardAnalysis();
+    gpVersionPath.Set("modules");
+    GetBGFile();
+    Forget();
+    WindowRecord& singers = gClientView[kSingerView];
+    SkinFile skin = MadeSkin("ViewSong");
+    EXPECT_EQ(ParsePngHotspotFromHst(skin.bytes.get(), skin.size, singers, 1), 1);
+    InitActorHotSpot(singers);
+    InitViewSongHotspot(gClientView[kAllSongsView]);
+  }
+  ~WayBack() override { Forget(); }
+  static void Forget() {
+    PageStack = ActorPage = {};
+    gnActorTypeIndex = gnISCustomPageID = 0;
+    gnCurSongModuleID = gnModuleID = gnModuleType = 0;
+  }
+
+  static void Key(char letter) { KeyBoardHandleLBtnUp(0x66100000 + (letter - 'A') * 0x100000); }
+  static void Back() { gpCurClientView->HandleLBtnUp(0x11303000); }
+  static void PageForward() { gpCurClientView->HandleLBtnUp(0x11302000); }
+  static void ToSingerOfSong(int song) {
+    OpenTopMenu(kSingerInfoMenu, {.mode = song});
+    gpCurTopMenu->HandleLBtnUp(0);
+  }
+
+  struct Stand {
+    int page;
+    std::string typed, line;
+    int songs, first;
+    bool operator==(const Stand&) const = default;
+    friend void PrintTo(const Stand& stand, std::ostream* out) {
+      *out << "page " << stand.page << ", typed \"" << stand.typed << "\", line \"" << stand.line << "\", "
+           << stand.songs << " from " << stand.first;
+    }
+  };
+  static Stand Now() {
+    const WindowRecord& view = *gpCurClientView;
+    return {int(&view - gClientView), TypedCodes(FilterOf(&view)), view.czNavigation, view.lDBTotal,
+            view.lCurData};
+  }
+};
+
+TEST_F(WayBack, LeadsToTheListAsItWas) {
+  struct {
+    const char* what;
+    std::function<void()> open, choose;  // a list, and a singer
+    int page, first;
+    const char* typed;
+  } const cases[] = {
+      {"new songs",
+       [] {
+         SwitchView(kNewSongView);
+         Key('Y');
+       },
+       [] { ToSingerOfSong(0); }, kNewSongView, 0, "Y"},
+      {"all songs, from their second page",
+       [] {
+         SwitchView(kAllSongsView);
+         Key('Y');
+         PageForward();
+       },
+       [] { ToSingerOfSong(0); }, kAllSongsView, 0, "Y"},
+      {"by way of another singer", [] { SwitchView(kAllSongsView); },
+       [] {
+         ToSingerOfSong(0);
+         ToSingerOfSong(1);
+       },
+       kAllSongsView, 0, ""},
+      {"a module with its recommendation",
+       [] {
+         gnCurSongModuleID = 4;
+         SwitchView(kAllSongsView, {.beforeCreate = [](WindowRecord&) { gnModuleID = 4, gnModuleType = 1; }});
+       },
+       [] { ToSingerOfSong(0); }, kAllSongsView, -4, ""},
+      {"a category of a theme",
+       [] {
+         gnCurSongModuleID = 2;
+         SwitchView(kTypeSongView);
+         Key('Y');
+       },
+       [] { ToSingerOfSong(0); }, kTypeSongView, 0, "Y"},
+      {"the tiles of a theme", [] { OpenCustomThemePage(1); }, [&] { Tap(135 + 210, 400); }, kCustomThemeView,
+       0, ""},
+      {"the singers",
+       [] {
+         SwitchView(kSingerView, {.draw = 1});
+         PageForward();
+       },
+       [&] { Tap(120, 280); }, kSingerView, 25, ""},
+      {"the singers behind their letter",
+       [] {
+         SwitchView(kSingerView, {.draw = 1});
+         Key('L');
+       },
+       [&] { Tap(120, 280); }, kSingerView, 0, "L"},
+      {"the singers, by way of another one",
+       [] {
+         SwitchView(kSingerView, {.draw = 1});
+         PageForward();
+       },
+       [&] {
+         Tap(120, 280);
+         ToSingerOfSong(0);
+       },
+       kSingerView, 25, ""},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    Forget();
+    c.open();
+    const Stand before = Now();
+    c.choose();
+    ASSERT_EQ(gpCurClientView, &gClientView[kSingerSongView]);
+    const Stand all = Now();
+    EXPECT_EQ(all.typed, "");
+    Key('Y');
+    EXPECT_EQ(Now().typed, "Y");
+    Back();  // the letter goes first
+    EXPECT_EQ(Now(), all);
+    Back();
+    EXPECT_EQ(Now(), (Stand{c.page, c.typed, before.line, before.songs, c.first}));
+  }
+}
+
+}  // namespace
+}  // namespace ktv::tests
