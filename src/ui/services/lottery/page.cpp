@@ -23,6 +23,7 @@
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
 #include "ui/window/surroundings.h"
+#include "ui/window/touches.h"
 #include "ui/window/way_back.h"
 #include "widget/messages.h"
 #include "widget/window_ids.h"
@@ -108,6 +109,7 @@ void TapBet(const PixelList::Tap& tap) {
   if (!HasMark(row) || !KRPtInRect(&mark, tap.at)) return;
   record.Remove(*row.deletes);
   ShowNewBets();
+  NobodyHasSeenThisYet();  // the next bet has come up
 }
 
 // ---- Strip and banner
