@@ -8,6 +8,7 @@
 #include "ui/keyboards/page_keyboard.h"
 #include "ui/lists/list_frame.h"
 #include "ui/songs/fly_to_list.h"
+#include "ui/songs/pages/song_kinds.h"
 #include "ui/songs/pages/song_module.h"
 #include "ui/songs/pages/song_page.h"
 #include "ui/window/frame.h"
@@ -59,7 +60,7 @@ ColumnBand& SongBand() {
 }
 
 void StartSongBand(WindowRecord& view, int end) {
-  auto list = std::make_shared<const SongList>(view);
+  auto list = std::make_shared<const SongList>(view, *KindOf(view).form);
   MakeNameButton();
   {
     std::lock_guard held(listLock);

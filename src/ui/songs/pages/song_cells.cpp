@@ -91,42 +91,8 @@ void PaintCell(const SongCell& song, int y, HDC to) {
 
 // ---- The records
 
-SongList::SongList(const WindowRecord& view)
-    : module_(view.dwModuleID), size_(view.pData ? view.lDBTotal : 0) {
-  width_ = module_ == kUserShowPage       ? sizeof(ShowUserSongRecord)
-           : module_ == kPartnerSongsPage ? sizeof(PartnerSongRecord)
-                                          : sizeof(SongRecord);
-  const char* from = static_cast<const char*>(view.pData.get());
-  size_ = std::max(size_, 0);
-  bytes_.assign(from, from + size_t(size_) * width_);
-}
-
-template <typename Record>
-Record SongList::At(int i) const {
-  Record record;
-  std::memcpy(&record, &bytes_[size_t(i) * sizeof record], sizeof record);
-  return record;
-}
-
-const SongRecord* SongList::Song(int i) const {
-  if (!Has(i) || width_ != sizeof(SongRecord)) return nullptr;
-  return reinterpret_cast<const SongRecord*>(&bytes_[size_t(i) * width_]);  // packed: any address will do
-}
-
-// A name without its video's facts, as users and the partner's box send it.
-template <typename Record>
-static SongCell PlainCell(const Record& record) {
-  SongCell cell;
-  cell.name = gbk::Field(record.szSongName);
-  cell.singers = gbk::Field(record.szSongerName);
-  cell.font = record.font < kFontIndexCount ? int(record.font) : 2;
-  return cell;
-}
-
-SongCell SongList::Cell(int i) const {
-  if (module_ == kUserShowPage) return PlainCell(At<ShowUserSongRecord>(i));
-  if (module_ == kPartnerSongsPage) return PlainCell(At<PartnerSongRecord>(i));
-  const SongRecord& song = *Song(i);
+static SongCell VenueCell(const void* record) {
+  const auto& song = *static_cast<const SongRecord*>(record);  // packed: any address will do
   SongCell cell;
   cell.name = gbk::Field(song.szSongName);
   cell.singers = SingersOf(song);
@@ -140,26 +106,60 @@ SongCell SongList::Cell(int i) const {
   return cell;
 }
 
-SongEntry SongList::Entry(int i) const {
+// A name without its video's facts, as users and the partner's box send it.
+template <typename Record>
+static SongCell PlainCell(const void* record) {
+  const auto& song = *static_cast<const Record*>(record);
+  SongCell cell;
+  cell.name = gbk::Field(song.szSongName);
+  cell.singers = gbk::Field(song.szSongerName);
+  cell.font = song.font < kFontIndexCount ? int(song.font) : 2;
+  return cell;
+}
+
+static SongEntry PlainEntry(const SongCell& cell, int playType, std::string url) {
   SongEntry entry;
-  if (const SongRecord* song = Song(i)) {
-    entry = ToEntry(*song);
-  } else {
-    SongCell cell = Cell(i);
-    entry.szSongName = {Mixed({cell.name, Script(cell.font / 3)}), Script::kMixed};
-    entry.ActorNm = cell.singers;
-    if (module_ == kUserShowPage) {
-      auto record = At<ShowUserSongRecord>(i);
-      entry.MvFlg = SONGPLAY_URLMOVIE;
-      entry.MvUrl =
-          "vsp://" + std::string(gbk::Field(record.host)) + "/" + std::string(gbk::Field(record.path));
-    } else {
-      auto record = At<PartnerSongRecord>(i);
-      entry.szSongName.text.insert(0, "[精]");
-      entry.MvFlg = SONGPLAY_DAMSONG;
-      entry.MvUrl = gbk::Field(record.playReference);
-    }
-  }
+  entry.szSongName = {Mixed({cell.name, Script(cell.font / 3)}), Script::kMixed};
+  entry.ActorNm = cell.singers;
+  entry.MvFlg = playType;
+  entry.MvUrl = std::move(url);
+  return entry;
+}
+
+static SongEntry UserShowEntry(const void* record) {
+  const auto& song = *static_cast<const ShowUserSongRecord*>(record);
+  return PlainEntry(PlainCell<ShowUserSongRecord>(record), SONGPLAY_URLMOVIE,
+                    "vsp://" + std::string(gbk::Field(song.host)) + "/" + std::string(gbk::Field(song.path)));
+}
+
+static SongEntry PartnerEntry(const void* record) {
+  const auto& song = *static_cast<const PartnerSongRecord*>(record);
+  SongEntry entry = PlainEntry(PlainCell<PartnerSongRecord>(record), SONGPLAY_DAMSONG,
+                               std::string(gbk::Field(song.playReference)));
+  entry.szSongName.text.insert(0, "[精]");
+  return entry;
+}
+
+const SongForm kVenueSong = {sizeof(SongRecord), VenueCell, [](const void* record) {
+                               return ToEntry(*static_cast<const SongRecord*>(record));
+                             }};
+const SongForm kUserShowSong = {sizeof(ShowUserSongRecord), PlainCell<ShowUserSongRecord>, UserShowEntry};
+const SongForm kPartnerSong = {sizeof(PartnerSongRecord), PlainCell<PartnerSongRecord>, PartnerEntry};
+
+SongList::SongList(const WindowRecord& view, const SongForm& form)
+    : form_(form), size_(view.pData ? std::max(view.lDBTotal, 0) : 0) {
+  const char* from = static_cast<const char*>(view.pData.get());
+  bytes_.assign(from, from + size_t(size_) * form_.size);
+}
+
+const SongRecord* SongList::Song(int i) const {
+  return Has(i) && &form_ == &kVenueSong ? reinterpret_cast<const SongRecord*>(At(i)) : nullptr;
+}
+
+SongCell SongList::Cell(int i) const { return form_.cell(At(i)); }
+
+SongEntry SongList::Entry(int i) const {
+  SongEntry entry = form_.entry(At(i));
   ChosenByCurrentUser(entry);
   return entry;
 }

@@ -20,12 +20,19 @@ struct SongCell {
   bool canScore = false, isSound = false;
 };
 
+// A kind of records that song pages get.
+struct SongForm {
+  size_t size;
+  SongCell (*cell)(const void* record);
+  SongEntry (*entry)(const void* record);
+};
+extern const SongForm kVenueSong, kUserShowSong, kPartnerSong;
+
 // A copy of the page's records, which painters on other threads keep alive.
 class SongList {
  public:
-  explicit SongList(const WindowRecord& view);
+  SongList(const WindowRecord& view, const SongForm& form);
 
-  uint32_t Module() const { return module_; }
   int Size() const { return size_; }
   bool Has(int i) const { return i >= 0 && i < size_; }
   const SongRecord* Song(int i) const;  // null: not of the venue's songs
@@ -33,11 +40,10 @@ class SongList {
   SongEntry Entry(int i) const;  // what a tap puts into the queue
 
  private:
-  template <typename Record>
-  Record At(int i) const;
+  const char* At(int i) const { return &bytes_[size_t(i) * form_.size]; }
 
-  uint32_t module_;
-  int size_, width_;
+  const SongForm& form_;
+  int size_;
   std::vector<char> bytes_;
 };
 using SongListPtr = std::shared_ptr<const SongList>;

@@ -14,11 +14,11 @@
 #include "ui/keyboards/keyboard_menus.h"
 #include "ui/keyboards/page_keyboard.h"
 #include "ui/lists/song_names.h"
-#include "ui/services/games/game_message.h"
 #include "ui/songs/menus/preview.h"
 #include "ui/songs/menus/song_menus.h"
 #include "ui/songs/order_song.h"
 #include "ui/songs/pages/song_band.h"
+#include "ui/songs/pages/song_kinds.h"
 #include "ui/songs/pages/song_module.h"
 #include "ui/songs/pages/song_page.h"
 #include "ui/songs/singer_view.h"
@@ -73,11 +73,6 @@ void DropFilter(WindowRecord& view) {
 
 // ---- A song
 
-void Preview(WindowRecord& view, int song) {
-  if (view.dwModuleID == kPartnerSongsPage || view.dwModuleID == MODULE_GAME_SONGS) return;
-  OpenSongPreview(song);
-}
-
 void ShowScores(int song) {
   const SongListPtr songs = SongsOfPage();
   const SongRecord* record = songs->Song(song);
@@ -92,10 +87,7 @@ bool OnSinger() {
 
 void Tap(WindowRecord& view, CellPlace cell) {
   const SongListPtr songs = SongsOfPage();
-  if (view.dwModuleID == MODULE_GAME_SONGS) {
-    OpenTopMenu(TOPMENUVIEW_GAMEMSG, {.top = kSingLevel, .mode = cell.song});
-    return;
-  }
+  if (const auto tap = KindOf(view).tap) return tap(cell.song);
   if (const SongRecord* record = songs->Song(cell.song)) {
     if (gCellPress.onWholeName) {
       OpenTopMenu(kSongNameMenu, {.mode = cell.song, .show = 0});
@@ -115,7 +107,7 @@ int RunCell(WindowRecord& view, CellPlace cell, uint32_t action) {
   const SongListPtr songs = SongsOfPage();
   if (!songs || !songs->Has(cell.song)) return 0;
   CloseTopMenu();
-  if (action == kPreviewSong) Preview(view, cell.song);
+  if (action == kPreviewSong && KindOf(view).hasPreview) OpenSongPreview(cell.song);
   if (action == kShowScores) ShowScores(cell.song);
   if (action == kTapSong) Tap(view, cell);
   return 1;

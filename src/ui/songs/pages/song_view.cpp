@@ -15,6 +15,7 @@
 #include "ui/songs/online_module.h"
 #include "ui/songs/page_song.h"
 #include "ui/songs/pages/song_band.h"
+#include "ui/songs/pages/song_kinds.h"
 #include "ui/songs/pages/song_module.h"
 #include "ui/songs/pages/song_page.h"
 #include "ui/songs/singer_view.h"
@@ -28,8 +29,6 @@
 
 namespace ktv {
 
-std::string gszNavigation;
-
 namespace {
 
 constexpr intptr_t kHandedOver = 10, kKeepList = 1;
@@ -37,85 +36,19 @@ bool mayDropKeyboard;  // a module's list that turns out to fit on the screen ne
 
 // ---- What is asked
 
-bool FromTemplate() { return gnThemeSelectID >= 1 && !gnNewModuleType; }
-
-std::string VenueSongs(const PageStackRecord& filter, int singer, bool isNew) {
-  return CommandText(
-      "New3DSearchFullNameSongs ActorID:%d IsNewSong:%d MediaTypeID:0 LanguageID:%d MediaLength:0 "
-      "HeadStroke_Sequence:%s StrokeNum_Sequence:%d Media_SS:%s Length:%d Type_ID:%d STB_IP:%s\r\n\r\n",
-      singer, isNew, filter.nLanguageID, StrokesText(filter).c_str(), filter.btStrokeNum,
-      LettersText(filter).c_str(), filter.wNameLength, filter.nTypeID, m_szMyIP);
-}
-
-std::string OnlineSongs() {
-  const auto module = CurrentOnlineModule();
-  if (!module) return {};
-  return CommandText("GetOnlineCustomSongInfo ModuleID:%d FilePath:%s STBIP:%s\r\n\r\n", module->nSubModuleID,
-                     OnlineSongsFile().c_str(), m_szMyIP);
-}
-
-std::string ModuleSongs(const PageStackRecord& filter, const char* command, const char* which, int id,
-                        bool signs = true) {
-  std::string tail =
-      FromTemplate() && !std::strcmp(which, "ModuleID") && !std::strstr(command, "GetFullNameCustomSong")
-          ? CommandText(" TemplateID:%d Ver:%d", int(gnThemeSelectID), 1)
-          : "";
-  return CommandText(
-      "%s %s:%d LanguageID:%d HeadStroke_Sequence:%s StrokeNum_Sequence:%d Media_SS:%s Length:%d "
-      "STB_IP:%s%s\r\n\r\n",
-      command, which, id, filter.nLanguageID, StrokesText(filter).c_str(), filter.btStrokeNum,
-      LettersText(filter, signs).c_str(), filter.wNameLength, m_szMyIP, tail.c_str());
-}
-
-std::string GameSongs(const char* file) {
-  std::string_view name = file ? file : "";
-  if (name.find("..") != name.npos || name.find_first_of("/\\") != name.npos) return {};
-  return CommandText("GetGameSongInfo SongInfoTxt:D:\\kavimor\\game\\g2\\%s STBIP:%s\r\n\r\n",
-                     std::string(name).c_str(), m_szMyIP);
-}
-
-std::string Question(const WindowRecord& view, const PageStackRecord& filter, intptr_t data) {
-  const int module = gnCurSongModuleID;
-  switch (view.dwModuleID) {
-    case kSingerSongsPage:
-      return VenueSongs(filter, filter.nSelectID, false);
-    case kThemeSongsPage:
-      return module < 1 ? ModuleSongs(filter, "GetFullNameNewMediaTypeMediaInfo", "MediaTypeID",
-                                      filter.nSelectID, false)
-                        : ModuleSongs(filter, "GetFullNameCustomSong", "ModuleID", module, false);
-    case kLibrarySongsPage:
-      return CommandText("New3D_Get_FullNameMyLibMedias Mobile_NO:%s\r\n\r\n", szMyLibNO);
-    case MODULE_GAME_SONGS:
-      return GameSongs(reinterpret_cast<const char*>(data));
-  }
-  const bool isNew = view.dwModuleID == kNewSongsPage;
-  if (module < 1) return VenueSongs(filter, 0, isNew);
-  if (FromTemplate())
-    return ModuleSongs(filter, "GetSelectedTemplateFullNameNewCustomSong", "ModuleID", module);
-  if (IsOnlineModule() && !isNew) return OnlineSongs();
-  return ModuleSongs(filter, "GetFullNameNewCustomSong", "ModuleID", module);
-}
-
-// The user show and the partner's box have song servers of their own.
-void AskOwnServer(WindowRecord& view, const PageStackRecord& filter) {
-  const std::string letters = TypedCodes(filter);
-  const bool users = view.dwModuleID == kUserShowPage;
-  void* records = nullptr;
-  view.lDBTotal = GetMainDatabaseSql(CommandText("GetMediaInfo Search:%s \r\n\r\n", letters.c_str()),
-                                     &records, users ? sizeof(ShowUserSongRecord) : sizeof(PartnerSongRecord),
-                                     users ? gShowUserSongIp : gDamSongSrvIp, 6100);
-  view.pData.reset(records);
-}
-
-void Ask(WindowRecord& view, PageStackRecord& filter, intptr_t data) {
+void Ask(WindowRecord& view, const PageStackRecord& filter, intptr_t data) {
   view.pData.reset();
   view.lDBTotal = 0;
-  if (view.dwModuleID == kUserShowPage || view.dwModuleID == kPartnerSongsPage) {
-    AskOwnServer(view, filter);
+  const SongKind& kind = KindOf(view);
+  const std::string question = kind.question(filter, data);
+  if (kind.server) {
+    constexpr int kPort = 6100;
+    void* records = nullptr;
+    view.lDBTotal = GetMainDatabaseSql(question, &records, int(kind.form->size), kind.server, kPort);
+    view.pData.reset(records);
   } else {
     if (view.dwModuleID != kLibrarySongsPage)
       gnSearchID = SearchFlags(filter, view.dwModuleID == kSingerSongsPage);
-    std::string question = Question(view, filter, data);
     if (!question.empty()) view.Take(Query<SongRecord>(Ask::kVenue, question));
   }
   view.lDBTotal = std::max(view.lDBTotal, 0);
@@ -132,11 +65,9 @@ std::string Handwritten(const WindowRecord& view) {
   return GetCurrentShowType() == KEYBOARD_HANDWRITE ? gInputSpellView.czNavigation : "";
 }
 
-// The beginning of the line: from where the guest came.
 std::string WayHere(const WindowRecord& view) {
-  if (view.dwModuleID == kSingerSongsPage) return gszNavigation;
-  if (view.dwModuleID == kThemeSongsPage) return std::string(gszThemeNavigationName) + " ";
-  return {};
+  const auto wayHere = KindOf(view).wayHere;
+  return wayHere ? wayHere() : "";
 }
 
 void Navigate(WindowRecord& view, PageStackRecord& filter, bool handedOver) {
@@ -237,18 +168,6 @@ void Destroy(WindowRecord& view) {
   if (SingersAreKept() && gpCurClientView != &singers) singers.Destroy();
 }
 
-// What its question has a place for (see above).
-int KeyboardsOf(const WindowRecord& view) {
-  switch (view.dwModuleID) {
-    case kUserShowPage:
-    case kPartnerSongsPage:
-      return KEYBOARD_PINYIN;
-    case kThemeSongsPage:
-      return kAllKeyboards & ~KEYBOARD_HANDWRITE;
-  }
-  return kAllKeyboards;
-}
-
 void CreatePage(WindowRecord& view) {
   view.on.Destroy = Destroy;
   view.on.Initialize = Initialize;
@@ -260,9 +179,7 @@ void CreatePage(WindowRecord& view) {
   view.on.Draw = NewSongViewDraw;
   view.on.Show = NewSongViewShow;
   view.on.IdlePro = NewSongViewIdlePro;
-  view.on.SongAt = view.dwModuleID == kUserShowPage       ? SongAmongUserShows
-                   : view.dwModuleID == kPartnerSongsPage ? nullptr
-                                                          : SongAmongSongs;
+  view.on.SongAt = KindOf(view).songAt;
   view.lPageSize = kSongsOnPage;
   view.lCurData = view.lCurObject = 0;
   view.pNavigation = &gNavigationView;
@@ -272,10 +189,10 @@ void CreatePage(WindowRecord& view) {
   nInfoModuleState = gnViewSongFirstPageModuleState = 0;
   online ? CreateOnlineSongFirstPageModule() : CreateViewSongFirstPageModule();
 
-  const bool without = online || gnViewSongFirstPageModuleState || view.dwModuleID == kLibrarySongsPage ||
-                       view.dwModuleID == MODULE_GAME_SONGS;
+  const int keyboards = KindOf(view).keyboards;
+  const bool without = online || gnViewSongFirstPageModuleState || !keyboards;
   without ? SetKeyBoardShowType(KEYBOARD_NONE) : ShowPageKeyboard(kAllKeyboards);
-  NarrowBy(view, KeyboardsOf(view));
+  NarrowBy(view, keyboards);
   mayDropKeyboard = view.dwModuleID == kAllSongsPage && !without && gnCurSongModuleID > 0;
 }
 
