@@ -1,5 +1,6 @@
 // The frame around the small video window on the TV. The video behind it stays in sight.
 
+#include "ktv/player/tv_windows.h"
 #include "osd/drawing.h"
 #include "osd/nodes.h"
 #include "osd/osd.h"
@@ -8,14 +9,12 @@ namespace ktv {
 
 namespace {
 
-KMRect Window() { return gnResolution <= 480 ? KMRect{104, 56, 232, 178} : KMRect{125, 120, 342, 262}; }
-
 MemoryDC Frame() {
   constexpr uint32_t kEdge = 0xFFFFD200;
   constexpr int kEdgeWidth = 4;
   MemoryDC frame = NewOsdPicture(KROSDWIDTH, KROSDHEIGHT);
   if (!frame) return nullptr;
-  const KMRect window = Window();
+  const KMRect window = SmallTvWindow();
   FillRoundedBox(frame.get(), {0, 0, KROSDWIDTH, KROSDHEIGHT}, 0, 0);
   FillRoundedBox(
       frame.get(),
@@ -28,7 +27,7 @@ MemoryDC Frame() {
 
 void KROsd_ShowSmallVideoStart(int mode) {
   constexpr int kWithText = 0;
-  const KMRect window = Window();
+  const KMRect window = SmallTvWindow();
   MemoryDC frame = Frame();
   if (!frame) return;
   FillRoundedBox(frame.get(), window, 0, 0);

@@ -13,6 +13,7 @@
 #include "ktv/cloud/partner_link.h"
 #include "ktv/cloud/qr_codes.h"
 #include "ktv/net/servers.h"
+#include "ktv/player/tv_windows.h"
 #include "ktv/queue/song_list.h"
 #include "ktv/room/room_state.h"
 #include "osd/drawing.h"
@@ -52,6 +53,16 @@ constexpr Place kPlaces[3][kTypes] = {
 const Place& PlaceOf(int type) {
   const int output = gHDMI == 1080 ? 0 : gHDMI == 720 || gHDMI == 1 ? 1 : 2;
   return kPlaces[output][type - 1];
+}
+
+// A small video stands where the code would cover its corner: for so long the code lies below it.
+int TopOf(int type) {
+  constexpr int kRim = 24;  // of the picture around the code
+  const Place& place = PlaceOf(type);
+  const KMRect video = SmallTvWindow();
+  const bool wouldMeet = gOsdNode[OSDNODE_SMALLVIDEO].dc && place.code.right > place.code.left;
+  return wouldMeet ? std::max(place.picture.top, video.y + video.h + kRim - place.code.top)
+                   : place.picture.top;
 }
 
 // What is shown or on its way. A request that was replaced while its pictures were loading is never shown.
@@ -139,14 +150,15 @@ void KRWxCodeThread(Worker& self, Display& display) {
     held.lock();
     auto isReplaced = [&] { return display.request.number != request.number || self.Stopping(); };
     if (isReplaced()) continue;
-    const KRRect& place = PlaceOf(request.type).picture;
     const bool isShown = picture != nullptr;
     const int above = display.slot == OSDNODE_USERCODE && isShown ? HeightOf(picture) : 0;
-    KROsd_ShowPicture(display.slot, std::move(picture), place.left, place.top - above);
+    KROsd_ShowPicture(display.slot, std::move(picture), PlaceOf(request.type).picture.left,
+                      TopOf(request.type) - above);
     const auto end =
         std::chrono::steady_clock::now() + std::chrono::milliseconds(isShown ? request.milliseconds : 0);
     while (!isReplaced() && std::chrono::steady_clock::now() < end) {
       gChanged.wait_until(held, std::min(end, std::chrono::steady_clock::now() + kPatience));
+      gOsdNode[display.slot].destination.y = TopOf(request.type) - above;
     }
     if (display.request.number == request.number) End(display);
   }

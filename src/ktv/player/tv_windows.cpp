@@ -14,16 +14,10 @@ namespace ktv {
 
 namespace {
 
-struct Place {
-  int x, y, width, height;
-};
 enum Order { kInFront = 0, kBehind = 1 };
-constexpr Place kSmallOn480 = {104, 56, 232, 178}, kSmall = {125, 120, 342, 262};
-
-const Place& SmallPlace() { return gnResolution <= 480 ? kSmallOn480 : kSmall; }
 
 // A red packet's video stands in the corner.
-constexpr Place kCornerOn480 = {481, 79, 94, 96}, kCorner = {881, 123, 155, 157};
+constexpr KMRect kCornerOn480 = {481, 79, 94, 96}, kCorner = {881, 123, 155, 157};
 
 void ShowLyrics(bool own, bool translated) {
   gnIsLyricVisible = own;
@@ -32,8 +26,12 @@ void ShowLyrics(bool own, bool translated) {
 
 }  // namespace
 
+KMRect SmallTvWindow() {
+  return gnResolution <= 480 ? KMRect{104, 56, 232, 178} : KMRect{125, 120, 342, 262};
+}
+
 void PlaceTvWindows(WindowsFor what) {
-  const Place& small = SmallPlace();
+  const KMRect small = SmallTvWindow();
   switch (GetLiveBroadcastShowType()) {
     case 1:
       ShowLyrics(true, false);
@@ -42,12 +40,12 @@ void PlaceTvWindows(WindowsFor what) {
       ShowLyrics(false, true);
       if (what == WindowsFor::kStart) break;
       Tell(gSongEvents.smallVideoStart, 1);
-      SetSecondTVWindow(small.x, small.y, small.width, small.height, 1, kInFront, 0);
+      SetSecondTVWindow(small.x, small.y, small.w, small.h, 1, kInFront, 0);
       break;
     case 3:
       ShowLyrics(true, false);
       Tell(gSongEvents.smallVideoStart, 1);
-      SetFirstTVWindow(small.x, small.y, small.width, small.height, 1, kInFront, 0);
+      SetFirstTVWindow(small.x, small.y, small.w, small.h, 1, kInFront, 0);
       break;
     default:
       gnIsTransLyricVisible = 1;
@@ -56,35 +54,35 @@ void PlaceTvWindows(WindowsFor what) {
 }
 
 void PlaceTvWindowsForCamera(int showType) {
-  const Place full = {0, 0, KROSDWIDTH, KROSDHEIGHT};
+  const KMRect full = {0, 0, KROSDWIDTH, KROSDHEIGHT};
   const bool inputIsFull = showType == kInputAlone || showType == kSongSmall;
-  const Place &song = inputIsFull ? SmallPlace() : full, &input = inputIsFull ? full : SmallPlace();
+  const KMRect small = SmallTvWindow(), song = inputIsFull ? small : full, input = inputIsFull ? full : small;
   SetLiveBroadcastShowType(showType);
   if (showType == kInputSmall || showType == kSongSmall)
     Tell(gSongEvents.smallVideoStart, 1);
   else
     Tell(gSongEvents.smallVideoEnd);
-  SetFirstTVWindow(song.x, song.y, song.width, song.height, showType != kInputAlone,
+  SetFirstTVWindow(song.x, song.y, song.w, song.h, showType != kInputAlone,
                    showType == kInputSmall ? kBehind : kInFront, 0);
-  SetSecondTVWindow(input.x, input.y, input.width, input.height, showType != kNoLivePicture,
+  SetSecondTVWindow(input.x, input.y, input.w, input.h, showType != kNoLivePicture,
                     showType == kInputSmall ? kInFront : kBehind, 0);
   ShowLyrics(inputIsFull || IsPlaySongImage(), !inputIsFull);
 }
 
 void PlaceTvWindowsForPhone(int netVideoType) {
-  const Place& place = netVideoType != kRedPacketVideo ? SmallPlace() : gHDMI < 1 ? kCornerOn480 : kCorner;
+  const KMRect place = netVideoType != kRedPacketVideo ? SmallTvWindow() : gHDMI < 1 ? kCornerOn480 : kCorner;
   const int mode = GetLiveBroadcastShowType();
   if (mode > 0) {
     if (netVideoType == kPhoneVideos) Tell(gSongEvents.smallVideoStart, 0);
     SetSecondTVWindow(0, 0, KROSDWIDTH, KROSDHEIGHT, 1, kBehind, 0);
-    SetFirstTVWindow(place.x, place.y, place.width, place.height, 1, kInFront, 0);
+    SetFirstTVWindow(place.x, place.y, place.w, place.h, 1, kInFront, 0);
     if (mode < 3) {
       SetLiveBroadcastShowType(3);
       KM_SendNotifyMessage(nullptr, kMsgLiveShowType, 3, 0);
     }
   } else if (mode < 0 && netVideoType != kPhoneVideos) {
     SetFirstTVWindow(0, 0, KROSDWIDTH, KROSDHEIGHT, 1, kBehind, 0);
-    SetSecondTVWindow(place.x, place.y, place.width, place.height, 1, kInFront, 0);
+    SetSecondTVWindow(place.x, place.y, place.w, place.h, 1, kInFront, 0);
   }
 }
 
