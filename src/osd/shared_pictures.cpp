@@ -2,7 +2,7 @@
 
 namespace ktv {
 
-KRImage *gpPngPic[200] = {}, *gpApachePic[60] = {}, *gpImageGreetingMsgPic[37] = {},
-        *gpImageUserMsgPic[4] = {};
+KRImage* gpPngPic[200] = {};
+std::atomic<KRImage*> gpApachePic[60], gpImageGreetingMsgPic[37], gpImageUserMsgPic[4];
 
 }  // namespace ktv

@@ -9,7 +9,8 @@
 namespace ktv {
 
 SharedInt gIsScoreSwitchStatue{1};
-KRImage *gpScoreBgImage = nullptr, *gScoreFlyImage[45] = {};
+std::atomic<KRImage*> gpScoreBgImage{nullptr};
+KRImage* gScoreFlyImage[45] = {};
 PicDcInfo gScorePicDcInfo_st[37], gScoreFlyPicDcInfo_st[11], gScoreAniPicDcInfo_st[34];
 
 KRImage* gpGameImage[52] = {};

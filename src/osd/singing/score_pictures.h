@@ -2,6 +2,8 @@
 // that the venue lacks is null, or a record without context.
 #pragma once
 
+#include <atomic>
+
 #include "device/box.h"
 #include "widget/dc.h"
 #include "widget/image.h"
@@ -15,7 +17,8 @@ struct PicDcInfo {
 PicDcInfo OnTv(const KRImage& picture);  // a context of the plane over the video
 
 extern SharedInt gIsScoreSwitchStatue;  // 0: the scores' digits are missing
-extern KRImage *gpScoreBgImage, *gScoreFlyImage[45];
+extern std::atomic<KRImage*> gpScoreBgImage;
+extern KRImage* gScoreFlyImage[45];
 extern PicDcInfo gScorePicDcInfo_st[37];  // 1 to 10: digits
 extern PicDcInfo gScoreFlyPicDcInfo_st[11], gScoreAniPicDcInfo_st[34];
 

@@ -113,7 +113,7 @@ MemoryDC ResultPicture(int total) {
   const int width = ByPlane(480, 320), height = ByPlane(300, 200), digits = height / 2;
   MemoryDC picture = NewOsdPicture(width, height);
   if (!picture) return nullptr;
-  if (MemoryDC ground = gpScoreBgImage ? OsdPictureOf(*gpScoreBgImage) : nullptr) {
+  if (MemoryDC ground = gpScoreBgImage ? OsdPictureOf(*gpScoreBgImage.load()) : nullptr) {
     KROsdBitBltEx(picture.get(), 0, 0, width, height, kOver, ground.get(), 0, 0, WidthOf(ground),
                   HeightOf(ground), picture.get(), 0, 0, width, height, 0, 255);
   } else {

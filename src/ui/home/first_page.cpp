@@ -2,7 +2,9 @@
 
 #include "ui/home/first_page.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <utility>
 
 #include "device/box.h"
@@ -11,6 +13,7 @@
 #include "gfx3d/display.h"
 #include "gfx3d/image.h"
 #include "ktv/cloud/partner_link.h"
+#include "ktv/cloud/service_info.h"
 #include "ktv/draw_codes.h"
 #include "ktv/net/http_services.h"
 #include "ktv/net/servers.h"
@@ -24,6 +27,7 @@
 #include "ui/home/status_icons.h"
 #include "ui/keyboards/song_filter.h"
 #include "ui/lists/strip_flings.h"
+#include "ui/songs/menus/selected_songs.h"
 #include "ui/songs/theme_view.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
@@ -256,16 +260,35 @@ constexpr int kPauseAfterLoadMs = 60'000;  // a load that fails has kept the gue
 Errand lateLook;
 bool lacksPictures = false;
 
+bool HasWebPictures() {
+  return std::any_of(std::begin(gpApachePic), std::end(gpApachePic),
+                     [](const KRImage* picture) { return picture; });
+}
+
 // Every look has this picture.
 bool WebServerIsThere() {
   const std::string url = "http://" + gKtvsvrip.Get() + "/" + TemplateFolder() + "/DefaultMainPageBG.png";
   return GetPicFromApache(PicturePtr(KRImageCreate()).get(), url.c_str());
 }
 
+// What the start has asked the web server for in vain, but for what needs the 3-D display.
+bool FetchLatePictures() {
+  if (!WebServerIsThere()) return false;
+  GreetingMsgPngPicLoad();
+  ScoreMsgPngPicLoad();
+  WeatherPngPicLoad();
+  MikeMsgPngPicLoad();
+  GetWeatherInfo();
+  return true;
+}
+
 // Under the idle video and the lock picture too: the page is there when they go.
 void TakeLateLook() {
+  PngPicLoadFromApache();
+  SelectedTopmenuInitHst(gTopMenu[kSelectedSongsMenu]);
   if (!OneKeyChangeSkinLoadData()) return;
   lacksPictures = false;
+  if (HasPersonalSpace()) gKUserHomeView.Create();
   gpMainFrame->Initialize();
   gpMainFrame->Draw();
   if (!PageIsCovered()) gpMainFrame->Show();
@@ -275,7 +298,7 @@ void TakeLateLook() {
 // backdrop, and the idle screen closes those that nobody needs.
 void FetchLateLook(int delayMs) {
   lateLook.Start(
-      "first page's pictures", WebServerIsThere,
+      "first page's pictures", FetchLatePictures,
       [](bool isThere) {
         if (!lacksPictures || ModuleOf(gpCurClientView) != kMainPage) return;
         const bool isInUse = gpCurTopMenu || gnTouchState || DeviceHasScreen();
@@ -331,7 +354,7 @@ void InitMainView(int rebuild) {
   TilesInUse() = FetchTiles();
   if (gnIsAddMemForMajor.exchange(0)) return;
   const BackgroundSet& backgrounds = gnThemeSelectID > 0 ? gTemplateBackgrounds : gDefaultBackgrounds;
-  lacksPictures = !FetchTilePictures(TilesInUse()) || !backgrounds.mainPage;
+  lacksPictures = !FetchTilePictures(TilesInUse()) || !backgrounds.mainPage || !HasWebPictures();
   if (lacksPictures) FetchLateLook(kPauseMs);
   BuildFirstPage(!rebuild);
 }

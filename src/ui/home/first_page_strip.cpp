@@ -53,7 +53,7 @@ int tileSlots = 0;  // made by the last build
 
 const KRImage* UserHomePicture() { return gpApachePic[57]; }
 const KRImage* MessagesPicture() { return gpApachePic[58]; }
-const KRImage* BillPicture() { return gnVerIsTamsel && gpApachePic[58] ? gpApachePic[59] : nullptr; }
+const KRImage* BillPicture() { return gnVerIsTamsel && gpApachePic[58] ? gpApachePic[59].load() : nullptr; }
 const KRImage* RedPacketPicture() { return gpPngPic[182]; }
 const KRImage* ThumbPicture() { return gpPngPic[64]; }
 const KRImage* TrackPicture() { return gpPngPic[65]; }
@@ -138,24 +138,24 @@ void DropTileSlots() {
   tileSlots = 0;
 }
 
-void MakePiece(int slot, const KRImage* picture) {
-  if (!picture) return;
-  MakePictureSlot(slot, picture->mWidth, picture->mHeight);
-  ShowPicture(slot, *picture);
-}
-
+// Once each: a picture of the web server may come later.
 void MakePieces() {
-  if (GetTovelServer() == 1) {
-    MakePictureSlot(kUserHomePiece, 400, 30);
-  } else {
-    MakePiece(kUserHomePiece, UserHomePicture());
-  }
-  if (gBoxType == kMainBox) MakePiece(kMessagesPiece, MessagesPicture());
-  MakePictureSlot(kWeatherPiece, 110, 32);
-  MakePiece(kRedPacketPiece, RedPacketPicture());
-  if (BillPicture()) MakePiece(kBillPiece, MessagesPicture());  // of that size; what it shows is drawn later
-  MakePiece(kThumbPiece, ThumbPicture());
-  MakePiece(kTrackPiece, TrackPicture());
+  auto make = [](int slot, int width, int height) {
+    return !gh3DObject[slot] && MakePictureSlot(slot, width, height);
+  };
+  auto show = [&](int slot, const KRImage* picture) {
+    if (picture && make(slot, picture->mWidth, picture->mHeight)) ShowPicture(slot, *picture);
+  };
+  if (GetTovelServer() == 1)
+    make(kUserHomePiece, 400, 30);
+  else
+    show(kUserHomePiece, UserHomePicture());
+  if (gBoxType == kMainBox) show(kMessagesPiece, MessagesPicture());
+  make(kWeatherPiece, 110, 32);
+  show(kRedPacketPiece, RedPacketPicture());
+  if (BillPicture()) show(kBillPiece, MessagesPicture());  // of that size; what it shows is drawn later
+  show(kThumbPiece, ThumbPicture());
+  show(kTrackPiece, TrackPicture());
 }
 
 bool CanBeShown(const Tile& tile, int n) {
@@ -316,10 +316,8 @@ bool FetchTilePictures(TileLayout& layout) {
 void BuildStrip(bool isFirst) {
   gnMaxOffset = gnKaraokOffset = 0;
   DropTileSlots();
-  if (isFirst) {
-    gnBGIndex = 0;
-    MakePieces();
-  }
+  if (isFirst) gnBGIndex = 0;
+  MakePieces();
   KR3D_UpdateBGSurface();
 
   TileLayout& layout = TilesInUse();

@@ -111,10 +111,9 @@ void KR_DrawWeatherIcon() {
   if (now - drawn <= kSeconds) return;
   if (TryLockGuard held(gWeatherThreadMutex); held && gnIsWeatherEnable > 0 && gpWeather) {
     DrawWeather(gbk::Field(gpWeather->head));
-    drawn = now;
-  } else if (now - asked <= kSecondsEmpty) {
-    return;
+    if (gpWeatherImage && gpWeatherImage->mBitmap) drawn = now;
   }
+  if (drawn != now && now - asked <= kSecondsEmpty) return;
   asked = now;
   RequestAction(kWeatherIsDrawn);
 }

@@ -20,7 +20,8 @@ namespace ktv {
 PicDcInfo gSongInfoPic[12], gSingerInfoPic[4], gWxCodePicDcInfo_st, gBookingRoomsDcInfo_st[4];
 PicDcInfo gLotteryTicketPicDcInfo[3];
 ScrollBarPictures gLotteryTicketScrollBar;
-KRImage *KRPImageWxCodePicDcInfo = nullptr, *gpImageWeatherPic[14] = {};
+KRImage* KRPImageWxCodePicDcInfo = nullptr;
+std::atomic<KRImage*> gpImageWeatherPic[14];
 
 namespace {
 
@@ -59,6 +60,10 @@ PicturePtr FromWeb(const std::string& path, Telling telling = kTold) {
   if (telling == kTold)
     KRDebugFunction(kSource, __LINE__, loaded ? "ERROR: mBitmap == NULL" : "ERROR: KRImageLoadSync == NULL");
   return nullptr;
+}
+
+void Fill(std::atomic<KRImage*>& picture, const std::string& path, Telling telling = kTold) {
+  if (!picture) picture = FromWeb(path, telling).release();
 }
 
 PicDcInfo SizeOf(const KRImage* picture) {
@@ -112,25 +117,27 @@ int WxIfoPngPicLoad() {
 int GreetingMsgPngPicLoad() {
   for (int n = 0; n < 37; ++n) {
     const std::string name = n == 0 ? "GreetingMsgBg" : "Expression_" + std::to_string(n);
-    gpImageGreetingMsgPic[n] = FromWeb("Expression/" + name + ".png").release();
+    Fill(gpImageGreetingMsgPic[n], "Expression/" + name + ".png");
   }
-  for (int n = 0; n < 4; ++n)
-    gpImageUserMsgPic[n] = FromWeb("caicai_" + std::to_string(n + 1) + ".png").release();
+  for (int n = 0; n < 4; ++n) Fill(gpImageUserMsgPic[n], "caicai_" + std::to_string(n + 1) + ".png");
   return 1;
 }
 
 int ScoreMsgPngPicLoad() {
+  if (gScorePicDcInfo_st[1].hDC) return 1;
+  Fill(gpScoreBgImage, "Score/0.png");
   std::array<PicturePtr, 37> pictures;
-  for (int n = 0; n < int(pictures.size()); ++n) {
+  gIsScoreSwitchStatue = 0;
+  if (!gpScoreBgImage) return 0;
+  for (int n = 1; n < int(pictures.size()); ++n) {
     const std::string path = "Score/" + std::to_string(n) + ".png";
     pictures[n] = FromWeb(path);
-    if (n == 0) gpScoreBgImage = pictures[0].release();
-    if (n == 0 ? gpScoreBgImage != nullptr : pictures[n] != nullptr) continue;
+    if (pictures[n]) continue;
     DebugLog(kSource, __LINE__, "GET %s ERROR", WebUrl(path).c_str());
-    gIsScoreSwitchStatue = 0;
     return 0;
   }
   for (int n = 1; n < int(pictures.size()); ++n) gScorePicDcInfo_st[n] = OnTv(*pictures[n]);
+  gIsScoreSwitchStatue = 1;
   return 1;
 }
 
@@ -154,14 +161,14 @@ int ScoreMsgBmpPicLoad() {
 int WeatherPngPicLoad() {
   static constexpr const char* kNames[] = {"0", "1", "2", "3",  "4",     "5",    "6",
                                            "7", "8", "9", "du", "minus", "line", "bg"};
-  KRImage** picture = gpImageWeatherPic;
-  for (const char* name : kNames)
-    *picture++ = FromWeb(std::string("Weather/weather_") + name + ".png", kQuiet).release();
+  auto* picture = gpImageWeatherPic;
+  for (const char* name : kNames) Fill(*picture++, std::string("Weather/weather_") + name + ".png", kQuiet);
   return 1;
 }
 
 int MikeMsgPngPicLoad() {
   for (size_t n = 0; n < gpMikeImage.size(); ++n) {
+    if (gpMikeImage[n]) continue;
     PicturePtr picture = FromWeb("mike/mike_" + std::to_string(n + 1) + ".png");
     LockGuard held(gMikeTypeMutex);
     gpMikeImage[n] = std::move(picture);

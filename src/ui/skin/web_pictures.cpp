@@ -74,16 +74,14 @@ void Use(int n, KRImage& picture) {
     MakePictureSlot(slot, picture.mWidth, picture.mHeight);
     GFX3D_Image_Update(gh3DImage[slot], whole.get(), 0, 0, picture.mWidth, picture.mHeight);
   }
-  if (n == kCommunity) {
-    gIsShowKuhome = gBoxType != kClientBox && !gnIsLumaris;
-    KRChangePngToBmp(&picture);
-  }
+  if (n == kCommunity) KRChangePngToBmp(&picture);
 }
 
 }  // namespace
 
 int PngPicLoadFromApache() {
   for (int n = 0; n < int(std::size(kNames)); ++n) {
+    if (gpApachePic[n]) continue;
     std::string url = CommandText("http://%s/STBPic/%s", gKtvsvrip.Get().c_str(), FileName(n));
     PicturePtr picture(KRImageCreate());
     if (!KRImageLoadSync(picture.get(), url.c_str()) || !picture->mBitmap) {
@@ -93,6 +91,7 @@ int PngPicLoadFromApache() {
     Use(n, *picture);
     gpApachePic[n] = picture.release();
   }
+  gIsShowKuhome = gpApachePic[kCommunity] && gBoxType != kClientBox && !gnIsLumaris;
   return 1;
 }
 

@@ -1,5 +1,6 @@
 // Pictures that the windows share. They are loaded once, while the box starts, and never change again: read
 // them without a lock. A picture that the venue lacks is null, or a record without context: nothing to draw.
+// Those of the web server may come later: their functions fetch only what is missing.
 #pragma once
 
 #include <cstdint>
@@ -60,7 +61,7 @@ int GreetingMsgPngPicLoad();  // gpImageGreetingMsgPic, gpImageUserMsgPic
 int ScoreMsgPngPicLoad();
 int ScoreMsgBmpPicLoad();
 
-extern KRImage* gpImageWeatherPic[14];  // digits 0 to 9, degree, minus, line, background
+extern std::atomic<KRImage*> gpImageWeatherPic[14];  // digits 0 to 9, degree, minus, line, background
 int WeatherPngPicLoad();
 
 int MikeMsgPngPicLoad();  // fills gpMikeImage (osd/status.h)

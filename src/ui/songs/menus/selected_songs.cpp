@@ -565,6 +565,8 @@ void SelectedTopmenuCreate(WindowRecord& menu) {
 }
 
 void SelectedTopmenuInitHst(WindowRecord& menu) {
+  constexpr uint32_t kButton = 0x11340000;
+  if (menu.Find(kButton)) return;
   HDC picture = nullptr;
   int32_t width = 0, height = 0;
   const std::string url = "http://" + gKtvsvrip.Get() + "/STBPic/selectrandom.png";
@@ -573,7 +575,7 @@ void SelectedTopmenuInitHst(WindowRecord& menu) {
     return;
   }
   Hotspot button;
-  button.dwID = 0x11340000;
+  button.dwID = kButton;
   button.byAttribute = 1;
   button.wFlags = kLive | kStateFrame | kStateFrame >> kPressed;
   button.hBitmap = OwnPicture(picture);

@@ -14,7 +14,7 @@ constexpr int32_t kShowTopBand = 70;     // while the video plays below it
 constexpr int32_t kShowFullScreen = 55;  // also what lay around the pop-up
 
 void SelectedTopmenuCreate(WindowRecord& menu);
-void SelectedTopmenuInitHst(WindowRecord& menu);  // once, when its skin is there: the button that shuffles
+void SelectedTopmenuInitHst(WindowRecord& menu);  // when its skin is there: the button that shuffles
 
 // Opens the pop-up, or closes it when it is open: what the playback bar's button does. Pop-ups in which a
 // guest pays stay.
