@@ -428,6 +428,7 @@ int InsertMediaToDatabase(int sequence) {
 
 void PutAheadInDatabase(uint32_t id, int number) {
   constexpr int kSecond = 2;
+  if (number == kNotThere) return;
   bool isSecond;
   {
     LockGuard held(gSongListCrtSec);

@@ -108,6 +108,17 @@ TEST_F(SongQueueTest, MovesAndDeletesWhatTheListShowsAndTellsTheDatabase) {
   }
 }
 
+// Its number is that of its first song, which another guest has chosen too.
+TEST_F(SongQueueTest, AMedleyIsMovedWithoutTheDatabase) {
+  DatabasePeer database;
+  SetQueue("B1 C0 D0 D0/27");
+  std::string name;
+  uint8_t type = 0;
+  EXPECT_EQ(InsertMediaEx(3, 0, 0, name, type), 1);
+  EXPECT_EQ(Queue(), "B1 D0/27 C0 D0");
+  EXPECT_EQ(database.Heard(), "");
+}
+
 TEST_F(SongQueueTest, AClientBoxLeavesTheDatabaseToItsMainBox) {
   DatabasePeer database;
   gBoxType = kClientBox;
