@@ -7,6 +7,7 @@
 #include "device/log.h"
 #include "ktv/cloud/statistics.h"
 #include "ktv/engine/engine.h"
+#include "ktv/engine/engine_parts.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/medley.h"
 #include "ktv/queue/playlist.h"
@@ -28,8 +29,18 @@ int Done(int result) {
   return result;
 }
 
-// Starts the playing when the box is idle. True: the new song waits.
-bool Waits() { return KRKtvOk() == 1; }
+// Starts the playing when the box is idle. The venue's database hears by `store` of a new song that waits,
+// and of one that begins before others: it numbers them all. The only one of an idle box it need not know,
+// unless an advertisement or its own download comes first. What waits for its server has been stored with
+// that.
+template <typename Store>
+void StartOrStore(Store store) {
+  const bool othersWait = CountStoredSongs() > 1;
+  if (othersWait) store();
+  const bool nothingBegan = KRKtvOk() == 1;
+  if (othersWait) return;
+  if (nothingBegan || (CountStoredSongs() > 0 && !WaitsForServers())) store();
+}
 
 // The queue does not keep who chose a song.
 void ForgetUser(SongEntry& song) {
@@ -76,7 +87,7 @@ int KRAppendMedia(int position, SongEntry& song) {
   LockGuard engine(gKtv.mKtvLock);
   if (song.MvFlg == SONGPLAY_MEDLEY) return AppendChuanShaoMediaEx(position, song);
   int result = AppendMediaEx(position, song);
-  if (Waits()) AppendMediaToDatabase(song.dwSongID, song.szMediaSerialNo.c_str());
+  StartOrStore([&song] { AppendMediaToDatabase(song.dwSongID, song.szMediaSerialNo.c_str()); });
   return result;
 }
 
@@ -122,10 +133,10 @@ int KRInsertSendSong(const SongEntry& song) {
            song.btMediaGroup);
   LockGuard engine(gKtv.mKtvLock);
   int result = InsertSongList(0, song, false);
-  if (Waits()) {
+  StartOrStore([&song] {
     AppendMediaToDatabase(song.dwSongID, song.szMediaSerialNo.c_str());
     PutAheadInDatabase(song.dwSongID, GetSongListTotalCount(gbNeedPlayed));
-  }
+  });
   return result;
 }
 

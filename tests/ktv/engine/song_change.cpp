@@ -2,12 +2,15 @@
 
 #include <filesystem>
 #include <random>
+#include <sstream>
 #include <thread>
 
 #include "device/gbk.h"
 #include "ktv/cloud/film_service.h"
 #include "ktv/engine/engine_parts.h"
 #include "ktv/engine/record_play.h"
+#include "ktv/queue.h"
+#include "ktv/queue/downloads.h"
 #include "ktv/song_events.h"
 #include "ktv/song_room.h"
 
@@ -59,6 +62,34 @@ TEST_F(SongRoom, AnEmptyListOfAdvertisementsIsDoneWithAtOnce) {
   Queue(1);
   EXPECT_TRUE(Plays(1));
   EXPECT_EQ(gnADVideoPlayStates, 3);
+}
+
+// A song that is still being fetched keeps its place in the venue's database, also when another one overtakes
+// it.
+TEST_F(SongRoom, TheDatabaseKnowsTheSongsThatWait) {
+  InitQueryServer();
+  UseQueryServers({"127.0.0.2"});
+  DatabasePeer database;
+  const auto heard = [&database] {
+    std::string edits;
+    std::istringstream questions(database.Heard());
+    for (std::string one; std::getline(questions, one, ';');)
+      if (one.find("_Media") != one.npos) edits += one + ';';
+    return edits;
+  };
+  const auto append = [](SongEntry song) { EXPECT_EQ(KRAppendMedia(-1, song), 1); };
+  InsertDownLoadingSongList('D', "100068");
+  append(Song('D', SONGPLAY_DOWNLOAD));
+  EXPECT_EQ(heard(), "Append_Medias Media_ID:68 Media_NO:100068;");
+  Offer('S', LongSong());
+  append(Song('S'));
+  EXPECT_TRUE(Plays('S'));
+  EXPECT_EQ(heard(),
+            "Append_Medias Media_ID:83 Media_NO:100083; Move_Media2Ahead List_Sequence:2;"
+            " Remove_Media List_Sequence:1;");
+  append(Song('T'));
+  EXPECT_EQ(heard(), "Append_Medias Media_ID:84 Media_NO:100084;");
+  UseQueryServers({});
 }
 
 TEST_F(SongRoom, AMissingVideoOfTheVenueGivesWayToTheNext) {
