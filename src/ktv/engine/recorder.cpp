@@ -117,6 +117,11 @@ void EndPiece(PieceEnd why) {
   KM_SendNotifyMessage(nullptr, kMsgPieceEnded, intptr_t(why), ended == Recorder::kPlays);
 }
 
+static std::atomic<int> gSearches{0};
+NextPieceIsSought::NextPieceIsSought() { ++gSearches; }
+NextPieceIsSought::~NextPieceIsSought() { --gSearches; }
+bool IsNextPieceSought() { return gSearches > 0; }
+
 bool BeginSound(Recorder sound) { return Change(Recorder::kIdle, sound) || Change(Recorder::kMarks, sound); }
 
 void EndSound(Recorder sound) {

@@ -86,6 +86,16 @@ enum class PieceEnd : intptr_t {
 // kMsgPieceEnded.
 void EndPiece(PieceEnd why);
 
+// Held while servers are asked for what is played back next: the silent video of the last piece waits for it,
+// and no song of the queue comes between the two.
+struct NextPieceIsSought {
+  NextPieceIsSought();
+  ~NextPieceIsSought();
+  NextPieceIsSought(const NextPieceIsSought&) = delete;
+  NextPieceIsSought& operator=(const NextPieceIsSought&) = delete;
+};
+bool IsNextPieceSought();
+
 bool BeginSound(Recorder sound);  // an effect or a scene. False: the recorder is taken
 void EndSound(Recorder sound);
 void BeginMarks();

@@ -111,7 +111,7 @@ void SongWork::Prepare() {
 // Whoever ends a playback begins something else at once. When nobody does, its video ends as after its sound.
 void SongWork::EndSilentVideo() {
   constexpr int kPatience = 3000;
-  if (!wasRecordPlayback_ || IsPlayingBack())
+  if (!wasRecordPlayback_ || IsPlayingBack() || IsNextPieceSought())
     silentSince_ = 0;
   else if (silentSince_ == 0)
     silentSince_ = MonotonicMs();

@@ -104,6 +104,7 @@ std::string SongOf(std::string_view file) {
 
 bool Play(Piece piece, int index) {
   if (piece.title.text.empty() || !MayPlayRecording()) return false;
+  const NextPieceIsSought sought;
   if (IsRecording()) {
     if (!EndPlayback()) return false;  // it is saved first
     StopRecordingMedia();

@@ -125,6 +125,28 @@ TEST_F(SongRoom, ARecordingDuringAnAdvertisementIsTheNextSongs) {
   gnNextMediaStillPlayAD = 0;
 }
 
+// Its video ends by itself when nothing else is played: the next song would count as sung.
+TEST_F(SongRoom, NoSongBeginsWhileTheNextPlaybackIsSought) {
+  SongMaker maker;
+  maker.seconds = 30;
+  maker.noise = true;
+  maker.bitRate = 8'000'000;  // the decoder asks for more all the time, as with a real song
+  Offer(1, std::make_shared<Bytes>(maker.Make()));
+  Offer(2, LongSong());
+  for (int id : {1, 2}) Queue(id);
+  ASSERT_TRUE(Plays(1));
+  Piece piece("song 1", 0);
+  piece.serial = "101";
+  ASSERT_EQ(KRKTVRecordPlay(1, 1, piece, {}), 1);
+  ASSERT_TRUE(Soon([] { return VideoTime() != 0; }));
+  {
+    const NextPieceIsSought sought;
+    EndPiece(PieceEnd::kByGuest);
+    EXPECT_FALSE(WaitFor(5, [] { return Playing() == 2; }));
+  }
+  EXPECT_TRUE(Plays(2));
+}
+
 using SongRoomClock = SongRoom;
 
 TEST_F(SongRoomClock, NextPauseVoiceAndJumpActAtOnce) {

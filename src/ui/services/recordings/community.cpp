@@ -216,6 +216,7 @@ void PlayWork(WindowRecord& view, const Work& work, const std::function<void()>&
                             : KRSecondaryMessageBox("正在录音，不能试听!", kFailure);
 
   KRMessageBox("正在下载歌曲，请稍后", kSuccess);
+  const NextPieceIsSought sought;
   if (PlaysAnything() && !EndPlayback()) return CloseTopMenu();
   DebugLog(kSource, __LINE__, "将要播放录音编号：%s", work.serial.c_str());
   const std::string path = PathOfWork(work.user, work.song);
