@@ -14,6 +14,7 @@
 #include "ktv/engine/engine.h"
 #include "ktv/engine/recorder.h"
 #include "ktv/message_codes.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
 #include "ktv/room/notices.h"
@@ -50,7 +51,7 @@ void PlayNext(intptr_t text, intptr_t) {
 
 void PlayAgain(intptr_t, intptr_t) {
   if (InThisViewsDoNothingBreakNow(1) || !IsMainBox() || RelayPlays() || EndsOpeningVideos()) return;
-  if (gnCurrentVideoPlayType != VIDEO_RECORDPLAY) {
+  if (!NowPlays(VIDEO_RECORDPLAY)) {
     gPlaybackBarChanges = 0;
     KRKtvReplay(0);
     STBSendInfo(7, 0);
@@ -77,7 +78,7 @@ void TogglePause(intptr_t text, intptr_t) {
 void SwitchVoice(intptr_t text, intptr_t) {
   constexpr int kVoiceText = 77, kBandText = 78, kGuideText = 106;
   int channel = -1;
-  if (RelayPlays() || gnCurrentVideoPlayType == VIDEO_MP3 || gnCurrentVideoPlayType == VIDEO_WAV) return;
+  if (RelayPlays() || SoundSongPlays()) return;
   if (!IsMainBox()) {
     if (!ReadField(CommandFields(text), "YBC:", channel)) return;
     if (channel == 0 || channel == 1) info.AudioChannel = channel;

@@ -14,6 +14,7 @@
 #include "ktv/engine/engine.h"
 #include "ktv/message_codes.h"
 #include "ktv/net/message_text.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/playlist.h"
 #include "ktv/queue/selected_singers.h"
@@ -49,8 +50,7 @@ bool ReadField(const char* fields, const char* key, int& value) {
 
 // A song can play before it, sung again after a restart: that goes on, and the opening videos come behind it.
 static bool EndsThemNow() {
-  const bool guestsPlay =
-      hKtvVideo.Id() && (nPlayingVideoType == PLAYING_SONG || nPlayingVideoType == PLAYING_FILM);
+  const bool guestsPlay = hKtvVideo.Id() && QueuePlays();
   int notYet = 0;
   return gRoom.IsOpen() && gnADVideoPlayStates.compare_exchange_strong(notYet, 1) && !guestsPlay;
 }
@@ -170,7 +170,7 @@ void AppendFromPhone(intptr_t wParam, intptr_t) {
 void SendRoomState(intptr_t, intptr_t) {
   if (gBoxType != kMainBox) return;
   for (int notice : {1, 13, 11, 15, 19, 9, 7, 28}) STBSendInfo(notice, 0);
-  STBSendInfo(1007, gnCurrentVideoPlayType);  // a box that joins during a song offers its keys
+  STBSendInfo(1007, WhatPlays().type);  // a box that joins during a song offers its keys
 }
 
 void SendPlayingSong(intptr_t, intptr_t) {

@@ -9,6 +9,7 @@
 
 #include "device/worker.h"
 #include "ktv/confession.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
 #include "osd/drawing.h"
@@ -57,9 +58,9 @@ struct Layer {
 // How much of the names is seen, by the time of the confession's video.
 int ConfessionOpacity() {
   const int time = gnConfessVideoTime;
-  if (gnCurrentVideoPlayType == SONGPLAY_CONFESS2) return std::clamp(time * 255 / 2000, 0, 255);
+  if (NowPlays(SONGPLAY_CONFESS2)) return std::clamp(time * 255 / 2000, 0, 255);
   auto confession = ConfessingData();
-  if (gnCurrentVideoPlayType != SONGPLAY_CONFESS || !confession) return 0;
+  if (!NowPlays(SONGPLAY_CONFESS) || !confession) return 0;
   const int fromEdge = std::min(time - confession->VideoFirStartTime, confession->VideoFirEndTime - time);
   return std::clamp(fromEdge, 0, 3000) * 255 / 3000;
 }

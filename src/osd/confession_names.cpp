@@ -4,6 +4,7 @@
 
 #include "device/log.h"
 #include "ktv/confession.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
 #include "osd/drawing.h"
@@ -67,7 +68,7 @@ void KRUpDateConfessOSDNode() {
   const Screen screen = ScreenOfTv();
   const MemoryDC names = NewOsdPicture(screen.width, screen.height);
   for (const Name& name : kNames) {
-    if (name.playType != gnCurrentVideoPlayType || !names) continue;
+    if (!NowPlays(name.playType) || !names) continue;
     const NamePlace& place = name.places[screen.place];
     const OsdTextStyle style = {.size = place.size, .colour = name.colour, .plain = true};
     const Words text = FitOsdText((*confession).*name.name, style, place.width);

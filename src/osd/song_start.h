@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "ktv/play_state.h"
+#include "ktv/now_playing.h"
 
 namespace ktv {
 
@@ -14,7 +14,7 @@ class SongStart {
     const uint32_t start = gStartPts;
     if (start == last_) return false;
     last_ = start;
-    return start != 0 && nPlayingVideoType == PLAYING_SONG;
+    return start != 0 && SongPlays();
   }
 
  private:

@@ -17,6 +17,7 @@
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/recorder.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/other_videos.h"
 #include "ktv/player/playback.h"
@@ -62,7 +63,7 @@ bool EndBroadcast() {
 
 // Without its result video.
 void EndSingingGame() {
-  if (gnCurrentVideoPlayType != SONGPLAY_GAME && gnCurrentVideoPlayType != VIDEO_GAMERESULT) return;
+  if (!SingingGamePlays()) return;
   gnCurrentVideoPlayType = VIDEO_NONE;
   KRKtvNext();
 }
@@ -70,9 +71,7 @@ void EndSingingGame() {
 // A song is sung to its end; these would go on for hours, and what is paused for ever.
 void EndLongVideo() {
   constexpr int kPaused = 2;
-  const int type = gnCurrentVideoPlayType;
-  if (type == SONGPLAY_MOVIE || type == SONGPLAY_SMMOVIE || type == SONGPLAY_CONFESS ||
-      type == SONGPLAY_CONFESS2 || KRGetNetSportEventInLive() || gKtvNetVideo.nType == kPhoneVideos ||
+  if (FilmPlays() || ConfessionPlays() || KRGetNetSportEventInLive() || gKtvNetVideo.nType == kPhoneVideos ||
       GetVideoStatus() == kPaused)
     KRKtvNext();
 }
@@ -99,7 +98,7 @@ void WelcomeParty() {
   EndSingingGame();
   // A quick phone may have begun the party's first song. One that is in no list is the last party's, sung to
   // its end.
-  const bool songPlays = nPlayingVideoType == PLAYING_SONG && GetPlayingMediaNode();
+  const bool songPlays = SongPlays() && GetPlayingMediaNode();
   if (!songPlays) gnOpenRoomFirstPlay = 1;
   if (!songPlays || !gpCustomVideoInfo.empty()) KRKtvNext();
   if (IsMainBox()) {

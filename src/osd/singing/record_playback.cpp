@@ -21,6 +21,7 @@
 #include "ktv/net/connection.h"
 #include "ktv/net/media_paths.h"
 #include "ktv/net/stream.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/pcm_player.h"
 #include "ktv/player/playback.h"
@@ -201,7 +202,7 @@ void KRRecvFromInternetServerThrd(Worker& self) {
     whole.insert(whole.end(), sound.begin(), sound.begin() + got);
   giCanStartPlayMP3 = !whole.empty();
   // With a song's video it is announced as every song.
-  if (!whole.empty() && goesOn() && nPlayingVideoType != PLAYING_SONG)
+  if (!whole.empty() && goesOn() && !SongPlays())
     SetOsdShowWord(piece.title.text.c_str(), kCaptionPlaying, 1, int(piece.title.script));
   size_t at = 0;
   const Reader fromMemory = [&](uint8_t* to, int size) {

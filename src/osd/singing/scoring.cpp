@@ -12,6 +12,7 @@
 #include "ktv/draw_codes.h"
 #include "ktv/engine/score_switch.h"
 #include "ktv/net/query.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
 #include "ktv/room/notices.h"
@@ -39,7 +40,7 @@ void RunScorer(Worker& self) {
     nScoreDrawBgExit = 0;
     QuitScoreThread = 0;
     NoteSinger();
-    const bool isGame = gnCurrentVideoPlayType == SONGPLAY_GAME;
+    const bool isGame = NowPlays(SONGPLAY_GAME);
     isGame ? HandleGame(self) : HandleScore(self);
     nScoreDrawBgExit = 1;
     for (int ended : {kRuns, kPaused})
@@ -116,7 +117,7 @@ void HandleScore(Worker& self) {
   HideRunningScore();
   // The pump has ended the song; a guest who switches scoring off, jumps or begins again wants no result.
   const bool songHasEnded = gScoreThrdStat != kRuns && gScoreThrdStat != kPaused;
-  if (!songHasEnded || scorer.Sentences() == 0 || gnCurrentVideoPlayType == VIDEO_NONE) return;
+  if (!songHasEnded || scorer.Sentences() == 0 || NowPlays(VIDEO_NONE)) return;
   ShowScoreResult(ScoreInfo.total);
   STBSendInfo(kScoreNotice, 0);
   KM_SendDrawNotifyMessage(nullptr, DRAWMSG_REFLUSH, 0, 0);  // a page of levels shows the new score

@@ -9,6 +9,7 @@
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/recorder.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/external_player.h"
 #include "ktv/player/other_videos.h"
@@ -47,7 +48,7 @@ struct BarState {
   bool paused = GetVideoStatus() == 2, muted = GetMuteStatus() == 1;
   bool accompaniment = AudioChannelStatus() == 1;
   // A client box hears of a work only what kind of video it is.
-  bool playsRecording = IsPlayingBack() || (!isMainBox && gnCurrentVideoPlayType == VIDEO_RECORDPLAY);
+  bool playsRecording = IsPlayingBack() || (!isMainBox && NowPlays(VIDEO_RECORDPLAY));
   bool records = IsRecording();
   bool canRecord = gszRecordSvrIP[0] != 0;
   bool broadcast = KRGetBroadcastStatus() != 0, relay = KRGetNetSportEventLiveStatus() != 0;
@@ -57,7 +58,7 @@ struct BarState {
   bool scores = gIsScoreThread != 0;
   bool inGame = ModuleOf(gpCurClientView) - MODULE_GAME_SONGS <= 2;
   bool starSlapRuns = IsStarSlapGame(gpCurClientView) && gServiceSlots.starSlapState() != kStopped;
-  int type = gnCurrentVideoPlayType;
+  int type = WhatPlays().type;
 
   // What is neither a song of the queue nor an ordinary film can't be changed from here.
   bool IsForeign() const { return projector || broadcast || playsRecording || phoneVideo; }

@@ -13,6 +13,7 @@
 #include "ktv/engine/engine.h"
 #include "ktv/engine/recorder.h"
 #include "ktv/engine/score_switch.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/external_player.h"
 #include "ktv/player/partner_players.h"
@@ -132,7 +133,7 @@ void SwitchVoice() {
   if (IsPlayingBack()) return Refuse(__LINE__, "in RECORD_OR_PLAY replay...");
   if (ProjectorPlays()) return Refuse(__LINE__, "gnStbMControlState != MCONTROL_NOTHING");
   KRKtvAudioSwitch(0);
-  const bool isGame = gnCurrentVideoPlayType == SONGPLAY_GAME;
+  const bool isGame = NowPlays(SONGPLAY_GAME);
   if (isGame && AudioChannelStatus() == kVocalChannel) {
     OpenTopMenu(TOPMENUVIEW_GAMEMSG, {.top = kVoiceIsOn});
     KRGameOilDecrease(1);
@@ -177,8 +178,7 @@ void Replay() {
     STBSendInfo(6, 0);
     return;
   }
-  if (gnCurrentVideoPlayType == VIDEO_RECORDPLAY)
-    return Refuse(__LINE__, "because is in RECORD_OR_PLAY replay");
+  if (NowPlays(VIDEO_RECORDPLAY)) return Refuse(__LINE__, "because is in RECORD_OR_PLAY replay");
   if (ProjectorPlays()) return Refuse(__LINE__, "gnStbMControlState != MCONTROL_NOTHING");
   if (KRGetBroadcastStatus()) return Refuse(__LINE__, "because is in Broadcast");
   KRKtvReplay(0);
@@ -210,7 +210,7 @@ void NextSong() {
   }
   if (GetVideoStatus() == kPaused) TellSerialPanel(kPlayingLight);
   TellSerialPanel(kNextLight);
-  const int type = gnCurrentVideoPlayType;
+  const int type = WhatPlays().type;
   if (type == SONGPLAY_GAME) KRGameOilDecrease(12);
   KRKtvGuestsNext();
   TellBroadcastEnds();
@@ -222,7 +222,7 @@ void NextSong() {
 
 void StartRecording() {
   if (ProjectorPlays()) return Refuse(__LINE__, "gnStbMControlState != MCONTROL_NOTHING");
-  if (gnDamModleFlag && gnCurrentVideoPlayType == SONGPLAY_DAMSONG) return;
+  if (gnDamModleFlag && NowPlays(SONGPLAY_DAMSONG)) return;
   if (IsPlayingBack()) return KRMessageBox("回放时不能录音!", kFailure);
   if (!IsRecorderFree()) return;
   if (GetSongListTotalCount(gbNeedPlayed) <= 0) return KRMessageBox("没有已选歌曲!", kFailure);

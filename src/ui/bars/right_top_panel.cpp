@@ -12,6 +12,7 @@
 #include "ktv/engine/recorder.h"
 #include "ktv/net/query.h"
 #include "ktv/net/stream.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
 #include "ktv/player/video.h"
@@ -54,8 +55,7 @@ bool IsMainBox() { return gBoxType == kMainBox; }
 // ---- What the buttons show
 
 bool CanJumpToClimax() {
-  return !KRGetSongClimaxStatus() && gnCurrentVideoPlayType == VIDEO_SONG &&
-         !KRGetNetSportEventLiveStatus() && nPlayingVideoType == PLAYING_SONG &&
+  return !KRGetSongClimaxStatus() && NowPlays(VIDEO_SONG) && !KRGetNetSportEventLiveStatus() && SongPlays() &&
          GetPlayingMediaType() != SONGPLAY_MAKEMV && (!gIsScoreThread || !gScoreThrdStat) &&
          !RecordsOrPlaysBack() && hKtvVideo;  // not while a phone's video is there in place of the song
 }
@@ -245,7 +245,7 @@ Climax JumpToClimax() {
 }
 
 void PressClimax() {
-  const bool scores = (gIsScoreThread || gnCurrentVideoPlayType == SONGPLAY_GAME) && gScoreThrdStat;
+  const bool scores = (gIsScoreThread || NowPlays(SONGPLAY_GAME)) && gScoreThrdStat;
   if (scores || RecordsOrPlaysBack()) return;
   if (!IsMainBox()) {
     STBSendInfo(kClimaxNotice, kAskMainBox);

@@ -13,6 +13,7 @@
 #include "ktv/engine/record_play.h"
 #include "ktv/live_camera.h"
 #include "ktv/net/query.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/other_videos.h"
 #include "ktv/player/song_image.h"
@@ -46,8 +47,6 @@ std::atomic<uint32_t> askedAt{0};  // 0: nothing waits
 
 // ---- Why nothing can be recorded now
 
-bool Plays(int type) { return gnCurrentVideoPlayType == type; }
-
 bool AdvertisementInSong() {
   EnterOnlineMidAdVideoInfoMsgCrtSec();
   const bool plays = gpMidVideoVideoInfo && gpMidVideoVideoInfo->playing == 1;
@@ -67,17 +66,17 @@ struct Hindrance {
   Who who = kAnybody;
 };
 constexpr Hindrance kHindrances[] = {
-    {[] { return Plays(SONGPLAY_MEDLEY); }, "正在播放串烧歌曲,不可以\t使用录音"},
-    {[] { return Plays(SONGPLAY_MOVIE); }, "正在播放电影,不可以\t使用录音"},
-    {[] { return Plays(SONGPLAY_URLMOVIE); }, "正在播放星映坊视频,不可以\t使用录音"},
-    {[] { return Plays(SONGPLAY_DOWNLOAD); }, "歌曲正在下载,不可以\t使用录音"},
-    {[] { return Plays(SONGPLAY_MAKEMV); }, "正在播放自制MV,不可以\t使用录音"},
-    {[] { return Plays(SONGPLAY_DAMSONG); }, "正在播放DAM歌曲,不可以\t使用录音"},
-    {[] { return Plays(VIDEO_WAV) || Plays(VIDEO_MP3); }, "正在播放WAV歌曲,不可以\t使用录音", kPage},
+    {[] { return NowPlays(SONGPLAY_MEDLEY); }, "正在播放串烧歌曲,不可以\t使用录音"},
+    {[] { return NowPlays(SONGPLAY_MOVIE); }, "正在播放电影,不可以\t使用录音"},
+    {[] { return NowPlays(SONGPLAY_URLMOVIE); }, "正在播放星映坊视频,不可以\t使用录音"},
+    {[] { return NowPlays(SONGPLAY_DOWNLOAD); }, "歌曲正在下载,不可以\t使用录音"},
+    {[] { return NowPlays(SONGPLAY_MAKEMV); }, "正在播放自制MV,不可以\t使用录音"},
+    {[] { return NowPlays(SONGPLAY_DAMSONG); }, "正在播放DAM歌曲,不可以\t使用录音"},
+    {[] { return SoundSongPlays(); }, "正在播放WAV歌曲,不可以\t使用录音", kPage},
     {[] { return IsPlaySongImage() != 0; }, "正在播放MP3歌曲,不可以\t使用录音", kPage},
     {[] { return KRGetNetSportEventLiveStatus() != 0; }, "赛事转播中不可以使用录音"},
     {OnlineAdPlays, nullptr},
-    {[] { return Plays(VIDEO_INTERVALAD); }, "当前播放的媒体,不可以\t使用录音", kPage},
+    {[] { return NowPlays(VIDEO_INTERVALAD); }, "当前播放的媒体,不可以\t使用录音", kPage},
     {AdvertisementInSong, nullptr},
     {[] { return LivePictureIsOn(); }, "正在录像不可以使用录音"},
     {[] { return GetPlayingMediaType() == SONGPLAY_MAKEMV; }, "正在制作手机MV不可以使用录音"},

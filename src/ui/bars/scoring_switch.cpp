@@ -7,6 +7,7 @@
 #include "ktv/engine/engine.h"
 #include "ktv/engine/recorder.h"
 #include "ktv/engine/score_switch.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/room/notices.h"
 #include "ktv/score_state.h"
@@ -23,14 +24,14 @@ void BeginSongAgain() {
   constexpr int kReplayNotice = 6;
   if (gBoxType != kMainBox)
     STBSendInfo(kReplayNotice, 0);
-  else if (!IsPlayingBack() && !KRGetBroadcastStatus() && gnCurrentVideoPlayType != VIDEO_SONGIMAGE)
+  else if (!IsPlayingBack() && !KRGetBroadcastStatus() && !NowPlays(VIDEO_SONGIMAGE))
     KRKtvReplay(0);
 }
 
 }  // namespace
 
 bool SwitchScoringOn(bool tellsTv) {
-  if (IsRecording() && nPlayingVideoType == PLAYING_SONG) {
+  if (IsRecording() && SongPlays()) {
     KRMessageBox("当前正在录音\t不能开启打分功能!", kFailure);
     return false;
   }

@@ -10,6 +10,7 @@
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/engine.h"
 #include "ktv/net/media_paths.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/other_videos.h"
 #include "ktv/player/playback.h"
@@ -105,9 +106,7 @@ void PlayFirstVideo(std::shared_ptr<const ConfessRecord> found) {
 
 // A song that has begun since, or that was never interrupted, plays on.
 void GiveBackQueue() {
-  const int type = gnCurrentVideoPlayType;
-  const bool isOurs = type == SONGPLAY_CONFESS || type == SONGPLAY_CONFESS2;
-  if (isOurs || (type == VIDEO_NONE && !hKtvVideo)) KRKtvNext();
+  if (ConfessionPlays() || (NowPlays(VIDEO_NONE) && !hKtvVideo)) KRKtvNext();
 }
 
 // ---- The page

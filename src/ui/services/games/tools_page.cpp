@@ -6,6 +6,7 @@
 #include "device/clock.h"
 #include "device/command_line.h"
 #include "ktv/net/servers.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "osd/singing/game_tools.h"
 #include "ui/lists/flat_page.h"
@@ -89,7 +90,7 @@ void UpdateToolTime() {
 }
 
 void Use(WindowRecord& view, Tool& tool) {
-  if (gnCurrentVideoPlayType != SONGPLAY_GAME) return KRMessageBox("休息中，请稍候~", kNotice);
+  if (!NowPlays(SONGPLAY_GAME)) return KRMessageBox("休息中，请稍候~", kNotice);
   const int result = tool.use();
   PushScoreGameClicks(tool.click, 1);
   if (result == kTooLate && tool.tooLate) KRMessageBox(tool.tooLate, kNotice);

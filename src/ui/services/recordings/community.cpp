@@ -6,6 +6,7 @@
 #include "gfx3d/image.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/record_play.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/phone_messages.h"
 #include "ktv/queue/song_lookup.h"
@@ -223,7 +224,7 @@ void PlayWork(WindowRecord& view, const Work& work, const std::function<void()>&
   if (path.empty()) return KRMessageBox("由于网络原因，获取歌曲路径失败！", kFailure);
   if (Start(work, path)) {
     STBSendInfo(kQueueNotice, 0);  // the other boxes show that no song plays
-    STBSendInfo(kVideoTypeNotice, gnCurrentVideoPlayType);
+    STBSendInfo(kVideoTypeNotice, WhatPlays().type);
     if (CountListen(work)) counted();
   }
   CloseTopMenu();

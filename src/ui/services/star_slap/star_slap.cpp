@@ -7,6 +7,7 @@
 
 #include "device/clock.h"
 #include "gfx3d/display.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/score_state.h"
 #include "osd/phones/phone_overlays.h"
@@ -121,11 +122,9 @@ void PaPaPaDestroy(WindowRecord& view) {
 }
 
 bool MayInterrupt() {
-  constexpr int kOtherFilm = 4;
-  constexpr int kVideos[] = {SONGPLAY_SMMOVIE, kOtherFilm, SONGPLAY_MOVIE};
   constexpr uint32_t kPages[] = {
       0, kStarSlapPage, MODULE_GAME_SONGS, MODULE_GAME_LEVEL, MODULE_GAME_TOOLS, kSurveyPage};
-  return !GetOtherGameisRuning() && std::ranges::count(kVideos, gnCurrentVideoPlayType.load()) == 0 &&
+  return !GetOtherGameisRuning() && !FilmPlays() &&
          std::ranges::count(kPages, ModuleOf(gpCurClientView)) == 0;
 }
 
@@ -153,9 +152,7 @@ void PaPaPaCreate(WindowRecord& view) {
   ShowFlatPage(view);
 }
 
-int GetOtherGameisRuning() {
-  return gScoreThrdStat != 0 && (gIsScoreThread || gnCurrentVideoPlayType == SONGPLAY_GAME);
-}
+int GetOtherGameisRuning() { return gScoreThrdStat != 0 && (gIsScoreThread || NowPlays(SONGPLAY_GAME)); }
 
 void UpdataPaPaPaGameJumpTime() { jumpTime = MonotonicMs(); }
 

@@ -16,6 +16,7 @@
 #include "ktv/net/query.h"
 #include "ktv/net/servers.h"
 #include "ktv/net/stream.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/downloads.h"
 #include "ktv/queue/playlist.h"
@@ -72,9 +73,6 @@ void EndAdvert() {
 
 }  // namespace
 
-bool PlaysFilm() {
-  return gnCurrentVideoPlayType == SONGPLAY_MOVIE || gnCurrentVideoPlayType == SONGPLAY_SMMOVIE;
-}
 bool IsSelectedSongsFree() { return gpCurTopMenu == &gTopMenu[kSelectedSongsMenu] && !gpCurSecondaryTopMenu; }
 
 // ---- The lists
@@ -262,7 +260,7 @@ ListPenRules PenRules(const WindowRecord& menu) {
                         .beforeDrag = LetGoOfRows,
                         .hold = HoldRow,
                         .dragRow = CarryRow};
-  if (menu.dwTopID == kSelectedVideoPopUp && PlaysFilm()) rules.grip = PlaceOf(menu, kVideoPlace);
+  if (menu.dwTopID == kSelectedVideoPopUp && FilmPlays()) rules.grip = PlaceOf(menu, kVideoPlace);
   return rules;
 }
 
@@ -290,7 +288,7 @@ int SecondOfFilm() {
 void MouseMove(WindowRecord& menu, uint32_t tick, int x, int y) {
   if (menu.dwTopID != kSelectedVideoPopUp)
     ListPenMove(menu, PenRules(menu), tick, x, y);
-  else if (PlaysFilm() && InVideo(menu, x, y)) {
+  else if (FilmPlays() && InVideo(menu, x, y)) {
     DragFilmKnob(x, gnMovieProgressBarOffset);
     gnMovieMoveViewTime = SecondOfFilm();
   }
@@ -299,12 +297,12 @@ void MouseMove(WindowRecord& menu, uint32_t tick, int x, int y) {
 void ReleaseInVideo(WindowRecord& menu) {
   for (Hotspot& button : menu.Hotspots())  // a finger that began on a tab means the video now
     if (button.wState == kPressed) button.wState = IsOwnTab(menu, button) ? kHeld : kNormal;
-  if (gnButtonState != kPenDragsPage || !PlaysFilm()) {
+  if (gnButtonState != kPenDragsPage || !FilmPlays()) {
     ListPenReset();
     SetSmallWindowToFullScreen(1);
     return;
   }
-  if (gnCurrentVideoPlayType == SONGPLAY_MOVIE) {
+  if (NowPlays(SONGPLAY_MOVIE)) {
     KRKtvJump(FilmPosition(gnMovieProgressBarOffset, gnMovieLength));
     RestartPlaybackBar();  // a paused film goes on
   } else {
@@ -618,8 +616,7 @@ void ShowNextInList(WindowRecord& menu) {
   }
   menu.Draw();
   // The first row has become the header.
-  if (menu.dwTopID == MODULE_TOPMENU_SELECTED && menu.lCurData == 0 && rows > 0 &&
-      gnCurrentVideoPlayType != SONGPLAY_MEDLEY)
+  if (menu.dwTopID == MODULE_TOPMENU_SELECTED && menu.lCurData == 0 && rows > 0 && !NowPlays(SONGPLAY_MEDLEY))
     SongSelectedViewSinglePageDelShow(ghScrMemDC2, ghScrMemDC3, ghScrMemDC1, kWaitingRows.firstRow);
   menu.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
 }

@@ -4,6 +4,7 @@
 
 #include "gfx3d/effects.h"
 #include "ktv/engine/engine.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/downloads.h"
 #include "ktv/records.h"
@@ -110,9 +111,9 @@ bool DrawHeader(Painter& painter) {
     return false;
   }
   const bool waitsForAdvert =
-      !first.downloading && first.song.MvFlg == SONGPLAY_DOWNLOAD && nPlayingVideoType == PLAYING_OTHER;
+      !first.downloading && first.song.MvFlg == SONGPLAY_DOWNLOAD && VenuesVideoPlays();
   const bool waitsForServer =
-      gBoxType == kMainBox && first.song.bIsPlayed == CHAIN_UNPLAY && gnCurrentVideoPlayType == VIDEO_NONE;
+      gBoxType == kMainBox && first.song.bIsPlayed == CHAIN_UNPLAY && NowPlays(VIDEO_NONE);
   const bool isWaiting = first.downloading || waitsForAdvert || waitsForServer;
   painter.Waiting(first, painter.y0 + 103, painter.y0 + 140, 0, isWaiting);
   painter.canvas.Write(painter.x0 + 589, painter.y0 + 112, isWaiting ? "即将播放" : "正在播放",
@@ -133,7 +134,7 @@ void DrawScrollBar(HDC to, const WindowRecord& menu) {
 
 // Below the video: what it is. Films say it in their progress bar.
 bool DrawVideoCaption(Painter& painter) {
-  if (PlaysFilm()) return true;
+  if (FilmPlays()) return true;
   SongEntry song;
   if (!GetSongList(0, gbNeedPlayed, song) || KRGetBroadcastStatus()) return false;
   const bool isMedley = IsMedley(song);
@@ -183,7 +184,7 @@ namespace {
 void ShowVideo(const WindowRecord& menu) {
   if (gnDouble == 3) return;  // the video fills the screen
   const KRRect video = PlaceOf(menu, kVideoPlace);
-  if (PlaysFilm())
+  if (FilmPlays())
     StartFilmProgress();
   else
     StopFilmProgress();
@@ -191,7 +192,7 @@ void ShowVideo(const WindowRecord& menu) {
   DrawBackdrop(ghScrMemDC1, menu, menu.rcWindow);
   LayOver(ghScrMemDC1, ghScrMemDC2, ghScrMemDC1, menu.rcWindow);
   ClearArea(ghScrMemDC1, video);  // the video lies below the panel's picture
-  if (PlaysFilm()) DrawFilmProgress(ghScrMemDC1, menu);
+  if (FilmPlays()) DrawFilmProgress(ghScrMemDC1, menu);
   CopyArea(ghDC, ghScrMemDC1, menu.rcWindow);
 }
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "device/worker.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/partner_players.h"
 #include "platform/board.h"
@@ -79,7 +80,7 @@ void FollowFilm(Worker& self) {
       gnButtonState = kPenIdle;
       if (!self.Wait(kUntilJumped)) return;
     }
-    if (!PlaysFilm()) continue;
+    if (!FilmPlays()) continue;
     uint32_t time = 0;
     KM_MpegDecoderGetVideoPts(0, &time);
     if (gnButtonState == kPenDragsPage) {

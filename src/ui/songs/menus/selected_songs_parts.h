@@ -49,7 +49,6 @@ struct ListedSong {
 
 std::vector<SongEntry> SungSongs();                       // each once, the latest first
 std::vector<ListedSong> WaitingPage(WindowRecord& menu);  // the rows of page lCurData
-bool PlaysFilm();
 bool IsSelectedSongsFree();  // nothing lies over the pop-up
 
 int SelectedTopmenuDrawWindow(WindowRecord& menu, int target);

@@ -1,0 +1,25 @@
+#include "ktv/now_playing.h"
+
+namespace ktv {
+
+NowPlaying WhatPlays() { return {PlayingVideo(nPlayingVideoType.load()), gnCurrentVideoPlayType}; }
+
+template <int... types>
+static bool PlaysOneOf() {
+  const int type = WhatPlays().type;
+  return ((type == types) || ...);
+}
+
+bool FilmPlays() {
+  constexpr int kOtherFilm = 4;  // a main box of another kind may name it
+  return PlaysOneOf<SONGPLAY_MOVIE, SONGPLAY_SMMOVIE, kOtherFilm>();
+}
+bool ConfessionPlays() { return PlaysOneOf<SONGPLAY_CONFESS, SONGPLAY_CONFESS2>(); }
+bool SingingGamePlays() { return PlaysOneOf<SONGPLAY_GAME, VIDEO_GAMERESULT>(); }
+bool SoundSongPlays() { return PlaysOneOf<VIDEO_WAV, VIDEO_MP3>(); }
+
+bool SongPlays() { return WhatPlays().place == PLAYING_SONG; }
+bool QueuePlays() { return SongPlays() || WhatPlays().place == PLAYING_FILM; }
+bool VenuesVideoPlays() { return WhatPlays().place == PLAYING_OTHER; }
+
+}  // namespace ktv

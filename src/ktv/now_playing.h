@@ -1,0 +1,26 @@
+// What plays on the room's main decoder. Windows, phones' commands and the TV's pictures ask here.
+#pragma once
+
+#include "ktv/play_state.h"
+
+namespace ktv {
+
+struct NowPlaying {
+  PlayingVideo place = PLAYING_NONE;  // whose turn it is: a song's, a film's, the venue's own ...
+  int type = VIDEO_NONE;              // a VideoPlayType or a SongPlay, as notice 1007 tells the other boxes
+};
+NowPlaying WhatPlays();
+
+// ---- By what it is
+inline bool NowPlays(int type) { return WhatPlays().type == type; }
+bool FilmPlays();  // one with a place that guests can go to
+bool ConfessionPlays();
+bool SingingGamePlays();  // its song, or the video of its result
+bool SoundSongPlays();    // a sound file, with any video behind it
+
+// ---- By whose turn it is
+bool SongPlays();  // one of the queue, or what has taken its place: a hall broadcast, a phone's video
+bool QueuePlays();
+bool VenuesVideoPlays();  // an advertisement, or another video between the songs
+
+}  // namespace ktv
