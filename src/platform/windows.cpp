@@ -40,7 +40,7 @@ Box ThisBox() {
 }
 
 // The panel at the lower left; the TV full size on a second monitor, else small at the upper right. Of
-// several boxes each one's title can be seen: the panels lie in steps, the TVs too, below one another.
+// several boxes each one's title can be seen: the panels lie in steps, the TVs below one another.
 SDL_Rect PlaceOf(int output, const Box& box) {
   SDL_Rect room = {0, 0, kScreenWidth, kScreenHeight};
   SDL_GetDisplayUsableBounds(0, &room);
@@ -58,7 +58,7 @@ SDL_Rect PlaceOf(int output, const Box& box) {
   const int width = kScreenWidth / 2, height = kScreenHeight / 2;
   const int free = std::max(0, room.h - height - kTitleBar);
   const int below = std::min(height + kTitleBar, free / std::max(1, box.count - 1)) * box.number;
-  return {room.x + room.w - width - step, room.y + below, width, height};
+  return {room.x + room.w - width, room.y + below, width, height};
 }
 
 struct Screen {
