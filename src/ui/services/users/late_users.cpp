@@ -15,13 +15,18 @@ namespace ktv {
 
 namespace {
 
+struct Arrival {
+  Errand errand;
+  std::vector<UserKey> gone;  // who has left meanwhile
+};
+
 Errand reload, addition;
-std::vector<std::unique_ptr<Errand>> arrivals;  // several may come while the first one's head is late
+std::vector<std::unique_ptr<Arrival>> arrivals;  // several may come while the first one's head is late
 
 // The panel does not wait once more for a cloud that is late already.
 int PatienceForUsers() {
   const bool isLate = reload.IsUnderWay() || addition.IsUnderWay() ||
-                      std::ranges::any_of(arrivals, [](const auto& one) { return one->IsUnderWay(); });
+                      std::ranges::any_of(arrivals, [](const auto& one) { return one->errand.IsUnderWay(); });
   return isLate ? 0 : kPatienceMs;
 }
 
@@ -53,13 +58,19 @@ void GetUserAndPutIn() {
 void AwaitNewestUser(void (*take)(const std::vector<LoginUserNode>& newest)) {
   if (reload.IsUnderWay()) ReloadLoginUsers();  // its list lacks him
   const int patienceMs = PatienceForUsers();
-  std::erase_if(arrivals, [](const auto& errand) { return !errand->IsUnderWay(); });
-  Errand& errand = *arrivals.emplace_back(std::make_unique<Errand>());
-  if (const auto newest = AwaitBriefly(errand, "newest user", FetchNewestUser, take, patienceMs))
+  std::erase_if(arrivals, [](const auto& one) { return !one->errand.IsUnderWay(); });
+  Arrival& arrival = *arrivals.emplace_back(std::make_unique<Arrival>());
+  auto takeLate = [take, &arrival](const std::vector<LoginUserNode>& newest) {
+    const bool hasLeft =
+        !newest.empty() && std::ranges::count(arrival.gone, KeyOf(newest.front().UserLogin)) > 0;
+    if (!hasLeft) take(newest);
+  };
+  if (const auto newest = AwaitBriefly(arrival.errand, "newest user", FetchNewestUser, takeLate, patienceMs))
     take(*newest);
 }
 
-void UserHasLeft() {
+void UserHasLeft(const UserKey& user) {
+  for (const auto& arrival : arrivals) arrival->gone.push_back(user);
   if (reload.IsUnderWay()) ReloadLoginUsers();
   if (addition.IsUnderWay()) GetUserAndPutIn();
 }

@@ -171,7 +171,7 @@ void ReplaceLoginUsers(std::vector<LoginUserNode> users) {
 
 static bool HasLeft(const UserKey& user) {
   const bool wasListed = KRRemoveLoginUser(user);
-  UserHasLeft();
+  UserHasLeft(user);
   return wasListed;
 }
 

@@ -39,7 +39,7 @@ void GetUserAndPutIn();   // adds the room's users to those who are listed
 void ReloadLoginUsers();  // in their place; the selected one stays if he is there
 // Who was bound to the room last, for AddLoginUsers; nobody when the cloud knows none.
 void AwaitNewestUser(void (*take)(const std::vector<LoginUserNode>& newest));
-void UserHasLeft();  // lists that are under way may still have him: they are asked for anew
+void UserHasLeft(const UserKey& user);  // what is under way does not list him again
 void DropLateUsers();
 
 // These ask the cloud and the web server, and wait for them.

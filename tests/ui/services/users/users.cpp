@@ -128,14 +128,18 @@ TEST_F(Users, ALateHeadKeepsNobodyWaiting) {
   }
 }
 
-TEST_F(Users, WhoLogsOutIsNotListedAgainByALateReload) {
+TEST_F(Users, WhoLogsOutIsNotListedAgainByALateHead) {
   std::ifstream file("build/venue-content/web/heads/1.png", std::ios::binary);
   const std::string picture(std::istreambuf_iterator<char>(file), {});
   gStandInVenue.reset();
-  std::atomic<bool> isLate = false, isBound = true;
+  std::atomic<bool> isLate, isBound;
   TcpPeer heads([&](Connection& client) {
     client.ReadUntil("\r\n\r\n");
     while (isLate) SleepMs(10);
+    client.Write(HttpReplyText(picture));
+  });
+  TcpPeer quick([&](Connection& client) {
+    client.ReadUntil("\r\n\r\n");
     client.Write(HttpReplyText(picture));
   });
   const LoginUserInfo user = User(1, "demo", heads.Url("/1.png").c_str());
@@ -152,12 +156,16 @@ TEST_F(Users, WhoLogsOutIsNotListedAgainByALateReload) {
       },
       11210, "127.0.0.2");
   UseCloud("127.0.0.2");
-  ASSERT_TRUE(KRInserLoginUser(user));
-  isLate = true;
-  ReloadLoginUsers();
-  EXPECT_TRUE(KRUnloginUser(KeyOf(user)));
-  isLate = false;
-  EXPECT_FALSE(Eventually(AnybodyIsListed, 700));
+  for (void (*ask)() :
+       {+[] { ReloadLoginUsers(); },
+        +[] { AwaitNewestUser([](const std::vector<LoginUserNode>& newest) { AddLoginUsers(newest); }); }}) {
+    isLate = isBound = true;
+    ask();
+    ASSERT_TRUE(KRInserLoginUser(User(1, "demo", quick.Url("/1.png").c_str())));
+    EXPECT_TRUE(KRUnloginUser(KeyOf(user)));
+    isLate = false;
+    EXPECT_FALSE(Eventually(AnybodyIsListed, 700));
+  }
 }
 
 TEST_F(Users, OnlyThoseBeyondTwentyFiveWhomTheCloudLetsGoLeave) {
