@@ -76,6 +76,10 @@ void EndLongVideo() {
     KRKtvNext();
 }
 
+void EndWhatPlays() {
+  if (!EndBroadcast()) KRKtvNext();
+}
+
 // A phone's video gives the place back to the camera, which goes too.
 void EndLivePictures() {
   EndVideoBesideSong();
@@ -101,11 +105,9 @@ void WelcomeParty() {
   const bool songPlays = SongPlays() && GetPlayingMediaNode();
   if (!songPlays) gnOpenRoomFirstPlay = 1;
   if (!songPlays || !gpCustomVideoInfo.empty()) KRKtvNext();
-  if (IsMainBox()) {
-    ClearAdCaptions();
-    GetOnlineAdVideoList(kOfOpenRoom);
-    GetOnlineAdVideoList(kWithinSongs);
-  }
+  ClearAdCaptions();
+  GetOnlineAdVideoList(kOfOpenRoom);
+  GetOnlineAdVideoList(kWithinSongs);
   nPaPaPaStartTime = int(GetMyTickCount());
 }
 
@@ -116,11 +118,11 @@ void OpenClosedRoom(bool isContinued) {
   CloseTopMenu();
   ForgetAt(kRoomOpens);
   SetDefaultLight();
-  DeleteRecordFile();
+  if (IsMainBox()) DeleteRecordFile();  // a client box may learn late that the party is here
   EndLivePictures();
   gbIsClearRoom = 0;
   UnlockRoom(0);
-  if (!isContinued) WelcomeParty();
+  if (!isContinued && IsMainBox()) WelcomeParty();
   if (gnBillShareType == kRoomPaid) OpenTopMenu(kBillShareMenu);
 }
 
@@ -163,11 +165,14 @@ void LeaveCleanedRoom() {
   ForgetAt(kRoomIsCleaned);
 }
 
-// Others are in the open room. The client boxes are emptied for them as for a cleared one.
+// Others are in the open room. The client boxes close, and open when they hear that it is open.
 void ReplaceParty() {
   CloseDeviceViews();
-  if (IsMainBox()) STBSendInfo(kRoomCleared, 0);
+  EndLivePictures();
+  EndPiece(PieceEnd::kWithParty);
+  STBSendInfo(kRoomClosed, 0);
   gnIsLockScreen ? ForgetAt(kOthersMoveIn) : LeaveNothing(kOthersMoveIn);
+  if (!gRoom.IsAlwaysOpen()) ResetMusic();
 }
 
 void Close(bool onlySongs, bool tellsClients) {
@@ -181,14 +186,15 @@ void Close(bool onlySongs, bool tellsClients) {
   EndLivePictures();
   gnProcessRoom = 0;
   IsMainBox() ? EndPlaying(onlySongs) : EndSingingGame();
-  if (onlySongs && IsMainBox())
-    gRoom.CleaningEnds();
-  else
+  if (!onlySongs || !IsMainBox())
     gRoom.Closes();
+  else if (partyGoes)
+    gRoom.CleaningEnds();
   LeaveNothing(partyGoes ? kRoomCloses : kSongsDeleted);
   FirstPageHold hold;
   if (lock) return ShowLockPicture(*lock);
-  if (gnIsLockScreen) ShowLockPicture();  // the first page has come over it
+  if (gnIsLockScreen) ShowLockPicture();                      // the first page has come over it
+  if (gRoom.IsCleaned()) OpenStaffLogin(kLoginForRoomPopUp);  // likewise
 }
 
 }  // namespace
@@ -245,19 +251,20 @@ void FollowCleaning(intptr_t, intptr_t) {
 
 // A party moves in with its songs. One that sits here already keeps all that it has.
 void ChangeRoom(intptr_t, intptr_t) {
-  const bool othersMoveIn = OthersSongsAreStored();
-  const bool partyStays =
-      gRoom.IsOpen() && !gnIsLockScreen && !gRoom.IsCleaned() && !gRoom.IsCleared() && !othersMoveIn;
-  if (othersMoveIn) DestroySongList();
-  const int songsBefore = GetSongListTotalCount(0);
-  ReCreateSongList(CountStoredSongs());
-  if (songsBefore == 0 && GetSongListTotalCount(0) > 0) gbIsClearRoom = 0;
+  const bool wasFree = !gRoom.IsOpen() || gnIsLockScreen || gRoom.IsCleaned() || gRoom.IsCleared();
+  const bool othersMoveIn = ReCreateSongList() || wasFree;
   TakeWholeScreen();
   if (gRoom.IsCleaned() || ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKETIMEOUT) CloseTopMenu();
   gnProcessRoom = 0;
-  if (!partyStays) ReplaceParty();
-  if (IsMainBox() && (!partyStays || gRoom.IsTimeUp())) STBSendInfo(kRoomOpened, 0);
+  if (othersMoveIn) ReplaceParty();
+  if (othersMoveIn || gRoom.IsTimeUp()) STBSendInfo(kRoomOpened, 0);
   UnlockRoom(gnServiceLightControl[kOpenLight]);
+  if (othersMoveIn) {
+    gbIsClearRoom = 0;
+    EndWhatPlays();
+  } else if (nPlayingVideoType != PLAYING_SONG) {
+    KRKtvOk();
+  }
 }
 
 void FollowOpening(intptr_t, intptr_t) {
@@ -278,7 +285,7 @@ void ClearRoom(intptr_t, intptr_t) {
     EndPiece(PieceEnd::kWithParty);
     DestroySongList();
     DestroyActorsChain();
-    if (!EndBroadcast()) KRKtvNext();
+    EndWhatPlays();
     gRoom.ClearingBegins();
     STBSendInfo(kRoomCleared, 0);
   }

@@ -132,7 +132,9 @@ int KRKtvNextToNULL();   // ends what plays
 int KRInsertMedia(int position, int target, int countAll, std::string& songName, uint8_t& mediaType);
 int KRDeleteMedia(int position, int countAll, std::string& songName, uint8_t& mediaType);
 int KRAppendMedia(int position, SongEntry& song);  // -1: at the end; 0 and up: that entry once more
-int ReCreateSongList(int skip);
+// Main box: adds the songs that the venue has stored for the room. True: they are another party's and took
+// the place of all others. Starts nothing.
+bool ReCreateSongList();
 int InsertSendSong(SongEntry song);           // sing next: looks for the song's file first, client boxes too
 int KRInsertSendSong(const SongEntry& song);  // main box: as it stands
 

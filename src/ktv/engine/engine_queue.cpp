@@ -91,18 +91,13 @@ int KRAppendMedia(int position, SongEntry& song) {
   return result;
 }
 
-int ReCreateSongList(int skip) {
-  if (gBoxType != kMainBox) {
-    KRKtvGetSongList();
-    return 1;
-  }
-  int result;
+bool ReCreateSongList() {
+  bool othersMoveIn;
   {
-    LockGuard engine(gKtv.mKtvLock);
-    result = ReCreateSongListEx(skip);
-    if (nPlayingVideoType != PLAYING_SONG) KRKtvOk();
+    LockGuard engine(gKtv.mKtvLock);  // nothing begins or is stored meanwhile
+    othersMoveIn = ReCreateSongListEx();
   }
-  return Done(result);
+  return Done(othersMoveIn);
 }
 
 int InsertSendSong(SongEntry song) {

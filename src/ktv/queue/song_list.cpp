@@ -119,6 +119,30 @@ void AddStoredSongs(std::span<const StoredSong> stored) {
   }
 }
 
+// Those of our waiting songs that the database has, too.
+std::vector<SongEntry> SongsInDatabase() {
+  std::vector<SongEntry> songs;
+  LockGuard held(gSongListCrtSec);
+  std::copy_if(std::next(gSongs.begin(), gFirstIsSungAgain), gSongs.end(), std::back_inserter(songs),
+               WaitsInDatabase);
+  return songs;
+}
+
+// A download gets another number when it is complete, and keeps its serial.
+bool IsSame(const SongEntry& our, const StoredSong& stored) {
+  return our.dwSongID == stored.id ||
+         (!our.szMediaSerialNo.empty() && our.szMediaSerialNo == gbk::Field(stored.serial));
+}
+
+void EmptySongList() {
+  DeleteChuanShaoManageListAndSongList();
+  SongQueue gone;
+  LockGuard held(gSongListCrtSec);
+  gone.swap(gSongs);
+  gFirstIsSungAgain = false;
+  giLastTimeAppendSongID = 0;
+}
+
 }  // namespace
 
 // ---- The list
@@ -188,50 +212,24 @@ int CreateSongList() {
   return 1;
 }
 
-int ReCreateSongListEx(int skip) {
-  if (gBoxType != kMainBox) {
-    KRKtvGetSongList();
-    return 1;
-  }
-  auto waiting = AskWaitingSongs();
-  if (waiting.empty()) return 0;
-  KRDebugFunction(kLog, __LINE__, "CreateSongList8");
-  AddStoredSongs(waiting.records().subspan(std::min<size_t>(std::max(skip, 0), waiting.size())));
-  return 1;
-}
-
-int CountStoredSongs() {
-  LockGuard held(gSongListCrtSec);
-  return int(std::count_if(gSongs.begin(), gSongs.end(), WaitsInDatabase)) - gFirstIsSungAgain;
-}
-
-bool OthersSongsAreStored() {
-  std::vector<uint32_t> ours;
-  {
-    LockGuard held(gSongListCrtSec);
-    for (const SongEntry& song : gSongs) {
-      // A download gets another number when it is complete.
-      const bool waits = song.bIsPlayed == CHAIN_UNPLAY && song.MvFlg == SONGPLAY_SONG;
-      if (waits && !(gFirstIsSungAgain && &song == &gSongs.front())) ours.push_back(song.dwSongID);
-    }
-  }
-  if (gBoxType != kMainBox || ours.empty()) return false;
+bool ReCreateSongListEx() {
   const auto stored = AskWaitingSongs();
-  const auto isOurs = [&ours](const StoredSong& song) {
-    return std::find(ours.begin(), ours.end(), song.id) != ours.end();
-  };
-  return !stored.empty() && std::none_of(stored.begin(), stored.end(), isOurs);
+  if (stored.empty()) return false;
+  KRDebugFunction(kLog, __LINE__, "CreateSongList8");
+  const std::vector<SongEntry> ours = SongsInDatabase();
+  const bool areOthers = std::ranges::none_of(stored.records(), [&ours](const StoredSong& song) {
+    return std::ranges::any_of(ours, [&song](const SongEntry& our) { return IsSame(our, song); });
+  });
+  if (areOthers) {
+    EmptySongList();
+    DestroyActorsChain();
+  }
+  AddStoredSongs(stored.records().subspan(areOthers ? 0 : std::min(ours.size(), stored.size())));
+  return areOthers;
 }
 
 void DestroySongList() {
-  DeleteChuanShaoManageListAndSongList();
-  SongQueue gone;
-  {
-    LockGuard held(gSongListCrtSec);
-    gone.swap(gSongs);
-    gFirstIsSungAgain = false;
-    giLastTimeAppendSongID = 0;
-  }
+  EmptySongList();
   if (gBoxType == kMainBox) STBSendInfo(1, 0);
 }
 

@@ -58,11 +58,11 @@ extern SharedInt
 extern SharedInt gnCurrentRecordUserID;  // who chose the song that plays, 0 nobody
 
 // ---- The whole queue
-void InitSongList();               // once at the start
-int CreateSongList();              // main box, at the start: 1 when the database knew waiting songs
-int ReCreateSongListEx(int skip);  // the database's waiting songs again, without the first ones
-int CountStoredSongs();            // those that wait in the database, too
-bool OthersSongsAreStored();       // the database's waiting songs are another party's: it has none of these
+void InitSongList();   // once at the start
+int CreateSongList();  // main box, at the start: 1 when the database knew waiting songs
+// Adds the database's waiting songs that are not here. True: it has none of those that wait here, so they are
+// another party's, and have taken the place of this list.
+bool ReCreateSongListEx();
 void DestroySongList();
 void DestroySongListForCloseRoom();                                // keeps three that were not sung
 void CliendBoxUpdateSongList(const std::vector<SongWire>& songs);  // client box: the main box's queue

@@ -7,6 +7,7 @@
 #include "ktv/queue.h"
 #include "ktv/queue/downloads.h"
 #include "ktv/queue/medley.h"
+#include "ktv/queue/selected_singers.h"
 #include "ktv/queue/song_forms.h"
 #include "ktv/room/room_state.h"
 
@@ -448,31 +449,35 @@ TEST_F(SongQueueTest, TurnsADownloadIntoASongWhenItIsComplete) {
 
 // ---- Start
 
+std::string StoredSongs(std::string_view letters) {
+  std::string reply = Number(int(letters.size()));
+  for (const char letter : letters) {
+    std::string record = Number(letter) + '\x21' + '\x03' + letter;
+    record.resize(36);
+    record += Song(letter).szMediaSerialNo;
+    record.resize(44);
+    record += "沈青禾";
+    record.resize(76);
+    reply += record;
+  }
+  return reply;
+}
+
 TEST_F(SongQueueTest, LoadsWhatTheRoomHadBefore) {
-  auto record = [](int id, const char* name) {
-    std::string text = Number(id) + '\x21' + '\x03' + name;
-    text.resize(36);
-    text += "1000123";
-    text.resize(44);
-    text += "沈青禾";
-    text.resize(76);
-    return text;
-  };
-  DatabasePeer database([&](const std::string& question) {
-    if (question == "GetPlaying_Medias") return Number(2) + record('P', "P") + record('Q', "Q");
-    return Number(3) + record('A', "A") + record('B', "B") + record('C', "C");
+  DatabasePeer database([](const std::string& question) {
+    return StoredSongs(question == "GetPlaying_Medias" ? "PQ" : "ABC");
   });
   gRoom.Opens();
   EXPECT_EQ(CreateSongList(), 1);
   EXPECT_EQ(Queue(), "P0 A0 B0 C0");
   SongEntry song;
   ASSERT_EQ(GetSongList(1, 0, song), 1);
-  EXPECT_EQ(song.szMediaSerialNo, "1000123");
+  EXPECT_EQ(song.szMediaSerialNo, "100065");
   EXPECT_EQ(song.ActorNm, "沈青禾");
   EXPECT_EQ(song.btMediaType, 0x21);
   EXPECT_EQ(song.btMediaGroup, 3);
-  EXPECT_EQ(ReCreateSongListEx(2), 1);
-  EXPECT_EQ(Queue(), "P0 A0 B0 C0 C0");
+  EXPECT_FALSE(ReCreateSongListEx());
+  EXPECT_EQ(Queue(), "P0 A0 B0 C0");
   database.Heard();
   EXPECT_EQ(Change(), "song P");
   EXPECT_TRUE(ReturnPlayingSong()) << "no video server answers";
@@ -480,6 +485,42 @@ TEST_F(SongQueueTest, LoadsWhatTheRoomHadBefore) {
   EXPECT_EQ(database.Heard(), "") << "it has gone from the waiting ones long ago";
   EXPECT_EQ(Change(), "song A");
   EXPECT_EQ(database.Heard(), "Remove_Media List_Sequence:1");
+}
+
+TEST_F(SongQueueTest, KnowsTheNextPartyByItsSongs) {
+  constexpr uint32_t kNumberOfFinishedDownload = 4711;
+  const struct {
+    const char* before;
+    const char* stored;
+    bool areOthers;
+    const char* after;
+  } kCases[] = {
+      {"A2 B1 C0", "CDE", false, "A2 B1 C0 D0 E0"},
+      {"B1 X0", "X", false, "B1 X0"},
+      {"B1 D0/24%40", "D", false, "B1 D0/24%40"},
+      {"A2 B1 C0", "", false, "A2 B1 C0"},
+      {"A2 B1 C0", "DE", true, "D0 E0"},
+      {"A2 B1", "D", true, "D0"},
+      {"B1 M0/27", "D", true, "D0"},  // the database knows no medleys
+      {"", "D", true, "D0"},
+  };
+  std::string stored;
+  DatabasePeer database([&stored](const std::string&) { return StoredSongs(stored); });
+  for (const auto& test : kCases) {
+    SetQueue(test.before);
+    for (SongEntry& song : gSongs) {
+      if (song.szSongName.text == "X") song.dwSongID = kNumberOfFinishedDownload;
+    }
+    DestroyActorsChain();
+    InsertActors2Chain("of those before");
+    stored = test.stored;
+    EXPECT_EQ(ReCreateSongListEx(), test.areOthers) << test.before << ", " << test.stored;
+    EXPECT_EQ(Queue(), test.after) << test.before << ", " << test.stored;
+    EXPECT_EQ(database.Heard(), "GetStandby_Medias") << "one answer for both questions";
+    if (test.areOthers) {
+      EXPECT_EQ(GetActotsCount(), 1);
+    }
+  }
 }
 
 // ---- Wire forms
