@@ -6,7 +6,6 @@
 
 #include "app/pen_input.h"
 #include "app/room/confession_commands.h"
-#include "app/room_lock.h"
 #include "device/clock.h"
 #include "device/command_line.h"
 #include "device/log.h"
@@ -22,7 +21,6 @@
 #include "ktv/room/room_state.h"
 #include "osd/info_bar.h"
 #include "ui/bars/panels.h"
-#include "ui/bars/record_control.h"
 #include "ui/services/star_slap/star_slap.h"
 #include "ui/services/survey/survey.h"
 #include "ui/skin/lock_screen.h"
@@ -116,6 +114,11 @@ RoomAnswer AskRoom() {
   return gRoom.IsAlwaysOpen() ? RoomAnswer::kOpen : AskWhetherRoomIsOpen(RoomAnswer::kSilent);
 }
 
+// The venue's word has not come, or nobody was there to hear it.
+void FollowServer(RoomAnswer room) {
+  KM_SendNotifyMessage(nullptr, room == RoomAnswer::kOpen ? WM_OPENROOM : WM_CLOSEROOM, 0, 0);
+}
+
 void LockRoom(const PicturePtr& lock) {
   gRoom.Closes();
   CloseTopMenu();
@@ -170,19 +173,12 @@ Next TurnLockPicture() {
   if (IdleSeconds() <= gnLockPicShowTime || IsLockMarkShown()) return Next::kRest;
   const RoomAnswer room = AskRoom();
   const PicturePtr next = room == RoomAnswer::kOpen ? nullptr : GetLockScreenBmp();
-  {
-    LockGuard windows(gDCMutex);
-    if (IsAlarm()) return Next::kRest;
-    NoteActivity();
-    if (!gnIsLockScreen || gRoom.IsCleaned()) return Next::kRest;  // a room command was quicker
-    if (room != RoomAnswer::kOpen) {
-      if (next) ShowLockPicture(*next);
-      return Next::kRest;
-    }
-    CloseTopMenu();
-    UnlockRoom(gnServiceLightControl[0]);
-  }
-  if (gBoxType == kMainBox) DeleteRecordFile();
+  LockGuard windows(gDCMutex);
+  if (IsAlarm()) return Next::kRest;
+  NoteActivity();
+  if (!gnIsLockScreen || gRoom.IsCleaned()) return Next::kRest;  // a room command was quicker
+  if (room == RoomAnswer::kOpen) FollowServer(room);
+  if (next) ShowLockPicture(*next);
   return Next::kRest;
 }
 
@@ -200,10 +196,10 @@ Next WatchRoom() {
   // A room command or a guest was quicker than the server.
   if (IsAlarm() || gRoom.IsOpen() != wasOpen || gRoom.IsCleaned() || IdleSeconds() <= patience)
     return Next::kRest;
-  if (room == RoomAnswer::kOpen && !wasOpen) UnlockRoom(gnServiceLightControl[0]);
-  if (room == RoomAnswer::kClosed)
-    wasOpen ? void(KM_SendNotifyMessage(nullptr, WM_CLOSEROOM, 0, 0)) : LockRoom(lock);
-  if (!isClient && room != RoomAnswer::kClosed) return Next::kGoOn;
+  const bool changes = room != RoomAnswer::kSilent && (room == RoomAnswer::kOpen) != wasOpen;
+  if (changes) FollowServer(room);
+  if (room == RoomAnswer::kClosed && !changes) LockRoom(lock);
+  if (!isClient && !changes && room != RoomAnswer::kClosed) return Next::kGoOn;
   NoteActivity();
   return Next::kRest;
 }

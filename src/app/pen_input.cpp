@@ -1,10 +1,10 @@
 #include "app/pen_input.h"
 
+#include "app/room/room_changes.h"
 #include "app/room_lock.h"
 #include "app/song_commands.h"
 #include "device/clock.h"
 #include "device/log.h"
-#include "ktv/devices/RoomSerialTable.h"
 #include "ktv/message_codes.h"
 #include "ktv/play_state.h"
 #include "ktv/room/room_state.h"
@@ -88,7 +88,7 @@ void KnockAtLock() {
   gnTouchState = 0;
   if (gBoxType == kClientBox) {
     const RoomAnswer room = AskWhetherRoomIsOpen(RoomAnswer::kSilent);
-    if (room == RoomAnswer::kOpen) return UnlockRoom(gnServiceLightControl[0]);
+    if (room == RoomAnswer::kOpen) return OpenRoom(0, 0);
     gRoom.Follow(room);
   }
   TakeLockMarkAway();

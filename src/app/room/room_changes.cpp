@@ -271,7 +271,7 @@ void FollowOpening(intptr_t, intptr_t) {
   if (IsMainBox()) return;
   TakeWholeScreen();
   CloseTopMenu();
-  if (!gRoom.IsOpen()) ForgetAt(kRoomOpens);
+  gRoom.IsOpen() ? ReloadLoginUsers() : ForgetAt(kRoomOpens);  // it may have been cleared
   UnlockRoom(0);
 }
 
@@ -299,6 +299,7 @@ void EndClearing(intptr_t, intptr_t) {
   gRoom.ClearingEnds();
   ReloadLoginUsers();  // they may have stayed
   updateQRCodeInfo();
+  STBSendInfo(kRoomOpened, 0);
   gBottomPanel.Initialize();
 }
 

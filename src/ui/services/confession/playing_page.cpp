@@ -15,6 +15,7 @@
 #include "ktv/player/other_videos.h"
 #include "ktv/player/playback.h"
 #include "ktv/player/video.h"
+#include "ktv/queue/song_list.h"
 #include "ktv/room/notices.h"
 #include "ktv/room/room_state.h"
 #include "osd/phones/phone_overlays.h"
@@ -62,10 +63,14 @@ void CourtshipConfessSetLightEffect() {
   set_leds(gnServiceLightControl[kClosedRoomLight]);
 }
 
-// The scene that was chosen, else the light of an open room. Automatic light comes with the next song, and a
-// room that closes or is cleaned has its own already.
+bool SongBringsLight() {
+  return gnAutoLight && isAutoLightSelected && (gnCurrentVideoPlayType == VIDEO_SONG || SelectedIsHaveSong());
+}
+
+// The scene that was chosen, else the light of an open room. A room that closes or is cleaned has its own
+// already.
 void CourtshipConfessRecoverLightEffect() {
-  if (!std::exchange(isDark, false) || !gRoom.TakesOrders() || (gnAutoLight && isAutoLightSelected)) return;
+  if (!std::exchange(isDark, false) || !gRoom.TakesOrders() || SongBringsLight()) return;
   Log("confess CourtshipConfessRecoverLightEffect ......\n");
   if (giLightEffectFlags == 0) return set_leds(gnServiceLightControl[kOpenRoomLight]);
   TopmenuLightEffectHandleLBtnUp(gTopMenu[kLightBoard], kFirstLightKey + uint32_t(giLightEffectFlags));

@@ -5,8 +5,7 @@
 #include "ktv/cloud/partner_link.h"
 #include "ktv/cloud/qr_codes.h"
 #include "ktv/cloud/statistics.h"
-#include "ktv/devices/RoomSerial.h"
-#include "ktv/devices/RoomSerialTable.h"
+#include "ktv/message_codes.h"
 #include "ktv/room/notices.h"
 #include "ktv/room/room_state.h"
 #include "ui/keyboards/keyboard_menus.h"
@@ -16,6 +15,7 @@
 #include "ui/services/drinks/keypads.h"
 #include "ui/services/partner/partner.h"
 #include "ui/services/users/users.h"
+#include "ui/skin/lock_screen.h"
 #include "ui/window/background.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pop_ups/message_box.h"
@@ -23,6 +23,7 @@
 #include "ui/window/registry.h"
 #include "ui/window/surroundings.h"
 #include "ui/window/way_back.h"
+#include "widget/messages.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
@@ -58,14 +59,25 @@ void Order(WindowRecord&, int) {
   giShowPassWord& kLoginToOrder ? RunAsStaff(kStaffLoginPopUp) : GoDeeper(CLIENTVIEW_NEWDRINKCHANNEL);
 }
 
-void OpenRoom(WindowRecord&, int) {
-  const bool wasOpen = gRoom.IsOpen();
-  gRoom.Follow(AskWhetherRoomIsOpen(RoomAnswer::kClosed));
-  if (gRoom.IsOpen() && !wasOpen) {
-    updateQRCodeInfo();
-    set_leds(gnServiceLightControl[0]);
-  }
+void OfferToOpen() {
   gRoom.IsOpen() ? KRMessageBox("此房台正在使用", kFailure) : RunAsStaff(kLoginToOpenRoomPopUp);
+}
+
+// The staff stand at a panel that the closing has locked. Left alone, it locks itself again.
+void StayAfterClosing() {
+  if (gnIsLockScreen) TakeLockPictureAway();
+  SwitchView(kDrinkMainView, {.caption = "酒水"});
+}
+
+// A box that has missed the venue's word opens or closes first, with all that follows.
+void OpenRoom(WindowRecord&, int) {
+  const RoomAnswer room = AskWhetherRoomIsOpen(RoomAnswer::kSilent);
+  if (room == RoomAnswer::kSilent || (room == RoomAnswer::kOpen) == gRoom.IsOpen()) return OfferToOpen();
+  KM_SendNotifyMessage(nullptr, room == RoomAnswer::kOpen ? WM_OPENROOM : WM_CLOSEROOM, 0, 0);
+  CallOnMessageThread([] {
+    if (!gRoom.IsOpen()) StayAfterClosing();
+    OfferToOpen();
+  });
 }
 
 template <uint32_t purpose>
