@@ -228,6 +228,8 @@ bool ReCreateSongListEx() {
   return areOthers;
 }
 
+int CountStoredSongs() { return int(SongsInDatabase().size()); }
+
 void DestroySongList() {
   EmptySongList();
   if (gBoxType == kMainBox) STBSendInfo(1, 0);

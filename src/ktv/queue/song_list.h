@@ -63,6 +63,7 @@ int CreateSongList();  // main box, at the start: 1 when the database knew waiti
 // Adds the database's waiting songs that are not here. True: it has none of those that wait here, so they are
 // another party's, and have taken the place of this list.
 bool ReCreateSongListEx();
+int CountStoredSongs();  // those that wait in the database, too
 void DestroySongList();
 void DestroySongListForCloseRoom();                                // keeps three that were not sung
 void CliendBoxUpdateSongList(const std::vector<SongWire>& songs);  // client box: the main box's queue
