@@ -161,7 +161,7 @@ void FollowVideoType(intptr_t text, intptr_t) {
   if (IsMainBox()) return;
   int type = 0;
   ReadField(CommandFields(text), "CurrentVideoPlayType:", type);
-  if (gnCurrentVideoPlayType.exchange(type) != type) RestartPlaybackBar();
+  if (FollowMainBox(type)) RestartPlaybackBar();
 }
 
 void FollowAudioType(intptr_t text, intptr_t) {

@@ -14,6 +14,7 @@ NowPlaying WhatPlays();
 // ---- By what it is
 inline bool NowPlays(int type) { return WhatPlays().type == type; }
 bool FilmPlays();  // one with a place that guests can go to
+bool FilmOrPartnerPlays();  // any film, or a song of the partner's box
 bool ConfessionPlays();
 bool SingingGamePlays();  // its song, or the video of its result
 bool SoundSongPlays();    // a sound file, with any video behind it
@@ -22,5 +23,14 @@ bool SoundSongPlays();    // a sound file, with any video behind it
 bool SongPlays();  // one of the queue, or what has taken its place: a hall broadcast, a phone's video
 bool QueuePlays();
 bool VenuesVideoPlays();  // an advertisement, or another video between the songs
+
+// ---- The engine says it
+void SayWhatOpens(int type);  // before its server is asked
+void SayWhatPlays(NowPlaying what);
+void SayItHasEnded();  // its type is known until the next one opens: that goes by it
+void SayNothingPlays();
+// ---- and two others
+void LeaveSingingGame();       // no video of the result follows the song that plays
+bool FollowMainBox(int type);  // client box. True: it is another one
 
 }  // namespace ktv

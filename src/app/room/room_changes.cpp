@@ -64,7 +64,7 @@ bool EndBroadcast() {
 // Without its result video.
 void EndSingingGame() {
   if (!SingingGamePlays()) return;
-  gnCurrentVideoPlayType = VIDEO_NONE;
+  LeaveSingingGame();
   KRKtvNext();
 }
 

@@ -1,6 +1,5 @@
 // What may be shown before the next song of the queue.
 
-#include <algorithm>
 #include <cstring>
 #include <string>
 #include <utility>
@@ -21,14 +20,13 @@ namespace ktv {
 
 static constexpr char kLog[] = "ktv/ktv";
 
-void BeginVideo(VideoPtr video, int playing, int playType) {
+void BeginVideo(VideoPtr video, PlayingVideo playing, int playType) {
   hKtvVideo.Put(std::move(video));
-  nPlayingVideoType = playing;
-  gnCurrentVideoPlayType = playType;
+  SayWhatPlays({playing, playType});
   gKtv.mKtvPlaying = 1;
 }
 
-bool PlayUrl(const std::string& url, int playing, int playType) {
+bool PlayUrl(const std::string& url, PlayingVideo playing, int playType) {
   gbk::Copy(gszVideoUrl, url);
   VideoPtr video = KRKtvVideoCreate(url.c_str(), 0, 0, nullptr, nullptr, 0, playType);
   if (!video) {
@@ -56,11 +54,11 @@ bool PlayConfessionSecondVideo() {
   auto record = ConfessingData();
   if (!record || !GetConfessingFlag() || !record->secondVideo[0] || !record->secondVideoPath[0]) {
     ForgetConfession();
-    nPlayingVideoType = gnCurrentVideoPlayType = 0;
+    SayNothingPlays();
     KRDebugFunction(kLog, __LINE__, "Confess sec video play error !!　path error !! ....\n");
     return false;
   }
-  gnCurrentVideoPlayType = SONGPLAY_CONFESS2;
+  SayWhatOpens(SONGPLAY_CONFESS2);
   gRoomSlots.confessionNames(false);
   if (PlayUrl(ServerAddress(kDiskPath, record->secondVideoPath), PLAYING_CONFESSION, SONGPLAY_CONFESS2)) {
     gRoomSlots.confessionNames(true);
@@ -69,7 +67,7 @@ bool PlayConfessionSecondVideo() {
     return true;
   }
   ForgetConfession();
-  nPlayingVideoType = gnCurrentVideoPlayType = 0;
+  SayNothingPlays();
   KRDebugFunction(kLog, __LINE__, "Confess sec video play error  ....\n");
   return false;
 }
@@ -108,9 +106,9 @@ bool PlayCountdown() {
 }
 
 bool PlayGameResult(int endedType) {
-  if (endedType == VIDEO_GAMERESULT) gnCurrentVideoPlayType = 0;
+  if (endedType == VIDEO_GAMERESULT) SayNothingPlays();
   if (endedType != SONGPLAY_GAME) return false;
-  gnCurrentVideoPlayType = VIDEO_GAMERESULT;
+  SayWhatOpens(VIDEO_GAMERESULT);
   std::string url = ServerAddress(kSongPath, Tell(gSongEvents.gameOil) < 1 ? "fail.mpg" : "score.mpg");
   VideoPtr video = KRKtvVideoCreateCircle(url.c_str(), 0, 0, nullptr, nullptr, 0);
   if (video) BeginVideo(std::move(video), PLAYING_NONE, VIDEO_GAMERESULT);
@@ -139,13 +137,10 @@ bool PlayOnlineAd() {
 }
 
 void PlayMidSongAd() {
-  constexpr int kAfter[] = {VIDEO_SONG,      4, SONGPLAY_MOVIE, SONGPLAY_SMMOVIE, SONGPLAY_URLMOVIE,
-                            SONGPLAY_DAMSONG};
-  const int before = gnCurrentVideoPlayType;
   DebugLog(kLog, __LINE__, "gnMidVideoAdCount == %d,gnCurrentVideoPlayType == %d\n", MidVideoAdCount(),
-           before);
-  if (MidVideoAdCount() <= 0 || !std::count(std::begin(kAfter), std::end(kAfter), before)) return;
-  gnCurrentVideoPlayType = VIDEO_ONLINEAD;
+           WhatPlays().type);
+  if (MidVideoAdCount() <= 0 || !(NowPlays(VIDEO_SONG) || FilmOrPartnerPlays())) return;  // what has ended
+  SayWhatOpens(VIDEO_ONLINEAD);
   EnterOnlineMidAdVideoInfoMsgCrtSec();
   if (!gpMidVideoVideoInfo) gpMidVideoVideoInfo = GetOnlineMidAdVideoInfoFirstMsg();
   OnlineAdInfo* chosen = gpMidVideoVideoInfo;

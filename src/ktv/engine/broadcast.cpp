@@ -37,18 +37,16 @@ bool CanPlay(int channel) {
 void CloseMain() {
   if (hKtvVideo) ResumeToClose();
   KRKtvVideoDestroy(hKtvVideo.Take());
-  gnCurrentVideoPlayType = VIDEO_NONE;
+  SayNothingPlays();
   VideoPtr phones = gKtvNetVideo.video.Get();
   if (!phones || phones->mVideoIndex != kMainDecoder) return;
   gKtvNetVideo.nType = kNoNetVideo;
   KRKtvNetVideoDestroy(gKtvNetVideo.video.Take(phones->id));
 }
 
-int Begin(VideoPtr video, int kind) {
-  nPlayingVideoType = video ? kind : int(PLAYING_NONE);
+int Begin(VideoPtr video, PlayingVideo kind) {
   if (!video) return 0;
-  hKtvVideo.Put(std::move(video));
-  gKtv.mKtvPlaying = 1;
+  BeginVideo(std::move(video), kind, VIDEO_NONE);
   return 1;
 }
 
@@ -97,7 +95,7 @@ int KRKTVBroadcastTV(int channel) {
   LockGuard engine(gKtv.mKtvLock);
   if (!CanPlay(channel)) return 0;
   CloseSportRelay(ClosingFor::kBroadcast);
-  if (KRGetBroadcastStatus() || nPlayingVideoType == PLAYING_NONE) return 0;
+  if (KRGetBroadcastStatus() || WhatPlays().place == PLAYING_NONE) return 0;
   CloseMain();
   KRSetCurrentPingDao3(channel);
   return BeginOnMain(OpenOnMain(channel));
@@ -112,7 +110,7 @@ int KRKTVBroadcastMTV(int channel) {
 
 int KRKTVBroadcast() {
   LockGuard engine(gKtv.mKtvLock);
-  if (KRGetBroadcastStatus() || nPlayingVideoType == PLAYING_NONE) return 0;
+  if (KRGetBroadcastStatus() || WhatPlays().place == PLAYING_NONE) return 0;
   CloseMain();
   KRSetCurrentPingDao(kCommonChannel);
   return BeginOnMain(KRKtvVideoCreate(nullptr, 0, 0, nullptr, nullptr, 0));
@@ -140,7 +138,7 @@ void EndedBroadcast1(VideoId video) {
 int KRKTVNetSportEventLiveTV(const char* address) {
   LockGuard engine(gKtv.mKtvLock);
   if (!address || !*address || KRGetBroadcastStatus() || KRGetNetSportEventLiveStatus() ||
-      nPlayingVideoType == PLAYING_NONE) {
+      WhatPlays().place == PLAYING_NONE) {
     KRDebugFunction(kLog, __LINE__, "no relay of live sport now");
     return 0;
   }

@@ -59,7 +59,7 @@ void UnpauseSilently() {
 
 void CloseSportRelay(ClosingFor what) {
   const int status = KRGetNetSportEventLiveStatus();
-  if (status == 0 || (!KRGetNetSportEventInLive() && nPlayingVideoType != PLAYING_SPORT)) return;
+  if (status == 0 || (!KRGetNetSportEventInLive() && WhatPlays().place != PLAYING_SPORT)) return;
   const char* text = status == 2                         ? "超时，赛事转播失败!!"
                      : what == ClosingFor::kNetworkVideo ? "退出赛事转播,\t切换到网络视频播放!!"
                      : what == ClosingFor::kBroadcast ? "退出赛事转播,\t切换到大厅转播服务!!"
@@ -96,7 +96,7 @@ void CloseMainVideo(ClosingFor what) {
     }
     KRKtvVideoDestroy(hKtvVideo.Take());
   }
-  nPlayingVideoType = PLAYING_NONE;
+  SayItHasEnded();
 }
 
 namespace {
@@ -123,12 +123,10 @@ bool StopSideActivities() {
 
 void PlayEmergencyVideo() {
   KRDebugFunction(kLog, __LINE__, "EMERGENCY VIDEO");
-  gnCurrentVideoPlayType = VIDEO_NONE;
+  SayNothingPlays();
   std::string url = KRKtvEmergencyVideo().video;
-  if (VideoPtr video = KRKtvVideoCreate(url.c_str(), 0, 0, nullptr, nullptr, 0)) {
-    hKtvVideo.Put(std::move(video));
-    gKtv.mKtvPlaying = 1;
-  }
+  if (VideoPtr video = KRKtvVideoCreate(url.c_str(), 0, 0, nullptr, nullptr, 0))
+    BeginVideo(std::move(video), PLAYING_NONE, VIDEO_NONE);
   gKtv.mEmergencyPending = 0;
 }
 
@@ -139,12 +137,12 @@ void TellRoom(int playType) {
 }
 
 void WakeDisplay() {
-  if (gnCurrentVideoPlayType == VIDEO_SONG) SetEvent(CheckCommUDPSendEvent);
+  if (NowPlays(VIDEO_SONG)) SetEvent(CheckCommUDPSendEvent);
 }
 
 // Something that must play now, whatever just ended.
 bool SomethingIsDue() {
-  const bool confessionIsEnded = gnCurrentVideoPlayType == SONGPLAY_CONFESS2 && !GetConfessingFlag();
+  const bool confessionIsEnded = NowPlays(SONGPLAY_CONFESS2) && !GetConfessingFlag();
   return confessionIsEnded || gKtv.mEmergency || CountdownIsDue() || gnADVideoPlayStates == 1 ||
          gnOpenRoomFirstPlay || gnReplayFlag;
 }
@@ -160,10 +158,8 @@ struct Wish {
 // The song or film that ended by itself has only lost its servers. One may be back by now: what came before
 // is played out first.
 bool LostItsServers(const Wish& wish) {
-  const bool isEntry = nPlayingVideoType == PLAYING_SONG || nPlayingVideoType == PLAYING_FILM;
-  const int type = gnCurrentVideoPlayType;
-  if (!wish.ended || wish.end != VideoEnd::kSong || !isEntry) return false;
-  if (type == SONGPLAY_MEDLEY || type == SONGPLAY_GAME) return false;
+  if (!wish.ended || wish.end != VideoEnd::kSong || !QueuePlays()) return false;
+  if (NowPlays(SONGPLAY_MEDLEY) || NowPlays(SONGPLAY_GAME)) return false;
   const VideoPtr video = hKtvVideo.Get();
   if (!video || !video->mVideoStream || !IsCutOff(*video->mVideoStream)) return false;
   return video->mVideoStream->serversWereGone || !VideoServerAnswers(video->mVideoStream->mStreamMediaID);
@@ -179,11 +175,11 @@ bool BeginsAgain(bool lostItsServers) {
 
 // With the engine lock held.
 void FindNext(bool lostItsServers) {
-  const int endedType = gnCurrentVideoPlayType;
-  if (endedType == VIDEO_SONGIMAGE) gnCurrentVideoPlayType = VIDEO_NONE;  // the decoder is heard again
+  const int endedType = WhatPlays().type;
+  if (endedType == VIDEO_SONGIMAGE) SayNothingPlays();  // the decoder is heard again
   if (BeginsAgain(lostItsServers)) {
     StopMovieReports();
-    gnCurrentVideoPlayType = VIDEO_NONE;
+    SayNothingPlays();
   } else {
     if (!(gnISAutoNextSong && ChuanShaoJudgeOSDHideNext())) KR_OsdShowNext();
     if (!PlayBeforeSongs(endedType)) PlayFromQueue(RoundsFor::kNext);
@@ -240,8 +236,7 @@ void NoteOwnEnd(VideoEnd end) {
   const bool isSong = end != VideoEnd::kFilm;
   gnVLNIsShow = end == VideoEnd::kSong && gnSelectedIsHaveSong;
   gnISAutoNextSong = isSong && !gnPublicSetting;
-  if (isSong && gnCurrentVideoPlayType == SONGPLAY_MEDLEY && ChuanShaoJudgeSongNumIsLast())
-    ChuanShaoPushSongNum();
+  if (isSong && NowPlays(SONGPLAY_MEDLEY) && ChuanShaoJudgeSongNumIsLast()) ChuanShaoPushSongNum();
 }
 
 void ChangeSong(Wish wish) {
@@ -261,7 +256,7 @@ void ChangeSong(Wish wish) {
     const bool lostItsServers = LostItsServers(wish);
     isEmergency = CloseForNext();
     if (!isEmergency) FindNext(lostItsServers);
-    playType = gnCurrentVideoPlayType;
+    playType = WhatPlays().type;
     if (wish.ended) {
       gLastOwnEnd = MonotonicMs();
       gFollower = hKtvVideo.Id();
@@ -281,7 +276,7 @@ int KRKtvOk() {
     KRDebugFunction(kLog, __LINE__, "!=MAIN_BOX");
     return 1;
   }
-  const bool isMedley = gnCurrentVideoPlayType == SONGPLAY_MEDLEY;
+  const bool isMedley = NowPlays(SONGPLAY_MEDLEY);
   if (gKtv.mEmergency || OnlineAdPlays() || isMedley) {
     STBSendInfo(1, 0);
     KRDebugFunction(kLog, __LINE__,
@@ -290,7 +285,7 @@ int KRKtvOk() {
                                     : "Ad video playing ");
     return 1;
   }
-  const int playType = gnCurrentVideoPlayType;
+  const int playType = WhatPlays().type;
   const bool isAd = playType == VIDEO_SERVERAD || playType == VIDEO_INTERVALAD || playType == VIDEO_ONLINEAD;
   if (isAd) EndSound(Recorder::kSceneSound);
   if ((KRGetInBroadcast() && KRGetBroadcastStatus()) ||
@@ -301,18 +296,18 @@ int KRKtvOk() {
   }
   if (gnStbMControlState == kProjectorControls) return 1;
   if (WaitsForServers()) {
-    TellRoom(gnCurrentVideoPlayType);
+    TellRoom(WhatPlays().type);
     return 1;
   }
   Tell(gSongEvents.loopPicture, 0);
 
-  const bool isIdle = nPlayingVideoType == PLAYING_NONE || nPlayingVideoType == PLAYING_OTHER;
+  const bool isIdle = WhatPlays().place == PLAYING_NONE || VenuesVideoPlays();
   if (!isIdle && hKtvVideo && !gbIsClearRoom) {
-    TellRoom(gnCurrentVideoPlayType);
+    TellRoom(WhatPlays().type);
     return 1;
   }
   gnCurrentSongMediaID = 0;
-  if (nPlayingVideoType == PLAYING_OTHER && gnCurPlayIsAD.exchange(0)) nPlayingVideoType = PLAYING_NONE;
+  if (VenuesVideoPlays() && gnCurPlayIsAD.exchange(0)) SayItHasEnded();
   ResetKeyShift();
   gbIsClearRoom = 0;
   CloseMainVideo(ClosingFor::kStart);
@@ -322,7 +317,7 @@ int KRKtvOk() {
   KRKtvRunCallback();
   if (hKtvVideo) KRDebugFunction(kLog, __LINE__, "Create hKtvVideo OK!!");
   WakeDisplay();
-  TellRoom(gnCurrentVideoPlayType);
+  TellRoom(WhatPlays().type);
   return 0;
 }
 

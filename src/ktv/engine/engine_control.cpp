@@ -132,7 +132,7 @@ int KRKtvJump(int position) {
   {
     LockGuard engine(gKtv.mKtvLock);
     VideoPtr video = hKtvVideo.Get();
-    if (nPlayingVideoType == PLAYING_NONE || !video) return 0;
+    if (WhatPlays().place == PLAYING_NONE || !video) return 0;
     wasPaused = !gKtv.mKtvPlaying;
     if (wasPaused) TogglePause(video, nullptr);
     result = KRKtvVideoJumpCommand(video, position);
@@ -154,13 +154,14 @@ namespace {
 // What must be known of a video to open it once more.
 struct Source {
   VideoId firstId;
-  int playing, playType;
+  PlayingVideo playing;
+  int playType;
   int group = 0, mediaId = 0;
   std::string url = {};
 };
 
 Source SourceOf(const KtvVideo& video, int playType) {
-  Source source{video.mFirstId, nPlayingVideoType, playType};
+  Source source{video.mFirstId, WhatPlays().place, playType};
   if (!video.mVideoStream) return source;
   source.group = video.mVideoStream->mStreamGroup;
   source.mediaId = video.mVideoStream->mStreamMediaID;
@@ -211,23 +212,20 @@ void PlayAgain(VideoPtr playing, int playType, int offset) {
   const Source source = SourceOf(*playing, playType);
   playing.reset();
   if (!gKtv.mKtvPlaying) KM_MpegDecoderSetMute(0, 1);
-  gnCurrentVideoPlayType = VIDEO_NONE;  // its end is none for the statistics
+  SayNothingPlays();  // its end is none for the statistics and the scorer
   CloseMainVideo(ClosingFor::kStart);
-  gnCurrentVideoPlayType = playType;
+  SayWhatOpens(playType);
   VideoPtr video = OpenAgain(source, offset);
   KRDebugFunction(kLog, __LINE__, "ktv replay");
   if (!video) {
-    if (source.playing == PLAYING_SONG && WaitForServers()) gnCurrentVideoPlayType = VIDEO_NONE;
+    if (source.playing == PLAYING_SONG && WaitForServers()) SayNothingPlays();
     return;
   }
-  if (source.playing == PLAYING_SONG && video->mVideoStream) {
-    gnCurrentVideoPlayType = PlayTypeOfFile(video->mVideoStream->mStreamFileName, playType == SONGPLAY_GAME);
-  }
+  const bool isSong = source.playing == PLAYING_SONG, isGame = playType == SONGPLAY_GAME;
+  if (isSong && video->mVideoStream) playType = PlayTypeOfFile(video->mVideoStream->mStreamFileName, isGame);
   video->mFirstId = source.firstId;
-  hKtvVideo.Put(std::move(video));
-  nPlayingVideoType = source.playing;
-  gKtv.mKtvPlaying = 1;
-  if (playType != SONGPLAY_GAME && source.playing == PLAYING_SONG) AnnounceAgain(gnCurrentVideoPlayType);
+  BeginVideo(std::move(video), source.playing, playType);
+  if (isSong && !isGame) AnnounceAgain(playType);
   PlaceTvWindows(WindowsFor::kStart);
   SongImageAudioSetPause(0);
 }
@@ -236,7 +234,7 @@ void PlayAgain(VideoPtr playing, int playType, int offset) {
 
 int KRKtvReplay(int offset) {
   if (gResultStatue == 1 || gResultStatue == 4) gResultStatue = 3;
-  if (gnCurPlayIsAD || gnCurrentVideoPlayType == SONGPLAY_MEDLEY) {
+  if (gnCurPlayIsAD || NowPlays(SONGPLAY_MEDLEY)) {
     if (!gnCurPlayIsAD) gnReplayFlag = 1;
     KRKtvNext();
     return 0;
@@ -247,7 +245,7 @@ int KRKtvReplay(int offset) {
     KRDebugFunction(kLog, __LINE__, "Net Sport Live is playing ,can not replay return");
     return 0;
   }
-  if (gnDamModleFlag && gnCurrentVideoPlayType == SONGPLAY_DAMSONG) return 0;
+  if (gnDamModleFlag && NowPlays(SONGPLAY_DAMSONG)) return 0;
 
   Tell(gSongEvents.loopPicture, 0);
   ResetKeyShift();
@@ -258,10 +256,10 @@ int KRKtvReplay(int offset) {
   {
     LockGuard engine(gKtv.mKtvLock);
     VideoPtr video = hKtvVideo.Get();
-    const int playType = gnCurrentVideoPlayType;
-    if (video && nPlayingVideoType != PLAYING_NONE && nPlayingVideoType != PLAYING_COUNTDOWN) {
-      if (offset == 0 || playType != SONGPLAY_SMMOVIE) KR_OsdShowReply();
-      PlayAgain(std::move(video), playType, offset);
+    const NowPlaying now = WhatPlays();
+    if (video && now.place != PLAYING_NONE && now.place != PLAYING_COUNTDOWN) {
+      if (offset == 0 || now.type != SONGPLAY_SMMOVIE) KR_OsdShowReply();
+      PlayAgain(std::move(video), now.type, offset);
     }
   }
   STBSendInfo(kPauseNotice, 0);

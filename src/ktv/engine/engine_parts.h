@@ -5,6 +5,7 @@
 #include <string>
 
 #include "ktv/engine/engine.h"
+#include "ktv/now_playing.h"
 #include "ktv/player/video.h"
 
 namespace ktv {
@@ -20,8 +21,8 @@ void NoteQueuesSong(const NextSong& song);  // what the queue plays now, for lis
 
 // ---- All with the engine lock held
 void ResumeToClose();  // a paused video that something else replaces: the other boxes no longer show a pause
-void BeginVideo(VideoPtr video, int playing, int playType);  // it plays now, as what
-bool PlayUrl(const std::string& url, int playing, int playType);
+void BeginVideo(VideoPtr video, PlayingVideo playing, int playType);  // it plays now, as what
+bool PlayUrl(const std::string& url, PlayingVideo playing, int playType);
 // What may come before the next song: a confession's second video, advertisements, a welcome, a countdown, a
 // game's result. False: nothing does.
 bool PlayBeforeSongs(int endedType);

@@ -53,7 +53,7 @@ int KRGetShouldCloseDev() { return gDevice.shouldClose; }
 int KRKTVRecord(uint32_t mediaId, Piece piece) {
   LockGuard engine(gKtv.mKtvLock);
   VideoPtr video = hKtvVideo.Get();
-  if (nPlayingVideoType == PLAYING_NONE || !video) {
+  if (WhatPlays().place == PLAYING_NONE || !video) {
     KRDebugFunction(kLog, __LINE__, "nPlayingVideoType == PLAYING_NONE");
     return 0;
   }
@@ -78,12 +78,11 @@ int KRKTVRecord(uint32_t mediaId, Piece piece) {
   KR_OsdShowRecord();
   gKtv.mEmergencyPending = 0;
   video = KRKtvVideoCreate(nullptr, song.group, static_cast<int>(song.id), song.serial.c_str(), nullptr, 0);
-  gnCurrentVideoPlayType = video ? VIDEO_SONG : VIDEO_NONE;
   if (video) {
-    nPlayingVideoType = PLAYING_SONG;
-    gKtv.mKtvPlaying = 1;
-    hKtvVideo.Put(std::move(video));
+    BeginVideo(std::move(video), PLAYING_SONG, VIDEO_SONG);
     if (gnCurPlayIsAD) AnnounceSong();
+  } else {
+    SayNothingPlays();
   }
   gnCurPlayIsAD = 0;
   KRDebugFunction(kLog, __LINE__,
@@ -97,14 +96,12 @@ int KRKTVRecordPlay(int group, int mediaId, const Piece& piece, Listening mark) 
   if (gKtv.mEmergency) return 0;  // its video stays
   showRankFlag = 1;
   scoreRankShowFlag = 3;
-  if (gnCurrentVideoPlayType == SONGPLAY_MOVIE) {
-    gnCurrentVideoPlayType = VIDEO_NONE;
-    StopMovieReports();
-  }
+  if (NowPlays(SONGPLAY_MOVIE)) StopMovieReports();
   CloseMainVideo(ClosingFor::kRecordingOrConfession);
   gKtvNetVideo.nType = kNoNetVideo;
   KRKtvNetVideoDestroy(gKtvNetVideo.video.Take());
 
+  SayWhatOpens(VIDEO_RECORDPLAY);
   BeginPlayback(piece, mark);
   KRSetCurrentAudioPlayType(kRecordingSounds);
   info.VocalTrack = piece.tracks.vocal;
@@ -117,12 +114,10 @@ int KRKTVRecordPlay(int group, int mediaId, const Piece& piece, Listening mark) 
                          SONGPLAY_SONG);
   DeleteMovieNodeFromSelectedList(0);
   if (video) {
-    hKtvVideo.Put(std::move(video));
-    gKtv.mKtvPlaying = 1;
-    gnCurrentVideoPlayType = VIDEO_RECORDPLAY;
+    BeginVideo(std::move(video), WhatPlays().place, VIDEO_RECORDPLAY);
     return 1;
   }
-  nPlayingVideoType = gnCurrentVideoPlayType = 0;
+  SayNothingPlays();
   KRSetCurrentAudioPlayType(0);
   EndPiece(PieceEnd::kWithSong);
   KRDebugFunction(kLog, __LINE__, "KRKtvVideoCreate  failed !!");

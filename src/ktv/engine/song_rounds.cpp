@@ -45,7 +45,7 @@ class Round {
 
  private:
   bool PlayFilm(const NextFilm& film);
-  void FilmBegins(VideoPtr video, const NextFilm& film, int playing);
+  void FilmBegins(VideoPtr video, const NextFilm& film, PlayingVideo playing);
   void LeaveFilm();
   bool PlayIntervalAd();
   bool PlaySong(NextSong& song, bool isGame);
@@ -72,7 +72,7 @@ void Round::SetLight() {
   }
 }
 
-void Round::FilmBegins(VideoPtr video, const NextFilm& film, int playing) {
+void Round::FilmBegins(VideoPtr video, const NextFilm& film, PlayingVideo playing) {
   gnMovieTotalTimeLength = film.total;
   gnMovieRepeatTimeLength = film.repeat;
   gnMovieID = static_cast<int>(film.id);
@@ -100,7 +100,7 @@ bool Round::PlayFilm(const NextFilm& film) {
     gnMovieVolumePercent = atoi(url.c_str());
     url.erase(0, at + 1);
   }
-  gnCurrentVideoPlayType = film.playType;
+  SayWhatOpens(film.playType);
 
   VideoPtr video;
   if (film.playType == SONGPLAY_DAMSONG) {
@@ -117,7 +117,7 @@ bool Round::PlayFilm(const NextFilm& film) {
       FilmBegins(std::move(video), film, isPartners ? PLAYING_PROJECTOR : PLAYING_FILM);
       done_ = 0;
     } else {
-      gnCurrentVideoPlayType = nPlayingVideoType = 0;
+      SayNothingPlays();
       gIsMovieOpenErrorFlag = 1;
       if (mode_ == RoundsFor::kStart) KRKtvRunCallback();
     }
@@ -134,12 +134,9 @@ bool Round::PlayFilm(const NextFilm& film) {
 
 // What a film or a partner's song left behind.
 void Round::LeaveFilm() {
-  constexpr int kFilms[] = {4, SONGPLAY_MOVIE, SONGPLAY_URLMOVIE, SONGPLAY_DAMSONG, SONGPLAY_SMMOVIE};
-  if (gnSoundEffect && std::count(std::begin(kFilms), std::end(kFilms), gnCurrentVideoPlayType.load())) {
-    KR_VideoSoundEffectInit();
-  }
+  if (gnSoundEffect && FilmOrPartnerPlays()) KR_VideoSoundEffectInit();
   KRSetSongClimaxStatus(0);
-  if (gnCurrentVideoPlayType == SONGPLAY_MEDLEY) return;
+  if (NowPlays(SONGPLAY_MEDLEY)) return;
   StopMovieReports();
   ShowMovieProgressBarThreadExit = 0;  // the thread looks at the song before it draws
 }
@@ -171,7 +168,7 @@ bool Holds(const std::string& name, const char* upper, const char* lower) {
 
 // Of what the queue has just given out; it sets the room's play type for a medley's part.
 int PlayTypeOfEntry(bool isGame) {
-  if (gnCurrentVideoPlayType == SONGPLAY_MEDLEY) return SONGPLAY_MEDLEY;
+  if (NowPlays(SONGPLAY_MEDLEY)) return SONGPLAY_MEDLEY;
   return isGame ? int(SONGPLAY_GAME) : int(VIDEO_SONG);
 }
 
@@ -214,7 +211,7 @@ namespace {
 
 bool Round::PlaySong(NextSong& song, bool isGame) {
   mediaId_ = song.id;
-  if (isGame) gnCurrentVideoPlayType = SONGPLAY_GAME;
+  if (isGame) SayWhatOpens(SONGPLAY_GAME);
   NoteQueuesSong(song);
   VideoPtr video = KRKtvVideoCreate(nullptr, song.group, static_cast<int>(song.id), song.serial.c_str(),
                                     &done_, 0, PlayTypeOfEntry(isGame));
@@ -313,7 +310,7 @@ void PlayFromQueue(RoundsFor what) {
     if (what == RoundsFor::kStart) KRKtvRunCallback();
   }
   // What played before would refuse the next song's start: a medley above all.
-  if (!hKtvVideo) nPlayingVideoType = gnCurrentVideoPlayType = 0;
+  if (!hKtvVideo) SayNothingPlays();
 }
 
 }  // namespace ktv

@@ -11,6 +11,7 @@
 #include "ktv/engine/engine.h"
 #include "ktv/message_codes.h"
 #include "ktv/net/connection.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
 #include "widget/messages.h"
@@ -91,7 +92,7 @@ void DamUdpCmdHandle(const char* report) {
   } else if (text.starts_with("SongStop")) {
     if (EndPartnerSong()) {
       PlayNextSong();
-    } else if (ConfirmStop() && (nPlayingVideoType == PLAYING_NONE || nPlayingVideoType == PLAYING_OTHER) &&
+    } else if (ConfirmStop() && (WhatPlays().place == PLAYING_NONE || VenuesVideoPlays()) &&
                SelectedIsHaveSong()) {
       PlayNextSong();
     }

@@ -103,7 +103,7 @@ bool Show(int type) {
   if (type == kPhoneVideos || GetLiveBroadcastShowType() > 0) {
     CloseMainVideo(ClosingFor::kNetworkVideo);
     Tell(gSongEvents.smallVideoEnd);
-    nPlayingVideoType = PLAYING_NONE;
+    SayItHasEnded();
   }
   if (gKtvNetVideo.video) KRKtvNetVideoDestroy(gKtvNetVideo.video.Take());
   gKtvNetVideo.nType = gShownType = type;
@@ -111,7 +111,7 @@ bool Show(int type) {
   if (!video) return false;
   gKtvNetVideo.video.Put(std::move(video));
   if (type == kPhoneVideos) {
-    nPlayingVideoType = PLAYING_SONG;
+    SayWhatPlays({PLAYING_SONG, WhatPlays().type});
     gKtv.mKtvPlaying = 1;
   }
   PlaceTvWindowsForPhone(type);
@@ -178,24 +178,19 @@ int KRKTVPlayConfessVideo(const char* url, const char* name, int playType) {
   LockGuard engine(gKtv.mKtvLock);
   KRDebugFunction(kLog, __LINE__, "KRKTVPlayConfessVideo ");
   if (gKtv.mEmergency) return 0;  // the alarm's video stays
-  if (gnCurrentVideoPlayType == SONGPLAY_MOVIE) {
-    gnCurrentVideoPlayType = VIDEO_NONE;
-    StopMovieReports();
-  }
+  if (NowPlays(SONGPLAY_MOVIE)) StopMovieReports();
   CloseMainVideo(ClosingFor::kRecordingOrConfession);
   gKtvNetVideo.nType = kNoNetVideo;
   if (gKtvNetVideo.video) KRKtvNetVideoDestroy(gKtvNetVideo.video.Take());
 
-  gnCurrentVideoPlayType = playType;
+  SayWhatOpens(playType);
   VideoPtr video = KRKtvVideoCreate(url, 0, 0, "", nullptr, 0, playType);
   ReplaceCurrentPlaySong(gbNeedPlayed, name, nullptr, 0, 0, 0, "", playType);
   const int plays = video != nullptr;
   if (plays) {
-    hKtvVideo.Put(std::move(video));
-    nPlayingVideoType = PLAYING_CONFESSION;
-    gKtv.mKtvPlaying = 1;
+    BeginVideo(std::move(video), PLAYING_CONFESSION, playType);
   } else {
-    gnCurrentVideoPlayType = nPlayingVideoType = 0;
+    SayNothingPlays();
     KRDebugFunction(kLog, __LINE__, "KRKTVPlayConfessVideo  failed !!");
   }
   KRDebugFunction(kLog, __LINE__, "KRKTVPlayConfessVideo !!!!");

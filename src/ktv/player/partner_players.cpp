@@ -190,7 +190,7 @@ void DamKtvVideoDestroy() {
 
 namespace {
 
-bool FilmPlays() { return gnStbMControlState != 0 && gnStbMControlState != 4; }
+bool PartnersFilmPlays() { return gnStbMControlState != 0 && gnStbMControlState != 4; }
 
 // Asks the film's player how it is, now and then. False: it has ended.
 class FilmWatch {
@@ -253,13 +253,13 @@ void ThirdKtvVideoDestroy() {
   constexpr int kMostWait = 40000, kLook = 200, kAgain = 1000;
   if (gnMovieAppState == kFilmAppUnknown) return;  // also without an address: nobody registers there
   StbAppMControlGetPlaystate(gzMovieRoomID);
-  if (!FilmPlays()) return;
+  if (!PartnersFilmPlays()) return;
   const int64_t begin = MonotonicMs();
   StbAppMControl(gzMovieAppID, kFilmStop, gzMovieFileID, 0);
-  for (int64_t asked = begin; FilmPlays() && MonotonicMs() - begin <= kMostWait;) {
+  for (int64_t asked = begin; PartnersFilmPlays() && MonotonicMs() - begin <= kMostWait;) {
     SleepMs(kLook);
     StbAppMControlGetPlaystate(gzMovieRoomID);
-    if (!gnHwMoviePlayer || !FilmPlays() || MonotonicMs() - asked < kAgain) continue;
+    if (!gnHwMoviePlayer || !PartnersFilmPlays() || MonotonicMs() - asked < kAgain) continue;
     asked = MonotonicMs();
     StbAppMControl(gzMovieAppID, kFilmStop, gzMovieFileID, 0);
   }

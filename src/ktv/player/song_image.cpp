@@ -11,6 +11,7 @@
 
 #include "device/clock.h"
 #include "device/log.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/audio_song.h"
 #include "ktv/player/playback.h"
@@ -187,7 +188,7 @@ class Package {
 
 }  // namespace
 
-int IsPlaySongImage() { return KtvSongImageThreadisRuning || gnCurrentVideoPlayType == VIDEO_SONGIMAGE; }
+int IsPlaySongImage() { return KtvSongImageThreadisRuning || NowPlays(VIDEO_SONGIMAGE); }
 
 // The display asks as soon as the song is announced, when its package may not have come yet.
 int SongImageAudioGetLyric(char** lyric) {

@@ -11,6 +11,7 @@
 #include "ktv/engine/score_switch.h"
 #include "ktv/live_camera.h"
 #include "ktv/net/query.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
 #include "ktv/player/song_image.h"
@@ -35,7 +36,7 @@ enum ScoreStates { kScoreRun = 4, kScoreStop = 5 };
 // A song-image package sounds through the mixer, the decoder stays mute under it.
 void SetOutput() { KM_MpegDecoderSetMute(0, info.Mute || IsPlaySongImage()); }
 
-bool IsScored() { return (gIsScoreThread && !gScoringRests) || gnCurrentVideoPlayType == SONGPLAY_GAME; }
+bool IsScored() { return (gIsScoreThread && !gScoringRests) || NowPlays(SONGPLAY_GAME); }
 
 void StartScoring() {
   if (!IsScored()) return;
@@ -146,7 +147,7 @@ void SongWork::StartSong(int pass) {
   if (pass == 0) {
     if (IsPlayingBack()) {
       StartRecordPlayback();
-    } else if (RecorderState() == Recorder::kRecords && nPlayingVideoType == PLAYING_SONG) {
+    } else if (RecorderState() == Recorder::kRecords && SongPlays()) {
       StartRecording();
     } else {
       StartOther();
@@ -156,7 +157,7 @@ void SongWork::StartSong(int pass) {
   } else {
     FinishFirstPhase();
   }
-  if (gnCurrentVideoPlayType != VIDEO_GAMERESULT) gnIsTransVideoStart = 1;
+  if (!NowPlays(VIDEO_GAMERESULT)) gnIsTransVideoStart = 1;
 }
 
 void SongWork::StartRecordPlayback() {
@@ -189,7 +190,7 @@ void SongWork::StartOther() {
   StartScoring();
   SetOutput();
   AudioChannelPreSwitch();
-  if (nPlayingVideoType != PLAYING_SONG) return;
+  if (!SongPlays()) return;
   if (gnIsAutoRecord) {
     KRDebugFunction(kLog, __LINE__, "start auto record\n");
     Tell(gSongEvents.startRecorder, 1);
@@ -254,7 +255,7 @@ void SongWork::End() {
 void SongWork::EndStopped() {
   const std::string& serial = video_.mVideoStream->mStreamSerialNo;
   if (video_.mPlayType == SONGPLAY_MEDLEY) ChuanShaoPushSongNum();
-  if (gnCurrentVideoPlayType == VIDEO_SONG && serial.size() > 6) SaveSongPlayTime(serial.c_str(), Played());
+  if (NowPlays(VIDEO_SONG) && serial.size() > 6) SaveSongPlayTime(serial.c_str(), Played());
   gnVLNIsShow = gnISAutoNextSong = 0;
 }
 

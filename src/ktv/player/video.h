@@ -43,7 +43,7 @@ class KtvVideo {
   const VideoId id;
   const int mVideoIndex;  // the decoder
   // What it was opened as, where that changes how it is played or ended: a medley's part, a confession, a
-  // partner's film. gnCurrentVideoPlayType is the room's word, and may still be that of the video before.
+  // partner's film. WhatPlays() is the room's word, and may still be that of the video before.
   const int mPlayType;
   VideoId mFirstId = id;      // of the handle that it is a replay of, else its own; with the engine lock held
   StreamPtr mVideoStream;     // set before the pump starts; null for players that read elsewhere

@@ -4,6 +4,7 @@
 #include "device/log.h"
 #include "ktv/confession.h"
 #include "ktv/engine/broadcast.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/audio_song.h"
 #include "ktv/player/playback.h"
@@ -109,9 +110,8 @@ class Pump : StreamFeeder {
 
   // A looping video begins again.
   Step Restart() {
-    const int type = gnCurrentVideoPlayType;
-    const bool isBackground = video_->mVideoCycle && (type == SONGPLAY_CONFESS2 || type == VIDEO_MP3 ||
-                                                      type == VIDEO_WAV || type == VIDEO_SONGIMAGE);
+    const bool isBackground =
+        video_->mVideoCycle && (NowPlays(SONGPLAY_CONFESS2) || SoundSongPlays() || NowPlays(VIDEO_SONGIMAGE));
     if (!isBackground) KRDebugFunction(kLog, __LINE__, "read local default  video ");
     video_->RestWhenEmpty();
     KRVideoStreamSetOffset(stream_, 0);

@@ -9,6 +9,7 @@
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/recorder.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/external_player.h"
 #include "ktv/player/playback.h"
@@ -209,10 +210,10 @@ int KR_VideoSetVolumeDirect(int level) {
 int MostVolume() { return gnSoundStepValue ? gnSoundMaxValue : KRGetMaxVol(); }
 
 int KR_VideoGetVolume() {
-  constexpr int kMp3Kind = 4;
+  constexpr auto kMp3Place = PlayingVideo(4);
   if (RecordPlays()) return CurrentPiece().isFromPhone ? gnPhoneSongVolome : gRecordPlayVol;
   if (KRGetCurrentPingDao()) return info.CurrentBroadcastVolume;
-  if (nPlayingVideoType == kMp3Kind) return info.Mp3Volume;
+  if (WhatPlays().place == kMp3Place) return info.Mp3Volume;
   return gnSoundStepValue && gnSoundStaticValue ? info.StaticShowVolume : info.CurrentVolume;
 }
 

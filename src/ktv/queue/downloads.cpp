@@ -12,6 +12,7 @@
 #include "device/log.h"
 #include "ktv/engine/engine.h"
 #include "ktv/net/query.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/song_queue.h"
 
@@ -182,7 +183,7 @@ int GetSongList_DownLoadInfo(int position, int countAll, SongEntry& song, int& d
   if (HasTitle(song)) song.ActorNm = song.MvUrl;
   downloading = progress.isDownloading;
   percent = progress.percent;
-  if (progress.isComplete && nPlayingVideoType == PLAYING_OTHER) KRKtvNext();
+  if (progress.isComplete && VenuesVideoPlays()) KRKtvNext();
   return 1;
 }
 

@@ -7,6 +7,7 @@
 #include "device/log.h"
 #include "ktv/engine/recorder.h"
 #include "ktv/net/query.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/song_forms.h"
 #include "ktv/queue/song_queue.h"
@@ -132,7 +133,7 @@ int GetMediaSerialNoBYMediaID(uint32_t id, std::string& serial) {
 }
 
 int SelectedIsHaveSong() {
-  if (gnCurrentVideoPlayType == SONGPLAY_MEDLEY) return 0;
+  if (NowPlays(SONGPLAY_MEDLEY)) return 0;
   LockGuard held(gSongListCrtSec);
   Place at = FirstWaiting();
   return at != gSongs.end() && at->MvFlg != SONGPLAY_DOWNLOAD && at->MvFlg != SONGPLAY_MEDLEY;
@@ -173,7 +174,7 @@ int GetPlayingMediaAndMessage(SongEntry& song) {
 }
 
 int GetPlayingMediaOsd(uint32_t& id, SongName& title, SongName& second, std::string& ringId) {
-  if (nPlayingVideoType == PLAYING_OTHER) return 0;
+  if (VenuesVideoPlays()) return 0;
   LockGuard held(gSongListCrtSec);
   for (const SongEntry& song : gSongs) {
     bool isFetched = song.MvFlg != SONGPLAY_DOWNLOAD || song.LdPt >= 100;

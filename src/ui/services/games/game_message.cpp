@@ -6,6 +6,7 @@
 
 #include "device/log.h"
 #include "ktv/engine/engine.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
 #include "osd/singing/game_tools.h"
@@ -61,15 +62,14 @@ int Draw(WindowRecord& box, int) {
 
 // A level whose song the guest ends by leaving it, or by choosing another, is not won.
 void GiveUpLevel() {
-  if (gnCurrentVideoPlayType == SONGPLAY_GAME) KRGameOilDecrease(INT_MAX);
+  if (NowPlays(SONGPLAY_GAME)) KRGameOilDecrease(INT_MAX);
 }
 
 void EndGameSong() {
   GiveUpLevel();
-  if (gnCurrentVideoPlayType == SONGPLAY_GAME || gnCurrentVideoPlayType == VIDEO_GAMERESULT) {
-    gnCurrentVideoPlayType = 0;
-    KRKtvNext();
-  }
+  if (!SingingGamePlays()) return;
+  LeaveSingingGame();
+  KRKtvNext();
 }
 
 // The level's song plays next, at once when another one would come before it.
@@ -90,7 +90,7 @@ void SingLevel(const WindowRecord& box) {
   gnGameCurScore = score;
   InsertSendSong(song);
   if (SelectedIsHaveSong() || CurrentSongIsChuanShao()) {
-    if (gnCurrentVideoPlayType == SONGPLAY_GAME) gnCurrentVideoPlayType = 0;
+    LeaveSingingGame();
     KRKtvNext();
   }
   CloseTopMenu();
