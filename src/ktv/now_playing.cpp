@@ -24,11 +24,12 @@ bool QueuePlays() { return SongPlays() || WhatPlays().place == PLAYING_FILM; }
 bool VenuesVideoPlays() { return WhatPlays().place == PLAYING_OTHER; }
 
 void SayWhatOpens(int type) { gnCurrentVideoPlayType = type; }
+void SayPlace(PlayingVideo place) { nPlayingVideoType = place; }
 void SayWhatPlays(NowPlaying what) {
   nPlayingVideoType = what.place;
   gnCurrentVideoPlayType = what.type;
 }
-void SayItHasEnded() { nPlayingVideoType = PLAYING_NONE; }
+void SayItHasEnded() { SayPlace(PLAYING_NONE); }
 void SayNothingPlays() { SayWhatPlays({}); }
 
 void LeaveSingingGame() {

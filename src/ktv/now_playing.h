@@ -25,7 +25,8 @@ bool QueuePlays();
 bool VenuesVideoPlays();  // an advertisement, or another video between the songs
 
 // ---- The engine says it
-void SayWhatOpens(int type);  // before its server is asked
+void SayWhatOpens(int type);        // before its server is asked
+void SayPlace(PlayingVideo place);  // as the video server calls it
 void SayWhatPlays(NowPlaying what);
 void SayItHasEnded();  // its type is known until the next one opens: that goes by it
 void SayNothingPlays();

@@ -65,7 +65,8 @@ using StreamPtr = std::unique_ptr<VideoStream, StreamCloser>;
 constexpr int kPlayNormal = 1, kPlayAdvertisement = 3;
 StreamPtr KRVideoStreamOpenWithGroup(int group, int mediaId, const char* serial, int blockSize,
                                      int blockCount, int* noServer, int offset, int playKind);
-StreamPtr KRVideoStreamOpen(const char* url, int blockSize, int blockCount, int offset);
+// playType: a film (SONGPLAY_MOVIE) has the volume that it was sold with.
+StreamPtr KRVideoStreamOpen(const char* url, int blockSize, int blockCount, int offset, int playType = 0);
 // For the second decoder.
 StreamPtr KRVideoStreamOpenWithGroup1(int group, int mediaId, int blockSize, int blockCount, int* noServer,
                                       int offset);

@@ -13,6 +13,7 @@
 #include "ktv/net/stream.h"
 #include "ktv/net/stream_reader.h"
 #include "ktv/net/vsp_reply.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "widget/image.h"
 
@@ -214,23 +215,21 @@ void LeaveCycling(PlaybackState& state) {
 }
 
 // What kind of video it is, and with which voice it starts.
-void UseKind(const VspReply& reply, bool chosenByServer, bool isAdvertisement, SharedInt& playing,
-             PlaybackState& state) {
+PlayingVideo UseKind(const VspReply& reply, bool chosenByServer, bool isAdvertisement, int before,
+                     PlaybackState& state) {
   if (chosenByServer || SameWord(reply.videoType, "ad")) {
     KRDebugFunction(kLog, __LINE__, "playing AD");
-    playing = PLAYING_OTHER;
     LeaveCycling(state);
-  } else if (SameWord(reply.videoType, "song") && !isAdvertisement) {
-    KRDebugFunction(kLog, __LINE__, "playing song");
-    if (playing == PLAYING_OTHER || state.AudioChannel == 2) state.AudioChannel = 1;
-    playing = PLAYING_SONG;
-  } else if (SameWord(reply.videoType, "film")) {
-    playing = PLAYING_FILM;
-    state.AudioChannel = 2;
-  } else {
-    playing = PLAYING_OTHER;
-    state.AudioChannel = 0;
+    return PLAYING_OTHER;
   }
+  if (SameWord(reply.videoType, "song") && !isAdvertisement) {
+    KRDebugFunction(kLog, __LINE__, "playing song");
+    if (before == PLAYING_OTHER || state.AudioChannel == 2) state.AudioChannel = 1;
+    return PLAYING_SONG;
+  }
+  const bool isFilm = SameWord(reply.videoType, "film");
+  state.AudioChannel = isFilm ? 2 : 0;
+  return isFilm ? PLAYING_FILM : PLAYING_OTHER;
 }
 
 // The rest of every open. Null: no memory for reading ahead.
@@ -298,7 +297,7 @@ StreamPtr KRVideoStreamOpenWithGroup(int group, int mediaId, const char* serial,
   UseTracks(info, reply);
   info.DataBaseVolume = reply.volume ? reply.volume : 8;
   DebugLog(kLog, __LINE__, "*************Volume************* %d", info.DataBaseVolume.load());
-  UseKind(reply, mediaId == 0, playKind == kPlayAdvertisement, nPlayingVideoType, info);
+  SayPlace(UseKind(reply, mediaId == 0, playKind == kPlayAdvertisement, WhatPlays().place, info));
   UseLength(reply.length);
   return Finish(std::move(stream), blockSize, blockCount);
 }
@@ -310,18 +309,18 @@ StreamPtr KRVideoStreamOpenWithGroup1(int group, int mediaId, int blockSize, int
   if (!stream) return nullptr;
   UseTracks(info1, reply);
   info1.DataBaseVolume = reply.volume ? reply.volume : 8;
-  UseKind(reply, mediaId == 0, false, nPlayingVideoType1, info1);
+  nPlayingVideoType1 = UseKind(reply, mediaId == 0, false, nPlayingVideoType1, info1);
   return Finish(std::move(stream), blockSize, blockCount);
 }
 
-StreamPtr KRVideoStreamOpen(const char* url, int blockSize, int blockCount, int offset) {
+StreamPtr KRVideoStreamOpen(const char* url, int blockSize, int blockCount, int offset, int playType) {
   VspReply reply;
   StreamPtr stream = OpenUrl(url, offset, "movie ", reply);
   if (!stream) return nullptr;
   stream->mStreamFileName = reply.fileName;
   UseTracks(info, reply);
   LeaveCycling(info);
-  if (gnCurrentVideoPlayType == SONGPLAY_MOVIE) {
+  if (playType == SONGPLAY_MOVIE) {
     int percent = gnMovieVolumePercent;
     info.DataBaseVolume = percent >= 1 && percent <= 10 ? percent : 6;
     DebugLog(kLog, __LINE__, " Movie Volume info.DataBaseVolume == %d\n", info.DataBaseVolume.load());

@@ -162,7 +162,7 @@ StreamPtr OpenUnderRecording() {
 }
 
 StreamPtr OpenSource(const Source& source) {
-  if (source.url) return KRVideoStreamOpen(source.url, kBlockSize, kBlocks, source.offset);
+  if (source.url) return KRVideoStreamOpen(source.url, kBlockSize, kBlocks, source.offset, source.playType);
   StreamPtr stream;
   if (source.mediaId != -1) {
     stream = KRVideoStreamOpenWithGroup(source.group, source.mediaId, source.serial, kBlockSize, kBlocks,

@@ -105,6 +105,16 @@ TEST_F(Stream, TakesTheLeastLoadedServerAndWhatItSaysOfTheSong) {
   EXPECT_EQ(ReadAll(stream.get()), *quiet_.files["/|||7"]);
 }
 
+TEST_F(Stream, AFilmHasTheVolumeThatItWasSoldWith) {
+  quiet_.files["/film.mpg"] = File(100);
+  UseVideoServers({MediaServer("127.0.0.11", 1)});
+  gnMovieVolumePercent = 4;
+  for (const auto& [playType, volume] : {std::pair{int(SONGPLAY_MOVIE), 4}, {int(SONGPLAY_URLMOVIE), 10}}) {
+    EXPECT_TRUE(KRVideoStreamOpen("vsp://0/film.mpg", 0, 0, 0, playType));
+    EXPECT_EQ(info.DataBaseVolume, volume);
+  }
+}
+
 TEST_F(Stream, FailsOverAndSaysWhenNobodyIsLeft) {
   busy_.files["/|||7"] = File(100);
   // Nobody listens at .13, the quiet one does not have the song, the busy one does.
