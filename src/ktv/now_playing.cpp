@@ -29,7 +29,11 @@ void SayWhatPlays(NowPlaying what) {
   nPlayingVideoType = what.place;
   gnCurrentVideoPlayType = what.type;
 }
-void SayItHasEnded() { SayPlace(PLAYING_NONE); }
+void SayItHasEnded() {
+  SayPlace(PLAYING_NONE);
+  int package = VIDEO_SONGIMAGE;  // the decoder is heard again
+  gnCurrentVideoPlayType.compare_exchange_strong(package, VIDEO_NONE);
+}
 void SayNothingPlays() { SayWhatPlays({}); }
 
 void LeaveSingingGame() {

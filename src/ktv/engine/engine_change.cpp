@@ -176,7 +176,6 @@ bool BeginsAgain(bool lostItsServers) {
 // With the engine lock held.
 void FindNext(bool lostItsServers) {
   const int endedType = WhatPlays().type;
-  if (endedType == VIDEO_SONGIMAGE) SayNothingPlays();  // the decoder is heard again
   if (BeginsAgain(lostItsServers)) {
     StopMovieReports();
     SayNothingPlays();

@@ -222,7 +222,9 @@ void PlayAgain(VideoPtr playing, int playType, int offset) {
     return;
   }
   const bool isSong = source.playing == PLAYING_SONG, isGame = playType == SONGPLAY_GAME;
-  if (isSong && video->mVideoStream) playType = PlayTypeOfFile(video->mVideoStream->mStreamFileName, isGame);
+  if (isSong && video->mVideoStream)
+    playType =
+        PlayTypeOfFile(video->mVideoStream->mStreamFileName, isGame ? int(SONGPLAY_GAME) : int(VIDEO_SONG));
   video->mFirstId = source.firstId;
   BeginVideo(std::move(video), source.playing, playType);
   if (isSong && !isGame) AnnounceAgain(playType);

@@ -12,8 +12,7 @@ namespace ktv {
 
 struct NextSong;
 
-int PlayTypeOfFile(const std::string& fileName,
-                   bool isGame);  // packages and sound files have types of their own
+int PlayTypeOfFile(const std::string& fileName, int playType);  // packages and sound files have their own
 void PrepareRecordOf(int group, uint32_t mediaId, const std::string& serial);
 void CloseSportRelay(ClosingFor what);      // if one is on, and tells its page why
 void ShowCaptionInLog();                    // and takes it off

@@ -48,7 +48,7 @@ class Round {
   void FilmBegins(VideoPtr video, const NextFilm& film, PlayingVideo playing);
   void LeaveFilm();
   bool PlayIntervalAd();
-  bool PlaySong(NextSong& song, bool isGame);
+  bool PlaySong(const NextSong& song);
   void PlayWithoutSong();
   bool PlayCustomVideo();
   void PlayServerAd();
@@ -166,19 +166,13 @@ bool Holds(const std::string& name, const char* upper, const char* lower) {
   return name.find(upper) != std::string::npos || name.find(lower) != std::string::npos;
 }
 
-// Of what the queue has just given out; it sets the room's play type for a medley's part.
-int PlayTypeOfEntry(bool isGame) {
-  if (NowPlays(SONGPLAY_MEDLEY)) return SONGPLAY_MEDLEY;
-  return isGame ? int(SONGPLAY_GAME) : int(VIDEO_SONG);
-}
-
 }  // namespace
 
-int PlayTypeOfFile(const std::string& name, bool isGame) {
+int PlayTypeOfFile(const std::string& name, int playType) {
   if (Holds(name, "QY", "qy")) return VIDEO_SONGIMAGE;
   if (Holds(name, "WAV", "wav")) return VIDEO_WAV;
   if (Holds(name, "MP3", "mp3")) return VIDEO_MP3;
-  return PlayTypeOfEntry(isGame);
+  return playType;
 }
 
 void AnnounceSong() {
@@ -209,12 +203,13 @@ void NoteQueuesSong(const NextSong& song) {
 
 namespace {
 
-bool Round::PlaySong(NextSong& song, bool isGame) {
+bool Round::PlaySong(const NextSong& song) {
   mediaId_ = song.id;
-  if (isGame) SayWhatOpens(SONGPLAY_GAME);
+  SayWhatOpens(song.playType);
+  int playType = song.playType == SONGPLAY_SONG ? int(VIDEO_SONG) : song.playType;
   NoteQueuesSong(song);
   VideoPtr video = KRKtvVideoCreate(nullptr, song.group, static_cast<int>(song.id), song.serial.c_str(),
-                                    &done_, 0, PlayTypeOfEntry(isGame));
+                                    &done_, 0, playType);
   if (!video) {
     DebugLog(kLog, __LINE__, "no server plays song %u %s, the next one follows", song.id,
              song.serial.c_str());
@@ -222,12 +217,12 @@ bool Round::PlaySong(NextSong& song, bool isGame) {
   }
   gnCustomVideoIsPlay = 0;
   ++gIntervalSongs;
-  int playType = PlayTypeOfFile(video->mVideoStream->mStreamFileName, isGame);
+  playType = PlayTypeOfFile(video->mVideoStream->mStreamFileName, playType);
   bool isSound = playType == VIDEO_WAV || playType == VIDEO_MP3;
   BeginVideo(std::move(video), PLAYING_SONG, playType);
   if (mode_ == RoundsFor::kNext && playType != VIDEO_SONGIMAGE)
     KRSetCurrentAudioPlayType(isSound ? kSoundSong : 0);
-  if (!isGame) AnnounceSong();
+  if (song.playType != SONGPLAY_GAME) AnnounceSong();
   KM_SendDrawNotifyMessage(nullptr, DRAWMSG_MYSONGKLIB_DRAWANDSHOW2, 0, 0);
   return true;
 }
@@ -272,21 +267,18 @@ void Round::EnterSongMode() {
 
 bool Round::Play() {
   if (mode_ == RoundsFor::kStart) KRDebugFunction(kLog, __LINE__, "Get NextMedia!!!!(loop)");
-  bool isGame = false;
   if (gnDamModleFlag) {
     SendDamCmd(kPartnerNext, nullptr);
   } else {
     NextFilm film;
-    if (NextMediaIsMovieOrNot(film)) {
-      isGame = film.playType == SONGPLAY_GAME;
-      if (!isGame) return PlayFilm(film) || (film.playType != SONGPLAY_SMMOVIE && WaitForServers());
-    }
+    if (NextMediaIsMovieOrNot(film) && film.playType != SONGPLAY_GAME)
+      return PlayFilm(film) || (film.playType != SONGPLAY_SMMOVIE && WaitForServers());
   }
   LeaveFilm();
   if (mode_ == RoundsFor::kNext && PlayIntervalAd()) return true;
   NextSong song;
   const bool hasSong = NextMediaEx(song) != 0;
-  bool fromQueue = hasSong && PlaySong(song, isGame);
+  bool fromQueue = hasSong && PlaySong(song);
   if (!hasSong) PlayWithoutSong();
   if (hasSong && !fromQueue && WaitForServers()) return true;
   if (hKtvVideo) {

@@ -87,7 +87,6 @@ class SoundPump {
     StopEffectSound();  // it has the same player
     const std::string& name = stream_ ? stream_->mStreamFileName : std::string();
     const bool isWav = name.find("WAV") != std::string::npos || name.find("wav") != std::string::npos;
-    gnCurrentVideoPlayType = isWav ? VIDEO_WAV : VIDEO_MP3;
     KRSetCurrentAudioPlayType(kSoundSong);
     WavHead head = {};
     if (isWav && !ReadHead(head)) {

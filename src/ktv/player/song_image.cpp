@@ -221,7 +221,6 @@ void KtvSongImageThread(VideoPtr video) {
     video->MarkEnded();
     return;
   }
-  gnCurrentVideoPlayType = VIDEO_SONGIMAGE;
   KtvSongImageThreadisRuning = 1;
   gnIsLyricVisible = 1;
   gnIsTransLyricVisible = 0;
@@ -231,8 +230,6 @@ void KtvSongImageThread(VideoPtr video) {
   }
   KtvSongImageThreadisRuning = 0;
   gnIsLyricVisible = 0;
-  int type = VIDEO_SONGIMAGE;
-  gnCurrentVideoPlayType.compare_exchange_strong(type, VIDEO_NONE);
   only.unlock();
   FinishPump(video, VideoEnd::kSong);
 }

@@ -157,7 +157,6 @@ void BeginPart(const SongEntry& part, const SongEntry& times, EventObject* card)
   gnChuanShaoStartLocation = PumpTime(times.MvTmLen);
   gnChuanShaoEndLocation = PumpTime(times.MvReTm);
   std::transform(times.ClimaxPt.begin(), times.ClimaxPt.end(), gnClimaxPointTime, PlaceInFile);
-  gnCurrentVideoPlayType = SONGPLAY_MEDLEY;
   gCurrentPart = {part.szSongName, part.ActorNm};
   SetEvent(card);
   DebugLog(kLog, __LINE__, "startlocation == %f endlocation == %f\n", times.MvTmLen / 1000.0,
@@ -170,6 +169,7 @@ void BeginPart(const SongEntry& part, const SongEntry& times, EventObject* card)
 Outcome Describe(const SongEntry& entry, NextSong& song) {
   song = {entry.dwSongID, entry.szMediaSerialNo, entry.szSongName.text, entry.btMediaType,
           entry.btMediaGroup};
+  if (entry.MvFlg == SONGPLAY_GAME) song.playType = SONGPLAY_GAME;
   LogMessage(entry);
   return kFound;
 }
@@ -179,14 +179,14 @@ Outcome StartSong(Place entry, NextSong& song) {
   entry->partsBegun = 0;
   const bool leftPlace = !std::exchange(gFirstIsSungAgain, false);
   gSungAgain = leftPlace ? nullptr : &*entry;
-  if (entry->MvFlg == SONGPLAY_MEDLEY && PartsWait(*entry)) {
+  const bool isMedley = entry->MvFlg == SONGPLAY_MEDLEY && PartsWait(*entry);
+  if (isMedley) {
     entry->partsBegun = 1;
     BeginPart(entry->parts->front(), *entry, gChuanShaoThreadEvent1);
     DebugLog(kLog, __LINE__, "第一首歌曲为串烧歌曲 播放串烧歌曲 pChuanShaoNext->szSongName == %s\n",
              entry->parts->front().szSongName.text.c_str());
   } else {
     ClearMedleyTimes();
-    gnCurrentVideoPlayType = VIDEO_NONE;
   }
   if (entry->MvFlg == SONGPLAY_MAKEMV) {
     gpCurMakeMVMsg = entry->mvMessage;
@@ -198,6 +198,7 @@ Outcome StartSong(Place entry, NextSong& song) {
       "pCurrNode->btMediaGroup = %d\n",
       entry->szSongName.text.c_str(), entry->dwSongID, entry->szMediaSerialNo.c_str(), entry->btMediaGroup);
   Outcome outcome = Describe(*entry, song);
+  if (isMedley) song.playType = SONGPLAY_MEDLEY;
   outcome.placeLeft = leftPlace;
   return outcome;
 }
@@ -213,6 +214,7 @@ bool GoOnWithMedley(SongEntry& medley, NextSong& song) {
            "自动切到当前串烧歌曲的下一首歌，或重唱此首串烧 pChuanShaoNext->szSongName == %s\n",
            part.szSongName.text.c_str());
   Describe(part, song);
+  song.playType = SONGPLAY_MEDLEY;
   return true;
 }
 
@@ -250,7 +252,6 @@ Outcome LookForSong(NextSong& song) {
 
     if (at->MvFlg == SONGPLAY_MEDLEY) {
       if ((gnISAutoNextSong || gnReplayFlag) && GoOnWithMedley(*at, song)) return kFound;
-      gnCurrentVideoPlayType = VIDEO_NONE;
       KRDebugFunction(kLog, __LINE__, "串烧歌曲播放结束,继续播放下一个节点的歌曲");
     } else if (at->MvFlg == SONGPLAY_DOWNLOAD || (at->MvFlg == SONGPLAY_DAMSONG && !at->LdPt)) {
       return Overtake(at, true, song);
@@ -299,8 +300,7 @@ int NextMediaEx(NextSong& song) {
   return LookIntoQueue(
       [](NextSong& next) {
         Outcome outcome = LookForSong(next);
-        if (gnCurrentVideoPlayType == SONGPLAY_MEDLEY)
-          outcome.placeLeft = false;  // the database knows no medleys
+        if (next.playType == SONGPLAY_MEDLEY) outcome.placeLeft = false;  // the database knows no medleys
         return outcome;
       },
       song);

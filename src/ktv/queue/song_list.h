@@ -109,6 +109,7 @@ struct NextSong {
   uint32_t id = 0;
   std::string serial, name;
   uint8_t mediaType = 0, group = 0;
+  int32_t playType = SONGPLAY_SONG;  // SONGPLAY_MEDLEY: a part of one; or SONGPLAY_GAME
 };
 int NextMediaEx(NextSong& song);
 

@@ -222,7 +222,8 @@ std::string Change() {
   NextFilm film;
   if (NextMediaIsMovieOrNot(film) && film.playType != SONGPLAY_GAME) return "film " + film.name;
   NextSong song;
-  return NextMediaEx(song) ? "song " + song.name : "nothing";
+  if (!NextMediaEx(song)) return "nothing";
+  return (song.playType == SONGPLAY_MEDLEY ? "part " : "song ") + song.name;
 }
 
 TEST_F(SongQueueTest, FindsWhatComesNext) {
@@ -315,22 +316,21 @@ TEST_F(SongQueueTest, PlaysAMedleyPartByPart) {
   EXPECT_EQ(GetMediaProperty('y'), 1);
 
   gnISAutoNextSong = 1;
-  EXPECT_EQ(Change(), "song x+y+z ");
-  EXPECT_EQ(gnCurrentVideoPlayType, SONGPLAY_MEDLEY);
+  EXPECT_EQ(Change(), "part x+y+z ");
   EXPECT_EQ(gnChuanShaoStartLocation, 1024);
   EXPECT_EQ(gnChuanShaoEndLocation, 2560);
   EXPECT_EQ(gnClimaxPointTime[0], 'x');
   EXPECT_EQ(gnClimaxPointTime[1], 0) << "phones name any number";
   EXPECT_EQ(gnClimaxPointTime[4], 10000);
   EXPECT_EQ(ChuanShaoJudgeOSDHideNext(), 1);
-  EXPECT_EQ(Change(), "song y(HD)");
+  EXPECT_EQ(Change(), "part y(HD)");
   EXPECT_EQ(CurrentMedleyPart().song.text, "y(HD)");
   EXPECT_EQ(ChuanShaoJudgeSongNumIsLast(), 0);
-  EXPECT_EQ(Change(), "song z(HD)");
+  EXPECT_EQ(Change(), "part z(HD)");
   EXPECT_EQ(ChuanShaoJudgeSongNumIsLast(), 1);
   gnISAutoNextSong = 0;
   gnReplayFlag = 1;
-  EXPECT_EQ(Change(), "song x(HD)");
+  EXPECT_EQ(Change(), "part x(HD)");
   EXPECT_EQ(gnReplayFlag, 0);
   database.Heard();
   EXPECT_EQ(Change(), "song B") << "a guest skips the whole medley";
@@ -348,10 +348,10 @@ TEST_F(SongQueueTest, EndsAMedleyForAFilmBehindIt) {
     SetQueue("");
     ASSERT_EQ(QueueMedley({Pick('x', 0, 1), Pick('y', 0, 1)}, "title", "user"), 1);
     InsertSongList(0, Song('M', SONGPLAY_MOVIE), true);
-    EXPECT_EQ(Change(), "song x+y ");
+    EXPECT_EQ(Change(), "part x+y ");
     gnISAutoNextSong = !bySkip;
     if (!bySkip) {
-      EXPECT_EQ(Change(), "song y(HD)");
+      EXPECT_EQ(Change(), "part y(HD)");
     }
     EXPECT_EQ(Change(), "film M");
   }
