@@ -14,6 +14,7 @@
 #include "ui/home/first_page.h"
 #include "ui/keyboards/song_filter.h"
 #include "ui/services/drinks/drinks.h"
+#include "ui/services/users/users.h"
 #include "ui/window/background.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pop_ups/message_box.h"
@@ -252,6 +253,7 @@ void OpenTab(int number, uint32_t command) {
       gnCurLable = section.before;
       break;
     case Visit::kOpened:
+      ForgetUserPage();
       CountVisit(label, row);
       break;
     case Visit::kComplete:
@@ -265,13 +267,9 @@ void OpenTab(int number, uint32_t command) {
 
 void ForgetFilters() {
   if (ActorPage.bKeep) ActorPage = {};
-  if (PageStack.bKeep) {
-    // Songs of a user keep that user's page.
-    WindowRecord& user = gClientView[kUserInfoView];
-    if (PageStack.dwOwnerModuleID == kUserInfoPage && gpCurClientView != &user) user.Destroy();
-    PageStack = {};
-  }
+  if (PageStack.bKeep) PageStack = {};
   SearchResultPage = {};
+  ForgetUserPage();
 }
 
 void GoHome() {

@@ -27,6 +27,7 @@
 #include "ui/home/status_icons.h"
 #include "ui/keyboards/song_filter.h"
 #include "ui/lists/strip_flings.h"
+#include "ui/services/users/users.h"
 #include "ui/songs/menus/selected_songs.h"
 #include "ui/songs/theme_view.h"
 #include "ui/window/background.h"
@@ -337,7 +338,7 @@ void MainViewCreate(WindowRecord& view) {
   gnSearchID = gnCurrentModuleID = gnClickModuleType = 0;
   gszModuleName[0] = 0;
   PageStack = ActorPage = {};  // whichever way the guest came, the song pages list all songs again
-  PageStack.dwOwnerModuleID = view.dwModuleID;
+  ForgetUserPage();
   UpdateLeftTopSurface("");
   KR3D_UpdateBGSurface();
   gRightTopPanel.Draw();

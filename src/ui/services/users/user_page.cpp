@@ -13,7 +13,6 @@
 #include "ui/bars/labels.h"
 #include "ui/home/first_page.h"
 #include "ui/home/modules.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/lists/list_frame.h"
 #include "ui/lists/strip_pen.h"
 #include "ui/services/drinks/drinks.h"
@@ -65,6 +64,7 @@ struct Poster {
 std::vector<UserBillRecord> gpLoginUserPoster;
 std::vector<Poster> posters;  // changes only while nothing moves
 LoginUserPageRecord page;
+bool isCovered = false;  // by a page that was opened over this one
 StripPen pen;
 uint32_t pressed = 0;  // with kOnIcon when the pen is on that
 std::atomic<float> gfFade{1};
@@ -189,7 +189,7 @@ void SelectSomebody() {
 }
 
 void ComeBack(WindowRecord& view) {
-  PageStack = {};
+  isCovered = false;
   LaySavedBackground();
   if (!UserOfPage()) {
     SelectSomebody();
@@ -234,10 +234,8 @@ void Leave(WindowRecord& view, bool (*leave)(const UserKey&), const char* done, 
 }
 
 void OpenOver(int index, Opening how) {
-  PageStack.bKeep = 1;
-  PageStack.dwOwnerModuleID = kUserInfoPage;
   how.keepPage = true;
-  SwitchView(index, how);
+  isCovered = SwitchView(index, how) != nullptr;
 }
 
 void OrderDrinks() {
@@ -385,7 +383,7 @@ void ViewLoginUserInfoDestroy(WindowRecord& view) {
   DropSavedBackground(&view);
   page = {};
   pen = {};
-  PageStack = {};
+  isCovered = false;
   ForgetPage(view);
 }
 
@@ -406,7 +404,7 @@ void ViewLoginUserInfoCreate(WindowRecord& view) {
              .Fling = [](WindowRecord&, int direction, int speed) {
                FlingAndSpringBack(TheStrip(), direction, speed);
              }};
-  PageStack = {};
+  isCovered = false;
   for (int panel = 0; panel < kPanels; ++panel)
     MakePictureSlot(kFirstPanelSlot + panel, WidthOfPanel(panel), kPanelsHeight);
   ViewLoginUserPosterImageUpdate();
@@ -419,7 +417,11 @@ std::optional<UserKey> users::UserOfPage() {
   return KeyOf(selected->UserLogin);
 }
 
-bool UserPageLiesBelow() { return PageStack.bKeep && PageStack.dwOwnerModuleID == kUserInfoPage; }
+bool UserPageLiesBelow() { return isCovered; }
+
+void ForgetUserPage() {
+  if (isCovered) View().Destroy();
+}
 
 void ReturnToUserPage() {
   EndMotions();

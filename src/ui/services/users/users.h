@@ -31,6 +31,7 @@ void OpenUserPage(const UserKey& user);
 // The next user on that page; from any other, the first one. False: nobody is logged in.
 bool TurnToNextUser();
 bool UserPageLiesBelow();  // another page was opened over it, and it has kept its records
+void ForgetUserPage();     // the guest has gone elsewhere from there
 void ReturnToUserPage();   // from that one
 void FollowLoginUsers();   // the list has changed: an open page that shows its users does so anew
 
