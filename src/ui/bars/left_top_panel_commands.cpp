@@ -266,9 +266,8 @@ void OpenTab(int number, uint32_t command) {
 // ---- Home
 
 void ForgetFilters() {
-  if (ActorPage.bKeep) ActorPage = {};
-  if (PageStack.bKeep) PageStack = {};
-  SearchResultPage = {};
+  PageStack.Drop();
+  ActorPage.Drop();
   ForgetUserPage();
 }
 
@@ -284,9 +283,6 @@ void GoHome() {
 
 int LeftTopPanelHandleLBtnUp(WindowRecord& panel, uint32_t id) {
   constexpr int kHomeHint = 3;
-  ActorPage.ullSpell1 = ActorPage.ullHeadStroke = 0;
-  ActorPage.nTypeID = ActorPage.nLanguageID = 0;
-  ActorPage.bKeep = 0;
   gnSaveOldLabel = -1;
   CloseTopMenu();
 

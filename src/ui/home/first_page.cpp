@@ -25,7 +25,6 @@
 #include "ui/home/change_skin.h"
 #include "ui/home/first_page_tiles.h"
 #include "ui/home/status_icons.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/lists/strip_flings.h"
 #include "ui/services/users/users.h"
 #include "ui/songs/menus/selected_songs.h"
@@ -337,7 +336,6 @@ void MainViewCreate(WindowRecord& view) {
   gnSecondViewBGIndex = -1;
   gnSearchID = gnCurrentModuleID = gnClickModuleType = 0;
   gszModuleName[0] = 0;
-  PageStack = ActorPage = {};  // whichever way the guest came, the song pages list all songs again
   ForgetUserPage();
   UpdateLeftTopSurface("");
   KR3D_UpdateBGSurface();

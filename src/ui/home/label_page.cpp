@@ -11,7 +11,6 @@
 #include "ui/bars/labels.h"
 #include "ui/home/modules.h"
 #include "ui/keyboards/page_keyboard.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/lists/band_pen.h"
 #include "ui/lists/list_frame.h"
 #include "ui/lists/picture_store.h"
@@ -210,7 +209,6 @@ void Destroy(WindowRecord& view) {
   shown.reset();
   ForgetPage(view);
   KR3D_UpdateBGSurface();
-  PageStack.bKeep = 0;
 }
 
 }  // namespace

@@ -78,9 +78,9 @@ int LanguageOfKeyboard(int kind) {
   return kind == KEYBOARD_KOREAN ? kKorean : kind == KEYBOARD_JAPANESE ? kJapanese : 0;
 }
 
-void ChangeLanguageOfKeyboard(int from, int to) {
+void ChangeLanguageOfKeyboard(int from, int to, PageStackRecord& filter) {
   const int before = LanguageOfKeyboard(from), after = LanguageOfKeyboard(to);
-  if (before || after) ActorPage.nLanguageID = PageStack.nLanguageID = after;
+  if (before || after) filter.nLanguageID = after;
 }
 
 bool EditFilter(int kind, uint32_t command, PageStackRecord& filter) {
@@ -126,10 +126,8 @@ bool EditFilter(int kind, uint32_t command, PageStackRecord& filter) {
 }
 
 void AskPageAgain(WindowRecord& view, int32_t show) {
-  const bool ofTheme = view.dwModuleID == kThemeSongsPage,
-             singers = view.dwModuleID == MODULE_CLIENTVIEW_ACTORSELVIEW;
-  view.Initialize(0, ofTheme ? PageStack.nSelectID : 0);
-  view.Draw(singers);
+  view.Initialize();
+  view.Draw(view.dwModuleID == MODULE_CLIENTVIEW_ACTORSELVIEW);
   view.Show(nullptr, show);
 }
 

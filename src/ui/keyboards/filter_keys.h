@@ -44,9 +44,9 @@ int KeyNumber(const FilterKeys& keyboard, uint32_t command);     // -1: not on t
 std::string LetterCaption(int kind, int key);                    // with the font that has it
 std::string TypedText(int kind, const PageStackRecord& filter);  // what the keyboard's line shows
 
-int LanguageOfKeyboard(int kind);                                      // Korean 7, Japanese 6, else 0
-void ChangeLanguageOfKeyboard(int from, int to);                       // the lists follow it
-bool EditFilter(int kind, uint32_t command, PageStackRecord& filter);  // false: the key changes nothing
+int LanguageOfKeyboard(int kind);                                          // Korean 7, Japanese 6, else 0
+void ChangeLanguageOfKeyboard(int from, int to, PageStackRecord& filter);  // the list follows it
+bool EditFilter(int kind, uint32_t command, PageStackRecord& filter);      // false: the key changes nothing
 
 void AskPageAgain(WindowRecord& view, int32_t show);  // the page lists what the filter leaves
 

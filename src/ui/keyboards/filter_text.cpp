@@ -48,10 +48,10 @@ std::string FilterSummary(const WindowRecord& view, const PageStackRecord& filte
   return text;
 }
 
-int SearchFlags(const PageStackRecord& filter, bool ofSinger) {
+int SearchFlags(const PageStackRecord& filter) {
   return (filter.ullSpell1 || filter.ullSpell2 ? 0x02 : 0) | (filter.ullHeadStroke ? 0x08 : 0) |
          (filter.nLanguageID > 0 ? 0x10 : 0) | (filter.wNameLength ? 0x20 : 0) |
-         (ofSinger && filter.nSelectID > 0 ? 0x40 : 0);
+         (&filter == &ActorPage && filter.nSelectID > 0 ? 0x40 : 0);
 }
 
 }  // namespace ktv

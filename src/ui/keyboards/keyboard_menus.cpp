@@ -62,27 +62,21 @@ bool IsAmong(uint32_t id, std::initializer_list<uint32_t> ids) {
 
 // The letters that the list was narrowed by when the keyboard opened. Its line begins empty, and the first
 // letter replaces them.
-uint64_t rememberedSongs = 0, rememberedOfSinger = 0;
+uint64_t remembered = 0;
 bool choseLanguage = false;  // by opening the Korean or the Japanese keyboard
 uint64_t usableLetters = 0;
 WritingDesk desk;
 
-uint64_t& Remembered(const PageStackRecord& filter) {
-  return &filter == &ActorPage ? rememberedOfSinger : rememberedSongs;
-}
-
 void UseLanguage(int language) {
-  if (language || choseLanguage) PageStack.nLanguageID = ActorPage.nLanguageID = language;
+  if (language || choseLanguage) FilterOf(gpCurClientView).nLanguageID = language;
   choseLanguage = language != 0;
 }
 
 void SetLettersAside(int kind) {
-  for (PageStackRecord* filter : {&PageStack, &ActorPage}) {
-    if (!filter->bKeep) continue;
-    Remembered(*filter) = filter->ullSpell1;
-    filter->ullSpell1 = filter->ullSpell2 = 0;
-    if (kind == KEYBOARD_JAPANESE) filter->wNameLength = 0;
-  }
+  PageStackRecord& filter = FilterOf(gpCurClientView);
+  remembered = std::exchange(filter.ullSpell1, 0);
+  filter.ullSpell2 = 0;
+  if (kind == KEYBOARD_JAPANESE) filter.wNameLength = 0;
 }
 
 // ---- Keys
@@ -277,7 +271,6 @@ void EditDrinks(WindowRecord& menu, uint32_t command) {
 
 void ListAgain(WindowRecord& menu) {
   if (WindowRecord* view = gpCurClientView) {
-    FilterOf(view).lSaveCurData = 0;
     view->lCurData = 0;
     AskPageAgain(*view, kKeepShowing);
   }
@@ -292,9 +285,9 @@ void EditWritten(WindowRecord& menu, uint32_t command) {
 }
 
 // Taking back a letter when none was typed drops those that were remembered.
-bool DropRemembered(PageStackRecord& filter, uint32_t command) {
+bool DropRemembered(uint32_t command) {
   if (command != kBackspaceKey && command != kClearKey) return false;
-  return std::exchange(Remembered(filter), 0) != 0;
+  return std::exchange(remembered, 0) != 0;
 }
 
 }  // namespace
@@ -312,7 +305,7 @@ bool KeyboardMenuHandleKey(WindowRecord& menu, uint32_t command) {
     EditWritten(menu, command);
   } else {
     PageStackRecord& filter = FilterOf(gpCurClientView);
-    if (!EditFilter(row->kind, command, filter) && !DropRemembered(filter, command)) return true;
+    if (!EditFilter(row->kind, command, filter) && !DropRemembered(command)) return true;
     filter.bKeep = 1;
     ListAgain(menu);
   }

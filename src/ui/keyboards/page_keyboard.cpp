@@ -241,14 +241,11 @@ void OpenEmptyDesk() {
 // ---- Commands
 
 // The page asks for its list anew, which also says what the keys can do next.
-void Refresh(WindowRecord& view, PageStackRecord& filter) {
-  filter.lSaveCurData = 0;
-  AskPageAgain(view, int32_t(SHOWNEXTANDPROCPAGE));
-}
+void Refresh(WindowRecord& view) { AskPageAgain(view, int32_t(SHOWNEXTANDPROCPAGE)); }
 
 void ChangeKeyboard(int to, PageStackRecord& filter) {
   if (to == currentKind) return;
-  ChangeLanguageOfKeyboard(currentKind, to);
+  ChangeLanguageOfKeyboard(currentKind, to, filter);
   if (LanguageOfKeyboard(currentKind) != LanguageOfKeyboard(to))
     filter.ullSpell1 = filter.ullSpell2 = 0;  // the codes are other letters there
   SetCurrentShowType(to);
@@ -264,7 +261,7 @@ void EditText(WindowRecord& view, uint32_t command) {
     desk.SearchAgain();
   } else if (isOther) {
     szHandWriteMsg[0] = 0;
-    return Refresh(view, FilterOf(&view));
+    return Refresh(view);
   }
   ShowAgain();
 }
@@ -413,7 +410,7 @@ int KeyBoardHandleLBtnUp(uint32_t command) {
     EditText(*view, command);
   } else if (EditFilter(currentKind, command, filter)) {
     filter.bKeep = 1;
-    Refresh(*view, filter);
+    Refresh(*view);
   }
   return 1;
 }

@@ -12,7 +12,7 @@
 
 namespace ktv {
 
-PageStackRecord PageStack, ActorPage, SearchResultPage;
+PageStackRecord PageStack, ActorPage;
 SharedInt gnSongSource{0}, gnOldSongSource{0};
 char szHandWriteMsg[128];
 
@@ -39,6 +39,8 @@ bool PageStackRecord::RemoveLetter() {
 void PageStackRecord::AddStroke(uint8_t code) {
   if (!(ullHeadStroke & kFifthByte)) ullHeadStroke = (ullHeadStroke << 8 | code) & kFiveBytes;
 }
+
+void PageStackRecord::Drop() { *this = {.nSelectID = nSelectID, .nSubTypeID = nSubTypeID}; }
 
 PageStackRecord& FilterOf(const WindowRecord* view) {
   return (ModuleOf(view) & 0xfff00000) == kSingerSongsPage ? ActorPage : PageStack;

@@ -1,5 +1,5 @@
-// What a guest has narrowed a list of songs or singers to, and the way back from it. The keyboards write
-// these records, the pages ask the venue by them.
+// What a guest has narrowed a list of songs or singers to. The keyboards write it, the page asks the venue by
+// it. It begins empty with each page.
 #pragma once
 
 #include <cstdint>
@@ -11,20 +11,16 @@
 namespace ktv {
 
 struct PageStackRecord {
-  int32_t lSaveCurData = 0;      // first record of the page to come back to
-  uint32_t dwOwnerModuleID = 0;  // page that asked by this record last
-  uint16_t wNameLength = 0;      // characters of the name, 0 any
+  uint16_t wNameLength = 0;  // characters of the name, 0 any
   // One code a byte, the newest in the lowest: letters (1 to 8 and 9 to 16) are a key's number on its
   // keyboard and 65, so 65 to 90 are A to Z; strokes are 1 to 15, five at most.
   uint64_t ullSpell1 = 0, ullSpell2 = 0;
   uint64_t ullHeadStroke = 0;
   uint8_t btStrokeNum = 0;
-  uint8_t bKeep = 0;       // a filter is in force: the page that opens keeps the record
-  int32_t nSelectID = 0;   // singer (ActorPage), theme (PageStack)
+  uint8_t bKeep = 0;       // in force: the list is narrowed by it
+  int32_t nSelectID = 0;   // whose songs are listed: the singer (ActorPage) or the theme (PageStack)
   int32_t nSubTypeID = 0;  // the theme's tab
   int32_t nTypeID = 0, nLanguageID = 0;
-  int32_t nSaveOffset = 0;  // of the singer page
-  int32_t nSaveModuleID = 0, nSaveMasterType = 0;
 
   void AddLetter(uint8_t code);  // nothing when 16 are typed
   bool RemoveLetter();           // false: there was none
@@ -32,10 +28,14 @@ struct PageStackRecord {
   bool HasFilter() const {
     return wNameLength || ullSpell1 || ullHeadStroke || btStrokeNum || nTypeID || nLanguageID;
   }
+  void Drop();  // whose songs are listed stays
+  // Before the list is asked for anew: a language that a keyboard has set, but no key was tapped on, goes.
+  void Settle() {
+    if (!bKeep) Drop();
+  }
 };
 
-// Song pages; songs of one singer; search results.
-extern PageStackRecord PageStack, ActorPage, SearchResultPage;
+extern PageStackRecord PageStack, ActorPage;
 PageStackRecord& FilterOf(const WindowRecord* view);  // ActorPage for the songs of a singer, else PageStack
 
 // Sources of the list, as the keyboards set them: 0 none, 1 letters, 2 word count, 4 language, 5 strokes.
@@ -59,8 +59,7 @@ std::string FilterItem(int label, std::string_view value);
 std::string LengthItem(const PageStackRecord& filter);
 std::string FilterSummary(const WindowRecord& view, const PageStackRecord& filter);
 
-int SearchFlags(const PageStackRecord& filter,
-                bool ofSinger = false);  // how the list was searched: gnSearchID
+int SearchFlags(const PageStackRecord& filter);  // how the list was searched: gnSearchID
 
 // Which of the keyboard's letters still lead to songs of this page: bit n for code 65 + n.
 uint64_t SelectableLetters(const WindowRecord& view, bool koreanOrJapanese);

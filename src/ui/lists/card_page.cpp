@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "ui/keyboards/page_keyboard.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/lists/list_frame.h"
 #include "ui/window/frame.h"
 #include "ui/window/motion/page_effects.h"
@@ -42,7 +41,6 @@ void Destroy(WindowRecord& view) {
   cards->End();
   if (destroyOwn) destroyOwn(view);
   ForgetPage(view);
-  PageStack.bKeep = 0;
 }
 
 }  // namespace

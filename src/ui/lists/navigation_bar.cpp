@@ -7,7 +7,6 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "gfx3d/image.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/pop_ups/pop_up.h"
@@ -125,8 +124,6 @@ int NavigationViewInitialize(WindowRecord& bar, intptr_t text, intptr_t measure,
 int NavigationViewHandleLBtnUp(WindowRecord&, uint32_t id) {
   constexpr uint32_t kHome = 0x101;
   if ((id & 0xfff) != kHome) return 1;
-  PageStack = {};
-  ActorPage = {};
   SwitchView(kMainView);
   return 1;
 }

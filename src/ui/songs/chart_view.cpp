@@ -270,7 +270,7 @@ struct Painter {
 };
 
 int Initialize(WindowRecord& view, intptr_t, intptr_t which, intptr_t) {
-  if (!PageStack.bKeep) PageStack = {};
+  PageStack.Settle();
   view.pData.reset();
   view.lDBTotal = 0;
   const std::string question = Question(view, which);
@@ -282,7 +282,6 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t which, intptr_t) {
     }
     gnSearchID = SearchFlags(PageStack);
     if (!question.empty()) view.Take(Query<SongRecord>(Ask::kVenue, question));
-    PageStack.dwOwnerModuleID = view.dwModuleID;
     const std::string theme =
         view.dwModuleID == kThemeSongsPage ? std::string(gszThemeNavigationName) + " " : "";
     view.SetText(theme + FilterSummary(view, PageStack));
@@ -380,7 +379,7 @@ void Order(WindowRecord& view, uint32_t command) {
 }
 
 void DropFilter(WindowRecord& view) {
-  PageStack = {};
+  PageStack.Drop();
   gnSongSource = 0;
   Reload(view);
 }
@@ -388,7 +387,6 @@ void DropFilter(WindowRecord& view) {
 void GoBack(WindowRecord& view) {
   if (HasFilter(view) && PageStack.bKeep && PageStack.HasFilter()) return DropFilter(view);
   const bool isKept = PageStack.bKeep;
-  PageStack = {};
   if (isKept) gnSongSource = 0;
   if (view.dwModuleID == kThemeSongsPage) {
     if (gnISCustomPageID) {
@@ -456,7 +454,6 @@ void Destroy(WindowRecord& view) {
   tabs.clear();
   DropPictureSlot(kTabsSlot);
   ForgetPage(view);
-  PageStack.bKeep = 0;
 }
 
 // Only themes leave the room of the scores to the button before it.
@@ -509,6 +506,7 @@ void TopLibViewCreate(WindowRecord& view) {
   view.lPageSize = kRows;
   view.lCurData = 0;
   view.pNavigation = &gNavigationView;
+  PageStack = {};
   SetKeyBoardShowType(KEYBOARD_NONE);
   MakePictureSlot(kTabsSlot, kTabsPlace.right - kTabsPlace.left, kTabsPlace.bottom - kTabsPlace.top);
   const bool isOnline = view.dwModuleID == kChartsPage && IsOnlineModule();

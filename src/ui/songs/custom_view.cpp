@@ -13,10 +13,10 @@
 #include "ktv/net/query.h"
 #include "ktv/play_state.h"
 #include "ui/keyboards/page_keyboard.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/lists/band_pen.h"
 #include "ui/lists/card_wall.h"
 #include "ui/lists/list_frame.h"
+#include "ui/songs/pages/singer_songs.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/draw_proc.h"
@@ -206,32 +206,12 @@ void Show(WindowRecord& view, Hotspot* button, int32_t code) {
 
 void Choose(ThemeEntry entry) {
   constexpr int kWithoutMotion = 2;
-  const std::string name(gbk::Field(entry.name)), way = name + " ";
+  const std::string name(gbk::Field(entry.name));
   gnBGIndex = 0;
-  if (entry.singer >= 1) {
-    SwitchView(kSingerSongView,
-               {.mode = entry.singer,
-                .data = intptr_t(way.c_str()),
-                .show = kShowAndPrepare,
-                .afterCreate = [](WindowRecord&) { PageStack.dwOwnerModuleID = kCustomThemePage; },
-                .effect = kWithoutMotion});
-    return;
-  }
+  if (entry.singer >= 1) return OpenSongsOfSinger(entry.singer, name + " ", {.effect = kWithoutMotion});
   gbk::Copy(gszThemeNavigationName, name);
   gnCurSongModuleID = int(entry.category);
   SwitchView(kTypeSongView, {.show = kShowAndPrepare, .effect = kWithoutMotion});
-}
-
-void GoBack(WindowRecord& view) {
-  const bool isNarrowed = PageStack.bKeep && PageStack.HasFilter();
-  PageStack = {};
-  if (!isNarrowed) {
-    SwitchView(kMainView);
-    return;
-  }
-  view.Initialize();
-  view.Draw();
-  view.Show();
 }
 
 int HandleLBtnUp(WindowRecord& view, uint32_t command) {
@@ -239,7 +219,7 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
   if (const int entry = CardAt(kTiles, view, command); entry >= 0) {
     Choose(view.Records<ThemeEntry>()[size_t(entry)]);
   } else if (code == kBack) {
-    GoBack(view);
+    SwitchView(kMainView);
   } else if (code == kPageBack || code == kPageForward) {
     Row().TurnPage(code == kPageBack ? -1 : 1);
     view.Show();
@@ -269,7 +249,6 @@ float ParallaxFor(int way) {
 }
 
 int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
-  PageStack.dwOwnerModuleID = view.dwModuleID;
   view.Take(Query<ThemeEntry>(Ask::kVenue,
                               CommandText("GetThemeInfo ModuleID:%d\r\n\r\n", int(gnCurActorModuleID))));
   const auto records = view.Records<ThemeEntry>();

@@ -19,6 +19,7 @@
 #include "ui/lists/card_wall.h"
 #include "ui/lists/list_frame.h"
 #include "ui/lists/navigation_bar.h"
+#include "ui/songs/pages/singer_songs.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/draw_proc.h"
@@ -72,7 +73,7 @@ const SingerKind& ChosenKind() {
   return kinds[size_t(std::clamp<int>(gnActorTypeIndex, 0, int(kinds.size()) - 1))];
 }
 
-int searchKind = 0;
+int askedKind = 0, searchKind = 0;
 int pressed = -1;  // singer
 
 ColumnBand& Wall() {
@@ -132,24 +133,20 @@ int Initialize(WindowRecord& view, intptr_t mode, intptr_t data, intptr_t) {
   const bool handedOver = mode == kHandedOver, keep = handedOver || data == 1;
   KeyBoardInit(mode, data);
   if (!keep) {
-    if (!PageStack.bKeep) {
-      PageStack = {};
-      PageStack.nSaveModuleID = int(mode >> 24);
-    }
+    if (!PageStack.bKeep) askedKind = int(mode >> 24);
+    PageStack.Settle();
     Ask(view, PageStack);
-    PageStack.dwOwnerModuleID = MODULE_CLIENTVIEW_ACTORSELVIEW;
     searchKind = ChosenKind().id;
     view.SetText(PageStack.ullSpell1
                      ? CommandText("%s:%s", UserText(13), LettersText(PageStack, false).c_str())
                      : std::string());
   }
   if (handedOver) {
-    searchKind = PageStack.nSaveModuleID;
+    searchKind = askedKind;
     view.SetText(IsHandwriting() ? CommandText("%s:%s", UserText(144), gInputSpellView.czNavigation)
                                  : std::string());
   }
   StartWall(view);
-  if (!keep && PageStack.lSaveCurData < view.lDBTotal) Wall().Scroll(PageStack.lSaveCurData / kRows);
   gNavigationView.Initialize(intptr_t(view.czNavigation), 1);
   return 1;
 }
@@ -282,32 +279,23 @@ void Reload(WindowRecord& view, intptr_t mode = 0) {
 
 void Choose(WindowRecord& view, int singer) {
   const ActorRecord& record = view.Records<ActorRecord>()[size_t(singer)];
-  PageStack.lSaveCurData = Wall().First() * kRows;
-  PageStack.nSaveOffset = Wall().Offset() - Wall().InColumn();
   const std::string way = ChosenKind().name + " " + SingerName(gbk::Field(record.szActorName)) + " ";
   gnEffectState = 5;
   ClientViewInitEffects(ShowMoved, ShowFrame);
   // The wall stays as it is: the way back from the songs leads to it.
-  SwitchView(
-      kSingerSongView,
-      {.mode = intptr_t(record.dwActorID),
-       .data = intptr_t(way.c_str()),
-       .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole),
-       .afterCreate = [](WindowRecord&) { PageStack.dwOwnerModuleID = MODULE_CLIENTVIEW_ACTORSELVIEW; },
-       .keepPage = true});
+  OpenSongsOfSinger(int(record.dwActorID), way, {.keepPage = true});
 }
 
 void ChooseKind(WindowRecord& view, int kind) {
   DebugLog(kSource, __LINE__, "gnActorTypeIndex = %d\n", kind);
   if (kind == gnActorTypeIndex || kind >= int(kinds.size())) return;
-  PageStack.lSaveCurData = 0;
   gnActorTypeIndex = kind;
   Reload(view, 0x8000000);
 }
 
 void DropFilter(WindowRecord& view) {
   gnActorTypeIndex = 0;
-  PageStack = {};
+  PageStack.Drop();
   gInputSpellView.SetText("");
   szHandWriteMsg[0] = 0;
   SetTypeBySearch();
@@ -316,10 +304,9 @@ void DropFilter(WindowRecord& view) {
 
 void GoBack(WindowRecord& view) {
   const bool isNarrowed = PageStack.bKeep && PageStack.HasFilter();
-  const int kind = PageStack.nSaveModuleID;
-  PageStack = {};
-  if (isNarrowed) return Reload(view, intptr_t(kind) << 24);
-  SwitchView(kMainView);
+  if (!isNarrowed) return void(SwitchView(kMainView));
+  PageStack.Drop();
+  Reload(view, intptr_t(askedKind) << 24);
 }
 
 void OpenKeyboard(WindowRecord& view, int menu, uint32_t variant = 0) {
@@ -460,6 +447,7 @@ void ActorSelViewCreate(WindowRecord& view) {
   view.pNavigation = &gNavigationView;
   view.pDownChild = nullptr;
   pressed = -1;
+  PageStack = {};
   MakePictures();
   UpdateSecondLevelBackground();
   NarrowBy(view, KEYBOARD_PINYIN | KEYBOARD_HANDWRITE);

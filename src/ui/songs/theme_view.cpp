@@ -16,7 +16,6 @@
 #include "ui/bars/left_top_panel.h"
 #include "ui/home/first_page_tiles.h"
 #include "ui/keyboards/page_keyboard.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/lists/column_band.h"
 #include "ui/lists/list_frame.h"
 #include "ui/lists/navigation_bar.h"
@@ -188,7 +187,6 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
     const MediaTypeRecord chosen = themes[size_t(theme)];
     OpenTheme(chosen);
   } else if (command == kBack) {
-    PageStack = {};
     SwitchView(kMainView);
   } else if (command == kHome) {
     gLeftTopPanel.HandleLBtnUp(kBackButton);
@@ -254,7 +252,6 @@ void Destroy(WindowRecord& view) {
   view.llUserData = 0;
   view.dwState = 0;
   view.SetText("");
-  PageStack.bKeep = 0;
 }
 
 }  // namespace

@@ -20,13 +20,11 @@ class Charts : public Panel {
  protected:
   Charts() {
     LoadPictures();
-    PageStack = SearchResultPage = {};
     gnCurModuleID = gnCurSongModuleID = gnNewModuleType = 0;
     static const SkinFile charts = MadeSkin("TopLibView"), results = MadeSkin("SearchResultView");
     ParsePngHotspotFromHst(charts.bytes.get(), charts.size, gClientView[CLIENTVIEW_TOPLIB], 1);
     ParsePngHotspotFromHst(results.bytes.get(), results.size, gClientView[CLIENTVIEW_SEARCHRESULT], 1);
   }
-  ~Charts() override { PageStack = SearchResultPage = {}; }
 
   WindowRecord& Open(uint32_t page) { return *SwitchView(CLIENTVIEW_TOPLIB, {.module = page, .data = 7}); }
   int Queued() { return GetSongListTotalCount(1); }

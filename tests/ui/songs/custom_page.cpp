@@ -19,13 +19,9 @@ class CustomThemePage : public Panel {
     KeyBoardAnalysis();
     gpVersionPath.Set("modules");
     GetBGFile();
-    PageStack = ActorPage = SearchResultPage = {};
     for (int page : {kTypeSongView, kSingerSongView}) LoadHotspots("ViewSong.hst", gClientView[page], 0);
   }
-  ~CustomThemePage() override {
-    PageStack = ActorPage = {};
-    gnISCustomPageID = gnCurSongModuleID = 0;
-  }
+  ~CustomThemePage() override { gnISCustomPageID = gnCurSongModuleID = 0; }
   void TapTile(int n) { Tap(135 + 210 * n, 400); }
   void LeaveSongs() { Tap(1066, 561); }
   WindowRecord& page = gClientView[kCustomThemeView];

@@ -11,6 +11,7 @@
 #include "ui/keyboards/song_filter.h"
 #include "ui/screen.h"
 #include "ui/songs/menus/selected_songs.h"
+#include "ui/songs/pages/singer_songs.h"
 #include "ui/songs/pages/song_band.h"
 #include "ui/songs/pages/song_module.h"
 #include "ui/window/cover.h"
@@ -26,13 +27,11 @@ class SongPageTest : public Panel {
   SongPageTest() {
     UseVenue();
     KeyBoardAnalysis();
-    PageStack = ActorPage = SearchResultPage = {};
     gnCurSongModuleID = gnModuleID = 0;
     InitViewSongHotspot(gClientView[kAllSongsView]);
     for (int page : {kNewSongView, kTypeSongView, kSingerSongView, kMyLibSongView, kUserShowSongView})
       gClientView[page].pHotspot = gClientView[kAllSongsView].pHotspot;
   }
-  ~SongPageTest() override { PageStack = ActorPage = SearchResultPage = {}; }
 
   // A page with that many songs, as a search hands them over.
   WindowRecord& Open(int songs, int page = kAllSongsView) {
@@ -160,7 +159,8 @@ TEST_F(SongPageTest, BackLeavesAListThatWasFoundByHand) {
 }
 
 TEST_F(SongPageTest, TheLibraryKeepsItsOwnersNumberInItsLine) {
-  PageStack.bKeep = PageStack.nLanguageID = 2;
+  SwitchView(kAllSongsView);
+  Key('Y');
   gbk::Copy(szMyLibNO, "138");
   EXPECT_EQ(SwitchView(kMyLibSongView)->czNavigation, std::string(UserText(55)) + ">>138");
   szMyLibNO[0] = 0;
@@ -238,7 +238,7 @@ TEST_F(SongPageTest, ALevelOfTheGameStartsWithTheTappedSong) {
   DestroySongList();
   gPbtTempForTopMenu[TOPMENUVIEW_GAMEMSG] = MadeSkin("gameMsg");
   gClientView[kUserShowSongView3].pHotspot = gClientView[kAllSongsView].pHotspot;
-  WindowRecord& page = *SwitchView(kUserShowSongView3, {.mode = 3, .data = intptr_t("3.txt")});
+  WindowRecord& page = *SwitchView(kUserShowSongView3, {.data = intptr_t("3.txt"), .userData = 3});
   ASSERT_GT(page.lDBTotal, 1);
   const uint32_t second = page.Records<SongRecord>()[1].dwSongID;
   Tap(300, 245);
@@ -262,7 +262,6 @@ TEST_F(SongPageTest, EachFilterReachesTheVenue) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.tab);
-    PageStack = {};
     SwitchView(kAllSongsView);
     const int all = gpCurClientView->lDBTotal;
     KeyBoardHandleLBtnUp(c.tab);
@@ -276,41 +275,36 @@ TEST_F(SongPageTest, EachFilterReachesTheVenue) {
 
 TEST_F(SongPageTest, ASingersSongsAreHis) {
   struct {
-    intptr_t mode;
+    int singer;
     const char* name;
-    uint32_t singer;
-  } const cases[] = {{3, "石小满 ", 3}, {10, "叶小雨 ", 10}, {0, nullptr, 10}};
+  } const cases[] = {{3, "石小满 "}, {10, "叶小雨 "}};
+  SwitchView(kAllSongsView);
   for (const auto& c : cases) {
-    SwitchView(kSingerSongView, {.mode = c.mode, .data = intptr_t(c.name)});
-    ASSERT_GT(gpCurClientView->lDBTotal, 0);
-    for (const SongRecord& song : gpCurClientView->Records<SongRecord>())
-      EXPECT_EQ(song.dwSongerID, c.singer);
+    OpenSongsOfSinger(c.singer, c.name);
+    for (int asked = 0; asked < 2; ++asked) {
+      ASSERT_GT(gpCurClientView->lDBTotal, 0);
+      for (const SongRecord& song : gpCurClientView->Records<SongRecord>())
+        EXPECT_EQ(song.dwSongerID, uint32_t(c.singer));
+      gpCurClientView->Initialize();
+    }
   }
 }
 
 TEST_F(SongPageTest, TheWayBackLeadsToWhereTheGuestCameFrom) {
   struct {
     const char* what;
-    int page;
-    uint32_t owner;
-    bool fromSearch;
-    int back;
+    int page, back;
   } const cases[] = {
-      {"a singer's songs from the new songs", kSingerSongView, kNewSongsPage, false, kNewSongView},
-      {"from all songs", kSingerSongView, kAllSongsPage, false, kAllSongsView},
-      {"from a theme", kSingerSongView, kThemeSongsPage, false, kTypeSongView},
-      {"from the search", kSingerSongView, kAllSongsPage, true, CLIENTVIEW_SEARCHRESULT},
-      {"from nowhere known", kSingerSongView, 0x12345678, false, kMainView},
-      {"a theme's songs", kTypeSongView, 0, false, CLIENTVIEW_Theme},
-      {"all songs", kAllSongsView, 0, false, kMainView},
+      {"a theme's songs", kTypeSongView, CLIENTVIEW_Theme},
+      {"all songs", kAllSongsView, kMainView},
+      {"the partner's songs", kUserShowSongView2, kMainView},
+      {"a level of the game", kUserShowSongView3, CLIENTVIEW_GAMEINFO},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
-    SwitchView(c.page, {.mode = 3, .data = c.page == kSingerSongView ? intptr_t("石小满 ") : 3});
+    SwitchView(c.page);
     for (int i = 0; i < kClientViews; ++i)
       if (i != c.page) gClientView[i].on = {.Create = [](WindowRecord&) {}};
-    PageStack.dwOwnerModuleID = c.owner;
-    SearchResultPage.bKeep = c.fromSearch;
     gpCurClientView->HandleLBtnUp(0x11303000);
     EXPECT_EQ(gpCurClientView, &gClientView[c.back]);
     gpCurClientView = nullptr;

@@ -1,6 +1,7 @@
 // What is still typed, and where the list stands, after each "back" from a singer's songs.
 #include <functional>
 
+#include "ktv/records.h"
 #include "ui/keyboards/page_keyboard.h"
 #include "ui/keyboards/song_filter.h"
 #include "ui/screen.h"
@@ -141,6 +142,34 @@ TEST_F(WayBack, LeadsToTheListAsItWas) {
     Back();
     EXPECT_EQ(Now(), (Stand{c.page, c.typed, before.line, before.songs, c.first}));
   }
+}
+
+// Whatever was typed on the page before.
+TEST_F(WayBack, EachPageBeginsWithAllItsSongs) {
+  SwitchView(kNewSongView);
+  const int songs = gpCurClientView->lDBTotal;
+  SwitchView(kAllSongsView);
+  Key('Y');
+  SwitchView(kNewSongView);
+  EXPECT_EQ(gpCurClientView->lDBTotal, songs);
+
+  ToSingerOfSong(0);
+  const uint32_t first = gpCurClientView->Records<SongRecord>()[0].dwSongerID;
+  Key('Y');
+  const_cast<SongRecord&>(gpCurClientView->Records<SongRecord>()[0]).dwSongerID = first + 1;
+  ToSingerOfSong(0);
+  EXPECT_EQ(Now().typed, "");
+  EXPECT_EQ(gpCurClientView->Records<SongRecord>()[0].dwSongerID, first + 1);
+}
+
+// Its language is chosen for the keys that follow; without one the list is whole.
+TEST_F(WayBack, IsNotBarredByAKeyboardThatWasOnlyOpened) {
+  constexpr uint32_t kKorean = 0x71100006;
+  SwitchView(kAllSongsView);
+  ToSingerOfSong(0);
+  KeyBoardHandleLBtnUp(kKorean);
+  Back();
+  EXPECT_EQ(gpCurClientView, &gClientView[kAllSongsView]);
 }
 
 }  // namespace

@@ -11,7 +11,6 @@
 #include "device/log.h"
 #include "ktv/cloud/recordings.h"
 #include "ui/bars/room_recordings.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/lists/row_page.h"
 #include "ui/lists/tab_picture.h"
 #include "ui/services/activities/activities.h"
@@ -286,7 +285,6 @@ int ActivitySongViewInitialize(WindowRecord& view, intptr_t, intptr_t, intptr_t)
   shown.Set(list);
   view.lDBTotal = list->songs.Size();
   StartRows<kPage>(view, [list](HDC to, int row, int record) { PaintEntry(*list, record, to, row); });
-  PageStack.dwOwnerModuleID = view.dwModuleID;
   view.SetText(gszSquareSongSearchWord);
   gNavigationView.Initialize(intptr_t(view.czNavigation), 1);
   return 1;
@@ -297,7 +295,6 @@ void ActivitySongViewDestroy(WindowRecord& view) {
   shown.Set(nullptr);
   lines.clear();
   DropPictureSlot(kTabsSlot);
-  PageStack.bKeep = 0;
 }
 
 }  // namespace

@@ -12,7 +12,6 @@
 #include "ktv/records.h"
 #include "ktv/score_state.h"
 #include "ui/bars/scoring_switch.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/lists/row_page.h"
 #include "ui/services/activities/activities.h"
 #include "ui/services/activities/activity.h"
@@ -337,7 +336,6 @@ void ScoreViewDestroy(WindowRecord& view) {
   DropPictureSlot(kTabsSlot);
   DropPictureSlot(kStripSlot);
   rules.clear();
-  PageStack.bKeep = 0;
   if (&page != &kOfVenue) return;
   RestoreBackground(&view);
   gnLabelViewFlag = 1;

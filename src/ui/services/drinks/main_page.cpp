@@ -9,7 +9,6 @@
 #include "ktv/room/notices.h"
 #include "ktv/room/room_state.h"
 #include "ui/keyboards/keyboard_menus.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/services/drinks/drink_page.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/drinks/keypads.h"

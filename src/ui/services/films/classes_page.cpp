@@ -9,7 +9,6 @@
 #include "device/log.h"
 #include "ktv/draw_codes.h"
 #include "ui/home/label_page.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/lists/list_frame.h"
 #include "ui/services/films/films.h"
 #include "ui/services/films/purchase.h"
@@ -116,7 +115,6 @@ void Destroy(WindowRecord& view) {
   classes.clear();
   ForgetPage(view);
   KR3D_UpdateBGSurface();
-  PageStack.bKeep = 0;
 }
 
 }  // namespace

@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "gfx3d/display.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/lists/flat_page.h"
 #include "ui/lists/qr_box.h"
 #include "ui/services/games/faces.h"
@@ -215,11 +214,10 @@ void Fling(WindowRecord& view, int direction, int speed) {
 
 void OpenSongs(const GameLevelRecord level) {  // a copy: the map goes
   SwitchView(kUserShowSongView3,
-             {.mode = level.level,
-              .data = reinterpret_cast<intptr_t>(level.songinfotxt.c_str()),
+             {.data = reinterpret_cast<intptr_t>(level.songinfotxt.c_str()),
+              .userData = level.level,
               .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole),
               .caption = NameOf(level),
-              .beforeCreate = [](WindowRecord&) { PageStack.bKeep = 0; },
               .afterCreate = [&](WindowRecord& songs) { songs.nLeftShadow = level.score; }});
 }
 

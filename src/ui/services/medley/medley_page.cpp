@@ -214,7 +214,6 @@ void AddNewestUser() {
 // ---- The list
 
 void TellFilter(WindowRecord& view) {
-  PageStack.dwOwnerModuleID = view.dwModuleID;
   std::string text = FilterSummary(view, PageStack);
   if (ModuleOf(gpCurTopMenu) == kHandwritingPopUp && gpCurTopMenu->czNavigation[0]) {
     if (PageStack.wNameLength) text += " " + LengthItem(PageStack);
@@ -229,7 +228,7 @@ int Initialize(WindowRecord& view, intptr_t mode, intptr_t, intptr_t) {
   StopDrawThread();
   favouritesErrand.Drop();
   if (mode == kUserHasJoined) AddNewestUser();
-  if (!PageStack.bKeep) PageStack = {};
+  PageStack.Settle();
   gnSearchID = SearchFlags(PageStack);
   MedleySongs found = AskMedleySongs(PageStack);
   if (!found.empty() && ModuleOf(gpCurTopMenu) != kSpellSongsPopUp) found = WithOwnersFavourites(view, found);
@@ -377,7 +376,6 @@ int RunCommand(WindowRecord& view, uint32_t command) {
       TurnRowPages(kList, view, KindOf(command) == kPageOn ? 1 : -1);
       break;
     case kBack:
-      PageStack = {};
       SwitchView(kMainView, {.data = 1});
       break;
     case kHome:
@@ -445,7 +443,6 @@ void Destroy(WindowRecord& view) {
   songs.reset();
   view.pHotspot.reset();
   ForgetPage(view);
-  PageStack.bKeep = 0;
 }
 
 }  // namespace
@@ -464,6 +461,7 @@ void ViewChuanShaoCreate(WindowRecord& view) {
   view.lPageSize = kRows;
   view.lCurData = 0;
   view.pNavigation = &gNavigationView;
+  PageStack = {};
   SetKeyBoardShowType(KEYBOARD_NONE);
   LoadHotspots("ViewSong.hst", view, 0);
   AddCellButtons(view);

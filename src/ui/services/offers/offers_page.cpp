@@ -10,7 +10,6 @@
 #include "device/log.h"
 #include "ktv/draw_codes.h"
 #include "ktv/net/servers.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/lists/band_pen.h"
 #include "ui/lists/card_page.h"
 #include "ui/lists/list_frame.h"
@@ -132,7 +131,6 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   if (cards.count == 0) KRDebugFunction(kSource, __LINE__, "Get YouHui Picture error.");
   view.lDBTotal = cards.count;
   openCard = std::move(cards.open);
-  PageStack.dwOwnerModuleID = view.dwModuleID;
   StartCards(view, {.columns = cards.count, .onScreen = view.lPageSize + 1, .paint = std::move(cards.paint)});
   KRDebugFunction(kSource, __LINE__, "End DiscountViewInitialize.");
   return 1;
@@ -190,7 +188,6 @@ void ChooseCategory(WindowRecord& view, int category) {
   if (category == gnBarleyTypeIndex) return KRDebugFunction(kSource, __LINE__, "same gnBarleyTypeIndex");
   gnBarleyTypeIndex = category;
   DebugLog(kSource, __LINE__, "gnBarleyTypeIndex ============= %d", category);
-  PageStack.lSaveCurData = 0;
   view.Initialize();
   view.Draw();
   view.Show();
@@ -204,7 +201,6 @@ void TapCard(const WindowRecord& view, int card) {
 }
 
 void GoBack() {
-  PageStack = {};
   if (HasLargeCards()) gnCurLable = 0;
   LeavePage();
 }

@@ -14,7 +14,6 @@
 #include "ktv/users.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/bars/room_recordings.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/lists/list_frame.h"
 #include "ui/lists/navigation_bar.h"
 #include "ui/lists/row_page.h"
@@ -246,7 +245,6 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   const auto list = ListOfTab();
   view.lDBTotal = list->songs.Size();
   shown.Set(list);
-  PageStack.dwOwnerModuleID = view.dwModuleID;
   StartRows<kPage>(view, [list](HDC to, int row, int record) { PaintCard(*list, record, to, row); });
   view.SetText(gszSquareSongSearchWord);
   gNavigationView.Initialize(intptr_t(view.czNavigation), 1);
@@ -257,7 +255,6 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
 void Destroy(WindowRecord& view) {
   EndRows<kPage>(view);
   shown.Set(nullptr);
-  PageStack.bKeep = 0;
   LeaveCommunity();
 }
 

@@ -12,7 +12,6 @@
 #include "ktv/cloud/recordings.h"
 #include "ktv/cloud/service_info.h"
 #include "ui/bars/left_top_panel.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/lists/band_pen.h"
 #include "ui/lists/card_wall.h"
 #include "ui/lists/list_frame.h"
@@ -176,7 +175,6 @@ void StartOver(WindowRecord& view) {
 }
 
 int Initialize(WindowRecord& view, intptr_t mode, intptr_t, intptr_t) {
-  PageStack.dwOwnerModuleID = view.dwModuleID;
   if (gszMasterSearchWord[0])
     gnMasterType = kMastersFound;
   else if (gnMasterType == kMastersFound)

@@ -29,7 +29,6 @@
 #include "ui/bars/record_control.h"
 #include "ui/bars/right_top_panel.h"
 #include "ui/bars/room_recordings.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/lists/list_frame.h"
 #include "ui/lists/row_page.h"
 #include "ui/services/recordings/community.h"
@@ -313,7 +312,6 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
       TurnRowPages(kPage, view, 1);
       break;
     case kBack:
-      PageStack = {};
       SwitchView(kMainView, {.mode = 0, .data = 1, .effect = 6});
       break;
     case kHome:
@@ -353,7 +351,6 @@ void Destroy(WindowRecord& view) {
   reloading.Drop();
   EndRows<kPage>(view);
   DropPictureSlot(kHintSlot);
-  PageStack.bKeep = 0;
   RestoreBackground();
 }
 

@@ -10,7 +10,6 @@
 #include "ktv/users.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/bars/room_recordings.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/lists/list_frame.h"
 #include "ui/lists/navigation_bar.h"
 #include "ui/lists/row_page.h"
@@ -172,7 +171,6 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
       TurnRowPages(kPage, view, 1);
       break;
     case kBack:
-      PageStack = {};
       ReturnToMasters();
       break;
     case kHome:
@@ -206,7 +204,6 @@ int Initialize(WindowRecord& view, intptr_t user, intptr_t text, intptr_t) {
 void Destroy(WindowRecord& view) {
   shown.Set(nullptr);
   EndRows<kPage>(view);
-  PageStack.bKeep = 0;
   gCurOperateKMasterID = 0;
   LeaveCommunity();
 }

@@ -13,7 +13,6 @@
 #include "ktv/cloud/qr_codes.h"
 #include "ktv/users.h"
 #include "ui/bars/room_recordings.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/keyboards/spelling_keyboard.h"
 #include "ui/lists/list_pages.h"
 #include "ui/lists/picture_store.h"
@@ -295,7 +294,6 @@ void DeleteKUserInfoFromList(int32_t id) {
   if (gpCurClientView != &gClientView[kMyWorksView] || id != gCurOperateKMasterID) return RefreshPopUp(menu);
   ClosePopUp(menu);
   if (gbk::Cut(gpCurClientView->czNavigation, 2) == gbk::Cut("广场", 2)) return;
-  PageStack = {};
   SwitchView(kMainView);
 }
 

@@ -5,7 +5,6 @@
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "ui/keyboards/keypad.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/lists/flat_page.h"
 #include "ui/services/users/users.h"
 #include "ui/window/background.h"
@@ -39,7 +38,6 @@ Status AskServer(const std::string& number) {
 bool IsAccepted(const Status& login) { return login.answered && login.value == 0; }
 
 void ShowLibrary() {
-  PageStack.lSaveCurData = 0;  // where the guest was among the singers
   SwitchView(kMyLibSongView, {.data = intptr_t(szMyLibNO),
                               .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole),
                               .caption = UserText(kLibraryText)});

@@ -6,7 +6,6 @@
 #include "device/gbk.h"
 #include "ktv/cloud/business_settings.h"
 #include "ktv/draw_codes.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/keyboards/spelling_keyboard.h"
 #include "ui/lists/band_pen.h"
 #include "ui/lists/card_wall.h"
@@ -186,11 +185,6 @@ void TurnPage(WindowRecord& view, int direction) {
   view.Show();
 }
 
-void GoBack() {
-  PageStack = {};
-  BackToVipMain();
-}
-
 // The room's list can't be searched: whatever was typed, it is asked for anew.
 void Search(const char*) {
   CloseSpellingKeyboard();
@@ -203,7 +197,7 @@ int VIPRoomGirlViewHandleLBtnUp(WindowRecord& view, uint32_t command) {
   if (KeyOf(command) == kReport) Report(RowOf(command));
   if (KeyOf(command) == kBadge) AskToEndWork(RowOf(command));
   if (command == kVipPrevious || command == kVipNext) TurnPage(view, command == kVipNext ? 1 : -1);
-  if (command == kVipBack) GoBack();
+  if (command == kVipBack) BackToVipMain();
   if (command == kVipLogOut) LeavePage();
   if (command == kHomeCommand) LeaveForFirstPage();
   return 1;

@@ -10,10 +10,10 @@
 #include "device/log.h"
 #include "ktv/net/query.h"
 #include "ktv/records.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/lists/text_sheet.h"
 #include "ui/songs/menus/song_menus.h"
 #include "ui/songs/page_song.h"
+#include "ui/songs/pages/singer_songs.h"
 #include "ui/songs/singer_photo.h"
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"
@@ -180,14 +180,7 @@ void OpenSingerSongs(const WindowRecord& menu) {
   constexpr int kFirstType = 4;
   const std::string path =
       std::string(UserText(kFirstType + singer->type)) + " " + SingerName(gbk::Field(singer->name));
-  const int id = singer->id;
-  PageStack.nSaveModuleID = gnModuleID;
-  PageStack.nSaveMasterType = gnMasterType;
-  SwitchView(kSingerSongView, {.mode = id,
-                               .data = intptr_t(path.c_str()),
-                               .text = {},
-                               .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole),
-                               .effect = 2});
+  OpenSongsOfSinger(singer->id, path, {.effect = 2});
 }
 
 int HandleLBtnUp(WindowRecord& menu, uint32_t command) {

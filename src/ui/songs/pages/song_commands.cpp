@@ -17,6 +17,7 @@
 #include "ui/songs/menus/preview.h"
 #include "ui/songs/menus/song_menus.h"
 #include "ui/songs/order_song.h"
+#include "ui/songs/pages/singer_songs.h"
 #include "ui/songs/pages/song_band.h"
 #include "ui/songs/pages/song_kinds.h"
 #include "ui/songs/pages/song_module.h"
@@ -54,21 +55,12 @@ void OpenSpelling() { OpenTopMenu(kDrinkSpellMenu, {.module = kSpellSongsPopUp})
 
 // ---- The filter
 
-// What stays when a filter goes: whose songs the page shows.
-void ClearFilter(WindowRecord& view) {
-  PageStackRecord& filter = FilterOf(&view);
-  const int chosen = filter.nSelectID;
-  filter = {};
+void DropFilter(WindowRecord& view) {
+  FilterOf(&view).Drop();
   szHandWriteMsg[0] = 0;
   gnSongSource = 0;
-  if (view.dwModuleID == kSingerSongsPage || view.dwModuleID == kThemeSongsPage) filter.nSelectID = chosen;
-  filter.bKeep = view.dwModuleID == kSingerSongsPage;
-}
-
-void DropFilter(WindowRecord& view) {
-  ClearFilter(view);
   if (PageHasKeyboard()) SetTypeBySearch();
-  Reload(view, 0, view.dwModuleID == kThemeSongsPage ? PageStack.nSelectID : 0);
+  Reload(view);
 }
 
 // ---- A song
@@ -124,99 +116,19 @@ void QueuePreviewed(WindowRecord& view, bool singNext) {
   ShowQueueChanged(view);
 }
 
-// ---- The way back
-
-void Open(int page, int32_t show = kShowAndPrepare) {
-  if (!SwitchView(page, {.show = show})) SwitchView(kMainView, {.show = kShowWhole});
-}
-
-// The singer page stayed as it was when it opened a singer's songs.
-void ReturnToSingers(WindowRecord& view) {
-  WindowRecord& singers = gClientView[kSingerView];
-  if (!SingersAreKept()) return Open(kSingerView);
-  gpCurClientView = &singers;  // first, so that the wall does not go with the songs
-  view.Destroy();
-  PublishOpenWindows();
-  ShowPageKeyboard(KEYBOARD_PINYIN | KEYBOARD_HANDWRITE);
-  PageStack.dwOwnerModuleID = singers.dwModuleID;
-  singers.Draw(4);
-  singers.Show(nullptr, kShowWhole);
-}
-
-void LeaveSinger(WindowRecord& view) {
-  struct Owner {
-    uint32_t module;
-    int page;
-  };
-  static constexpr Owner kOwners[] = {{kNewSongsPage, kNewSongView},
-                                      {kThemeSongsPage, kTypeSongView},
-                                      {kLibrarySongsPage, kMyLibSongView},
-                                      {kAllSongsPage, kAllSongsView},
-                                      {kCustomThemePage, kCustomThemeView}};
-  const bool knowsWayBack = ActorPage.bKeep;
-  ActorPage = {};
-  const uint32_t module = PageStack.dwOwnerModuleID;
-  if (SearchResultPage.bKeep) {
-    PageStack.bKeep = 1;
-    return Open(CLIENTVIEW_SEARCHRESULT);
-  }
-  if (module == MODULE_CLIENTVIEW_ACTORSELVIEW) {
-    PageStack.bKeep = 1;
-    return ReturnToSingers(view);
-  }
-  auto owner =
-      std::find_if(std::begin(kOwners), std::end(kOwners), [&](auto& o) { return o.module == module; });
-  if (!knowsWayBack || owner == std::end(kOwners)) {
-    PageStack = {};
-    return Open(kMainView);
-  }
-  PageStack.bKeep = 1;
-  view.Destroy();  // before the words that it clears are set for the page that opens
-  if (module == kAllSongsPage) {
-    gnModuleID = PageStack.nSaveModuleID;
-    gnMasterType = PageStack.nSaveMasterType;
-  }
-  Open(owner->page);
-}
-
-void LeaveGame() {
-  KRMessageBox("正在加载资源，请稍候~", kNotice);
-  UpdateLeftTopSurface("大冒险");
-  SwitchView(CLIENTVIEW_GAMEINFO, {.module = MODULE_GAME_LEVEL, .mode = gnCurLable - 1, .keepPopUp = true});
-  CloseTopMenu();
-}
-
 }  // namespace
 
 int LeaveSongPage(WindowRecord& view) {
-  if (view.dwModuleID == MODULE_GAME_SONGS) {
-    LeaveGame();
-    return 1;
-  }
+  const SongKind& kind = KindOf(view);
   const PageStackRecord& filter = FilterOf(&view);
   szHandWriteMsg[0] = 0;
   const bool hasChosen = std::exchange(view.llUserData, 0) != 0;
-  if (filter.bKeep && filter.HasFilter()) {
+  if (filter.bKeep && (filter.HasFilter() || (hasChosen && kind.showsModule))) {
     DropFilter(view);
     return 1;
   }
-  if (filter.bKeep && hasChosen && view.dwModuleID == kAllSongsPage) {
-    constexpr intptr_t kAskAgain = 21;
-    Reload(view, kAskAgain);
-    return 1;
-  }
-  if (view.dwModuleID == kSingerSongsPage) {
-    LeaveSinger(view);
-    return 1;
-  }
-  PageStack = {};
   gnSongSource = 0;
-  if (view.dwModuleID == kThemeSongsPage)
-    gnISCustomPageID ? Open(kCustomThemeView) : Open(CLIENTVIEW_Theme, kShowWhole);
-  else if (view.dwModuleID == kPartnerSongsPage)
-    Open(kMainView);
-  else
-    LeavePage({.show = kShowAndPrepare});
+  kind.leave ? kind.leave(view) : LeavePage({.show = kShowAndPrepare});
   return 1;
 }
 

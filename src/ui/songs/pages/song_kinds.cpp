@@ -6,20 +6,24 @@
 
 #include "device/command_line.h"
 #include "ktv/template.h"
+#include "ui/bars/left_top_panel.h"
 #include "ui/services/games/game_message.h"
 #include "ui/songs/online_module.h"
+#include "ui/songs/pages/singer_songs.h"
 #include "ui/songs/pages/song_module.h"
 #include "ui/songs/pages/song_page.h"
 #include "ui/window/background.h"
 #include "ui/window/page_context.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "ui/window/registry.h"
+#include "widget/texts.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
 
-std::string gszNavigation;
-
 namespace {
+
+constexpr int32_t kShowAndPrepare = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole);
 
 // ---- What is asked
 
@@ -62,7 +66,7 @@ std::string Songs(const PageStackRecord& filter, bool isNew) {
 
 std::string SongsOfTheme(const PageStackRecord& filter, intptr_t) {
   if (gnCurSongModuleID >= 1) return ListedSongs("GetFullNameCustomSong", ChosenModule(), filter, false);
-  return ListedSongs("GetFullNameNewMediaTypeMediaInfo", "MediaTypeID:" + std::to_string(filter.nSelectID),
+  return ListedSongs("GetFullNameNewMediaTypeMediaInfo", "MediaTypeID:" + std::to_string(gnCurThemeSongType),
                      filter, false);
 }
 
@@ -85,17 +89,43 @@ std::string SongsOfOwnServer(const PageStackRecord& filter, intptr_t) {
   return CommandText("GetMediaInfo Search:%s \r\n\r\n", TypedCodes(filter).c_str());
 }
 
+// ---- The ways back
+
+void LeaveTheme(WindowRecord&) {
+  gnISCustomPageID ? SwitchView(kCustomThemeView, {.show = kShowAndPrepare}) : SwitchView(CLIENTVIEW_Theme);
+}
+
+void LeavePartner(WindowRecord&) { SwitchView(kMainView, {.show = kShowAndPrepare}); }
+
+void LeaveGame(WindowRecord&) {
+  KRMessageBox("正在加载资源，请稍候~", kNotice);
+  UpdateLeftTopSurface("大冒险");
+  SwitchView(CLIENTVIEW_GAMEINFO, {.module = MODULE_GAME_LEVEL, .mode = gnCurLable - 1, .keepPopUp = true});
+  CloseTopMenu();
+}
+
 // ---- The rows
 
 const SongKind kKinds[] = {
-    {.id = kAllSongsPage, .question = [](auto& filter, intptr_t) { return Songs(filter, false); }},
-    {.id = kNewSongsPage, .question = [](auto& filter, intptr_t) { return Songs(filter, true); }},
+    {.id = kAllSongsPage,
+     .question = [](auto& filter, intptr_t) { return Songs(filter, false); },
+     .showsModule = true},
+    {.id = kNewSongsPage,
+     .question = [](auto& filter, intptr_t) { return Songs(filter, true); },
+     .foundLine = [] { return std::string(UserText(0)) + ">>" + UserText(109); }},
     {.id = kThemeSongsPage,
      .question = SongsOfTheme,
      .wayHere = [] { return std::string(gszThemeNavigationName) + " "; },
-     .keyboards = kAllKeyboards & ~KEYBOARD_HANDWRITE},
-    {.id = kSingerSongsPage, .question = SongsOfSinger, .wayHere = [] { return gszNavigation; }},
-    {.id = kLibrarySongsPage, .question = SongsOfLibrary, .keyboards = 0},
+     .keyboards = kAllKeyboards & ~KEYBOARD_HANDWRITE,
+     .leave = LeaveTheme},
+    {.id = kSingerSongsPage,
+     .question = SongsOfSinger,
+     .wayHere = [] { return gszNavigation; },
+     .leave = LeaveSongsOfSinger},
+    {.id = kLibrarySongsPage,
+     .question = SongsOfLibrary,
+     .wayHere = [] { return std::string(UserText(55)) + ">>" + szMyLibNO; },
+     .keyboards = 0},
     {.id = kUserShowPage,
      .question = SongsOfOwnServer,
      .server = gShowUserSongIp,
@@ -108,12 +138,15 @@ const SongKind kKinds[] = {
      .form = &kPartnerSong,
      .keyboards = KEYBOARD_PINYIN,
      .songAt = nullptr,
-     .hasPreview = false},
+     .hasPreview = false,
+     .leave = LeavePartner},
     {.id = MODULE_GAME_SONGS,
      .question = SongsOfGame,
      .keyboards = 0,
      .hasPreview = false,
-     .tap = [](int song) { OpenTopMenu(TOPMENUVIEW_GAMEMSG, {.top = kSingLevel, .mode = song}); }},
+     .hasHome = false,
+     .tap = [](int song) { OpenTopMenu(TOPMENUVIEW_GAMEMSG, {.top = kSingLevel, .mode = song}); },
+     .leave = LeaveGame},
 };
 
 }  // namespace

@@ -22,12 +22,18 @@ struct SongKind {
   const char* server = nullptr;  // which answers it; null: the venue's
   const SongForm* form = &kVenueSong;
 
-  std::string (*wayHere)() = nullptr;  // begins the line below the list
-  int keyboards = kAllKeyboards;       // what the question has a place for; 0: the page has no keyboard
+  std::string (*wayHere)() = nullptr;    // begins the line below the list
+  std::string (*foundLine)() = nullptr;  // the whole line of a list that a search has handed over
+  int keyboards = kAllKeyboards;         // what the question has a place for; 0: the page has no keyboard
 
   std::optional<PageSong> (*songAt)(const WindowRecord&, int64_t index) = SongAmongSongs;
-  bool hasPreview = true;
-  void (*tap)(int song) = nullptr;  // null: a tapped song is queued
+  bool showsModule = false;  // with its background and its recommendation
+  bool hasPreview = true, hasHome = true;
+  void (*tap)(int song) = nullptr;              // null: a tapped song is queued
+  void (*leave)(WindowRecord& view) = nullptr;  // null: to the tiles from which the guest came
+
+  // Keys and writing by hand find its songs among the venue's.
+  bool IsSearched() const { return keyboards && !server; }
 };
 
 const SongKind& KindOf(const WindowRecord& view);

@@ -1,7 +1,6 @@
 // What the files of the song pages share: ids, buttons, and the handlers that every song page has.
 #pragma once
 
-#include "ui/keyboards/song_filter.h"
 #include "ui/window/window.h"
 
 namespace ktv {
@@ -49,7 +48,5 @@ void NewSongViewLBtnUp(WindowRecord& view, uint32_t tick, int x, int y);
 
 int NewSongViewHandleLBtnUp(WindowRecord& view, uint32_t command);
 int LeaveSongPage(WindowRecord& view);  // the way back
-
-extern std::string gszNavigation;  // the singer, as the way to his songs names him
 
 }  // namespace ktv

@@ -10,6 +10,7 @@
 #include "ui/lists/list_frame.h"
 #include "ui/lists/navigation_bar.h"
 #include "ui/songs/pages/song_band.h"
+#include "ui/songs/pages/song_kinds.h"
 #include "ui/songs/pages/song_module.h"
 #include "ui/songs/pages/song_page.h"
 #include "ui/window/background.h"
@@ -27,8 +28,9 @@ namespace {
 constexpr uint16_t kLiveWithFrame = kLive | kStateFrame;
 
 bool CanDropFilter(const WindowRecord& view) {
-  if (view.dwModuleID == kLibrarySongsPage) return false;
-  if (view.dwModuleID != kSingerSongsPage) return view.czNavigation[0] != 0;
+  const SongKind& kind = KindOf(view);
+  if (!kind.keyboards) return false;
+  if (kind.id != kSingerSongsPage) return view.czNavigation[0] != 0;
   return szHandWriteMsg[0] || (ActorPage.bKeep && ActorPage.HasFilter());
 }
 
@@ -79,7 +81,7 @@ void UpdateSongButtons(WindowRecord& view) {
         usable = CanDropFilter(view);
         break;
       case kHome:
-        usable = view.dwModuleID != MODULE_GAME_SONGS;
+        usable = KindOf(view).hasHome;
         if (!usable) button.wFlags &= ~kLive;
         break;
       default:

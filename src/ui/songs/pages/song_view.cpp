@@ -47,65 +47,34 @@ void Ask(WindowRecord& view, const PageStackRecord& filter, intptr_t data) {
     view.lDBTotal = GetMainDatabaseSql(question, &records, int(kind.form->size), kind.server, kPort);
     view.pData.reset(records);
   } else {
-    if (view.dwModuleID != kLibrarySongsPage)
-      gnSearchID = SearchFlags(filter, view.dwModuleID == kSingerSongsPage);
+    if (kind.IsSearched()) gnSearchID = SearchFlags(filter);
     if (!question.empty()) view.Take(Query<SongRecord>(Ask::kVenue, question));
   }
   view.lDBTotal = std::max(view.lDBTotal, 0);
 }
 
-// What the list was searched for by hand, on the page's keyboard or in the pop-up; empty: nothing.
-std::string Handwritten(const WindowRecord& view) {
-  const bool popUp = ModuleOf(gpCurTopMenu) == kHandwritingPopUp;
-  if (popUp && (view.dwModuleID == kThemeSongsPage || view.dwModuleID == kSingerSongsPage))
-    return gpCurTopMenu->czNavigation;
-  if (popUp || view.dwModuleID == kThemeSongsPage || view.dwModuleID == kLibrarySongsPage ||
-      view.dwModuleID >= kUserShowPage)
-    return {};
+// What the list was searched for by hand, in the pop-up or on the page's keyboard; empty: nothing.
+std::string Handwritten() {
+  if (ModuleOf(gpCurTopMenu) == kHandwritingPopUp) return gpCurTopMenu->czNavigation;
   return GetCurrentShowType() == KEYBOARD_HANDWRITE ? gInputSpellView.czNavigation : "";
 }
 
-std::string WayHere(const WindowRecord& view) {
-  const auto wayHere = KindOf(view).wayHere;
-  return wayHere ? wayHere() : "";
-}
-
 void Navigate(WindowRecord& view, PageStackRecord& filter, bool handedOver) {
-  std::string line = WayHere(view) + FilterSummary(view, filter);
-  if (handedOver && view.dwModuleID == kNewSongsPage) line = std::string(UserText(0)) + ">>" + UserText(109);
-  view.SetText(line);
-  if (std::string text = Handwritten(view); !text.empty()) {
+  const SongKind& kind = KindOf(view);
+  const std::string way = kind.wayHere ? kind.wayHere() : "";
+  std::string line = way + FilterSummary(view, filter);
+  if (handedOver && kind.foundLine) line = kind.foundLine();
+  if (std::string text = Handwritten(); !text.empty()) {
     gbk::Copy(szHandWriteMsg, text);
-    line = WayHere(view) + FilterItem(144, text) + LengthItem(filter);
-    if (view.dwModuleID != kSingerSongsPage) view.SetText(line);
+    line = way + FilterItem(144, text) + LengthItem(filter);
     filter.ullSpell1 = filter.ullSpell2 = filter.ullHeadStroke = 0;
     filter.nLanguageID = filter.nTypeID = filter.bKeep = 0;
   }
+  view.SetText(line);
   gNavigationView.Initialize(intptr_t(line.c_str()), 1);
 }
 
 // ---- Initialize
-
-// Which filter applies: the one in force, or a new one for the singer or the theme that the opener names.
-PageStackRecord& PrepareFilter(const WindowRecord& view, intptr_t mode, intptr_t data) {
-  PageStackRecord& filter = FilterOf(&view);
-  if (view.dwModuleID == kSingerSongsPage) {
-    const bool another = mode && mode != filter.nSelectID;
-    if (filter.bKeep ? filter.HasFilter() || !another : !mode) return filter;
-    filter = {};
-    filter.nSelectID = int(mode);
-    filter.bKeep = 1;
-    return filter;
-  }
-  if (filter.bKeep || view.dwModuleID == kLibrarySongsPage) return filter;
-  const PageStackRecord before = filter;
-  filter = {};
-  if (view.dwModuleID == kAllSongsPage) {
-    filter.nSaveModuleID = before.nSaveModuleID;
-    filter.nSaveMasterType = before.nSaveMasterType;
-  }
-  return filter;
-}
 
 int MaxOffset(int songs) {
   if (songs <= 0) return 0;
@@ -119,34 +88,21 @@ int MaxOffset(int songs) {
 }
 
 int Initialize(WindowRecord& view, intptr_t mode, intptr_t data, intptr_t) {
-  const bool ofSinger = view.dwModuleID == kSingerSongsPage, ofTheme = view.dwModuleID == kThemeSongsPage;
-  const bool ownList = view.dwModuleID == kLibrarySongsPage || view.dwModuleID >= kUserShowPage;
-  // Singer 10 comes with his name, a handwriting search without.
-  const bool handedOver = mode == kHandedOver && !ownList && !(ofSinger && data);
-  const bool keep = handedOver || (data == kKeepList && !ownList && !ofTheme);
-  if (ofSinger && data > kKeepList) gszNavigation = reinterpret_cast<const char*>(data);
-  if (view.dwModuleID == MODULE_GAME_SONGS) view.llUserData = mode;
-
-  PageStackRecord& filter = keep ? FilterOf(&view) : PrepareFilter(view, mode, data);
-  if (ofTheme && !filter.nSelectID && !keep) filter.nSelectID = int(data);
-  if (PageHasKeyboard()) KeyBoardInit(handedOver ? kHandedOver : 0, data == kKeepList);
-  if (!keep) {
+  const SongKind& kind = KindOf(view);
+  const bool handedOver = mode == kHandedOver && kind.IsSearched();
+  const bool isKept = handedOver || (data == kKeepList && kind.IsSearched());
+  PageStackRecord& filter = FilterOf(&view);
+  if (!isKept) filter.Settle();
+  if (PageHasKeyboard()) KeyBoardInit(handedOver ? kHandedOver : 0, isKept);
+  if (!isKept) {
     Ask(view, filter, data);
-    filter.dwOwnerModuleID = view.dwModuleID;
     if (std::exchange(mayDropKeyboard, false) && view.lDBTotal < kSongsOnPage)
       SetKeyBoardShowType(KEYBOARD_NONE);
   }
-  if (view.dwModuleID == kLibrarySongsPage) {
-    constexpr int kLibraryText = 55;
-    view.SetText(std::string(UserText(kLibraryText)) + ">>" + szMyLibNO);
-    gNavigationView.Initialize(intptr_t(view.czNavigation), 1);
-  } else if (!(data == kKeepList && view.dwModuleID == kNewSongsPage)) {
-    Navigate(view, filter, handedOver);
-  }
+  Navigate(view, filter, handedOver);
 
   gnViewSongFirstPageCurDate = gnViewSongFirstPageModuleState ? -kSongRows : 0;
   StartSongBand(view, MaxOffset(view.lDBTotal));
-  if (view.dwModuleID == kLibrarySongsPage) SongBand().Scroll(PageStack.lSaveCurData / kSongRows);
   return 1;
 }
 
@@ -184,16 +140,17 @@ void CreatePage(WindowRecord& view) {
   view.lCurData = view.lCurObject = 0;
   view.pNavigation = &gNavigationView;
 
-  const bool online = view.dwModuleID == kAllSongsPage && IsOnlineModule();
+  PageStack = {};
+  const SongKind& kind = KindOf(view);
+  const bool online = kind.showsModule && IsOnlineModule();
   online ? ShowOnlineBackground() : KR3D_UpdateBGSurface();
   nInfoModuleState = gnViewSongFirstPageModuleState = 0;
   online ? CreateOnlineSongFirstPageModule() : CreateViewSongFirstPageModule();
 
-  const int keyboards = KindOf(view).keyboards;
-  const bool without = online || gnViewSongFirstPageModuleState || !keyboards;
+  const bool without = online || gnViewSongFirstPageModuleState || !kind.keyboards;
   without ? SetKeyBoardShowType(KEYBOARD_NONE) : ShowPageKeyboard(kAllKeyboards);
-  NarrowBy(view, keyboards);
-  mayDropKeyboard = view.dwModuleID == kAllSongsPage && !without && gnCurSongModuleID > 0;
+  NarrowBy(view, kind.keyboards);
+  mayDropKeyboard = kind.showsModule && !without && gnCurSongModuleID > 0;
 }
 
 }  // namespace

@@ -2,13 +2,11 @@
 // show, of the partner's box and of the game. One band of columns serves them all: four songs a column, three
 // columns on the screen, dragged and flung sideways. A tap queues a song.
 //
-// Openers set ui/window/page_context.h and switch with show code 0xFFFF0038. Initialize takes
-//   all, new songs    data 0 asks the venue, 1 keeps the list
-//   singer's songs    mode: the singer, 0 the one before
-//                     data: his name as const char*, or 0, or 1 to keep the list
-//   theme's songs     data: the theme
-//   game songs        mode: the game; data: name of its song file as const char*
-//   mode 10           the handwriting search has put its results into pData and lDBTotal
+// Openers set ui/window/page_context.h and switch with show code 0xFFFF0038; those of a singer's songs call
+// OpenSongsOfSinger (singer_songs.h). Initialize asks for the list, but on pages that are searched
+//   mode 10    the handwriting search has put its results into pData and lDBTotal
+//   data 1     the list stays
+// Game songs have the level as the page's llUserData; data: name of its song file as const char*.
 #pragma once
 
 #include "ktv/records.h"

@@ -15,7 +15,6 @@
 #include "ktv/records.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/keyboards/page_keyboard.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/lists/list_frame.h"
 #include "ui/lists/navigation_bar.h"
 #include "ui/lists/row_page.h"
@@ -202,8 +201,6 @@ struct Painter {
 };
 
 int Initialize(WindowRecord& view, intptr_t mode, intptr_t, intptr_t) {
-  SearchResultPage = {};
-  SearchResultPage.wNameLength = uint16_t(m_nSearchType);
   Ask(view, mode);
   const auto songs = view.Records<SearchRecord>();
   StartColumns<kList>(
@@ -253,7 +250,6 @@ void GoBack() {
   gRightTopPanel.Initialize();
   gRightTopPanel.Draw();
   gRightTopPanel.Show();
-  SearchResultPage = ActorPage = PageStack = {};
   SwitchView(kMainView, {.show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole)});
 }
 
@@ -293,7 +289,6 @@ void Destroy(WindowRecord& view) {
   ClientViewInitEffects(ShowRowsMoved<kList>, ShowRowsAtRest<kList>);
   Pages().End();
   ForgetPage(view);
-  PageStack.bKeep = 0;
 }
 
 }  // namespace

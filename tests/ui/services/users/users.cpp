@@ -9,7 +9,6 @@
 #include "device/gbk.h"
 #include "ktv/queue/phone_messages.h"
 #include "ktv/users.h"
-#include "ui/keyboards/song_filter.h"
 #include "ui/screen.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/page_context.h"
@@ -272,11 +271,9 @@ TEST_F(Users, TheLibrarysPadWantsSevenDigitsAndForgetsARefusedNumber) {
   type("9999999");
   type("138001");
   EXPECT_STREQ(szMyLibNO, "");
-  PageStack.lSaveCurData = 40;  // the guest was far on among the singers
   type("3");
   EXPECT_STREQ(szMyLibNO, "1380013");
   EXPECT_EQ(ModuleOf(gpCurClientView), kLibrarySongsPage);
-  EXPECT_EQ(PageStack.lSaveCurData, 0) << "where the library begins";
   szMyLibNO[0] = 0;
 }
 
