@@ -98,9 +98,11 @@ class Box:
         self.process = await asyncio.create_subprocess_exec(
             "unshare", "-m", "-n", "-p", "--mount-proc", "--fork", "--kill-child", "sh", str(HERE / "world.sh"),
             "setarch", "-R", os.path.abspath(os.environ["KTV_PROGRAM"]), env=environment, stdin=asyncio.subprocess.DEVNULL)
-        await self.plug_in()
+        if self.name != self.options.late:
+            await self.plug_in()
 
     async def plug_in(self):
+        """Its start waits for this."""
         process = f"/proc/{self.process.pid}"
         while os.readlink(f"{process}/ns/net") == os.readlink("/proc/self/ns/net"):
             await asyncio.sleep(0.01)

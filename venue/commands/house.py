@@ -32,8 +32,8 @@ async def stop(guest, box, name):
 
 @command("start")
 async def start(guest, box, name):
-    """start SERVER"""
-    await server(guest, name).start()
+    """start SERVER, or a box that is --late"""
+    await (guest.boxes[name].plug_in() if name in guest.boxes else server(guest, name).start())
 
 
 @command("late")
