@@ -1,8 +1,12 @@
 #include "ktv/player/network_video.h"
 
 #include <algorithm>
+#include <chrono>
 #include <climits>
 #include <filesystem>
+#include <future>
+#include <memory>
+#include <optional>
 #include <utility>
 
 #include "device/clock.h"
@@ -94,12 +98,24 @@ class PhoneVideo {
   }
 
  private:
+  // Beside this thread: whoever ends the video waits for that, and a phone may be silent.
+  std::optional<int32_t> AskLength() const {
+    const auto ask = std::make_shared<std::packaged_task<std::optional<int32_t>()>>(
+        [name = video_->mVideoAddress] { return FindLength(name.c_str()); });
+    auto length = ask->get_future();
+    if (!StartJob("phone video's length", [ask](Worker&) { (*ask)(); })) return {};
+    while (length.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+      if (!Rest(*video_, kWatchPoll)) return {};
+    return length.get();
+  }
+
   // Enough of the file, or all of it. A stream has no size to wait for.
   bool HasCome() const {
     const char* name = video_->mVideoAddress.c_str();
     if (*name != '/' && !video_->mVideoAddress.starts_with("http://")) return true;
     for (int64_t end = MonotonicMs() + kDownloadPatience; MonotonicMs() < end;) {
-      const auto length = FindLength(name);
+      const auto length = AskLength();
+      if (video_->Stopping()) return false;
       if (!length) {
         DebugLog(kLog, __LINE__, "KRKtvVideoNet Thread cannot open file %s\n", name);
         return false;

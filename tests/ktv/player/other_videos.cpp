@@ -169,6 +169,23 @@ TEST_F(OtherVideos, APhonesFilePlaysWhileItStillComesAndGivesTheQueueBack) {
   EXPECT_EQ(gKtvNetVideo.video.Id(), 0u);
 }
 
+TEST_F(OtherVideos, WhoEndsAPhonesVideoDoesNotWaitForASilentPhone) {
+  std::atomic<bool> isAsked{false};
+  TcpPeer phone([&](Connection& box) {
+    box.ReadUntil("\r\n\r\n");
+    isAsked = true;
+    box.ReadUntil("never");
+  });
+  ASSERT_TRUE(Plays(1));
+  ShowNetVideo(kPhoneVideos,
+               Files("http://127.0.0.1:" + std::to_string(phone.Port()) + "/party.mp4", {700000}));
+  ASSERT_TRUE(Soon([&] { return isAsked.load(); }));
+  const int64_t begin = MonotonicMs();
+  KRKtvNext();
+  EXPECT_LT(MonotonicMs() - begin, 5000);
+  EXPECT_TRUE(Plays(2));
+}
+
 TEST_F(OtherVideos, PhonesNameOnlyNetworkAddressesAndDownloadedFiles) {
   Download("own.mp4", Bytes(10));
   std::filesystem::create_symlink("/etc/passwd", std::string(kDownloadFolder) + "link");
