@@ -227,7 +227,7 @@ void TakeFilmRequest(intptr_t text, intptr_t) {
     else if (asked.MvFlg == SONGPLAY_SMMOVIE || asked.MvFlg == SONGPLAY_DAMSONG)
       QueueOfPartner(asked, turn);
     else
-      DebugLog(kLog, __LINE__, "no film: type %d", asked.MvFlg);
+      ShowMessage("不支持此功能!", kRefused);  // an address of its own could be that of a film that costs
   }
   RefreshQueue();
   STBSendInfo(kListNotice, 0);
