@@ -50,15 +50,14 @@ void SendToOtherRoom(int quantity, const std::string& taste) {
 }
 
 void ChangeTo(int quantity, const std::string& taste) {
-  const auto position = PlaceOf(choice.edited);
-  if (!position) return CloseKeypad();  // it was paid meanwhile
+  const auto position = PlaceOf(choice.edited);  // none: it was paid meanwhile
   if (quantity == choice.nGroupQuantity) {
-    if (!taste.empty()) gSelectList[*position].szTasteName = taste;
+    if (position && !taste.empty()) gSelectList[*position].szTasteName = taste;
     return CloseKeypad();
   }
   if (gnIsOtherRoom) return SendToOtherRoom(quantity, taste);
   if (quantity > 0) return OrderSoMany(quantity, taste);
-  DeleteOneNodeFromSelectList(*position);
+  if (position) DeleteOneNodeFromSelectList(*position);
   CloseKeypad();
 }
 
@@ -113,7 +112,7 @@ void FinishChoice() {
 
 void SubmitCart(const StaffId& by) {
   if (const ActResult order = SubmitDrinks(by); !order.done()) return KRMessageBox(order.reason, kFailure);
-  Payments().CancelCart();
+  Payments().CancelSale(VenueSale::kCart);
   ReopenDrinks();
   KRMessageBox("提交成功!", kSuccess);
   SaveOperateButtonData(1, 1, 1, 0, "A100000036");

@@ -189,10 +189,12 @@ bool CodePayments::TakeNotice(std::string_view number) {
   return isMeant;
 }
 
-void CodePayments::CancelCart() {
+void CodePayments::CancelSale(VenueSale sale) {
   for (const auto& payment : std::vector(payments_)) {
-    if (!payment->steps_.isForCart || payment->isShown_) continue;
-    // It may be paid already, or still be when no server answers. Its goods have been sent.
+    // One that is settled may be what has ordered it.
+    if (payment->steps_.sale != sale || payment->isShown_ || payment->stage_ == CodePayment::Stage::kSettled)
+      continue;
+    // It may be paid already, or still be when no server answers. What it is for has been ordered.
     payment->steps_.goods.clear();
     payment->steps_.book = [tell = around_.tell](const CodeOrder&, bool) {
       tell(LateEnd::kNotBooked, false);

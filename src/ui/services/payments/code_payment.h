@@ -43,6 +43,9 @@ struct OrderNews {
   std::string text = {};  // the server's, for the guest
 };
 
+// What can be ordered without a code too.
+enum class VenueSale : uint8_t { kNone, kCart, kRoom };
+
 struct PaySteps {
   // On a worker: they capture copies, and touch no window.
   using Question = std::function<OrderNews(const CodeOrder& held)>;
@@ -55,7 +58,7 @@ struct PaySteps {
   // Method, amount and goods. A start with the same text takes up an order that is still followed, or that is
   // paid and not booked. Empty: never.
   std::string goods = {};
-  bool isForCart = false;  // see CancelCart
+  VenueSale sale = VenueSale::kNone;  // see CancelSale
 
   // While it is shown.
   std::function<void()> changed = {};                      // order() or problem(), and after every Check()
@@ -136,7 +139,7 @@ class CodePayments {
   std::shared_ptr<CodePayment> Start(PaySteps steps, CodeOrder placed = {});
   bool TakeNotice(std::string_view number);  // the venue says "paid". False: no order here can be meant
   // It was ordered in another way: nobody is to pay for it any more, and who has paid is told.
-  void CancelCart();
+  void CancelSale(VenueSale sale);
   void PartyGoes();   // cancels what is open; the next party finds nothing
   void PartyComes();  // and hears of nothing
 

@@ -179,7 +179,7 @@ PaySteps StepsOfVenue(const Purchase& purchase, PayType type) {
           .periodMs = kPeriodMs,
           .retryMs = kPeriodMs,
           .goods = GoodsOf(purchase, type),
-          .isForCart = !purchase.isRoom()};
+          .sale = purchase.sale()};
 }
 
 PaySteps StepsOfSelfService(const Purchase& purchase) {
@@ -191,7 +191,7 @@ PaySteps StepsOfSelfService(const Purchase& purchase) {
       .periodMs = 16000,
       .retryMs = 1000,
       .goods = GoodsOf(purchase, kByWeChat),
-      .isForCart = true};
+      .sale = VenueSale::kCart};
 }
 
 // ---- Booking
@@ -220,9 +220,11 @@ bool TakeBooking(const Purchase& purchase, bool isShown) {
   gnBillShareType = purchase.isRoom() ? kRoomPaid : kDrinksPaid;
   // A code for a cart that has just lost some of its drinks asks for too much.
   const bool isOutOfDate = isCart && ModuleOf(gpCurTopMenu) == kDrinkQrPayPopUp;
-  const bool isThere =
-      isShown || isOutOfDate ||
-      ((isCart || purchase.isRoom()) && !gnIsLockScreen && purchase.page == ModuleOf(gpCurClientView));
+  const bool isChanging =
+      ModuleOf(gpCurTopMenu) == kDrinkNumberPopUp;  // a line of the cart, which he goes on with
+  const bool isThere = isShown || isOutOfDate ||
+                       ((isCart || purchase.isRoom()) && !gnIsLockScreen && !isChanging &&
+                        purchase.page == ModuleOf(gpCurClientView));
   if (isCart && !isThere && !gnIsLockScreen && gpCurClientView) {
     EndMotions();
     gpCurClientView->Draw();  // it may show the cart
@@ -244,7 +246,8 @@ bool KRPayProcess(const Purchase& paid, PayType type, int orderId, bool isShown)
     isShown ? TellFailure(purchase, booking) : TellAboutPayment(kPaidButNotBooked, kFailure);
     return false;
   }
-  if (type == kByMemberCard && !purchase.isRoom()) Payments().CancelCart();
+  // Two codes for drinks are two orders. A room is opened once.
+  if (purchase.isRoom() || type == kByMemberCard) Payments().CancelSale(purchase.sale());
   if (!TakeBooking(purchase, isShown)) return true;
   ReopenDrinks();
   if (!purchase.isRoom() && IsByCode(type)) OpenBillShare(purchase.Money());

@@ -25,6 +25,7 @@ struct Purchase {
   time_t begin = 0;
 
   bool isRoom() const { return drinks.text.empty(); }
+  VenueSale sale() const { return isRoom() ? VenueSale::kRoom : VenueSale::kCart; }
   std::string Money() const;  // "88.00"
 };
 

@@ -89,6 +89,7 @@ void ForgetPayments() {
 void ForgetPaymentMessages() {
   ++parties;
   Payments().PartyComes();
+  Payments().CancelSale(VenueSale::kRoom);  // the room is open, whoever has opened it
   if (std::exchange(isOnTv, false)) ClearCaptions();
 }
 

@@ -74,7 +74,7 @@ struct Evening {
                         .cancel = [this](const CodeOrder& held) { return Cancel(held); },
                         .retryMs = 1000,
                         .goods = goods,
-                        .isForCart = true,
+                        .sale = VenueSale::kCart,
                         .changed = [this] { Look(), ++redraws; },
                         .cancelEnded = [this](const OrderNews&) { Leave(), ++cancelsEnded; },
                         .book = [this](const CodeOrder& paid, bool isShown) { return Book(paid, isShown); },
@@ -94,7 +94,7 @@ struct Evening {
   bool PutOnBill() {
     if (window) return false;
     onBill = seen;
-    payments.CancelCart();
+    payments.CancelSale(VenueSale::kCart);
     return true;
   }
   // The last code that he has seen and that can still be paid.
