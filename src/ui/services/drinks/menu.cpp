@@ -68,7 +68,8 @@ Answer<DrinkCategoryRecord> RecipeTypes(int channel, MenuUse use) {
           m_szMyIP, ServedRoom(), channel, gszUserSerialNO, bIsStaffCard, int(use)));
 }
 
-std::vector<DrinkRecipe> Recipes(int channel, int type, const char* letters, MenuUse use) {
+std::function<std::vector<DrinkRecipe>()> RecipesQuestion(int channel, int type, const char* letters,
+                                                          MenuUse use) {
   const bool byStaff = use != MenuUse::kSelfService;
   const std::string keys = CommandText(
       " MachineIpAddress:%s RoomIpAddress:%s RecipeChannelID:%d RecipeType_ID:%d Search:%s StaffNo:%s "
@@ -76,8 +77,13 @@ std::vector<DrinkRecipe> Recipes(int channel, int type, const char* letters, Men
       "IsGetPresent:%d",
       m_szMyIP, ServedRoom(), channel, type, letters, byStaff ? gszUserSerialNO : "", byStaff && bIsStaffCard,
       int(use));
-  return gnIsNewVerSion && byStaff ? AskRecipes<MemberRecipe>("Lookup_RecipesForMember" + keys)
-                                   : AskRecipes<PlainRecipe>("Lookup_Recipes_New" + keys);
+  if (gnIsNewVerSion && byStaff)
+    return [=] { return AskRecipes<MemberRecipe>("Lookup_RecipesForMember" + keys); };
+  return [=] { return AskRecipes<PlainRecipe>("Lookup_Recipes_New" + keys); };
+}
+
+std::vector<DrinkRecipe> Recipes(int channel, int type, const char* letters, MenuUse use) {
+  return RecipesQuestion(channel, type, letters, use)();
 }
 
 std::optional<std::vector<TaocanOrPeisongDetail>> ComponentsOf(int recipe) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -62,6 +63,9 @@ MenuUse MenuOfVisit();  // presents or orders
 Answer<DrinkCategoryRecord> RecipeChannels();
 Answer<DrinkCategoryRecord> RecipeTypes(int channel, MenuUse use);
 std::vector<DrinkRecipe> Recipes(int channel, int type, const char* letters, MenuUse use);
+// The same, to be asked on a worker.
+std::function<std::vector<DrinkRecipe>()> RecipesQuestion(int channel, int type, const char* letters,
+                                                          MenuUse use);
 std::optional<std::vector<TaocanOrPeisongDetail>> ComponentsOf(int recipe);  // nothing: no answer
 std::vector<std::string> Tastes(int group);
 

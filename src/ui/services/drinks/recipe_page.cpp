@@ -7,6 +7,7 @@
 #include "ui/keyboards/keyboard_menus.h"
 #include "ui/services/drinks/drink_page.h"
 #include "ui/services/partner/partner.h"
+#include "ui/window/errand.h"
 #include "ui/window/registry.h"
 #include "ui/window/service_slots.h"
 #include "widget/texts.h"
@@ -19,6 +20,7 @@ constexpr Column kName = {"品名", 40, 481}, kPrice = {"单价", 1200, 1240},
                  kMemberPrice = {"会员单价", 920, 1000};
 
 std::vector<DrinkRecipe> recipes;
+Errand recipesErrand;
 
 // ---- Drawing
 
@@ -53,12 +55,31 @@ void DrawPage(const WindowRecord& view, Canvas& canvas, HDC) {
 
 // ---- Commands
 
+void Take(WindowRecord& view, std::vector<DrinkRecipe> found) {
+  recipes = std::move(found);
+  view.lDBTotal = int(recipes.size());
+}
+
+// Who types goes on while a server is late: the last letters count. Until then the list is what he sees.
+void AskForRecipes(WindowRecord& view) {
+  constexpr int kTypingPatienceMs = 200;
+  const bool searches = *gczDrinkPinYin;
+  const auto ask = RecipesQuestion(searches ? 0 : gnRecipeChannelsID, searches ? 0 : gnRecipeTypeID,
+                                   gczDrinkPinYin, MenuOfVisit());
+  const auto takeLate = [&view](std::vector<DrinkRecipe> found) {
+    Take(view, std::move(found));
+    if (!PagerOf(view).Has(0)) view.lCurData = 0;
+    RefreshFlatPage(view);
+  };
+  if (auto found =
+          AwaitBriefly(recipesErrand, "recipes", ask, takeLate, searches ? kTypingPatienceMs : kPatienceMs))
+    Take(view, std::move(*found));
+}
+
 int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   constexpr int kLettersCaption = 13;
   const bool searches = *gczDrinkPinYin;
-  recipes = Recipes(searches ? 0 : gnRecipeChannelsID, searches ? 0 : gnRecipeTypeID, gczDrinkPinYin,
-                    MenuOfVisit());
-  view.lDBTotal = int(recipes.size());
+  AskForRecipes(view);
   EnterLevel(view);
   std::string path = CurrentLevel().szNavigation;
   if (searches)
@@ -96,6 +117,7 @@ constexpr PagedList kList = {.perPage = kRowsOfPage,
                              .hasPath = true};
 
 void Destroy(WindowRecord& view) {
+  recipesErrand.Drop();
   recipes.clear();
   NewDrinkViewDestroyNormal(view);
 }
