@@ -217,6 +217,18 @@ bool TakeFromGroup(size_t position, std::span<Line> booked) {
   return true;
 }
 
+// What has gone from a group since the guest began to change it.
+SelectList PaidOf(const DrinkChoice& choice) {
+  SelectList paid = choice.before;
+  const auto place = PlaceOf(choice.edited);
+  if (!place) return paid;
+  const auto group = GroupAt(*place);
+  SelectList left(group.begin(), group.end());
+  TakeUnits(left.front(), paid.front());
+  TakeParts(std::span(left).subspan(1), std::span(paid).subspan(1));
+  return paid;
+}
+
 }  // namespace
 
 void ClearSelectList() { gSelectList.clear(); }
@@ -277,8 +289,9 @@ DrinkChoice ChooseRecipe(const DrinkRecipe& recipe) {
 }
 
 DrinkChoice ChooseAgain(size_t position) {
-  DrinkChoice choice = {{}, gSelectList.at(position).group, gSelectList[position].nQuantity};
-  for (const Line& line : GroupAt(position)) {
+  const auto group = GroupAt(position);
+  DrinkChoice choice = {{}, group.front().group, group.front().nQuantity, {group.begin(), group.end()}};
+  for (const Line& line : group) {
     if (line.nKind != LineKind::kAutoPresent) choice.lines.push_back(ForCurrentLogin(line));
   }
   return choice;
@@ -330,13 +343,14 @@ bool InsertNodeToTmpList(DrinkChoice& choice, const Composition& chosen) {
 void AddDrinkToSelectList(const DrinkChoice& choice) {
   const Line& head = choice.head();
   std::optional<size_t> place;
-  if (choice.edited) {
+  if (choice.edited)
     place = PlaceOf(choice.edited);
-    if (!place || gSelectList[*place].nQuantity != choice.nGroupQuantity) return;  // it was paid meanwhile
-  } else if (head.HasComponents()) {
+  else if (head.HasComponents())
     place = FindItem(head);
-  }
-  ReplaceGroup(place.value_or(gSelectList.size()), choice.lines);
+  const size_t position = place.value_or(gSelectList.size());
+  SelectList paid = PaidOf(choice);
+  ReplaceGroup(position, choice.lines);
+  if (!paid.empty()) TakeFromGroup(position, paid);
   GetAutoPresent(head);
 }
 

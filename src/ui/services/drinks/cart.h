@@ -57,6 +57,7 @@ struct DrinkChoice {
   SelectList lines;        // its main line first
   uint32_t edited = 0;     // the cart's group that it is a copy of
   int nGroupQuantity = 0;  // what that had
+  SelectList before = {};  // all of it
 
   SelectDrinkNode& head() { return lines.front(); }
   const SelectDrinkNode& head() const { return lines.front(); }

@@ -220,16 +220,31 @@ TEST_F(Cart, OfWhatIsPaidGoesWhatIsStillThere) {
   EXPECT_EQ(Lines(), "4101x1 3301x1 3101x2 2304x1");
 }
 
-TEST_F(Cart, AChangeOfWhatWasPaidMeanwhileIsDropped) {
-  Order(kParty, 1);
-  Order(kParty, 1);
+TEST_F(Cart, OfAChangedLineStaysWhatWasNotPaidMeanwhile) {
+  const auto change = [this](int quantity, std::vector<std::pair<size_t, int>> picks) {
+    ClearSelectList();
+    Order(kParty, 1, {{2, 6}});
+    const CartOrder one = GetRecipeDetails();
+    Order(kParty, 1, {{2, 12}});
+    DrinkChoice changed = ChooseAgain(0);
+    EXPECT_TRUE(TakeFromCart(one));
+    Put(changed, quantity, picks);
+    return Lines();
+  };
+  EXPECT_EQ(change(5, {{3, 99}}), "4101x4 3301x4 3101x8 1101x6 1102x18");
+  EXPECT_EQ(change(1, {}), "");
+  Order(kBeer, 3);
   const CartOrder paid = GetRecipeDetails();
-  DrinkChoice raised = ChooseAgain(0);
+  DrinkChoice raised = ChooseAgain(0), lowered = ChooseAgain(0);
   EXPECT_TRUE(TakeFromCart(paid));
-  Order(kParty, 1);  // the next one stands in the same place
-  Put(raised, 5);
-  EXPECT_EQ(Lines(), "4101x1 3301x1 3101x2");
+  Put(lowered, 2);
+  EXPECT_EQ(Lines(), "");
+  Put(raised, 7);
+  EXPECT_EQ(Lines(), "1101x4 3101x2");
+  ClearSelectList();
 
+  // A new one is added to the cart's: then he chooses anew.
+  Order(kParty, 1);
   DrinkChoice second = ChooseRecipe(Recipe(kParty));
   second.head().nQuantity = 1;
   const auto withFirst = Compose(second);
