@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <cstring>
 #include <iterator>
+#include <set>
 #include <span>
+#include <string_view>
 #include <utility>
 
 #include "app/effect_commands.h"
@@ -181,79 +183,101 @@ void HandleMicrophoneKey(intptr_t key, intptr_t data) {
 
 // ---- Card reader, which types its card's number, keypad, keyboard and remote
 
-const char* TypedCard::Type(char character, int64_t second) {
-  constexpr int kPatience = 2, kEighth = 8, kLast = 9;
-  if (count_ == 0 || second - start_ > kPatience) {
-    *this = {};
-    start_ = second;
-  }
-  const int at = count_++;
-  text_[at] = character;
-  if (character != kEnterKey && at != kLast) return "";
-  count_ = 0;
-  if (at == kEighth)
-    text_[at] = 0;
-  else if (at == kLast)
-    text_[at + 1] = 0;
-  else
-    return "";
-  return text_;
+// Of an event device's key, which has no release here.
+static constexpr std::string_view kDigits = "1234567890";
+static int CharacterOf(intptr_t key) {
+  if (key >= KEY_1 && key <= KEY_0) return kDigits[size_t(key - KEY_1)];
+  return key == KEY_ENTER ? kEnterKey : 0;
+}
+static int KeyOf(char character) {
+  const size_t digit = kDigits.find(character);
+  return digit == kDigits.npos ? KEY_ENTER : int(KEY_1 + digit);
 }
 
-std::string TypedCard::TakeRest() { return {text_, size_t(std::exchange(count_, 0))}; }
+// Louder, louder, softer: one or two keys that do something, as fast as a finger can. A slow reader is as
+// fast, but who has such a number?
+bool TypedCard::IsOfFinger() const {
+  constexpr uint32_t kFastestFingerMs = 50;
+  if (shortestGap_ < kFastestFingerMs) return false;
+  const std::set<char> kinds(text_.begin(), text_.end());
+  return kinds.size() <= 2 && std::ranges::all_of(kinds, [](char c) { return Find(kKeypad, KeyOf(c)); });
+}
+
+TypedCard::Found TypedCard::Type(char character, uint32_t tick) {
+  constexpr uint32_t kPatienceMs = 2000;
+  constexpr size_t kWithEnter = 9, kMost = 10;
+  Found found;
+  if (tick - first_ > kPatienceMs) found.keys = TakeRest();
+  if (text_.empty())
+    first_ = tick, shortestGap_ = kPatienceMs;
+  else
+    shortestGap_ = std::min(shortestGap_, tick - last_);
+  last_ = tick;
+  text_ += character;
+  if (character != kEnterKey && text_.size() < kMost) return found;
+  if (text_.size() < kWithEnter || IsOfFinger()) {
+    found.keys += TakeRest();
+    return found;
+  }
+  found.card = TakeRest();
+  if (found.card.size() == kWithEnter) found.card.pop_back();
+  return found;
+}
+
+std::string TypedCard::TakeRest() { return std::exchange(text_, {}); }
 
 namespace {
 
 TypedCard card;
 
-// False: no character of a card, or no reader on the keys' port.
-bool TakeTyped(int code) {
-  if (gnUseCard != 1 || ((code < '0' || code > '9') && code != kEnterKey)) return false;
-  const char* number = card.Type(char(code), GetMyTickCount());
-  if (*number) KM_SendNotifyMessage(nullptr, WM_CARDID, reinterpret_cast<intptr_t>(strdup(number)), 0);
-  return true;
+bool IsOfCard(int code) { return gnUseCard == 1 && ((code >= '0' && code <= '9') || code == kEnterKey); }
+
+void RunTyped(std::string_view keys) {
+  for (char character : keys) RunKey(CodeWithBadge(kKeypad, KeyOf(character)));
 }
 
-// Of an event device's key, which has no release here.
-constexpr char kDigits[] = "1234567890";
-int CharacterOf(intptr_t key) {
-  if (key >= KEY_1 && key <= KEY_0) return kDigits[key - KEY_1];
-  return key == KEY_ENTER ? kEnterKey : 0;
-}
-int KeyOf(char character) {
-  const char* digit = strchr(kDigits, character);
-  return digit ? int(KEY_1 + (digit - kDigits)) : KEY_ENTER;
+void TellCard(const std::string& number) {
+  if (!number.empty())
+    KM_SendNotifyMessage(nullptr, WM_CARDID, reinterpret_cast<intptr_t>(strdup(number.c_str())), 0);
 }
 
-// What a person has typed are keys.
+constexpr int kReaderPauseMs = 250;  // the slowest reader types eight digits and Enter in two seconds
+
 void AwaitRestOfCard() {
-  constexpr int kReaderPauseMs = 200;  // a reader never waits so long between two digits
   static Errand pause;
   pause.Start(
       "typed digits", [] { return 0; },
       [](int) {
         if (KM_BusyTime() > kReaderPauseMs / 2) return AwaitRestOfCard();  // the rest may lie in the queue
-        for (char character : card.TakeRest()) RunKey(CodeWithBadge(kKeypad, KeyOf(character)));
+        RunTyped(card.TakeRest());
       },
       kReaderPauseMs);
 }
 
 }  // namespace
 
-void HandleKeyDown(intptr_t key, intptr_t state) {
-  if (state == kKeyRepeats || !TakeTyped(CharacterOf(key))) return RunKey(CodeWithBadge(kKeypad, key));
+void HandleKeyDown(intptr_t key, intptr_t when) {
+  const int character = CharacterOf(key);
+  if (when == kKeyRepeats || !IsOfCard(character)) return RunKey(CodeWithBadge(kKeypad, key));
+  static uint32_t last = 0;
+  const uint32_t tick = uint32_t(when);
+  if (tick - std::exchange(last, tick) > kReaderPauseMs) RunTyped(card.TakeRest());
+  const TypedCard::Found found = card.Type(char(character), tick);
+  RunTyped(found.keys);
+  TellCard(found.card);
   AwaitRestOfCard();
 }
 
 void HandleKeyUp(intptr_t key, intptr_t source) {
   constexpr intptr_t kRemote = 0x8000;
+  static TypedCard ofKeyboard;  // whose digits mean nothing else
   if (key == 0) return;
   gnStaffTime = 0;
   int code = int(key);
   if (source != kRemote) {
     const KeyRow* row = Find(kKeyboard, key);
     if (row) code = row->code;
-    if (TakeTyped(code)) return;
+    if (IsOfCard(code)) return TellCard(ofKeyboard.Type(char(code), GetTickCount()).card);
   }
   // A recording that is being played back keeps its volume.
   const bool isVolume = code == kVolumeUp || code == kVolumeDown;

@@ -9,8 +9,8 @@
 
 namespace ktv {
 
-void HandleKeyDown(intptr_t key, intptr_t state);  // keypad, or a card reader in its place
-void HandleKeyUp(intptr_t key, intptr_t source);   // keyboard; source 0x8000: remote
+void HandleKeyDown(intptr_t key, intptr_t when);  // keypad, or a card reader in its place: the tick
+void HandleKeyUp(intptr_t key, intptr_t source);  // keyboard; source 0x8000: remote
 void HandleMicrophoneKey(intptr_t key, intptr_t data);
 
 enum KeyCode : int {
@@ -45,18 +45,23 @@ bool CallAnyStaff();  // the call itself, of no special kind; the information ba
 
 extern SharedInt gnMikeVoiceStatue;  // 1: a wireless microphone is switched on
 
-// Digits that a card reader types. Ten characters, or eight digits and Enter, within two seconds are a card.
+// Digits and Enter, which a card reader may have typed, or a person who presses keys that carry them too. Ten
+// characters, or eight digits and Enter, within two seconds are a card.
 class TypedCard {
  public:
-  // Takes the next character at that second. Returns the finished number, or an empty text.
-  const char* Type(char character, int64_t second);
-  // Nothing has followed for a while: what was typed since the last card is none, and is forgotten.
-  std::string TakeRest();
+  // What it is known to be by now.
+  struct Found {
+    std::string card, keys;
+  };
+  Found Type(char character, uint32_t tick);  // when it was typed, however late that is handled
+  std::string TakeRest();                     // nothing has followed for a while: keys
 
  private:
-  char text_[20] = {};
-  int count_ = 0;
-  int64_t start_ = 0;
+  bool IsOfFinger() const;
+
+  std::string text_;
+  uint32_t first_ = 0, last_ = 0;
+  uint32_t shortestGap_ = 0;  // between two of them
 };
 
 }  // namespace ktv

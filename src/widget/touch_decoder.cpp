@@ -145,7 +145,7 @@ void TouchDecoder::HandleKey(int code, int value) {
   KMMsg msg{};
   msg.code = KM_MSG_KEYDOWN;
   msg.wParam = code;
-  msg.lParam = value == kRepeated ? kKeyRepeats : 1;
+  msg.lParam = value == kRepeated ? kKeyRepeats : intptr_t(GetTickCount());
   Queue(msg);
 }
 

@@ -248,7 +248,7 @@ TEST_F(Devices, KeysPressAndRepeat) {
   auto taken = Play(keys);
   ASSERT_EQ(CodesOf(taken), (Codes{KM_MSG_KEYDOWN, KM_MSG_KEYDOWN}));
   EXPECT_EQ(taken[0].wParam, KEY_A);
-  EXPECT_EQ(taken[0].lParam, 1);
+  EXPECT_LT(GetTickCount() - uint32_t(taken[0].lParam), 10000u) << "when it was pressed";
   EXPECT_EQ(taken[1].lParam, kKeyRepeats);
 }
 
