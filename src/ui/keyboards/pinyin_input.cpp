@@ -6,6 +6,7 @@
 
 #include "PY_Input/engine.h"
 #include "device/gbk.h"
+#include "ui/window/touches.h"
 
 namespace ktv {
 
@@ -42,6 +43,7 @@ void PinyinInput::Backspace() {
 
 std::optional<std::string> PinyinInput::Choose(int word) {
   if (word < 0 || size_t(word) >= words_.size()) return {};
+  ThatWasChosen();
   Feed(std::to_string(word + 1).c_str());
   char phrase[256] = {};
   if (GetPYFinalString(phrase, sizeof phrase) != 1) return {};

@@ -12,6 +12,7 @@ namespace ktv {
 namespace {
 
 std::atomic<uint32_t> changes, unseenUntil;
+std::atomic<bool> wasChosen;
 
 bool IsNear(KRPoint a, KRPoint b) {
   constexpr int kSamePlace = 40;
@@ -31,8 +32,10 @@ void NobodyHasSeenThisYet() {
   unseenUntil = GetTickCount();
 }
 
+void ThatWasChosen() { wasChosen = true; }
+
 bool TouchFilter::MeansTheSame(const Touch& touch) const {
-  return changes == touch.changes && meaningAt_(touch.place) == touch.meaning;
+  return !touch.hasChosen && changes == touch.changes && meaningAt_(touch.place) == touch.meaning;
 }
 
 bool TouchFilter::IsMeant(uint32_t tick, KRPoint at) const {
@@ -65,6 +68,11 @@ bool TouchFilter::Ends(uint32_t tick, KRPoint at) {
   if (passes) last.acted = tick;
   isDown_ = isDropped_ = false;
   return passes;
+}
+
+void TouchFilter::HasActed(uint32_t tick) {
+  last_[0].acted = tick;
+  last_[0].hasChosen = wasChosen.exchange(false);
 }
 
 }  // namespace ktv

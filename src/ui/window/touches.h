@@ -25,6 +25,10 @@ struct TapMeaning {
 // which has begun by now. Any thread.
 void NobodyHasSeenThisYet();
 
+// The tap whose command runs has chosen what lay there, such as a suggested word. Its button may stay and
+// offer the next one.
+void ThatWasChosen();
+
 // Stands before all routing. Ticks are those that the touches carry: when they began and ended, however late
 // they are handled.
 class TouchFilter {
@@ -36,7 +40,7 @@ class TouchFilter {
   bool Begins(uint32_t tick, KRPoint at);
   bool Passes() const { return !isDropped_; }
   bool Ends(uint32_t tick, KRPoint at);
-  void HasActed(uint32_t tick) { last_[0].acted = tick; }  // the command of the touch that ended last
+  void HasActed(uint32_t tick);  // the command of the touch that ended last
 
  private:
   struct Touch {
@@ -44,7 +48,7 @@ class TouchFilter {
     TapMeaning meaning;
     uint32_t changes = 0;  // of what only windows know, until then
     uint32_t released = 0, acted = 0;
-    bool isTap = false;
+    bool isTap = false, hasChosen = false;
   };
   bool MeansTheSame(const Touch& touch) const;
   bool IsMeant(uint32_t tick, KRPoint at) const;

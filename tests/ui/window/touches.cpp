@@ -113,6 +113,20 @@ TEST(Touches, TwoGuestsWhoTapInTurnRunNothingNewEither) {
   EXPECT_FALSE(guests.Tap());
 }
 
+TEST(Touches, AChosenWordMakesRoomForTheNextOne) {
+  Hasty guest;
+  ASSERT_TRUE(guest.touches.Begins(guest.tick, kPlace));
+  ASSERT_TRUE(guest.touches.Ends(guest.tick + 60, kPlace));
+  ThatWasChosen();
+  guest.touches.HasActed(guest.tick + 60);
+  guest.tick += 120;
+  EXPECT_FALSE(guest.Tap());
+  EXPECT_TRUE(guest.Tap({600, 400})) << "a letter";
+  guest.tick += 300;
+  EXPECT_TRUE(guest.Tap());
+  EXPECT_TRUE(guest.Tap()) << "it was another key then";
+}
+
 TEST(Touches, RowsThatMoveAreOthers) {
   Hasty guest;
   EXPECT_TRUE(guest.Tap());
