@@ -31,6 +31,7 @@ class Guest:
         self.expected = []  # parts of what the venue need not know
         self.unknown = asyncio.get_running_loop().create_future()
         self.named = None  # the box that the line names
+        self.at = "main"  # the box of lines that name none
         self.script = "guest"
         self.place = ""
         self.status = 0  # of a script that has come to its end
@@ -76,7 +77,7 @@ class Guest:
         rest = self.venue.tables.with_state(rest.strip())
         if unset := STATE.search(rest):
             raise ScriptFault(f"the venue has no state {unset[1] or unset[2]}")
-        return await self.commands[word](self, box or self.boxes[self.named or "main"], rest)
+        return await self.commands[word](self, box or self.boxes[self.named or self.at], rest)
 
     @property
     def patience(self):

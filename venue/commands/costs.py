@@ -105,5 +105,9 @@ async def grown(guest, box, rest):
 
 @command("play")
 async def played(guest, box, rest):
-    """play FILE: the lines of another script, a path from the project's folder"""
-    await guest.play_lines(PROJECT / rest)
+    """play FILE: the lines of another script, a path from the project's folder; after a box's name all at that box"""
+    before, guest.at = guest.at, box.name
+    try:
+        await guest.play_lines(PROJECT / rest)
+    finally:
+        guest.at = before
