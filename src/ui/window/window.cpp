@@ -10,8 +10,8 @@
 #include "ui/window/hotspots.h"
 #include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
-#include "ui/window/touches.h"
 #include "ui/window/surroundings.h"
+#include "ui/window/touches.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
 
@@ -101,8 +101,10 @@ WindowRecord* Bring(WindowRecord*& place, WindowRecord& window, uint32_t module,
   if (open() && how.afterInitialize) how.afterInitialize(window);
   PublishOpenWindows();  // a window may change its id
   if (open()) window.Draw(how.draw);
-  constexpr uint32_t kLateMs = 1000;  // who has tapped meanwhile, and be it elsewhere, knew only the old window
-  if (KM_BusyTime() > kLateMs) NobodyHasSeenThisYet();
+  constexpr uint32_t kLateMs =
+      1000;  // who has tapped meanwhile, and be it elsewhere, knew only the old window
+  const bool isBelowPopUp = &place == &gpCurClientView && gpCurTopMenu;  // whose keys mean what they meant
+  if (!isBelowPopUp && KM_BusyTime() > kLateMs) NobodyHasSeenThisYet();
   if (open()) window.Show(nullptr, how.show);
   return place;
 }
