@@ -193,9 +193,9 @@ void GlideTo(WindowRecord& view, int goal) {
 }
 
 // The last motion decides, not the side to which the page was pulled.
-void EndSwipe(WindowRecord& view, const Finger& finger) {
+void EndSwipe(WindowRecord& view, int speed) {
   const PagedList& list = ListOf(view);
-  const int step = Along(list, finger.Speed()) < 1 ? kNextPage : kPreviousPage;
+  const int step = speed < 0 ? kNextPage : kPreviousPage;
   const TwoPages pages = Beside(list.strip, step);
   const bool turns = HasNeighbour(view, step);
   GlideTo(view, turns ? -step * (list.pen == ListPen::kRolls ? pages.h : pages.w) : 0);
@@ -244,12 +244,13 @@ void Move(WindowRecord& view, uint32_t tick, int x, int y) {
 
 void Release(WindowRecord& view, uint32_t, int x, int y) {
   const Finger finger = std::exchange(gesture.finger, {});
+  const int speed = Along(ListOf(view), finger.Speed());
   if (!finger.Drags())
     ReleaseButtonAt(view, x, y);
-  else if (IsTaken({x, y}))
+  else if (speed == 0 || IsTaken({x, y}))
     view.Show();  // the page stays
   else
-    EndSwipe(view, finger);
+    EndSwipe(view, speed);
 }
 
 KeyLook GreyedAtEnd(const WindowRecord& view, int step) {

@@ -121,6 +121,8 @@ TEST_F(ListOfPages, PagesThatRollFormARing) {
   EXPECT_EQ(view.lCurData, 2);
   Drag(300, 440, 300, 240);
   EXPECT_EQ(view.lCurData, 0);
+  Drag(300, 240, 600, 240);
+  EXPECT_EQ(view.lCurData, 0) << "sideways";
 }
 
 }  // namespace

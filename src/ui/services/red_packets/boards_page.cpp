@@ -240,11 +240,11 @@ void PenMoves(WindowRecord&, uint32_t tick, int x, int y) {
 void PenUp(WindowRecord& view, uint32_t tick, int x, int y) {
   if (!pen.list) return ViewLBtnUpNormal(view, tick, x, y);
   const RedPacketRank* user = pen.list->UserAt({x, y});
-  if (pen.finger.Drags() && IsTaken({x, y})) {
+  const int push = pen.finger.Speed().y;
+  if (pen.finger.Drags() && (push == 0 || IsTaken({x, y}))) {
     view.Show();  // the page stays
   } else if (pen.finger.Drags()) {
-    const int push = pen.finger.Speed().y;
-    TurnPage(view, *pen.list, PenOffset(), (push ? push : PenOffset()) > 0);
+    TurnPage(view, *pen.list, PenOffset(), push > 0);
   } else if (user && user == pen.list->UserAt(pen.finger.Pressed())) {
     Locate(view, *user);
   }
