@@ -13,37 +13,35 @@ static bool IsInside(const WindowRecord& view, int x, int y) {
   return x > place.left && x < place.right && y > place.top && y < place.bottom;
 }
 
-void StripPen::Down(const WindowRecord& view, int x, int y) {
+void StripPen::Down(const WindowRecord& view, uint32_t tick, int x, int y) {
   EndMotions();
-  *this = {.isDown = IsInside(view, x, y), .down = {x, y}, .lastX = x};
+  *this = {};
+  followed_ = x;
+  if (IsInside(view, x, y)) finger_.Press(tick, {x, y});
 }
 
-bool StripPen::Move(const WindowRecord& view, SharedInt& offset, int lowest, int highest, int x, int y) {
-  if (!isDown || !IsInside(view, x, y)) return false;
-  const int still = 3 * gnRecgRange;
-  drags |= std::abs(x - down.x) >= still || std::abs(y - down.y) >= still;
-  if (!drags) return false;
-  if (x == lastX) {
-    lastStep /= 2;  // a slip sideways does not end a throw, but a finger that rests does
-    return false;
-  }
-  lastStep = lastX - x;
-  const int target = offset + lastStep;
-  if (lastStep > 0 ? target > highest : target < lowest) return false;
+bool StripPen::Move(const WindowRecord& view, SharedInt& offset, int lowest, int highest, uint32_t tick,
+                    int x, int y) {
+  if (!finger_.IsDown() || !IsInside(view, x, y)) return false;
+  const Finger::Does does = finger_.Move(tick, {x, y}, 3 * gnRecgRange - 1);
+  if (does == Finger::kRests || does == Finger::kIsLate || x == followed_) return false;
+  const int step = followed_ - x, target = offset + step;
+  if (step > 0 ? target > highest : target < lowest) return false;
   offset = target;
-  lastX = x;
+  followed_ = x;
   return true;
 }
 
-void StripPen::LetGo(WindowRecord& view, const Strip& strip) const {
+void StripPen::LetGo(WindowRecord& view, const Strip& strip, KRPoint released) const {
   constexpr int kSlowestFling = 4;
   if (strip.offset < 0) return view.Show(nullptr, kShowSpringStart);
   if (strip.offset > strip.end) return view.Show(nullptr, kShowSpringEnd);
   view.Show();
-  if (std::abs(lastStep) < kSlowestFling) return;
+  const int way = finger_.LastMove().x;
+  if (!Drags() || std::abs(way) < kSlowestFling || IsTaken(released)) return;
   nPauseDrawThread = 1;
-  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_VIEWPAGEMOVE, lastStep > 0 ? kTowardsEnd : kTowardsStart,
-                           std::abs(lastStep));
+  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_VIEWPAGEMOVE, way < 0 ? kTowardsEnd : kTowardsStart,
+                           std::abs(way));
 }
 
 void SpringToEnd(const Strip& strip, int32_t code, void (*frame)()) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <string>
+#include <utility>
 
 #include "device/command_line.h"
 #include "device/gbk.h"
@@ -203,8 +204,8 @@ KRPoint InView(const WindowRecord& view, const Hotspot& button, int x, int y) {
           y - view.rcWindow.top};
 }
 
-void LBtnDown(WindowRecord& view, uint32_t, int x, int y) {
-  pen.Down(view, x, y);
+void LBtnDown(WindowRecord& view, uint32_t tick, int x, int y) {
+  pen.Down(view, tick, x, y);
   for (Hotspot& button : view.Hotspots()) {
     if (!(button.wFlags & kLive) || !Hits(button, InView(view, button, x, y))) continue;
     button.wState = kPressed;
@@ -212,25 +213,24 @@ void LBtnDown(WindowRecord& view, uint32_t, int x, int y) {
   }
 }
 
-void MouseMove(WindowRecord& view, uint32_t, int x, int y) {
-  if (pen.Move(view, gnThemeOffset, -kOverscroll, gnMaxThemeOff + kOverscroll, x, y)) view.Show(nullptr, 0);
+void MouseMove(WindowRecord& view, uint32_t tick, int x, int y) {
+  if (pen.Move(view, gnThemeOffset, -kOverscroll, gnMaxThemeOff + kOverscroll, tick, x, y))
+    view.Show(nullptr, 0);
 }
 
 void LBtnUp(WindowRecord& view, uint32_t, int x, int y) {
-  const auto released = pen;
+  const StripPen ended = std::exchange(pen, {});
   auto button = std::find_if(view.Hotspots().begin(), view.Hotspots().end(),
                              [](const Hotspot& b) { return b.wFlags & kLive && b.wState == kPressed; });
   if (button != view.Hotspots().end()) {
     button->wState = kNormal;
     view.Show(&*button, kShowReleased);
-    if (!released.drags && Hits(*button, InView(view, *button, x, y))) {
-      pen = {};
+    if (!ended.Drags() && Hits(*button, InView(view, *button, x, y))) {
       view.HandleLBtnUp(button->dwID);
       return;
     }
   }
-  if (released.drags) released.LetGo(view, {gnThemeOffset, gnMaxThemeOff});
-  pen = {};
+  if (ended.Drags()) ended.LetGo(view, {gnThemeOffset, gnMaxThemeOff}, {x, y});
 }
 
 // ---- From Create to Destroy; the records stay

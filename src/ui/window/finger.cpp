@@ -16,6 +16,9 @@ int SpeedAfter(int before, int step) {
   return step < 0 ? -speed : speed;
 }
 
+// A slip sideways does not end a throw, but a finger that rests does.
+int LastMoveAfter(int before, int step) { return step ? step : before / 2; }
+
 }  // namespace
 
 void Finger::Press(uint32_t tick, KRPoint at) {
@@ -28,6 +31,7 @@ void Finger::Press(uint32_t tick, KRPoint at) {
 Finger::Does Finger::Move(uint32_t tick, KRPoint at, int still) {
   constexpr uint32_t kLateMs = 80;
   speed_ = {SpeedAfter(speed_.x, at.x - last_.x), SpeedAfter(speed_.y, at.y - last_.y)};
+  lastMove_ = {LastMoveAfter(lastMove_.x, at.x - last_.x), LastMoveAfter(lastMove_.y, at.y - last_.y)};
   last_ = at;
   step_ = {};
   if (GetTickCount() - tick > kLateMs && (drags_ || tick - since_ > kLateMs) && KM_MoveIsWaiting())

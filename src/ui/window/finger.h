@@ -32,9 +32,10 @@ class Finger {
   // Of the last moves, in their direction. A finger that stands still before it lifts slows down, but does
   // not turn.
   KRPoint Speed() const { return speed_; }
+  KRPoint LastMove() const { return lastMove_; }  // the speed without those before
 
  private:
-  KRPoint pressed_{}, last_{}, counted_{}, step_{}, speed_{};
+  KRPoint pressed_{}, last_{}, counted_{}, step_{}, speed_{}, lastMove_{};
   uint32_t since_ = 0;
   bool isDown_ = false, drags_ = false;
 };

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <vector>
 
 #include "device/clock.h"
@@ -29,6 +30,17 @@ TEST(Finger, GoesTheWayOfItsLastMotion) {
     EXPECT_EQ(sign(finger.Speed().x), c.across) << c.what;
     EXPECT_EQ(sign(finger.Speed().y), c.upright) << c.what;
   }
+}
+
+TEST(Finger, SlowsDownWhenItStandsStillBeforeItLifts) {
+  Finger finger;
+  const uint32_t now = GetTickCount();
+  finger.Press(now, {500, 400});
+  finger.Move(now, {460, 400}, 14);
+  EXPECT_EQ(finger.LastMove().x, -40);
+  for (int i = 0; i < 4; ++i) finger.Move(now, {460, 400}, 14);
+  EXPECT_LT(std::abs(finger.Speed().x), 4);
+  EXPECT_LT(std::abs(finger.LastMove().x), 4);
 }
 
 TEST(Finger, RestsUntilItLeavesItsPlace) {

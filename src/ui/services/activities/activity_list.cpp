@@ -119,16 +119,16 @@ Hotspot* ButtonUnder(WindowRecord& view, int x, int y) {
   return ButtonAt(view, below >= kStripTop && below <= kStripBottom ? x + gViewActivityMoveOffset : x, y);
 }
 
-void ViewActivityLBtnDown(WindowRecord& view, uint32_t, int x, int y) {
-  pen.Down(view, x, y);
+void ViewActivityLBtnDown(WindowRecord& view, uint32_t tick, int x, int y) {
+  pen.Down(view, tick, x, y);
   pressed = ButtonUnder(view, x, y);
   if (!pressed) return;
   pressed->wState = kPressed;
   view.Show(pressed, kShowPressed);
 }
 
-void ViewActivityMouseMove(WindowRecord& view, uint32_t, int x, int y) {
-  if (pen.Move(view, gViewActivityMoveOffset, -kOverscroll, gViewActivityMaxOffset + kOverscroll, x, y))
+void ViewActivityMouseMove(WindowRecord& view, uint32_t tick, int x, int y) {
+  if (pen.Move(view, gViewActivityMoveOffset, -kOverscroll, gViewActivityMaxOffset + kOverscroll, tick, x, y))
     view.Show();
 }
 
@@ -137,12 +137,12 @@ void ViewActivityLBtnUp(WindowRecord& view, uint32_t, int x, int y) {
   if (Hotspot* button = std::exchange(pressed, nullptr)) {
     button->wState = kNormal;
     view.Show(button, kShowReleased);
-    if (!ended.drags && button == ButtonUnder(view, x, y)) {
+    if (!ended.Drags() && button == ButtonUnder(view, x, y)) {
       view.HandleLBtnUp(button->dwID);
       return;
     }
   }
-  ended.LetGo(view, TheStrip());  // also after a touch that has stopped it beyond an end
+  ended.LetGo(view, TheStrip(), {x, y});  // also after a touch that has stopped it beyond an end
 }
 
 // ---- Commands

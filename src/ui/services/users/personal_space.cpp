@@ -144,18 +144,18 @@ void SlideToFirstPage() {
   SwitchView(kMainView);
 }
 
-void LBtnDown(WindowRecord& view, uint32_t, int x, int y) {
-  pen.Down(view, x, y);
+void LBtnDown(WindowRecord& view, uint32_t tick, int x, int y) {
+  pen.Down(view, tick, x, y);
   PressButtonAt(view, x + gnKaraokOffset, y);
 }
 
-void MouseMove(WindowRecord& view, uint32_t, int x, int y) {
-  if (pen.Move(view, gnKaraokOffset, -kOverscroll, kWidth, x, y)) view.Show();
+void MouseMove(WindowRecord& view, uint32_t tick, int x, int y) {
+  if (pen.Move(view, gnKaraokOffset, -kOverscroll, kWidth, tick, x, y)) view.Show();
 }
 
 void LBtnUp(WindowRecord& view, uint32_t, int x, int y) {
   constexpr int kNowhere = -1;
-  ReleaseButtonAt(view, pen.drags ? kNowhere : x + gnKaraokOffset, y);
+  ReleaseButtonAt(view, pen.Drags() ? kNowhere : x + gnKaraokOffset, y);
   pen = {};
   if (gpCurClientView != &view || gnKaraokOffset == 0) return;
   gnKaraokOffset > 0 ? SlideToFirstPage() : view.Show(nullptr, kShowSpringStart);

@@ -346,14 +346,15 @@ const Hotspot* SetPressed(WindowRecord& view, uint32_t command) {
 }
 
 void ViewLoginUserInfoLBtnDown(WindowRecord& view, uint32_t tick, int x, int y) {
-  pen.Down(view, x, y);
+  pen.Down(view, tick, x, y);
   SetPressed(view, 0);  // a message box may have taken the last release
   gUserLoginNavigationView.LBtnDown(tick, x, y);
   SetPressed(view, CommandAt(view, x, y));
 }
 
-void ViewLoginUserInfoMouseMove(WindowRecord& view, uint32_t, int x, int y) {
-  if (!pen.Move(view, gnViewLoginUserMoveOffset, -kOverscroll, gnViewLoginUserMaxOffser + kOverscroll, x, y))
+void ViewLoginUserInfoMouseMove(WindowRecord& view, uint32_t tick, int x, int y) {
+  if (!pen.Move(view, gnViewLoginUserMoveOffset, -kOverscroll, gnViewLoginUserMaxOffser + kOverscroll, tick,
+                x, y))
     return;
   gfFade = 0.7f;
   pressed ? void(SetPressed(view, 0)) : view.Show();
@@ -364,14 +365,14 @@ void ViewLoginUserInfoLBtnUp(WindowRecord& view, uint32_t tick, int x, int y) {
   const StripPen ended = std::exchange(pen, {});
   const Hotspot* button = SetPressed(view, 0);
   const uint32_t command = CommandAt(view, x, y);
-  const bool isTap = !ended.drags && button && button == ButtonOf(view, command);
+  const bool isTap = !ended.Drags() && button && button == ButtonOf(view, command);
   gUserLoginNavigationView.LBtnUp(tick, x, y);
   if (gpCurClientView != &view) return;
   if (isTap)
     view.HandleLBtnUp(command);
-  else if (ended.drags || gnViewLoginUserMoveOffset < 0 ||
+  else if (ended.Drags() || gnViewLoginUserMoveOffset < 0 ||
            gnViewLoginUserMoveOffset > gnViewLoginUserMaxOffser)
-    ended.LetGo(view, TheStrip());
+    ended.LetGo(view, TheStrip(), {x, y});
 }
 
 // ---- Its life
