@@ -124,12 +124,12 @@ int ItemAt(int x, int y) {
   return isInside && n < int(gpLocalSchemeData.size()) ? n : -1;
 }
 
-bool DragList(WindowRecord&, KRPoint, KRPoint from, KRPoint to) {
+bool DragList(KRPoint step) {
   constexpr int kTooFar = -10;  // a jump of the finger
-  const int dx = to.x - from.x, dy = to.y - from.y;
-  if (std::abs(dx) > std::abs(dy) + 4) list.hasPen = false;
+  if (std::abs(step.x) > std::abs(step.y) + 4) list.hasPen = false;
   if (!list.hasPen || list.end == 0) return false;
-  if (const int next = list.offset - dy; next >= kTooFar) list.offset = std::clamp<int>(next, 0, list.end);
+  if (const int next = list.offset - step.y; next >= kTooFar)
+    list.offset = std::clamp<int>(next, 0, list.end);
   return true;
 }
 
@@ -413,9 +413,9 @@ void ViewSmartDeviceConfigCreate(WindowRecord& view) {
              .IdlePro = DrawFrame,
              .Proc = ViewWindowProcNormal};
   UseStripPen<kStripPage>(view.on);
-  view.on.LBtnDown = [](WindowRecord& v, uint32_t, int x, int y) {
+  view.on.LBtnDown = [](WindowRecord& v, uint32_t tick, int x, int y) {
     list.hasPen = InList(x, y);
-    PressStripPage(v, kStripPage, x, y);
+    PressStripPage(v, kStripPage, tick, x, y);
   };
   gLeftTopPanel.Draw();
   KR3D_UpdateBGSurface();

@@ -8,6 +8,7 @@
 #include "gfx3d/object.h"
 #include "ui/lists/strip_flings.h"
 #include "ui/window/draw_proc.h"
+#include "ui/window/finger.h"
 #include "ui/window/motion/glide.h"
 #include "ui/window/pictures.h"
 #include "widget/messages.h"
@@ -162,12 +163,10 @@ bool ColumnStrip::SpringBack(const std::function<void()>& show) {
 
 namespace {
 
-enum class PenState { kIdle, kPressed, kDragging };
 struct {
-  PenState state = PenState::kIdle;
-  KRPoint down, last;
-  int speed;
-  uint32_t key;
+  Finger finger = {};
+  int speed = 0;  // of the strip, to the left
+  uint32_t key = 0;
 } pen;
 
 void ReleaseKey(WindowRecord& view, const StripPage& page) {
@@ -176,42 +175,39 @@ void ReleaseKey(WindowRecord& view, const StripPage& page) {
 
 }  // namespace
 
-void PressStripPage(WindowRecord& view, const StripPage& page, int x, int y) {
+void PressStripPage(WindowRecord& view, const StripPage& page, uint32_t tick, int x, int y) {
   EndMotions();
-  pen = {PenState::kPressed, {x, y}, {x, y}, 0, page.commandAt(view, x, y)};
+  pen = {.key = page.commandAt(view, x, y)};
+  pen.finger.Press(tick, {x, y});
   if (pen.key) page.showKey(view, pen.key, true);
 }
 
-void MoveStripPage(WindowRecord& view, const StripPage& page, int x, int y) {
+void MoveStripPage(WindowRecord& view, const StripPage& page, uint32_t tick, int x, int y) {
   constexpr int kTop = 155, kBottom = 465;  // below the window's top
-  if (pen.state == PenState::kIdle || y <= kTop || y >= view.rcWindow.top + kBottom) return;
-  const int range = 3 * gnRecgRange;
-  if (pen.state == PenState::kPressed && std::abs(x - pen.down.x) < range && std::abs(y - pen.down.y) < range)
-    return;
+  if (!pen.finger.IsDown() || y <= kTop || y >= view.rcWindow.top + kBottom) return;
+  const Finger::Does does = pen.finger.Move(tick, {x, y}, 3 * gnRecgRange - 1);
+  if (does == Finger::kRests || does == Finger::kIsLate) return;
   ReleaseKey(view, page);
-  if (KM_MoveIsWaiting()) return;
-  const KRPoint from = std::exchange(pen.last, {x, y});
-  pen.state = PenState::kDragging;
-  if (page.dragList && page.dragList(view, pen.down, from, {x, y})) {
-    pen.speed = 0;
-    return view.Show();
-  }
-  if (!page.canDrag(view) || x == from.x) return;
-  pen.speed = from.x - x;
-  page.strip.MoveBy(from.x - x);
+  const KRPoint step = does == Finger::kBeginsDrag ? pen.finger.Way() : pen.finger.Step();
+  pen.speed = 0;
+  if (page.dragList && page.dragList(step)) return view.Show();
+  if (!page.canDrag(view)) return;
+  pen.speed = -pen.finger.LastMove().x;
+  if (step.x == 0) return;
+  page.strip.MoveBy(-step.x);
   view.Show();
 }
 
 void ReleaseStripPage(WindowRecord& view, const StripPage& page, int x, int y) {
   constexpr int kSlowest = 3;
-  const PenState state = std::exchange(pen.state, PenState::kIdle);
+  const Finger lifted = std::exchange(pen.finger, {});
   if (const uint32_t key = std::exchange(pen.key, 0)) {
     page.showKey(view, key, false);
     if (page.commandAt(view, x, y) == key) view.HandleLBtnUp(key);
     return;  // the command may have closed the page
   }
-  if (state != PenState::kDragging) return;
-  if (std::abs(pen.speed) > kSlowest && !page.strip.IsBeyondEnds()) {
+  if (!lifted.Drags()) return;
+  if (std::abs(pen.speed) > kSlowest && !page.strip.IsBeyondEnds() && !IsTaken({x, y})) {
     nPauseDrawThread = 1;
     KM_SendDrawNotifyMessage(nullptr, DRAWMSG_VIEWPAGEMOVE, pen.speed < 0 ? kTowardsStart : kTowardsEnd,
                              std::abs(pen.speed));

@@ -78,16 +78,20 @@ struct StripPage {
   void (*showKey)(WindowRecord& view, uint32_t command, bool isPressed);
   bool (*canDrag)(const WindowRecord& view);
   // A list within the page that moves up and down. True: it took the move.
-  bool (*dragList)(WindowRecord& view, KRPoint down, KRPoint from, KRPoint to) = nullptr;
+  bool (*dragList)(KRPoint step) = nullptr;
 };
-void PressStripPage(WindowRecord& view, const StripPage& page, int x, int y);
-void MoveStripPage(WindowRecord& view, const StripPage& page, int x, int y);
+void PressStripPage(WindowRecord& view, const StripPage& page, uint32_t tick, int x, int y);
+void MoveStripPage(WindowRecord& view, const StripPage& page, uint32_t tick, int x, int y);
 void ReleaseStripPage(WindowRecord& view, const StripPage& page, int x, int y);
 
 template <const StripPage& page>
 void UseStripPen(WindowSlots& on) {
-  on.LBtnDown = [](WindowRecord& view, uint32_t, int x, int y) { PressStripPage(view, page, x, y); };
-  on.MouseMove = [](WindowRecord& view, uint32_t, int x, int y) { MoveStripPage(view, page, x, y); };
+  on.LBtnDown = [](WindowRecord& view, uint32_t tick, int x, int y) {
+    PressStripPage(view, page, tick, x, y);
+  };
+  on.MouseMove = [](WindowRecord& view, uint32_t tick, int x, int y) {
+    MoveStripPage(view, page, tick, x, y);
+  };
   on.LBtnUp = [](WindowRecord& view, uint32_t, int x, int y) { ReleaseStripPage(view, page, x, y); };
   on.Fling = [](WindowRecord&, int direction, int speed) { page.strip.Fling(direction, speed); };
 }
