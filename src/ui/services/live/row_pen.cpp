@@ -19,8 +19,8 @@ int Sum(const std::vector<int>& steps) { return std::accumulate(steps.begin(), s
 
 }  // namespace
 
-int DistanceToRest(int offset, int pitch, int direction, int lastMove, int turns) {
-  const int speed = std::abs(lastMove), inRow = offset % pitch;
+int DistanceToRest(int offset, int pitch, int direction, int speed, int turns) {
+  const int inRow = offset % pitch;
   const int rows = speed > 60 ? 3 : speed > 40 ? 2 : speed > 30 ? 1 : 0;
   if (inRow == 0) return (rows + (turns % 2 == 0)) * pitch;
   return rows * pitch + (direction == kTowardsEnd ? pitch - inRow : inRow);
@@ -37,21 +37,21 @@ std::vector<int> SpringSteps(int pull) {
 
 int RowPen::LastOffset() const { return std::max(list_.Rows() - rowsSeen_, 0) * pitch_; }
 
-void RowPen::Down(int x, int y) {
+void RowPen::Down(uint32_t tick, int x, int y) {
   EndMotions();
   // A touch that stops the list between two rows is no tap, and lets it go on to the next.
-  const bool wasMoving =
-      list_.Offset() % pitch_ > kAtRestWithin && list_.Offset() % pitch_ < pitch_ - kAtRestWithin;
-  drag_ = Drag{.start = {x, y}, .lastY = y, .moves = wasMoving};
+  const int inRow = list_.Offset() % pitch_;
+  drag_ = Drag{.hasStopped = inRow > kAtRestWithin && inRow < pitch_ - kAtRestWithin};
+  drag_->finger.Press(tick, {x, y});
 }
 
-void RowPen::Move(int x, int y) {
+void RowPen::Move(uint32_t tick, int x, int y) {
   if (!drag_ || LastOffset() == 0) return;
   Drag& drag = *drag_;
-  drag.moves |= std::max(std::abs(x - drag.start.x), std::abs(y - drag.start.y)) >= 3 * gnRecgRange;
-  if (!drag.moves || y == drag.lastY) return;
-  const int way = y - std::exchange(drag.lastY, y), direction = way > 0 ? kTowardsStart : kTowardsEnd;
-  drag.lastMove = std::abs(way) + drag.lastMove / 2;
+  const Finger::Does does = drag.finger.Move(tick, {x, y}, drag.hasStopped ? 0 : 3 * gnRecgRange - 1);
+  const int way = does == Finger::kBeginsDrag ? drag.finger.Way().y : drag.finger.Step().y;
+  if (does == Finger::kRests || does == Finger::kIsLate || way == 0) return;
+  const int direction = way > 0 ? kTowardsStart : kTowardsEnd;
   if (std::exchange(direction_, direction) != direction || drag.turns == 0) ++drag.turns;
   const int wanted = list_.Offset() + list_.Pull() - way, offset = std::clamp(wanted, 0, LastOffset());
   list_.ScrollTo(offset);
@@ -73,11 +73,13 @@ void RowPen::SpringBack() {
 std::optional<int> RowPen::Up(int x, int y) {
   const std::optional<Drag> drag = std::exchange(drag_, {});
   if (!drag) return {};
-  if (!drag->moves) {
-    const auto pressed = list_.RowAt(drag->start.x, drag->start.y), released = list_.RowAt(x, y);
+  if (!drag->finger.Drags() && !drag->hasStopped) {
+    const KRPoint down = drag->finger.Pressed();
+    const auto pressed = list_.RowAt(down.x, down.y), released = list_.RowAt(x, y);
     return pressed && released && pressed->row == released->row ? std::optional(pressed->row) : std::nullopt;
   }
-  const int distance = DistanceToRest(list_.Offset(), pitch_, direction_, drag->lastMove, drag->turns);
+  const int speed = IsTaken({x, y}) ? 0 : std::abs(drag->finger.Speed().y);
+  const int distance = DistanceToRest(list_.Offset(), pitch_, direction_, speed, drag->turns);
   if (list_.Pull() != 0) {
     SpringBack();
   } else if (distance > kAtRestWithin) {

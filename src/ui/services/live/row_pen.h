@@ -10,7 +10,7 @@
 namespace ktv {
 
 // How far a list glides from `offset`. `turns`: the stretches in one direction that the drag was made of.
-int DistanceToRest(int offset, int pitch, int direction, int lastMove, int turns);
+int DistanceToRest(int offset, int pitch, int direction, int speed, int turns);
 std::vector<int> SpringSteps(int pull);  // they add up to a little more, where the spring begins
 
 class RowPen {
@@ -18,8 +18,8 @@ class RowPen {
   RowPen(PixelList& list, int pitch, int rowsSeen, void (*show)())
       : list_(list), pitch_(pitch), rowsSeen_(rowsSeen), show_(show) {}
 
-  void Down(int x, int y);
-  void Move(int x, int y);
+  void Down(uint32_t tick, int x, int y);
+  void Move(uint32_t tick, int x, int y);
   std::optional<int> Up(int x, int y);  // the row that was tapped
   bool IsDown() const { return drag_.has_value(); }
   void Forget() { drag_.reset(); }
@@ -28,10 +28,9 @@ class RowPen {
 
  private:
   struct Drag {
-    KRPoint start;
-    int lastY;
-    bool moves = false;
-    int lastMove = 0, turns = 0;
+    Finger finger = {};
+    bool hasStopped = false;  // a list that was gliding
+    int turns = 0;
   };
 
   int LastOffset() const;

@@ -217,9 +217,9 @@ int RunCommand(WindowRecord& view, uint32_t command) {
 
 // ---- The pen
 
-void PutPen(WindowRecord& view, uint32_t, int x, int y) {
+void PutPen(WindowRecord& view, uint32_t tick, int x, int y) {
   pen.Forget();
-  if (x > kPane.left && !ButtonAt(view, x, y)) return pen.Down(x, y);
+  if (x > kPane.left && !ButtonAt(view, x, y)) return pen.Down(tick, x, y);
   PressButtonAt(view, x, y);
 }
 
@@ -297,7 +297,7 @@ void ViewNetSportsEventsLiveCreate(WindowRecord& view) {
        .Initialize = Initialize,
        .LBtnUp = LiftPen,
        .LBtnDown = PutPen,
-       .MouseMove = [](WindowRecord&, uint32_t, int x, int y) { pen.Move(x, y); },
+       .MouseMove = [](WindowRecord&, uint32_t tick, int x, int y) { pen.Move(tick, x, y); },
        .HandleLBtnUp = RunCommand,
        .Draw = Draw,
        .Fling = [](WindowRecord&, int direction, int distance) { pen.Glide(direction, distance); }});

@@ -42,13 +42,13 @@ TEST(Matches, NoneComeOfARefusalOrOfNonsense) {
 
 TEST(RowPen, ComesToRestOnARow) {
   const struct {
-    int offset, direction, lastMove, turns, distance;
+    int offset, direction, speed, turns, distance;
   } cases[] = {{120, kTowardsEnd, 5, 1, 62},        {120, kTowardsStart, 5, 2, 29},
                {120, kTowardsEnd, 31, 1, 62 + 91},  {120, kTowardsEnd, 41, 1, 62 + 182},
                {120, kTowardsEnd, 61, 1, 62 + 273}, {182, kTowardsEnd, 30, 1, 0},
                {182, kTowardsEnd, 30, 2, 91}};
   for (const auto& c : cases)
-    EXPECT_EQ(DistanceToRest(c.offset, 91, c.direction, c.lastMove, c.turns), c.distance) << c.distance;
+    EXPECT_EQ(DistanceToRest(c.offset, 91, c.direction, c.speed, c.turns), c.distance) << c.distance;
 }
 
 TEST(RowPen, SpringsBackFastAtFirst) {
