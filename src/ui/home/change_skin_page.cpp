@@ -4,6 +4,7 @@
 // The strip is a ring of twelve 3-D pictures, of which four are seen. Pictures come from the venue's web
 // server: a loader of its own paints the ones that the strip is about to show.
 
+#include <algorithm>
 #include <array>
 #include <cstdlib>
 #include <optional>
@@ -25,6 +26,7 @@
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
 #include "ui/window/draw_proc.h"
+#include "ui/window/finger.h"
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/motion/glide.h"
@@ -290,13 +292,7 @@ void Show(WindowRecord& view, Hotspot* button, int32_t code) {
 
 // ---- The pen
 
-enum class PenState { kIdle, kPressed, kDragging };
-struct {
-  PenState state = PenState::kIdle;
-  KRPoint down, last;
-  int speed;
-  GlideDirection direction;
-} pen;
+Finger pen;  // on the strip
 
 bool OnStrip(int y) { return y > kTop && y < kTop + kHeight; }
 
@@ -305,10 +301,10 @@ bool HitsButton(const WindowRecord& view, const Hotspot& button, int x, int y) {
   return KRPtInRect(&button.rcHotspot, {x - view.rcWindow.left + scrolled, y - view.rcWindow.top});
 }
 
-void LBtnDown(WindowRecord& view, uint32_t, int x, int y) {
+void LBtnDown(WindowRecord& view, uint32_t tick, int x, int y) {
   EndMotions();
   pen = {};
-  if (OnStrip(y)) pen = {PenState::kPressed, {x, y}, {x, y}, 0, kTowardsEnd};
+  if (OnStrip(y)) pen.Press(tick, {x, 0});
   for (Hotspot& button : view.Hotspots()) {
     if (!(button.wFlags & kLive) || button.wState >= kDisabled || !HitsButton(view, button, x, y)) continue;
     button.wState = kPressed;
@@ -316,28 +312,25 @@ void LBtnDown(WindowRecord& view, uint32_t, int x, int y) {
   }
 }
 
-void MouseMove(WindowRecord& view, uint32_t, int x, int y) {
-  if (pen.state == PenState::kIdle) return;
-  const int way = pen.last.x - x;
-  if (pen.state == PenState::kPressed && std::abs(x - pen.down.x) < 3 * gnRecgRange) return;
-  if (std::abs(way) < gnRecgRange || view.lDBTotal <= 0) return;
+void MouseMove(WindowRecord& view, uint32_t tick, int x, int) {
   TryLockGuard drawing(gDrawDCMutex);
-  if (!drawing) return;
-  pen.state = PenState::kDragging;
-  pen.direction = way < 0 ? kTowardsStart : kTowardsEnd;
-  pen.speed = std::abs(way) + pen.speed / 2;
-  pen.last = {x, y};
-  MoveRingStrip(kStrip, pen.direction, std::abs(way));
+  if (!drawing || !pen.IsDown() || view.lDBTotal <= 0) return;
+  const Finger::Does does = pen.Move(tick, {x, 0}, 3 * gnRecgRange - 1);
+  const int way = does == Finger::kBeginsDrag ? pen.Way().x : pen.Step().x;
+  if (does == Finger::kRests || does == Finger::kIsLate || way == 0) return;
+  for (int left = std::abs(way); left > 0; left -= kPitch)  // the ring turns by one card a step
+    MoveRingStrip(kStrip, way > 0 ? kTowardsStart : kTowardsEnd, std::min(left, kPitch));
   view.Show();
 }
 
 bool IsBeyondEnds() { return gnChangeSkinOffset < 0 || gnChangeSkinOffset > gnChangeSkinMaxOffset; }
 
 // Also after a touch that has stopped the strip beyond an end.
-void EndDrag(WindowRecord& view) {
-  if (pen.speed > 3) {
+void EndDrag(WindowRecord& view, int speed) {
+  if (std::abs(speed) > 3) {
     nPauseDrawThread = 1;
-    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_CHANGESKINMOVE, pen.direction, pen.speed);
+    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_CHANGESKINMOVE, speed > 0 ? kTowardsStart : kTowardsEnd,
+                             std::abs(speed));
     return;
   }
   view.Show(nullptr, gnChangeSkinOffset < 0                       ? kShowSpringStart
@@ -346,15 +339,16 @@ void EndDrag(WindowRecord& view) {
 }
 
 void LBtnUp(WindowRecord& view, uint32_t, int x, int y) {
-  const bool isDrag = std::exchange(pen.state, PenState::kIdle) == PenState::kDragging;
+  const Finger lifted = std::exchange(pen, {});
   std::optional<uint32_t> command;
   for (Hotspot& button : view.Hotspots()) {
     if (button.wState != kPressed) continue;
     button.wState = kNormal;
     view.Show(&button, kShowReleased);
-    if (!isDrag && HitsButton(view, button, x, y)) command = button.dwID;
+    if (!lifted.Drags() && HitsButton(view, button, x, y)) command = button.dwID;
   }
-  if (isDrag || IsBeyondEnds()) EndDrag(view);  // before a pop-up covers it
+  // Before a pop-up covers it.
+  if (lifted.Drags() || IsBeyondEnds()) EndDrag(view, IsTaken({x, y}) ? 0 : lifted.Speed().x);
   if (command) view.HandleLBtnUp(*command);
 }
 
