@@ -8,6 +8,7 @@
 #include "ui/services/partner/pages.h"
 #include "ui/services/partner/partner.h"
 #include "ui/window/buttons.h"
+#include "ui/window/finger.h"
 #include "ui/window/motion/glide.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
@@ -34,9 +35,8 @@ struct Complaint {
 Complaint complaint;
 
 struct Drag {
-  bool canBegin = false, isOn = false;
-  KRPoint down = {};
-  int offset = 0, heading = 0;
+  Finger finger;
+  int offset = 0;
 };
 Drag drag;
 
@@ -62,7 +62,7 @@ void WriteSheet() {
   Canvas canvas(complaint.sheet.get());
   for (int step = -1; step <= 1; ++step) {
     const Pager pager = {complaint.Pages().count, kRows, complaint.Pages().Around(step)};
-    if (drag.isOn) LayRows((step + 1) * kHeight, pager);
+    if (drag.finger.Drags()) LayRows((step + 1) * kHeight, pager);
     for (int row = 0; row < pager.Shown(); ++row) {
       WriteBetween(canvas, 0, kWidth, (step + 1) * kHeight + 12 + row * kHeight / kRows,
                    complaint.reasons[pager.First() + row].name, {LanguageFont(1), 20});
@@ -78,7 +78,7 @@ void SetUpKey(Hotspot& key) {
     case kClose:
       return SetLive(key);
     case kRow:
-      return SetLiveIf(key, row >= 0 && row < pager.Shown() && !drag.isOn,
+      return SetLiveIf(key, row >= 0 && row < pager.Shown() && !drag.finger.Drags(),
                        pager.First() + row == complaint.chosen ? kHeld : kNormal);
     case kTrack:
       return SetLiveIf(key, pager.Pages() > 1, kDisabled);
@@ -106,28 +106,28 @@ void Show(WindowRecord& menu, Hotspot* key, int32_t code) {
 
 // ---- The pen
 
-void Press(WindowRecord& menu, uint32_t, int x, int y) {
+void Press(WindowRecord& menu, uint32_t tick, int x, int y) {
   const KRRect list = PlaceOf(menu, kList);
-  drag = {.canBegin = complaint.Pages().Pages() > 1 && KRPtInRect(&list, {x, y}), .down = {x, y}};
+  drag = {};
+  if (complaint.Pages().Pages() > 1 && KRPtInRect(&list, {x, y})) drag.finger.Press(tick, {x, y});
   if (const Hotspot* key = ButtonAt(menu, x, y); key && key->wState != kHeld) PressButtonAt(menu, x, y);
 }
 
-void Move(WindowRecord& menu, uint32_t, int x, int y) {
-  const int range = 3 * gnRecgRange;
-  const bool isFar = std::abs(x - drag.down.x) >= range || std::abs(y - drag.down.y) >= range;
-  if (drag.canBegin && isFar && !std::exchange(drag.isOn, true)) WriteSheet();
-  const int step = std::clamp(y - drag.down.y, -kHeight, kHeight) - drag.offset;
-  if (!drag.isOn || step == 0) return;
-  drag.offset += step;
-  drag.heading = step;
-  RefreshPopUp(menu);
+void Move(WindowRecord& menu, uint32_t tick, int x, int y) {
+  if (!drag.finger.IsDown()) return;
+  const Finger::Does does = drag.finger.Move(tick, {x, y}, 3 * gnRecgRange - 1);
+  if (does == Finger::kRests || does == Finger::kIsLate) return;
+  if (does == Finger::kBeginsDrag) WriteSheet();
+  const int offset = std::clamp(drag.finger.Way().y, -kHeight, kHeight);
+  if (std::exchange(drag.offset, offset) != offset) RefreshPopUp(menu);
 }
 
 // The last motion decides which page comes; the first follows the last.
 void Release(WindowRecord& menu, uint32_t, int x, int y) {
   constexpr int kLeastStep = 20, kMostFrames = 15, kFrameMs = 20;
-  if (!drag.isOn) return void(ReleaseButtonAt(menu, x, y));
-  const int step = drag.heading > 0 ? -1 : 1, start = drag.offset, way = -step * kHeight - start;
+  if (!drag.finger.Drags()) return void(ReleaseButtonAt(menu, x, y));
+  const int speed = drag.finger.Speed().y, step = speed > 0 ? -1 : speed < 0;
+  const int start = drag.offset, way = -step * kHeight - start;
   const int frames = std::min(std::abs(way) / kLeastStep, kMostFrames);
   for (int frame = 1; frame <= frames; ++frame) {
     drag.offset = start + way * frame / frames;
