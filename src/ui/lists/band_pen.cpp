@@ -8,6 +8,7 @@
 #include "ktv/play_state.h"
 #include "ui/keyboards/page_keyboard.h"
 #include "ui/window/draw_proc.h"
+#include "ui/window/finger.h"
 #include "widget/messages.h"
 
 namespace ktv {
@@ -19,9 +20,8 @@ constexpr uint32_t kHoldMs = 500;
 enum class PenState { kIdle, kPressed, kDragging, kHeld };
 struct {
   PenState state = PenState::kIdle;
-  uint32_t downTick;
-  KRPoint down, last, moved;  // pressed; of the last event; of the last one that moved the band
-  int speed;                  // of the last moves, positive to the right
+  Finger finger;
+  KRPoint last, moved;  // of the last event; of the last one that moved the band
   GlideDirection direction;
   bool stoppedGlide, onKeyboard;
   std::optional<uint32_t> pressed;  // command of the button under it
@@ -107,15 +107,16 @@ bool IsBeyondEnds(const ColumnBand& band) { return band.Offset() < 0 || band.Off
 bool IsBetweenPages(const ColumnBand& band) { return band.Shape().isPages && band.InColumn(); }
 
 // Also after a touch that has stopped the band where it can't stay.
-void EndDrag(const BandPen& rules, WindowRecord& page) {
+void EndDrag(const BandPen& rules, WindowRecord& page, bool isTaken) {
   const ColumnBand& band = rules.band();
+  const int speed = isTaken ? 0 : std::abs(pen.finger.Speed().x);
+  if (isTaken) pen.direction = {};
   if (IsBeyondEnds(band)) return page.Show(nullptr, band.Offset() < 0 ? kShowSpringStart : kShowSpringEnd);
   if (IsBetweenPages(band)) {
     if (!pen.direction) pen.direction = band.InColumn() < 0 ? kTowardsEnd : kTowardsStart;
-    return Fling(rules, pen.direction, std::abs(pen.speed));
+    return Fling(rules, pen.direction, speed);
   }
-  if (!band.Shape().isPages && std::abs(pen.speed) > 3)
-    return Fling(rules, pen.direction, std::abs(pen.speed));
+  if (!band.Shape().isPages && speed > 3) return Fling(rules, pen.direction, speed);
   page.Show(nullptr, 0);
 }
 
@@ -146,8 +147,8 @@ void BandLBtnDown(const BandPen& rules, WindowRecord& page, uint32_t tick, int x
   }
   if (InDragArea(rules, page, x, y)) {
     pen.state = PenState::kPressed;
-    pen.downTick = tick;
-    pen.down = pen.last = pen.moved = {x, y};
+    pen.finger.Press(tick, {x, y});
+    pen.last = pen.moved = {x, y};
   }
   gnDownLoadingMsgIsShow = 0;
   if (rules.beforePress) rules.beforePress(page);
@@ -164,19 +165,15 @@ void BandMouseMove(const BandPen& rules, WindowRecord& page, uint32_t tick, int 
     if (GetCurrentShowType() == KEYBOARD_HANDWRITE) KeyBoardMouseMove(tick, x, y);
     return;
   }
+  const int range = gnRecgRange;
+  const Finger::Does does = pen.finger.Move(tick, {x, y}, 3 * range - 1);
   if (!InDragArea(rules, page, x, y)) {
     pen.last = pen.moved = {x, y};
     return;
   }
-  if (pen.state == PenState::kIdle) return;
-  const int dx = x - pen.last.x;
-  pen.speed = std::abs(dx) + std::abs(pen.speed) / 2;
-  if (dx < 0) pen.speed = -pen.speed;
-
-  const int range = gnRecgRange;
-  if (pen.state == PenState::kPressed && std::abs(x - pen.down.x) < 3 * range &&
-      std::abs(y - pen.down.y) < 3 * range) {
-    if (tick - pen.downTick > kHoldMs) Hold(rules, page, x, y);
+  if (pen.state == PenState::kIdle || does == Finger::kIsLate) return;
+  if (pen.state == PenState::kPressed && does == Finger::kRests) {
+    if (tick - pen.finger.Since() > kHoldMs) Hold(rules, page, x, y);
     pen.last.y = y;  // a drag that begins now covers the whole way from where the pen went down
     return;
   }
@@ -197,7 +194,7 @@ void BandLBtnUp(const BandPen& rules, WindowRecord& page, uint32_t tick, int x, 
     const bool isLeft = hasRun && (gpCurTopMenu || !band.IsOn(gpCurClientView));
     if ((!hasRun && pen.state == PenState::kDragging) ||
         (!isLeft && (IsBeyondEnds(band) || IsBetweenPages(band))))
-      EndDrag(rules, page);
+      EndDrag(rules, page, IsTaken({x, y}));
   }
   pen = {};
 }
