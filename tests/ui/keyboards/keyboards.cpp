@@ -1,4 +1,5 @@
 #include <filesystem>
+#include <functional>
 
 #include "PY_Input/engine.h"
 #include "PY_Input/state.h"
@@ -22,6 +23,7 @@
 #include "ui/window/page_context.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/service_slots.h"
+#include "ui/window/touches.h"
 #include "widget/window_ids.h"
 
 namespace ktv::tests {
@@ -147,6 +149,17 @@ TEST_F(ListKeyboards, LettersNarrowTheListAndOnlyThoseThatFollowCanBePressed) {
   EXPECT_EQ(asked, 1);
 }
 
+// The guest taps the key of that command twice; the key itself stays where it is.
+bool SecondTapCounts(const std::function<void()>& command) {
+  constexpr KRPoint kKey = {600, 300};
+  TouchFilter touches([](KRPoint) { return TapMeaning{.button = 1}; });
+  const uint32_t tick = GetTickCount() + 1000;
+  EXPECT_TRUE(touches.Begins(tick, kKey) && touches.Ends(tick + 60, kKey));
+  command();
+  touches.HasActed(tick + 60);
+  return touches.Begins(tick + 120, kKey);
+}
+
 TEST_F(ListKeyboards, ATabLeadsToAnotherKeyboardAndTheLanguageFollows) {
   LoadSkin(kDrinkSpellMenu, "Spell", TopMenuInitKeyBoardHotSpotWord);
   LoadSkin(kKoreanMenu, "KoreanLetter", TopMenuInitKeyBoardHotSpotWord);
@@ -224,7 +237,7 @@ TEST_F(ListKeyboards, ACandidateThatIsPickedAtOnceStays) {
   Drag(900, 410, 1100, 410);
   ASSERT_TRUE(Until([] { return Text() == "山一"; }));
   Key(kWrittenCharacter + 1);  // its answer has not come when the guest picks
-  Key(kCandidateKey + 2);
+  EXPECT_FALSE(SecondTapCounts([this] { Key(kCandidateKey + 2); })) << "another one may lie there";
   const std::string picked = Text();
   ASSERT_NE(picked, "山一");
   gpCurClientView->on.Show = [](WindowRecord&, Hotspot*, int32_t) { ++asked; };  // with every answer
@@ -354,10 +367,10 @@ TEST_F(SpellingTest, PinyinBecomesWords) {
   LoadDictionary();
   OpenSpellingKeyboard(kTaxiSpellMenu, {.most = 6, .changed = Changed});
   Key(Letter('n'));
-  Key(Letter('i'));
+  EXPECT_TRUE(SecondTapCounts([this] { Key(Letter('i')); }));
   See("spelling_pinyin");
   ASSERT_TRUE(CanPress(0x19202001));
-  KeyWithWord(0x19202001);
+  EXPECT_FALSE(SecondTapCounts([this] { KeyWithWord(0x19202001); }));
   const std::string first = field;
   EXPECT_EQ(first.size(), 2u);
   EXPECT_EQ(gbk::Count(first), 1u);
