@@ -184,12 +184,20 @@ void QueueOfPartner(const SongEntry& asked, std::optional<FilmTurn> turn) {
   SongEntry film;
   film.dwSongID = asked.dwSongID;
   film.szSongName = asked.szSongName;
-  film.ActorNm = "电影";
+  film.btMediaType = asked.btMediaType;
+  film.ActorNm = asked.MvFlg == SONGPLAY_DAMSONG ? asked.ActorNm : "电影";
   film.MvFlg = asked.MvFlg;
   film.MvTmLen = asked.MvTmLen;
   film.MvReTm = asked.MvReTm;
   film.MvUrl = DecodeBase64(asked.MvUrl);
   QueueIfPaid(film, film.MvFlg == SONGPLAY_SMMOVIE, turn);
+}
+
+// Only what their server lists: any other address might be a film that costs.
+void QueueUserShow(const std::string& url, std::optional<FilmTurn> turn) {
+  const auto show = FindUserShow(url);
+  if (!show) return DebugLog(kLog, __LINE__, "no user's show: %s", url.c_str());
+  if (turn) QueueFilm(*show, *turn);
 }
 
 std::optional<FilmTurn> TurnOf(int how, int now, int last) {
@@ -226,6 +234,8 @@ void TakeFilmRequest(intptr_t text, intptr_t) {
       QueueFromLibrary(int(asked.dwSongID), turn);
     else if (asked.MvFlg == SONGPLAY_SMMOVIE || asked.MvFlg == SONGPLAY_DAMSONG)
       QueueOfPartner(asked, turn);
+    else if (asked.MvFlg == SONGPLAY_URLMOVIE)
+      QueueUserShow(DecodeBase64(asked.MvUrl), turn);
     else
       ShowMessage("不支持此功能!", kRefused);  // an address of its own could be that of a film that costs
   }

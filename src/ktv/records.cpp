@@ -62,4 +62,14 @@ SearchRecord ToSearchRecord(const SongRecord& song) {
 SongEntry ToEntry(const SongRecord& song) { return EntryFrom(song, gbk::Field(song.szSongName)); }
 SongEntry ToEntry(const MediaRecord92& song) { return EntryFrom(song, SongNameOf(song)); }
 
+SongEntry ToEntry(const ShowUserSongRecord& song) {
+  SongEntry entry;
+  entry.btMediaType = song.font < 9 ? uint8_t(song.font / 3 << 4) : 0;  // each script has three faces
+  entry.szSongName = {gbk::Field(song.szSongName), entry.btMediaType};
+  entry.ActorNm = gbk::Field(song.szSongerName);
+  entry.MvFlg = SONGPLAY_URLMOVIE;
+  entry.MvUrl.append("vsp://").append(gbk::Field(song.host)).append("/").append(gbk::Field(song.path));
+  return entry;
+}
+
 }  // namespace ktv

@@ -135,5 +135,6 @@ SearchRecord ToSearchRecord(const SongRecord& song);
 // What a tap on the song puts into the queue.
 SongEntry ToEntry(const SongRecord& song);
 SongEntry ToEntry(const MediaRecord92& song);
+SongEntry ToEntry(const ShowUserSongRecord& song);
 
 }  // namespace ktv

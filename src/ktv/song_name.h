@@ -52,8 +52,9 @@ struct Words {
   Script script = Script::kChinese;
 };
 
-std::string Mixed(const SongName& name);         // as a part of a mixed text
-std::string WithoutFonts(const SongName& name);  // for who does not know the switches of a mixed text
+std::string Mixed(const SongName& name);  // as a part of a mixed text
+// For who knows one script and no switches: the others' characters as that one writes them, or not at all.
+std::string InScript(const SongName& name, Script script);
 // As many bytes as hold whole characters, and whole switches of a mixed text.
 std::string_view CutName(const Words& name, size_t bytes);
 

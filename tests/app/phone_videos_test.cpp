@@ -4,10 +4,15 @@
 #include <gtest/gtest.h>
 
 #include "app/window_proc.h"
+#include "device/base64.h"
 #include "device/box.h"
+#include "device/gbk.h"
+#include "device/json.h"
+#include "device/krstring.h"
 #include "ktv/message_codes.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
+#include "ktv/records.h"
 #include "ktv/room/room_state.h"
 #include "ktv/venue.h"
 #include "widget/messages.h"
@@ -78,6 +83,34 @@ TEST_F(PhoneOrders, OnlyTheLibraryMakesAFilmFree) {
   EXPECT_EQ(film.szSongName.text, "Film");
   EXPECT_TRUE(film.MvUrl.ends_with("/free.mpg")) << film.MvUrl;
   EXPECT_EQ(film.MvFlg, SONGPLAY_MOVIE);
+}
+
+// A client box orders it like a film. Its address is believed when the shows' server lists it.
+TEST_F(PhoneOrders, AUsersShowIsWhatItsServerLists) {
+  ShowUserSongRecord show = {.font = 8};
+  gbk::Copy(show.szSongName, "\xB9\xD9\xB4\xD9");
+  gbk::Copy(show.szSongerName, "小雨点");
+  gbk::Copy(show.host, "10.10.1.1");
+  gbk::Copy(show.path, ":/shows/1.mpg");
+  tests::TcpPeer shows(
+      [&](tests::Connection& client) {
+        client.ReadUntil("\r\n\r\n");
+        client.Write(tests::Number(1) + std::string(reinterpret_cast<const char*>(&show), sizeof show));
+      },
+      6100, "127.0.0.6");
+  gbk::Copy(gShowUserSongIp, "127.0.0.6");
+  const SongEntry listed = ToEntry(show);
+  SongEntry other = listed;
+  other.MvUrl = "vsp://0/:/film.mpg";
+  for (const SongEntry& song : {other, listed}) {
+    Json order = Json::Object();
+    order.Set("PlayMd", 1).Set("MvFlg", song.MvFlg);
+    order.Set("MvUrl", HeapBlock<char>(base64_encode(song.MvUrl.data(), int32_t(song.MvUrl.size()))).get());
+    Receive(1001, "1001: Param:" + order.PrintLinesGbk());
+    EXPECT_EQ(GetSongListTotalCount(1), song.MvUrl == listed.MvUrl);
+  }
+  EXPECT_EQ(First().szSongName, SongName("\xB9\xD9\xB4\xD9", Script::kKorean));
+  EXPECT_EQ(First().ActorNm, "小雨点");
 }
 
 TEST_F(PhoneOrders, AMedleyKeepsItsPartsAndItsTitle) {

@@ -13,6 +13,7 @@
 #include "ktv/play_state.h"
 #include "ktv/queue/downloads.h"
 #include "ktv/queue/song_forms.h"
+#include "ktv/queue/song_queue.h"
 #include "ktv/room/notices.h"
 #include "ktv/room/room_commands.h"
 #include "ktv/room/room_state.h"
@@ -61,15 +62,10 @@ int AskMainBoxToAppend(const SongEntry& song) {
 }
 
 int AppendOnClientBox(int position, SongEntry& song) {
-  switch (song.MvFlg) {
-    case SONGPLAY_MOVIE:
-    case SONGPLAY_SMMOVIE:
-      return SendFilmRequest(kFilmToQueue, song), 1;
-    case SONGPLAY_MEDLEY:
-      return KRAppendMedia(position, song), 1;  // a pick: stays here until the medley is made
-    default:
-      return AskMainBoxToAppend(song);
-  }
+  if (IsFilm(song)) return SendFilmRequest(kFilmToQueue, song), 1;
+  if (song.MvFlg == SONGPLAY_MEDLEY)
+    return KRAppendMedia(position, song), 1;  // a pick: stays here until the medley is made
+  return AskMainBoxToAppend(song);
 }
 
 // ---- Main box
@@ -148,7 +144,7 @@ void OrderDownload(const SongEntry& song) {
 void SendFilmRequest(FilmRequest request, SongEntry song) {
   song.singers = {};
   song.RingID.clear();
-  song.ActorNm = "电影";
+  if (song.MvFlg == SONGPLAY_MOVIE || song.MvFlg == SONGPLAY_SMMOVIE) song.ActorNm = "电影";
   HeapBlock<char> url(base64_encode(song.MvUrl.data(), static_cast<int32_t>(song.MvUrl.size())));
   song.MvUrl = url ? url.get() : "";
   song.LdPt = 0;

@@ -66,8 +66,9 @@ Outcome StartFilm(Place entry, NextFilm& film) {
   entry->bIsPlayed = CHAIN_PLAYING;
   gSungAgain = nullptr;
   if (entry->MvFlg == SONGPLAY_DAMSONG) entry->LdPt = 1;
-  film = {entry->dwSongID, WithoutFonts(entry->szSongName), entry->MvUrl, entry->MvFlg, entry->MvTmLen,
-          entry->MvReTm};
+  film = {entry->dwSongID, InScript(entry->szSongName, ScriptOf(entry->btMediaType)),
+          entry->MvUrl,    entry->MvFlg,
+          entry->MvTmLen,  entry->MvReTm};
   LogMessage(*entry);
   return kFound;
 }

@@ -39,10 +39,9 @@ void ForEachNumber(Song& song, Wire& wire, Function function) {
   function(song.LdPt, wire.LdPt);
 }
 
-// A medley has the names of its songs; songs of guests and of the partner's box have no media type.
+// A medley has the names of its songs, and one of the partner's box a Chinese mark in front.
 Script ScriptOfName(const SongEntry& song) {
-  const bool isMixed =
-      song.MvFlg == SONGPLAY_MEDLEY || song.MvFlg == SONGPLAY_URLMOVIE || song.MvFlg == SONGPLAY_DAMSONG;
+  const bool isMixed = song.MvFlg == SONGPLAY_MEDLEY || song.MvFlg == SONGPLAY_DAMSONG;
   return isMixed ? Script::kMixed : ScriptOf(song.btMediaType);
 }
 
@@ -67,6 +66,7 @@ SongEntry FromWire(const SongWire& wire) {
 
 void CutToFields(SongEntry& song) {
   SongWire widths;
+  song.szSongName.text = std::string(CutName(song.szSongName, sizeof widths.szSongName - 1));
   ForEachText(song, widths, [](std::string& text, const auto& field) {
     if (text.size() >= sizeof field) text.resize(gbk::Cut(text, sizeof field - 1).size());
   });

@@ -65,6 +65,19 @@ int GetSongerNameBySerialNO(const char* serialNo, std::string* outSinger1, std::
   return 0;
 }
 
+std::optional<SongEntry> FindUserShow(std::string_view url) {
+  constexpr int kPort = 6100;
+  void* block = nullptr;
+  const int count = GetMainDatabaseSql("GetMediaInfo Search: \r\n\r\n", &block, sizeof(ShowUserSongRecord),
+                                       gShowUserSongIp, kPort);
+  const HeapBlock<ShowUserSongRecord> shows(static_cast<ShowUserSongRecord*>(block));
+  for (int i = 0; shows && i < count; ++i) {
+    SongEntry show = ToEntry(shows.get()[i]);
+    if (show.MvUrl == url) return show;
+  }
+  return {};
+}
+
 int GetCurrentSongName(SongName& outName, uint8_t& outMediaType) {
   uint32_t id;
   return GetPlayingMedia(id, outName, outMediaType);

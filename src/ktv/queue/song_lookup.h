@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -11,6 +12,7 @@
 namespace ktv {
 
 struct RecordingRecord;  // ktv/records.h
+struct SongEntry;        // ktv/queue/song_list.h
 
 struct SongFacts {
   bool found = false;
@@ -26,6 +28,8 @@ SongFacts LookUpSong(std::string_view serialNo);
 int GetMediaInfoBySerialNO(const char* serialNo, SongName* outName, int* outKind, int* outMediaId,
                            int* outAttribute);
 int GetSongerNameBySerialNO(const char* serialNo, std::string* outSinger1, std::string* outSinger2);
+// The song of the users' shows that plays from this address. Nothing: their server doesn't list it.
+std::optional<SongEntry> FindUserShow(std::string_view url);
 int GetCurrentSongName(SongName& outName, uint8_t& outMediaType);  // of the song that plays; 0: none plays
 
 // Describes a recording for an upload to the internet.

@@ -451,9 +451,9 @@ void SendPlayingSong(intptr_t) {
   SongName name;
   std::string serial, actor;
   if (!GetPlayingMediaMoreInfo(id, name, mediaType, serial, actor)) return;
-  Send(Way::kUdpTwice,
-       CommandText("STBCMD:%2d: dwMediaID%d szMediaName%s szActorName%s btMediaType%d", 2,
-                   static_cast<int>(id), WithoutFonts(name).c_str(), actor.c_str(), mediaType));
+  Send(Way::kUdpTwice, CommandText("STBCMD:%2d: dwMediaID%d szMediaName%s szActorName%s btMediaType%d", 2,
+                                   static_cast<int>(id), InScript(name, ScriptOf(mediaType)).c_str(),
+                                   actor.c_str(), mediaType));
 }
 
 void SendScore(intptr_t) {

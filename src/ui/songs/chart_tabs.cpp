@@ -10,7 +10,6 @@
 #include "ui/songs/chart_view.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
-#include "ui/window/cut_text.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
 #include "widget/krdc.h"
@@ -37,6 +36,12 @@ struct [[gnu::packed]] MediaSubTypeRecord {
   char szMediaSubTypeFileName[64], szMediaSubTypeInfo[128];
 };
 static_assert(sizeof(MediaSubTypeRecord) == 224);
+
+// The characters that begin within so many bytes: the last one may reach one byte further.
+std::string_view CutBehind(std::string_view text, size_t bytes) {
+  const std::string_view fitting = gbk::Cut(text, bytes);
+  return fitting.size() < bytes ? gbk::Cut(text, bytes + 1) : fitting;
+}
 
 std::vector<ChartTab> AskSorts(const std::string& question) {
   std::vector<ChartTab> tabs;

@@ -1,6 +1,5 @@
 #include "ui/songs/page_song.h"
 
-#include "device/command_line.h"
 #include "device/gbk.h"
 #include "ktv/records.h"
 
@@ -49,12 +48,12 @@ std::optional<PageSong> SongAmongFound(const WindowRecord& view, int64_t index) 
 std::optional<PageSong> SongAmongUserShows(const WindowRecord& view, int64_t index) {
   const ShowUserSongRecord* song = RecordAt<ShowUserSongRecord>(view, index);
   if (!song) return {};
+  const SongEntry entry = ToEntry(*song);
   PageSong found;
-  found.mediaType = uint8_t(song->font / 3 << 4);  // of each script's three faces
-  found.name = gbk::Field(song->szSongName);
-  found.singer = gbk::Field(song->szSongerName);
-  const std::string path(gbk::Field(song->path));
-  found.url = CommandText("vsp://%s/%s", std::string(gbk::Field(song->host)).c_str(), path.c_str());
+  found.mediaType = entry.btMediaType;
+  found.name = entry.szSongName.text;
+  found.singer = entry.ActorNm;
+  found.url = entry.MvUrl;
   for (size_t at = 0; at < found.url.size(); at += gbk::LengthAt(found.url, at))
     if (found.url[at] == '\\') found.url[at] = '/';
   return found;

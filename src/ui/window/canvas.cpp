@@ -42,11 +42,6 @@ std::string Shorten(std::string_view text, size_t bytes) {
   return std::string(gbk::Cut(text, bytes)) + "..";
 }
 
-SongName Shorten(const SongName& name, size_t bytes) {
-  if (name.text.size() <= bytes) return name;
-  return {std::string(CutName(name, bytes)) + "..", name.script};
-}
-
 Canvas::Canvas(HDC to) : to_(to) {}
 Canvas::~Canvas() = default;
 
@@ -101,6 +96,18 @@ std::string Canvas::Shortened(std::string_view text, const TextStyle& style, int
 
 SongName Canvas::Shortened(const SongName& name, const TextStyle& style, int width) {
   return {writer_.Shortened(name.text, FaceOf(style, name.script), width), name.script};
+}
+
+std::string Canvas::Limited(std::string_view text, const TextStyle& style, size_t bytes) {
+  return Limited(SongName(text, Script::kChinese), style, bytes).text;
+}
+
+SongName Canvas::Limited(const SongName& name, const TextStyle& style, size_t bytes) {
+  const std::string_view byBytes = CutName(name, bytes);
+  const std::string_view byWidth =
+      writer_.Fit(name.text, FaceOf(style, name.script), int(bytes) * style.size / 2);
+  const std::string_view shown = byWidth.size() > byBytes.size() ? byWidth : byBytes;
+  return {std::string(shown) + (shown.size() < name.text.size() ? ".." : ""), name.script};
 }
 
 }  // namespace ktv

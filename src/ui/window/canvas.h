@@ -30,7 +30,6 @@ int LanguageFont(int sizeClass);  // the face of the interface's language
 uint32_t HighlightColour();
 
 std::string Shorten(std::string_view text, size_t bytes);  // with ".." where something had to go
-SongName Shorten(const SongName& name, size_t bytes);
 
 class Canvas {
  public:
@@ -49,6 +48,10 @@ class Canvas {
   std::string_view Fit(std::string_view text, const TextStyle& style, int width);   // what has room
   std::string Shortened(std::string_view text, const TextStyle& style, int width);  // that, with ".." if cut
   SongName Shortened(const SongName& name, const TextStyle& style, int width);
+  // So many bytes, as a layout counts in Chinese, and ".." behind what is longer. Narrow letters go on as far
+  // as Chinese would.
+  std::string Limited(std::string_view text, const TextStyle& style, size_t bytes);
+  SongName Limited(const SongName& name, const TextStyle& style, size_t bytes);
 
  private:
   HDC to_;

@@ -381,7 +381,9 @@ TEST_F(SongQueueTest, NamesTheSongsOfAMedleyEachInItsScript) {
   EXPECT_EQ(FromWire(ToWire(medley)).szSongName, names) << "as a client box has it";
   EXPECT_EQ((*medley.parts)[0].szSongName, SongName(minato, Script::kJapanese));
   EXPECT_EQ(CutName(names, 10), "#4#" + minato) << "no half of a font switch";
-  EXPECT_EQ(WithoutFonts(names), minato + "+" + bada + "+Last Night ") << "as phones read it";
+  const std::string minatoInKorean = "\xAA\xDF\xAA\xCA\xAA\xC8";
+  EXPECT_EQ(InScript(names, Script::kJapanese), minato + "++Last Night ") << "as phones read it";
+  EXPECT_EQ(InScript(names, Script::kKorean), minatoInKorean + "+" + bada + "+Last Night ");
   gnISAutoNextSong = 1;
   Change();
   uint32_t id;
@@ -392,6 +394,18 @@ TEST_F(SongQueueTest, NamesTheSongsOfAMedleyEachInItsScript) {
   EXPECT_EQ(second, names);
   EXPECT_EQ(CurrentMedleyPart().song, SongName(minato, Script::kJapanese));
   gnISAutoNextSong = 0;
+}
+
+TEST_F(SongQueueTest, CutsThePartnersNamesBetweenFontSwitches) {
+  for (size_t letters = 50; letters < 56; ++letters) {  // the switch at the end is cut at each of its bytes
+    SongEntry song;
+    song.MvFlg = SONGPLAY_DAMSONG;
+    const std::string name(letters, 'x');
+    song.szSongName = {"[精]" + Mixed({name, Script::kKorean}), Script::kMixed};
+    CutToFields(song);
+    EXPECT_EQ(InScript(song.szSongName, Script::kChinese), "[精]" + name.substr(0, 54));
+    EXPECT_EQ(FromWire(ToWire(song)).szSongName, song.szSongName);
+  }
 }
 
 // ---- Downloads

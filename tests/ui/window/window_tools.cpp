@@ -86,6 +86,16 @@ TEST_F(WindowTools, WhatFitsIsWhatIsDrawn) {
   }
 }
 
+TEST_F(WindowTools, ALimitInBytesIsTheWidthOfSoMuchChinese) {
+  Canvas canvas(ghScrMemDC2);
+  const TextStyle style = {.size = 20};
+  EXPECT_EQ(canvas.Limited("一二三", style, 4), "一二..");
+  EXPECT_EQ(canvas.Limited("a一二三", style, 5), "a一二..");
+  EXPECT_EQ(canvas.Limited("一二", style, 4), "一二");
+  EXPECT_EQ(canvas.Limited("WWWWWWWWWW", style, 10), "WWWWWWWWWW") << "never less than the bytes";
+  EXPECT_EQ(canvas.Limited("Lanterns in still little inns", style, 28), "Lanterns in still little inns");
+}
+
 TEST_F(WindowTools, OnlyTheBoxsOwnTextsSwitchFonts) {
   Canvas canvas(ghScrMemDC2);
   const TextStyle style = {.size = 20};

@@ -147,9 +147,10 @@ void PaintEntry(Entries& list, int record, HDC to, int row) {
   const std::string_view file = gbk::Field(song.szSongFileName);
   PaintCover(to, y, list.covers.Get(record));
   Canvas canvas(to);
-  canvas.Write(kTextLeft, y, Shorten(file.empty() ? "数据错误" : TitleOfWork(file), 14),
-               {FontOfLanguage(song.nLanguageID, 2), 20, 0xffd2d2d2}, kTextLeft + 400);
-  canvas.Write(kTextLeft, y + 34, Shorten(gbk::Field(song.szUserName), 12), {2, 16, 0xff787878},
+  const TextStyle large = {FontOfLanguage(song.nLanguageID, 2), 20, 0xffd2d2d2}, small{2, 16, 0xff787878};
+  canvas.Write(kTextLeft, y, canvas.Limited(file.empty() ? "数据错误" : TitleOfWork(file), large, 14), large,
+               kTextLeft + 400);
+  canvas.Write(kTextLeft, y + 34, canvas.Limited(gbk::Field(song.szUserName), small, 12), small,
                kTextLeft + 180);
   PaintCounters(to, canvas, kTextLeft, y + 64, song);
   Photographer().Request();

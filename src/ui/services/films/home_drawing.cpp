@@ -99,8 +99,9 @@ void UpdateNewMovieListPageCountDraw(const WindowRecord& view) {
 // ---- Tiles
 
 void WriteName(HDC to, int width, int y, const std::string& name, size_t bytes) {
-  Canvas(to).WriteCentred(width / 2, y, Shorten(name, name.size() > bytes ? bytes - 2 : bytes),
-                          {0, 18, 0xFFB2B2B2});
+  constexpr TextStyle kStyle = {0, 18, 0xFFB2B2B2};
+  Canvas canvas(to);
+  canvas.WriteCentred(width / 2, y, canvas.Shortened(name, kStyle, int(bytes) * kStyle.size / 2), kStyle);
 }
 
 void UpdateMovieCommTypeListDraw(HDC to, const KMRect& box, const MovieListItem& film) {

@@ -130,8 +130,8 @@ void PaintCell(Canvas& canvas, int top, const ChuanShaoSong& song) {
   constexpr uint32_t kPickedColour = 0xff9999ff;
   const bool isPicked = GetCurrentChuanShaoMediaProperty(song.id) != 0;
   const int font = SongFont(song.mediaType, 2), size = font == 5 ? 23 : 20;
-  canvas.Write(kTextLeft, top + 10, Shorten(gbk::Field(song.name), 28),
-               {font, size, isPicked ? kPickedColour : 0xffd2d2d2}, kPitch);
+  const TextStyle style = {font, size, isPicked ? kPickedColour : 0xffd2d2d2};
+  canvas.Write(kTextLeft, top + 10, canvas.Limited(gbk::Field(song.name), style, 28), style, kPitch);
   std::string line =
       UserText(song.language >= 2 && song.language <= 8 ? kLanguageTexts + song.language : kOtherLanguage);
   line.append(" ").append(SingerName(gbk::Field(song.singer)));

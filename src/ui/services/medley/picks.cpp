@@ -130,8 +130,9 @@ void DrawPicks(HDC to) {
     const KMRect place = PlaceOfPick(n);
     DrawPhoto(to, place, song.singerId);
     LayDeleteSign(to, n, sign.get(), false);
-    canvas.Write(place.x, place.y + kNameBelow, Shorten(gbk::Field(song.name), kLongestName),
-                 {SongFont(song.mediaType, 0), 14, 0xffd2d2d2});
+    const TextStyle style = {SongFont(song.mediaType, 0), 14, 0xffd2d2d2};
+    canvas.Write(place.x, place.y + kNameBelow, canvas.Limited(gbk::Field(song.name), style, kLongestName),
+                 style);
   }
   if (PickCount() < kFewestPicks) canvas.Write(60, 446, "不少于3首歌曲才能串烧哦!", {0, 20, 0xfff66507});
 }

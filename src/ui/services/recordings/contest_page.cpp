@@ -23,7 +23,6 @@
 #include "ui/services/users/users.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
-#include "ui/window/cut_text.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
@@ -137,9 +136,9 @@ void PaintCard(Contest& list, int record, HDC to, int row) {
   const std::string title = file.empty() ? "数据错误" : TitleOfWork(file);
   PaintCover(to, y, list.covers.Get(record));
   Canvas canvas(to);
-  canvas.Write(90, y, ShortenBehind(title, 14), {FontOfLanguage(language, 2), language * 3 + 20, kLight},
-               360);
-  canvas.Write(90, y + 32, ShortenBehind(gbk::Field(song.szUserName), 10), {2, 16, kGrey}, 230);
+  const TextStyle large = {FontOfLanguage(language, 2), language * 3 + 20, kLight}, small = {2, 16, kGrey};
+  canvas.Write(90, y, canvas.Limited(title, large, 15), large, 360);
+  canvas.Write(90, y + 32, canvas.Limited(gbk::Field(song.szUserName), small, 11), small, 230);
   LayAt(to, 90, y + 65, gActivityInfoPic_st[0].hDC);
   canvas.Write(107, y + 65, std::to_string(song.nFlowerNum), {1, 16, kGrey}, 177);
   LayAt(to, 157, y + 65, gActivityInfoPic_st[1].hDC);

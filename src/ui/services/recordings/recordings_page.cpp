@@ -35,7 +35,6 @@
 #include "ui/services/recordings/pages.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
-#include "ui/window/cut_text.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/errand.h"
 #include "ui/window/hotspots.h"
@@ -124,18 +123,17 @@ ButtonLook LookOf(uint32_t command, int record, int records) {
 // ---- Drawing
 
 void PaintRow(const RecordingRecord& recording, int record, HDC to, int row) {
-  constexpr int kHead = 12, kExtension = 4, kLongest = 16, kKept = 20, kRight = 288;
+  constexpr int kHead = 12, kExtension = 4, kLongest = 21, kRight = 288;
   const int font = (recording.btLanguage >> 4) * 3 + 2, size = font >= 3 && font <= 5 ? 23 : 20;
   std::string_view file = gbk::Field(recording.szFileName), name;
   if (file.size() > kHead + kExtension) name = file.substr(kHead, file.size() - kHead - kExtension);
-  const std::string title =
-      int(name.size()) > kLongest ? std::string(CutBehind(name, kKept)) + ".." : std::string(name);
   const std::string number = std::to_string(record + 1) + ".";
   const std::string padded = std::string(number.size() < 4 ? 4 - number.size() : 0, ' ') + number;
   const int y = 150 - kTop + row * kRowHeight, x = int(padded.size()) * size / 2;
   Canvas canvas(to);
   canvas.Write(0, y, padded, {0, size, 0xffd2d2d2}, kRight);
-  canvas.Write(x, y, title, {SongFont(recording.btLanguage, 2), size, 0xffd2d2d2}, kRight + 24);
+  const TextStyle style = {SongFont(recording.btLanguage, 2), size, 0xffd2d2d2};
+  canvas.Write(x, y, canvas.Limited(name, style, kLongest), style, kRight + 24);
 }
 
 const char* Hint() {

@@ -109,8 +109,10 @@ void PaintWork(const Works& works, int record, HDC to, int row) {
   if (works.Lacks(record)) Librarian().Request();
   const KWorkRecord work = works.At(record);
   const int y = row * kRowHeight + kTextY, language = std::clamp(work.nLanguageID, 0, 2);
-  const std::string title = Shorten(TitleOfWork(gbk::Field(work.szSongFileName)), 44);
-  Canvas(to).Write(kTextX, y, title, {FontOfLanguage(language, 2), language * 3 + 20, 0xffd2d2d2}, 350);
+  const TextStyle style = {FontOfLanguage(language, 2), language * 3 + 20, 0xffd2d2d2};
+  Canvas canvas(to);
+  canvas.Write(kTextX, y, canvas.Limited(TitleOfWork(gbk::Field(work.szSongFileName)), style, 44), style,
+               350);
   const int icon = PutCount(to, kTextX, y + 50, gActivityInfoPic_st[1], work.nListenNum);
   PutCount(to, kTextX + 78 + icon, y + 50, gActivityInfoPic_st[0], work.nFlowerNum);
   if (IsPlaying(record)) PutPlayingMark(to, 505, y + 7);

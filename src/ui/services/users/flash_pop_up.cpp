@@ -65,7 +65,9 @@ void DrawSong(HDC to, int row) {
   const CloudSongRecord& song = songs[size_t(row)];
   LayAt(to, kButtonLeft, 0, gPersonSpaceDC[row == heldRow].hDC);
   const std::string text = std::to_string(row + 1) + "." + std::string(gbk::Field(song.szSongName));
-  Canvas(to).Write(0, 0, {gbk::Cut(text, 24), ScriptOf(uint8_t(song.mediaType))}, {.colour = ColourOf(song)});
+  const TextStyle style = {.font = SongFont(uint8_t(song.mediaType), 0), .colour = ColourOf(song)};
+  Canvas canvas(to);
+  canvas.Write(0, 0, canvas.Fit(text, style, 24 * style.size / 2), style);
 }
 
 // On one line or two; a name that needs more is cut on the first.

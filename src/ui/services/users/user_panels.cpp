@@ -95,8 +95,8 @@ void DrawSongs(const Sheet& sheet, const std::vector<CloudSongRecord>& songs, ui
   for (int row = 0; row < RowsOf(songs); ++row) {
     const CloudSongRecord& song = songs[size_t(row)];
     const int font = SongFont(uint8_t(song.mediaType), 2), y = kRowsTop + kRowPitch * row;
-    sheet.canvas.Write(kLeft, y, Shorten(gbk::Field(song.szSongName), 26),
-                       {font, font / 3 == 1 ? 23 : 20, ColourOf(song)});
+    const TextStyle style = {font, font / 3 == 1 ? 23 : 20, ColourOf(song)};
+    sheet.canvas.Write(kLeft, y, sheet.canvas.Limited(gbk::Field(song.szSongName), style, 26), style);
     sheet.Button(RowCommand(group, row) + kOnIcon, kInsertIcon, 329, y - 5);
   }
 }

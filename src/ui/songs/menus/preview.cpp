@@ -209,9 +209,10 @@ void DrawShadow(HDC to, const WindowRecord& menu) {
 
 void DrawTitle(Canvas& canvas, const WindowRecord& menu, const PageSong& song) {
   const int x = menu.rcWindow.left, y = menu.rcWindow.top;
-  const int end = canvas.Write(x + 132, y + 201, Shorten(song.name, 12), {SongFont(song.mediaType, 2), 24},
-                               menu.rcWindow.right);
-  canvas.Write(end + 15, y + 209, Shorten(SingerName(song.singer), 8), {.font = 1}, x + 532);
+  const TextStyle large{SongFont(song.mediaType, 2), 24}, small{.font = 1};
+  const int end =
+      canvas.Write(x + 132, y + 201, canvas.Limited(song.name, large, 12), large, menu.rcWindow.right);
+  canvas.Write(end + 15, y + 209, canvas.Limited(SingerName(song.singer), small, 8), small, x + 532);
 }
 
 int Draw(WindowRecord& menu, int target) {

@@ -75,9 +75,9 @@ struct Painter {
     const SongEntry& song = row.song;
     const bool isMedley = IsMedley(song);
     if (isMedley) LayPicture(to, gChuanShao_Pic[kMedleyIcon], x0 + kTextLeft, y + 3);
+    const TextStyle large = {.size = 24, .colour = isOrange ? kOrange : kWhite};
     canvas.Write(x0 + (isMedley ? kMedleyTextLeft : kTextLeft), y,
-                 Shorten(TitleOf(song), row.downloading ? 26 : 30),
-                 {.size = 24, .colour = isOrange ? kOrange : kWhite}, right);
+                 canvas.Limited(TitleOf(song), large, row.downloading ? 26 : 30), large, right);
     if (row.downloading) Percent(y, row.percent);
 
     const TextStyle style = {.colour = isOrange ? kOrange : kLightBlue};
@@ -90,9 +90,10 @@ struct Painter {
 
   void Sung(const SongEntry& song, int row) {
     const int y = y0 + kSungRows.firstRow + kSungRows.height * row, second = y + 7;
-    canvas.Write(x0 + kTextLeft, y, Shorten(song.szSongName, 24), {.size = 24, .colour = kWhite}, right);
-    const std::string singer = Shorten(SingerName(song.ActorNm), 14), kind = Shorten(KindOf(song), 8);
-    const TextStyle style = {.colour = kGrey};
+    const TextStyle large = {.size = 24, .colour = kWhite}, style = {.colour = kGrey};
+    canvas.Write(x0 + kTextLeft, y, canvas.Limited(song.szSongName, large, 24), large, right);
+    const std::string singer = canvas.Limited(SingerName(song.ActorNm), style, 14);
+    const std::string kind = canvas.Limited(KindOf(song), style, 8);
     const int kindWidth = canvas.Width(kind, style);
     if (!kind.empty()) canvas.WriteRight(right - 108, second, kind, style);
     canvas.WriteRight(kind.empty() ? right - 111 : right - 132 - kindWidth, second, singer, style);
@@ -138,15 +139,16 @@ bool DrawVideoCaption(Painter& painter) {
   SongEntry song;
   if (!GetSongList(0, gbNeedPlayed, song) || KRGetBroadcastStatus()) return false;
   const bool isMedley = IsMedley(song);
-  const int end =
-      painter.canvas.Write(painter.x0 + kVideoPlace.left, painter.y0 + 537, Shorten(TitleOf(song), 30),
-                           {.size = 24, .colour = kWhite}, painter.right);
+  const TextStyle large = {.size = 24, .colour = kWhite}, small;
+  Canvas& canvas = painter.canvas;
+  const int x0 = painter.x0, right = painter.right;
+  const int end = canvas.Write(x0 + kVideoPlace.left, painter.y0 + 537,
+                               canvas.Limited(TitleOf(song), large, 30), large, right);
   if (isMedley)
-    painter.canvas.Write(painter.x0 + 173, painter.y0 + 578,
-                         Shorten(song.szSongName, (painter.right - painter.x0 - 260) * 2 / 16), {},
-                         painter.right);
+    canvas.Write(x0 + 173, painter.y0 + 578, canvas.Shortened(song.szSongName, small, right - x0 - 260),
+                 small, right);
   else
-    painter.canvas.Write(end + 15, painter.y0 + 548, SingerName(song.ActorNm), {}, painter.right);
+    canvas.Write(end + 15, painter.y0 + 548, SingerName(song.ActorNm), small, right);
   return true;
 }
 

@@ -38,9 +38,10 @@ int Draw(WindowRecord& menu, int) {
     LayAt(ghScrMemDC2, arrowX, place.top + 1, gSongNameDcInfo_st[kTopArrow].hDC);
   else
     LayAt(ghScrMemDC2, arrowX, place.top + body.nHeight + 8, gSongNameDcInfo_st[kBottomArrow].hDC);
-  Canvas(ghScrMemDC2)
-      .WriteIn({place.left + 24, place.top + 32, place.left + 384, place.top + 82}, Shorten(gName, 60),
-               {SongFont(gMediaType, 2), 24, 0xFFFFFFFF, true});
+  Canvas canvas(ghScrMemDC2);
+  const TextStyle style{SongFont(gMediaType, 2), 24, 0xFFFFFFFF, true};
+  canvas.WriteIn({place.left + 24, place.top + 32, place.left + 384, place.top + 82},
+                 canvas.Limited(gName, style, 60), style);
   return 1;
 }
 

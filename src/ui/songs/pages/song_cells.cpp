@@ -117,33 +117,26 @@ static SongCell PlainCell(const void* record) {
   return cell;
 }
 
-static SongEntry PlainEntry(const SongCell& cell, int playType, std::string url) {
-  SongEntry entry;
-  entry.szSongName = {Mixed({cell.name, Script(cell.font / 3)}), Script::kMixed};
-  entry.ActorNm = cell.singers;
-  entry.MvFlg = playType;
-  entry.MvUrl = std::move(url);
-  return entry;
-}
-
-static SongEntry UserShowEntry(const void* record) {
-  const auto& song = *static_cast<const ShowUserSongRecord*>(record);
-  return PlainEntry(PlainCell<ShowUserSongRecord>(record), SONGPLAY_URLMOVIE,
-                    "vsp://" + std::string(gbk::Field(song.host)) + "/" + std::string(gbk::Field(song.path)));
+template <typename Record>
+static SongEntry EntryOf(const void* record) {
+  return ToEntry(*static_cast<const Record*>(record));
 }
 
 static SongEntry PartnerEntry(const void* record) {
-  const auto& song = *static_cast<const PartnerSongRecord*>(record);
-  SongEntry entry = PlainEntry(PlainCell<PartnerSongRecord>(record), SONGPLAY_DAMSONG,
-                               std::string(gbk::Field(song.playReference)));
-  entry.szSongName.text.insert(0, "[精]");
+  const SongCell cell = PlainCell<PartnerSongRecord>(record);
+  const Script script = Script(cell.font / 3);
+  SongEntry entry;
+  entry.btMediaType = uint8_t(int(script) << 4);
+  entry.szSongName = {"[精]" + Mixed({cell.name, script}), Script::kMixed};
+  entry.ActorNm = cell.singers;
+  entry.MvFlg = SONGPLAY_DAMSONG;
+  entry.MvUrl = gbk::Field(static_cast<const PartnerSongRecord*>(record)->playReference);
   return entry;
 }
 
-const SongForm kVenueSong = {sizeof(SongRecord), VenueCell, [](const void* record) {
-                               return ToEntry(*static_cast<const SongRecord*>(record));
-                             }};
-const SongForm kUserShowSong = {sizeof(ShowUserSongRecord), PlainCell<ShowUserSongRecord>, UserShowEntry};
+const SongForm kVenueSong = {sizeof(SongRecord), VenueCell, EntryOf<SongRecord>};
+const SongForm kUserShowSong = {sizeof(ShowUserSongRecord), PlainCell<ShowUserSongRecord>,
+                                EntryOf<ShowUserSongRecord>};
 const SongForm kPartnerSong = {sizeof(PartnerSongRecord), PlainCell<PartnerSongRecord>, PartnerEntry};
 
 SongList::SongList(const WindowRecord& view, const SongForm& form)

@@ -10,7 +10,6 @@
 #include "ui/services/recordings/contest_songs.h"
 #include "ui/services/recordings/masters.h"
 #include "ui/services/recordings/pages.h"
-#include "ui/window/cut_text.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "widget/texts.h"
@@ -84,12 +83,6 @@ TEST(Works, APieceThatHasComeIsNotAskedAgain) {
   for (int pass = 0; pass < 10 && works.LoadNext(8); ++pass) {
   }
   EXPECT_EQ(asked, 2);
-}
-
-TEST(Works, KeepACharacterThatBeginsBeforeTheCut) {
-  EXPECT_EQ(ShortenBehind("a一二三", 4), "a一二..");
-  EXPECT_EQ(ShortenBehind("一二三", 4), "一二..");
-  EXPECT_EQ(ShortenBehind("一二", 4), "一二");
 }
 
 class Community : public Panel {
