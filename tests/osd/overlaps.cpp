@@ -3,9 +3,11 @@
 
 #include "device/event.h"
 #include "ktv/player/playback.h"
+#include "ktv/score_state.h"
 #include "osd/caption.h"
 #include "osd/drawing.h"
 #include "osd/phones/phone_message_card.h"
+#include "osd/phones/phone_texts.h"
 #include "osd/plane.h"
 #include "osd/singing/score_show.h"
 #include "osd/status.h"
@@ -72,6 +74,27 @@ TEST(Overlaps, WhatGuestsSendIsReadAndWhatStandsKeepsItsPlace) {
     HideRunningScore();
     info.OSDType = 0;
   }
+}
+
+// Phones' banners and the cloud's ranking of a singer have the same place.
+TEST(Overlaps, BannersAndTheSingersRankingTakeTurns) {
+  Plane plane;
+  StartScoreNotes();
+  gCaiCaiIsRuning = 1;
+  SetEvent(gScoreMsg.event);
+  ASSERT_TRUE(plane.Until([] { return IsShown(OSDNODE_SCORERESULT); }));
+  StartJob("banner", [](Worker& self) { KROsdDisplayRankingMsg(self, "|小林,98分|"); });
+  bool meet = false;
+  const auto bannerIsShown = [&] {
+    meet |= IsShown(OSDNODE_SCORERESULT) && IsShown(OSDNODE_USERMSG);
+    return IsShown(OSDNODE_USERMSG);
+  };
+  ASSERT_TRUE(plane.Until(bannerIsShown));
+  SetEvent(gScoreMsg.event);
+  EXPECT_FALSE(plane.Until([] { return IsShown(OSDNODE_SCORERESULT); }, nullptr, 1000));
+  gCaiCaiIsRuning = 0;
+  EXPECT_TRUE(plane.Until([] { return IsShown(OSDNODE_SCORERESULT); }));
+  EXPECT_FALSE(meet);
 }
 
 }  // namespace

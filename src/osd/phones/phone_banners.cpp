@@ -41,6 +41,7 @@ MemoryDC SharedPicture(const KRImage* image) { return image ? OsdPictureOf(*imag
 class Stage {
  public:
   Stage(Worker& self, int x, int y, int width, int height) : self_(self) {
+    WaitForScore();
     KROsd_ReleaseOsdNode(OSDNODE_USERMSG);
     KROsd_InitOsdNode(OSDNODE_USERMSG, x, y, width, height, 1);
   }
@@ -67,6 +68,14 @@ class Stage {
   void Stay(int milliseconds) { WaitWhile(self_, gCaiCaiIsRuning, milliseconds); }
 
  private:
+  // A result or a ranking goes in some seconds. While the next song is paused it stays.
+  void WaitForScore() {
+    constexpr int kMostWait = 7000;
+    const int64_t end = MonotonicMs() + kMostWait;
+    while (gOsdNode[OSDNODE_SCORERESULT].shown && gCaiCaiIsRuning && MonotonicMs() < end && self_.Wait(50)) {
+    }
+  }
+
   Worker& self_;
 };
 

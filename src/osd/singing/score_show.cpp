@@ -190,7 +190,7 @@ void TellRankings(Worker& self) {
   constexpr int kShownFor = 5000, kLook = 200;
   while (!self.Stopping()) {
     if (WaitForSingleObject(gScoreMsg.event, kLook) != 0) continue;
-    while (gResultIsShown && self.Wait(kLook)) {  // in the same place
+    while ((gResultIsShown || gOsdNode[OSDNODE_USERMSG].shown) && self.Wait(kLook)) {  // in the same place
     }
     showRankFlag = 0;
     scoreRankShowFlag = 1;
