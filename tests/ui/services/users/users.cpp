@@ -9,7 +9,9 @@
 #include "device/gbk.h"
 #include "ktv/queue/phone_messages.h"
 #include "ktv/users.h"
+#include "ui/bars/left_top_panel.h"
 #include "ui/screen.h"
+#include "ui/services/users/user_panels.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pop_ups/message_box.h"
@@ -204,6 +206,19 @@ TEST_F(Users, TheHeadsBarTurnsThroughThirtyAndFollowsThoseWhoLeave) {
   FollowLoginUsers();
   tapCell(23);
   EXPECT_EQ(Selected(), "u2");
+}
+
+TEST_F(Users, HisPageWaitsBelowTheRankingsUntilTheGuestGoesElsewhere) {
+  gClientView[kMainView].on.Create = [](WindowRecord&) {};
+  List(1);
+  OpenUserPage({"demo", "u1"});
+  for (auto* leave : {ReturnToUserPage, GoHome}) {
+    gpCurClientView->HandleLBtnUp(users::kOpenRanking);
+    ASSERT_EQ(gpCurClientView, &gClientView[kUserRankingView]);
+    EXPECT_TRUE(UserPageLiesBelow());
+    leave();
+    EXPECT_FALSE(UserPageLiesBelow());
+  }
 }
 
 TEST_F(Users, WhoLogsInAgainHasHisUploadsBack) {
