@@ -1,8 +1,13 @@
 #include "ktv/now_playing.h"
 
+#include "ktv/play_state.h"
+
 namespace ktv {
 
-NowPlaying WhatPlays() { return {PlayingVideo(nPlayingVideoType.load()), gnCurrentVideoPlayType}; }
+static std::atomic<PlayingVideo> gPlace{PLAYING_NONE};
+static std::atomic<int> gType{VIDEO_NONE};
+
+NowPlaying WhatPlays() { return {gPlace, gType}; }
 
 template <int... types>
 static bool PlaysOneOf() {
@@ -23,23 +28,23 @@ bool SongPlays() { return WhatPlays().place == PLAYING_SONG; }
 bool QueuePlays() { return SongPlays() || WhatPlays().place == PLAYING_FILM; }
 bool VenuesVideoPlays() { return WhatPlays().place == PLAYING_OTHER; }
 
-void SayWhatOpens(int type) { gnCurrentVideoPlayType = type; }
-void SayPlace(PlayingVideo place) { nPlayingVideoType = place; }
+void SayWhatOpens(int type) { gType = type; }
+void SayPlace(PlayingVideo place) { gPlace = place; }
 void SayWhatPlays(NowPlaying what) {
-  nPlayingVideoType = what.place;
-  gnCurrentVideoPlayType = what.type;
+  gPlace = what.place;
+  gType = what.type;
 }
 void SayItHasEnded() {
   SayPlace(PLAYING_NONE);
   int package = VIDEO_SONGIMAGE;  // the decoder is heard again
-  gnCurrentVideoPlayType.compare_exchange_strong(package, VIDEO_NONE);
+  gType.compare_exchange_strong(package, VIDEO_NONE);
 }
 void SayNothingPlays() { SayWhatPlays({}); }
 
 void LeaveSingingGame() {
   int game = SONGPLAY_GAME;
-  gnCurrentVideoPlayType.compare_exchange_strong(game, VIDEO_NONE);
+  gType.compare_exchange_strong(game, VIDEO_NONE);
 }
-bool FollowMainBox(int type) { return gnCurrentVideoPlayType.exchange(type) != type; }
+bool FollowMainBox(int type) { return gType.exchange(type) != type; }
 
 }  // namespace ktv

@@ -1,9 +1,37 @@
 // What plays on the room's main decoder. Windows, phones' commands and the TV's pictures ask here.
 #pragma once
 
-#include "ktv/play_state.h"
+#include <cstdint>
 
 namespace ktv {
+
+enum PlayingVideo : int32_t {
+  PLAYING_NONE = 0,
+  PLAYING_SONG = 1,
+  PLAYING_FILM = 2,
+  PLAYING_OTHER = 3,  // advertisements
+  PLAYING_COUNTDOWN = 5,
+  PLAYING_PARTNERSONG = 6,
+  PLAYING_SPORT = 7,
+  PLAYING_PROJECTOR = 8,
+  PLAYING_CONFESSION = 9,
+};
+// One of these, or the play type of a queue entry (SongPlay, 22 and above).
+enum VideoPlayType : int32_t {
+  VIDEO_NONE = 0,
+  VIDEO_ONLINEAD = 1,
+  VIDEO_SONG = 2,
+  VIDEO_SERVERAD = 3,
+  VIDEO_WELCOME = 5,
+  VIDEO_COUNTDOWN = 6,
+  VIDEO_CUSTOM = 7,
+  VIDEO_INTERVALAD = 8,
+  VIDEO_RECORDPLAY = 12,
+  VIDEO_MP3 = 18,
+  VIDEO_WAV = 19,
+  VIDEO_SONGIMAGE = 20,
+  VIDEO_GAMERESULT = 29,
+};
 
 struct NowPlaying {
   PlayingVideo place = PLAYING_NONE;  // whose turn it is: a song's, a film's, the venue's own ...

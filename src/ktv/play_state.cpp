@@ -6,7 +6,7 @@
 
 namespace ktv {
 
-SharedInt nPlayingVideoType{0}, nPlayingVideoType1{0}, gnCurrentVideoPlayType{0};
+SharedInt nPlayingVideoType1{0};
 SharedInt gnISAutoNextSong{0}, gnReplayFlag{0}, gnSelectedIsHaveSong{0}, gbIsClearRoom{0};
 SharedInt gCanBroadcast{1}, gnIsVideoStart{0}, gnIsTransVideoStart{0}, gnIsPauseOrPlay{0};
 std::atomic<uint32_t> gStartPts{0};

@@ -31,7 +31,7 @@ struct PlaybackState {
 extern PlaybackState info;   // main decoder
 extern PlaybackState info1;  // second decoder
 
-// Play type of an entry. While the entry plays, gnCurrentVideoPlayType has most of them too.
+// Play type of an entry. While the entry plays, WhatPlays() has most of them too.
 enum SongPlay : int32_t {
   SONGPLAY_SONG = 0,
   SONGPLAY_MOVIE = 22,
@@ -46,35 +46,7 @@ enum SongPlay : int32_t {
   SONGPLAY_CONFESS2 = 32,
 };
 
-enum PlayingVideo : int32_t {  // nPlayingVideoType
-  PLAYING_NONE = 0,
-  PLAYING_SONG = 1,
-  PLAYING_FILM = 2,
-  PLAYING_OTHER = 3,  // advertisements
-  PLAYING_COUNTDOWN = 5,
-  PLAYING_PARTNERSONG = 6,
-  PLAYING_SPORT = 7,
-  PLAYING_PROJECTOR = 8,
-  PLAYING_CONFESSION = 9,
-};
-// gnCurrentVideoPlayType: one of these, or the play type of a queue entry (SONGPLAY_..., 22 and above).
-enum VideoPlayType : int32_t {
-  VIDEO_NONE = 0,
-  VIDEO_ONLINEAD = 1,
-  VIDEO_SONG = 2,
-  VIDEO_SERVERAD = 3,
-  VIDEO_WELCOME = 5,
-  VIDEO_COUNTDOWN = 6,
-  VIDEO_CUSTOM = 7,
-  VIDEO_INTERVALAD = 8,
-  VIDEO_RECORDPLAY = 12,
-  VIDEO_MP3 = 18,
-  VIDEO_WAV = 19,
-  VIDEO_SONGIMAGE = 20,
-  VIDEO_GAMERESULT = 29,
-};
-extern SharedInt nPlayingVideoType, nPlayingVideoType1;  // on the main and on the second decoder
-extern SharedInt gnCurrentVideoPlayType;
+extern SharedInt nPlayingVideoType1;    // on the second decoder, as now_playing.h has it of the main one
 extern SharedInt gnISAutoNextSong;      // the last song ended by itself
 extern SharedInt gnReplayFlag;          // the medley that plays is to start again
 extern SharedInt gnSelectedIsHaveSong;  // the last look into the queue found something

@@ -10,6 +10,7 @@
 #include "device/json.h"
 #include "device/krstring.h"
 #include "ktv/message_codes.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
 #include "ktv/records.h"
@@ -33,7 +34,7 @@ class PhoneOrders : public testing::Test {
   }
   ~PhoneOrders() override {
     DestroySongList();
-    gnCurrentVideoPlayType = nPlayingVideoType = 0;
+    SayNothingPlays();
     for (KMMsg m; KM_PeekMessage(&m, nullptr);) {
       if (m.code == WM_DRAW_MESSAGEBOX) free(reinterpret_cast<void*>(m.wParam));
     }

@@ -9,6 +9,7 @@
 #include "ktv/engine/engine.h"
 #include "ktv/message_codes.h"
 #include "ktv/net/servers.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
 #include "ktv/queue/song_list.h"
@@ -75,13 +76,16 @@ TEST_F(SongCommands, ClientBoxFollowsTheNotices) {
         Case{ToggleMute, "STBCMD:11: Mute:1", info.Mute, 1}, Case{ToggleMute, "STBCMD:", info.Mute, 1},
         Case{ChangeVolume, "STBCMD:13: VOL:33", info.CurrentVolume, 33},
         Case{ChangeKey, "STBCMD:15: TONE:-2", info.YinDiao, -2},
-        Case{ChangeMicrophone, "STBCMD:19: MIC:50", info.MicVolume, 50},
-        Case{FollowVideoType, "STBCMD:1007: CurrentVideoPlayType:18", gnCurrentVideoPlayType, VIDEO_MP3},
-        Case{SwitchVoice, "STBCMD: 9: YBC:0", info.AudioChannel, 1},  // it has one voice
-        Case{FollowVideoType, "STBCMD:1007:", gnCurrentVideoPlayType, VIDEO_NONE}}) {
+        Case{ChangeMicrophone, "STBCMD:19: MIC:50", info.MicVolume, 50}}) {
     Give(c.handler, c.text);
     EXPECT_EQ(c.value, c.expected) << c.text;
   }
+  Give(FollowVideoType, "STBCMD:1007: CurrentVideoPlayType:18");
+  EXPECT_EQ(WhatPlays().type, VIDEO_MP3);
+  Give(SwitchVoice, "STBCMD: 9: YBC:0");
+  EXPECT_EQ(info.AudioChannel, 1) << "a sound file has one voice";
+  Give(FollowVideoType, "STBCMD:1007:");
+  EXPECT_EQ(WhatPlays().type, VIDEO_NONE);
 }
 
 TEST_F(SongCommands, TheFirstCommandInAnOpenedRoomEndsTheOpeningVideos) {

@@ -8,6 +8,7 @@
 
 #include "device/worker.h"
 #include "ktv/engine/engine.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
 #include "ktv/player/video.h"
@@ -45,7 +46,8 @@ class SongRoom : public Room {
     gInitVol = 90;
     KR_VideoInit();
     info.AppRunMode = 1;
-    gnISAutoNextSong = gnCurrentVideoPlayType = nPlayingVideoType = 0;
+    gnISAutoNextSong = 0;
+    SayNothingPlays();
     gnADVideoPlayStates = 3;
     gpADInfo.clear();
     gnADIntervalSongs = 1000;
@@ -72,7 +74,7 @@ class SongRoom : public Room {
     song.btMediaGroup = 1;
     EXPECT_EQ(KRAppendMedia(-1, song), 1);
   }
-  static int Playing() { return nPlayingVideoType == PLAYING_SONG ? int(GetPalyingSongMediaID()) : 0; }
+  static int Playing() { return SongPlays() ? int(GetPalyingSongMediaID()) : 0; }
   static bool Plays(int id) {
     return Soon([id] { return Playing() == id && VideoTime() != 0; });
   }

@@ -3,6 +3,7 @@
 
 #include "ktv/cloud/advertisements.h"
 #include "ktv/net/stream.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
 #include "osd/caption.h"
@@ -66,7 +67,7 @@ TEST_F(CaptionBarTest, ASongIsNamedBeforeItsMessageHasRun) {
   ASSERT_TRUE(NextMediaEx(next));
   SetOsdShowWord("送给今天过生日的小满", kCaptionMessage, 2, 0, nullptr, 0, 0x0000FF);
   ASSERT_TRUE(plane.Until([&] { return ShowsInk(0xFFFF0000); }));
-  nPlayingVideoType = PLAYING_SONG;
+  SayPlace(PLAYING_SONG);
   gStartPts = 1;  // its first picture is there
   EXPECT_TRUE(plane.Until([&] { return ShowsInk(0xFFD2F4D4); }, nullptr, 1000));
   EXPECT_FALSE(ShowsInk(0xFFFF0000));
@@ -77,7 +78,8 @@ TEST_F(CaptionBarTest, ASongIsNamedBeforeItsMessageHasRun) {
   SetOsdShowWord(nullptr, kCaptionEnd, 0, 0);
   EXPECT_TRUE(ShowsInk(0xFFD2F4D4)) << "its name stays";
   EXPECT_FALSE(plane.Until([&] { return ShowsInk(0xFFFF0000); }, nullptr, 10000)) << "the old message";
-  nPlayingVideoType = gStartPts = 0;
+  gStartPts = 0;
+  SayNothingPlays();
   DestroySongList();
 }
 
@@ -97,13 +99,14 @@ TEST_F(CaptionBarTest, TheVenuesLastLinesComeNearASongsEnd) {
   ParseOnlineAdCaptionListJsonString(&captions, 0);
   gnVideoFileLength = 50 << 20;
   gnVideoCurrentLength = 40 << 10;  // as the server's packets count: in kilobytes
-  nPlayingVideoType = PLAYING_SONG;
+  SayPlace(PLAYING_SONG);
   gStartPts = 1;
   KRShowTVADWordInfoThread();
   EXPECT_FALSE(plane.Until([&] { return IsShown(OSDNODE_CAPTION); }, nullptr, 1500));
   gnVideoCurrentLength = 46 << 10;
   EXPECT_TRUE(plane.Until([&] { return IsShown(OSDNODE_CAPTION); }));
-  nPlayingVideoType = gStartPts = 0;
+  gStartPts = 0;
+  SayNothingPlays();
 }
 
 TEST_F(CaptionBarTest, MovesOneStepWithEachPass) {

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "ktv/confession.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
 #include "osd/drawing.h"
@@ -129,7 +130,7 @@ TEST(Compositor, AConfessionShowsItsNamesAloneAndByTheVideosTime) {
                         {SONGPLAY_CONFESS, 11000, 0},   {SONGPLAY_CONFESS2, 1000, 127},
                         {SONGPLAY_CONFESS2, 9000, 255}, {VIDEO_SONG, 5000, 0}};
   for (const Case& c : cases) {
-    gnCurrentVideoPlayType = c.kind;
+    SayWhatOpens(c.kind);
     gnConfessVideoTime = c.time;
     ComposeOsd();
     EXPECT_NEAR(plane.At(50, 50) >> 24, c.alpha, 1) << c.kind << " at " << c.time;
@@ -137,7 +138,7 @@ TEST(Compositor, AConfessionShowsItsNamesAloneAndByTheVideosTime) {
   }
   SetConfessingFlag(0);
   SetConfessingData(nullptr);
-  gnCurrentVideoPlayType = 0;
+  SayWhatOpens(VIDEO_NONE);
   ComposeOsd();
   EXPECT_EQ(plane.At(250, 50), kBlue);
 }

@@ -262,7 +262,7 @@ void ChangeRoom(intptr_t, intptr_t) {
   if (othersMoveIn) {
     gbIsClearRoom = 0;
     EndWhatPlays();
-  } else if (nPlayingVideoType != PLAYING_SONG) {
+  } else if (!SongPlays()) {
     KRKtvOk();
   }
 }

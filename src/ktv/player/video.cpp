@@ -10,6 +10,7 @@
 #include "ktv/engine/engine.h"
 #include "ktv/engine/recorder.h"
 #include "ktv/net/media_paths.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/audio_song.h"
 #include "ktv/player/playback.h"

@@ -9,6 +9,7 @@
 #include "ktv/cloud/film_service.h"
 #include "ktv/engine/engine_parts.h"
 #include "ktv/engine/record_play.h"
+#include "ktv/now_playing.h"
 #include "ktv/queue.h"
 #include "ktv/queue/downloads.h"
 #include "ktv/song_events.h"
@@ -34,7 +35,7 @@ TEST_F(SongRoom, SongsFollowOneAnotherAndAreSeenAndHeard) {
   EXPECT_TRUE(Plays(2));
   EXPECT_EQ(gnISAutoNextSong, 1);
   EXPECT_TRUE(Plays(3));
-  EXPECT_TRUE(Soon([] { return !hKtvVideo && !nPlayingVideoType && !gnCurrentVideoPlayType; }));
+  EXPECT_TRUE(Soon([] { return !hKtvVideo && !WhatPlays().place && !WhatPlays().type; }));
   EXPECT_TRUE(
       Eventually([&] { return first_.Requests().size() == 4; }));  // and an advertisement, which it lacks
 }
@@ -50,7 +51,7 @@ TEST_F(SongRoom, AnAdvertisementComesAfterEverySecondSong) {
     Queue(id);
   }
   EXPECT_TRUE(Plays(2));
-  EXPECT_TRUE(Soon([] { return gnCurPlayIsAD && gnCurrentVideoPlayType == VIDEO_INTERVALAD; }));
+  EXPECT_TRUE(Soon([] { return gnCurPlayIsAD && NowPlays(VIDEO_INTERVALAD); }));
   EXPECT_EQ(Playing(), 0);
   EXPECT_TRUE(Plays(3));
   EXPECT_EQ(gnCurPlayIsAD, 0);
@@ -100,7 +101,7 @@ TEST_F(SongRoom, AMissingVideoOfTheVenueGivesWayToTheNext) {
   gnCustomVideoIndex = gnCustomVideoPlayTimes = 0;
   gnCustomVideoIsPlay = 1;
   KRKtvNext();
-  EXPECT_EQ(gnCurrentVideoPlayType, VIDEO_CUSTOM);
+  EXPECT_EQ(WhatPlays().type, VIDEO_CUSTOM);
   EXPECT_TRUE(Soon([] { return VideoTime() != 0; }));
   gpCustomVideoInfo.clear();
 }

@@ -6,6 +6,7 @@
 
 #include <thread>
 
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
 #include "ktv/venue.h"
@@ -89,7 +90,7 @@ class Stream : public testing::Test {
 TEST_F(Stream, TakesTheLeastLoadedServerAndWhatItSaysOfTheSong) {
   quiet_.files["/|||7"] = busy_.files["/|||7"] = File(1000000);
   UseVideoServers({MediaServer("127.0.0.12", 2, 50), MediaServer("127.0.0.11", 1, 5)});
-  nPlayingVideoType = PLAYING_OTHER;
+  SayPlace(PLAYING_OTHER);
   int noServer = 5;
   StreamPtr stream = KRVideoStreamOpenWithGroup(1, 7, "100007", 32780, 0, &noServer, 0, kPlayNormal);
   ASSERT_TRUE(stream);
@@ -97,7 +98,7 @@ TEST_F(Stream, TakesTheLeastLoadedServerAndWhatItSaysOfTheSong) {
   EXPECT_EQ(quiet_.Requests().at(0), GroupRequest(7, "100007", 0));
   EXPECT_EQ(stream->mStreamServerID, 1);
   EXPECT_EQ(stream->mStreamSerialNo, "100007");
-  EXPECT_EQ(nPlayingVideoType, PLAYING_SONG);
+  EXPECT_EQ(WhatPlays().place, PLAYING_SONG);
   EXPECT_EQ(info.AudioChannel, 1);  // a song after an advertisement begins with the accompaniment
   EXPECT_EQ(info.VocalTrack, 1);
   EXPECT_EQ(info.AccompanyTrack, 2);

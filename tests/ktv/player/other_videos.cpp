@@ -14,6 +14,7 @@
 #include "ktv/engine/preview.h"
 #include "ktv/live_camera.h"
 #include "ktv/net/media_paths.h"
+#include "ktv/now_playing.h"
 #include "ktv/player/network_video.h"
 #include "ktv/player/second_video.h"
 #include "ktv/queue/medley.h"
@@ -364,7 +365,7 @@ TEST_F(OtherVideosClock, AMedleyPlaysTheClimaxOfEachSong) {
     EXPECT_GT(loudest, 3 * softest) << name;  // it fades
   }
   EXPECT_TRUE(Plays(3));
-  EXPECT_NE(gnCurrentVideoPlayType, SONGPLAY_MEDLEY);
+  EXPECT_NE(WhatPlays().type, SONGPLAY_MEDLEY);
 }
 
 TEST_F(OtherVideos, AnEmptyConfessionIsNotAskedForWithoutAPause) {
@@ -417,7 +418,7 @@ void TryPairs(DecoderNumber decoder, const std::vector<Act>& acts, const std::ve
       const VideoId after = IdOn(decoder);
       found += after == before ? '-' : after ? 'x' : '0';
       // Back to a song, with nothing on the second decoder.
-      gnCurrentVideoPlayType = VIDEO_SONG;
+      SayWhatOpens(VIDEO_SONG);
       gnADVideoPlayStates = 3;
       SetConfessingFlag(0);
       SetConfessSecVideoFlag(0);
@@ -561,7 +562,7 @@ TEST_F(OtherVideos, WhatInterruptsAMedleyIsNotCutLikeOneOfItsParts) {
   HallChannel channel("234.6.7.8", 1001);
   ASSERT_EQ(KRKTVBroadcastTV(0), 1);
   EXPECT_TRUE(playsOn(4000)) << "the hall's stage";
-  EXPECT_NE(gnCurrentVideoPlayType, SONGPLAY_MEDLEY);
+  EXPECT_NE(WhatPlays().type, SONGPLAY_MEDLEY);
 }
 
 TEST_F(OtherVideos, AChannelsPreviewLetsAPausedSongGoOn) {

@@ -7,6 +7,7 @@
 #include "ktv/cloud/statistics.h"
 #include "ktv/engine/recorder.h"
 #include "ktv/message_codes.h"
+#include "ktv/now_playing.h"
 #include "ktv/player/effect_sounds.h"
 #include "ktv/player/external_player.h"
 #include "ktv/player/partner_players.h"
@@ -209,8 +210,7 @@ class FilmRoom : public SongRoom {
   }
   void Start() {
     LockGuard engine(gKtv.mKtvLock);
-    gnCurrentVideoPlayType = SONGPLAY_SMMOVIE;
-    nPlayingVideoType = PLAYING_PROJECTOR;
+    SayWhatPlays({PLAYING_PROJECTOR, SONGPLAY_SMMOVIE});
     hKtvVideo.Put(KRHwVideoCreate("film", SONGPLAY_SMMOVIE, 0));
   }
 

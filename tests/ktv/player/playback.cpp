@@ -10,6 +10,7 @@
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/recorder.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/song_image.h"
 #include "ktv/score_state.h"
@@ -65,12 +66,12 @@ TEST_F(Controls, VolumeKeysStepAndScaleByTheSongsLevel) {
 }
 
 TEST_F(Controls, AtVolumeZeroASongPackageIsSilentToo) {
-  gnCurrentVideoPlayType = VIDEO_SONGIMAGE;
+  SayWhatOpens(VIDEO_SONGIMAGE);
   info.CurrentVolume = 1;
   info.DataBaseVolume = 10;
   SongImageAudioSetVoluem(1, 1);
   KR_VideoDecreaseVolume(0);
-  gnCurrentVideoPlayType = VIDEO_NONE;
+  SayWhatOpens(VIDEO_NONE);
   EXPECT_EQ(SongImageAudioGetVoluem(), 0);
 }
 

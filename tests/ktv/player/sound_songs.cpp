@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "ktv/net/media_paths.h"
+#include "ktv/now_playing.h"
 #include "ktv/player/audio_song.h"
 #include "ktv/player/mad_decode.h"
 #include "ktv/player/song_image.h"
@@ -100,7 +101,7 @@ TEST_F(SoundRoom, SoundFilesPlayBeforeTheVideosOfTheirKindInTurn) {
   for (int id : {1, 2, 3}) Queue(id);
   EXPECT_TRUE(Plays(1));
   EXPECT_TRUE(Hears(kVoice));
-  EXPECT_EQ(gnCurrentVideoPlayType, VIDEO_MP3);
+  EXPECT_EQ(WhatPlays().type, VIDEO_MP3);
   EXPECT_EQ(KRGetCurrentAudioPlayType(), 4);
   EXPECT_TRUE(Asked("/1.ts"));
   EXPECT_TRUE(Soon([] { return TvBrightness() > 150; }));

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "device/gbk.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/queue.h"
 #include "ktv/queue/downloads.h"
@@ -25,7 +26,8 @@ class SongQueueTest : public testing::Test {
     strcpy(m_szMyIP, "10.10.1.20");
     gBoxType = kMainBox;
     gbNeedPlayed = 0;
-    gnISAutoNextSong = gnReplayFlag = gnCurrentVideoPlayType = gnCurPlayIsAD = 0;
+    gnISAutoNextSong = gnReplayFlag = gnCurPlayIsAD = 0;
+    SayNothingPlays();
     giLastTimeAppendSongID = 0;
     SetQueue("");
   }

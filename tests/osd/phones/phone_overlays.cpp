@@ -7,6 +7,7 @@
 #include "ktv/confession.h"
 #include "ktv/engine/score_switch.h"
 #include "ktv/message_codes.h"
+#include "ktv/now_playing.h"
 #include "ktv/player/other_videos.h"
 #include "ktv/queue.h"
 #include "ktv/queue/medley.h"
@@ -409,13 +410,13 @@ TEST_F(PhoneOverlays, AConfessionsNamesLieOverItsVideos) {
     return false;
   };
   KRInitConfessOSDNode();
-  gnCurrentVideoPlayType = SONGPLAY_CONFESS;
+  SayWhatOpens(SONGPLAY_CONFESS);
   KRUpDateConfessOSDNode();
   plane.Save("confession");
   EXPECT_TRUE(isWritten(180, 520));
   KRClearConfessOSDNode();
   EXPECT_FALSE(isWritten(0, 1280));
-  gnCurrentVideoPlayType = SONGPLAY_CONFESS2;
+  SayWhatOpens(SONGPLAY_CONFESS2);
   KRUpDateConfessOSDNode();
   plane.Save("confession2");
   EXPECT_TRUE(isWritten(308, 598));
@@ -423,7 +424,7 @@ TEST_F(PhoneOverlays, AConfessionsNamesLieOverItsVideos) {
   EXPECT_FALSE(isWritten(598, 667));
   KRDeleteConfessOSDNode();
   EXPECT_FALSE(isWritten(0, 1280));
-  gnCurrentVideoPlayType = 0;
+  SayWhatOpens(VIDEO_NONE);
   SetConfessingFlag(0);
   SetConfessingData(nullptr);
 }

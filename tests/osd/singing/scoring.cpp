@@ -16,6 +16,7 @@
 #include "ktv/engine/recorder.h"
 #include "ktv/engine/score_switch.h"
 #include "ktv/message_codes.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/pcm_player.h"
 #include "ktv/player/playback.h"
@@ -155,7 +156,7 @@ TEST(SingingGame, IsOverTheVideoWhileItsSongPlays) {
     ASSERT_TRUE(KRImageLoadSync(picture, path.c_str()));
   }
   auto begin = [] {
-    gnCurrentVideoPlayType = SONGPLAY_GAME;
+    SayWhatOpens(SONGPLAY_GAME);
     gIsScoreStop = 0;
     ScoreInfo.state = 4;
     gScoreThrdStat = 1;
@@ -182,7 +183,7 @@ TEST(SingingGame, IsOverTheVideoWhileItsSongPlays) {
   }
   EXPECT_TRUE(plane.Until([] { return gScoreThrdStat == 0; })) << "a picture is missing: there is no game";
   for (KRImage*& picture : gpGameImage) PicturePtr(std::exchange(picture, nullptr));
-  gnCurrentVideoPlayType = 0;
+  SayWhatOpens(VIDEO_NONE);
 }
 
 // ---- Recordings

@@ -9,6 +9,7 @@
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/recorder.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
 #include "ktv/player/video.h"
@@ -39,7 +40,7 @@ void PlaySong() {
   info.VideoStatus = 1;
   info.Mute = 0;
   info.AudioChannel = 1;
-  gnCurrentVideoPlayType = VIDEO_SONG;
+  SayWhatOpens(VIDEO_SONG);
   gIsScoreThread = gnSoundEffect = 0;
   KRSetBroadcastStatus(0);
   EndPiece(PieceEnd::kByGuest);
@@ -98,7 +99,7 @@ TEST_F(Bars, PlaybackBarOffersWhatCanBeDone) {
        "noscore stop light next pause again band sound tune staff list phone"},
       {"no record server", [] { gszRecordSvrIP[0] = 0; },
        "score (record) light next pause again band sound tune staff list phone"},
-      {"sound file", [] { gnCurrentVideoPlayType = VIDEO_MP3; },
+      {"sound file", [] { SayWhatOpens(VIDEO_MP3); },
        "score light next pause again (band) sound tune staff list phone"},
       {"hall broadcast", [] { KRSetBroadcastStatus(1); },
        "score (record) (stop) light next (pause) (again) (band) sound tune staff list phone"},
@@ -124,7 +125,7 @@ TEST_F(Bars, PlaybackBarOffersWhatCanBeDone) {
 
 TEST_F(Bars, TheClimaxIsOfferedWhileTheSongIsInItsPlace) {
   constexpr int kUsable = 0, kNotUsable = 3;
-  nPlayingVideoType = PLAYING_SONG;
+  SayPlace(PLAYING_SONG);
   RightTopPanelCreate();
   hKtvVideo.Put(std::make_shared<KtvVideo>(kMainDecoder));
   gRightTopPanel.Draw();
@@ -132,11 +133,11 @@ TEST_F(Bars, TheClimaxIsOfferedWhileTheSongIsInItsPlace) {
   hKtvVideo.Take();  // for a phone's video, which leaves the kinds as they are
   gRightTopPanel.Draw();
   EXPECT_EQ(SONGCLIMAXBT_Status, kNotUsable);
-  nPlayingVideoType = PLAYING_NONE;
+  SayPlace(PLAYING_NONE);
 }
 
 TEST_F(Bars, ATopButtonIsDrawnWholeBelowAPopUp) {
-  nPlayingVideoType = PLAYING_SONG;
+  SayPlace(PLAYING_SONG);
   RightTopPanelCreate();
   hKtvVideo.Put(std::make_shared<KtvVideo>(kMainDecoder));
   RefreshPanel(gRightTopPanel);
@@ -151,7 +152,7 @@ TEST_F(Bars, ATopButtonIsDrawnWholeBelowAPopUp) {
   EXPECT_EQ(See().At(x, lower), See().At(x, upper));
   gpCurTopMenu = nullptr;
   gTopMenu[0].rcWindow = {};
-  nPlayingVideoType = PLAYING_NONE;
+  SayPlace(PLAYING_NONE);
 }
 
 TEST_F(Bars, PressedButtonAnswersAtOnceAndActsOnce) {

@@ -2,6 +2,7 @@
 #include "ui/songs/menus/selected_songs.h"
 
 #include "device/clock.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
 #include "ktv/room/room_state.h"
@@ -290,13 +291,13 @@ TEST_F(SelectedSongs, ShowsTheVideo) {
   menu.HandleLBtnUp(kThirdTab);
   See("video");
   EXPECT_EQ(*PixelsOf(ghDC, 800, 300), 0u);  // the panel's picture has a hole there
-  gnCurrentVideoPlayType = SONGPLAY_MOVIE;
+  SayWhatOpens(SONGPLAY_MOVIE);
   gnMovieTotalTimeLength = 5400;
   gnMovieViewTime = 2700;
   menu.Show();
   SleepMs(200);
   See("film");
-  gnCurrentVideoPlayType = VIDEO_SONG;
+  SayWhatOpens(VIDEO_SONG);
 }
 
 TEST_F(SelectedSongs, AFingerThatSlidesFromATabIntoTheVideoCostsNoTap) {

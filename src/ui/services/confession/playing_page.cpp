@@ -64,7 +64,7 @@ void CourtshipConfessSetLightEffect() {
 }
 
 bool SongBringsLight() {
-  return gnAutoLight && isAutoLightSelected && (gnCurrentVideoPlayType == VIDEO_SONG || SelectedIsHaveSong());
+  return gnAutoLight && isAutoLightSelected && (NowPlays(VIDEO_SONG) || SelectedIsHaveSong());
 }
 
 // The scene that was chosen, else the light of an open room. A room that closes or is cleaned has its own

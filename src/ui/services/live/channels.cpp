@@ -4,6 +4,7 @@
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/recorder.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
 #include "ktv/player/second_video.h"

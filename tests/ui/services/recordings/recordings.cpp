@@ -4,6 +4,7 @@
 #include "device/json.h"
 #include "ktv/engine/recorder.h"
 #include "ktv/net/query.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/records.h"
 #include "ktv/score_state.h"
@@ -233,11 +234,11 @@ TEST(Recordings, BadRequestsPlayNothing) {
 
 TEST(Recordings, AreNotMadeBesideOtherThings) {
   const char* why = nullptr;
-  gnCurrentVideoPlayType = SONGPLAY_MOVIE;
+  SayWhatOpens(SONGPLAY_MOVIE);
   EXPECT_TRUE(MayNotRecord(why, true));
   EXPECT_STREQ(why, "正在播放电影,不可以\t使用录音");
   EXPECT_EQ(MyKSongStart(), 0);
-  gnCurrentVideoPlayType = 0;
+  SayWhatOpens(VIDEO_NONE);
   BeginPlayback({}, {});
   EXPECT_TRUE(MayNotRecord(why, false));
   EXPECT_STREQ(why, "回放时不能录音!");
