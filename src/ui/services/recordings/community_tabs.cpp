@@ -1,4 +1,4 @@
-// The tabs over the pages of the community, and how these pages lead to one another.
+#include "ui/services/recordings/community_tabs.h"
 
 #include "device/gbk.h"
 #include "gfx3d/image.h"
@@ -7,10 +7,10 @@
 #include "ui/lists/list_frame.h"
 #include "ui/lists/navigation_bar.h"
 #include "ui/lists/row_page.h"
-#include "ui/services/recordings/community.h"
 #include "ui/services/recordings/contest_songs.h"
 #include "ui/services/recordings/masters.h"
 #include "ui/services/recordings/pages.h"
+#include "ui/services/recordings/row_commands.h"
 #include "ui/window/canvas.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"

@@ -5,6 +5,7 @@
 #include "device/log.h"
 #include "ktv/users.h"
 #include "ui/services/recordings/contest_songs.h"
+#include "ui/services/recordings/playing.h"
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
 #include "ui/window/hotspots.h"

@@ -2,7 +2,8 @@
 #pragma once
 
 #include "device/box.h"
-#include "ui/services/recordings/community.h"
+#include "ui/services/recordings/records.h"
+#include "ui/window/window.h"
 
 namespace ktv {
 
