@@ -41,7 +41,7 @@ NowPlaying WhatPlays();
 
 // ---- By what it is
 inline bool NowPlays(int type) { return WhatPlays().type == type; }
-bool FilmPlays();  // one with a place that guests can go to
+bool FilmPlays();           // one in which guests can move on and back
 bool FilmOrPartnerPlays();  // any film, or a song of the partner's box
 bool ConfessionPlays();
 bool SingingGamePlays();  // its song, or the video of its result
@@ -49,14 +49,14 @@ bool SoundSongPlays();    // a sound file, with any video behind it
 
 // ---- By whose turn it is
 bool SongPlays();  // one of the queue, or what has taken its place: a hall broadcast, a phone's video
-bool QueuePlays();
+bool QueuePlays();        // a song, as above, or a film
 bool VenuesVideoPlays();  // an advertisement, or another video between the songs
 
 // ---- The engine says it
 void SayWhatOpens(int type);        // before its server is asked
 void SayPlace(PlayingVideo place);  // as the video server calls it
 void SayWhatPlays(NowPlaying what);
-void SayItHasEnded();  // its type is known until the next one opens: that goes by it
+void SayItHasEnded();  // its type stays known: what comes next depends on it
 void SayNothingPlays();
 // ---- and two others
 void LeaveSingingGame();       // no video of the result follows the song that plays

@@ -7,7 +7,6 @@
 #include "device/event.h"
 #include "device/log.h"
 #include "ktv/net/query.h"
-#include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
 
 namespace ktv {

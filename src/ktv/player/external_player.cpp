@@ -12,7 +12,6 @@
 #include "ktv/message_codes.h"
 #include "ktv/net/connection.h"
 #include "ktv/now_playing.h"
-#include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
 #include "widget/messages.h"
 
