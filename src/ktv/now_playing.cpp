@@ -6,6 +6,7 @@ namespace ktv {
 
 static std::atomic<PlayingVideo> gPlace{PLAYING_NONE};
 static std::atomic<int> gType{VIDEO_NONE};
+static std::atomic<bool> gBeginsAgain{false};
 
 NowPlaying WhatPlays() { return {gPlace, gType}; }
 
@@ -28,7 +29,13 @@ bool SongPlays() { return WhatPlays().place == PLAYING_SONG; }
 bool QueuePlays() { return SongPlays() || WhatPlays().place == PLAYING_FILM; }
 bool VenuesVideoPlays() { return WhatPlays().place == PLAYING_OTHER; }
 
-void SayWhatOpens(int type) { gType = type; }
+bool BeginsAgain() { return gBeginsAgain; }
+
+void SayItBeginsAgain() { gBeginsAgain = true; }
+void SayWhatOpens(int type) {
+  gType = type;
+  gBeginsAgain = false;
+}
 void SayPlace(PlayingVideo place) { gPlace = place; }
 void SayWhatPlays(NowPlaying what) {
   gPlace = what.place;

@@ -52,10 +52,13 @@ bool SongPlays();  // one of the queue, or what has taken its place: a hall broa
 bool QueuePlays();        // a song, as above, or a film
 bool VenuesVideoPlays();  // an advertisement, or another video between the songs
 
+bool BeginsAgain();  // it ends for a moment only: no end for statistics and scores
+
 // ---- The engine says it
 void SayWhatOpens(int type);        // before its server is asked
 void SayPlace(PlayingVideo place);  // as the video server calls it
 void SayWhatPlays(NowPlaying what);
+void SayItBeginsAgain();  // until it opens anew
 void SayItHasEnded();  // its type stays known: what comes next depends on it
 void SayNothingPlays();
 // ---- and two others

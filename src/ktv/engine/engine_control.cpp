@@ -212,7 +212,7 @@ void PlayAgain(VideoPtr playing, int playType, int offset) {
   const Source source = SourceOf(*playing, playType);
   playing.reset();
   if (!gKtv.mKtvPlaying) KM_MpegDecoderSetMute(0, 1);
-  SayNothingPlays();  // its end is none for the statistics and the scorer
+  SayItBeginsAgain();
   CloseMainVideo(ClosingFor::kStart);
   SayWhatOpens(playType);
   VideoPtr video = OpenAgain(source, offset);

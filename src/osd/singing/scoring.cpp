@@ -117,7 +117,7 @@ void HandleScore(Worker& self) {
   HideRunningScore();
   // The pump has ended the song; a guest who switches scoring off, jumps or begins again wants no result.
   const bool songHasEnded = gScoreThrdStat != kRuns && gScoreThrdStat != kPaused;
-  if (!songHasEnded || scorer.Sentences() == 0 || NowPlays(VIDEO_NONE)) return;
+  if (!songHasEnded || scorer.Sentences() == 0 || BeginsAgain()) return;
   ShowScoreResult(ScoreInfo.total);
   STBSendInfo(kScoreNotice, 0);
   KM_SendDrawNotifyMessage(nullptr, DRAWMSG_REFLUSH, 0, 0);  // a page of levels shows the new score
