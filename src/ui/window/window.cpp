@@ -101,10 +101,9 @@ WindowRecord* Bring(WindowRecord*& place, WindowRecord& window, uint32_t module,
   if (open() && how.afterInitialize) how.afterInitialize(window);
   PublishOpenWindows();  // a window may change its id
   if (open()) window.Draw(how.draw);
-  constexpr uint32_t kLateMs =
-      1000;  // who has tapped meanwhile, and be it elsewhere, knew only the old window
-  const bool isBelowPopUp = &place == &gpCurClientView && gpCurTopMenu;  // whose keys mean what they meant
-  if (!isBelowPopUp && KM_BusyTime() > kLateMs) NobodyHasSeenThisYet();
+  // Who has tapped meanwhile, and be it elsewhere, knew only the old window.
+  constexpr uint32_t kLateMs = 1000;
+  if (KM_BusyTime() > kLateMs) NobodyHasSeenThisYet();
   if (open()) window.Show(nullptr, how.show);
   return place;
 }
