@@ -246,11 +246,11 @@ bool KRPayProcess(const Purchase& paid, PayType type, int orderId, bool isShown)
     isShown ? TellFailure(purchase, booking) : TellAboutPayment(kPaidButNotBooked, kFailure);
     return false;
   }
-  // Two codes for drinks are two orders. A room is opened once.
+  const bool goesOn = TakeBooking(purchase, isShown);
+  if (goesOn) ReopenDrinks();
+  // Two codes for drinks are two orders. A room is opened once; a code that was shown has now left the panel.
   if (purchase.isRoom() || type == kByMemberCard) Payments().CancelSale(purchase.sale());
-  if (!TakeBooking(purchase, isShown)) return true;
-  ReopenDrinks();
-  if (!purchase.isRoom() && IsByCode(type)) OpenBillShare(purchase.Money());
+  if (goesOn && !purchase.isRoom() && IsByCode(type)) OpenBillShare(purchase.Money());
   return true;
 }
 
