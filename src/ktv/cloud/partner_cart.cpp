@@ -73,13 +73,15 @@ std::vector<TovelDrinkTypeInfo> TovelDrinkTypes(bool isGift) {
       .List<TovelDrinkTypeInfo>();
 }
 
-std::vector<TovelRecipeInfo> TovelRecipes(bool isGift, const std::string& letters) {
+std::function<std::vector<TovelRecipeInfo>()> TovelRecipesQuestion(bool isGift, const std::string& letters) {
   const TovelRoomInfo room = GetTovelRoomInfo();
-  return GetDataBaseForTovel(
-             kTovelRecipes,
-             {to_string(isGift), letters.empty() ? gzTovelRecipeTypeNo : "", to_string(room.thirdNumber), "0",
-              "0", TovelStaffNumber(), "0", to_string(room.firstNumber), room.number, "0", "1", "2", letters})
-      .List<TovelRecipeInfo>();
+  const std::string type = letters.empty() ? gzTovelRecipeTypeNo : "", staff = TovelStaffNumber();
+  return [=] {
+    return GetDataBaseForTovel(kTovelRecipes,
+                               {to_string(isGift), type, to_string(room.thirdNumber), "0", "0", staff, "0",
+                                to_string(room.firstNumber), room.number, "0", "1", "2", letters})
+        .List<TovelRecipeInfo>();
+  };
 }
 
 std::vector<std::string> TovelTastes(const TovelRecipeInfo& recipe) {

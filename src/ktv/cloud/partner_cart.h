@@ -2,6 +2,7 @@
 // Message thread only.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -15,8 +16,8 @@ namespace ktv {
 extern std::string gzTovelRecipeTypeNo;  // the chosen kind of drinks
 
 std::vector<TovelDrinkTypeInfo> TovelDrinkTypes(bool isGift);
-std::vector<TovelRecipeInfo> TovelRecipes(bool isGift,
-                                          const std::string& letters);  // none: of the chosen kind
+// Without letters those of the chosen kind. To be asked on a worker.
+std::function<std::vector<TovelRecipeInfo>()> TovelRecipesQuestion(bool isGift, const std::string& letters);
 std::vector<std::string> TovelTastes(const TovelRecipeInfo& recipe);
 TovelAnswer ChooseTovelDrink(bool isGift, const TovelRecipeInfo& recipe, int quantity);
 TovelTaoCanInfo ChosenTovelDrink(const TovelAnswer& answer, const std::string& taste);  // with its orderer

@@ -42,6 +42,7 @@ class Errand {
 
 // A page that waits a moment for its server comes in one piece, and goes on without a late one.
 constexpr int kPatienceMs = 1000;
+constexpr int kTypingPatienceMs = 200;  // who types goes on meanwhile: the last letters count
 
 // The result of `fetch` if it comes in time. Else `takeLate` gets it, as from any errand.
 template <typename Fetch, typename Take>

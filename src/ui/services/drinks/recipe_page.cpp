@@ -60,15 +60,14 @@ void Take(WindowRecord& view, std::vector<DrinkRecipe> found) {
   view.lDBTotal = int(recipes.size());
 }
 
-// Who types goes on while a server is late: the last letters count. Until then the list is what he sees.
+// Until the answer comes the list is what the guest sees.
 void AskForRecipes(WindowRecord& view) {
-  constexpr int kTypingPatienceMs = 200;
   const bool searches = *gczDrinkPinYin;
   const auto ask = RecipesQuestion(searches ? 0 : gnRecipeChannelsID, searches ? 0 : gnRecipeTypeID,
                                    gczDrinkPinYin, MenuOfVisit());
   const auto takeLate = [&view](std::vector<DrinkRecipe> found) {
     Take(view, std::move(found));
-    if (!PagerOf(view).Has(0)) view.lCurData = 0;
+    view.lCurData = CurrentLevel().lCurData;
     RefreshFlatPage(view);
   };
   if (auto found =
@@ -89,6 +88,7 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
 }
 
 void ListAgain(WindowRecord& view) {
+  CurrentLevel().lCurData = 0;  // other letters, another list
   view.Initialize();
   RefreshFlatPage(view);
 }

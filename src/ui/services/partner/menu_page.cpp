@@ -9,6 +9,7 @@
 #include "ui/keyboards/keyboard_menus.h"
 #include "ui/services/drinks/keypads.h"
 #include "ui/services/partner/pages.h"
+#include "ui/window/errand.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
@@ -40,6 +41,7 @@ Types types;
 int typePageLeft = 0;  // of the menu, while a deeper page is open
 
 std::vector<TovelRecipeInfo> recipes;
+Errand recipesErrand;
 
 std::string gzTovelTaocanGroup;
 std::optional<TovelGroupRows> groupRows;  // nothing: the partner has not said
@@ -144,9 +146,24 @@ void DrawGroupRow(const WindowRecord&, Canvas& canvas, int place, int index) {
 
 // ---- The lists
 
-void ListRecipes(WindowRecord& view) {
-  recipes = TovelRecipes(gnIsPresent, gczDrinkPinYin);
+void Take(WindowRecord& view, std::vector<TovelRecipeInfo> found) {
+  recipes = std::move(found);
   view.lDBTotal = int(recipes.size());
+}
+
+// Until a late answer comes letters leave the list that the guest sees; a kind has none of another's drinks.
+void ListRecipes(WindowRecord& view) {
+  const bool searches = *gczDrinkPinYin;
+  if (!searches) Take(view, {});
+  const auto takeLate = [&view](std::vector<TovelRecipeInfo> found) {
+    Take(view, std::move(found));
+    view.lCurData = CurrentLevel().lCurData;
+    RefreshFlatPage(view);
+  };
+  if (auto found =
+          AwaitBriefly(recipesErrand, "partner's drinks", TovelRecipesQuestion(gnIsPresent, gczDrinkPinYin),
+                       takeLate, searches ? kTypingPatienceMs : kPatienceMs))
+    Take(view, std::move(*found));
 }
 
 void ListGroup(WindowRecord& view) {
@@ -161,7 +178,7 @@ void ListGroup(WindowRecord& view) {
 
 void ListAnew(WindowRecord& view) {
   ShowsGroups(view) ? ListGroup(view) : ListRecipes(view);
-  view.lCurData = 0;
+  view.lCurData = CurrentLevel().lCurData = 0;
   RefreshFlatPage(view);
 }
 
@@ -195,6 +212,7 @@ int EnterGroups(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
 
 void Destroy(WindowRecord& view) {
   if (!ShowsGroups(view)) typePageLeft = types.page;
+  recipesErrand.Drop();
   types = {};
   recipes.clear();
   groupRows.reset();
