@@ -24,6 +24,9 @@
 #include "ktv/score_state.h"
 #include "ktv/song_events.h"
 #include "osd/lyrics.h"
+#include "ui/bars/playback_bar.h"
+#include "ui/bars/right_top_panel.h"
+#include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/refresh.h"
 #include "widget/messages.h"
 
@@ -116,14 +119,14 @@ void ChooseLight(int light) {
     if (light != kLights - 1) isAutoLightSelected = 0;
   }
   giLightEffectFlags = light + 1;
-  RefreshLightBoard();
+  Announce(kLightsChanged);
 }
 
 void ChooseSoundEffect(int effect) {  // from 0
   constexpr int kCodes[] = {15, 14, 16, 17};
   PovShowYinXiao(effect + 1);
   giTuneYinXiaoFlags = effect;
-  RefreshTuneBoard();
+  Announce(kTuneChanged);
   set_leds(kCodes[effect]);
 }
 
@@ -152,7 +155,7 @@ void AnswerLyricRequest(int request) {
   const bool on = request == kSwitchOn;
   int reply = kDone;
   if ((gnUseChangeLyricFlg == 1) != on) {
-    CloseSecondaryPopUp();
+    CloseSecondaryTopMenu();
     if (PaymentIsOpen()) {
       reply = kRefused;
     } else {
@@ -168,7 +171,7 @@ void FollowLyricReply(int request, int reply) {
   if (reply != kDone && reply != kDoneSilently) return;
   gnUseChangeLyricFlg = on;
   if (reply == kDone) {
-    ClosePopUps();
+    CloseTopMenu();
     const char* message = on ? "已为您开启音译版歌词字幕~" : "已为您关闭音译版歌词字幕~";
     KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, reinterpret_cast<intptr_t>(strdup(message)), 1);
   }

@@ -31,7 +31,6 @@
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/pop_ups/pop_ups.h"
-#include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
 #include "ui/window/small_window.h"

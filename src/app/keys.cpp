@@ -25,6 +25,7 @@
 #include "ktv/player/playback.h"
 #include "osd/info_bar.h"
 #include "osd/status.h"
+#include "ui/bars/playback_bar.h"
 #include "ui/window/errand.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/refresh.h"
@@ -87,8 +88,7 @@ void ChangeVolume(bool louder, bool ofSong) {
     louder ? KR_BroadcastIncreaseVolume() : KR_BroadcastDecreaseVolume();
   else
     louder ? KR_VideoIncreaseVolume(0) : KR_VideoDecreaseVolume(0);
-  RefreshTuneBoard();
-  RefreshBroadcastPage();
+  Announce(kTuneChanged | kBroadcastChanged);
   RestartPlaybackBar();
 }
 
@@ -130,7 +130,7 @@ bool CallWaiterByKey() {
 
 void CancelCallByKey() {
   const bool isCancelled = CancelStaffCall();
-  ClosePopUps();
+  CloseTopMenu();
   isCancelled ? KRMessageBox("取消呼叫成功", kSuccess) : KRMessageBox("通讯失败", kFailure);
 }
 

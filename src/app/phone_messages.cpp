@@ -17,7 +17,7 @@
 #include "ktv/room/notices.h"
 #include "ktv/score_state.h"
 #include "ktv/song_events.h"
-#include "ui/window/refresh.h"
+#include "ui/home/status_icons.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
 #include "widget/window_ids.h"
@@ -103,7 +103,7 @@ void TellOfMessages() {
   if (std::exchange(isDue, true)) return;
   CallOnMessageThread([] {
     isDue = false;
-    RefreshPhoneMessages();
+    UpdateMessageCount();
     if (gBoxType == kMainBox) STBSendIphoneVoice_ALLMSG();
   });
 }
@@ -125,7 +125,7 @@ void TakePhoneMessage(intptr_t text, intptr_t) {
   if (type == kLiveBegins) BeginLive(std::move(message));
   if (type == kLiveEnds) EndPhoneLive();
   // The live row moves the others: a tap must mean the message that the guest sees.
-  if ((type == kLiveBegins || type == kLiveEnds) && IsWindowOpen(kMessageCentrePopUp)) RefreshPhoneMessages();
+  if ((type == kLiveBegins || type == kLiveEnds) && IsWindowOpen(kMessageCentrePopUp)) UpdateMessageCount();
   if (type >= kFirstMessage && type <= kLastMessage) Keep(std::move(message));
 }
 

@@ -263,11 +263,10 @@ void MakeRoomForSecondVideo(intptr_t netVideoType, intptr_t video) {
   constexpr uint32_t kPreviews[] = {kSongPreviewPopUp, kFilmsAndBroadcastsPage,
                                     MODULE_TOPMENU_MOVIEPREVIEW};  // pop-ups that use the same decoder
   constexpr uint32_t kEndPreview = 0x6000;
-  if (std::count(std::begin(kPreviews), std::end(kPreviews), gTopMenuID.load())) ClosePopUps();
+  if (std::count(std::begin(kPreviews), std::end(kPreviews), gTopMenuID.load())) CloseTopMenu();
   if (TopOf(gpCurClientView) == MODULE_CONFESS_RECORD) MoviePreview(0, "");
   if (gCurrentViewID == kFilmsAndBroadcastsPage) gpCurClientView->HandleLBtnUp(kEndPreview);
-  RefreshSelectedSongs();
-  RefreshPlaybackBar();
+  Announce(kQueueChanged);  // the list may be open with its small video
   SetSecondVideoSound(static_cast<int>(netVideoType), static_cast<VideoId>(video));  // closing them mutes it
 }
 

@@ -22,8 +22,10 @@
 #include "ktv/score_state.h"
 #include "osd/info_bar.h"
 #include "ui/bars/panels.h"
+#include "ui/bars/playback_bar.h"
 #include "ui/bars/right_top_panel.h"
 #include "ui/bars/room_recordings.h"
+#include "ui/services/live/live.h"
 #include "ui/window/cover.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/refresh.h"
@@ -56,7 +58,7 @@ void PlayAgain(intptr_t, intptr_t) {
     KRKtvReplay(0);
     STBSendInfo(7, 0);
     if (gCurrentViewID == kReplayPage) KM_SendNotifyMessage(nullptr, WM_REDRAWCURRENTVIEW, 0, 0);
-    RefreshAfterReplay();
+    RefreshTopPanel();
   }
   RestartPlaybackBar();
 }
@@ -120,8 +122,7 @@ void ChangeVolume(intptr_t text, intptr_t) {
       value ? KR_VideoIncreaseVolume(1) : KR_VideoDecreaseVolume(1);
     }
   }
-  RefreshTuneBoard();
-  RefreshBroadcastPage();
+  Announce(kTuneChanged | kBroadcastChanged);
   if (IsMainBox()) RestartPlaybackBar();
 }
 
@@ -139,7 +140,7 @@ void ChangeKey(intptr_t text, intptr_t) {
       set_leds(kKeyZero);
     }
   }
-  RefreshTuneBoard();
+  Announce(kTuneChanged);
 }
 
 void ChangeMicrophone(intptr_t text, intptr_t) {
@@ -154,7 +155,7 @@ void ChangeMicrophone(intptr_t text, intptr_t) {
     value ? KR_InCreaseMicVolume(1) : KR_DeCreaseMicVolume(1);
     gnCurrentMicState = value ? 2 : 0;
   }
-  RefreshTuneBoard();
+  Announce(kTuneChanged);
 }
 
 void FollowVideoType(intptr_t text, intptr_t) {
@@ -235,8 +236,7 @@ void SwitchBroadcast(intptr_t text, intptr_t) {
   }
   // Also when it has refused: a client box shows what it asked for.
   if (IsMainBox()) STBSendInfo(28, nCurrBroadcast);
-  RefreshBroadcastPage();
-  RefreshTuneBoard();
+  Announce(kTuneChanged | kBroadcastChanged);
   RestartPlaybackBar();
 }
 
@@ -304,7 +304,8 @@ void ControlRecording(intptr_t text, intptr_t) {
   if (!ReadField(command, "Record:", code)) return;
   const char* json = strstr(command, "Json");
   IsMainBox() ? ActOnRequest(code, json) : FollowReply(code, json);
-  RefreshRecordings(code == RECORD_STOPPED || code == RECORD_LIST_CHANGED);
+  const bool hasNewList = code == RECORD_STOPPED || code == RECORD_LIST_CHANGED;
+  Announce(hasNewList ? kRecordingsChanged : kRecordingChanged);
   RestartPlaybackBar();
 }
 
@@ -313,7 +314,7 @@ void ShowPieceEnd(intptr_t why, intptr_t wasPlayback) {
   if (!IsMainBox()) return SetInfoBarClientHint();
   if (isNews && RecorderState() == Recorder::kIdle) StopRecordingMedia();
   if (wasPlayback && GuestsListenTo().what != Listening::kRecording) STBSendInfo(29, RECORD_PLAY_STOPPED);
-  RefreshCurrentView();
+  Announce(kPlaybackEnded);
   RestartPlaybackBar();
 }
 
@@ -341,7 +342,7 @@ void FollowClimaxAnswer(int code) {
   if (code == CLIMAX_USABLE) SONGCLIMAXBT_Status = 0;
   if (code == CLIMAX_UNUSABLE) SONGCLIMAXBT_Status = 3;
   if (code != CLIMAX_REFUSED) return;
-  ClosePopUps();
+  CloseTopMenu();
   KRMessageBox("正在播放的歌曲 \t暂不支持跳转高潮演唱 !!", kFailure);
 }
 

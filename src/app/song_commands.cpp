@@ -24,8 +24,7 @@
 #include "ktv/room/room_state.h"
 #include "osd/caption.h"
 #include "osd/info_bar.h"
-#include "ui/services/live/live.h"
-#include "ui/songs/order_song.h"
+#include "ui/window/background.h"
 #include "ui/window/refresh.h"
 #include "ui/window/small_window.h"
 #include "widget/messages.h"
@@ -124,12 +123,6 @@ void Take(const SongText& text, SongEntry song) {
   }
 }
 
-void ShowQueue() {
-  RefreshSelectedSongs();
-  RefreshSongMarks();
-  RefreshPlaybackBar();
-}
-
 }  // namespace
 
 void AppendFromServer(intptr_t wParam, intptr_t) {
@@ -137,7 +130,7 @@ void AppendFromServer(intptr_t wParam, intptr_t) {
   SongText text(wParam);
   SongEntry song = ReadSong(text, "sSongerName1", text.Character("btMediaType"));
   Take(text, std::move(song));
-  ShowQueue();
+  Announce(kQueueChanged);
 }
 
 void AppendFromClientBox(intptr_t wParam, intptr_t) {
@@ -145,7 +138,7 @@ void AppendFromClientBox(intptr_t wParam, intptr_t) {
   SongEntry song = ReadSong(text, "pActorName", text.Character("btMediaType"));
   song.btMediaGroup = text.Character("btMediaGroup");
   Append(text, std::move(song));
-  ShowQueue();
+  Announce(kQueueChanged);
 }
 
 void AppendFromPhone(intptr_t wParam, intptr_t) {
@@ -162,7 +155,7 @@ void AppendFromPhone(intptr_t wParam, intptr_t) {
     song.UrNmID = text.Text("nUserID");
   }
   Take(text, std::move(song));
-  ShowQueue();
+  Announce(kQueueChanged);
 }
 
 // ---- Lists
@@ -192,7 +185,7 @@ void MoveSong(intptr_t text, intptr_t) {
     KRKtvNext();
   }
   InsertMedia(index, target, gbNeedPlayed);
-  ShowQueue();
+  Announce(kQueueChanged);
 }
 
 void DeleteSong(intptr_t text, intptr_t) {
@@ -202,7 +195,7 @@ void DeleteSong(intptr_t text, intptr_t) {
   EndsOpeningVideos();
   if (!ReadField(CommandFields(text), ":nIndex:", index)) return;
   DeleteMedia(index, gbNeedPlayed);
-  ShowQueue();
+  Announce(kQueueChanged);
 }
 
 static void UseSongList(const Json& list) {
@@ -234,24 +227,35 @@ void ReceiveSongList(intptr_t text, intptr_t lParam) {
   if (gbPreviewAppendMediaFlg.exchange(0) && gSelectedCount > 0)
     InsertMedia(gSelectedCount - 1, 0, gbNeedPlayed);
   KRSetInBroadcast(0);
-  ShowQueue();
+  Announce(kQueueChanged);
 }
 
 // ---- What has changed is shown
 
+static void ShowMessageOfSong() {
+  constexpr int kMessage = 1, kTimes = 2, kColour = 241;
+  SongEntry song;
+  if (!GetPlayingMediaAndMessage(song) || song.message.empty()) return;
+  SetOsdShowWord(song.message.c_str(), kMessage, kTimes, song.nLang, nullptr, 0, kColour);
+}
+
 void ShowSongChange(intptr_t, intptr_t) {
   constexpr int kEndCaption = 8, kNowPlaying = 80;
   SetOsdShowWord(nullptr, kEndCaption, 0, 0);
-  RefreshPlayingSong();
+  ShowMessageOfSong();
+  {
+    FirstPageHold hold;
+    Announce(kSongChanged);
+  }
   ShowInfoText(kNowPlaying);
 }
 
 void ShowCurrentViewAgain(intptr_t, intptr_t) {
-  gBoxType == kMainBox ? RefreshCurrentView() : SetInfoBarClientHint();
+  gBoxType == kMainBox ? Announce(kPlaybackEnded) : SetInfoBarClientHint();
 }
 
-void ShowBroadcastViewAgain(intptr_t, intptr_t) { RefreshBroadcastView(); }
-void ShowQueueAgain(intptr_t, intptr_t) { ShowQueue(); }
-void ShowTuneAgain(intptr_t, intptr_t) { RefreshTuneBoard(); }
+void ShowBroadcastViewAgain(intptr_t, intptr_t) { Announce(kBroadcastChanged); }
+void ShowQueueAgain(intptr_t, intptr_t) { Announce(kQueueChanged); }
+void ShowTuneAgain(intptr_t, intptr_t) { Announce(kTuneChanged); }
 
 }  // namespace ktv

@@ -11,6 +11,7 @@
 #include "ui/window/background.h"
 #include "ui/window/cover.h"
 #include "ui/window/hotspots.h"
+#include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/refresh.h"
 #include "ui/window/screen_state.h"
 #include "ui/window/small_window.h"
@@ -55,7 +56,7 @@ void SwipeToReplay(intptr_t, intptr_t) {
 void SwipeLastSongAhead(intptr_t, intptr_t) {
   InsertMedia(GetSongListTotalCount(gbNeedPlayed) - 1, 0, gbNeedPlayed);
   if (!GesturesAct() || IsFullScreenVideo()) return;
-  gnMultiPointPicShowFlag ? CloseGestureHint() : RefreshSelectedSongs();
+  gnMultiPointPicShowFlag ? CloseGestureHint() : Announce(kQueueChanged);
 }
 
 void SwipeToSelectedSongs(intptr_t, intptr_t) {

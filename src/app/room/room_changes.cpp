@@ -26,15 +26,16 @@
 #include "ktv/room/notices.h"
 #include "ktv/room/room_state.h"
 #include "ktv/room_slots.h"
+#include "ui/bars/playback_bar.h"
 #include "ui/bars/record_control.h"
 #include "ui/home/change_skin.h"
+#include "ui/home/status_icons.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/reminder/reminder.h"
 #include "ui/services/users/users.h"
 #include "ui/skin/lock_screen.h"
 #include "ui/window/background.h"
 #include "ui/window/cover.h"
-#include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 #include "ui/window/small_window.h"
 #include "widget/window_ids.h"
@@ -154,7 +155,7 @@ void LeaveNothing(RoomEvent event) {
   RecoverTemplate();
   BackToFirstPage();
   ForgetAt(event);
-  RefreshPhoneMessages();
+  UpdateMessageCount();
   RestartPlaybackBar();
 }
 

@@ -133,14 +133,14 @@ void OpenEquipment() {
 void ChooseScene(int scene) {
   giLightEffectFlags = scene + 1;
   isAutoLightSelected = 0;
-  RefreshLightBoard();
+  Announce(kLightsChanged);
 }
 
 void ChooseAutomaticLight() {
   if (!gnAutoLight) return;
   isAutoLightSelected = 1;
   giLightEffectFlags = 0;
-  RefreshLightBoard();
+  Announce(kLightsChanged);
   if (const uint32_t song = GetPalyingSongMediaID()) SetLightByMediaId(song);
 }
 
@@ -160,7 +160,7 @@ void Tune(int key) {
   } else {
     RunKey(key);
   }
-  RefreshTuneBoard();
+  Announce(kTuneChanged);
 }
 
 bool PhoneVideoPlays() {

@@ -8,6 +8,7 @@
 #include "device/log.h"
 #include "gfx3d/display.h"
 #include "gfx3d/object.h"
+#include "ktv/confession.h"
 #include "ktv/net/http_services.h"
 #include "ktv/net/servers.h"
 #include "ktv/template.h"
@@ -15,6 +16,7 @@
 #include "ui/window/draw_proc.h"
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "widget/krdc.h"
 #include "widget/messages.h"
@@ -109,6 +111,12 @@ void StopPageForPanel(WindowRecord& panel) {
 bool IsConfessionPage() {
   return ModuleOf(gpCurClientView) == MODULE_CLIENTVIEW_COURTSHIPCONFESS &&
          TopOf(gpCurClientView) == MODULE_CONFESS_HOME;
+}
+
+bool InThisViewsDoNothingBreakNow(int ask) {
+  if (TopOf(gpCurClientView) != MODULE_CONFESS_PLAYING && !GetConfessingFlag()) return false;
+  if (ask) KRMessageBox("正在表白中，请稍等 !!", kFailure);
+  return true;
 }
 
 }  // namespace ktv

@@ -31,11 +31,19 @@ void StopPageForPanel(WindowRecord& panel);
 inline bool IsStarSlapGame(const WindowRecord* view) { return TopOf(view) == kStarSlapInPlayPage; }
 inline bool IsFullScreenVideo() { return gnDouble == 3; }  // the interface is hidden behind it
 
+// The bars stay as they are below these when another song begins.
+inline bool HidesSongChange() {
+  return ModuleOf(gpCurTopMenu) == kBillSharePopUp || ModuleOf(gpCurClientView) == kStarSlapPage;
+}
+
 // The confession page lets its stars wander; they stand still while the pen is down on a bar.
 extern SharedInt nDownToStop;
 extern SharedInt giUpdateConfessStarlistThreadExit;   // 1: the stars wander
 extern HDC ghScrMemBackgroundDCForConfessForStarPic;  // with the stars
 bool IsConfessionPage();
 inline bool ShowsConfessionStars() { return IsConfessionPage() && giUpdateConfessStarlistThreadExit; }
+
+// Nothing may break a confession that plays. With `ask` the guest is told.
+bool InThisViewsDoNothingBreakNow(int ask);
 
 }  // namespace ktv

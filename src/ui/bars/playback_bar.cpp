@@ -36,6 +36,8 @@
 
 namespace ktv {
 
+std::atomic<uint64_t> gPlaybackBarChanges{0};
+
 namespace {
 
 constexpr KRRect kBar = {0, 610, 1280, 720};
@@ -253,6 +255,11 @@ int BottomPanelKeyPress(WindowRecord& bar, int key) {
   return known;
 }
 
+void Follow(WindowRecord&, uint32_t changes) {
+  const bool follows = changes & kQueueChanged || (changes & kSongChanged && !HidesSongChange());
+  if (follows) RefreshPlaybackBar();
+}
+
 }  // namespace
 
 void BottomPanelInitHotspotWord() {
@@ -300,7 +307,21 @@ void BottomPanelCreate() {
   bar.on.HandleLBtnUp = BottomPanelHandleLBtnUp;
   bar.on.Draw = BottomPanelDrawWindow;
   bar.on.Show = BottomPanelShowWindow;
+  bar.on.Follow = Follow;
   LoadPanelSkin("BottomPanel.hst", bar);
 }
+
+void RefreshPlaybackBar() {
+  if (ModuleOf(gpCurClientView) != kSurveyPage) RefreshPanel(gBottomPanel);
+  if (ClimaxKeyIsOld()) RefreshTopPanel();
+}
+
+void RestartPlaybackBar() {
+  FirstPageHold hold;
+  gBottomPanel.Initialize();
+  RefreshPlaybackBar();
+}
+
+void PressPlaybackBar(uint32_t command) { gBottomPanel.HandleLBtnUp(command); }
 
 }  // namespace ktv

@@ -1,6 +1,7 @@
 // The bar under every page: what plays, and the buttons that open the room's pop-ups.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 
 #include "device/box.h"
@@ -40,5 +41,13 @@ int BottomPanelHandleLBtnUp(WindowRecord& bar, uint32_t command);
 
 extern SharedInt gIsClickScoreSwitch;  // the score was switched by a guest
 extern SharedInt gnPlayCmdFromSerial;  // the command came from the serial panel, which needs no echo
+
+// What has been switched shows until the bar is drawn.
+enum BarChange : uint64_t { kBarPause = 1, kBarMute = 2, kBarVocal = 4 };
+constexpr uint64_t kBarKeptByPause = 0xFFE7;
+extern std::atomic<uint64_t> gPlaybackBarChanges;
+void RefreshPlaybackBar();                // not over the survey
+void RestartPlaybackBar();                // reads the state anew first, with the first page's animation paused
+void PressPlaybackBar(uint32_t command);  // as if the guest had
 
 }  // namespace ktv

@@ -32,12 +32,13 @@
 #include "ui/bars/scoring_switch.h"
 #include "ui/services/games/game_message.h"
 #include "ui/services/staff_call/call_staff.h"
+#include "ui/songs/chart_view.h"
 #include "ui/songs/menus/selected_songs.h"
 #include "ui/window/background.h"
 #include "ui/window/cover.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pop_ups/message_box.h"
-#include "ui/window/refresh.h"
+#include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
 #include "ui/window/service_slots.h"
@@ -109,7 +110,7 @@ void ShowSelectedSongs() {
 
 void OpenPhonePage() {
   CloseSecondaryTopMenu();
-  if (PaymentIsOpen() || ModuleOf(gpCurTopMenu) == kStarSlapPayPopUp) return;
+  if (PaymentIsOpen()) return;
   CloseTopMenu();
   if (InThisViewsDoNothingBreakNow(1) || gServiceSlots.exitGame(&gBottomPanel, uint32_t(BOTTOMPANEL_PHONE)))
     return;
@@ -182,8 +183,7 @@ void Replay() {
   if (ProjectorPlays()) return Refuse(__LINE__, "gnStbMControlState != MCONTROL_NOTHING");
   if (KRGetBroadcastStatus()) return Refuse(__LINE__, "because is in Broadcast");
   KRKtvReplay(0);
-  RefreshAfterReplay();
-  if (TopOf(gpCurTopMenu) == MODULE_TOPMENU_DRINK_CALLTYPE) Redraw(gpCurTopMenu);
+  RefreshTopPanel();
 }
 
 void TellBroadcastEnds() {

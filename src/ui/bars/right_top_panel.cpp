@@ -22,6 +22,7 @@
 #include "osd/lyrics.h"
 #include "platform/board.h"
 #include "ui/bars/panels.h"
+#include "ui/bars/playback_bar.h"
 #include "ui/bars/record_control.h"
 #include "ui/songs/pages/song_view.h"
 #include "ui/window/background.h"
@@ -30,7 +31,7 @@
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up.h"
-#include "ui/window/refresh.h"
+#include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
 #include "ui/window/service_slots.h"
@@ -173,11 +174,6 @@ int RightTopPanelInit(WindowRecord& panel, intptr_t text, intptr_t, intptr_t) {
 
 // ---- Transliterated lyrics
 
-bool IsBusy() {
-  const uint32_t popUp = ModuleOf(gpCurTopMenu);
-  return PaymentIsOpen() || popUp == kStarSlapPayPopUp || popUp == kStarSlapResultPopUp;
-}
-
 void SwitchLyrics(bool on) {
   constexpr int kOn = 0x10000000, kOff = 0x20000000, kDone = 2, kBusy = 3;
   const int request = on ? kOn : kOff;
@@ -186,7 +182,7 @@ void SwitchLyrics(bool on) {
     return;
   }
   CloseSecondaryTopMenu();
-  if (IsBusy()) {
+  if (PaymentIsOpen()) {
     STBSendInfo(kLyricNotice, request + kBusy);
     return;
   }
@@ -263,10 +259,14 @@ void PressClimax() {
 
 void ToggleSearch(WindowRecord& panel) {
   SaveOperateButtonData(1, 1, 1, 0, "A100000020");
-  if (IsBusy() || gServiceSlots.exitGame(&panel, uint32_t(kSearchButton))) return;
+  if (PaymentIsOpen() || gServiceSlots.exitGame(&panel, uint32_t(kSearchButton))) return;
   const bool wasOpen = ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_SEARCH;
   CloseTopMenu();
   if (!wasOpen) OpenTopMenu(kSearchMenu, {.afterInitialize = [](WindowRecord&) { gRightTopPanel.Draw(); }});
+}
+
+void Follow(WindowRecord&, uint32_t changes) {
+  if (changes & kSongChanged && !HidesSongChange()) RefreshTopPanel();
 }
 
 }  // namespace
@@ -314,7 +314,13 @@ void RightTopPanelCreate() {
   panel.on.HandleLBtnUp = RightTopPanelHandleLBtnUp;
   panel.on.Draw = RightTopPanelDrawWindow;
   panel.on.Show = RightTopPanelShowWindow;
+  panel.on.Follow = Follow;
   LoadPanelSkin("RightTopPanel.hst", panel);
+}
+
+void RefreshTopPanel() {
+  gRightTopPanel.Draw();
+  if (!IsFullScreenVideo() && ModuleOf(gpCurClientView) != kSurveyPage) gRightTopPanel.Show();
 }
 
 }  // namespace ktv

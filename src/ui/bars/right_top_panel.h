@@ -28,6 +28,7 @@ extern SharedInt
     SONGCLIMAXBT_Status;  // of the climax button: 0 usable, 3 not; a client box has it from the main box
 
 void RightTopPanelCreate();  // also loads the skin anew
+void RefreshTopPanel();      // not over the survey
 int RightTopPanelHandleLBtnUp(WindowRecord& panel, uint32_t command);
 bool ClimaxKeyIsOld();           // what plays has changed since the panel was drawn
 int RightTopPanel_SongClimax();  // 1: the song has jumped

@@ -25,7 +25,7 @@
 #include "osd/info_bar.h"
 #include "ui/bars/record_control.h"
 #include "ui/bars/right_top_panel.h"
-#include "ui/window/refresh.h"
+#include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/window.h"
 #include "widget/window_ids.h"
 
@@ -54,11 +54,6 @@ bool AdvertisementInSong() {
   return plays;
 }
 
-bool GuestPays() {
-  const uint32_t popUp = ModuleOf(gpCurTopMenu);
-  return PaymentIsOpen() || popUp == kStarSlapPayPopUp || popUp == kStarSlapResultPopUp;
-}
-
 enum Who : uint8_t { kAnybody, kPage };
 struct Hindrance {
   bool (*holds)();
@@ -82,7 +77,7 @@ constexpr Hindrance kHindrances[] = {
     {[] { return GetPlayingMediaType() == SONGPLAY_MAKEMV; }, "正在制作手机MV不可以使用录音"},
     {[] { return gKtvNetVideo.nType == kPhoneVideos && gKtvNetVideo.video; },
      "正在播放手机电影不可以使用录音"},
-    {GuestPays, nullptr},
+    {PaymentIsOpen, nullptr},
     {[] { return IsPlayingBack(); }, "回放时不能录音!"},
     {[] { return !IsRecorderFree(); }, nullptr},
     {[] { return GetSongListTotalCount(gbNeedPlayed) <= 0; }, "没有已选歌曲!"},

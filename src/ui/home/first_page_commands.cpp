@@ -8,7 +8,7 @@
 #include "ui/window/background.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
-#include "ui/window/refresh.h"
+#include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/registry.h"
 #include "widget/screens.h"
 #include "widget/window_ids.h"

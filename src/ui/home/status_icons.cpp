@@ -20,6 +20,7 @@
 #include "widget/krdc.h"
 #include "widget/screens.h"
 #include "widget/text_line.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -79,6 +80,15 @@ void KR_DrawMessageCount() {
     for (HDC to : {ghScrMemDC, ghDC}) LayOver(to, kOnScreen, button.get(), kNumber);
   }
   GFX3D_Image_Update(gh3DImage[kMessageSlot], button.get(), 0, 0, kWhole.right, kWhole.bottom);
+}
+
+void UpdateMessageCount() {
+  CloseSecondaryTopMenu();
+  if (ModuleOf(gpCurClientView) != kMainPage) return;
+  gpCurClientView->Draw();
+  if (!gpCurTopMenu) return gpCurClientView->Show();
+  if (ModuleOf(gpCurTopMenu) == kMessageCentrePopUp) gpCurTopMenu->Draw();
+  gpCurTopMenu->Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
 }
 
 // ---- Weather

@@ -8,6 +8,7 @@ namespace ktv {
 // Each draws into its 3-D picture.
 void KR_DrawDrinkingButton();
 void KR_DrawMessageCount();
+void UpdateMessageCount();  // on the first page, and in the message centre
 void KR_DrawWeatherIcon();  // at most every two hours
 
 }  // namespace ktv

@@ -21,6 +21,7 @@
 #include "ui/songs/menus/song_menus.h"
 #include "ui/window/cover.h"
 #include "ui/window/hotspots.h"
+#include "ui/window/refresh.h"
 #include "ui/window/screen_state.h"
 #include "ui/window/window.h"
 #include "widget/input.h"
@@ -64,9 +65,7 @@ void ApplyDefaultTune(intptr_t, intptr_t) {
   }
   if (!gTopMenuID) return;
   BothLocks locks;
-  if (TopOf(gpCurTopMenu) != kTunePopUp) return;
-  gpCurTopMenu->Draw();
-  gpCurTopMenu->Show();
+  Announce(kTuneChanged);
 }
 
 // ---- The table

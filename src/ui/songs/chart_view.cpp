@@ -33,7 +33,6 @@
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
-#include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 #include "ui/window/way_back.h"
 #include "widget/fitting.h"
@@ -503,6 +502,7 @@ void TopLibViewCreate(WindowRecord& view) {
     if (page.dwModuleID == kSoundChartPage) return std::optional<PageSong>();
     return page.dwModuleID == kChartsPage ? SongAmongRanked(page, index) : SongAmongSongs(page, index);
   };
+  view.on.Follow = FollowQueue;
   view.lPageSize = kRows;
   view.lCurData = 0;
   view.pNavigation = &gNavigationView;

@@ -10,4 +10,6 @@ void TopLibViewCreate(WindowRecord& view);
 void TopLibInitEffects();                         // glides in or fades, as gnEffectState says
 void SubTypeSongViewInitHst(WindowRecord& view);  // with the skin: the button that drops a filter
 
+void SetTopLibDrawType();  // with or without scores
+
 }  // namespace ktv

@@ -24,11 +24,11 @@ void ShowQueueChanged(WindowRecord& page) {
   gBottomPanel.Show();
 }
 
-void RefreshSongMarks() {
-  ColumnBand* band = BandOfPage();
-  if (!band || !gpCurClientView->on.SongAt) return;
+void FollowQueue(WindowRecord& page, uint32_t changes) {
+  ColumnBand* band = changes & (kQueueChanged | kSongChanged) ? BandOfPage() : nullptr;
+  if (!band || !page.on.SongAt) return;
   band->RepaintAll();
-  if (!PageIsCovered()) gpCurClientView->Show();
+  if (!PageIsCovered()) page.Show();
 }
 
 }  // namespace ktv

@@ -12,6 +12,6 @@ struct SongPlace {  // in the column, counted from the first one on the screen
 void OrderSong(WindowRecord& page, ColumnBand& band, const SongPlace& from, SongEntry song,
                bool singNext = false);
 void ShowQueueChanged(WindowRecord& page);  // the page, and the number in the playback bar
-void RefreshSongMarks();  // songs of the queue look different on the current page: it has changed elsewhere
+void FollowQueue(WindowRecord& page, uint32_t changes);  // songs of the queue look different on its band
 
 }  // namespace ktv

@@ -73,6 +73,18 @@ enum ShowCode : int32_t {
 };
 constexpr uint32_t SHOWNEXTANDPROCPAGE = 0xffff0000;  // high half: prepare the neighbour pages too
 
+// What has changed elsewhere: Announce (ui/window/refresh.h) tells the open windows.
+enum Change : uint32_t {
+  kQueueChanged = 1,        // the songs that wait
+  kSongChanged = 2,         // another one plays
+  kTuneChanged = 4,         // volume, key, microphones or the sound effect
+  kLightsChanged = 8,       // the light scene
+  kBroadcastChanged = 16,   // the hall's or its volume
+  kPlaybackEnded = 32,      // of a recording
+  kRecordingChanged = 64,   // one begins or ends
+  kRecordingsChanged = 128  // their list
+};
+
 struct WindowSlots {
   void (*Create)(WindowRecord&) = nullptr;
   void (*Destroy)(WindowRecord&) = nullptr;  // leaves the record ready for the next Create
@@ -90,6 +102,7 @@ struct WindowSlots {
   // Pages, on the draw thread: the pen has let go of what it dragged. Null: the page's column band flies on.
   void (*Fling)(WindowRecord&, int direction, int speed) = nullptr;
   std::optional<PageSong> (*SongAt)(const WindowRecord&, int64_t index) = nullptr;  // pages that list songs
+  void (*Follow)(WindowRecord&, uint32_t changes) = nullptr;  // shows again what has changed elsewhere
 };
 
 struct WindowRecord {
@@ -151,6 +164,10 @@ struct WindowRecord {
   }
   void IdlePro(int what = 0) {
     if (on.IdlePro) on.IdlePro(*this, what);
+  }
+
+  void Follow(uint32_t changes) {
+    if (on.Follow) on.Follow(*this, changes);
   }
 
   HotspotList& Hotspots();             // never null: an empty list of its own where there was none

@@ -24,7 +24,6 @@
 #include "ui/lists/navigation_bar.h"
 #include "ui/screen.h"
 #include "ui/window/pictures.h"
-#include "ui/window/refresh.h"
 #include "widget/krdc.h"
 #include "widget/texts.h"
 

@@ -258,11 +258,11 @@ TEST_F(SelectedSongs, FollowsTheEndOfASong) {
   EXPECT_EQ(menu.lDBTotal, 2);
   NextSong next;
   NextMediaEx(next);
-  NextMedia(0);
+  Announce(kSongChanged);
   EXPECT_EQ(menu.lDBTotal, 1);
   See("next song");
   NextMediaEx(next);
-  NextMedia(0);
+  Announce(kSongChanged);
   See("last song");
   EXPECT_EQ(menu.lDBTotal, 0);
   EXPECT_FALSE(IsShown(0x20130012));
@@ -274,7 +274,7 @@ TEST_F(SelectedSongs, ASongThatComesMeanwhileTakesNoTapButThatOfARow) {
   auto tapWhileOneComes = [&](int x, int y) {
     Press(x, y);
     InsertSongList(0, {.dwSongID = 9, .szMediaSerialNo = "9", .szSongName = {"new", Script::kChinese}}, true);
-    RefreshSelectedSongs();
+    Announce(kQueueChanged);
     Release(x, y);
   };
   const std::string before = Queue();

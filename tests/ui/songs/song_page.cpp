@@ -17,6 +17,7 @@
 #include "ui/window/cover.h"
 #include "ui/window/motion/glide.h"
 #include "ui/window/page_context.h"
+#include "ui/window/refresh.h"
 #include "widget/texts.h"
 #include "widget/window_ids.h"
 
@@ -200,22 +201,22 @@ TEST_F(SongPageTest, MarksFollowAQueueThatOthersChange) {
   };
   const auto unmarked = rows();
   AppendMedia(-1, SongsOfPage()->Entry(1));
-  NextMedia(0);
+  Announce(kSongChanged);
   const auto marked = rows();
   EXPECT_FALSE(marked == unmarked);
   for (SharedInt* cover : {&gnIsLockScreen, &gnDouble}) {
     *cover = 3;
     DestroySongList();
-    NextMedia(0);
+    Announce(kSongChanged);
     EXPECT_TRUE(rows() == marked) << "the page came up over what covers it";
     *cover = 0;
     gpCurClientView->Show();
     EXPECT_TRUE(rows() == unmarked);
     AppendMedia(-1, SongsOfPage()->Entry(1));
-    NextMedia(0);
+    Announce(kSongChanged);
   }
   DestroySongList();
-  NextMedia(0);
+  Announce(kSongChanged);
   EXPECT_TRUE(rows() == unmarked);
 }
 

@@ -8,6 +8,7 @@
 #include "ui/services/weather/weather.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
+#include "ui/window/refresh.h"
 #include "ui/window/screen_state.h"
 #include "widget/open_windows.h"
 #include "widget/window_ids.h"
@@ -36,6 +37,10 @@ void Fill(WindowRecord& window) {
   window.on.LBtnUp = [](WindowRecord& w, uint32_t, int, int) { Note("up", w); };
   window.on.MouseMove = [](WindowRecord& w, uint32_t, int, int) { Note("move", w); };
   window.on.Show = [](WindowRecord&, Hotspot*, int32_t) {};
+  window.on.Follow = [](WindowRecord& w, uint32_t changes) {
+    Note("follows", w);
+    if (changes & kRecordingsChanged) CloseTopMenu();
+  };
 }
 void CreatePage(WindowRecord& view) {
   Fill(view);
@@ -99,6 +104,17 @@ TEST_F(Windows, OneOpensAsTheOtherCloses) {
   EXPECT_EQ(gCurrentViewID, 0x72000000u);  // not the variant of last time
 }
 
+TEST_F(Windows, AChangeIsToldToWhoeverIsOpenThen) {
+  SwitchView(kTaxiView, {.text = "taxi"});
+  OpenTopMenu(kCallStaffMenu, {.text = "staff"});
+  OpenSecondaryTopMenu(kTuneBoard, {.text = "tune"});
+  Calls();
+  Announce(kQueueChanged);
+  EXPECT_EQ(Calls(), "followstaxi followsstaff followstune followscorner followsbar ");
+  Announce(kRecordingsChanged);  // the page closes what lies over it
+  EXPECT_EQ(Calls(), "followstaxi -tune -staff followscorner followsbar ");
+}
+
 // A page may send the guest elsewhere while it opens.
 TEST_F(Windows, AWindowThatOpensAnotherOneIsNotShownAfterwards) {
   gClientView[kTaxiView].on.Create = [](WindowRecord& view) {
@@ -160,7 +176,7 @@ TEST_F(Windows, GuestsWhoPayFinishFirst) {
 
 TEST_F(Windows, PopUpsWithACodeToPayStay) {
   SwitchView(kTaxiView, {.text = "taxi"});
-  constexpr int kNone = 0, kGame = kMessage | kOtherPage | kAttractScreen;
+  constexpr int kNone = 0, kGame = kMessage | kOtherPage | kAttractScreen | kOtherKey;
   const struct {
     int menu;
     uint32_t module, top;  // its stage

@@ -324,7 +324,8 @@ void CreateActivitySongViewTopMenuButton(WindowRecord& view) {
 void ActivitySongViewCreate(WindowRecord& view) {
   InstallRowPage<kPage>(view, {.Destroy = ActivitySongViewDestroy,
                                .Initialize = ActivitySongViewInitialize,
-                               .HandleLBtnUp = ActivitySongViewHandleLBtnUp});
+                               .HandleLBtnUp = ActivitySongViewHandleLBtnUp,
+                               .Follow = FollowPlayback});
   view.on.LBtnUp = ActivitySongViewLBtnUp;
   gnActivityTagSelected = kDetails;
   gszSquareSongSearchWord[0] = 0;  // the community's

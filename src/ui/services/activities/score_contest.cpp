@@ -351,7 +351,8 @@ void SetUp(WindowRecord& view) {
   InstallRowPage<page>(view, {.Destroy = ScoreViewDestroy<page>,
                               .Initialize = ScoreViewInitialize<page>,
                               .HandleLBtnUp = ScoreViewHandleLBtnUp,
-                              .SongAt = SongAt});
+                              .SongAt = SongAt,
+                              .Follow = FollowQueue});
   UseBandPen<kPen>(view.on);
   gnRankingFlag = 0;
   MakePictureSlot(kTabsSlot, kTabsPlace.right - kTabsPlace.left, kTabsPlace.bottom - kTabsPlace.top);

@@ -66,7 +66,11 @@ void SetUpBoard(WindowRecord& menu, const KRRect& place, int shadow, int bottomS
               .shadows = {shadow, shadow, shadow, bottomShadow},
               .entrance = Entrance::kFromBar,
               .pageAgain = PageAgain::kAsItNeeds},
-             {.Destroy = Destroy, .HandleLBtnUp = menu.on.HandleLBtnUp, .Draw = menu.on.Draw, .Show = Show});
+             {.Destroy = Destroy,
+              .HandleLBtnUp = menu.on.HandleLBtnUp,
+              .Draw = menu.on.Draw,
+              .Show = Show,
+              .Follow = menu.on.Follow});
 }
 
 Hotspot& AddKey(WindowRecord& menu, uint32_t command, const KRRect& place, std::string_view caption) {

@@ -14,6 +14,7 @@
 #include "ui/services/boards/board.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
+#include "ui/window/refresh.h"
 #include "widget/input.h"
 
 namespace ktv {
@@ -119,6 +120,7 @@ void AddLightHotSpotNode(WindowRecord& menu) {
 void TopmenuLightEffectCreate(WindowRecord& menu) {
   menu.on.HandleLBtnUp = TopmenuLightEffectHandleLBtnUp;
   menu.on.Draw = Draw;
+  menu.on.Follow = RedrawAfter<kLightsChanged>;
   SetUpBoard(menu, kPlace, kShadow, kBottomShadow);
 }
 

@@ -21,6 +21,7 @@
 #include "ui/window/hotspots.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
+#include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 #include "widget/input.h"
 #include "widget/messages.h"
@@ -236,6 +237,7 @@ void TopMenuInitHotspotWord(WindowRecord& menu) {
 void TopmenuTuneCreate(WindowRecord& menu) {
   menu.on.HandleLBtnUp = TopmenuTuneHandleLBtnUp;
   menu.on.Draw = Draw;
+  menu.on.Follow = RedrawAfter<kTuneChanged | kSongChanged>;
   SetUpBoard(menu, kPlace, kShadow, kShadow);
 }
 

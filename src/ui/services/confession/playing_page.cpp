@@ -31,7 +31,6 @@
 #include "ui/window/errand.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
-#include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 #include "ui/window/surroundings.h"
 

@@ -271,6 +271,12 @@ void Destroy(WindowRecord& view) {
   gnLabelViewFlag = 1;
 }
 
+// A film that did not open is over as soon as the next song begins.
+void Follow(WindowRecord&, uint32_t changes) {
+  if (changes & kSongChanged && gIsMovieOpenErrorFlag.exchange(0))
+    MessageBoxWndProcHint("播放电影失败 !!", kFailure);
+}
+
 void InitMovieDetailHotSpot(WindowRecord& view) {
   AppendRecommendNewMovieHotSpotForClientView(view, CommandOf(kRecommended));
   AddButton(view, CommandOf(kPlay, 2), {795, IsPartners() ? 496 : 380}, gNewMovieDetail_Pic[kPlayPicture]);
@@ -318,7 +324,11 @@ void ktv::ViewMovieDetailCreate(WindowRecord& view) {
                 {.background = PageBackground::kOwn,
                  .skin = "Public.hst",
                  .badSkin = "Movie Detail skin parse Error ......"},
-                {.Destroy = Destroy, .Initialize = Initialize, .HandleLBtnUp = HandleLBtnUp, .Draw = Draw});
+                {.Destroy = Destroy,
+                 .Initialize = Initialize,
+                 .HandleLBtnUp = HandleLBtnUp,
+                 .Draw = Draw,
+                 .Follow = Follow});
   view.pNavigation = &gNavigationView;
   gnLabelViewFlag = 0;
   LayPageBackground(gNewMovieDetailBG_Pic[kPageBackground].hDC);

@@ -11,11 +11,13 @@
 #include "ktv/room/notices.h"
 #include "platform/board.h"
 #include "ui/bars/playback_bar.h"
+#include "ui/services/live/live.h"
 #include "ui/services/live/telling.h"
-#include "ui/window/refresh.h"
 #include "widget/input.h"
 
 namespace ktv {
+
+SharedInt gSelItemForBrodcastPre{0}, gSelItemForMoviePre{0};
 
 namespace {
 
@@ -24,7 +26,7 @@ constexpr int kVolumeNotice = 13, kRelayNotice = 28;
 constexpr int kPaused = 2;  // VideoStatus
 enum RelayNews : int { kRelayStarts = 1, kRelayStops = 2 };
 
-void Announce(RelayNews news) {
+void TellRoom(RelayNews news) {
   BroadCastType = news;
   STBSendInfo(kRelayNotice, nCurrBroadcast);
   BroadCastType = 0;
@@ -91,7 +93,7 @@ void RelayPreviewedChannel() {
   CloseChannelPreview();
   if (OpenOnMain(channel)) {
     nCurrBroadcast = channel;
-    Announce(kRelayStarts);
+    TellRoom(kRelayStarts);
   } else {
     DebugLog(kLog, __LINE__, "channel %d can't be relayed", channel);
     OpenOnSecond(channel);
@@ -110,7 +112,7 @@ void StopRelay() {
   }
   if (gBoxType == kMainBox && RecordsOrPlaysBack()) return;
   if (gSelItemForBrodcastPre && !PreviewedChannel()) OpenOnSecond(nCurrBroadcast);
-  Announce(kRelayStops);
+  TellRoom(kRelayStops);
   RestartPlaybackBar();
 }
 

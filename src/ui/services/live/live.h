@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+#include "device/box.h"
+
 namespace ktv {
 
 // ---- Windows that nobody else opens
@@ -13,11 +15,13 @@ constexpr uint32_t kSportConfirmPopUp = 0x0f36000e;
 
 struct WindowRecord;
 
+// Channel and film that their page previews, 0 none.
+extern SharedInt gSelItemForBrodcastPre, gSelItemForMoviePre;
+
 void ConnectCamera();  // fills the player's slots, at the start
 
 // ---- For the table of messages
 
-void RefreshBroadcastView();                         // the page of channels follows what plays
 void RefreshLiveSharing(intptr_t, intptr_t);         // and that of the camera
 void SportRelayHasEnded(intptr_t reason, intptr_t);  // by the engine; a text for the guests, or 0
 

@@ -20,6 +20,7 @@
 #include "ktv/queue/playlist.h"
 #include "ktv/score_state.h"
 #include "ui/bars/panels.h"
+#include "ui/bars/playback_bar.h"
 #include "ui/lists/flat_page.h"
 #include "ui/services/live/camera.h"
 #include "ui/services/live/channels.h"
@@ -31,7 +32,6 @@
 #include "ui/window/hotspots.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
-#include "ui/window/refresh.h"
 #include "ui/window/way_back.h"
 #include "widget/window_ids.h"
 
@@ -360,6 +360,12 @@ void Destroy(WindowRecord&) {
   visit = {};
 }
 
+void Follow(WindowRecord& view, uint32_t changes) {
+  if (!(changes & kBroadcastChanged) || !ShowsChannels(view)) return;
+  FollowChannels();
+  RedrawIfCurrent(kFilmsAndBroadcastsPage);
+}
+
 MemoryDC CutCorners() {
   const PicDcInfo& frame = gMovieAndBroadCast[1];
   MemoryDC corners(frame.hDC ? CreateCompatibleDCEx(nullptr, kScreen.w, kScreen.h) : nullptr);
@@ -379,19 +385,14 @@ void MovieAndBroadcastViewCreate(WindowRecord& view) {
                  .MouseMove = MovePen,
                  .HandleLBtnUp = RunCommand,
                  .Draw = Draw,
-                 .Show = Show});
+                 .Show = Show,
+                 .Follow = Follow});
   view.lPageSize = kRows;
   view.lCurData = ShowsChannels(view) ? std::max(RelayedChannel() - 1, 0) / kRows : 0;
   SaveBackground(&view);
   visit.corners = CutCorners();
   DrawScreen(false);
   BackgroundChanged();
-}
-
-void RefreshBroadcastView() {
-  if (TopOf(gpCurClientView) != kBroadcastPage) return;
-  FollowChannels();
-  RedrawIfCurrent(kFilmsAndBroadcastsPage);
 }
 
 }  // namespace ktv

@@ -20,7 +20,6 @@
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
 #include "ui/window/errand.h"
-#include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 #include "widget/window_ids.h"
 

@@ -304,7 +304,9 @@ void LoadSquareSongs() {
 
 void SquareSongViewCreate(WindowRecord& view) {
   if (gnMasterTotalType == 0) gnMasterTotalType = 1;
-  InstallRowPage<kPage>(view, {.Destroy = Destroy, .Initialize = Initialize, .HandleLBtnUp = HandleLBtnUp});
+  InstallRowPage<kPage>(
+      view,
+      {.Destroy = Destroy, .Initialize = Initialize, .HandleLBtnUp = HandleLBtnUp, .Follow = FollowPlayback});
   KR3D_UpdateBGSurface();
 }
 

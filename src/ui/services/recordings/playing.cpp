@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "device/command_line.h"
+#include "device/lock.h"
 #include "device/log.h"
 #include "gfx3d/image.h"
 #include "ktv/engine/engine.h"
@@ -16,8 +17,10 @@
 #include "ui/bars/record_control.h"
 #include "ui/bars/room_recordings.h"
 #include "ui/lists/row_page.h"
+#include "ui/songs/menus/selected_songs.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "widget/krdc.h"
+#include "widget/screens.h"
 
 namespace ktv {
 
@@ -109,6 +112,19 @@ void PutPlayingMark(HDC to, int x, int y) {
   if (!mark || !gh3DImage[kSlot]) return;
   GFX3D_Image_Update_New(gh3DImage[kSlot], 0, 0, mark.get(), 0, 0, kWidth, kHeight, 1);
   KRBitBlt(to, x, y, kWidth, kHeight, mark.get(), 0, 0);
+}
+
+void ShowBelowPopUps(WindowRecord& page) {
+  if (IsFullScreenVideo()) return;
+  if (!gpCurSecondaryTopMenu) page.Show(nullptr, gpCurTopMenu ? int32_t(kKeepShowing) : int32_t(kShowAgain));
+  ShowVideoThroughPopUp();
+}
+
+void FollowPlayback(WindowRecord& page, uint32_t changes) {
+  if (!(changes & kPlaybackEnded)) return;
+  page.Draw();
+  const bool glides = !TryLockGuard(gDrawDCMutex);  // then its next frame shows it
+  if (!glides) ShowBelowPopUps(page);
 }
 
 }  // namespace ktv

@@ -48,4 +48,7 @@ void PlayFrom(WindowRecord& view, GrowingList<Record>& works, int record) {
 
 void PutPlayingMark(HDC to, int x, int y);  // beside what guests listen to
 
+void ShowBelowPopUps(WindowRecord& page);                   // unless a box lies over everything
+void FollowPlayback(WindowRecord& page, uint32_t changes);  // one has ended: its row shows that
+
 }  // namespace ktv

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "device/clock.h"
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "device/lock.h"
@@ -32,6 +33,7 @@
 #include "ui/lists/list_frame.h"
 #include "ui/lists/row_page.h"
 #include "ui/services/recordings/pages.h"
+#include "ui/services/recordings/playing.h"
 #include "ui/services/recordings/row_commands.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
@@ -40,7 +42,7 @@
 #include "ui/window/hotspots.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/message_box.h"
-#include "ui/window/refresh.h"
+#include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/registry.h"
 #include "widget/krdc.h"
 #include "widget/open_windows.h"
@@ -406,8 +408,26 @@ int MyKSongViewBGLoad() {
   return 0;
 }
 
+// After a recording command what lies over the page has nothing to say any more, but for a payment.
+static void FollowRecording(WindowRecord& view, uint32_t changes) {
+  FollowPlayback(view, changes);
+  if (!(changes & (kRecordingChanged | kRecordingsChanged))) return;
+  CloseSecondaryTopMenu();
+  const bool keepsPopUp = ModuleOf(gpCurTopMenu) == kMessageBoxPopUp || StaysOpen(gpCurTopMenu, kMessage);
+  if (!keepsPopUp) {
+    gdwTCount = int(GetMyTickCount());
+    CloseTopMenu();
+  }
+  if (changes & kRecordingsChanged) view.Initialize();
+  view.Draw();
+  if (!keepsPopUp) view.Show();
+}
+
 void MyKSongViewCreate(WindowRecord& view) {
-  InstallRowPage<kPage>(view, {.Destroy = Destroy, .Initialize = Initialize, .HandleLBtnUp = HandleLBtnUp});
+  InstallRowPage<kPage>(view, {.Destroy = Destroy,
+                               .Initialize = Initialize,
+                               .HandleLBtnUp = HandleLBtnUp,
+                               .Follow = FollowRecording});
   gCurOperateKMasterID = 0;
   MakePictureSlot(kHintSlot, kHintPlace.right - kHintPlace.left, kHintPlace.bottom - kHintPlace.top);
   LayOwnBackground();
@@ -418,12 +438,6 @@ void MyKSongViewCreate(WindowRecord& view) {
 namespace {
 
 bool IsOpen() { return gCurrentViewID == kRecordingsPage; }
-
-void ShowOverPopUp(WindowRecord& view) {
-  if (IsFullScreenVideo()) return;
-  if (!gpCurSecondaryTopMenu) view.Show(nullptr, gpCurTopMenu ? int32_t(kKeepShowing) : int32_t(kShowAgain));
-  ShowVideoThroughPopUp();
-}
 
 }  // namespace
 
@@ -440,7 +454,7 @@ void ShowUploadEnd(intptr_t, intptr_t result) {
   BothLocks locks;
   if (!IsOpen()) return;
   gpCurClientView->Draw();
-  ShowOverPopUp(*gpCurClientView);
+  ShowBelowPopUps(*gpCurClientView);
   if (result == -1 && !IsFullScreenVideo()) KRSecondaryMessageBox("网络繁忙或连接错误!请检查网络!", kFailure);
 }
 
@@ -451,7 +465,7 @@ void ReloadRecordings(intptr_t, intptr_t) {
     StopDrawThread();
     Fill(view, std::move(recordings));
     view.Draw();
-    ShowOverPopUp(view);
+    ShowBelowPopUps(view);
   };
   CallOnMessageThread([take] { reloading.Start("recordings", AskRecordings, take); }, kRecordingsPage);
 }

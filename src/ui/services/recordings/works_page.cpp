@@ -218,7 +218,9 @@ void Destroy(WindowRecord& view) {
 }  // namespace
 
 void MyKWorkViewCreate(WindowRecord& view) {
-  InstallRowPage<kPage>(view, {.Destroy = Destroy, .Initialize = Initialize, .HandleLBtnUp = HandleLBtnUp});
+  InstallRowPage<kPage>(
+      view,
+      {.Destroy = Destroy, .Initialize = Initialize, .HandleLBtnUp = HandleLBtnUp, .Follow = FollowPlayback});
   KR3D_UpdateBGSurface();
 }
 

@@ -6,11 +6,11 @@
 
 #include "ktv/cloud/staff_call.h"
 #include "ktv/room/room_state.h"
+#include "ui/bars/playback_bar.h"
 #include "ui/services/staff_call/call_staff.h"
 #include "ui/window/canvas.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
-#include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 #include "widget/window_ids.h"
 

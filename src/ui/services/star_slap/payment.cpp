@@ -141,7 +141,7 @@ void TopMenuPaPaPaPayCreate(WindowRecord& menu) {
   SetUpPopUp(menu,
              {.place = {left, top + kPayTop, left + kPayWidth, top + kPayBottom},
               .backdrop = Backdrop::kPlain,
-              .staysAgainst = AtAnyStage<kMessage | kOtherPage | kAttractScreen>},
+              .staysAgainst = AtAnyStage<kMessage | kOtherPage | kAttractScreen | kOtherKey>},
              {.Destroy = CancelOrder, .HandleLBtnUp = ViewHandleLBtnUpShell, .Draw = DrawCode});
 }
 
@@ -149,7 +149,7 @@ void TopMenuPaPaPaPayResultCreate(WindowRecord& menu) {
   SetUpPopUp(menu,
              {.place = {419, 183, 839, 543},
               .backdrop = Backdrop::kPlain,
-              .staysAgainst = AtAnyStage<kTapOutside | kMessage | kAttractScreen>},
+              .staysAgainst = AtAnyStage<kTapOutside | kMessage | kAttractScreen | kOtherKey>},
              {.Destroy = DropSkin, .HandleLBtnUp = RunResultCommand, .Draw = DrawResult});
 }
 

@@ -5,6 +5,7 @@
 
 #include "device/gbk.h"
 #include "ktv/queue/playlist.h"
+#include "ui/bars/playback_bar.h"
 #include "ui/lists/picture_store.h"
 #include "ui/lists/pixel_list.h"
 #include "ui/services/users/user_parts.h"
@@ -14,7 +15,6 @@
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
-#include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 #include "widget/window_ids.h"
 

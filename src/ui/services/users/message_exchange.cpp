@@ -9,10 +9,10 @@
 #include "ktv/player/other_videos.h"
 #include "ktv/score_state.h"
 #include "osd/phones/phone_overlays.h"
+#include "ui/home/status_icons.h"
 #include "ui/services/users/users.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
-#include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 
 namespace ktv {
@@ -34,14 +34,14 @@ void IphoneVoice_UpDataALLMSG(const Json& notice) {
     message.nMsgType1 = item["nMsgType1"].Int();
     IphoneVoiceListInsert(std::move(message));
   }
-  RefreshPhoneMessages();
+  UpdateMessageCount();
 }
 
 void IphoneVoice_DelMSG(const Json& notice) {
   if (const int index = notice["Index"].Int(); index >= 1)
     DeleteIphoneVoiceList(index, notice["nDelType"].Int());
   STBSendIphoneVoice_ALLMSG();
-  RefreshPhoneMessages();
+  UpdateMessageCount();
 }
 
 void IphoneVoice_PLAYMSG(const Json& notice) {

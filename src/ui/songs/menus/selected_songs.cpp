@@ -24,6 +24,7 @@
 #include "ktv/room/room_state.h"
 #include "ktv/users.h"
 #include "osd/caption.h"
+#include "ui/bars/playback_bar.h"
 #include "ui/lists/list_pages.h"
 #include "ui/songs/menus/film_bar.h"
 #include "ui/songs/menus/preview.h"
@@ -36,7 +37,7 @@
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
-#include "ui/window/refresh.h"
+#include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
 #include "ui/window/small_window.h"
@@ -523,6 +524,33 @@ void Destroy(WindowRecord&) {
   if (gpCurClientView && gpCurClientView->on.SongAt) gpCurClientView->Draw();  // its marks follow the queue
 }
 
+// The first row has become the header.
+void ShowNextSong(WindowRecord& menu) {
+  if (menu.dwTopID == kSelectedVideoPopUp) {
+    menu.Draw();
+    if (gnDouble != 3) menu.Show(nullptr, kShowTopBand);
+    return;
+  }
+  const int rows = menu.lDBTotal;
+  const bool waits = menu.dwTopID == MODULE_TOPMENU_SELECTED;
+  if (waits) {
+    if (gbNeedPlayed) menu.lCurData = GetPlayingPage(menu.lPageSize);
+    CopyArea(ghScrMemDC3, ghScrMemDC2, menu.rcWindow);
+  }
+  menu.Draw();
+  if (waits && menu.lCurData == 0 && rows > 0 && !NowPlays(SONGPLAY_MEDLEY))
+    SongSelectedViewSinglePageDelShow(ghScrMemDC2, ghScrMemDC3, ghScrMemDC1, kWaitingRows.firstRow);
+  menu.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
+}
+
+void Follow(WindowRecord& menu, uint32_t changes) {
+  if (changes & kSongChanged) return ShowNextSong(menu);
+  if (!(changes & kQueueChanged)) return;
+  const bool showsHint = gnMultiPointPicShowFlag != 0, showsVideo = menu.dwTopID == kSelectedVideoPopUp;
+  const int32_t around = showsHint ? kShowFullScreen : kShowAgain;
+  Redraw(menu, !showsVideo ? int32_t(SHOWNEXTANDPROCPAGE) | around : showsHint ? around : kShowTopBand);
+}
+
 // Downloads go on while nobody looks; the list shows how far they are.
 Worker gPercent;
 
@@ -556,7 +584,8 @@ void SelectedTopmenuCreate(WindowRecord& menu) {
               .MouseMove = MouseMove,
               .HandleLBtnUp = HandleLBtnUp,
               .Draw = SelectedTopmenuDrawWindow,
-              .Show = SelectedTopmenuShowWindow});
+              .Show = SelectedTopmenuShowWindow,
+              .Follow = Follow});
   PlaceBroadcastVideo(false);
   if (!gPercent.Running()) gPercent.Start("downloads", WatchDownloads);
   DebugLog(kLog, __LINE__, "SelectedTopmenuCreate end");
@@ -594,55 +623,11 @@ void ToggleSelectedSongs() {
   OpenTopMenu(kSelectedSongsMenu, {.text = {}, .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole)});
 }
 
-namespace {
-
-void ShowMessageOfSong() {
-  constexpr int kMessage = 1, kTimes = 2, kColour = 241;
-  SongEntry song;
-  if (!GetPlayingMediaAndMessage(song) || song.message.empty()) return;
-  SetOsdShowWord(song.message.c_str(), kMessage, kTimes, song.nLang, nullptr, 0, kColour);
-}
-
-void ShowNextInList(WindowRecord& menu) {
-  if (menu.dwTopID == kSelectedVideoPopUp) {
-    menu.Draw();
-    if (gnDouble != 3) menu.Show(nullptr, kShowTopBand);
-    return;
-  }
-  const int rows = menu.lDBTotal;
-  if (menu.dwTopID == MODULE_TOPMENU_SELECTED) {
-    if (gbNeedPlayed) menu.lCurData = GetPlayingPage(menu.lPageSize);
-    CopyArea(ghScrMemDC3, ghScrMemDC2, menu.rcWindow);
-  }
-  menu.Draw();
-  // The first row has become the header.
-  if (menu.dwTopID == MODULE_TOPMENU_SELECTED && menu.lCurData == 0 && rows > 0 && !NowPlays(SONGPLAY_MEDLEY))
-    SongSelectedViewSinglePageDelShow(ghScrMemDC2, ghScrMemDC3, ghScrMemDC1, kWaitingRows.firstRow);
-  menu.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
-}
-
-void ShowNextInPopUp() {
-  WindowRecord* menu = gpCurTopMenu;
-  if (!menu) return;
-  if (menu == &gTopMenu[kSelectedSongsMenu]) ShowNextInList(*menu);
-  if (menu->dwTopID == kTunePopUp || menu->dwTopID == MODULE_TOPMENU_DRINK_CALLTYPE) Redraw(*menu);
-}
-
-}  // namespace
-
-int NextMedia(int ignored) {
-  DebugLog(kLog, __LINE__, "NextMedia(%d)", ignored);
-  ShowMessageOfSong();
-  ShowNextInPopUp();
-  if (ModuleOf(gpCurClientView) == kMovieDetailPage && gIsMovieOpenErrorFlag.exchange(0))
-    KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, intptr_t(strdup("播放电影失败 !!")), 0);
-  if (ModuleOf(gpCurTopMenu) == kBillSharePopUp || ModuleOf(gpCurClientView) == kStarSlapPage) return 1;
-  RefreshSongMarks();
-  gBottomPanel.Initialize();
-  RefreshTopPanel();
-  RefreshPlaybackBar();
-  DebugLog(kLog, __LINE__, "NextMedia(%d)----end", ignored);
-  return 1;
+void ShowVideoThroughPopUp() {
+  if (TopOf(gpCurTopMenu) != kSelectedVideoPopUp) return;
+  const KRRect place = PlaceOf(*gpCurTopMenu, kVideoPlace);
+  const int x = place.left, y = place.top, w = place.right - x, h = place.bottom - y;
+  KRBitBltEx(ghDC, x, y, w, h, 1, ghDC, x, y, w, h, ghDC, x, y, w, h, 0, 0);
 }
 
 }  // namespace ktv

@@ -20,7 +20,7 @@ void SelectedTopmenuInitHst(WindowRecord& menu);  // when its skin is there: the
 // guest pays stay.
 void ToggleSelectedSongs();
 
-int NextMedia(int ignored);  // another song plays: everything that shows the queue or its name follows
+void ShowVideoThroughPopUp();  // its tab with the video, after the page below it was drawn
 
 // Whoever opens or closes the pop-up beside its own commands only tries it.
 extern CriticalSection gDrawDCMutexForMovieMsgBox;

@@ -13,6 +13,7 @@
 #include "ktv/play_state.h"
 #include "ui/keyboards/page_keyboard.h"
 #include "ui/songs/online_module.h"
+#include "ui/songs/order_song.h"
 #include "ui/songs/page_song.h"
 #include "ui/songs/pages/song_band.h"
 #include "ui/songs/pages/song_kinds.h"
@@ -136,6 +137,7 @@ void CreatePage(WindowRecord& view) {
   view.on.Show = NewSongViewShow;
   view.on.IdlePro = NewSongViewIdlePro;
   view.on.SongAt = KindOf(view).songAt;
+  view.on.Follow = FollowQueue;
   view.lPageSize = kSongsOnPage;
   view.lCurData = view.lCurObject = 0;
   view.pNavigation = &gNavigationView;

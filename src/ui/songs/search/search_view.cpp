@@ -302,6 +302,7 @@ void SearchResultViewCreate(WindowRecord& view) {
   view.on.Draw = Draw;
   UseRowFrames<kList>(view.on);
   view.on.SongAt = SongAmongFound;
+  view.on.Follow = FollowQueue;
   view.lPageSize = kRows;
   view.lCurData = view.lDBTotal = 0;
   view.pNavigation = &gNavigationView;

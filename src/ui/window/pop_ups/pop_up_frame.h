@@ -45,7 +45,8 @@ enum Intruder : uint8_t {
   kMessage = 2,        // a message box in its place
   kOtherPage = 4,      // confession and survey, which open by themselves
   kAttractScreen = 8,  // after a minute without touches
-  kAnything = 15
+  kOtherKey = 16,      // of the bars, or a gesture, for another window
+  kAnything = 31
 };
 template <uint8_t intruders>
 uint8_t AtAnyStage(const WindowRecord&) {

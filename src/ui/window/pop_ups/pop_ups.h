@@ -14,4 +14,6 @@ int TopMenuHandleLBtnUp(WindowRecord& menu, uint32_t command);  // the commands 
 
 bool StaysOpen(const WindowRecord* menu, Intruder against);  // null: there is none
 
+inline bool PaymentIsOpen() { return StaysOpen(gpCurTopMenu, kOtherKey); }
+
 }  // namespace ktv

@@ -96,7 +96,7 @@ TEST_F(Boards, GuestsTuneTheRoom) {
   free(reinterpret_cast<void*>(message.wParam));
 
   giTuneYinXiaoFlags = 0;  // a phone has chosen another one
-  RefreshTuneBoard();
+  Announce(kTuneChanged);
   EXPECT_EQ(StateOf(menu, 0xF0002001), kHeld);
   CloseTopMenu();
   EXPECT_FALSE(menu.Hotspots().empty());

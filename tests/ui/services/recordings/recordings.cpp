@@ -128,7 +128,7 @@ TEST_F(RecordingsPage, APaymentStaysOpenAtARecordingCommand) {
   for (uint8_t intruders : {kAnything, kTapOutside}) {
     against = intruders;
     OpenTopMenu(kDrinkQrPayMenu);
-    RefreshRecordings(true);
+    Announce(kRecordingsChanged);
     EXPECT_EQ(gpCurTopMenu != nullptr, intruders == kAnything);
   }
 }

@@ -15,7 +15,6 @@
 #include "ui/window/hotspots.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pop_ups/message_box.h"
-#include "ui/window/refresh.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
@@ -320,7 +319,7 @@ TEST_F(Users, ANewMessageTakesThePressedOneFromUnderThePen) {
     centre.Draw();
     gMainFrame.LBtnUp(GetTickCount(), x, y);
     EXPECT_EQ(GetIphoneVoiceListCount(kAllPhoneMessages), comesNew ? 200 : 199);
-    ClosePopUps();
+    CloseTopMenu();
   }
 }
 
