@@ -44,7 +44,7 @@ namespace ktv {
 namespace {
 
 constexpr char kSource[] = "app/idle_screen";
-constexpr int kPassMs = 100, kPresentMs = 20, kIdleSeconds = 60, kAttract = 3;
+constexpr int kPassMs = 100, kPresentMs = 20, kIdleSeconds = 60;
 
 int Now() { return int(GetMyTickCount()); }
 int IdleSeconds() { return std::max(Now() - gdwTCount, 0); }
@@ -152,7 +152,7 @@ Next OpenSurvey() {
     NoteActivity();
     return Next::kRest;
   }
-  if (gnDouble == kAttract) SwitchVideo();
+  if (IsFullScreenVideo()) SwitchVideo();
   gnNeedShowCustSurvey = 0;
   if (gnIsLockScreen) return Next::kRest;
   gpPreClientView = gpCurClientView;
@@ -215,7 +215,7 @@ void StartPictures() {
   if (gpCurClientView) gpCurClientView->IdlePro(1);
   GFX3D_MakeCurrent_NO();
   PauseThreadLock();
-  gnDouble = kAttract;
+  gnDouble = kFullScreenVideo;
   gdwTCount = Now();
   ShowPic();
 }
@@ -226,7 +226,7 @@ void FetchPicture() {
 }
 
 Next TurnAttractPicture() {
-  if (gnDouble != kAttract) return Next::kGoOn;
+  if (!IsFullScreenVideo()) return Next::kGoOn;
   if (gbIsFullScreen) {
     NoteActivity();
     return Next::kRest;
@@ -235,7 +235,7 @@ Next TurnAttractPicture() {
   FetchPicture();
   LockGuard windows(gDCMutex);
   if (IsAlarm()) return Next::kRest;
-  if (gnDouble != kAttract) return Next::kRest;  // touched just now
+  if (!IsFullScreenVideo()) return Next::kRest;  // touched just now
   NoteActivity();
   CloseTopMenu();
   picture ? ShowPic() : StartVideo();
@@ -290,7 +290,7 @@ Next OfferRedPackets() {
 }
 
 Next LetBarMove() {
-  if (gnDouble == kAttract || gbPreviewIsMove) return Next::kGoOn;
+  if (IsFullScreenVideo() || gbPreviewIsMove) return Next::kGoOn;
   if (TryLockGuard windows(gDCMutex); windows) gBottomPanel.IdlePro();
   return Next::kGoOn;
 }

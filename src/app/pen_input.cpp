@@ -9,6 +9,7 @@
 #include "ktv/play_state.h"
 #include "ktv/room/room_state.h"
 #include "ui/keyboards/page_keyboard.h"
+#include "ui/window/cover.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/screen_state.h"
@@ -27,7 +28,6 @@ SharedInt nPaPaPaStartTime{0};
 namespace {
 
 constexpr char kSource[] = "app/pen_input";
-constexpr int kAttractScreen = 3;
 
 WindowRecord* WindowAt(KRPoint at) {
   for (WindowRecord* panel : {&gBottomPanel, &gRightTopPanel})
@@ -57,7 +57,7 @@ TapMeaning MeaningAt(KRPoint at) {
                       ModuleOf(gpReverbMainView), ModuleOf(gpCurLightControllerView)},
           .button = window ? ButtonIdAt(*window, at) : 0,
           .rows = window && !types ? window->lDBTotal : 0,  // typing shortens the list
-          .isCovered = gnDouble == kAttractScreen || IsLocked() || gnMultiPointPicShowFlag};
+          .isCovered = IsFullScreenVideo() || IsLocked() || gnMultiPointPicShowFlag};
 }
 
 TouchFilter touches(MeaningAt);
@@ -70,7 +70,7 @@ WindowRecord& Target() {
 
 // What presses and moves have in common. False: they end here.
 bool ReachesWindows(int code, int x, int y) {
-  if (gnDouble == kAttractScreen || !gnScreenTouchEnable) return false;
+  if (IsFullScreenVideo() || !gnScreenTouchEnable) return false;
   gdwTCount = nPaPaPaStartTime = int(GetMyTickCount());
   if (IsLocked()) {
     if (code != MSG_LBUTTONDOWN) return false;
@@ -104,7 +104,7 @@ void Release(uint32_t tick, int x, int y) {
   if (gFireStatus) return;
   const EndOfOpeningVideos atEnd;  // the first touch ends them
   if (IsLocked()) return KnockAtLock();
-  if (gnDouble == kAttractScreen) return EndAttractScreen();
+  if (IsFullScreenVideo()) return EndAttractScreen();
   if (!gnScreenTouchEnable) return;
   if (gnMultiPointPicShowFlag) return CloseGestureHint();
   Target().LBtnUp(tick, x, y);

@@ -222,8 +222,7 @@ void SwitchBroadcast(intptr_t text, intptr_t) {
         if (!KRGetBroadcastStatus()) KRSetInBroadcast(0);  // the one that this box has asked for, too
       }
       RestartPlaybackBar();
-      if (gpCurClientView && !gpCurTopMenu && !gnIsLockScreen && !IsFullScreenVideo())
-        gpCurClientView->Show();
+      if (gpCurClientView && !PageIsCovered()) gpCurClientView->Show();
       return;
     case 1:
       StartBroadcast(command.channel);

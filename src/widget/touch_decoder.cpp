@@ -195,7 +195,7 @@ void TouchDecoder::Frame() {
 void TouchDecoder::Route(int active) {
   const Slot& first = slots_[0];
   const TouchScene scene = Scene();
-  if (gbKTVError == 0 && gnDouble != 3 && scene == TouchScene::kPads) return RouteToPads(active);
+  if (gbKTVError == 0 && !gnDouble && scene == TouchScene::kPads) return RouteToPads(active);
   if ((active == 1 && first.active) ||
       (first.msg.code != MSG_LBUTTONDOWN && first.msg.code != MSG_MOUSEMOVE)) {
     return Hold(first.msg);

@@ -29,7 +29,6 @@ bool IsUnderFinger(const WindowRecord& panel, const Hotspot& button);
 void StopPageForPanel(WindowRecord& panel);
 
 inline bool IsStarSlapGame(const WindowRecord* view) { return TopOf(view) == kStarSlapInPlayPage; }
-inline bool IsFullScreenVideo() { return gnDouble == 3; }  // the interface is hidden behind it
 
 // The bars stay as they are below these when another song begins.
 inline bool HidesSongChange() {

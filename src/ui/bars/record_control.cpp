@@ -48,7 +48,7 @@ void LetSongSound() {
 void ShowRecordingsPageAgain() {
   if (ModuleOf(gpCurClientView) != kRecordingsPage) return;
   gpCurClientView->Draw();
-  if (!gpCurTopMenu && !IsFullScreenVideo() && !gnIsLockScreen) gpCurClientView->Show();
+  if (!PageIsCovered()) gpCurClientView->Show();
 }
 
 // The song's video could not be opened anew. Where it took the place of another, the queue goes on.

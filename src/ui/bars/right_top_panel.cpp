@@ -299,7 +299,7 @@ int RightTopPanelHandleLBtnUp(WindowRecord& panel, uint32_t id) {
   }
   panel.Initialize(intptr_t(gpCurTopMenu ? gpCurTopMenu->czNavigation : nullptr));
   panel.Draw();
-  if (!IsFullScreenVideo() && !gnIsLockScreen) panel.Show();
+  if (!PageIsHidden()) panel.Show();
   return 1;
 }
 

@@ -49,10 +49,7 @@ PictureSet* WhoseTurn(TileLayout& layout) {
   return nullptr;
 }
 
-bool IsCovered() {
-  constexpr int kFilmFillsPanel = 3;
-  return gTopMenuID || gCurrentViewID != kMainPage || gnDouble == kFilmFillsPanel;
-}
+bool IsCovered() { return gTopMenuID || gCurrentViewID != kMainPage || IsFullScreenVideo(); }
 
 int NextInterval() { return rand() % 2 ? 3000 : 2000; }
 

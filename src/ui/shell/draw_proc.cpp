@@ -40,7 +40,7 @@ void RedrawPage(intptr_t page, intptr_t) {
   if (!gpCurClientView || gpCurClientView->dwModuleID != uint32_t(page)) return;
   gpCurClientView->Initialize();
   gpCurClientView->Draw();
-  if (gnDouble == 3) return;  // the video covers it
+  if (PageIsHidden()) return;
   gpCurClientView->Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE | kShowWhole));
   if (gpCurTopMenu) gpCurTopMenu->Show();
 }

@@ -5,6 +5,7 @@
 #include "gfx3d/display.h"
 #include "ktv/room/room_state.h"
 #include "ui/window/background.h"
+#include "ui/window/cover.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/window.h"
@@ -89,7 +90,7 @@ int SetSmallWindowToFullScreen(int) {
   if (gRoom.RestsPaused()) return 0;
   if (gBoxType != kMainBox) return 1;
   gbPicIsShow = gbIsFullScreen = 1;
-  gnDouble = 3;
+  gnDouble = kFullScreenVideo;
   SetMasterWindow(0, 0, kPanelWidth, kPanelHeight, 1, 0);
   UncoverVideo();
   if (!gpCurTopMenu) MultiPointPicShow(0);
@@ -105,7 +106,7 @@ void PlacePageVideo(bool isSeen) {
 
 void SwitchVideo() {
   NoteActivity();
-  if (gnDouble == 3) {
+  if (IsFullScreenVideo()) {
     RedrawWindow();
     if (!gpCurTopMenu) PlacePageVideo(true);
   }

@@ -4,9 +4,7 @@
 
 namespace ktv {
 
-bool PageIsCovered() {
-  constexpr int kIdleVideo = 3;
-  return gpCurTopMenu || gnDouble == kIdleVideo || gnIsLockScreen || DeviceHasScreen();
-}
+bool PageIsHidden() { return IsFullScreenVideo() || gnIsLockScreen || DeviceHasScreen(); }
+bool PageIsCovered() { return gpCurTopMenu || PageIsHidden(); }
 
 }  // namespace ktv

@@ -8,6 +8,7 @@
 #include "gfx3d/display.h"
 #include "ktv/net/servers.h"
 #include "ui/window/background.h"
+#include "ui/window/cover.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pictures.h"
 #include "widget/input.h"
@@ -82,7 +83,7 @@ void LockScreenShowX(int x, int y) {
 }
 
 int MultiPointPicShow(int hint) {
-  constexpr int kFirstPicture = 74, kFullScreenVideo = 3, kShown = 20;
+  constexpr int kFirstPicture = 74, kShown = 20;
   constexpr uint32_t kShade = 0x7D000000;
   if (hint < 0 || hint >= int(std::size(gMultiPointDCInfo))) return 0;
   GestureHint& place = gMultiPointDCInfo[hint];
@@ -90,7 +91,7 @@ int MultiPointPicShow(int hint) {
 
   SetBrushColor(ghScrMemDC1, kShade);
   FillBox(ghScrMemDC1, 0, 0, kWidth, kHeight);
-  if (gnDouble == kFullScreenVideo) {
+  if (IsFullScreenVideo()) {
     KRBitBlt(ghDC, 0, 0, kWidth, kHeight, ghScrMemDC1, 0, 0);
   } else {
     if (!gpCurTopMenu && gpCurClientView) gpCurClientView->IdlePro(1);

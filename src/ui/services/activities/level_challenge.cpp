@@ -27,6 +27,7 @@
 #include "ui/songs/order_song.h"
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
+#include "ui/window/cover.h"
 #include "ui/window/dotted_text.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/message_box.h"
@@ -310,8 +311,7 @@ void SingNext(WindowRecord& view, int song) {
   view.IdlePro(0);  // the row flies out of the layer's 3-D picture
   PaoWuYunDong3DWithSurfaceWH(kLayerSlot, 30, 260 + song * kRowPitch, 700, 38, view.Width(), view.Height());
   InsertSendSong(EntryOf(challenge.songs[size_t(song)].song));
-  if (gIsScoreThread)
-    SetOsdShowWord("亲，下一首即为闯关歌曲哦，请准备~", kCaptionPlaying, 1, 0);
+  if (gIsScoreThread) SetOsdShowWord("亲，下一首即为闯关歌曲哦，请准备~", kCaptionPlaying, 1, 0);
   view.Draw();
   ShowQueueChanged(view);
 }
@@ -411,7 +411,7 @@ void RefreshLevelPage(intptr_t, intptr_t) {
     KRDebugFunction(kSource, __LINE__, "---------Reflush Start------------");
     gpCurClientView->Initialize();
     gpCurClientView->Draw();
-    if (!gpCurTopMenu && !IsFullScreenVideo() && !DeviceHasScreen()) gpCurClientView->Show();
+    if (!PageIsCovered()) gpCurClientView->Show();
     KRDebugFunction(kSource, __LINE__, "---------Reflush End--------------");
   });
 }

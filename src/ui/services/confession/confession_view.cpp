@@ -22,10 +22,7 @@ constexpr Button kButtons[] = {{COURTSHIPCONFESS_CANCEL, kCancelPicture, {490, 4
 
 }  // namespace
 
-bool MotionsStandStill() {
-  return nDownToStop || gpCurTopMenu || gpCurSecondaryTopMenu || IsFullScreenVideo() || gbKTVError ||
-         gnIsLockScreen || DeviceHasScreen();
-}
+bool MotionsStandStill() { return nDownToStop || gpCurSecondaryTopMenu || gbKTVError || PageIsCovered(); }
 
 void ViewCourtshipConfessCreate(WindowRecord& view) {
   if (view.dwTopID != MODULE_CONFESS_PLAYING)

@@ -16,7 +16,7 @@ void TellGuest(std::string_view text, MessageKind kind) {
 void RedrawIfCurrent(uint32_t page) {
   if (ModuleOf(gpCurClientView) != page) return;
   gpCurClientView->Draw();
-  if (!IsFullScreenVideo() && !gnIsLockScreen) gpCurClientView->Show();
+  if (!PageIsHidden()) gpCurClientView->Show();
 }
 
 }  // namespace ktv

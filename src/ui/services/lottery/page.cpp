@@ -150,7 +150,7 @@ bool IsOutOfSight() {
   constexpr uint32_t kCovering[] = {MODULE_TOPMENU_SELECTED, kRedPacketPopUp, MODULE_TOPMENU_SEARCH,
                                     kVipSpellPopUp};
   return gpCurClientView != &visit->view || std::ranges::count(kCovering, ModuleOf(gpCurTopMenu)) > 0 ||
-         nFireAlarm == 1 || IsFullScreenVideo() || gnIsLockScreen || DeviceHasScreen();
+         nFireAlarm == 1 || PageIsHidden();
 }
 
 // What has changed while the page was out of sight is shown by the first tick after that.

@@ -12,6 +12,7 @@
 #include "ui/services/lottery/lottery.h"
 #include "ui/services/lottery/page.h"
 #include "ui/window/buttons.h"
+#include "ui/window/cover.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/pop_ups/pop_up_frame.h"

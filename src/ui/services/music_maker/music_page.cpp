@@ -272,7 +272,7 @@ void PostTouch(const TouchPoint (&points)[kFingers]) {
     const Points newest = *touch;
     if (last.lock() == touch) last.reset();
     taking.unlock();
-    if (page && !gpCurTopMenu && !gnIsLockScreen) MakeMusicAddMultiPoint(View(), newest);
+    if (page && !PageIsCovered()) MakeMusicAddMultiPoint(View(), newest);
   };
   auto call = std::make_unique<MessageCall>(MessageCall{take, kPianoPage});
   last = touch;

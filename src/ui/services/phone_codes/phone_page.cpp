@@ -18,6 +18,7 @@
 #include "ui/services/users/users.h"
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
+#include "ui/window/cover.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
@@ -173,7 +174,7 @@ void PhoneViewCreate(WindowRecord& view) {
 void ShowNewRoomCodes() {
   if (ModuleOf(gpCurClientView) != kPhonePage) return;
   gpCurClientView->Draw();
-  if (!IsFullScreenVideo()) gpCurClientView->Show();
+  if (!PageIsHidden()) gpCurClientView->Show();
 }
 
 }  // namespace ktv

@@ -18,6 +18,7 @@
 #include "ui/bars/room_recordings.h"
 #include "ui/lists/row_page.h"
 #include "ui/songs/menus/selected_songs.h"
+#include "ui/window/cover.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
@@ -115,7 +116,7 @@ void PutPlayingMark(HDC to, int x, int y) {
 }
 
 void ShowBelowPopUps(WindowRecord& page) {
-  if (IsFullScreenVideo()) return;
+  if (PageIsHidden()) return;
   if (!gpCurSecondaryTopMenu) page.Show(nullptr, gpCurTopMenu ? int32_t(kKeepShowing) : int32_t(kShowAgain));
   ShowVideoThroughPopUp();
 }

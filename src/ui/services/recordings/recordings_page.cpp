@@ -37,6 +37,7 @@
 #include "ui/services/recordings/row_commands.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
+#include "ui/window/cover.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/errand.h"
 #include "ui/window/hotspots.h"
@@ -446,7 +447,7 @@ void ShowUploadProgress(intptr_t, intptr_t) {
   TryLockGuard windows(gDCMutex);
   if (!windows || !IsOpen()) return;
   gpCurClientView->Draw();
-  if (!IsFullScreenVideo()) gpCurClientView->Show();
+  if (!PageIsHidden()) gpCurClientView->Show();
 }
 
 void ShowUploadEnd(intptr_t, intptr_t result) {

@@ -184,7 +184,7 @@ void Tick() {
   PutOnTv(round.tv());
   if (play->onPanel != round.panel()) {
     play->onPanel = round.panel();
-    if (!DeviceHasScreen() && !gnIsLockScreen && !IsFullScreenVideo()) ShowFrame();
+    if (!PageIsHidden()) ShowFrame();
   }
   if (round.second() >= kResultSecond) play->isOver ? AwaitGameOver() : AskForPrize();
 }
@@ -292,7 +292,7 @@ void PaPaPaShowGameOver(intptr_t, intptr_t) {
   Darken(ghScrMemDC);
   LayAt(ghScrMemDC, play->end->place.left, play->end->place.top, play->end->panel.get());
   play->endScreen = CopyOfScreen();
-  if (!DeviceHasScreen() && !gnIsLockScreen) View().Show();
+  if (!PageIsHidden()) View().Show();
 }
 
 void ClearPaPaPaGameDate() {

@@ -180,7 +180,7 @@ void FetchLists() {
       gPage->heroes = heroes;
       if (View().dwTopID != kStarSlapPage) return;
       View().Draw();
-      if (!DeviceHasScreen() && !gnIsLockScreen && !gnDouble) View().Show();
+      if (!PageIsHidden()) View().Show();
     });
   });
 }

@@ -27,6 +27,7 @@
 #include "ui/songs/page_song.h"
 #include "ui/songs/pages/song_view.h"
 #include "ui/window/canvas.h"
+#include "ui/window/cover.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/motion/page_effects.h"
 #include "ui/window/page_context.h"
@@ -258,7 +259,7 @@ void FollowTrailer(Worker& self) {
     if (gnButtonState != kPenDragsPage && time != gnPreMoviePtsJumpSave)
       FollowFilmTime(gTrailerOffset, gnPreMovieViewTime, gTrailer.seconds);
     TryWindows windows;
-    if (!windows || !IsPreview(gpCurTopMenu) || gpCurSecondaryTopMenu || gnDouble == 3) continue;
+    if (!windows || !IsPreview(gpCurTopMenu) || gpCurSecondaryTopMenu || IsFullScreenVideo()) continue;
     const KRRect video = PlaceOf(*gpCurTopMenu, kVideoPlace), bar = FilmBarPlace(video);
     ClearArea(ghScrMemDC6, bar);
     DrawFilmBar(ghScrMemDC6, video, gTrailerOffset);

@@ -30,6 +30,7 @@
 #include "ui/songs/menus/preview.h"
 #include "ui/songs/menus/selected_songs_parts.h"
 #include "ui/songs/order_song.h"
+#include "ui/window/cover.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/motion/page_effects.h"
 #include "ui/window/page_context.h"
@@ -528,7 +529,7 @@ void Destroy(WindowRecord&) {
 void ShowNextSong(WindowRecord& menu) {
   if (menu.dwTopID == kSelectedVideoPopUp) {
     menu.Draw();
-    if (gnDouble != 3) menu.Show(nullptr, kShowTopBand);
+    if (!IsFullScreenVideo()) menu.Show(nullptr, kShowTopBand);
     return;
   }
   const int rows = menu.lDBTotal;

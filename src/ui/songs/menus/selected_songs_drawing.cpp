@@ -12,6 +12,7 @@
 #include "ui/lists/list_pages.h"
 #include "ui/songs/menus/selected_songs_parts.h"
 #include "ui/window/canvas.h"
+#include "ui/window/cover.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/motion/glide.h"
 #include "ui/window/pictures.h"
@@ -184,7 +185,7 @@ int SelectedTopmenuDrawWindow(WindowRecord& menu, int target) {
 namespace {
 
 void ShowVideo(const WindowRecord& menu) {
-  if (gnDouble == 3) return;  // the video fills the screen
+  if (IsFullScreenVideo()) return;  // the video fills the screen
   const KRRect video = PlaceOf(menu, kVideoPlace);
   if (FilmPlays())
     StartFilmProgress();
@@ -304,7 +305,7 @@ void SelectedTopmenuShowWindow(WindowRecord& menu, Hotspot* button, int32_t code
   if (how == kShowFullScreen) CopyArea(ghDC, ghScrMemDC, {0, 0, 1280, 720});
   if (menu.dwTopID == kSelectedVideoPopUp)
     ShowVideo(menu);
-  else if (how != kShowWhole && gnDouble != 3)
+  else if (how != kShowWhole && !IsFullScreenVideo())
     ShowContent(menu, ghScrMemDC2, menu.rcWindow);
   if (WantsNeighbours(code) && menu.dwTopID != kSelectedVideoPopUp) PrepareNeighbours(menu);
 }

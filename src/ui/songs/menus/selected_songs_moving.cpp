@@ -10,6 +10,7 @@
 #include "ui/songs/menus/film_bar.h"
 #include "ui/songs/menus/selected_songs_parts.h"
 #include "ui/window/canvas.h"
+#include "ui/window/cover.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
@@ -25,7 +26,8 @@ namespace {
 template <typename Frame>
 void WhenFree(Frame frame) {
   TryWindows held;
-  if (held && IsSelectedSongsFree() && nFireAlarm != 1 && gnDouble != 3) frame(gTopMenu[kSelectedSongsMenu]);
+  if (held && IsSelectedSongsFree() && nFireAlarm != 1 && !IsFullScreenVideo())
+    frame(gTopMenu[kSelectedSongsMenu]);
 }
 
 Worker gTune, gFilm;

@@ -21,6 +21,7 @@
 #include "ui/songs/pages/song_band.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
+#include "ui/window/cover.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
 #include "widget/krdc.h"
@@ -148,7 +149,7 @@ void LoadPictures(const char* folder, const std::vector<std::string>& names) {
 // ---- The next picture of the group, on a thread of its own
 
 bool IsLookedAt() {
-  return ModuleOf(gpCurClientView) == kAllSongsPage && !gpCurTopMenu && gnDouble != 3 && !nInfoModuleState;
+  return ModuleOf(gpCurClientView) == kAllSongsPage && !PageIsCovered() && !nInfoModuleState;
 }
 
 // False: the band was scrolled past the panel.

@@ -19,6 +19,7 @@
 #include "ui/songs/search/search_words.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
+#include "ui/window/cover.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pop_ups/pop_up.h"

@@ -88,7 +88,7 @@ void KRSecondaryMessageBox(std::string_view text, int kind) {
   // The upload confirmation is the same box, which can't lie over itself.
   if (open == MODULE_TOPMENU_SELECTED || open == kUploadQuestionPopUp) CloseTopMenu();
   if (!gpCurTopMenu) {
-    if (gbPicIsShow || gnDouble == 3) SwitchVideo();
+    if (gbPicIsShow || IsFullScreenVideo()) SwitchVideo();
     return KRMessageBox(text, kind);
   }
   Log(text);
