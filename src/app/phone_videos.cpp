@@ -196,7 +196,7 @@ void QueueOfPartner(const SongEntry& asked, std::optional<FilmTurn> turn) {
 // Only what their server lists: any other address might be a film that costs.
 void QueueUserShow(const std::string& url, std::optional<FilmTurn> turn) {
   const auto show = FindUserShow(url);
-  if (!show) return DebugLog(kLog, __LINE__, "no user's show: %s", url.c_str());
+  if (!show) return ShowMessage("本地无此歌曲，不能点歌!", kRefused);
   if (turn) QueueFilm(*show, *turn);
 }
 

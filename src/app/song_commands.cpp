@@ -223,9 +223,7 @@ void ReceiveSongList(intptr_t text, intptr_t lParam) {
     return;
   }
   UseSongList(list);
-  // A song that was to be sung next went to the end of the main box's queue first.
-  if (gbPreviewAppendMediaFlg.exchange(0) && gSelectedCount > 0)
-    InsertMedia(gSelectedCount - 1, 0, gbNeedPlayed);
+  PutAppendedAhead();
   KRSetInBroadcast(0);
   Announce(kQueueChanged);
 }

@@ -6,12 +6,14 @@
 #include <string>
 
 #include "device/box.h"
+#include "device/json.h"
 #include "ktv/engine/engine.h"
 #include "ktv/message_codes.h"
 #include "ktv/net/servers.h"
 #include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
+#include "ktv/queue/song_forms.h"
 #include "ktv/queue/song_list.h"
 #include "ktv/room/room_state.h"
 #include "widget/messages.h"
@@ -116,6 +118,35 @@ TEST_F(SongCommands, SongsArriveFromEverybody) {
   gBoxType = kClientBox;
   Give(AppendFromPhone, " 0:\r\nnInSongID:4\r\npInSongName:four\r\n");
   EXPECT_EQ(GetSongListTotalCount(1), 3);
+}
+
+// They go to the end of the main box's queue first. It may be slow, or refuse one.
+TEST_F(SongCommands, AClientBoxPutsAheadWhatWasToBeSungNextAndNothingElse) {
+  gBoxType = kClientBox;
+  const auto named = [](const char* name, uint32_t id, const char* url = "") {
+    SongEntry song;
+    song.szSongName.text = name;
+    song.dwSongID = id;
+    song.MvFlg = *url ? SONGPLAY_URLMOVIE : SONGPLAY_SONG;
+    song.MvUrl = url;
+    return song;
+  };
+  const SongEntry playing = named("playing", 1), other = named("other", 0, "vsp://0/1"),
+                  song = named("song", 2), refused = named("refused", 0, "vsp://0/2"),
+                  show = named("show", 0, "vsp://0/3");
+  const auto receive = [](std::initializer_list<SongEntry> songs) {
+    Json list = Json::Array();
+    for (const SongEntry& entry : songs) list.Add(SongToJson(entry));
+    Json all = Json::Object();
+    all.Set("Total", int(songs.size())).Set("SongList", std::move(list));
+    Give(ReceiveSongList, ("STBCMD:1000 PackIndex:0 Param:" + all.PrintLinesGbk()).c_str());
+    return Names();
+  };
+  for (const SongEntry& next : {song, refused, show}) InsertSendSong(next);
+  EXPECT_EQ(receive({playing, song, other}), "playing;song;other;");
+  EXPECT_EQ(receive({playing, other, song}), "playing;song;other;");
+  EXPECT_EQ(receive({playing, song, other, show}), "playing;show;song;other;");
+  EXPECT_EQ(receive({playing, other, song}), "playing;other;song;") << "once is enough";
 }
 
 TEST_F(SongCommands, AClientBoxTakesTheMainBoxesQueue) {

@@ -138,9 +138,6 @@ bool ReCreateSongList();
 int InsertSendSong(SongEntry song);           // sing next: looks for the song's file first, client boxes too
 int KRInsertSendSong(const SongEntry& song);  // main box: as it stands
 
-extern SharedInt
-    gbPreviewAppendMediaFlg;  // client box: the song just appended goes to the front of the next list
-
 // A client box's requests over the box link.
 void KRKtvAppendMedia(int index, int mediaId, int ignored, const char* songName, int mediaType,
                       const char* singer, int group);

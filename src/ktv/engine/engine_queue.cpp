@@ -17,8 +17,6 @@
 
 namespace ktv {
 
-SharedInt gbPreviewAppendMediaFlg{0};
-
 namespace {
 
 constexpr char kLog[] = "ktv/ktv";
@@ -55,10 +53,8 @@ int SendFromClientBox(SongEntry song) {
   }
   if (song.MvFlg == SONGPLAY_MEDLEY) return 0;
   song.message.clear();
-  int result = AppendMedia(-1, std::move(song));
-  gbPreviewAppendMediaFlg = 1;
-  KRDebugFunction(kLog, __LINE__, "AppendMedia done and gbPreviewAppendMediaFlg = KRTRUE");
-  return result;
+  SingNextOnceAppended(song);
+  return AppendMedia(-1, std::move(song));
 }
 
 }  // namespace

@@ -1,6 +1,10 @@
 #include "ktv/queue/playlist.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "device/base64.h"
+#include "device/clock.h"
 #include "device/command_line.h"
 #include "device/krstring.h"
 #include "device/log.h"
@@ -30,6 +34,13 @@ enum RoomCommand { kAppendSong = 0, kMoveSong = 3, kDeleteSong = 4, kAppendFilm 
 constexpr int kFirstListed = 51;  // so many entries of the main box's list come whole, then its last ones
 
 // ---- Client box
+
+struct Wish {
+  uint32_t song;
+  std::string url;
+  int64_t until;  // the main box may have refused it
+};
+std::vector<Wish> toSingNext;  // message thread
 
 int Send(const std::string& text) {
   if (text.size() >= kRoomCommandMost) {
@@ -187,6 +198,24 @@ bool RoomStaysClosed() {
   if (gRoom.TakesOrders() && !gRoom.IsCleared()) return false;
   AskAboutRoom();
   return !gRoom.TakesOrders();
+}
+
+void SingNextOnceAppended(const SongEntry& song) {
+  constexpr int kPatience = 30'000;
+  toSingNext.push_back({song.dwSongID, song.MvUrl, MonotonicMs() + kPatience});
+}
+
+void PutAppendedAhead() {
+  std::erase_if(toSingNext, [now = MonotonicMs()](const Wish& wish) { return wish.until < now; });
+  const int last = gSelectedCount - 1;
+  SongEntry song;
+  if (!GetSongListAndMessage(last, gbNeedPlayed, song)) return;
+  const auto wish = std::ranges::find_if(toSingNext, [&song](const Wish& wished) {
+    return wished.song == song.dwSongID && wished.url == song.MvUrl;
+  });
+  if (wish == toSingNext.end()) return;
+  toSingNext.erase(wish);
+  InsertMedia(last, 0, gbNeedPlayed);
 }
 
 int InsertMedia(int position, int target, int countAll) {

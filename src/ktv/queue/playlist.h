@@ -19,6 +19,12 @@ bool RoomStaysClosed();  // asks the venue when it is, or was cleaned
 // Client box: "Total" of the main box's last list, beside gSelectedCount. The handler of that list sets both.
 // -1: none has come yet.
 extern SharedInt gnMainBoxTotal;
+
+// Client box: a song to be sung next goes to the end of the main box's queue first. The first list that ends
+// with it puts it ahead.
+void SingNextOnceAppended(const SongEntry& song);
+void PutAppendedAhead();
+
 enum FilmRequest { kFilmToQueue = 1, kFilmNow = 2 };
 void SendFilmRequest(FilmRequest request, SongEntry song);  // room command 1001 to the main box
 
