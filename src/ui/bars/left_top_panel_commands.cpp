@@ -72,6 +72,7 @@ Visit OpenSection(const Section& section, const SectionPage& page) {
       UpdateLeftTopSurface(page.caption);
   };
   if (!SwitchView(page.view, how)) return Visit::kRefused;
+  ForgetUserPage();
   gLeftTopPanel.Show();
   return page.standsAlone ? Visit::kComplete : Visit::kOpened;
 }
@@ -253,7 +254,6 @@ void OpenTab(int number, uint32_t command) {
       gnCurLable = section.before;
       break;
     case Visit::kOpened:
-      ForgetUserPage();
       CountVisit(label, row);
       break;
     case Visit::kComplete:

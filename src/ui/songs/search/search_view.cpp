@@ -18,6 +18,7 @@
 #include "ui/lists/list_frame.h"
 #include "ui/lists/navigation_bar.h"
 #include "ui/lists/row_page.h"
+#include "ui/services/users/users.h"
 #include "ui/songs/fly_to_list.h"
 #include "ui/songs/order_song.h"
 #include "ui/songs/page_song.h"
@@ -308,6 +309,7 @@ void SearchResultViewCreate(WindowRecord& view) {
   view.pNavigation = &gNavigationView;
   SetKeyBoardShowType(KEYBOARD_NONE);
   gnLabelViewFlag = gnCurLable = 0;
+  ForgetUserPage();
   KR3D_UpdateBGSurface();
   UpdateLeftTopSurface(UserText(223));
   AddModuleDataToChain();

@@ -12,6 +12,7 @@
 #include "ui/bars/left_top_panel.h"
 #include "ui/screen.h"
 #include "ui/services/users/user_panels.h"
+#include "ui/songs/search/search_view.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pop_ups/message_box.h"
@@ -210,8 +211,9 @@ TEST_F(Users, TheHeadsBarTurnsThroughThirtyAndFollowsThoseWhoLeave) {
 TEST_F(Users, HisPageWaitsBelowTheRankingsUntilTheGuestGoesElsewhere) {
   gClientView[kMainView].on.Create = [](WindowRecord&) {};
   List(1);
-  OpenUserPage({"demo", "u1"});
-  for (auto* leave : {ReturnToUserPage, GoHome}) {
+  gClientView[CLIENTVIEW_SEARCHRESULT].on.Create = SearchResultViewCreate;
+  for (auto* leave : {ReturnToUserPage, GoHome, +[] { SwitchView(CLIENTVIEW_SEARCHRESULT); }}) {
+    OpenUserPage({"demo", "u1"});
     gpCurClientView->HandleLBtnUp(users::kOpenRanking);
     ASSERT_EQ(gpCurClientView, &gClientView[kUserRankingView]);
     EXPECT_TRUE(UserPageLiesBelow());
