@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 #include "ui/keyboards/handwriting.h"
 #include "widget/texts.h"
@@ -64,8 +65,14 @@ std::string TypedText(int kind, const PageStackRecord& filter) {
     case KEYBOARD_LANGUAGE:
       return filter.nLanguageID ? UserText(29 + filter.nLanguageID) : "";
   }
-  // Another keyboard may have typed letters that this one lacks.
-  for (char code : TypedCodes(filter)) {
+  return LastLetters(filter, std::string::npos);
+}
+
+std::string LastLetters(const PageStackRecord& filter, size_t most) {
+  const int kind = LanguageOfKeyboard(filter.keyboard) ? filter.keyboard : int(KEYBOARD_PINYIN);
+  const std::string codes = TypedCodes(filter);
+  std::string text;
+  for (char code : codes.substr(codes.size() - std::min(codes.size(), most))) {
     const int key = uint8_t(code) - 65;
     if (key >= 0 && key < KeysOf(kind).keys) text += LetterCaption(kind, key);
   }
@@ -78,9 +85,12 @@ int LanguageOfKeyboard(int kind) {
   return kind == KEYBOARD_KOREAN ? kKorean : kind == KEYBOARD_JAPANESE ? kJapanese : 0;
 }
 
-void ChangeLanguageOfKeyboard(int from, int to, PageStackRecord& filter) {
-  const int before = LanguageOfKeyboard(from), after = LanguageOfKeyboard(to);
-  if (before || after) filter.nLanguageID = after;
+void UseKeyboard(int kind, PageStackRecord& filter) {
+  const int language = LanguageOfKeyboard(kind);
+  if (language != LanguageOfKeyboard(std::exchange(filter.keyboard, kind))) {
+    filter.nLanguageID = language;
+    filter.ullSpell1 = filter.ullSpell2 = 0;
+  }
 }
 
 bool EditFilter(int kind, uint32_t command, PageStackRecord& filter) {
@@ -103,6 +113,7 @@ bool EditFilter(int kind, uint32_t command, PageStackRecord& filter) {
   }
   const int key = KeyNumber(KeysOf(kind), command);
   if (key < 0) return false;
+  UseKeyboard(kind, filter);
   switch (kind) {
     case KEYBOARD_STROKE:
       gnSongSource = 5;

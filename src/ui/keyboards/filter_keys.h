@@ -43,9 +43,11 @@ const FilterKeys* KeysOfTab(uint32_t command);                   // null: not a 
 int KeyNumber(const FilterKeys& keyboard, uint32_t command);     // -1: not on this keyboard
 std::string LetterCaption(int kind, int key);                    // with the font that has it
 std::string TypedText(int kind, const PageStackRecord& filter);  // what the keyboard's line shows
+std::string LastLetters(const PageStackRecord& filter, size_t most);
 
-int LanguageOfKeyboard(int kind);                                          // Korean 7, Japanese 6, else 0
-void ChangeLanguageOfKeyboard(int from, int to, PageStackRecord& filter);  // the list follows it
+int LanguageOfKeyboard(int kind);  // Korean 7, Japanese 6, else 0
+// The language follows the keyboard; letters of another script go.
+void UseKeyboard(int kind, PageStackRecord& filter);
 bool EditFilter(int kind, uint32_t command, PageStackRecord& filter);      // false: the key changes nothing
 
 void AskPageAgain(WindowRecord& view, int32_t show);  // the page lists what the filter leaves

@@ -14,11 +14,8 @@ std::string FilterItem(int label, std::string_view value) {
 
 // Letters of the Korean and the Japanese keyboard are shown as they look on their keys.
 static std::string LettersAsTyped(const WindowRecord& view, const PageStackRecord& filter) {
-  const uint32_t popUp = ModuleOf(gpCurTopMenu);
-  const int kind = GetCurrentShowType();
-  const bool korean = popUp ? popUp == kKoreanPopUp : kind == KEYBOARD_KOREAN;
-  const bool japanese = popUp ? popUp == kJapanesePopUp : kind == KEYBOARD_JAPANESE;
-  if (!korean && !japanese) {
+  const bool korean = filter.keyboard == KEYBOARD_KOREAN;
+  if (!korean && filter.keyboard != KEYBOARD_JAPANESE) {
     const bool own = view.dwModuleID >= kUserShowPage;
     return own ? TypedCodes(filter) : LettersText(filter, view.dwModuleID != kThemeSongsPage);
   }

@@ -115,7 +115,7 @@ HotspotState StateOf(const WindowRecord& menu, uint32_t key) {
 int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
   const int kind = KindOf(menu);
   const bool asks = KeysOf(kind).AreLetters() && menu.dwModuleID != kSpellDrinksPopUp && gpCurClientView;
-  usableLetters = asks ? SelectableLetters(*gpCurClientView, LanguageOfKeyboard(kind) != 0) : 0;
+  usableLetters = asks ? SelectableLetters(*gpCurClientView, LanguageOfKeyboard(kind)) : 0;
   return 1;
 }
 

@@ -165,14 +165,10 @@ void DrawKey(const Hotspot& key, Canvas& canvas) {
 std::string LastThatFit(Canvas& canvas, std::string text, const TextStyle& style) {
   constexpr int kRoom = kTextLine.right - kTextLine.left - 20;
   if (!KeysOf(currentKind).AreLetters()) return text;
-  std::string codes = TypedCodes(FilterOf(gpCurClientView));
-  while (codes.size() > 1 && canvas.Width({text, Script::kMixed}, style) > kRoom) {
-    codes.erase(0, 1);
-    text.clear();
-    for (char code : codes)
-      if (const int key = uint8_t(code) - 65; key >= 0 && key < KeysOf(currentKind).keys)
-        text += LetterCaption(currentKind, key);
-  }
+  const PageStackRecord& filter = FilterOf(gpCurClientView);
+  for (size_t most = TypedCodes(filter).size();
+       most > 1 && canvas.Width({text, Script::kMixed}, style) > kRoom;)
+    text = LastLetters(filter, --most);
   return text;
 }
 
@@ -245,11 +241,8 @@ void Refresh(WindowRecord& view) { AskPageAgain(view, int32_t(SHOWNEXTANDPROCPAG
 
 void ChangeKeyboard(int to, PageStackRecord& filter) {
   if (to == currentKind) return;
-  ChangeLanguageOfKeyboard(currentKind, to, filter);
-  if (LanguageOfKeyboard(currentKind) != LanguageOfKeyboard(to))
-    filter.ullSpell1 = filter.ullSpell2 = 0;  // the codes are other letters there
+  UseKeyboard(to, filter);
   SetCurrentShowType(to);
-  LayOutKeys();
   KeyBoardInit(0, 0);
   ShowAgain();
 }
@@ -316,6 +309,7 @@ void SetCurrentShowType(int kind) {
   currentKind = kind;
   gInputSpellView.SetText({});
   IsWriting() ? OpenDesk() : desk.Close();
+  LayOutKeys();
 }
 int GetCurrentShowType() { return currentKind; }
 
@@ -336,7 +330,7 @@ int KeyBoardInit(intptr_t mode, intptr_t data) {
     OpenEmptyDesk();
   const FilterKeys& keyboard = KeysOf(currentKind);
   const uint64_t letters =
-      keyboard.AreLetters() ? SelectableLetters(*gpCurClientView, LanguageOfKeyboard(currentKind) != 0) : 0;
+      keyboard.AreLetters() ? SelectableLetters(*gpCurClientView, LanguageOfKeyboard(currentKind)) : 0;
   for (Hotspot& key : gInputSpellView.Hotspots()) {
     const FilterKeys* tab = KeysOfTab(key.dwID);
     const int number = keyboard.AreLetters() ? KeyNumber(keyboard, key.dwID) : -1;
@@ -360,7 +354,6 @@ void Key3DDrawDisplay() {
 }
 
 void SetTypeBySearch() {
-  if (int language = LanguageOfKeyboard(currentKind)) FilterOf(gpCurClientView).nLanguageID = language;
   if (IsWriting()) OpenEmptyDesk();
   gnOldSongSource = 0;
   ShowAgain();

@@ -80,11 +80,11 @@ std::string StrokesText(const PageStackRecord& filter) {
 
 // ---- Which letter can follow
 
-static std::string LetterQuestion(const WindowRecord& view, bool otherScript) {
+static std::string LetterQuestion(const WindowRecord& view, int ofKeyboard) {
   const PageStackRecord& filter = FilterOf(&view);
   const std::string letters = LettersText(filter, &filter == &PageStack), strokes = StrokesText(filter);
   const uint32_t page = view.dwModuleID & 0xfff00000;
-  const int length = filter.wNameLength, language = filter.nLanguageID;
+  const int length = filter.wNameLength, language = ofKeyboard ? ofKeyboard : filter.nLanguageID;
   const int singer = &filter == &ActorPage ? filter.nSelectID : 0;
 
   if (page == kThemeSongsPage)
@@ -118,7 +118,7 @@ static std::string LetterQuestion(const WindowRecord& view, bool otherScript) {
   if (form == std::end(kForms)) return {};
 
   const int isNew = page == kNewSongsPage;
-  if (form->ownScripts && otherScript)
+  if (form->ownScripts && ofKeyboard)
     return CommandText(
         "Lookup_CanSelectLetterMark Length:%d Sound_Sequence:%s IsNewSong:%d LanguageMark:%d "
         "LanguageID:%d TypeID:0 ActorID:%d STB_IP:%s\r\n\r\n",
@@ -131,14 +131,14 @@ static std::string LetterQuestion(const WindowRecord& view, bool otherScript) {
       filter.nTypeID, m_szMyIP, medley ? " Version:2" : "");
 }
 
-uint64_t SelectableLetters(const WindowRecord& view, bool koreanOrJapanese) {
+uint64_t SelectableLetters(const WindowRecord& view, int language) {
   constexpr uint64_t kAll = ~0ull;
   const uint32_t page = view.dwModuleID;
   if (page == kUserShowPage || page == kPartnerSongsPage ||
       (page & 0xfff00000) == MODULE_CLIENTVIEW_ACTORSELVIEW)
     return kAll;
   if (TypedCodes(FilterOf(&view)).size() >= kMostLetters) return 0;
-  std::string question = LetterQuestion(view, koreanOrJapanese);
+  std::string question = LetterQuestion(view, language);
   if (question.empty()) return 0;
   auto answer = Query<uint64_t>(Ask::kVenue, question);
   return answer.empty() ? 0 : answer[0];

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "ui/keyboards/page_keyboard.h"
 #include "ui/window/window.h"
 
 namespace ktv {
@@ -21,6 +22,7 @@ struct PageStackRecord {
   int32_t nSelectID = 0;   // whose songs are listed: the singer (ActorPage) or the theme (PageStack)
   int32_t nSubTypeID = 0;  // the theme's tab
   int32_t nTypeID = 0, nLanguageID = 0;
+  int keyboard = KEYBOARD_PINYIN;  // KeyboardKind used last; what letters the codes are depends on it
 
   void AddLetter(uint8_t code);  // nothing when 16 are typed
   bool RemoveLetter();           // false: there was none
@@ -61,7 +63,8 @@ std::string FilterSummary(const WindowRecord& view, const PageStackRecord& filte
 
 int SearchFlags(const PageStackRecord& filter);  // how the list was searched: gnSearchID
 
-// Which of the keyboard's letters still lead to songs of this page: bit n for code 65 + n.
-uint64_t SelectableLetters(const WindowRecord& view, bool koreanOrJapanese);
+// Which letters still lead to songs of this page: bit n for code 65 + n. `language` is that of the Korean or
+// the Japanese keyboard, 0 of any other.
+uint64_t SelectableLetters(const WindowRecord& view, int language);
 
 }  // namespace ktv

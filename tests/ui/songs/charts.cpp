@@ -129,7 +129,7 @@ TEST_F(Charts, TheKeyboardOffersTheLettersOfTheChosenSort) {
   uint64_t letters = 0;
   for (const SongRecord& song : page.Records<SongRecord>())
     letters |= 1ull << (song.szSongName[0] - 'A');  // the names of this sort are English
-  EXPECT_EQ(SelectableLetters(page, false), letters);
+  EXPECT_EQ(SelectableLetters(page, 0), letters);
 }
 
 TEST_F(Charts, APathTooLongForItsFieldIsNone) {

@@ -37,7 +37,11 @@ class WayBack : public Panel {
     gnCurSongModuleID = gnModuleID = gnModuleType = 0;
   }
 
-  static void Key(char letter) { KeyBoardHandleLBtnUp(0x66100000 + (letter - 'A') * 0x100000); }
+  static constexpr uint32_t kKorean = 0x71100006, kStrokes = 0x71100003;  // tabs
+  static void Key(char letter) {
+    const uint32_t first = GetCurrentShowType() == KEYBOARD_KOREAN ? 0x63000000 : 0x66100000;
+    KeyBoardHandleLBtnUp(first + (letter - 'A') * 0x100000);
+  }
   static void Back() { gpCurClientView->HandleLBtnUp(0x11303000); }
   static void PageForward() { gpCurClientView->HandleLBtnUp(0x11302000); }
   static void ToSingerOfSong(int song) {
@@ -48,17 +52,21 @@ class WayBack : public Panel {
   struct Stand {
     int page;
     std::string typed, line;
-    int songs, first;
+    int songs, first, keyboard;
     bool operator==(const Stand&) const = default;
     friend void PrintTo(const Stand& stand, std::ostream* out) {
       *out << "page " << stand.page << ", typed \"" << stand.typed << "\", line \"" << stand.line << "\", "
-           << stand.songs << " from " << stand.first;
+           << stand.songs << " from " << stand.first << ", keyboard " << stand.keyboard;
     }
   };
   static Stand Now() {
     const WindowRecord& view = *gpCurClientView;
-    return {int(&view - gClientView), TypedCodes(FilterOf(&view)), view.czNavigation, view.lDBTotal,
-            view.lCurData};
+    return {int(&view - gClientView),
+            TypedCodes(FilterOf(&view)),
+            view.czNavigation,
+            view.lDBTotal,
+            view.lCurData,
+            PageHasKeyboard() ? GetCurrentShowType() : int(KEYBOARD_NONE)};
   }
 };
 
@@ -80,6 +88,27 @@ TEST_F(WayBack, LeadsToTheListAsItWas) {
          SwitchView(kAllSongsView);
          Key('Y');
          PageForward();
+       },
+       [] { ToSingerOfSong(0); }, kAllSongsView, 0, "Y"},
+      {"songs behind a Korean letter",
+       [] {
+         SwitchView(kAllSongsView);
+         KeyBoardHandleLBtnUp(kKorean);
+         Key('Q');
+       },
+       [] { ToSingerOfSong(0); }, kAllSongsView, 0, "Q"},
+      {"songs behind a stroke",
+       [] {
+         SwitchView(kNewSongView);
+         KeyBoardHandleLBtnUp(kStrokes);
+         KeyBoardHandleLBtnUp(0xf0501000);
+       },
+       [] { ToSingerOfSong(0); }, kNewSongView, 0, ""},
+      {"a module's few songs behind a letter",
+       [] {
+         gnCurSongModuleID = 2;
+         SwitchView(kAllSongsView);
+         Key('Y');
        },
        [] { ToSingerOfSong(0); }, kAllSongsView, 0, "Y"},
       {"by way of another singer", [] { SwitchView(kAllSongsView); },
@@ -140,8 +169,45 @@ TEST_F(WayBack, LeadsToTheListAsItWas) {
     Back();  // the letter goes first
     EXPECT_EQ(Now(), all);
     Back();
-    EXPECT_EQ(Now(), (Stand{c.page, c.typed, before.line, before.songs, c.first}));
+    EXPECT_EQ(Now(), (Stand{c.page, c.typed, before.line, before.songs, c.first, before.keyboard}));
+    if (!*c.typed) continue;
+    Back();
+    EXPECT_EQ(Now().keyboard, before.keyboard) << "the whole list";
   }
+}
+
+// On the page's keyboard and in the pop-up, which may be the only one that a page has.
+TEST_F(WayBack, LettersStayWhatTheyWereTypedAs) {
+  SwitchView(kAllSongsView);
+  KeyBoardHandleLBtnUp(kKorean);
+  Key('Q');
+  const Stand typed = Now();
+  EXPECT_NE(typed.line.find("\xA4\xB2"), std::string::npos) << typed.line;
+  SwitchView(kAllSongsView);
+  OpenTopMenu(kKoreanMenu);
+  gpCurTopMenu->HandleLBtnUp(0x63000000 + ('Q' - 'A') * 0x100000);
+  CloseTopMenu();
+  gpCurClientView->Initialize();
+  EXPECT_EQ(Now().line, typed.line);
+  Key('Y');  // no Korean one
+  EXPECT_EQ(Now().typed, "Y");
+  EXPECT_EQ(PageStack.nLanguageID, 0);
+}
+
+// The keys offer what a tap on them will list, also once the filter is gone.
+TEST_F(WayBack, OffersTheLettersOfTheKeyboardsOwnLanguage) {
+  SwitchView(kAllSongsView);
+  KeyBoardHandleLBtnUp(kKorean);
+  const auto usable = [] {
+    std::string keys;
+    for (const Hotspot& key : gInputSpellView.Hotspots()) keys += key.wState == kDisabled ? '-' : '+';
+    return keys;
+  };
+  const std::string offered = usable();
+  Key('Q');
+  EXPECT_NE(usable(), offered);
+  Back();
+  EXPECT_EQ(usable(), offered);
 }
 
 // Whatever was typed on the page before.
@@ -164,7 +230,6 @@ TEST_F(WayBack, EachPageBeginsWithAllItsSongs) {
 
 // Its language is chosen for the keys that follow; without one the list is whole.
 TEST_F(WayBack, IsNotBarredByAKeyboardThatWasOnlyOpened) {
-  constexpr uint32_t kKorean = 0x71100006;
   SwitchView(kAllSongsView);
   ToSingerOfSong(0);
   KeyBoardHandleLBtnUp(kKorean);

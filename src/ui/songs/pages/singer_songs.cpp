@@ -56,7 +56,11 @@ void LeaveSongsOfSinger(WindowRecord& view) {
                                   gnModuleID = wayBack.module;
                                   gnMasterType = wayBack.masterType;
                                 },
-                            .afterCreate = [](WindowRecord&) { PageStack = wayBack.filter; },
+                            .afterCreate =
+                                [](WindowRecord&) {
+                                  PageStack = wayBack.filter;
+                                  if (PageHasKeyboard()) SetCurrentShowType(PageStack.keyboard);
+                                },
                             .afterInitialize =
                                 [](WindowRecord&) {
                                   if (wayBack.column) BandOfPage()->Scroll(wayBack.column);

@@ -33,7 +33,7 @@ namespace ktv {
 namespace {
 
 constexpr intptr_t kHandedOver = 10, kKeepList = 1;
-bool mayDropKeyboard;  // a module's list that turns out to fit on the screen needs none
+bool mayDropKeyboard;  // a module's whole list that turns out to fit on the screen needs none
 
 // ---- What is asked
 
@@ -97,7 +97,7 @@ int Initialize(WindowRecord& view, intptr_t mode, intptr_t data, intptr_t) {
   if (PageHasKeyboard()) KeyBoardInit(handedOver ? kHandedOver : 0, isKept);
   if (!isKept) {
     Ask(view, filter, data);
-    if (std::exchange(mayDropKeyboard, false) && view.lDBTotal < kSongsOnPage)
+    if (!filter.HasFilter() && std::exchange(mayDropKeyboard, false) && view.lDBTotal < kSongsOnPage)
       SetKeyBoardShowType(KEYBOARD_NONE);
   }
   Navigate(view, filter, handedOver);
