@@ -6,7 +6,7 @@ namespace ktv {
 
 static std::atomic<PlayingVideo> gPlace{PLAYING_NONE};
 static std::atomic<int> gType{VIDEO_NONE};
-static std::atomic<bool> gBeginsAgain{false};
+static std::atomic<bool> gEndsUncounted{false};
 
 NowPlaying WhatPlays() { return {gPlace, gType}; }
 
@@ -29,17 +29,18 @@ bool SongPlays() { return WhatPlays().place == PLAYING_SONG; }
 bool QueuePlays() { return SongPlays() || WhatPlays().place == PLAYING_FILM; }
 bool VenuesVideoPlays() { return WhatPlays().place == PLAYING_OTHER; }
 
-bool BeginsAgain() { return gBeginsAgain; }
+bool EndsUncounted() { return gEndsUncounted; }
 
-void SayItBeginsAgain() { gBeginsAgain = true; }
+void SayItBeginsAgain() { gEndsUncounted = true; }
 void SayWhatOpens(int type) {
   gType = type;
-  gBeginsAgain = false;
+  gEndsUncounted = false;
 }
 void SayPlace(PlayingVideo place) { gPlace = place; }
 void SayWhatPlays(NowPlaying what) {
   gPlace = what.place;
   gType = what.type;
+  if (what.type != VIDEO_NONE) gEndsUncounted = false;
 }
 void SayItHasEnded() {
   SayPlace(PLAYING_NONE);
@@ -49,8 +50,8 @@ void SayItHasEnded() {
 void SayNothingPlays() { SayWhatPlays({}); }
 
 void LeaveSingingGame() {
-  int game = SONGPLAY_GAME;
-  gType.compare_exchange_strong(game, VIDEO_NONE);
+  for (int game : {int(SONGPLAY_GAME), int(VIDEO_GAMERESULT)})
+    if (gType.compare_exchange_strong(game, VIDEO_NONE)) gEndsUncounted = true;
 }
 bool FollowMainBox(int type) { return gType.exchange(type) != type; }
 

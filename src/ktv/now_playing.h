@@ -52,7 +52,7 @@ bool SongPlays();  // one of the queue, or what has taken its place: a hall broa
 bool QueuePlays();        // a song, as above, or a film
 bool VenuesVideoPlays();  // an advertisement, or another video between the songs
 
-bool BeginsAgain();  // it ends for a moment only: no end for statistics and scores
+bool EndsUncounted();  // it begins again, or its game was left: no end for statistics and scores
 
 // ---- The engine says it
 void SayWhatOpens(int type);        // before its server is asked
@@ -62,7 +62,7 @@ void SayItBeginsAgain();  // until it opens anew
 void SayItHasEnded();  // its type stays known: what comes next depends on it
 void SayNothingPlays();
 // ---- and two others
-void LeaveSingingGame();       // no video of the result follows the song that plays
+void LeaveSingingGame();       // no video of the result follows the song that plays, and no score
 bool FollowMainBox(int type);  // client box. True: it is another one
 
 }  // namespace ktv

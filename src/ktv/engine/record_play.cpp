@@ -79,7 +79,8 @@ int KRKTVRecord(uint32_t mediaId, Piece piece) {
   gKtv.mEmergencyPending = 0;
   video = KRKtvVideoCreate(nullptr, song.group, static_cast<int>(song.id), song.serial.c_str(), nullptr, 0);
   if (video) {
-    BeginVideo(std::move(video), PLAYING_SONG, VIDEO_SONG);
+    const int type = PlayTypeOfFile(video->mVideoStream->mStreamFileName, VIDEO_SONG);
+    BeginVideo(std::move(video), PLAYING_SONG, type);
     if (gnCurPlayIsAD) AnnounceSong();
   } else {
     SayNothingPlays();

@@ -111,7 +111,7 @@ bool Show(int type) {
   if (!video) return false;
   gKtvNetVideo.video.Put(std::move(video));
   if (type == kPhoneVideos) {
-    SayWhatPlays({PLAYING_SONG, WhatPlays().type});
+    SayPlace(PLAYING_SONG);
     gKtv.mKtvPlaying = 1;
   }
   PlaceTvWindowsForPhone(type);

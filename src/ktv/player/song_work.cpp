@@ -255,7 +255,7 @@ void SongWork::End() {
 void SongWork::EndStopped() {
   const std::string& serial = video_.mVideoStream->mStreamSerialNo;
   if (video_.mPlayType == SONGPLAY_MEDLEY) ChuanShaoPushSongNum();
-  if (NowPlays(VIDEO_SONG) && !BeginsAgain() && serial.size() > 6) SaveSongPlayTime(serial.c_str(), Played());
+  if (NowPlays(VIDEO_SONG) && !EndsUncounted() && serial.size() > 6) SaveSongPlayTime(serial.c_str(), Played());
   gnVLNIsShow = gnISAutoNextSong = 0;
 }
 

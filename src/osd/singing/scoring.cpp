@@ -115,9 +115,9 @@ void HandleScore(Worker& self) {
         sentenceEnds = 0;
       });
   HideRunningScore();
-  // The pump has ended the song; a guest who switches scoring off, jumps or begins again wants no result.
+  // The pump has ended the song. Who switches scoring off, jumps, begins again or leaves a game wants no result.
   const bool songHasEnded = gScoreThrdStat != kRuns && gScoreThrdStat != kPaused;
-  if (!songHasEnded || scorer.Sentences() == 0 || BeginsAgain()) return;
+  if (!songHasEnded || scorer.Sentences() == 0 || EndsUncounted()) return;
   ShowScoreResult(ScoreInfo.total);
   STBSendInfo(kScoreNotice, 0);
   KM_SendDrawNotifyMessage(nullptr, DRAWMSG_REFLUSH, 0, 0);  // a page of levels shows the new score
