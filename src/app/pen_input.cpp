@@ -11,6 +11,7 @@
 #include "ui/keyboards/page_keyboard.h"
 #include "ui/window/cover.h"
 #include "ui/window/draw_proc.h"
+#include "ui/window/finger.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/screen_state.h"
 #include "ui/window/small_window.h"
@@ -104,9 +105,10 @@ void Release(uint32_t tick, int x, int y) {
   if (gFireStatus) return;
   const EndOfOpeningVideos atEnd;  // the first touch ends them
   if (IsLocked()) return KnockAtLock();
-  if (IsFullScreenVideo()) return EndAttractScreen();
+  const bool isTap = !IsTaken({x, y});  // a gesture decides itself what becomes of what covers the page
+  if (IsFullScreenVideo() && isTap) return EndAttractScreen();
   if (!gnScreenTouchEnable) return;
-  if (gnMultiPointPicShowFlag) return CloseGestureHint();
+  if (gnMultiPointPicShowFlag && isTap) return CloseGestureHint();
   Target().LBtnUp(tick, x, y);
   gnTouchState = 0;
 }
@@ -139,7 +141,7 @@ void PenMove(intptr_t tick, intptr_t position) {
 }
 
 void PenUp(intptr_t tick, intptr_t position) {
-  const int x = PenX(position), y = PenY(position);
+  const int x = int16_t(PenX(position)), y = int16_t(PenY(position));  // negative: a gesture has taken it
   if (!touches.Ends(uint32_t(tick), {x, y})) return;
   Release(uint32_t(tick), x, y);
   touches.HasActed(GetTickCount());

@@ -225,22 +225,41 @@ void TouchDecoder::StepVolume() {
   const int step = directions & kUp ? 1 : -1;
   DebugLog("test/km_sys", __LINE__, step > 0 ? "two fingers: louder" : "two fingers: softer");
   slots_[0].pending = 0;
+  TakeTouch();
   if (gInputSlots.volumeStep) gInputSlots.volumeStep(step);
   gMultiPointDCInfoDone[kVolumeHint] = 1;
 }
 
 void TouchDecoder::Hold(const KMMsg& msg) {
-  if (singleFrames_ >= kLongFrames) return Queue(msg);
+  if (singleFrames_ >= kLongFrames) return Send(msg);
   held_[singleFrames_] = msg;
   if (singleFrames_ == kLongFrames - 1) ReleaseHeld();
 }
 
 void TouchDecoder::ReleaseHeld() {
   for (KMMsg& msg : held_) {
-    Queue(msg);
+    Send(msg);
     msg = {};
     msg.code = -1;
   }
+}
+
+void TouchDecoder::Send(const KMMsg& msg) {
+  if (msg.code == MSG_LBUTTONDOWN) hasPressed_ = true;
+  if (msg.code == MSG_LBUTTONUP) hasPressed_ = false;
+  Queue(msg);
+}
+
+// The first finger may have come long before the others. What it holds by then is let go outside of every
+// window.
+void TouchDecoder::TakeTouch() {
+  for (KMMsg& msg : held_) msg.code = -1;
+  if (!hasPressed_) return;
+  KMMsg release{};
+  release.code = MSG_LBUTTONUP;
+  release.wParam = GetTickCount();
+  release.lParam = PenPosition(-1, -1);
+  Send(release);
 }
 
 // ---- Gestures, recognised when the last finger leaves
@@ -253,6 +272,7 @@ void TouchDecoder::EndTouch() {
     if (int code = GestureOf(active)) {
       DebugLog("test/km_sys", __LINE__, "gesture of %d fingers: %d", active, code);
       slots_[0].pending = code;
+      TakeTouch();
       if (code == MSG_TWOFINGERSWIPERIGHT) gMultiPointDCInfoDone[kSwipeRightHint] = 1;
     }
   }

@@ -41,11 +41,14 @@ class TouchDecoder {
   int SpreadGesture() const;
   void Hold(const KMMsg& msg);
   void ReleaseHeld();
+  void Send(const KMMsg& msg);
+  void TakeTouch();
 
   std::array<Slot, kTouchSlots> slots_;
   int current_ = 0;
-  int singleFrames_ = 0;   // frames of this touch with one finger
-  bool released_ = false;  // the last finger has left
+  int singleFrames_ = 0;     // frames of this touch with one finger
+  bool released_ = false;    // the last finger has left
+  bool hasPressed_ = false;  // what a release is still to end
   std::array<KMMsg, 5> held_{};
 };
 

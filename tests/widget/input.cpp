@@ -7,6 +7,7 @@
 #include <termios.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -163,6 +164,21 @@ TEST_F(Touches, TwoFingersChangeTheVolumeAndPressNothing) {
   EXPECT_EQ(gVolumeSteps.size(), 2u);
 }
 
+TEST_F(Touches, TheVolumeTakesAFingerThatHasPressedAlready) {
+  for (int early : {2, 5}) {
+    Fingers drag;
+    drag.Down(0, 300, 400);
+    for (int frame = 0; frame < early; ++frame) drag.End();
+    drag.Down(1, 500, 400).End().Move(0, 300, 330).Move(1, 500, 330).End().Up(1).Up(0).End().End();
+    const std::vector<Taken> taken = Play(drag);
+    const auto release = std::ranges::find(taken, MSG_LBUTTONUP, &Taken::code);
+    ASSERT_NE(release, taken.end());
+    const bool hasPressed = std::ranges::count(taken, MSG_LBUTTONDOWN, &Taken::code) > 0;
+    EXPECT_EQ(hasPressed, early == 5);
+    EXPECT_EQ(int16_t(PenX(release->lParam)), hasPressed ? -1 : 300);
+  }
+}
+
 struct Gesture {
   const char* name;
   int fingers, dx, dy;
@@ -171,10 +187,14 @@ struct Gesture {
 };
 
 // Fingers 150 apart, so that none leaves the panel.
-std::vector<Taken> Swipe(Decoder& test, const Gesture& gesture, Codes* codes) {
+// The first one may come some reports before the others.
+std::vector<Taken> Swipe(Decoder& test, const Gesture& gesture, Codes* codes, int early = 0) {
   Fingers swipe;
   auto x = [](int i) { return 350 + 120 * i; };
-  for (int i = 0; i < gesture.fingers; ++i) swipe.Down(i, x(i), 350);
+  for (int i = 0; i < gesture.fingers; ++i) {
+    swipe.Down(i, x(i), 350);
+    for (int frame = 0; i == 0 && frame < early; ++frame) swipe.End();
+  }
   swipe.End();
   for (int i = 0; i < gesture.fingers; ++i) swipe.Move(i, x(i) + gesture.dx, 350 + gesture.dy);
   swipe.End();
@@ -211,6 +231,21 @@ TEST_F(Touches, GesturesAreTheOnlyMessageOfTheirFingers) {
     ASSERT_EQ(codes, Codes{gesture.code});
     EXPECT_EQ(PenX(taken[0].lParam), 350 + gesture.dx);
   }
+}
+
+TEST_F(Touches, NothingStaysPressedByAFingerThatCameBeforeTheOthers) {
+  const Gesture down = {"five down", 5, 0, 150, TouchScene::kPage, MSG_FIVESWIPEDOWN};
+  Codes codes;
+  for (int early : {1, 2, 3}) {
+    Swipe(*this, down, &codes, early);
+    EXPECT_EQ(codes, Codes{MSG_FIVESWIPEDOWN}) << early;
+  }
+  const std::vector<Taken> taken = Swipe(*this, down, &codes, 4);
+  ASSERT_EQ(codes.size(), 6u) << "it has pressed, and rested for three reports";
+  EXPECT_EQ(codes.front(), MSG_LBUTTONDOWN);
+  EXPECT_EQ(codes[4], MSG_LBUTTONUP);
+  EXPECT_EQ(int16_t(PenX(taken[4].lParam)), -1) << "outside of every window";
+  EXPECT_EQ(codes.back(), MSG_FIVESWIPEDOWN);
 }
 
 TEST_F(Touches, FiveFingersCloseIn) {

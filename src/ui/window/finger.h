@@ -40,7 +40,7 @@ class Finger {
   bool isDown_ = false, drags_ = false;
 };
 
-// The place of a release that never came: a message has taken the finger.
+// The place of a release that never came: a message or a gesture has taken the finger.
 constexpr bool IsTaken(KRPoint released) { return released.x < 0 || released.y < 0; }
 
 }  // namespace ktv

@@ -5,6 +5,7 @@
 
 #include <utility>
 
+#include "ui/window/finger.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
@@ -67,10 +68,10 @@ void CloseByTapOutside() {
 void DispatcherUp(WindowRecord&, uint32_t tick, int x, int y) {
   constexpr uint32_t kByDispatcher = 0x80000000;
   WindowRecord* target = std::exchange(captured, nullptr);
-  if (!target)
-    CloseByTapOutside();
-  else if (IsOpen(target))
+  if (IsOpen(target))
     target->LBtnUp(tick | kByDispatcher, x, y);
+  else if (!target && !IsTaken({x, y}))
+    CloseByTapOutside();
 }
 
 // ---- Defaults of every pop-up
