@@ -339,7 +339,7 @@ void EndDrag(WindowRecord& view, int speed) {
 }
 
 void LBtnUp(WindowRecord& view, uint32_t, int x, int y) {
-  const Finger lifted = std::exchange(pen, {});
+  const Finger lifted = pen.Lift({x, y});
   std::optional<uint32_t> command;
   for (Hotspot& button : view.Hotspots()) {
     if (button.wState != kPressed) continue;
@@ -348,7 +348,7 @@ void LBtnUp(WindowRecord& view, uint32_t, int x, int y) {
     if (!lifted.Drags() && HitsButton(view, button, x, y)) command = button.dwID;
   }
   // Before a pop-up covers it.
-  if (lifted.Drags() || IsBeyondEnds()) EndDrag(view, IsTaken({x, y}) ? 0 : lifted.Speed().x);
+  if (lifted.Drags() || IsBeyondEnds()) EndDrag(view, lifted.Speed().x);
   if (command) view.HandleLBtnUp(*command);
 }
 

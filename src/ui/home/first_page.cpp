@@ -25,7 +25,7 @@
 #include "ui/home/change_skin.h"
 #include "ui/home/first_page_tiles.h"
 #include "ui/home/status_icons.h"
-#include "ui/lists/strip_flings.h"
+#include "ui/lists/strip_pen.h"
 #include "ui/services/users/users.h"
 #include "ui/songs/menus/selected_songs.h"
 #include "ui/songs/theme_view.h"
@@ -125,19 +125,8 @@ void MainViewShow(WindowRecord& view, Hotspot* button, int32_t code) {
 
 constexpr int kPageMode = 0;  // gnMainPageMoveStat
 
-struct Gesture {
-  enum State { kNone, kPressed, kDragging } state = kNone;
-  KRPoint down = {}, last = {};
-  uint32_t downTick = 0;
-  int lastStep = 0;   // to the right
-  int dragged = 0;    // of the strip, towards its end
-  int direction = 0;  // GlideDirection
-} pen;
-
-bool IsInside(const WindowRecord& view, int x, int y) {
-  const KRRect& place = view.rcWindow;
-  return x > place.left && x < place.right && y > place.top && y < place.bottom;
-}
+StripPen pen;
+int offsetBefore = 0;  // of the strip, when the pen went down
 
 bool HitsButton(const WindowRecord& view, const Hotspot& button, int x, int y) {
   const KRPoint point = {x - view.rcWindow.left, y - view.rcWindow.top};
@@ -158,13 +147,10 @@ void MainViewLBtnDown(WindowRecord& view, uint32_t tick, int x, int y) {
   const bool catchesStrip = GlideMayGoOn() && SomethingMoves();
   pen = {};
   if (catchesStrip && gnMainPageMoveStat == kPageMode) return;
-  EndMotions();
+  pen.Down(view, tick, x, y);
+  offsetBefore = gnKaraokOffset;
   PauseThreadLock();
-  if (!IsInside(view, x, y)) return;
-  pen.state = Gesture::kPressed;
-  pen.down = pen.last = {x, y};
-  pen.downTick = tick;
-  if (catchesStrip) return;
+  if (catchesStrip || !pen.finger().IsDown()) return;
   for (Hotspot& button : view.Hotspots()) {
     if (!(button.wFlags & kLive) || button.wState == kDisabled || !HitsButton(view, button, x, y)) continue;
     button.wState = kPressed;
@@ -173,35 +159,12 @@ void MainViewLBtnDown(WindowRecord& view, uint32_t tick, int x, int y) {
   }
 }
 
-// False: the strip is pulled as far as it goes.
-bool DragStrip(WindowRecord& view, int distance) {
-  const int offset = gnKaraokOffset + distance;
-  const int lowest = HasPersonalSpace() ? -kPageWidth : -kOverscroll;
-  if (distance > 0 ? offset > gnMaxOffset + kOverscroll : offset < lowest) return false;
-  gnKaraokOffset = offset;
-  pen.dragged += distance;
-  pen.direction = distance > 0 ? kTowardsEnd : kTowardsStart;
-  if (!KM_MoveIsWaiting()) view.Show();
-  return true;
-}
-
 void MainViewMouseMove(WindowRecord& view, uint32_t tick, int x, int y) {
-  if (pen.state == Gesture::kNone || !IsInside(view, x, y)) return;
-  const int still = 3 * gnRecgRange;
-  if (pen.state == Gesture::kPressed && std::abs(x - pen.down.x) < still &&
-      std::abs(y - pen.down.y) < still) {
-    constexpr uint32_t kLongestTap = 500;
-    Hotspot* pressed = tick - pen.downTick > kLongestTap ? FindPressed(view) : nullptr;
-    if (pressed) pressed->wState = kNormal;
-    return;
-  }
-  pen.state = Gesture::kDragging;
-  if (x == pen.last.x) {
-    pen.lastStep /= 2;  // a slip sideways does not end a throw, but a finger that rests does
-    return;
-  }
-  pen.lastStep = x - pen.last.x;
-  if (DragStrip(view, -pen.lastStep)) pen.last = {x, y};
+  constexpr uint32_t kLongestTap = 500;
+  const int lowest = HasPersonalSpace() ? -kPageWidth : -kOverscroll;
+  if (pen.Move(view, gnKaraokOffset, lowest, gnMaxOffset + kOverscroll, tick, x, y)) return view.Show();
+  if (pen.Drags() || tick - pen.finger().Since() <= kLongestTap) return;
+  if (Hotspot* pressed = FindPressed(view)) pressed->wState = kNormal;
 }
 
 void SlideToPersonalSpace(WindowRecord& view) {
@@ -217,39 +180,44 @@ void SlideToPersonalSpace(WindowRecord& view) {
   gKUserHomeView.Show(nullptr, kShowWhole);
 }
 
-// Page by page the strip goes on to the next edge; otherwise it flies on as fast as the pen was.
-void LetStripGo() {
-  if (pen.dragged) pen.direction = pen.dragged > 0 ? kTowardsEnd : kTowardsStart;
-  const int page = gnMainPageMoveStep > 0 ? int(gnMainPageMoveStep) : kPageWidth;
-  const int past = gnKaraokOffset % page;  // the last page need not be a whole one
-  const int toEdge = pen.direction == kTowardsEnd || past == 0 ? page - past : past;
-  const int way = gnMainPageMoveStat == kPageMode ? toEdge : std::abs(pen.lastStep);
+// Page by page the strip goes on to the next edge, or back when nobody has pushed it there; otherwise it
+// flies on as fast as the pen was.
+void LetStripGo(const Finger& lifted) {
+  const int dragged = gnKaraokOffset - offsetBefore, push = lifted.Speed().x;
+  GlideDirection direction = dragged > 0 || (dragged == 0 && push < 0) ? kTowardsEnd : kTowardsStart;
+  int way = std::abs(lifted.LastMove().x);
+  if (gnMainPageMoveStat == kPageMode && push == 0) {
+    direction = dragged > 0 ? kTowardsStart : kTowardsEnd;
+    way = std::abs(dragged);
+  } else if (gnMainPageMoveStat == kPageMode) {
+    const int page = gnMainPageMoveStep > 0 ? int(gnMainPageMoveStep) : kPageWidth;
+    const int past = gnKaraokOffset % page;  // the last page need not be a whole one
+    way = direction == kTowardsEnd || past == 0 ? page - past : past;
+  }
   nPauseDrawThread = 1;
-  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_VIEWPAGEMOVE, pen.direction, way);
+  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_VIEWPAGEMOVE, direction, way);
 }
 
-void EndDrag(WindowRecord& view) {
-  if (gnKaraokOffset > 0 && gnKaraokOffset < gnMaxOffset) return LetStripGo();
+void EndDrag(WindowRecord& view, const Finger& lifted) {
+  if (gnKaraokOffset > 0 && gnKaraokOffset < gnMaxOffset) return LetStripGo(lifted);
   if (gnKaraokOffset >= 0)
     return view.Show(nullptr, gnKaraokOffset > gnMaxOffset ? kShowSpringEnd : kShowAgain);
-  HasPersonalSpace() ? SlideToPersonalSpace(view) : view.Show(nullptr, kShowSpringStart);
+  if (HasPersonalSpace() && lifted.Speed().x != 0) return SlideToPersonalSpace(view);
+  view.Show(nullptr, kShowSpringStart);
 }
 
 void MainViewLBtnUp(WindowRecord& view, uint32_t, int x, int y) {
-  const Gesture ended = pen;
+  const Finger lifted = pen.Lift({x, y}).finger();
   Hotspot* button = FindPressed(view);
   if (button) button->wState = kNormal;
-  if (button && ended.state != Gesture::kDragging && HitsButton(view, *button, x, y)) {
+  if (button && !lifted.Drags() && HitsButton(view, *button, x, y)) {
     const uint32_t command = button->dwID;
     gTapInTile = {x + gnKaraokOffset - button->rcHotspot.left, y - view.rcWindow.top - button->rcHotspot.top};
     view.Show(button, kShowReleased);
-    pen = {};
     view.HandleLBtnUp(command);  // may close the page
-    ResumeThreadLock();
-    return;
+  } else if (lifted.Drags()) {
+    EndDrag(view, lifted);
   }
-  if (ended.state == Gesture::kDragging) EndDrag(view);
-  pen = {};
   ResumeThreadLock();
 }
 

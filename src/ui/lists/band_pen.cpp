@@ -107,10 +107,10 @@ bool IsBeyondEnds(const ColumnBand& band) { return band.Offset() < 0 || band.Off
 bool IsBetweenPages(const ColumnBand& band) { return band.Shape().isPages && band.InColumn(); }
 
 // Also after a touch that has stopped the band where it can't stay.
-void EndDrag(const BandPen& rules, WindowRecord& page, bool isTaken) {
+void EndDrag(const BandPen& rules, WindowRecord& page, const Finger& lifted) {
   const ColumnBand& band = rules.band();
-  const int speed = isTaken ? 0 : std::abs(pen.finger.Speed().x);
-  if (isTaken) pen.direction = {};
+  const int speed = std::abs(lifted.Speed().x);
+  if (speed == 0) pen.direction = {};
   if (IsBeyondEnds(band)) return page.Show(nullptr, band.Offset() < 0 ? kShowSpringStart : kShowSpringEnd);
   if (IsBetweenPages(band)) {
     if (!pen.direction) pen.direction = band.InColumn() < 0 ? kTowardsEnd : kTowardsStart;
@@ -194,7 +194,7 @@ void BandLBtnUp(const BandPen& rules, WindowRecord& page, uint32_t tick, int x, 
     const bool isLeft = hasRun && (gpCurTopMenu || !band.IsOn(gpCurClientView));
     if ((!hasRun && pen.state == PenState::kDragging) ||
         (!isLeft && (IsBeyondEnds(band) || IsBetweenPages(band))))
-      EndDrag(rules, page, IsTaken({x, y}));
+      EndDrag(rules, page, pen.finger.Lift({x, y}));
   }
   pen = {};
 }

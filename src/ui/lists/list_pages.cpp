@@ -313,6 +313,7 @@ void ListPenMove(WindowRecord& menu, const ListPenRules& rules, uint32_t tick, i
 void ListPenRelease(WindowRecord& menu, const ListPenRules& rules, int x, int y) {
   const int state = gnButtonState;
   const KRPoint press = gPen.finger.Pressed();
+  gPen.finger = gPen.finger.Lift({x, y});
   const int offset = std::clamp(y, rules.band.top, rules.lowest) - press.y;
   if (state == kPenDragsPage && gPen.direction != 0) {
     if (Speed() > kFlick)

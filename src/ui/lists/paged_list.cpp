@@ -243,11 +243,11 @@ void Move(WindowRecord& view, uint32_t tick, int x, int y) {
 }
 
 void Release(WindowRecord& view, uint32_t, int x, int y) {
-  const Finger finger = std::exchange(gesture.finger, {});
+  const Finger finger = gesture.finger.Lift({x, y});
   const int speed = Along(ListOf(view), finger.Speed());
   if (!finger.Drags())
     ReleaseButtonAt(view, x, y);
-  else if (speed == 0 || IsTaken({x, y}))
+  else if (speed == 0)
     view.Show();  // the page stays
   else
     EndSwipe(view, speed);

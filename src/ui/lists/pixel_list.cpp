@@ -146,12 +146,13 @@ void PixelList::PenMove(int y) {
 }
 
 std::optional<PixelList::Tap> PixelList::PenUp(int x, int y) {
+  const Finger finger = pen_.finger.Lift({x, y});
   const Pen pen = std::exchange(pen_, {});
-  if (!pen.finger.Drags()) {
+  if (!finger.Drags()) {
     const std::optional<Tap> tap = RowAt(x, y);
     return pen.mayTap && pen.pressed && tap && tap->row == pen.pressed->row ? tap : std::nullopt;
   }
-  const int way = shape_.keepsSwing ? pen.finger.Speed().y : pen.finger.Step().y, speed = std::abs(way);
+  const int way = shape_.keepsSwing ? finger.Speed().y : finger.Step().y, speed = std::abs(way);
   if (!shape_.glide || shape_.glide(speed).empty()) return {};
   letGo = this;
   nPauseDrawThread = 1;

@@ -1,6 +1,7 @@
 #include "ui/lists/strip_pen.h"
 
 #include <cstdlib>
+#include <utility>
 
 #include "ktv/draw_codes.h"
 #include "ui/window/motion/glide.h"
@@ -32,13 +33,19 @@ bool StripPen::Move(const WindowRecord& view, SharedInt& offset, int lowest, int
   return true;
 }
 
-void StripPen::LetGo(WindowRecord& view, const Strip& strip, KRPoint released) const {
+StripPen StripPen::Lift(KRPoint at) {
+  StripPen lifted = std::exchange(*this, {});
+  lifted.finger_ = lifted.finger_.Lift(at);
+  return lifted;
+}
+
+void StripPen::LetGo(WindowRecord& view, const Strip& strip) const {
   constexpr int kSlowestFling = 4;
   if (strip.offset < 0) return view.Show(nullptr, kShowSpringStart);
   if (strip.offset > strip.end) return view.Show(nullptr, kShowSpringEnd);
   view.Show();
   const int way = finger_.LastMove().x;
-  if (!Drags() || std::abs(way) < kSlowestFling || IsTaken(released)) return;
+  if (!Drags() || std::abs(way) < kSlowestFling) return;
   nPauseDrawThread = 1;
   KM_SendDrawNotifyMessage(nullptr, DRAWMSG_VIEWPAGEMOVE, way < 0 ? kTowardsEnd : kTowardsStart,
                            std::abs(way));

@@ -2,7 +2,8 @@
 //
 //   pen.Down(view, tick, x, y);
 //   if (pen.Move(view, offset, -kOverscroll, end + kOverscroll, tick, x, y)) view.Show();
-//   if (pen.Drags()) pen.LetGo(view, {offset, end}, {x, y});
+//   const StripPen lifted = pen.Lift({x, y});
+//   if (lifted.Drags()) lifted.LetGo(view, {offset, end});
 // Show: SpringToEnd first; Fling: FlingAndSpringBack
 #pragma once
 
@@ -18,8 +19,10 @@ class StripPen {
   // True: the offset has changed. A move that would take it beyond the limits is ignored.
   bool Move(const WindowRecord& view, SharedInt& offset, int lowest, int highest, uint32_t tick, int x,
             int y);
+  StripPen Lift(KRPoint at);  // as it was
   bool Drags() const { return finger_.Drags(); }
-  void LetGo(WindowRecord& view, const Strip& strip, KRPoint released) const;  // flings it, or has it settle
+  const Finger& finger() const { return finger_; }
+  void LetGo(WindowRecord& view, const Strip& strip) const;  // flings it, or has it settle
 
  private:
   Finger finger_;

@@ -219,7 +219,7 @@ void MouseMove(WindowRecord& view, uint32_t tick, int x, int y) {
 }
 
 void LBtnUp(WindowRecord& view, uint32_t, int x, int y) {
-  const StripPen ended = std::exchange(pen, {});
+  const StripPen ended = pen.Lift({x, y});
   auto button = std::find_if(view.Hotspots().begin(), view.Hotspots().end(),
                              [](const Hotspot& b) { return b.wFlags & kLive && b.wState == kPressed; });
   if (button != view.Hotspots().end()) {
@@ -230,7 +230,7 @@ void LBtnUp(WindowRecord& view, uint32_t, int x, int y) {
       return;
     }
   }
-  if (ended.Drags()) ended.LetGo(view, {gnThemeOffset, gnMaxThemeOff}, {x, y});
+  if (ended.Drags()) ended.LetGo(view, {gnThemeOffset, gnMaxThemeOff});
 }
 
 // ---- From Create to Destroy; the records stay

@@ -1,7 +1,7 @@
 #include "ui/window/finger.h"
 
-#include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include "device/clock.h"
 #include "widget/messages.h"
@@ -38,9 +38,17 @@ Finger::Does Finger::Move(uint32_t tick, KRPoint at, int still) {
     return kIsLate;
   step_ = {at.x - counted_.x, at.y - counted_.y};
   counted_ = at;
+  goesAcross_ |= std::abs(Way().x) > still;
+  goesUpright_ |= std::abs(Way().y) > still;
   if (drags_) return kDrags;
-  drags_ = std::max(std::abs(Way().x), std::abs(Way().y)) > still;
+  drags_ = goesAcross_ || goesUpright_;
   return drags_ ? kBeginsDrag : kRests;
+}
+
+Finger Finger::Lift(KRPoint at) {
+  Finger lifted = std::exchange(*this, {});
+  if (IsTaken(at)) lifted.step_ = lifted.speed_ = lifted.lastMove_ = {};
+  return lifted;
 }
 
 }  // namespace ktv

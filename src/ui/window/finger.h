@@ -6,7 +6,7 @@
 //     case Finger::kBeginsDrag: ...
 //     case Finger::kDrags: ScrollBy(-finger.Step().y);
 //   }
-//   const Finger lifted = std::exchange(finger, {});  // released
+//   const Finger lifted = finger.Lift({x, y});  // released
 #pragma once
 
 #include <cstdint>
@@ -22,6 +22,7 @@ class Finger {
 
   void Press(uint32_t tick, KRPoint at);
   Does Move(uint32_t tick, KRPoint at, int still);  // it rests as long as it stays within so many pixels
+  Finger Lift(KRPoint at);  // as it was. One that a message or a gesture has taken throws nothing: no speed
 
   bool IsDown() const { return isDown_; }
   bool Drags() const { return drags_; }
@@ -30,14 +31,16 @@ class Finger {
   KRPoint Way() const { return {last_.x - pressed_.x, last_.y - pressed_.y}; }  // since it went down
   KRPoint Step() const { return step_; }  // since the last move that counted
   // Of the last moves, in their direction. A finger that stands still before it lifts slows down, but does
-  // not turn.
-  KRPoint Speed() const { return speed_; }
-  KRPoint LastMove() const { return lastMove_; }  // the speed without those before
+  // not turn. 0: it has never left its place that way.
+  KRPoint Speed() const { return Meant(speed_); }
+  KRPoint LastMove() const { return Meant(lastMove_); }  // the speed without those before
 
  private:
+  KRPoint Meant(KRPoint speed) const { return {goesAcross_ ? speed.x : 0, goesUpright_ ? speed.y : 0}; }
+
   KRPoint pressed_{}, last_{}, counted_{}, step_{}, speed_{}, lastMove_{};
   uint32_t since_ = 0;
-  bool isDown_ = false, drags_ = false;
+  bool isDown_ = false, drags_ = false, goesAcross_ = false, goesUpright_ = false;
 };
 
 // The place of a release that never came: a message or a gesture has taken the finger.

@@ -248,7 +248,7 @@ TEST_F(FirstPage, EndsADragThatAMessageHasInterruptedOnceItHasGone) {
   Tap(20, 500);
   ASSERT_EQ(gTopMenuID, 0u);
   DrawAll();
-  EXPECT_EQ(gnKaraokOffset, 1280);
+  EXPECT_EQ(gnKaraokOffset, 0) << "nobody has pushed it further";
   EXPECT_EQ(opened, 0);
 }
 

@@ -121,8 +121,10 @@ TEST_F(ListOfPages, PagesThatRollFormARing) {
   EXPECT_EQ(view.lCurData, 2);
   Drag(300, 440, 300, 240);
   EXPECT_EQ(view.lCurData, 0);
-  Drag(300, 240, 600, 240);
-  EXPECT_EQ(view.lCurData, 0) << "sideways";
+  for (int drift : {0, 1, -10}) {
+    Drag(300, 240, 600, 240 + drift);
+    EXPECT_EQ(view.lCurData, 0) << "sideways";
+  }
 }
 
 }  // namespace

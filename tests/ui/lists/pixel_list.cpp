@@ -82,6 +82,15 @@ TEST_F(Rows, GoOnTheWayOfAFingerThatStoodStillBeforeItLifted) {
   EXPECT_GT(list.Offset(), before);
 }
 
+TEST_F(Rows, StayWhereAMessageHasTakenTheFinger) {
+  Fill(40);
+  list_.PenDown(200, 300);
+  for (int y : {280, 260}) list_.PenMove(y);
+  list_.PenUp(-1, -1);
+  DrawAll();
+  EXPECT_EQ(list_.Offset(), 20);
+}
+
 TEST_F(Rows, FewRowsStayWhereTheyAre) {
   Fill(2);
   EXPECT_EQ(Stroke({155, 105})->row, 0);

@@ -35,7 +35,7 @@ TEST_F(Strips, FlyOnWhenTheFingerHasThrownThem) {
     pen.Down(page, now, 600, 300);
     for (int x : c.moves) pen.Move(page, offset, -kOverscroll, end + kOverscroll, now, x, 300);
     EXPECT_EQ(offset, c.offset) << c.what;
-    pen.LetGo(page, {offset, end}, c.released);
+    pen.Lift(c.released).LetGo(page, {offset, end});
     EXPECT_EQ(KM_HasDrawMessage([](int code) { return code == DRAWMSG_VIEWPAGEMOVE; }) != 0, c.flies)
         << c.what;
     EndMotions();

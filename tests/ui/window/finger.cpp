@@ -19,7 +19,9 @@ TEST(Finger, GoesTheWayOfItsLastMotion) {
   };
   for (const Case& c : {Case{"up", {{0, -30}, {0, -60}}, 0, -1},
                         {"up, then it stands still", {{0, -30}, {0, -60}, {0, -60}}, 0, -1},
-                        {"up, then it slips sideways", {{0, -30}, {0, -60}, {5, -60}}, 1, -1},
+                        {"up, then it slips sideways", {{0, -30}, {0, -60}, {5, -60}}, 0, -1},
+                        {"sideways, with a pixel of drift", {{-10, 0}, {-18, 1}}, -1, 0},
+                        {"up, then far to the right", {{0, -30}, {30, -30}}, 1, -1},
                         {"to the left, then it stands still", {{-30, 0}, {-60, 0}, {-60, 0}}, -1, 0},
                         {"down, then back up", {{0, 60}, {0, 50}}, 0, -1}}) {
     Finger finger;
@@ -41,6 +43,20 @@ TEST(Finger, SlowsDownWhenItStandsStillBeforeItLifts) {
   for (int i = 0; i < 4; ++i) finger.Move(now, {460, 400}, 14);
   EXPECT_LT(std::abs(finger.Speed().x), 4);
   EXPECT_LT(std::abs(finger.LastMove().x), 4);
+}
+
+TEST(Finger, ThrowsNothingWhenAMessageHasTakenIt) {
+  for (const KRPoint released : {KRPoint{460, 400}, KRPoint{-1, -1}}) {
+    Finger finger;
+    const uint32_t now = GetTickCount();
+    finger.Press(now, {500, 400});
+    finger.Move(now, {460, 400}, 14);
+    const Finger lifted = finger.Lift(released);
+    EXPECT_FALSE(finger.IsDown());
+    EXPECT_TRUE(lifted.Drags());
+    const int way = IsTaken(released) ? 0 : -40;
+    for (int speed : {lifted.Speed().x, lifted.LastMove().x, lifted.Step().x}) EXPECT_EQ(speed, way);
+  }
 }
 
 TEST(Finger, RestsUntilItLeavesItsPlace) {

@@ -133,7 +133,7 @@ void ViewActivityMouseMove(WindowRecord& view, uint32_t tick, int x, int y) {
 }
 
 void ViewActivityLBtnUp(WindowRecord& view, uint32_t, int x, int y) {
-  const StripPen ended = std::exchange(pen, {});
+  const StripPen ended = pen.Lift({x, y});
   if (Hotspot* button = std::exchange(pressed, nullptr)) {
     button->wState = kNormal;
     view.Show(button, kShowReleased);
@@ -142,7 +142,7 @@ void ViewActivityLBtnUp(WindowRecord& view, uint32_t, int x, int y) {
       return;
     }
   }
-  ended.LetGo(view, TheStrip(), {x, y});  // also after a touch that has stopped it beyond an end
+  ended.LetGo(view, TheStrip());  // also after a touch that has stopped it beyond an end
 }
 
 // ---- Commands

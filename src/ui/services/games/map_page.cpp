@@ -189,13 +189,14 @@ void GameViewLBtnDown(WindowRecord& view, uint32_t tick, int x, int y) {
 
 void GameViewMouseMove(WindowRecord& view, uint32_t tick, int x, int y) {
   if (!pen.IsDown() || map.mostOffset <= 0 || y < view.rcWindow.top || y > view.rcWindow.bottom) return;
-  if (pen.Drags() && KM_MoveIsWaiting()) return;
-  if (pen.Move(tick, {x, y}, 3 * gnRecgRange) == Finger::kBeginsDrag) LetGo(view);
-  if (pen.Drags()) Scroll(view, -pen.Step().x);
+  const Finger::Does does = pen.Move(tick, {x, y}, 3 * gnRecgRange);
+  if (does == Finger::kRests || does == Finger::kIsLate) return;
+  if (does == Finger::kBeginsDrag) LetGo(view);
+  Scroll(view, -pen.Step().x);
 }
 
 void GameViewLBtnUp(WindowRecord& view, uint32_t, int x, int y) {
-  const Finger lifted = std::exchange(pen, {});
+  const Finger lifted = pen.Lift({x, y});
   if (const Hotspot* button = LetGo(view); button && IsUnder(view, *button, x, y))
     view.HandleLBtnUp(button->dwID);
   const int speed = lifted.Speed().x;

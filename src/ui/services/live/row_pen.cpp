@@ -71,14 +71,15 @@ void RowPen::SpringBack() {
 }
 
 std::optional<int> RowPen::Up(int x, int y) {
-  const std::optional<Drag> drag = std::exchange(drag_, {});
+  std::optional<Drag> drag = std::exchange(drag_, {});
   if (!drag) return {};
-  if (!drag->finger.Drags() && !drag->hasStopped) {
-    const KRPoint down = drag->finger.Pressed();
+  const Finger lifted = drag->finger.Lift({x, y});
+  if (!lifted.Drags() && !drag->hasStopped) {
+    const KRPoint down = lifted.Pressed();
     const auto pressed = list_.RowAt(down.x, down.y), released = list_.RowAt(x, y);
     return pressed && released && pressed->row == released->row ? std::optional(pressed->row) : std::nullopt;
   }
-  const int speed = IsTaken({x, y}) ? 0 : std::abs(drag->finger.Speed().y);
+  const int speed = std::abs(lifted.Speed().y);
   const int distance = DistanceToRest(list_.Offset(), pitch_, direction_, speed, drag->turns);
   if (list_.Pull() != 0) {
     SpringBack();

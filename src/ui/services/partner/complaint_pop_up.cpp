@@ -125,8 +125,9 @@ void Move(WindowRecord& menu, uint32_t tick, int x, int y) {
 // The last motion decides which page comes; the first follows the last.
 void Release(WindowRecord& menu, uint32_t, int x, int y) {
   constexpr int kLeastStep = 20, kMostFrames = 15, kFrameMs = 20;
-  if (!drag.finger.Drags()) return void(ReleaseButtonAt(menu, x, y));
-  const int speed = drag.finger.Speed().y, step = speed > 0 ? -1 : speed < 0;
+  const Finger lifted = drag.finger.Lift({x, y});
+  if (!lifted.Drags()) return void(ReleaseButtonAt(menu, x, y));
+  const int speed = lifted.Speed().y, step = speed > 0 ? -1 : speed < 0;
   const int start = drag.offset, way = -step * kHeight - start;
   const int frames = std::min(std::abs(way) / kLeastStep, kMostFrames);
   for (int frame = 1; frame <= frames; ++frame) {

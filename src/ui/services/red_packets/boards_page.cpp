@@ -240,12 +240,14 @@ void PenMoves(WindowRecord&, uint32_t tick, int x, int y) {
 void PenUp(WindowRecord& view, uint32_t tick, int x, int y) {
   if (!pen.list) return ViewLBtnUpNormal(view, tick, x, y);
   const RedPacketRank* user = pen.list->UserAt({x, y});
-  const int push = pen.finger.Speed().y;
-  if (pen.finger.Drags() && (push == 0 || IsTaken({x, y}))) {
+  const int offset = PenOffset();
+  const Finger lifted = pen.finger.Lift({x, y});
+  const int push = lifted.Speed().y;
+  if (lifted.Drags() && push == 0) {
     view.Show();  // the page stays
-  } else if (pen.finger.Drags()) {
-    TurnPage(view, *pen.list, PenOffset(), push > 0);
-  } else if (user && user == pen.list->UserAt(pen.finger.Pressed())) {
+  } else if (lifted.Drags()) {
+    TurnPage(view, *pen.list, offset, push > 0);
+  } else if (user && user == pen.list->UserAt(lifted.Pressed())) {
     Locate(view, *user);
   }
   pen = {};

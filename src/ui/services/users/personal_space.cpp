@@ -121,7 +121,8 @@ void KUserHomeNormalMove() {
 
 void KUserHomeViewShow(WindowRecord&, Hotspot* button, int32_t code) {
   if (button) return;
-  SpringToEnd({gnKaraokOffset, gnKaraokOffset}, code, KUserHomeNormalMove);
+  static const SharedInt kAtRest{0};
+  SpringToEnd({gnKaraokOffset, kAtRest}, code, KUserHomeNormalMove);
   KUserHomeNormalMove();
 }
 
@@ -155,10 +156,11 @@ void MouseMove(WindowRecord& view, uint32_t tick, int x, int y) {
 
 void LBtnUp(WindowRecord& view, uint32_t, int x, int y) {
   constexpr int kNowhere = -1;
-  ReleaseButtonAt(view, pen.Drags() ? kNowhere : x + gnKaraokOffset, y);
-  pen = {};
+  const StripPen ended = pen.Lift({x, y});
+  ReleaseButtonAt(view, ended.Drags() ? kNowhere : x + gnKaraokOffset, y);
   if (gpCurClientView != &view || gnKaraokOffset == 0) return;
-  gnKaraokOffset > 0 ? SlideToFirstPage() : view.Show(nullptr, kShowSpringStart);
+  if (gnKaraokOffset > 0 && ended.finger().Speed().x != 0) return SlideToFirstPage();
+  view.Show(nullptr, gnKaraokOffset > 0 ? kShowSpringEnd : kShowSpringStart);
 }
 
 // Its picture stays: the first page shows it while it is dragged.

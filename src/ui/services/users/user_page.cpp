@@ -362,7 +362,7 @@ void ViewLoginUserInfoMouseMove(WindowRecord& view, uint32_t tick, int x, int y)
 }
 
 void ViewLoginUserInfoLBtnUp(WindowRecord& view, uint32_t tick, int x, int y) {
-  const StripPen ended = std::exchange(pen, {});
+  const StripPen ended = pen.Lift({x, y});
   const Hotspot* button = SetPressed(view, 0);
   const uint32_t command = CommandAt(view, x, y);
   const bool isTap = !ended.Drags() && button && button == ButtonOf(view, command);
@@ -372,7 +372,7 @@ void ViewLoginUserInfoLBtnUp(WindowRecord& view, uint32_t tick, int x, int y) {
     view.HandleLBtnUp(command);
   else if (ended.Drags() || gnViewLoginUserMoveOffset < 0 ||
            gnViewLoginUserMoveOffset > gnViewLoginUserMaxOffser)
-    ended.LetGo(view, TheStrip(), {x, y});
+    ended.LetGo(view, TheStrip());
 }
 
 // ---- Its life

@@ -308,7 +308,7 @@ void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
     return;
   }
   ListPenReset();
-  if (menu.dwModuleID == kLyricsPreviewPopUp) LyricsPenUp();
+  if (menu.dwModuleID == kLyricsPreviewPopUp) LyricsPenUp(x, y);
   ReleaseButtonAt(menu, x, y);
 }
 

@@ -127,8 +127,8 @@ void LyricsPenMove(const WindowRecord& menu, uint32_t tick, int x, int y) {
   if (TryLockGuard drawing(gDrawDCMutex); drawing) ShowLyrics(menu);
 }
 
-void LyricsPenUp() {
-  const Finger lifted = std::exchange(gPen, {});
+void LyricsPenUp(int x, int y) {
+  const Finger lifted = gPen.Lift({x, y});
   if (lifted.Speed().y == 0) return;
   nPauseDrawThread = 1;
   KM_SendDrawNotifyMessage(nullptr, DRAWMSG_PREVIEWLYRICMOVE,

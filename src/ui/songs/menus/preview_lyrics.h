@@ -16,6 +16,6 @@ void TurnLyricsPage(const WindowRecord& menu, bool forward);
 
 void LyricsPenDown(const WindowRecord& menu, uint32_t tick, int x, int y);
 void LyricsPenMove(const WindowRecord& menu, uint32_t tick, int x, int y);
-void LyricsPenUp();
+void LyricsPenUp(int x, int y);
 
 }  // namespace ktv
