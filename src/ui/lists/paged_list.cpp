@@ -16,6 +16,7 @@
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
+#include "ui/window/touches.h"
 
 namespace ktv {
 
@@ -32,14 +33,23 @@ struct KeyUse {
   int index = 0;
 };
 
-KeyUse KeyOf(const WindowRecord& view, uint32_t id) {
+const ListKey* FindKey(const WindowRecord& view, uint32_t id) {
   const auto keys = ListOf(view).keys;
   const auto key = std::ranges::find_if(keys, [id](const ListKey& one) { return (id & one.mask) == one.id; });
-  if (key == keys.end()) return {};
+  return key == keys.end() ? nullptr : &*key;
+}
+
+KeyUse KeyOf(const WindowRecord& view, uint32_t id) {
+  const ListKey* key = FindKey(view, id);
   const int place = int(id & 0xF) - 1;
-  if (!key->isOfRecord) return {&*key, place};
+  if (!key || !key->isOfRecord) return {key, place};
   const Pager pager = PagerOf(view);
-  return place >= 0 && place < pager.Shown() ? KeyUse{&*key, pager.First() + place} : KeyUse{};
+  return place >= 0 && place < pager.Shown() ? KeyUse{key, pager.First() + place} : KeyUse{};
+}
+
+bool IsOfRecord(const WindowRecord& view, const Hotspot& button) {
+  const ListKey* key = FindKey(view, button.dwID);
+  return key && key->isOfRecord;
 }
 
 KeyLook LookOf(const WindowRecord& view, const KeyUse& use) {
@@ -168,6 +178,7 @@ struct Gesture {
   int beside = 0;  // which neighbour has been drawn
 };
 Gesture gesture;
+uint32_t recordsCame = 0;
 
 int Along(const PagedList& list, KRPoint way) { return list.pen == ListPen::kRolls ? way.y : way.x; }
 
@@ -224,7 +235,8 @@ void Press(WindowRecord& view, uint32_t tick, int x, int y) {
   if (SomethingMoves()) return;
   if (list.pen != ListPen::kTaps && KRPtInRect(&list.grip, {x, y})) gesture.finger.Press(tick, {x, y});
   const Hotspot* button = ButtonAt(view, x, y);
-  if (button && LookOf(view, KeyOf(view, button->dwID)) == KeyLook::kLive) PressButtonAt(view, x, y);
+  if (!button || (IsOfRecord(view, *button) && IsBefore(tick, recordsCame))) return;
+  if (LookOf(view, KeyOf(view, button->dwID)) == KeyLook::kLive) PressButtonAt(view, x, y);
 }
 
 void Move(WindowRecord& view, uint32_t tick, int x, int y) {
@@ -259,6 +271,12 @@ KeyLook GreyedAtEnd(const WindowRecord& view, int step) {
 }
 
 }  // namespace
+
+void OtherRecordsHaveCome(WindowRecord& view) {
+  recordsCame = GetTickCount();
+  for (Hotspot& button : view.Hotspots())
+    if (button.wState == kPressed && IsOfRecord(view, button)) button.wState = kNormal;
+}
 
 void TurnToPreviousPage(WindowRecord& view, int) { Turn(view, kPreviousPage); }
 void TurnToNextPage(WindowRecord& view, int) { Turn(view, kNextPage); }

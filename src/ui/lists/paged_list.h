@@ -45,6 +45,9 @@ struct ListKey {
   uint32_t mask = 0xFF000;                                    // the bits of the id that count
 };
 
+// No tap that has begun by now means them.
+void OtherRecordsHaveCome(WindowRecord& view);
+
 void TurnToPreviousPage(WindowRecord& view, int = 0);  // both stop at the ends
 void TurnToNextPage(WindowRecord& view, int = 0);
 KeyLook LiveWithRecords(const WindowRecord& view, int);
@@ -75,7 +78,8 @@ struct PagedList {
   int perPage = 1;
   std::span<const ListKey> keys;
   CellButtons cells = {};
-  // Before every Draw: lDBTotal of records that change under the page. A page beyond the last becomes the first.
+  // Before every Draw: lDBTotal of records that change under the page. A page beyond the last becomes the
+  // first.
   void (*Count)(WindowRecord&) = nullptr;
   void (*DrawPage)(const WindowRecord&, Canvas&, HDC) = nullptr;  // what belongs to no record
   void (*DrawCell)(const WindowRecord&, Canvas&, int place, int index) = nullptr;

@@ -19,13 +19,12 @@ bool IsNear(KRPoint a, KRPoint b) {
   return std::abs(a.x - b.x) < kSamePlace && std::abs(a.y - b.y) < kSamePlace;
 }
 
-// The clock starts anew every seven weeks: what lies long behind is no "before".
+}  // namespace
+
 bool IsBefore(uint32_t tick, uint32_t end) {
   constexpr uint32_t kLongestWait = 60000;
   return end - tick < kLongestWait;
 }
-
-}  // namespace
 
 void NobodyHasSeenThisYet() {
   ++changes;

@@ -12,6 +12,9 @@
 
 namespace ktv {
 
+// Of two ticks. What lies long behind is no "before": the clock starts anew every seven weeks.
+bool IsBefore(uint32_t tick, uint32_t end);
+
 // What a tap at a place would do.
 struct TapMeaning {
   std::array<uint32_t, 8> windows{};  // that are open

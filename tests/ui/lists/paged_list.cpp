@@ -71,6 +71,27 @@ TEST_F(ListOfPages, ALongPressRunsItsKeyOnce) {
   EXPECT_EQ(chosen.size(), 1u);
 }
 
+TEST_F(ListOfPages, NoTapChoosesARecordThatHasComeUnderTheFinger) {
+  Open(11, ListPen::kHolds);
+  const uint32_t before = GetTickCount();
+  Press(300, 240);
+  OtherRecordsHaveCome(view);
+  RefreshFlatPage(view);
+  Release(300, 240);
+  gMainFrame.LBtnDown(before, 300, 300);  // it has waited its turn
+  gMainFrame.LBtnUp(before, 300, 300);
+  EXPECT_TRUE(chosen.empty());
+
+  Press(730, 560);
+  OtherRecordsHaveCome(view);
+  Release(730, 560);
+  EXPECT_EQ(view.lCurData, 1) << "the next page, whatever stands there";
+  SleepMs(2);
+  gMainFrame.LBtnDown(GetTickCount(), 300, 240);
+  gMainFrame.LBtnUp(GetTickCount(), 300, 240);
+  EXPECT_EQ(chosen, std::vector{5});
+}
+
 TEST_F(ListOfPages, ADragCancelsTheTapOnlyWhereThereAreSeveralPages) {
   for (int records : {5, 6}) {
     Open(records, ListPen::kHolds);

@@ -58,6 +58,7 @@ void DrawPage(const WindowRecord& view, Canvas& canvas, HDC) {
 void Take(WindowRecord& view, std::vector<DrinkRecipe> found) {
   recipes = std::move(found);
   view.lDBTotal = int(recipes.size());
+  OtherRecordsHaveCome(view);
 }
 
 // Until the answer comes the list is what the guest sees.

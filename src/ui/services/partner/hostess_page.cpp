@@ -34,6 +34,7 @@ void DrawFrame(const WindowRecord& view, Canvas& canvas, std::span<const Column>
 
 void Reload(WindowRecord& view) {
   view.Initialize();
+  OtherRecordsHaveCome(view);
   NobodyHasSeenThisYet();  // a key that was tapped meanwhile meant the line that stood there
   RefreshFlatPage(view);
 }
