@@ -165,7 +165,7 @@ namespace {
 
 struct {
   Finger finger = {};
-  int speed = 0;  // of the strip, to the left
+  bool dragsStrip = false;  // not a list in the page
   uint32_t key = 0;
 } pen;
 
@@ -189,31 +189,29 @@ void MoveStripPage(WindowRecord& view, const StripPage& page, uint32_t tick, int
   if (does == Finger::kRests || does == Finger::kIsLate) return;
   ReleaseKey(view, page);
   const KRPoint step = does == Finger::kBeginsDrag ? pen.finger.Way() : pen.finger.Step();
-  pen.speed = 0;
+  pen.dragsStrip = false;
   if (page.dragList && page.dragList(step)) return view.Show();
-  if (!page.canDrag(view)) return;
-  pen.speed = -pen.finger.LastMove().x;
-  if (step.x == 0) return;
+  pen.dragsStrip = page.canDrag(view);
+  if (!pen.dragsStrip || step.x == 0) return;
   page.strip.MoveBy(-step.x);
   view.Show();
 }
 
 void ReleaseStripPage(WindowRecord& view, const StripPage& page, int x, int y) {
   constexpr int kSlowest = 3;
-  const Finger lifted = std::exchange(pen.finger, {});
+  const Finger lifted = pen.finger.Lift({x, y});
   if (const uint32_t key = std::exchange(pen.key, 0)) {
     page.showKey(view, key, false);
     if (page.commandAt(view, x, y) == key) view.HandleLBtnUp(key);
     return;  // the command may have closed the page
   }
   if (!lifted.Drags()) return;
-  if (std::abs(pen.speed) > kSlowest && !page.strip.IsBeyondEnds() && !IsTaken({x, y})) {
-    nPauseDrawThread = 1;
-    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_VIEWPAGEMOVE, pen.speed < 0 ? kTowardsStart : kTowardsEnd,
-                             std::abs(pen.speed));
-    return;
-  }
-  view.Show(nullptr, pen.speed < 0 ? kShowSpringStart : kShowSpringEnd);
+  const int speed = pen.dragsStrip ? lifted.LastMove().x : 0;
+  if (std::abs(speed) <= kSlowest || page.strip.IsBeyondEnds())
+    return view.Show(nullptr, speed > 0 ? kShowSpringStart : kShowSpringEnd);
+  nPauseDrawThread = 1;
+  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_VIEWPAGEMOVE, speed > 0 ? kTowardsStart : kTowardsEnd,
+                           std::abs(speed));
 }
 
 }  // namespace ktv

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "device/clock.h"
 #include "device/command_line.h"
 #include "device/worker.h"
 #include "ui/lists/flat_page.h"
@@ -13,6 +14,7 @@
 #include "ui/window/buttons.h"
 #include "ui/window/cover.h"
 #include "ui/window/draw_proc.h"
+#include "ui/window/finger.h"
 #include "ui/window/motion/glide.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/surroundings.h"
@@ -39,11 +41,9 @@ struct Piece {
 std::vector<Piece> pieces;
 std::vector<Picture> cards;  // made when they come into sight
 
-struct Pen {
-  int downX = 0;
-  std::optional<int> lastX = {};
-  int lastStep = 0;
-  bool hasDragged = false;
+struct {
+  Finger finger;
+  bool hasDragged = false;  // the strip
 } pen;
 
 // ---- The home
@@ -185,12 +185,12 @@ void FetchLists() {
   });
 }
 
-void PaPaPaAutoMOVE(bool wasDraggedRight) {
-  gPage->strip.Snap(wasDraggedRight, ShowTimedFrame);
+void PaPaPaAutoMOVE(const Finger& lifted) {
+  gPage->strip.Snap(lifted.Way().x > 0, ShowTimedFrame);
   RefreshFlatPage(View());
   if (!gPage->strip.ShowsOnlyCards()) return;
   nPauseDrawThread = 1;
-  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_PAPAPAAUTOMOVE, 0, pen.lastStep);
+  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_PAPAPAAUTOMOVE, 0, lifted.Step().x);
 }
 
 }  // namespace
@@ -226,7 +226,8 @@ void DrawStarPage() {
 
 void StarPagePenDown(int x, int y) {
   EndMotions();
-  pen = {.downX = x};
+  pen = {};
+  pen.finger.Press(GetTickCount(), {x, y});
   Hotspot* button = ButtonAt(View(), x, y);
   if (!button || (button->dwID != IdOf(kStart, kCanStart) && button->dwID != IdOf(kBack))) return;
   button->wState = kPressed;
@@ -234,9 +235,9 @@ void StarPagePenDown(int x, int y) {
 }
 
 void StarPagePenMove(int x) {
-  if (pen.hasDragged && KM_MoveIsWaiting()) return;
-  pen.lastStep = gPage->strip.CutDrag(x - std::exchange(pen.lastX, x).value_or(x));
-  if (!gPage->strip.Move(pen.lastStep, Strip::kDrag)) return;
+  const KRPoint at = {x, pen.finger.Pressed().y};
+  if (pen.finger.Move(GetTickCount(), at, 3 * gnRecgRange) == Finger::kIsLate) return;
+  if (!gPage->strip.Move(gPage->strip.CutDrag(pen.finger.Step().x), Strip::kDrag)) return;
   pen.hasDragged = true;
   ShowFrame();
 }
@@ -248,8 +249,9 @@ void StarPagePenUp(int x, int y) {
     pressed->wState = kNormal;
     RefreshFlatPage(view);
   }
-  if (pen.hasDragged) return PaPaPaAutoMOVE(x > pen.downX);
-  if (std::abs(x - pen.downX) > 3 * gnRecgRange) return;  // a drag that has moved nothing
+  const Finger lifted = pen.finger.Lift({x, y});
+  if (pen.hasDragged) return PaPaPaAutoMOVE(lifted);
+  if (lifted.Drags()) return;  // it has moved nothing
   if (const std::optional<int> star = StarWithButtonAt(x, y)) {
     const bool isToBeBought =
         !GetOtherGameisRuning() && !papapagamedata.MayPlay(gPage->resources.stars[size_t(*star)]);
