@@ -146,8 +146,8 @@ void LogPen(const char* what, int x, int y) {
     DebugLog(kSource, __LINE__, "%s x = %d, y = %d\n", what, x, y);
 }
 
-// A box that waits for a server loses input that comes meanwhile, also the end of a touch. A button that stays
-// pressed would take the next one's release. A finger that rests sends its place again.
+// A box that waits for a server loses input that comes meanwhile, also the end of a touch. A button that
+// stays pressed would take the next one's release. A finger that rests sends its place again.
 void EndLostTouch(const Touch& touch) {
   static KRPoint last = {};
   const KRPoint before = std::exchange(last, KRPoint{touch.x, touch.y});
@@ -155,8 +155,8 @@ void EndLostTouch(const Touch& touch) {
   WindowRecord* window = gpCurLButtonDownView;
   if (window == gpTotalTopMenu)
     window = PressedPopUp();
-  else if (!IsPanel(window) && window != gpCurClientView)
-    window = nullptr;  // a device's page, which may have gone
+  else if (window != gpCurClientView)
+    window = nullptr;  // a panel lets go itself; a device's page may have gone
   ResetCurLButtonDownView();
   if (window) ReleaseButtonAt(*window, kOutside, kOutside);
 }
@@ -231,10 +231,12 @@ void MainFrameIdlePro(WindowRecord&, int) {
 WindowRecord* GetCurLButtonDownView() { return gpCurLButtonDownView; }
 
 void ResetCurLButtonDownView() {
+  WindowRecord* window = std::exchange(gpCurLButtonDownView, nullptr);
+  if (window && window == gpCurClientView) interrupted = window;
+  if (!IsPanel(window)) return;
   // The panels hold the first page's animation from press to release, which won't come any more.
-  if (IsPanel(gpCurLButtonDownView)) ResumeThreadLock();
-  if (gpCurLButtonDownView && gpCurLButtonDownView == gpCurClientView) interrupted = gpCurClientView;
-  gpCurLButtonDownView = nullptr;
+  ResumeThreadLock();
+  ReleaseButtonAt(*window, kOutside, kOutside);
 }
 
 void SetUpMainFrame() {

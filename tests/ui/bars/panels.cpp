@@ -173,6 +173,9 @@ TEST_F(Bars, PressedButtonAnswersAtOnceAndActsOnce) {
   Move(600, 300);
   Release(600, 300);  // the guest has thought better of it
   EXPECT_EQ(See().At(x, y), atRest);
+  Press(x, y);
+  ResetCurLButtonDownView();  // a message takes his finger
+  EXPECT_EQ(See().At(x, y), atRest);
   EXPECT_TRUE(commands.empty());
   Press(x, y);
   RefreshPanel(gBottomPanel);  // a song begins under his finger
