@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstring>
 #include <iterator>
+#include <memory>
 #include <set>
 #include <span>
 #include <string_view>
@@ -242,16 +243,21 @@ void TellCard(const std::string& number) {
 }
 
 constexpr int kReaderPauseMs = 250;  // the slowest reader types eight digits and Enter in two seconds
+uint32_t lastTyped = 0;
+
+// The card's next digit may wait already, and calls overtake keys: this one lines up behind them.
+void RunTypedBehindKeys() {
+  auto call = std::make_unique<MessageCall>(MessageCall{[last = lastTyped] {
+                                                          if (last == lastTyped) RunTyped(card.TakeRest());
+                                                        },
+                                                        0});
+  if (KM_PostMessage(nullptr, kMsgCall, reinterpret_cast<intptr_t>(call.get()), 0) == 0) call.release();
+}
 
 void AwaitRestOfCard() {
   static Errand pause;
   pause.Start(
-      "typed digits", [] { return 0; },
-      [](int) {
-        if (KM_BusyTime() > kReaderPauseMs / 2) return AwaitRestOfCard();  // the rest may lie in the queue
-        RunTyped(card.TakeRest());
-      },
-      kReaderPauseMs);
+      "typed digits", [] { return 0; }, [](int) { RunTypedBehindKeys(); }, kReaderPauseMs);
 }
 
 }  // namespace
@@ -259,9 +265,8 @@ void AwaitRestOfCard() {
 void HandleKeyDown(intptr_t key, intptr_t when) {
   const int character = CharacterOf(key);
   if (when == kKeyRepeats || !IsOfCard(character)) return RunKey(CodeWithBadge(kKeypad, key));
-  static uint32_t last = 0;
   const uint32_t tick = uint32_t(when);
-  if (tick - std::exchange(last, tick) > kReaderPauseMs) RunTyped(card.TakeRest());
+  if (tick - std::exchange(lastTyped, tick) > kReaderPauseMs) RunTyped(card.TakeRest());
   const TypedCard::Found found = card.Type(char(character), tick);
   RunTyped(found.keys);
   TellCard(found.card);

@@ -2,8 +2,16 @@
 #include "app/keys.h"
 
 #include <gtest/gtest.h>
+#include <linux/input-event-codes.h>
 
+#include <cstdlib>
+#include <memory>
 #include <string>
+
+#include "device/box.h"
+#include "device/clock.h"
+#include "ktv/message_codes.h"
+#include "widget/messages.h"
 
 namespace ktv {
 namespace {
@@ -46,6 +54,39 @@ TEST(TypedCards, LeaveWhatAPersonHasTyped) {
   for (uint32_t tick = 100; char digit : {'3', '3', '5'}) EXPECT_EQ(reader.Type(digit, tick += 150).card, "");
   EXPECT_EQ(reader.TakeRest(), "335");
   EXPECT_EQ(reader.TakeRest(), "");
+}
+
+void Handle(const KMMsg& msg, std::string* cardNumber) {
+  if (msg.code == KM_MSG_KEYDOWN) HandleKeyDown(msg.wParam, msg.lParam);
+  if (msg.code == kMsgCall)
+    std::unique_ptr<MessageCall>(reinterpret_cast<MessageCall*>(msg.wParam))->function();
+  if (msg.code != WM_CARDID) return;
+  char* number = reinterpret_cast<char*>(msg.wParam);
+  *cardNumber = number;
+  free(number);
+}
+
+// The pause after the first digit is over while the second one waits.
+TEST(TypedCards, StayWholeWhenADigitWaits) {
+  static const int ready = KM_InitMsgQueue(&km_mg_msgs, 160);
+  ASSERT_TRUE(ready);
+  const int before = gnUseCard.exchange(1);
+  uint32_t tick = GetTickCount();
+  std::string number;
+  HandleKeyDown(KEY_1, intptr_t(tick));
+  KMMsg msg;
+  ASSERT_EQ(KM_GetMessage(&msg, nullptr), 1);
+  for (int key : {KEY_2, KEY_3, KEY_4, KEY_5, KEY_6, KEY_7, KEY_8, KEY_ENTER})
+    KM_PostMessage(nullptr, KM_MSG_KEYDOWN, key, intptr_t(tick += 240));
+  do {
+    Handle(msg, &number);
+  } while (KM_PeekMessage(&msg, nullptr));
+  EXPECT_EQ(number, "12345678");
+  ASSERT_EQ(KM_GetMessage(&msg, nullptr), 1);  // the pause after Enter
+  do {
+    Handle(msg, &number);
+  } while (KM_PeekMessage(&msg, nullptr));
+  gnUseCard = before;
 }
 
 }  // namespace
