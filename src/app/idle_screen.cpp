@@ -186,14 +186,13 @@ Next WatchRoom() {
   const bool isClient = gBoxType == kClientBox;
   const int patience = isClient ? int(gnLockPicShowTime) : kIdleSeconds;
   if (IdleSeconds() <= patience) return isClient ? Next::kRest : Next::kGoOn;
-  const bool wasOpen = gRoom.IsOpen();
-  const bool takesOrders = gRoom.TakesOrders();
-  RoomAnswer room = gnVerIsTamsel || !takesOrders ? AskRoom() : RoomAnswer::kSilent;
-  if (room == RoomAnswer::kSilent && !takesOrders) room = RoomAnswer::kClosed;
+  const bool wasOpen = gRoom.TakesOrders();
+  RoomAnswer room = gnVerIsTamsel || !wasOpen ? AskRoom() : RoomAnswer::kSilent;
+  if (room == RoomAnswer::kSilent && !wasOpen) room = RoomAnswer::kClosed;
   const PicturePtr lock = room == RoomAnswer::kClosed && !wasOpen ? GetLockScreenBmp() : nullptr;
   LockGuard windows(gDCMutex);
   // A room command or a guest was quicker than the server.
-  if (IsAlarm() || gRoom.IsOpen() != wasOpen || gRoom.IsCleaned() || IdleSeconds() <= patience)
+  if (IsAlarm() || gRoom.TakesOrders() != wasOpen || gRoom.IsCleaned() || IdleSeconds() <= patience)
     return Next::kRest;
   const bool changes = room != RoomAnswer::kSilent && (room == RoomAnswer::kOpen) != wasOpen;
   if (changes) FollowServer(room);

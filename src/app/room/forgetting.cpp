@@ -24,8 +24,7 @@ namespace ktv {
 
 namespace {
 
-constexpr unsigned kPartyGoes = kRoomCloses | kRoomIsCleaned | kRoomIsCleared | kOthersMoveIn;
-constexpr unsigned kPartyComes = kRoomOpens | kOthersMoveIn;
+constexpr unsigned kPartyGoes = kRoomCloses | kRoomIsCleaned | kRoomIsCleared;
 
 // Where the venue has a light for the opening, that one follows a party that had chosen its own.
 void ForgetLight() {
@@ -52,18 +51,18 @@ constexpr Forgetting kForgettings[] = {
     {kPartyGoes | kSongsDeleted, [] { szMyLibNO[0] = 0; }},
     {kPartyGoes | kSongsDeleted, ClearInfoBar},
     // Phones reach a closed room too.
-    {kPartyGoes | kPartyComes | kSongsDeleted, ClearIPhoneVoiceMsg},
-    {kPartyGoes | kPartyComes | kSongsDeleted, ChuanShaoClearSongList},
-    {kPartyGoes | kPartyComes, [] { gRejectiomFlg = 0; }},
-    {kPartyGoes | kPartyComes, ClearKUserInfoList},
-    {kPartyGoes | kPartyComes, ClearKUserSaveInfoList},
+    {kPartyGoes | kRoomOpens | kSongsDeleted, ClearIPhoneVoiceMsg},
+    {kPartyGoes | kRoomOpens | kSongsDeleted, ChuanShaoClearSongList},
+    {kPartyGoes | kRoomOpens, [] { gRejectiomFlg = 0; }},
+    {kPartyGoes | kRoomOpens, ClearKUserInfoList},
+    {kPartyGoes | kRoomOpens, ClearKUserSaveInfoList},
     // Not at the opening: the venue and a quick phone may have greeted the next party already.
     {kPartyGoes, ClearPhoneOverlays},
     {kPartyGoes, ClearCaptions},
     {kPartyGoes, [] { SetConfessNowFlag(0); }},
     {kPartyGoes, DeleteUserLogin},
-    {kPartyComes, ReloadLoginUsers},                // the server knows who has logged in for the new party
-    {kPartyGoes | kPartyComes, ForgetDrinksVisit},  // staff may have opened the room at its panel
+    {kRoomOpens, ReloadLoginUsers},                // the server knows who has logged in for the new party
+    {kPartyGoes | kRoomOpens, ForgetDrinksVisit},  // staff may have opened the room at its panel
     // Not at the opening either: where a room is never locked, guests choose first and are opened to
     // afterwards.
     {kPartyGoes, ClearSelectList},
@@ -72,8 +71,8 @@ constexpr Forgetting kForgettings[] = {
     {kPartyGoes, ForgetCodes},
     {kPartyGoes, ClearPaPaPaGameDate},
     {kPartyGoes, ResetScoring},
-    {kPartyComes, ForgetPaymentMessages},  // until then they may still reach those who have paid
-    {kPartyComes, ForgetLight},            // with the light that the opening switches on
+    {kRoomOpens, ForgetPaymentMessages},  // until then they may still reach those who have paid
+    {kRoomOpens, ForgetLight},            // with the light that the opening switches on
 };
 
 }  // namespace

@@ -4,12 +4,11 @@
 namespace ktv {
 
 enum RoomEvent : unsigned {
-  kRoomOpens = 1,       // a closed room; a party whose time is extended keeps everything
+  kRoomOpens = 1,       // for the next party; one whose time is extended keeps everything
   kRoomCloses = 2,      // the party has left
   kSongsDeleted = 4,    // the venue empties the room, which stays open
   kRoomIsCleaned = 8,   // staff come to clean it
   kRoomIsCleared = 16,  // for the next guests, without being closed
-  kOthersMoveIn = 32,   // into an open room: from another one, or once it was cleared for them
 };
 
 // On the message thread, on every box. Where the event leads to the first page, pop-ups and the old page have

@@ -51,6 +51,9 @@ enum AdvertisementList : int { kOfOpenRoom = 0, kOfClosedRoom = 1, kWithinSongs 
 
 bool IsMainBox() { return gBoxType == kMainBox; }
 
+// Nobody is at the panel, whatever a phone's order has already told the box.
+bool IsShut() { return !gRoom.IsOpen() || gnIsLockScreen || gRoom.IsCleaned(); }
+
 // ---- What plays
 
 // False: none played.
@@ -77,54 +80,10 @@ void EndLongVideo() {
     KRKtvNext();
 }
 
-void EndWhatPlays() {
-  if (!EndBroadcast()) KRKtvNext();
-}
-
 // A phone's video gives the place back to the camera, which goes too.
 void EndLivePictures() {
   EndVideoBesideSong();
   gRoomSlots.closeCamera();
-}
-
-// ---- Opening
-
-void SetDefaultLight() {
-  constexpr int kBeforeFirstScene = 31;
-  if (isAutoLightSelected || !gnUserDefaultLight) return;
-  giLightEffectFlags = gnUserDefaultLight - gnAutoLight;
-  set_leds(kBeforeFirstScene + giLightEffectFlags);
-}
-
-void WelcomeParty() {
-  if (!gRoom.IsAlwaysOpen()) ResetMusic();
-  gnCustomVideoIndex = gnCustomVideoPlayTimes = 0;
-  gnCustomVideoIsPlay = 1;
-  EndSingingGame();
-  // A quick phone may have begun the party's first song. One that is in no list is the last party's, sung to
-  // its end.
-  const bool songPlays = SongPlays() && GetPlayingMediaNode();
-  if (!songPlays) gnOpenRoomFirstPlay = 1;
-  if (!songPlays || !gpCustomVideoInfo.empty()) KRKtvNext();
-  ClearAdCaptions();
-  GetOnlineAdVideoList(kOfOpenRoom);
-  GetOnlineAdVideoList(kWithinSongs);
-  nPaPaPaStartTime = int(GetMyTickCount());
-}
-
-void OpenClosedRoom(bool isContinued) {
-  TakeWholeScreen();
-  CloseDeviceViews();
-  if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
-  CloseTopMenu();
-  ForgetAt(kRoomOpens);
-  SetDefaultLight();
-  if (IsMainBox()) DeleteRecordFile();  // a client box may learn late that the party is here
-  EndLivePictures();
-  gbIsClearRoom = 0;
-  UnlockRoom(0);
-  if (!isContinued && IsMainBox()) WelcomeParty();
-  if (gnBillShareType == kRoomPaid) OpenTopMenu(kBillShareMenu);
 }
 
 // ---- Closing
@@ -166,14 +125,16 @@ void LeaveCleanedRoom() {
   ForgetAt(kRoomIsCleaned);
 }
 
-// Others are in the open room. The client boxes close, and open when they hear that it is open.
-void ReplaceParty() {
-  CloseDeviceViews();
-  EndLivePictures();
-  EndPiece(PieceEnd::kWithParty);
-  STBSendInfo(kRoomClosed, 0);
-  gnIsLockScreen ? ForgetAt(kOthersMoveIn) : LeaveNothing(kOthersMoveIn);
-  if (!gRoom.IsAlwaysOpen()) ResetMusic();
+// Without a close.
+void EmptyRoom() {
+  if (IsMainBox()) {
+    EndPiece(PieceEnd::kWithParty);
+    DestroySongList();
+    DestroyActorsChain();
+    EndBroadcast();
+    STBSendInfo(kRoomCleared, 0);
+  }
+  LeaveNothing(kRoomIsCleared);
 }
 
 void Close(bool onlySongs, bool tellsClients) {
@@ -198,21 +159,66 @@ void Close(bool onlySongs, bool tellsClients) {
   if (gRoom.IsCleaned()) OpenStaffLogin(kLoginForRoomPopUp);  // likewise
 }
 
+// ---- Opening
+
+void SetDefaultLight() {
+  constexpr int kBeforeFirstScene = 31;
+  if (isAutoLightSelected || !gnUserDefaultLight) return;
+  giLightEffectFlags = gnUserDefaultLight - gnAutoLight;
+  set_leds(kBeforeFirstScene + giLightEffectFlags);
+}
+
+void WelcomeParty() {
+  if (!gRoom.IsAlwaysOpen()) ResetMusic();
+  gnCustomVideoIndex = gnCustomVideoPlayTimes = 0;
+  gnCustomVideoIsPlay = 1;
+  EndSingingGame();
+  // A quick phone may have begun the party's first song. One that is in no list is the last party's, sung to
+  // its end.
+  const bool songPlays = SongPlays() && GetPlayingMediaNode();
+  if (!songPlays) gnOpenRoomFirstPlay = 1;
+  if (!songPlays || !gpCustomVideoInfo.empty()) KRKtvNext();
+  ClearAdCaptions();
+  GetOnlineAdVideoList(kOfOpenRoom);
+  GetOnlineAdVideoList(kWithinSongs);
+  nPaPaPaStartTime = int(GetMyTickCount());
+}
+
+enum class Party { kNew, kMovesIn, kStays };
+
+void ReceiveParty(Party party) {
+  TakeWholeScreen();
+  CloseDeviceViews();
+  EndLivePictures();
+  if (!IsShut()) EmptyRoom();  // those before may still have been here a moment ago
+  if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
+  CloseTopMenu();
+  ForgetAt(kRoomOpens);
+  SetDefaultLight();
+  // A client box may learn late that the party is here; one that moves in may have brought its own.
+  if (IsMainBox() && party != Party::kMovesIn) DeleteRecordFile();
+  gbIsClearRoom = 0;
+  UnlockRoom(0);
+  if (IsMainBox() && party != Party::kStays) WelcomeParty();
+  if (gnBillShareType == kRoomPaid) OpenTopMenu(kBillShareMenu);
+}
+
+// It was cleared, but they are still here.
+void ShowPartyAgain() {
+  ReloadLoginUsers();
+  updateQRCodeInfo();
+}
+
 }  // namespace
 
 void OpenRoom(intptr_t isContinued, intptr_t) {
-  // A phone's order may have told the box already that the room is open; then only the panel is not.
-  const bool wasClosed = !gRoom.IsOpen() || gnIsLockScreen || gRoom.IsCleaned();
-  const bool wasCleared = gRoom.IsCleared();
-  if (!wasClosed && wasCleared && !isContinued) {
-    TakeWholeScreen();
-    ReplaceParty();
-  }
   if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
   set_leds(gnServiceLightControl[kOpenLight]);
-  if (wasClosed) return OpenClosedRoom(isContinued);
+  const bool wasCleared = gRoom.IsCleared();
+  if (IsShut() || (wasCleared && !isContinued))
+    return ReceiveParty(isContinued ? Party::kStays : Party::kNew);
   gRoom.Opens();  // or the party has got more time
-  if (wasCleared) updateQRCodeInfo();
+  if (wasCleared) ShowPartyAgain();
   const uint32_t popUp = ModuleOf(gpCurTopMenu);
   CloseSecondaryTopMenu();
   if (popUp == MODULE_TOPMENU_AWOKE || popUp == MODULE_TOPMENU_AWOKETIMEOUT) CloseTopMenu();
@@ -247,32 +253,32 @@ void FollowCleaning(intptr_t, intptr_t) {
   if (IsMainBox()) return CloseReminder();
   TakeWholeScreen();
   CloseDeviceViews();
+  gRoom.ClearingBegins();  // the next word is that the room opens
   LeaveCleanedRoom();
 }
 
 // A party moves in with its songs. One that sits here already keeps all that it has.
 void ChangeRoom(intptr_t, intptr_t) {
-  const bool wasFree = !gRoom.IsOpen() || gnIsLockScreen || gRoom.IsCleaned() || gRoom.IsCleared();
-  const bool othersMoveIn = ReCreateSongList() || wasFree;
-  TakeWholeScreen();
-  if (gRoom.IsCleaned() || ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKETIMEOUT) CloseTopMenu();
   gnProcessRoom = 0;
-  if (othersMoveIn) ReplaceParty();
-  if (othersMoveIn || gRoom.IsTimeUp()) STBSendInfo(kRoomOpened, 0);
-  UnlockRoom(gnServiceLightControl[kOpenLight]);
-  if (othersMoveIn) {
-    gbIsClearRoom = 0;
-    EndWhatPlays();
-  } else if (!SongPlays()) {
-    KRKtvOk();
+  set_leds(gnServiceLightControl[kOpenLight]);
+  const StoredSongs songs = GetStoredSongs();
+  if (IsShut() || gRoom.IsCleared() || AreOthers(songs)) {
+    ReceiveParty(Party::kMovesIn);
+  } else {
+    TakeWholeScreen();
+    if (ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKETIMEOUT) CloseTopMenu();
+    if (gRoom.IsTimeUp()) STBSendInfo(kRoomOpened, 0);
+    UnlockRoom(0);
   }
+  ReCreateSongList(songs);
+  RefreshPlaybackBar();
 }
 
 void FollowOpening(intptr_t, intptr_t) {
   if (IsMainBox()) return;
   TakeWholeScreen();
   CloseTopMenu();
-  gRoom.IsOpen() ? ReloadLoginUsers() : ForgetAt(kRoomOpens);  // it may have been cleared
+  if (!gRoom.IsOpen() || gRoom.IsCleared()) ForgetAt(kRoomOpens);
   UnlockRoom(0);
 }
 
@@ -282,25 +288,21 @@ void ClearRoom(intptr_t, intptr_t) {
   TakeWholeScreen();
   CloseDeviceViews();
   EndLivePictures();
-  if (IsMainBox()) {
-    EndPiece(PieceEnd::kWithParty);
-    DestroySongList();
-    DestroyActorsChain();
-    EndWhatPlays();
-    gRoom.ClearingBegins();
-    STBSendInfo(kRoomCleared, 0);
-  }
-  LeaveNothing(kRoomIsCleared);
+  gRoom.ClearingBegins();
+  EmptyRoom();
+  if (IsMainBox()) KRKtvNext();
   FirstPageHold hold;
   if (gnIsLockScreen) ShowLockPicture();
   if (gRoom.IsCleaned()) OpenStaffLogin(kLoginForRoomPopUp);  // it has gone with the page
 }
 
 void EndClearing(intptr_t, intptr_t) {
+  const bool partyStays = gRoom.IsCleared() && !IsShut();
   gRoom.ClearingEnds();
-  ReloadLoginUsers();  // they may have stayed
-  updateQRCodeInfo();
-  STBSendInfo(kRoomOpened, 0);
+  if (partyStays) {
+    ShowPartyAgain();
+    STBSendInfo(kRoomOpened, 0);
+  }
   gBottomPanel.Initialize();
 }
 

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "device/box.h"
 #include "device/lock.h"
@@ -13,6 +14,8 @@
 namespace ktv {
 
 struct SongEntry;
+struct StoredSong;
+using StoredSongs = std::vector<StoredSong>;
 
 // Both run under the engine's callback lock, usually with the engine lock held: they only post messages.
 using KtvStatusCallback = void (*)(void* userData);  // the state of the main video changed
@@ -132,9 +135,7 @@ int KRKtvNextToNULL();   // ends what plays
 int KRInsertMedia(int position, int target, int countAll, std::string& songName, uint8_t& mediaType);
 int KRDeleteMedia(int position, int countAll, std::string& songName, uint8_t& mediaType);
 int KRAppendMedia(int position, SongEntry& song);  // -1: at the end; 0 and up: that entry once more
-// Main box: adds the songs that the venue has stored for the room. True: they are another party's and took
-// the place of all others. Starts nothing.
-bool ReCreateSongList();
+void ReCreateSongList(const StoredSongs& songs);   // main box: adds those that are not here
 int InsertSendSong(SongEntry song);           // sing next: looks for the song's file first, client boxes too
 int KRInsertSendSong(const SongEntry& song);  // main box: as it stands
 

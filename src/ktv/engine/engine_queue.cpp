@@ -8,6 +8,7 @@
 #include "ktv/cloud/statistics.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/engine_parts.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/medley.h"
 #include "ktv/queue/playlist.h"
@@ -87,13 +88,14 @@ int KRAppendMedia(int position, SongEntry& song) {
   return result;
 }
 
-bool ReCreateSongList() {
-  bool othersMoveIn;
+void ReCreateSongList(const StoredSongs& songs) {
+  if (songs.empty()) return;
   {
-    LockGuard engine(gKtv.mKtvLock);  // nothing begins or is stored meanwhile
-    othersMoveIn = ReCreateSongListEx();
+    LockGuard engine(gKtv.mKtvLock);
+    ReCreateSongListEx(songs);
+    if (!SongPlays()) KRKtvOk();
   }
-  return Done(othersMoveIn);
+  STBSendInfo(1, 0);
 }
 
 int InsertSendSong(SongEntry song) {

@@ -87,19 +87,9 @@ bool IsSpecial(const SongEntry& song) {
 
 // ---- The venue's database at the start
 
-struct [[gnu::packed]] StoredSong {
-  uint32_t id;
-  uint8_t mediaType, group;
-  char name[30];
-  char serial[8];
-  char singers[2][16];
-};
-static_assert(sizeof(StoredSong) == 76);
-
 Answer<StoredSong> AskStoredSongs(const char* format) {
   return Query<StoredSong>(Ask::kVenue, CommandText(format, m_szMyIP));
 }
-Answer<StoredSong> AskWaitingSongs() { return AskStoredSongs("GetStandby_Medias STB_IP:%s\r\n\r\n"); }
 
 void AddStoredSongs(std::span<const StoredSong> stored) {
   for (const StoredSong& from : stored) {
@@ -119,28 +109,19 @@ void AddStoredSongs(std::span<const StoredSong> stored) {
   }
 }
 
-// Those of our waiting songs that the database has, too.
-std::vector<SongEntry> SongsInDatabase() {
-  std::vector<SongEntry> songs;
-  LockGuard held(gSongListCrtSec);
-  std::copy_if(std::next(gSongs.begin(), gFirstIsSungAgain), gSongs.end(), std::back_inserter(songs),
-               WaitsInDatabase);
-  return songs;
-}
-
 // A download gets another number when it is complete, and keeps its serial.
 bool IsSame(const SongEntry& our, const StoredSong& stored) {
   return our.dwSongID == stored.id ||
          (!our.szMediaSerialNo.empty() && our.szMediaSerialNo == gbk::Field(stored.serial));
 }
 
-void EmptySongList() {
-  DeleteChuanShaoManageListAndSongList();
-  SongQueue gone;
+// The last one that has begun counts: a late database may have missed that.
+bool IsHere(const StoredSong& song) {
   LockGuard held(gSongListCrtSec);
-  gone.swap(gSongs);
-  gFirstIsSungAgain = false;
-  giLastTimeAppendSongID = 0;
+  Place first = FirstWaiting();
+  if (first != gSongs.begin()) --first;
+  return std::any_of(first, gSongs.end(),
+                     [&song](const SongEntry& our) { return IsKnownToDatabase(our) && IsSame(our, song); });
 }
 
 }  // namespace
@@ -165,6 +146,12 @@ int DatabaseNumber(Place at, int countAll) {
 Place PlayingEntry() {
   Place at = gSongs.begin();
   while (at != gSongs.end() && at->bIsPlayed != CHAIN_PLAYING) ++at;
+  return at;
+}
+
+Place FirstWaiting() {
+  Place at = gSongs.begin();
+  while (at != gSongs.end() && at->bIsPlayed != CHAIN_UNPLAY) ++at;
   return at;
 }
 
@@ -196,7 +183,7 @@ int CreateSongList() {
     }
     AddStoredSongs(playing.records().first(1));
   }
-  auto waiting = AskWaitingSongs();
+  const StoredSongs waiting = GetStoredSongs();
   GetOnlineAdVideoList(2);
   if (waiting.empty()) {
     if (!gRoom.IsOpen()) {
@@ -208,30 +195,38 @@ int CreateSongList() {
   }
   gnADVideoPlayStates = 3;
   KRDebugFunction(kLog, __LINE__, "CreateSongList8");
-  AddStoredSongs(waiting.records());
+  AddStoredSongs(waiting);
   return 1;
 }
 
-bool ReCreateSongListEx() {
-  const auto stored = AskWaitingSongs();
-  if (stored.empty()) return false;
-  KRDebugFunction(kLog, __LINE__, "CreateSongList8");
-  const std::vector<SongEntry> ours = SongsInDatabase();
-  const bool areOthers = std::ranges::none_of(stored.records(), [&ours](const StoredSong& song) {
-    return std::ranges::any_of(ours, [&song](const SongEntry& our) { return IsSame(our, song); });
-  });
-  if (areOthers) {
-    EmptySongList();
-    DestroyActorsChain();
-  }
-  AddStoredSongs(stored.records().subspan(areOthers ? 0 : std::min(ours.size(), stored.size())));
-  return areOthers;
+StoredSongs GetStoredSongs() {
+  const auto songs = AskStoredSongs("GetStandby_Medias STB_IP:%s\r\n\r\n");
+  return {songs.begin(), songs.end()};
 }
 
-int CountStoredSongs() { return int(SongsInDatabase().size()); }
+bool AreOthers(const StoredSongs& songs) { return !songs.empty() && std::ranges::none_of(songs, IsHere); }
+
+void ReCreateSongListEx(const StoredSongs& songs) {
+  KRDebugFunction(kLog, __LINE__, "CreateSongList8");
+  StoredSongs added;
+  std::ranges::remove_copy_if(songs, std::back_inserter(added), IsHere);
+  AddStoredSongs(added);
+}
+
+int CountStoredSongs() {
+  LockGuard held(gSongListCrtSec);
+  return int(std::count_if(gSongs.begin(), gSongs.end(), WaitsInDatabase)) - gFirstIsSungAgain;
+}
 
 void DestroySongList() {
-  EmptySongList();
+  DeleteChuanShaoManageListAndSongList();
+  {
+    SongQueue gone;
+    LockGuard held(gSongListCrtSec);
+    gone.swap(gSongs);
+    gFirstIsSungAgain = false;
+    giLastTimeAppendSongID = 0;
+  }
   if (gBoxType == kMainBox) STBSendInfo(1, 0);
 }
 

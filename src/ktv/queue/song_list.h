@@ -60,9 +60,21 @@ extern SharedInt gnCurrentRecordUserID;  // who chose the song that plays, 0 nob
 // ---- The whole queue
 void InitSongList();   // once at the start
 int CreateSongList();  // main box, at the start: 1 when the database knew waiting songs
-// Adds the database's waiting songs that are not here. True: it has none of those that wait here, so they are
-// another party's, and have taken the place of this list.
-bool ReCreateSongListEx();
+
+// The songs that the venue's database has waiting for this room.
+struct [[gnu::packed]] StoredSong {
+  uint32_t id;
+  uint8_t mediaType, group;
+  char name[30];
+  char serial[8];
+  char singers[2][16];
+};
+static_assert(sizeof(StoredSong) == 76);
+using StoredSongs = std::vector<StoredSong>;
+StoredSongs GetStoredSongs();
+bool AreOthers(const StoredSongs& songs);  // another party's: there are some, and none of them is here
+void ReCreateSongListEx(const StoredSongs& songs);  // adds those that are not here
+
 int CountStoredSongs();  // those that wait in the database, too
 void DestroySongList();
 void DestroySongListForCloseRoom();                                // keeps three that were not sung

@@ -37,12 +37,6 @@ auto WithPlaying(Function function) -> decltype(function(gSongs.front())) {
   return function(*at);
 }
 
-Place FirstWaiting() {
-  Place at = gSongs.begin();
-  while (at != gSongs.end() && at->bIsPlayed != CHAIN_UNPLAY) ++at;
-  return at;
-}
-
 // Waiting entry `number` behind the first entry; 0 is the first of them too.
 Place StandBy(int number) {
   Place at = gSongs.begin();

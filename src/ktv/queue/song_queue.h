@@ -15,6 +15,7 @@ extern SongQueue gSongs;
 
 Place EntryAt(SongQueue& queue, int position, int countAll);  // end() when there is none
 Place PlayingEntry();
+Place FirstWaiting();
 
 // The database numbers the waiting songs: from 1 for callers that count what was not sung, from 0 for those
 // that count everything. -1: it does not know the entry.

@@ -465,7 +465,7 @@ TEST_F(SongQueueTest, TurnsADownloadIntoASongWhenItIsComplete) {
 
 // ---- Start
 
-std::string StoredSongs(std::string_view letters) {
+std::string RecordsOf(std::string_view letters) {
   std::string reply = Number(int(letters.size()));
   for (const char letter : letters) {
     std::string record = Number(letter) + '\x21' + '\x03' + letter;
@@ -480,9 +480,8 @@ std::string StoredSongs(std::string_view letters) {
 }
 
 TEST_F(SongQueueTest, LoadsWhatTheRoomHadBefore) {
-  DatabasePeer database([](const std::string& question) {
-    return StoredSongs(question == "GetPlaying_Medias" ? "PQ" : "ABC");
-  });
+  DatabasePeer database(
+      [](const std::string& question) { return RecordsOf(question == "GetPlaying_Medias" ? "PQ" : "ABC"); });
   gRoom.Opens();
   EXPECT_EQ(CreateSongList(), 1);
   EXPECT_EQ(Queue(), "P0 A0 B0 C0");
@@ -492,7 +491,8 @@ TEST_F(SongQueueTest, LoadsWhatTheRoomHadBefore) {
   EXPECT_EQ(song.ActorNm, "沈青禾");
   EXPECT_EQ(song.btMediaType, 0x21);
   EXPECT_EQ(song.btMediaGroup, 3);
-  EXPECT_FALSE(ReCreateSongListEx());
+  EXPECT_FALSE(AreOthers(GetStoredSongs()));
+  ReCreateSongListEx(GetStoredSongs());
   EXPECT_EQ(Queue(), "P0 A0 B0 C0");
   database.Heard();
   EXPECT_EQ(Change(), "song P");
@@ -515,27 +515,26 @@ TEST_F(SongQueueTest, KnowsTheNextPartyByItsSongs) {
       {"B1 X0", "X", false, "B1 X0"},
       {"B1 D0/24%40", "D", false, "B1 D0/24%40"},
       {"A2 B1 C0", "", false, "A2 B1 C0"},
-      {"A2 B1 C0", "DE", true, "D0 E0"},
-      {"A2 B1", "D", true, "D0"},
-      {"B1 M0/27", "D", true, "D0"},  // the database knows no medleys
+      {"A2 B1", "B", false, "A2 B1"},  // the database has missed that it began
+      {"A2 B2", "BD", false, "A2 B2 D0"},
+      {"A2 B1 C0", "DE", true, "A2 B1 C0 D0 E0"},
+      {"A2 B1 C0", "AE", true, "A2 B1 C0 A0 E0"},  // others like it, too
+      {"A2 B1", "D", true, "A2 B1 D0"},
+      {"B1 M0/27", "M", true, "B1 M0/27 M0"},  // the database knows no medleys
       {"", "D", true, "D0"},
   };
   std::string stored;
-  DatabasePeer database([&stored](const std::string&) { return StoredSongs(stored); });
+  DatabasePeer database([&stored](const std::string&) { return RecordsOf(stored); });
   for (const auto& test : kCases) {
     SetQueue(test.before);
     for (SongEntry& song : gSongs) {
       if (song.szSongName.text == "X") song.dwSongID = kNumberOfFinishedDownload;
     }
-    DestroyActorsChain();
-    InsertActors2Chain("of those before");
     stored = test.stored;
-    EXPECT_EQ(ReCreateSongListEx(), test.areOthers) << test.before << ", " << test.stored;
+    const auto songs = GetStoredSongs();
+    EXPECT_EQ(AreOthers(songs), test.areOthers) << test.before << ", " << test.stored;
+    ReCreateSongListEx(songs);
     EXPECT_EQ(Queue(), test.after) << test.before << ", " << test.stored;
-    EXPECT_EQ(database.Heard(), "GetStandby_Medias") << "one answer for both questions";
-    if (test.areOthers) {
-      EXPECT_EQ(GetActotsCount(), 1);
-    }
   }
 }
 

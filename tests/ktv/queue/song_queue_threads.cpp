@@ -26,7 +26,7 @@ TEST_F(SongQueueThreads, NobodyWaitsForTheDatabase) {
   } kCases[] = {
       {"B1 C0 D0", [&] { DeleteMediaEx(1, 0, name, type); }},
       {"B1 C0 D0", [&] { InsertMediaEx(2, 0, 0, name, type); }},
-      {"B1", [] { ReCreateSongListEx(); }},
+      {"B1", [] { ReCreateSongListEx(GetStoredSongs()); }},
       {"", [] { CreateSongList(); }},
       {"B1 C0",
        [] {

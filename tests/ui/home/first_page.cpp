@@ -1,10 +1,14 @@
 // The first page: what the venue's answers make of it, and what a finger does to it.
 #include "ui/home/first_page.h"
 
+#include <ctime>
 #include <map>
 #include <mutex>
 
+#include "ktv/actions.h"
 #include "ktv/cloud/module_list.h"
+#include "ktv/cloud/service_info.h"
+#include "ktv/net/servers.h"
 #include "ktv/play_state.h"
 #include "ktv/template.h"
 #include "ui/home/first_page_tiles.h"
@@ -14,6 +18,16 @@
 #include "ui/window/pop_ups/message_box.h"
 #include "widget/open_windows.h"
 #include "widget/window_ids.h"
+
+static std::atomic<time_t> secondsLater{0};
+
+extern "C" time_t time(time_t* result) noexcept {
+  timespec now;
+  clock_gettime(CLOCK_REALTIME, &now);
+  now.tv_sec += secondsLater;
+  if (result) *result = now.tv_sec;
+  return now.tv_sec;
+}
 
 namespace ktv {
 namespace {
@@ -315,6 +329,34 @@ TEST_F(FirstPage, RefusesOnAClientBoxWhatOnlyTheMainBoxHas) {
   Tap(1900 - 1280, 250);  // medley
   EXPECT_EQ(gnCurrentModuleID, 0) << "no visit";
   gBoxType = kMainBox;
+}
+
+TEST_F(FirstPage, HasTheWeatherWithinAMinuteOfALateCloud) {
+  constexpr int kMinute = 60, kLong = 3 * 3600;
+  const auto returnToPage = [](int seconds) {
+    secondsLater += seconds;
+    SwitchView(kMainView);
+    if (WaitForAction(0) == kWeatherIsDrawn) GetWeatherInfo();
+  };
+  const auto hasWeather = [this] {
+    constexpr int kOnSign = 1130, kBesideIt = 1120, kY = 110;
+    const Seen page = See("weather");
+    const auto blue = [&page](int x) { return int(page.At(x, kY) & 0xFF); };
+    return blue(kOnSign) > blue(kBesideIt) + 50;
+  };
+  const QueryServerInfo cloud = QueryServer("10.10.1.1");
+  SetQueryCloudKtvSongServer(&cloud, 0);
+  gpWeather = nullptr;
+  InitMainView(0);
+  returnToPage(kLong);
+  EXPECT_FALSE(hasWeather());
+  SetQueryCloudKtvSongServer(&cloud, 1);
+  returnToPage(kMinute / 2);
+  returnToPage(0);
+  EXPECT_FALSE(hasWeather()) << "it is not asked at each tap";
+  returnToPage(kMinute);
+  returnToPage(0);
+  EXPECT_TRUE(hasWeather());
 }
 
 }  // namespace
