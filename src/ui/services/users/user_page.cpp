@@ -25,6 +25,7 @@
 #include "ui/songs/order_song.h"
 #include "ui/window/background.h"
 #include "ui/window/buttons.h"
+#include "ui/window/cover.h"
 #include "ui/window/frame.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/motion/glide.h"
@@ -249,6 +250,17 @@ void OrderDrinks() {
            {.caption = "酒水"});
 }
 
+void PaintSongs() {  // a song may stand in both
+  PaintPanel(kPreferredPanel, page);
+  PaintPanel(kWouldLikePanel, page);
+}
+
+void FollowSongs(WindowRecord& view, uint32_t changes) {
+  if (!(changes & (kQueueChanged | kSongChanged))) return;
+  PaintSongs();
+  if (!PageIsCovered()) view.Show();
+}
+
 void QueueSong(WindowRecord& view, uint32_t command) {
   const size_t row = RowOf(command);
   const auto& songs = SongsOf(GroupOf(command));
@@ -262,8 +274,7 @@ void QueueSong(WindowRecord& view, uint32_t command) {
     ChosenByCurrentUser(song);
     AppendMedia(-1, std::move(song));
   }
-  PaintPanel(kPreferredPanel, page);  // a song may stand in both
-  PaintPanel(kWouldLikePanel, page);
+  PaintSongs();
   if (!gpCurTopMenu) ShowQueueChanged(view);  // else a box tells why not
 }
 
@@ -404,7 +415,8 @@ void ViewLoginUserInfoCreate(WindowRecord& view) {
              .IdlePro = ViewLoginUserInfoIdlePro,
              .Fling = [](WindowRecord&, int direction, int speed) {
                FlingAndSpringBack(TheStrip(), direction, speed);
-             }};
+             },
+             .Follow = FollowSongs};
   isCovered = false;
   for (int panel = 0; panel < kPanels; ++panel)
     MakePictureSlot(kFirstPanelSlot + panel, WidthOfPanel(panel), kPanelsHeight);

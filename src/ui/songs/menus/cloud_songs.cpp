@@ -22,6 +22,7 @@
 #include "ui/window/motion/page_effects.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
+#include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 #include "ui/window/service_slots.h"
 #include "widget/screens.h"
@@ -308,7 +309,8 @@ void TopMenuMoreGuessILikeOrMyLoveSongCreate(WindowRecord& menu) {
                   .MouseMove = MouseMove,
                   .HandleLBtnUp = HandleLBtnUp,
                   .Draw = Draw,
-                  .Show = Show}))
+                  .Show = Show,
+                  .Follow = RedrawAfter<kQueueChanged | kSongChanged>}))
     AddCells(menu);
 }
 

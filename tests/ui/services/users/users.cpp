@@ -8,6 +8,8 @@
 #include "device/clock.h"
 #include "device/gbk.h"
 #include "ktv/queue/phone_messages.h"
+#include "ktv/queue/playlist.h"
+#include "ktv/queue/song_list.h"
 #include "ktv/users.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/screen.h"
@@ -16,6 +18,7 @@
 #include "ui/window/hotspots.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pop_ups/message_box.h"
+#include "ui/window/refresh.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
@@ -220,6 +223,27 @@ TEST_F(Users, HisPageWaitsBelowTheRankingsUntilTheGuestGoesElsewhere) {
     leave();
     EXPECT_FALSE(UserPageLiesBelow());
   }
+}
+
+TEST_F(Users, HisSongsShowWhichAreQueued) {
+  LoadPictures();
+  DestroySongList();
+  List(1);
+  OpenUserPage({"demo", "u1"});
+  auto songs = [&] {
+    const Seen seen = See();
+    return std::vector(&seen.pixels[174 * Seen::kWidth], &seen.pixels[500 * Seen::kWidth]);
+  };
+  const auto unmarked = songs();
+  SongEntry song;
+  song.dwSongID = 1001;
+  song.szMediaSerialNo = "1000001";
+  AppendMedia(-1, song);
+  Announce(kQueueChanged);
+  EXPECT_FALSE(songs() == unmarked);
+  DestroySongList();
+  Announce(kQueueChanged);
+  EXPECT_TRUE(songs() == unmarked);
 }
 
 TEST_F(Users, WhoLogsInAgainHasHisUploadsBack) {
