@@ -379,6 +379,7 @@ void GetRedPacketList() {
 void UpdateRedpackDataThread() {
   StartJob("red packets", [](Worker& self) {
     GetKtvMsgInfo();
+    GetRedPacketQRCode();
     GetRedPacketList();
     while (self.Wait(20'000)) {
       if (gCurrentViewID != kMainPage) continue;
