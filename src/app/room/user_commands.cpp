@@ -13,6 +13,7 @@
 #include "ui/services/users/users.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/registry.h"
+#include "ui/window/small_window.h"
 #include "widget/messages.h"
 #include "widget/window_ids.h"
 
@@ -60,6 +61,7 @@ static void ShowNewestUser(const std::vector<LoginUserNode>& newest) {
   if (!AddLoginUsers(newest)) return KRDebugFunction(kSource, __LINE__, "Add User error!");
   KRDeleteUserIfMoreNum();
   if (DeviceHasScreen()) return;
+  SwitchVideo();  // who logs in wants to see it
   FollowLoginUsers();
   if (ModuleOf(gpCurClientView) == kMedleyPage) {
     gpCurClientView->Initialize(kNewUserMode);

@@ -15,6 +15,7 @@
 #include "ktv/cloud/service_info.h"
 #include "ktv/net/query.h"
 #include "ktv/queue/phone_messages.h"
+#include "ui/window/cover.h"
 #include "ui/window/pictures.h"
 #include "ui/window/registry.h"
 #include "widget/krdc.h"
@@ -86,8 +87,9 @@ void UpdateMessageCount() {
   CloseSecondaryTopMenu();
   if (ModuleOf(gpCurClientView) != kMainPage) return;
   gpCurClientView->Draw();
-  if (!gpCurTopMenu) return gpCurClientView->Show();
   if (ModuleOf(gpCurTopMenu) == kMessageCentrePopUp) gpCurTopMenu->Draw();
+  if (PageIsHidden()) return;
+  if (!gpCurTopMenu) return gpCurClientView->Show();
   gpCurTopMenu->Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
 }
 

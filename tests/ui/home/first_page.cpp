@@ -12,7 +12,9 @@
 #include "ktv/play_state.h"
 #include "ktv/template.h"
 #include "ui/home/first_page_tiles.h"
+#include "ui/home/status_icons.h"
 #include "ui/screen.h"
+#include "ui/window/cover.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/message_box.h"
@@ -329,6 +331,20 @@ TEST_F(FirstPage, RefusesOnAClientBoxWhatOnlyTheMainBoxHas) {
   Tap(1900 - 1280, 250);  // medley
   EXPECT_EQ(gnCurrentModuleID, 0) << "no visit";
   gBoxType = kMainBox;
+}
+
+TEST_F(FirstPage, StaysBelowTheIdlePanelsVideoWhenAPhoneSendsSomething) {
+  static int shown;
+  shown = 0;
+  const auto show = gpCurClientView->on.Show;
+  gpCurClientView->on.Show = [](WindowRecord&, Hotspot*, int32_t) { ++shown; };
+  gnDouble = kFullScreenVideo;
+  UpdateMessageCount();
+  EXPECT_EQ(shown, 0);
+  gnDouble = 0;
+  UpdateMessageCount();
+  EXPECT_EQ(shown, 1);
+  gpCurClientView->on.Show = show;
 }
 
 TEST_F(FirstPage, HasTheWeatherWithinAMinuteOfALateCloud) {

@@ -421,7 +421,7 @@ static void FollowRecording(WindowRecord& view, uint32_t changes) {
   }
   if (changes & kRecordingsChanged) view.Initialize();
   view.Draw();
-  if (!keepsPopUp) view.Show();
+  if (!keepsPopUp && !PageIsHidden()) view.Show();
 }
 
 void MyKSongViewCreate(WindowRecord& view) {

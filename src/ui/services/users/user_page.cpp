@@ -480,7 +480,7 @@ void FollowLoginUsers() {
   if (id == kUserInfoPage && !CurrentLoginUser() && !isCovered) return LeavePage();
   view->Initialize();
   view->Draw();
-  if (!isCovered) view->Show();
+  if (!isCovered && !PageIsHidden()) view->Show();
 }
 
 void UserNavigationViewCreate() {
