@@ -142,10 +142,11 @@ TEST_F(SongCommands, AClientBoxPutsAheadWhatWasToBeSungNextAndNothingElse) {
     Give(ReceiveSongList, ("STBCMD:1000 PackIndex:0 Param:" + all.PrintLinesGbk()).c_str());
     return Names();
   };
-  for (const SongEntry& next : {song, refused, show}) InsertSendSong(next);
+  for (const SongEntry& next : {song, refused, show, show}) InsertSendSong(next);
   EXPECT_EQ(receive({playing, song, other}), "playing;song;other;");
   EXPECT_EQ(receive({playing, other, song}), "playing;song;other;");
   EXPECT_EQ(receive({playing, song, other, show}), "playing;show;song;other;");
+  EXPECT_EQ(receive({playing, song, other, show}), "playing;song;other;show;") << "the same list, told twice";
   EXPECT_EQ(receive({playing, other, song}), "playing;other;song;") << "once is enough";
 }
 

@@ -54,6 +54,9 @@ bool IsMainBox() { return gBoxType == kMainBox; }
 // Nobody is at the panel, whatever a phone's order has already told the box.
 bool IsShut() { return !gRoom.IsOpen() || gnIsLockScreen || gRoom.IsCleaned(); }
 
+// Also in a room that is always open, though the venue has called it closed.
+bool MayHaveGuests() { return gRoom.TakesOrders() && !gnIsLockScreen && !gRoom.IsCleaned(); }
+
 // ---- What plays
 
 // False: none played.
@@ -190,7 +193,7 @@ void ReceiveParty(Party party) {
   TakeWholeScreen();
   CloseDeviceViews();
   EndLivePictures();
-  if (!IsShut()) EmptyRoom();  // those before may still have been here a moment ago
+  if (party == Party::kMovesIn ? MayHaveGuests() : !IsShut()) EmptyRoom();  // those before may still have been here a moment ago
   if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
   CloseTopMenu();
   ForgetAt(kRoomOpens);
@@ -262,7 +265,7 @@ void ChangeRoom(intptr_t, intptr_t) {
   gnProcessRoom = 0;
   set_leds(gnServiceLightControl[kOpenLight]);
   const StoredSongs songs = GetStoredSongs();
-  if (IsShut() || gRoom.IsCleared() || AreOthers(songs)) {
+  if (!MayHaveGuests() || gRoom.IsCleared() || AreOthers(songs)) {
     ReceiveParty(Party::kMovesIn);
   } else {
     TakeWholeScreen();
@@ -297,7 +300,7 @@ void ClearRoom(intptr_t, intptr_t) {
 }
 
 void EndClearing(intptr_t, intptr_t) {
-  const bool partyStays = gRoom.IsCleared() && !IsShut();
+  const bool partyStays = gRoom.IsCleared() && MayHaveGuests();
   gRoom.ClearingEnds();
   if (partyStays) {
     ShowPartyAgain();

@@ -39,6 +39,8 @@ struct Wish {
   uint32_t song;
   std::string url;
   int64_t until;  // the main box may have refused it
+
+  bool IsFor(const SongEntry& entry) const { return song == entry.dwSongID && url == entry.MvUrl; }
 };
 std::vector<Wish> toSingNext;  // message thread
 
@@ -202,6 +204,7 @@ bool RoomStaysClosed() {
 
 void SingNextOnceAppended(const SongEntry& song) {
   constexpr int kPatience = 30'000;
+  std::erase_if(toSingNext, [&song](const Wish& wish) { return wish.IsFor(song); });  // he asks once more
   toSingNext.push_back({song.dwSongID, song.MvUrl, MonotonicMs() + kPatience});
 }
 
@@ -210,9 +213,7 @@ void PutAppendedAhead() {
   const int last = gSelectedCount - 1;
   SongEntry song;
   if (!GetSongListAndMessage(last, gbNeedPlayed, song)) return;
-  const auto wish = std::ranges::find_if(toSingNext, [&song](const Wish& wished) {
-    return wished.song == song.dwSongID && wished.url == song.MvUrl;
-  });
+  const auto wish = std::ranges::find_if(toSingNext, [&song](const Wish& wish) { return wish.IsFor(song); });
   if (wish == toSingNext.end()) return;
   toSingNext.erase(wish);
   InsertMedia(last, 0, gbNeedPlayed);

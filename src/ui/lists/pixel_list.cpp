@@ -128,20 +128,20 @@ void PixelList::Draw(HDC to) {
 
 // ---- The pen
 
-bool PixelList::PenDown(int x, int y) {
+bool PixelList::PenDown(uint32_t tick, int x, int y) {
   const bool glided = EndGlideOf(this) && SomethingMoves();
   if (glided) EndMotions();
   pen_ = {};
   if (!KRPtInRect(WidthOf(shape_.grip) > 0 ? &shape_.grip : &shape_.pane, {x, y})) return false;
   pen_.mayTap = !glided;
   pen_.pressed = RowAt(x, y);
-  pen_.finger.Press(GetTickCount(), {0, y});
+  pen_.finger.Press(tick, {0, y});
   return true;
 }
 
-void PixelList::PenMove(int y) {
+void PixelList::PenMove(uint32_t tick, int y) {
   if (!pen_.finger.IsDown() || MaxOffset() == 0) return;
-  pen_.finger.Move(GetTickCount(), {0, y}, shape_.slack);
+  if (pen_.finger.Move(tick, {0, y}, shape_.slack) == Finger::kIsLate) return;
   if (pen_.finger.Drags() && ScrollTo(offset_ - pen_.finger.Step().y)) show_();
 }
 

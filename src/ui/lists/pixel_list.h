@@ -7,8 +7,8 @@
 //     ShowContent(menu, ContentOf(menu), list.Area());  // ShowFlatArea(list.Area())
 //   }
 //   list.Fill(count, [](HDC to, int row) { ... });  // Initialize; Clear() in Destroy
-//   if (!list.PenDown(x, y)) PressButtonAt(menu, x, y);
-//   list.PenMove(y);
+//   if (!list.PenDown(tick, x, y)) PressButtonAt(menu, x, y);
+//   list.PenMove(tick, y);
 //   if (auto tap = list.PenUp(x, y)) Choose(tap->row); else ReleaseButtonAt(menu, x, y);
 #pragma once
 
@@ -73,8 +73,8 @@ class PixelList {
   KRRect Area() const;  // pane and track
   void Draw(HDC to);    // in place of what is in both
 
-  bool PenDown(int x, int y);  // false: beside it. It stops a glide, and is no tap then
-  void PenMove(int y);
+  bool PenDown(uint32_t tick, int x, int y);  // false: beside it. It stops a glide, and is no tap then
+  void PenMove(uint32_t tick, int y);
   std::optional<Tap> PenUp(int x, int y);
 
   void Glide(int direction, int speed);  // on the draw thread

@@ -25,8 +25,8 @@ class Rows : public Panel {
     return pixel >> 24 ? int(pixel & 0xFFFF) : -1;
   }
   std::optional<PixelList::Tap> Stroke(std::initializer_list<int> ys) {
-    list_.PenDown(200, *ys.begin());
-    for (int y : ys) list_.PenMove(y);
+    list_.PenDown(GetTickCount(), 200, *ys.begin());
+    for (int y : ys) list_.PenMove(GetTickCount(), y);
     return list_.PenUp(200, *std::rbegin(ys));
   }
 
@@ -74,8 +74,8 @@ TEST_F(Rows, ATouchThatStopsAGlideChoosesNothing) {
 TEST_F(Rows, GoOnTheWayOfAFingerThatStoodStillBeforeItLifted) {
   PixelList list({.pane = {100, kTop, 500, kTop + 285}, .pitch = 75, .keepsSwing = true}, [] {});
   list.Fill(40, [](HDC, int) {});
-  list.PenDown(200, 350);
-  for (int y : {320, 280, 240, 240}) list.PenMove(y);
+  list.PenDown(GetTickCount(), 200, 350);
+  for (int y : {320, 280, 240, 240}) list.PenMove(GetTickCount(), y);
   const int before = list.Offset();
   list.PenUp(200, 240);
   DrawAll();
@@ -84,8 +84,8 @@ TEST_F(Rows, GoOnTheWayOfAFingerThatStoodStillBeforeItLifted) {
 
 TEST_F(Rows, StayWhereAMessageHasTakenTheFinger) {
   Fill(40);
-  list_.PenDown(200, 300);
-  for (int y : {280, 260}) list_.PenMove(y);
+  list_.PenDown(GetTickCount(), 200, 300);
+  for (int y : {280, 260}) list_.PenMove(GetTickCount(), y);
   list_.PenUp(-1, -1);
   DrawAll();
   EXPECT_EQ(list_.Offset(), 20);

@@ -400,10 +400,10 @@ void ShowVenues() {
   venueList.Fill(int(venues.size()), [venues](HDC to, int row) {
     Canvas(to).Write(0, 0, gbk::Field(venues[size_t(row)].name), PageText(22));
   });
-  gMenu.on.LBtnDown = [](WindowRecord& window, uint32_t, int x, int y) {
-    if (venueList.Rows() == 0 || !venueList.PenDown(x, y)) PressButtonAt(window, x, y);
+  gMenu.on.LBtnDown = [](WindowRecord& window, uint32_t tick, int x, int y) {
+    if (venueList.Rows() == 0 || !venueList.PenDown(tick, x, y)) PressButtonAt(window, x, y);
   };
-  gMenu.on.MouseMove = [](WindowRecord&, uint32_t, int, int y) { venueList.PenMove(y); };
+  gMenu.on.MouseMove = [](WindowRecord&, uint32_t tick, int, int y) { venueList.PenMove(tick, y); };
   gMenu.on.LBtnUp = [](WindowRecord& window, uint32_t, int x, int y) {
     venueList.PenUp(x, y);
     ReleaseButtonAt(window, x, y);

@@ -382,14 +382,14 @@ int RunCommand(WindowRecord&, uint32_t id) {
 
 // ---- The pen
 
-void PenDown(WindowRecord& view, uint32_t, int x, int y) {
-  const bool isInHistory = visit->history.PenDown(x, y), isInBets = visit->bets->PenDown(x, y);
+void PenDown(WindowRecord& view, uint32_t tick, int x, int y) {
+  const bool isInHistory = visit->history.PenDown(tick, x, y), isInBets = visit->bets->PenDown(tick, x, y);
   if (!isInHistory && !isInBets) PressButtonAt(view, x, y);
 }
 
-void PenMove(WindowRecord&, uint32_t, int, int y) {
-  visit->history.PenMove(y);
-  visit->bets->PenMove(y);
+void PenMove(WindowRecord&, uint32_t tick, int, int y) {
+  visit->history.PenMove(tick, y);
+  visit->bets->PenMove(tick, y);
 }
 
 void PenUp(WindowRecord& view, uint32_t, int x, int y) {

@@ -194,15 +194,15 @@ int RunCommand(WindowRecord& menu, uint32_t command) {
   return 1;
 }
 
-void PenDown(WindowRecord& menu, uint32_t, int x, int y) {
-  if (menu.dwTopID == kAgreement) agreement.PenDown(x, y);
+void PenDown(WindowRecord& menu, uint32_t tick, int x, int y) {
+  if (menu.dwTopID == kAgreement) agreement.PenDown(tick, x, y);
   Hotspot* button = ButtonAt(menu, x, y);
   if (!button || button->dwID == kConsentText) return;
   if (button->dwID == kConsentBox) button->wState = kNormal;  // a held button would take no press
   PressButtonAt(menu, x, y);
 }
 
-void PenMove(WindowRecord&, uint32_t, int, int y) { agreement.PenMove(y); }
+void PenMove(WindowRecord&, uint32_t tick, int, int y) { agreement.PenMove(tick, y); }
 
 void PenUp(WindowRecord& menu, uint32_t, int x, int y) {
   agreement.PenUp(x, y);

@@ -127,6 +127,7 @@ void Release(WindowRecord& menu, uint32_t, int x, int y) {
   constexpr int kLeastStep = 20, kMostFrames = 15, kFrameMs = 20;
   const Finger lifted = drag.finger.Lift({x, y});
   if (!lifted.Drags()) return void(ReleaseButtonAt(menu, x, y));
+  drag.finger = lifted;  // the rows stay hidden while their sheet glides
   const int speed = lifted.Speed().y, step = speed > 0 ? -1 : speed < 0;
   const int start = drag.offset, way = -step * kHeight - start;
   const int frames = std::min(std::abs(way) / kLeastStep, kMostFrames);

@@ -7,6 +7,7 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "ui/keyboards/keyboard_menus.h"
+#include "ui/lists/paged_list.h"
 #include "ui/services/drinks/keypads.h"
 #include "ui/services/partner/pages.h"
 #include "ui/window/errand.h"
@@ -149,6 +150,7 @@ void DrawGroupRow(const WindowRecord&, Canvas& canvas, int place, int index) {
 void Take(WindowRecord& view, std::vector<TovelRecipeInfo> found) {
   recipes = std::move(found);
   view.lDBTotal = int(recipes.size());
+  OtherRecordsHaveCome(view);
 }
 
 // Until a late answer comes letters leave the list that the guest sees; a kind has none of another's drinks.

@@ -74,8 +74,8 @@ void PlayStar(int star);  // unless the singing is scored
 void SetUpStarPage();
 void ForgetStarPage();
 void DrawStarPage();
-void StarPagePenDown(int x, int y);
-void StarPagePenMove(int x);
+void StarPagePenDown(uint32_t tick, int x, int y);
+void StarPagePenMove(uint32_t tick, int x);
 void StarPagePenUp(int x, int y);
 void RunStarPageCommand(uint32_t id);
 

@@ -224,19 +224,19 @@ void DrawStarPage() {
   Paint();
 }
 
-void StarPagePenDown(int x, int y) {
+void StarPagePenDown(uint32_t tick, int x, int y) {
   EndMotions();
   pen = {};
-  pen.finger.Press(GetTickCount(), {x, y});
+  pen.finger.Press(tick, {x, y});
   Hotspot* button = ButtonAt(View(), x, y);
   if (!button || (button->dwID != IdOf(kStart, kCanStart) && button->dwID != IdOf(kBack))) return;
   button->wState = kPressed;
   RefreshFlatPage(View());
 }
 
-void StarPagePenMove(int x) {
+void StarPagePenMove(uint32_t tick, int x) {
   const KRPoint at = {x, pen.finger.Pressed().y};
-  if (pen.finger.Move(GetTickCount(), at, 3 * gnRecgRange) == Finger::kIsLate) return;
+  if (pen.finger.Move(tick, at, 3 * gnRecgRange) == Finger::kIsLate) return;
   if (!gPage->strip.Move(gPage->strip.CutDrag(pen.finger.Step().x), Strip::kDrag)) return;
   pen.hasDragged = true;
   ShowFrame();

@@ -96,15 +96,15 @@ void PaPaPaShow(WindowRecord& view, Hotspot*, int32_t) {
   Set2DIsDisplay();
 }
 
-void PaPaPaLBtnDown(WindowRecord&, uint32_t, int x, int y) {
-  ShowsStars() ? StarPagePenDown(x, y) : PlayScreenPenDown(x, y);
+void PaPaPaLBtnDown(WindowRecord&, uint32_t tick, int x, int y) {
+  ShowsStars() ? StarPagePenDown(tick, x, y) : PlayScreenPenDown(x, y);
 }
 void PaPaPaLBtnUp(WindowRecord&, uint32_t, int x, int y) {
   ShowsStars() ? StarPagePenUp(x, y) : PlayScreenPenUp(x, y);
 }
 
-void PaPaPaMouseMove(WindowRecord&, uint32_t, int x, int) {
-  if (ShowsStars()) StarPagePenMove(x);
+void PaPaPaMouseMove(WindowRecord&, uint32_t tick, int x, int) {
+  if (ShowsStars()) StarPagePenMove(tick, x);
 }
 
 int PaPaPaHandleLBtnUp(WindowRecord&, uint32_t id) {

@@ -136,14 +136,14 @@ void Hold(int row) {
   ShowSongs();
 }
 
-void TopMenuLightItLButtonDown(WindowRecord& menu, uint32_t, int x, int y) {
-  if (list.PenDown(x, y)) Hold(RowButtonAt(x, y));
+void TopMenuLightItLButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
+  if (list.PenDown(tick, x, y)) Hold(RowButtonAt(x, y));
   PressButtonAt(menu, x, y);
 }
 
-void TopMenuLightItMouseMove(WindowRecord&, uint32_t, int x, int y) {
+void TopMenuLightItMouseMove(WindowRecord&, uint32_t tick, int x, int y) {
   const int offset = list.Offset();
-  list.PenMove(y);
+  list.PenMove(tick, y);
   if (list.Offset() != offset || RowButtonAt(x, y) != heldRow) Hold(kNoRow);
 }
 

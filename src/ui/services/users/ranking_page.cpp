@@ -159,17 +159,17 @@ int UsrRankingViewHandleLBtnUp(WindowRecord& view, uint32_t command) {
   return 1;
 }
 
-void UsrRankingViewLButtonDown(WindowRecord& view, uint32_t, int x, int y) {
+void UsrRankingViewLButtonDown(WindowRecord& view, uint32_t tick, int x, int y) {
   gpCurListView = nullptr;
   for (RankingList& list : lists) {
-    if (list.rows.PenDown(x, y)) gpCurListView = &list;
+    if (list.rows.PenDown(tick, x, y)) gpCurListView = &list;
   }
   const Hotspot* button = ButtonAt(view, x, y);
   if (!gpCurListView && button && button->wState != kHeld) PressButtonAt(view, x, y);
 }
 
-void UsrRankingViewMouseMove(WindowRecord&, uint32_t, int, int y) {
-  if (gpCurListView) gpCurListView->rows.PenMove(y);
+void UsrRankingViewMouseMove(WindowRecord&, uint32_t tick, int, int y) {
+  if (gpCurListView) gpCurListView->rows.PenMove(tick, y);
 }
 
 void UsrRankingViewLButtonUp(WindowRecord& view, uint32_t, int x, int y) {

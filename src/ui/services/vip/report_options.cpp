@@ -92,8 +92,8 @@ int Draw(WindowRecord& menu, int) {
   return 1;
 }
 
-void Press(WindowRecord& menu, uint32_t, int x, int y) {
-  if (!list.PenDown(x, y)) PressButtonAt(menu, x, y);
+void Press(WindowRecord& menu, uint32_t tick, int x, int y) {
+  if (!list.PenDown(tick, x, y)) PressButtonAt(menu, x, y);
 }
 
 void Release(WindowRecord& menu, uint32_t, int x, int y) {
@@ -142,7 +142,7 @@ void SetUp(WindowRecord& menu, const PopUpFrame& frame, decltype(WindowSlots::In
               .Initialize = initialize,
               .LBtnUp = Release,
               .LBtnDown = Press,
-              .MouseMove = [](WindowRecord&, uint32_t, int, int y) { list.PenMove(y); },
+              .MouseMove = [](WindowRecord&, uint32_t tick, int, int y) { list.PenMove(tick, y); },
               .HandleLBtnUp = RunCommand,
               .Draw = Draw});
 }

@@ -99,6 +99,7 @@ void UpdateButtonsFrom(WindowRecord& menu, int first) {
         break;
     }
     button.wFlags = isOn ? button.wFlags | kLive : button.wFlags & ~kLive;
+    if (isOn && button.wState == kPressed) continue;  // the queue has changed under the finger
     button.wState = !isOn ? kDisabled : isHeld ? kHeld : kNormal;
   }
 }
@@ -243,6 +244,11 @@ void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
 
 // ---- Its life
 
+// A pane that moves shows it once it rests.
+void Follow(WindowRecord& menu, uint32_t changes) {
+  if (!gPen.drags && !SomethingMoves()) RedrawAfter<kQueueChanged | kSongChanged>(menu, changes);
+}
+
 int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
   const auto songs = gServiceSlots.songsOfUser(int(menu.dwTopID));
   menu.pData.reset();
@@ -310,7 +316,7 @@ void TopMenuMoreGuessILikeOrMyLoveSongCreate(WindowRecord& menu) {
                   .HandleLBtnUp = HandleLBtnUp,
                   .Draw = Draw,
                   .Show = Show,
-                  .Follow = RedrawAfter<kQueueChanged | kSongChanged>}))
+                  .Follow = Follow}))
     AddCells(menu);
 }
 

@@ -31,6 +31,7 @@
 #include "ui/songs/menus/selected_songs_parts.h"
 #include "ui/songs/order_song.h"
 #include "ui/window/cover.h"
+#include "ui/window/finger.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/motion/page_effects.h"
 #include "ui/window/page_context.h"
@@ -347,13 +348,13 @@ bool ReleaseButton(WindowRecord& menu, int x, int y) {
   return true;
 }
 
-void DropRow(WindowRecord& menu, int y) {
+void DropRow(WindowRecord& menu, int x, int y) {
   const KRRect& window = menu.rcWindow;
   const int height = kWaitingRows.height, top = window.top + kWaitingRows.firstRow;
   const int target = (std::clamp(y, top, window.top + 712) - top) / height + 1;
   // The queue may have changed under the finger.
   SongEntry song;
-  if (GetSongListAndMessage(gLifted.entry, gbNeedPlayed, song) && song.dwSongID == gLifted.song &&
+  if (!IsTaken({x, y}) && GetSongListAndMessage(gLifted.entry, gbNeedPlayed, song) && song.dwSongID == gLifted.song &&
       gLifted.entry == menu.lCurData * kWaitingRows.perPage + gLifted.row)
     menu.HandleLBtnUp(kMoveRow | uint32_t(gLifted.row) << 4 | uint32_t(target));
   ListPenReset();
@@ -365,7 +366,7 @@ void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
   DebugLog(kLog, __LINE__, "SelectedTopmenuLButtonUp (%d,%d)\n", x, y);
   if (InVideo(menu, x, y)) return ReleaseInVideo(menu);
   if (ReleaseButton(menu, x, y)) return;
-  if (gnButtonState == kPenDragsRow) return DropRow(menu, y);
+  if (gnButtonState == kPenDragsRow) return DropRow(menu, x, y);
   ListPenRelease(menu, PenRules(menu), x, y);
 }
 
