@@ -1,4 +1,5 @@
 // A thousand rows that scroll by the pixel on a flat page.
+#include "device/clock.h"
 #include "measure.h"
 #include "panel.h"
 #include "ui/lists/flat_page.h"
@@ -44,13 +45,13 @@ int main() {
   }
   bool good =
       benchmarks::Report("a flat page with 1,000 rows is painted", 1, benchmarks::Median(paintings), 0.03);
-  good &=
-      benchmarks::Report("a frame of a drag by the pixel", 1, benchmarks::SecondsOf([] {
-                                                                list.PenDown(600, 500);
-                                                                for (int frame = 1; frame <= kFrames; ++frame)
-                                                                  list.PenMove(500 - 40 * frame);
-                                                              }) / kFrames,
-                         0.016);
+  good &= benchmarks::Report("a frame of a drag by the pixel", 1,
+                             benchmarks::SecondsOf([] {
+                               list.PenDown(GetTickCount(), 600, 500);
+                               for (int frame = 1; frame <= kFrames; ++frame)
+                                 list.PenMove(GetTickCount(), 500 - 40 * frame);
+                             }) / kFrames,
+                             0.016);
   std::fflush(stdout);
   std::_Exit(good ? 0 : 1);
 }
