@@ -159,7 +159,9 @@ bool CodePayment::TakeNotice(std::string_view number) {
   const bool isMeant = isUnnamed ? isShown_ : own == number;
   if (steps_.query && (isShown_ || isUnnamed || isMeant)) Ask();
   if (!steps_.query && isMeant) Book(order_);
-  return isMeant;
+  // One without a number has asked whether it was paid; the notice may name an order of another box.
+  const bool mayNameAnother = steps_.query && own.empty() && !number.empty();
+  return isMeant && !mayNameAnother;
 }
 
 // ---- All of them

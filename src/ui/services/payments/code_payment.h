@@ -137,7 +137,7 @@ class CodePayments {
 
   // `placed`: an order that the caller has made itself. No step runs before this has returned.
   std::shared_ptr<CodePayment> Start(PaySteps steps, CodeOrder placed = {});
-  bool TakeNotice(std::string_view number);  // the venue says "paid". False: no order here can be meant
+  bool TakeNotice(std::string_view number);  // the venue says "paid". False: another box's order may be meant
   // It was ordered in another way: nobody is to pay for it any more, and who has paid is told.
   void CancelSale(VenueSale sale);
   void PartyGoes();   // cancels what is open; the next party finds nothing

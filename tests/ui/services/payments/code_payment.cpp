@@ -27,7 +27,7 @@ struct Evening {
   std::map<std::string, int> booked;
   int party = 1, toldLate = 0, cancelsEnded = 0, redraws = 0;
   bool polls = true, refusesBooking = false, refusesCancel = false, isBill = false;
-  bool hasGone = false, othersAreThere = false;
+  bool hasGone = false, othersAreThere = false, hasNumbers = true;
   std::string goods = "tea", story;
 
   CodePayments payments{{[this](auto ask, auto then) {
@@ -45,7 +45,8 @@ struct Evening {
     const bool isAlive = held && orders[held.id] != kCancelled;
     const std::string id = isAlive ? held.id : std::to_string(orders.size() + 1);
     owners.emplace(id, by);
-    return {orders.emplace(id, kOpen).first->second, {.id = id, .number = "No" + id + "-a"}};
+    return {orders.emplace(id, kOpen).first->second,
+            {.id = id, .number = hasNumbers ? "No" + id + "-a" : ""}};
   }
   OrderNews Cancel(const CodeOrder& held) {
     if (orders[held.id] == kPaid) return {kPaid};
@@ -302,6 +303,17 @@ TEST_F(CodeOnScreen, IsAskedForAgainWhenTheNoticeOvertakesAPoll) {
   EXPECT_TRUE(payments.TakeNotice("No1"));
   Answer();
   EXPECT_EQ(booked["1"], 1);
+}
+
+TEST(CodePayment, WithoutANumberAsksAtEachNoticeAndLeavesThatToOtherBoxes) {
+  Evening evening;
+  evening.hasNumbers = false;
+  evening.Start();
+  evening.Answer();
+  EXPECT_FALSE(evening.payments.TakeNotice("No99"));
+  evening.Pay();
+  evening.Answer();
+  EXPECT_EQ(evening.booked["1"], 1);
 }
 
 TEST_F(CodeOnScreen, GetsOneCancelAndNoMoreQuestionsWhenThePartyGoes) {
