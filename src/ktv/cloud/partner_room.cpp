@@ -178,6 +178,8 @@ void ForgetTovelGuests() {
   gTovelOrderCart = gTovelGiftCart = {};
   gTovelChoice = {};
   ClearTovelRecipeTypeNo();
+  std::lock_guard held(lock);
+  card = {};  // it would sign for the next party
 }
 
 }  // namespace ktv
