@@ -34,8 +34,9 @@ Finger::Does Finger::Move(uint32_t tick, KRPoint at, int still) {
   lastMove_ = {LastMoveAfter(lastMove_.x, at.x - last_.x), LastMoveAfter(lastMove_.y, at.y - last_.y)};
   last_ = at;
   step_ = {};
-  if (GetTickCount() - tick > kLateMs && (drags_ || tick - since_ > kLateMs) && KM_MoveIsWaiting())
-    return kIsLate;
+  const bool rests = !drags_ && std::abs(Way().x) <= still && std::abs(Way().y) <= still;
+  const bool isLate = GetTickCount() - tick > kLateMs && (drags_ || tick - since_ > kLateMs);
+  if (!rests && isLate && KM_MoveIsWaiting()) return kIsLate;
   step_ = {at.x - counted_.x, at.y - counted_.y};
   counted_ = at;
   goesAcross_ |= std::abs(Way().x) > still;

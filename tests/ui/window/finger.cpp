@@ -73,8 +73,11 @@ TEST(Finger, RestsUntilItLeavesItsPlace) {
 TEST(Finger, OnABusyBoxTheLastMoveCountsForAll) {
   const uint32_t longAgo = GetTickCount() - 500;
   Finger finger;
-  finger.Press(longAgo, {500, 400});
   KM_SendNotifyMessage(nullptr, MSG_MOUSEMOVE, 0, 0);
+  finger.Press(longAgo - 1000, {500, 400});
+  EXPECT_EQ(finger.Move(longAgo, {503, 400}, 14), Finger::kRests)
+      << "a song is lifted or previewed all the same";
+  finger.Press(longAgo, {500, 400});
   EXPECT_EQ(finger.Move(longAgo + 20, {500, 380}, 14), Finger::kBeginsDrag) << "a drag begins at once";
   for (int i = 2; i < 6; ++i)
     EXPECT_EQ(finger.Move(longAgo + 20 * i, {500, 400 - 20 * i}, 14), Finger::kIsLate);

@@ -190,7 +190,7 @@ void PaPaPaAutoMOVE(const Finger& lifted) {
   RefreshFlatPage(View());
   if (!gPage->strip.ShowsOnlyCards()) return;
   nPauseDrawThread = 1;
-  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_PAPAPAAUTOMOVE, 0, lifted.Step().x);
+  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_PAPAPAAUTOMOVE, 0, lifted.LastMove().x);
 }
 
 }  // namespace

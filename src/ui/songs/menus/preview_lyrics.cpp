@@ -132,7 +132,7 @@ void LyricsPenUp(int x, int y) {
   if (lifted.Speed().y == 0) return;
   nPauseDrawThread = 1;
   KM_SendDrawNotifyMessage(nullptr, DRAWMSG_PREVIEWLYRICMOVE,
-                           lifted.Speed().y < 0 ? kTowardsEnd : kTowardsStart, std::abs(lifted.Step().y));
+                           lifted.Speed().y < 0 ? kTowardsEnd : kTowardsStart, std::abs(lifted.LastMove().y));
 }
 
 void FlingLyrics(intptr_t direction, intptr_t speed) {
