@@ -6,7 +6,7 @@ import time
 from commands import ScriptFault, act, command, until
 from commands.eyes import steady_place
 
-BETWEEN_FINGERS = 70
+BETWEEN_FINGERS, SLIP = 70, 4
 SAME_PLACE, LOOK = 50, 0.45  # pixels, seconds
 
 
@@ -75,14 +75,15 @@ async def release(guest, box, rest):
 
 @command("drag")
 async def drag(guest, box, rest):
-    """drag X1 Y1 X2 Y2 MILLISECONDS"""
+    """drag X1 Y1 X2 Y2 MILLISECONDS [slips]: sideways, before it lifts"""
     await fingers(guest, box, "1 " + rest)
 
 
 @act("fingers")
 async def fingers(guest, box, rest):
     """fingers N X1 Y1 X2 Y2 MILLISECONDS [DX DY]: N fingers side by side across their way, or DX DY apart"""
-    count, x1, y1, x2, y2, milliseconds, *apart = map(int, rest.split())
+    way, slips, _ = rest.partition(" slips")
+    count, x1, y1, x2, y2, milliseconds, *apart = map(int, way.split())
     dx, dy = apart or ((0, BETWEEN_FINGERS) if abs(x2 - x1) > abs(y2 - y1) else (BETWEEN_FINGERS, 0))
     steps = max(5, milliseconds // 16)
     await look(box, x1, y1)
@@ -91,6 +92,9 @@ async def fingers(guest, box, rest):
         box.pens({finger: (x + finger * dx, y + finger * dy) for finger in range(count)}, down=step == 0)
         if step < steps:
             await asyncio.sleep(milliseconds / 1000 / steps)
+    if slips:
+        await asyncio.sleep(milliseconds / 1000 / steps)
+        box.pen(x2 + SLIP * bool(dx), y2 + SLIP * bool(dy))
     box.lift_all()
 
 

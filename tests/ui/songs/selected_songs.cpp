@@ -268,20 +268,33 @@ TEST_F(SelectedSongs, FollowsTheEndOfASong) {
   EXPECT_FALSE(IsShown(0x20130012));
 }
 
-TEST_F(SelectedSongs, ASongThatComesMeanwhileTakesNoTapButThatOfARow) {
+TEST_F(SelectedSongs, ATapOutlastsAChangeOfTheQueueButNeverMeansAnotherSong) {
   Fill(4);
   WindowRecord& menu = Open();
-  auto tapWhileOneComes = [&](int x, int y) {
+  auto tapWhile = [&](int x, int y, uint32_t changes, auto change) {
+    SleepMs(2);  // after the last change
     Press(x, y);
-    InsertSongList(0, {.dwSongID = 9, .szMediaSerialNo = "9", .szSongName = {"new", Script::kChinese}}, true);
-    Announce(kQueueChanged);
+    change();
+    Announce(changes);
     Release(x, y);
   };
-  const std::string before = Queue();
-  tapWhileOneComes(kDeleteX, RowY(2));
-  EXPECT_EQ(Queue(), before + "9 ");
+  const auto oneComes = [] {
+    InsertSongList(0, {.dwSongID = 9, .szMediaSerialNo = "9", .szSongName = {"new", Script::kChinese}}, true);
+  };
+  tapWhile(kDeleteX, RowY(2), kQueueChanged, oneComes);
+  EXPECT_EQ(Queue(), "1 2 4 9 ");
+  tapWhile(kDeleteX, RowY(1), kSongChanged, [] {
+    NextSong next;
+    NextMediaEx(next);
+  });
+  EXPECT_EQ(Queue(), "2 4 9 ");
+  const uint32_t before = GetTickCount();
+  Announce(kQueueChanged);
+  gMainFrame.LBtnDown(before, kDeleteX, RowY(1));
+  Release(kDeleteX, RowY(1));
+  EXPECT_EQ(Queue(), "2 4 9 ") << "the finger came before the rows";
   const KRRect& tab = menu.Find(kSecondTab)->rcHotspot;
-  tapWhileOneComes(menu.rcWindow.left + tab.left + 5, menu.rcWindow.top + tab.top + 5);
+  tapWhile(menu.rcWindow.left + tab.left + 5, menu.rcWindow.top + tab.top + 5, kQueueChanged, oneComes);
   EXPECT_EQ(menu.dwTopID, uint32_t(kSungSongsPopUp));
 }
 

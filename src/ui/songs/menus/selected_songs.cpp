@@ -119,7 +119,6 @@ void SetButton(Hotspot& button, bool live, HotspotState state = kNormal) {
   button.wState = state;
 }
 
-// Any song that is queued moves the rows: a finger on one lets go then, one on another button does not.
 bool IsOfRow(const Hotspot& button) {
   const uint32_t group = GroupOf(button);
   return group == kSungRow || group == kWaitingRow || group == kRowAction || group == kFavourite;
@@ -204,6 +203,33 @@ struct LiftedRow {
 };
 LiftedRow gLifted;
 
+// The queue may change under the finger: it means the song that stood there.
+struct PressedRow {
+  uint32_t command = 0, song = 0;
+};
+PressedRow gPressed;
+uint32_t gRowsMoved = 0;  // when others did that last
+
+uint32_t SongOf(const WindowRecord& menu, const Hotspot& button) {
+  const uint32_t group = GroupOf(button);
+  const bool isInRow = group == kRowAction || group == kFavourite;
+  const int row = int(button.dwID >> (isInRow ? 4 : 0) & 0xF);
+  SongEntry song;
+  if (menu.dwTopID == MODULE_TOPMENU_SELECTED) {
+    GetSongListAndMessage(menu.lCurData * kWaitingRows.perPage + row, gbNeedPlayed, song);
+    return song.dwSongID;
+  }
+  const std::vector<SongEntry> sung = SungSongs();
+  const size_t at = size_t(menu.lCurData * menu.lPageSize + row - 1);
+  return at < sung.size() ? sung[at].dwSongID : 0;
+}
+
+bool IsPressed(const WindowRecord& menu, const Hotspot& button) {
+  if (!(button.wFlags & kLive)) return false;
+  if (!IsOfRow(button)) return button.wState == kPressed;
+  return button.dwID == gPressed.command && SongOf(menu, button) == gPressed.song;
+}
+
 bool IsOwnTab(const WindowRecord& menu, const Hotspot& button) {
   const uint32_t group = GroupOf(button);
   return (group == kWaitingTabButton && menu.dwTopID == MODULE_TOPMENU_SELECTED) ||
@@ -238,6 +264,7 @@ void HoldRow(WindowRecord& menu, uint32_t sinceDown, int x, int y) {
   SongEntry song;
   if (!GetSongListAndMessage(gLifted.entry, gbNeedPlayed, song)) return;
   gLifted.song = song.dwSongID;
+  gPressed = {};
   EndAdvert();
   gnButtonState = kPenDragsRow;
   menu.Show(button, kShowPressed);
@@ -248,6 +275,7 @@ void CarryRow(WindowRecord&, int x, int y) {
 }
 
 void LetGoOfRows(WindowRecord& menu) {
+  gPressed = {};
   for (Hotspot& button : menu.Hotspots()) {
     if (GroupOf(button) != kSungRow || !(button.wFlags & kLive) || button.wState != kPressed) continue;
     button.wState = kNormal;
@@ -275,9 +303,11 @@ bool InVideo(const WindowRecord& menu, int x, int y) {
 
 void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
   DebugLog(kLog, __LINE__, "SelectedTopmenuLButtonDown (%d,%d)\n", x, y);
+  gPressed = {};
   if (!ListPenPress(menu, PenRules(menu), tick, x, y)) return;
   Hotspot* button = ButtonAt(menu, x, y);
-  if (!button || IsDecoration(*button)) return;
+  if (!button || IsDecoration(*button) || (IsOfRow(*button) && IsBefore(tick, gRowsMoved))) return;
+  if (IsOfRow(*button)) gPressed = {button->dwID, SongOf(menu, *button)};
   const bool isOwnTab = IsOwnTab(menu, *button);
   button->wState = kPressed;
   if (!isOwnTab && (GroupOf(*button) == kSungRow || button->wFlags & kStateFrame >> kPressed))
@@ -322,9 +352,9 @@ void ReleaseInVideo(WindowRecord& menu) {
 bool ReleaseButton(WindowRecord& menu, int x, int y) {
   const std::shared_ptr<HotspotList> buttons = menu.pHotspot;  // lives through the command
   if (!buttons) return false;
-  auto pressed = std::find_if(buttons->begin(), buttons->end(), [](const Hotspot& button) {
-    return button.wFlags & kLive && button.wState == kPressed;
-  });
+  auto pressed = std::find_if(buttons->begin(), buttons->end(),
+                              [&menu](const Hotspot& button) { return IsPressed(menu, button); });
+  gPressed = {};
   if (pressed == buttons->end()) return false;
   Hotspot& button = *pressed;
   const bool isOwnTab = IsOwnTab(menu, button),
@@ -354,8 +384,8 @@ void DropRow(WindowRecord& menu, int x, int y) {
   const int target = (std::clamp(y, top, window.top + 712) - top) / height + 1;
   // The queue may have changed under the finger.
   SongEntry song;
-  if (!IsTaken({x, y}) && GetSongListAndMessage(gLifted.entry, gbNeedPlayed, song) && song.dwSongID == gLifted.song &&
-      gLifted.entry == menu.lCurData * kWaitingRows.perPage + gLifted.row)
+  if (!IsTaken({x, y}) && GetSongListAndMessage(gLifted.entry, gbNeedPlayed, song) &&
+      song.dwSongID == gLifted.song && gLifted.entry == menu.lCurData * kWaitingRows.perPage + gLifted.row)
     menu.HandleLBtnUp(kMoveRow | uint32_t(gLifted.row) << 4 | uint32_t(target));
   ListPenReset();
   menu.Draw();
@@ -543,6 +573,7 @@ void ShowNextSong(WindowRecord& menu) {
   if (waits && menu.lCurData == 0 && rows > 0 && !NowPlays(SONGPLAY_MEDLEY))
     SongSelectedViewSinglePageDelShow(ghScrMemDC2, ghScrMemDC3, ghScrMemDC1, kWaitingRows.firstRow);
   menu.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
+  gRowsMoved = GetTickCount();
 }
 
 void Follow(WindowRecord& menu, uint32_t changes) {
@@ -551,6 +582,7 @@ void Follow(WindowRecord& menu, uint32_t changes) {
   const bool showsHint = gnMultiPointPicShowFlag != 0, showsVideo = menu.dwTopID == kSelectedVideoPopUp;
   const int32_t around = showsHint ? kShowFullScreen : kShowAgain;
   Redraw(menu, !showsVideo ? int32_t(SHOWNEXTANDPROCPAGE) | around : showsHint ? around : kShowTopBand);
+  gRowsMoved = GetTickCount();
 }
 
 // Downloads go on while nobody looks; the list shows how far they are.
