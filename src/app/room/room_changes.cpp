@@ -171,16 +171,18 @@ void SetDefaultLight() {
   set_leds(kBeforeFirstScene + giLightEffectFlags);
 }
 
-void WelcomeParty() {
+// The songs that it brings begin at once.
+void WelcomeParty(const StoredSongs& songs) {
   if (!gRoom.IsAlwaysOpen()) ResetMusic();
   gnCustomVideoIndex = gnCustomVideoPlayTimes = 0;
   gnCustomVideoIsPlay = 1;
   EndSingingGame();
+  ReCreateSongList(songs);
   // A quick phone may have begun the party's first song. One that is in no list is the last party's, sung to
   // its end.
   const bool songPlays = SongPlays() && GetPlayingMediaNode();
-  if (!songPlays) gnOpenRoomFirstPlay = 1;
-  if (!songPlays || !gpCustomVideoInfo.empty()) KRKtvNext();
+  if (!songPlays && songs.empty()) gnOpenRoomFirstPlay = 1;
+  if (!songPlays || (songs.empty() && !gpCustomVideoInfo.empty())) KRKtvNext();
   ClearAdCaptions();
   GetOnlineAdVideoList(kOfOpenRoom);
   GetOnlineAdVideoList(kWithinSongs);
@@ -189,11 +191,12 @@ void WelcomeParty() {
 
 enum class Party { kNew, kMovesIn, kStays };
 
-void ReceiveParty(Party party) {
+void ReceiveParty(Party party, const StoredSongs& songs = {}) {
   TakeWholeScreen();
   CloseDeviceViews();
   EndLivePictures();
-  if (party == Party::kMovesIn ? MayHaveGuests() : !IsShut()) EmptyRoom();  // those before may still have been here a moment ago
+  // Those before may still have been here a moment ago.
+  if (party == Party::kMovesIn ? MayHaveGuests() : !IsShut()) EmptyRoom();
   if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
   CloseTopMenu();
   ForgetAt(kRoomOpens);
@@ -202,7 +205,7 @@ void ReceiveParty(Party party) {
   if (IsMainBox() && party != Party::kMovesIn) DeleteRecordFile();
   gbIsClearRoom = 0;
   UnlockRoom(0);
-  if (IsMainBox() && party != Party::kStays) WelcomeParty();
+  if (IsMainBox() && party != Party::kStays) WelcomeParty(songs);
   if (gnBillShareType == kRoomPaid) OpenTopMenu(kBillShareMenu);
 }
 
@@ -266,14 +269,14 @@ void ChangeRoom(intptr_t, intptr_t) {
   set_leds(gnServiceLightControl[kOpenLight]);
   const StoredSongs songs = GetStoredSongs();
   if (!MayHaveGuests() || gRoom.IsCleared() || AreOthers(songs)) {
-    ReceiveParty(Party::kMovesIn);
+    ReceiveParty(Party::kMovesIn, songs);
   } else {
     TakeWholeScreen();
     if (ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKETIMEOUT) CloseTopMenu();
     if (gRoom.IsTimeUp()) STBSendInfo(kRoomOpened, 0);
     UnlockRoom(0);
+    ReCreateSongList(songs);
   }
-  ReCreateSongList(songs);
   RefreshPlaybackBar();
 }
 
