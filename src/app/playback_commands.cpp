@@ -201,10 +201,7 @@ void StopBroadcast(int channel) {
   }
   KRSetInBroadcast(0);
   KRSetBroadcastStatus(0);
-  if (TopOf(gpCurTopMenu) != kBroadcastPage) return;
-  if (!gSelItemForMoviePre || gSelItemForBrodcastPre != channel || RecordsOrPlaysBack()) return;
-  KRSetInBroadcast1(1);
-  KRKTVBroadcastMTV(channel);
+  FollowEndOfRelay(channel);
 }
 
 }  // namespace

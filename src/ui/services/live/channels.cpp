@@ -13,11 +13,13 @@
 #include "ui/bars/playback_bar.h"
 #include "ui/services/live/live.h"
 #include "ui/services/live/telling.h"
+#include "ui/window/window.h"
 #include "widget/input.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
-SharedInt gSelItemForBrodcastPre{0}, gSelItemForMoviePre{0};
+SharedInt gSelItemForBrodcastPre{0};
 
 namespace {
 
@@ -38,6 +40,10 @@ void OpenOnSecond(int channel) {
   KRSetInBroadcast1(channel);
   KM_MpegDecoderSetMute(kSecondDecoder, 1);
   if (!KRKTVBroadcastMTV(channel)) KRSetInBroadcast1(0);
+}
+
+void PreviewAgain(int channel) {
+  if (gSelItemForBrodcastPre && !PreviewedChannel()) OpenOnSecond(channel);
 }
 
 // Null: it may.
@@ -111,9 +117,13 @@ void StopRelay() {
     KRKtvNext();
   }
   if (gBoxType == kMainBox && RecordsOrPlaysBack()) return;
-  if (gSelItemForBrodcastPre && !PreviewedChannel()) OpenOnSecond(nCurrBroadcast);
+  PreviewAgain(nCurrBroadcast);
   TellRoom(kRelayStops);
   RestartPlaybackBar();
+}
+
+void FollowEndOfRelay(int channel) {
+  if (TopOf(gpCurClientView) == kBroadcastPage && !RecordsOrPlaysBack()) PreviewAgain(channel);
 }
 
 bool StepRelayVolume(bool isLouder) {

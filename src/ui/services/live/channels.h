@@ -2,7 +2,11 @@
 // one. A client box asks its main box. On the message thread.
 #pragma once
 
+#include "device/box.h"
+
 namespace ktv {
+
+extern SharedInt gSelItemForBrodcastPre;  // the guest's choice, which a relay outlives. 0: none
 
 int PreviewedChannel();  // 0: none
 int RelayedChannel();    // likewise

@@ -15,10 +15,9 @@ constexpr uint32_t kSportConfirmPopUp = 0x0f36000e;
 
 struct WindowRecord;
 
-// Channel and film that their page previews, 0 none.
-extern SharedInt gSelItemForBrodcastPre, gSelItemForMoviePre;
-
 void ConnectCamera();  // fills the player's slots, at the start
+
+void FollowEndOfRelay(int channel);  // by a phone or another box: its page previews the channel again
 
 // ---- For the table of messages
 

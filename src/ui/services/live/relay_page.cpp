@@ -288,7 +288,6 @@ void PreviewFilm(const WindowRecord& view, int item) {
   ClosePreview(0);  // a login video gives way
   visit.chosen = item;
   visit.film = view.Records<MovieRecord76>()[size_t(item - 1)];
-  gSelItemForMoviePre = item - 1;
   visit.preview = OpenPreview(visit.film->group, int(visit.film->mediaId), kScreen);
   KRSetMoviePreviewVideo(visit.preview != 0);
   if (visit.preview) ShowPreview(kScreen);
