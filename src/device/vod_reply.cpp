@@ -1,11 +1,9 @@
 #include "device/vod_reply.h"
 
 #include "device/clock.h"
+#include "device/patience.h"
 
 namespace ktv {
-
-// A server may fetch the file from elsewhere first; after that long it never will.
-constexpr int64_t kLongestWait = 5 * 60000;
 
 std::string VodRequest(VodType type, std::string_view payload) {
   const KRVodMessage head{type, static_cast<uint32_t>(payload.size())};
@@ -18,7 +16,7 @@ std::string VodRequest(VodType type, uint32_t value) {
 }
 
 std::optional<uint32_t> ReadVodLength(const ReadAll& read) {
-  const int64_t deadline = MonotonicMs() + kLongestWait;
+  const int64_t deadline = MonotonicMs() + kAnswer.mostMs;  // each "wait" is more of an answer
   KRVodMessage head;
   do {
     if (!read(&head, sizeof head) || MonotonicMs() > deadline) return std::nullopt;
