@@ -3,21 +3,27 @@
 #include <cstdlib>
 #include <memory>
 
+#include "app/skin_texts.h"
 #include "device/command_line.h"
 #include "device/gbk.h"
+#include "device/http.h"
 #include "device/krstring.h"
+#include "device/lock.h"
 #include "device/log.h"
+#include "device/worker.h"
 #include "ktv/cloud/film_service.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
+#include "ktv/engine/engine.h"
 #include "ktv/net/query.h"
 #include "ktv/net/servers.h"
 #include "ktv/play_state.h"
 #include "ktv/room/room_state.h"
+#include "ui/window/skin_files.h"
 #include "widget/image.h"
+#include "widget/messages.h"
 
 namespace ktv {
-
 
 namespace {
 
@@ -26,11 +32,13 @@ constexpr auto npos = std::string_view::npos;
 
 void Log(int line, const char* text) { KRDebugFunction(kSource, line, text); }
 
+std::string WebUrl(const char* name) { return CommandText("http://%s/%s", gKtvsvrip.Get().c_str(), name); }
+
 // A whole file of the venue's web server; empty when it cannot be had.
 std::string WebText(const char* name) {
   char* bytes = nullptr;
   int32_t length = 0;
-  std::string url = CommandText("http://%s/%s", gKtvsvrip.Get().c_str(), name);
+  std::string url = WebUrl(name);
   if (!KRFileLoadSync(&bytes, url.c_str(), &length)) return {};
   HeapBlock<char> owner(bytes);
   return std::string(bytes, length);
@@ -174,6 +182,26 @@ void GetLightInfo() {
   if (text.empty()) Log(__LINE__, "read houselight.ini error, use default");
   UseLightList(text);
   Log(__LINE__, "Getlight info end");
+}
+
+void AwaitWebServer() {
+  constexpr int kPauseMs = 3000;
+  StartJob("late settings", [](Worker& self) {
+    while (!HttpDeliver(WebUrl("HouseLight.ini").c_str())) {
+      if (!self.Wait(kPauseMs)) return;
+    }
+    CallOnMessageThread([codes = WebText("UserSerialData.txt"), lights = WebText("HouseLight.ini"),
+                         channels = WebText("Broadcast.ini"), services = WebText("LocalServiceConfig.ini")] {
+      {
+        LockGuard engine(gKtv.mKtvLock);  // it reads them too
+        UseSerialTable(ParseSerialTable(codes));
+        UseLightList(lights);
+        UseBroadcastList(channels);
+      }
+      gpLocalServiceConfigInfo = ParseLocalServices(services);
+      LoadLightAndTuneNames(int(gdwCurrentSkinID));
+    });
+  });
 }
 
 void SetRoomLEDStatus() {

@@ -11,7 +11,6 @@
 
 namespace ktv {
 
-
 struct BackgroundVideo {
   std::string group, homePage, songTypePage, chartPage, singerPage, albumPage, songPage;
   std::string picture;  // its URL
@@ -21,6 +20,7 @@ void GetLocalServiceConfigInfo();
 void GetBroadcastInfo();
 void GetADInfo();
 void GetLightInfo();
+void AwaitWebServer();  // it is switched on after the box, and then says all this and the devices' codes
 void SetRoomLEDStatus();
 void KRGetSMServerIP();
 void SetCurrentStbModule();

@@ -55,7 +55,8 @@ void UseDefaultLights() {
   Replace(gczUserLightInfo[15], automatic ? "5" : "4");
 }
 
-// Names of the light scenes and tunes: the venue's, else those of the text table.
+}  // namespace
+
 void LoadLightAndTuneNames(int skinId) {
   if (gBoxType == kClientBox) gnAutoLight = 0;
   int loaded = LoadUserLightInfo(skinId);
@@ -75,8 +76,6 @@ void LoadLightAndTuneNames(int skinId) {
     Replace(gczUserTuneInfo[5], "4");
   }
 }
-
-}  // namespace
 
 void LoadWelcomPic() {
   std::string server = gKtvsvrip.Get();

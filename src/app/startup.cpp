@@ -201,7 +201,7 @@ void ConnectThread() {
     ShowError(kNoVenue);
     return;
   }
-  LoadUserSerialData();
+  const bool hasWebServer = LoadUserSerialData();
   GetLightInfo();
   LoadWelcomPic();
   SerialPanelInit();
@@ -213,6 +213,7 @@ void ConnectThread() {
     if (gbKTVError == 0) gbKTVError = 1;
     return;
   }
+  if (!hasWebServer) AwaitWebServer();
   GetPicData();
   ShowVGAPic();
   gbIsRevCallBackMsg = 1;

@@ -197,8 +197,10 @@ void UseSerialTable(const SerialTable& table) {
   }
 }
 
-void LoadUserSerialData() {
-  if (auto text = FetchVenueFile("UserSerialData.txt")) UseSerialTable(ParseSerialTable(*text));
+bool LoadUserSerialData() {
+  const auto text = FetchVenueFile("UserSerialData.txt");
+  if (text) UseSerialTable(ParseSerialTable(*text));
+  return text.has_value();
 }
 
 SerialBytes BytesForCode(int code, bool& toEffectProcessor) {

@@ -54,7 +54,8 @@ struct SerialTable {
 SerialTable ParseSerialTable(std::string_view text);
 void UseSerialTable(const SerialTable& table);
 
-void LoadUserSerialData();  // fetches the file from the venue's web server; none: the defaults stay
+// Fetches the file from the venue's web server; none: the defaults stay. False: there is no such server.
+bool LoadUserSerialData();
 SerialBytes BytesForCode(int code, bool& toEffectProcessor);  // the table's bytes for a code, else none
 SerialBytes BytesForLight(int light);
 SerialBytes BytesForLevel(int code, uint8_t level);  // none where the code has no place for a level
