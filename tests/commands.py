@@ -9,10 +9,6 @@ import sys
 
 ROOT = pathlib.Path(__file__).resolve().parent.parent
 FIRST_ROOM_COMMAND = 46  # as in ktv/message_codes.h
-NOT_BY_SCRIPTS = {
-    "APPENDMEDIA": "of the box link, which is not started", "APPENDACTOR": "so is this", "CLIENTCALLWAITER": "and this",
-    "42": "a phone that signs off hears nothing more: tests/ktv/room/commands.cpp",
-}
 
 
 def read(path):
@@ -43,7 +39,7 @@ def sent():
 
 
 scripts = set(sent())
-missing = [name for name in dict.fromkeys(known()) if name.lower() not in scripts and name not in NOT_BY_SCRIPTS]
+missing = [name for name in dict.fromkeys(known()) if name.lower() not in scripts]
 for name in missing:
     print(f"No script sends {name}: let one play it, and look what the guests see.")
 sys.exit(bool(missing))

@@ -23,22 +23,31 @@ class Phone(asyncio.DatagramProtocol):
     async def start(self):
         await asyncio.get_running_loop().create_datagram_endpoint(lambda: self, (self.address, 2008))
         await asyncio.start_server(self.receive, self.address, 4321)
-        self.registering = asyncio.create_task(self.stay_registered())
+        self.stay_registered()
 
     async def receive(self, reader, writer):
         length = struct.unpack("<I", await reader.readexactly(4))[0]
         self.keep("notice", writer.get_extra_info("peername")[0], from_gbk(await reader.readexactly(length)))
         writer.close()
 
-    def register(self, box):
+    def device(self):
         own = socket.inet_aton(self.address)
-        self.send(box, f"41:DeviceIP:{struct.unpack('<i', own)[0]} CheckSum:{sum(own)}")
+        return f"DeviceIP:{struct.unpack('<i', own)[0]} CheckSum:{sum(own)}"
 
-    async def stay_registered(self):
-        while True:
-            for box in self.boxes:
-                self.register(box)
-            await asyncio.sleep(5)
+    def register(self, box):
+        self.send(box, "41:" + self.device())
+
+    def stay_registered(self):
+        async def register_again():
+            while True:
+                for box in self.boxes:
+                    self.register(box)
+                await asyncio.sleep(5)
+        self.registering = asyncio.create_task(register_again())
+
+    def sign_off(self, box):
+        self.registering.cancel()
+        self.send(box, "42:" + self.device())
 
     def send(self, box, text):
         self.transport.sendto(to_gbk(numbered(text, 2)) + b"\0", (box, 2008))

@@ -50,7 +50,13 @@ class Line:
         tty.setraw(theirs)
         self.device = os.ttyname(theirs)
         self.came = bytearray()  # since the last match
-        asyncio.get_running_loop().add_reader(self.end, lambda: self.came.extend(os.read(self.end, 4096)))
+        self.last = b""
+        asyncio.get_running_loop().add_reader(self.end, self.hear)
+
+    def hear(self):
+        data = os.read(self.end, 4096)
+        self.came.extend(data)
+        self.last = data[-1:]
 
     def send(self, data):
         os.write(self.end, data)

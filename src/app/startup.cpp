@@ -337,10 +337,12 @@ void MessageHInit() {
   messageThread.Start("messages", RunMessages);
   drawThread.Start("drawing", RunDrawing);
   Plat_SetWaitForRest(WaitForRest);
+  Plat_SetPass([](int32_t seconds) { gdwTCount -= seconds; });
 }
 
 void StopMessageThreads() {
   Plat_SetWaitForRest(nullptr);
+  Plat_SetPass(nullptr);
   messageThread.AskToStop();
   drawThread.AskToStop();
   KM_SendNotifyMessage(nullptr, 0, 0, 0);

@@ -49,6 +49,8 @@ void Plat_StopRemote();
 // How that guest waits, for so many milliseconds at most, until the program has nothing left to do. 1: it
 // rests.
 void Plat_SetWaitForRest(int32_t (*wait)(int32_t milliseconds));
+// And how he lets so many seconds pass at once in which nobody touches anything.
+void Plat_SetPass(void (*pass)(int32_t seconds));
 
 void Plat_Shutdown();  // ends the layer's threads, so that tests can end clean
 

@@ -3,6 +3,7 @@
 //   picture OUTPUT WIDTH HEIGHT   the panel (0) or the TV (1), four bytes a pixel
 //   sound SECONDS                 what the speakers get from now on, signed 16-bit stereo at 48,000 Hz
 //   rest MILLISECONDS             one byte, as soon as the program rests (1) or that time is over (0)
+//   pass SECONDS                  one byte, when the last touch is so much longer ago
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <unistd.h>
@@ -29,6 +30,7 @@ int listener = -1;
 std::thread server;
 std::atomic<bool> stopping;
 std::atomic<int32_t (*)(int32_t)> waitForRest;
+std::atomic<void (*)(int32_t)> passTime;
 
 std::mutex soundLock;
 std::condition_variable soundCame;
@@ -85,6 +87,13 @@ void SendRest(int peer, int milliseconds) {
   SendAll(peer, &rests, 1);
 }
 
+void SendPassed(int peer, int seconds) {
+  const auto pass = passTime.load();
+  if (!pass) return;
+  pass(seconds);
+  SendAll(peer, "\1", 1);
+}
+
 std::string ReadLine(int peer) {
   std::string line;
   char letter;
@@ -103,7 +112,7 @@ void Serve() {
     setsockopt(peer, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
     setsockopt(peer, SOL_SOCKET, SO_SNDTIMEO, &patience, sizeof patience);
     std::string line = ReadLine(peer);
-    int output, width, height, milliseconds;
+    int output, width, height, milliseconds, passed;
     double seconds;
     if (sscanf(line.c_str(), "picture %d %d %d", &output, &width, &height) == 3)
       SendPicture(peer, output, width, height);
@@ -111,6 +120,8 @@ void Serve() {
       SendSound(peer, seconds);
     else if (sscanf(line.c_str(), "rest %d", &milliseconds) == 1)
       SendRest(peer, milliseconds);
+    else if (sscanf(line.c_str(), "pass %d", &passed) == 1)
+      SendPassed(peer, passed);
     close(peer);
   }
 }
@@ -136,6 +147,7 @@ void Plat_StartRemote() {
 }
 
 void Plat_SetWaitForRest(int32_t (*wait)(int32_t)) { waitForRest = wait; }
+void Plat_SetPass(void (*pass)(int32_t)) { passTime = pass; }
 
 void Plat_StopRemote() {
   if (listener < 0) return;

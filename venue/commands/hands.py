@@ -142,6 +142,19 @@ async def serial(guest, box, rest):
     line.send(data)
 
 
+@command("light")
+async def light(guest, box, digits):
+    """light HEX: the last byte that the box has sent to the room's panel and lights"""
+    line, data = line_and_bytes(box, digits)
+
+    async def shines():
+        return line.last == data
+
+    async def complaint():
+        return "the last one is " + (line.last.hex() or "none")
+    await until(shines, complaint, guest.patience)
+
+
 @command("serialheard")
 async def serial_heard(guest, box, rest):
     """serialheard [ttyAMA3] HEX: the box has sent these bytes to the room's panel and lights"""

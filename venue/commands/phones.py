@@ -23,6 +23,9 @@ VALUES = ("", "0", "-1", "7", "99999999999999999999", "%", "%s%n", "|", "||1|", 
 @command("ready")
 async def ready(guest, box, rest):
     """ready: the box knows the room's phone and answers it"""
+    if guest.phone.registering.done():
+        guest.phone.stay_registered()
+
     async def answers():
         guest.phone.register(box.address)
         guest.phone.send(box.address, "50:")
@@ -33,6 +36,12 @@ async def ready(guest, box, rest):
         return f"no answer to the phone within {START} s; the box's last words:{guest.last_lines('log')}"
     await until(answers, complaint, START)
     guest.seen["notice", None] = len(guest.lines["notice"])
+
+
+@act("signoff")
+async def sign_off(guest, box, rest):
+    """signoff: the phone leaves the room, until it is `ready` again"""
+    guest.phone.sign_off(box.address)
 
 
 @act("phone")

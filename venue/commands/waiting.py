@@ -1,13 +1,19 @@
 """Waiting for what the boxes say to the log, the servers and the phone."""
 import asyncio
 
-from commands import ScriptFault, command
+from commands import ScriptFault, act, command
 
 
 @command("wait")
 async def wait(guest, box, seconds):
     """wait SECONDS"""
     await asyncio.sleep(float(seconds))
+
+
+@act("pass")
+async def let_pass(guest, box, seconds):
+    """pass SECONDS: nobody touches the panel for so long, which takes no time"""
+    await box.ask(f"pass {seconds}", 1)
 
 
 @command("log")
@@ -28,10 +34,20 @@ async def heard(guest, box, text):
     return await guest.expect("heard", text, guest.named)
 
 
+async def expect_nothing(guest, kind, rest, complaint):
+    text, seconds = rest.rsplit(None, 1)
+    index = await guest.next_line(kind, text, guest.named, guest.seen.get((kind, guest.named), 0), float(seconds))
+    if index is not None:
+        raise ScriptFault(complaint + " ".join(guest.lines[kind][index][1].split())[:300])
+
+
 @command("unheard")
 async def unheard(guest, box, rest):
     """unheard TEXT SECONDS: no server has been asked it since the last `heard`, nor is for so long"""
-    text, seconds = rest.rsplit(None, 1)
-    index = await guest.next_line("heard", text, guest.named, guest.seen.get(("heard", guest.named), 0), float(seconds))
-    if index is not None:
-        raise ScriptFault("it was asked: " + " ".join(guest.lines["heard"][index][1].split())[:300])
+    await expect_nothing(guest, "heard", rest, "it was asked: ")
+
+
+@command("unnoticed")
+async def unnoticed(guest, box, rest):
+    """unnoticed TEXT SECONDS: the phone has received none since the last `notice`, nor does for so long"""
+    await expect_nothing(guest, "notice", rest, "it has got: ")
