@@ -76,6 +76,7 @@ int GetTovelPointCheckType();              // 0: guests order without staff
 inline int isSurportDrink() { return 1; }  // no setting takes the drinks away
 void ClearTovelRecipeTypeNo();             // the chosen kind of drinks
 void ForgetTovelGuests();                  // their carts, and the staff who served them
+extern int gnTovelGongGuanPayType;         // how the hostesses withdraw their money, from 1; 0: not chosen
 extern SharedInt gnTovelLastButtonID;      // command that waits for a card
 extern SharedInt gnTovelDrinkEnterLeft;    // 1: of the bar at the top
 

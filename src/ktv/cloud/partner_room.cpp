@@ -18,6 +18,7 @@ namespace ktv {
 
 std::unique_ptr<TovelStaffInfo> gpTovelStaff;
 SharedInt gnTovelLastButtonID{0}, gnTovelDrinkEnterLeft{0};
+int gnTovelGongGuanPayType = 0;
 
 namespace {
 
@@ -177,6 +178,7 @@ void ForgetTovelGuests() {
   gpTovelStaff.reset();
   gTovelOrderCart = gTovelGiftCart = {};
   gTovelChoice = {};
+  gnTovelGongGuanPayType = 0;
   ClearTovelRecipeTypeNo();
   std::lock_guard held(lock);
   card = {};  // it would sign for the next party

@@ -172,8 +172,7 @@ enum WithdrawalKey : uint32_t {
 };
 constexpr int kPayTypes = 3, kStep = 100, kMostAmount = 9999;
 
-TovelTiXianInfo withdrawals;     // without lines it has no totals either
-int gnTovelGongGuanPayType = 0;  // from 1
+TovelTiXianInfo withdrawals;  // without lines it has no totals either
 
 bool IsSubmitted() { return withdrawals.submitState == 1; }
 
