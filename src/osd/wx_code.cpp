@@ -55,14 +55,18 @@ const Place& PlaceOf(int type) {
   return kPlaces[output][type - 1];
 }
 
-// A small video stands where the code would cover its corner: for so long the code lies below it.
+// What stands where the code would cover it, a small video or the running score, has the code below it.
 int TopOf(int type) {
   constexpr int kRim = 24;  // of the picture around the code
   const Place& place = PlaceOf(type);
-  const KMRect video = SmallTvWindow();
-  const bool wouldMeet = gOsdNode[OSDNODE_SMALLVIDEO].dc && place.code.right > place.code.left;
-  return wouldMeet ? std::max(place.picture.top, video.y + video.h + kRim - place.code.top)
-                   : place.picture.top;
+  int end = 0;
+  if (gOsdNode[OSDNODE_SMALLVIDEO].dc) end = SmallTvWindow().y + SmallTvWindow().h;
+  if (gOsdNode[OSDNODE_SCORE].shown) {
+    const KMRect score = gOsdNode[OSDNODE_SCORE].destination;
+    end = std::max(end, score.y + score.h);
+  }
+  const bool hasCode = place.code.right > place.code.left;
+  return hasCode ? std::max(place.picture.top, end + kRim - place.code.top) : place.picture.top;
 }
 
 // What is shown or on its way. A request that was replaced while its pictures were loading is never shown.

@@ -17,7 +17,7 @@ def invitation(path, lines, kind):
     pen = ImageDraw.Draw(picture)
     code = CODES.get((lines, kind), (60, height - 152, 150, height - 62))  # low, below the small picture of a camera
     width = width * 5 // 7
-    pen.rounded_rectangle((20, code[1] - 18, width - 20, code[3] + 52), 20, fill="#2a7a4ee0")
+    pen.rounded_rectangle((20, code[1] - 14, width - 20, code[3] + 52), 20, fill="#2a7a4ee0")
     title = ImageFont.truetype(FONT, min(34, (width - 60) // len(INVITATIONS[kind])))
     pen.text((width / 2, code[3] + 29), INVITATIONS[kind], font=title, fill="white", anchor="mm")
     if kind in (1, 2):
