@@ -1,11 +1,10 @@
 // Timed text becomes lyrics.
 
-#include <locale.h>
-
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
 
+#include "device/code_pages.h"
 #include "device/gbk.h"
 #include "osd/lyrics.h"
 
@@ -31,36 +30,6 @@ int32_t TimeOf(std::string_view text) {
   if (field == 0 || !digits[1]) return -1;
   constexpr int kUnits[] = {0, 100, 10, 1};
   return (fields[0] * 60 + fields[1]) * 1000 + fields[2] * kUnits[digits[2]];
-}
-
-// In a code page; empty when that lacks a character.
-std::string ConvertedTo(const std::string& page, std::string_view utf8) {
-  std::string text(2 * utf8.size() + 1, 0);
-  if (!IConvConvert("utf-8", page.c_str(), utf8.data(), utf8.size(), text.data(), text.size())) return "";
-  text.resize(strlen(text.c_str()));
-  return text;
-}
-
-std::string_view NextUtf8(std::string_view& rest) {
-  size_t length = 1;
-  while (length < rest.size() && (rest[length] & 0xC0) == 0x80) ++length;
-  const std::string_view character = rest.substr(0, length);
-  rest.remove_prefix(length);
-  return character;
-}
-
-// Letters that the page lacks lose their accents. What else it lacks goes.
-std::string NearlyConvertedTo(const std::string& page, std::string_view utf8) {
-  static const locale_t kKnowsAccents = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
-  const locale_t before = kKnowsAccents ? uselocale(kKnowsAccents) : nullptr;
-  std::string text;
-  while (!utf8.empty()) {
-    const std::string_view character = NextUtf8(utf8);
-    const std::string plain = ConvertedTo(page + "//TRANSLIT", character);
-    if (plain != "?" || character == "?") text += plain;
-  }
-  if (before) uselocale(before);
-  return text;
 }
 
 // A line of a UTF-8 file. The Chinese code page has no Hangul: such a line comes in the Korean one.

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <vector>
 
+#include "device/code_pages.h"
+#include "device/gbk.h"
 #include "device/krstring.h"
 #include "widget/glyphs.h"
 #include "widget/osd_text.h"
@@ -16,13 +18,60 @@ KRString ViewOf(std::string_view text) {
   return {int32_t(text.size()), int32_t(text.size()), const_cast<char*>(text.data())};
 }
 
+// Texts from phones and clouds bring Hangul, accents and smileys along, in four bytes each: two pairs with a
+// digit behind.
+constexpr size_t kForeign = 4;
+bool IsForeignAt(std::string_view text, size_t at) {
+  const auto isPair = [&](size_t n) {
+    return gbk::IsLead(text[n]) && text[n + 1] >= '0' && text[n + 1] <= '9';
+  };
+  return at + kForeign <= text.size() && isPair(at) && isPair(at + 2);
+}
+
+int32_t LengthAt(std::string_view text, int32_t at, bool hasSwitches) {
+  return IsForeignAt(text, at) ? int32_t(kForeign) : CharacterAt(ViewOf(text), at, hasSwitches).length;
+}
+
 // Where the text can be cut: behind each character and each font switch.
 std::vector<int32_t> Ends(std::string_view text, bool hasSwitches) {
-  const KRString view = ViewOf(text);
   std::vector<int32_t> ends;
-  for (int32_t at = 0; at < view.mLength;) ends.push_back(at += CharacterAt(view, at, hasSwitches).length);
+  for (int32_t at = 0; at < int32_t(text.size());) ends.push_back(at += LengthAt(text, at, hasSwitches));
   return ends;
 }
+
+std::string SwitchTo(int font) { return "#" + std::to_string(font) + "#"; }
+
+// What of a foreign character can be written: Hangul in the Korean font, letters without their accents.
+std::string Written(std::string_view foreign, int font) {
+  constexpr int kKoreanFont = 6;
+  const std::string utf8 = gbk::ToUtf8LeavingOut(foreign), korean = ConvertedTo("cp949", utf8);
+  return korean.empty() ? NearlyConvertedTo("gbk", utf8)
+                        : SwitchTo(kKoreanFont + font % 3) + korean + SwitchTo(font);
+}
+
+// A Chinese text as the drawers can write it.
+struct Writable {
+  Writable(std::string_view given, const TextFace& givenFace) : text(given), face(givenFace) {
+    constexpr int kChineseFonts = 3;
+    size_t at = 0;
+    while (at < given.size() && !IsForeignAt(given, at)) at += gbk::LengthAt(given, at);
+    if (at == given.size() || face.font >= kChineseFonts) return;
+    for (at = 0; at < given.size();) {
+      const size_t length = size_t(LengthAt(given, int32_t(at), face.hasSwitches));
+      const std::string_view character = given.substr(at, length);
+      changed += IsForeignAt(given, at) ? Written(character, face.font) : std::string(character);
+      if (character == "#") changed += SwitchTo(face.font);  // so that the guest's own "#5#" stays a text
+      at += length;
+    }
+    text = changed;
+    face.hasSwitches = true;
+    if (face.way == TextFace::kOutlined) face.way = TextFace::kBordered;  // the other one knows one font
+  }
+
+  std::string changed;
+  std::string_view text;
+  TextFace face;
+};
 
 }  // namespace
 
@@ -35,10 +84,12 @@ bool TextWriter::Use(const TextFace& face) {
   return true;
 }
 
-void TextWriter::Draw(HDC to, KRRect place, std::string_view text, const TextFace& face) {
-  if (!to || text.empty() || !Use(face)) return;
+void TextWriter::Draw(HDC to, KRRect place, std::string_view given, const TextFace& givenFace) {
+  const Writable writable(given, givenFace);
+  const TextFace& face = writable.face;
+  if (!to || writable.text.empty() || !Use(face)) return;
   context_->hdc = to;
-  const KRString view = ViewOf(text);
+  const KRString view = ViewOf(writable.text);
   switch (face.way) {
     case TextFace::kByCharacter:
       KRHDC_drawString_BF(context_.get(), &place, &view, 0);
@@ -65,9 +116,11 @@ void TextWriter::DrawTurned(HDC to, const KRRect& place, std::string_view text, 
   context_->hdc = nullptr;
 }
 
-int TextWriter::Width(std::string_view text, const TextFace& face) {
-  if (text.empty() || !Use(face)) return 0;
-  const KRString view = ViewOf(text);
+int TextWriter::Width(std::string_view given, const TextFace& givenFace) {
+  const Writable writable(given, givenFace);
+  const TextFace& face = writable.face;
+  if (writable.text.empty() || !Use(face)) return 0;
+  const KRString view = ViewOf(writable.text);
   const KRRect endless = {0, 0, INT32_MAX / 2, face.size};
   int32_t end = 0, bytes = 0;
   switch (face.way) {

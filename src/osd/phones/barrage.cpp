@@ -66,13 +66,12 @@ MemoryDC Head(const BarrageResource& style, const std::string& sender) {
   return head;
 }
 
-BarrageComment DecoratedComment(const BarrageResource& style, std::string_view words,
-                                const std::string& sender) {
+BarrageComment DecoratedComment(const BarrageResource& style, std::string words, const std::string& sender) {
   const int size = IsTallPlane() ? style.fontSize : int(style.fontSize * 3 / 8.0 + 3);
   const OsdTextStyle font = {.size = size, .plain = true};
   const KMRect head = PlaceOf(style.bottom, 0, 0),
                bubble = PlaceOf(style.textHead, Scaled(style.textHead.at.x), Scaled(style.textHead.at.y));
-  words = FitOsdText(words, font, bubble.w + head.w - Scaled(style.textX)).text;
+  words = ShortenOsdText(words, font, bubble.w + head.w - Scaled(style.textX));
   const int textWidth = OsdTextWidth(words, font), tailX = Scaled(style.textX) + textWidth;
   const KMRect tail = PlaceOf(style.tail, tailX, bubble.y);
   BarrageComment comment;

@@ -44,6 +44,11 @@ int KROsdGetFaceImgIndex(std::string_view text) {
   return face == std::end(kFaces) ? -1 : int(face - kFaces);
 }
 
+static bool EndsWord(std::string_view words, size_t at) {
+  return at == 0 || at == words.size() || words[at - 1] == ' ' || gbk::IsLead(words[at]) ||
+         gbk::Before(words, at) + 2 == at;
+}
+
 std::vector<GreetingLine> KROsdAnalysisGreetingMsg(std::string_view greeting) {
   std::vector<GreetingLine> lines(1);
   auto add = [&](GreetingPiece piece) {
@@ -53,8 +58,9 @@ std::vector<GreetingLine> KROsdAnalysisGreetingMsg(std::string_view greeting) {
   auto addWords = [&](std::string_view words) {
     while (!words.empty()) {
       const bool isFresh = lines.back().pieces.empty();
-      std::string_view fits = FitOsdText(words, kStyle, kWordsWidth - lines.back().width).text;
-      if (fits.empty() && isFresh) return;  // not even alone
+      std::string_view fits = FitOsdWords(words, kStyle, kWordsWidth - lines.back().width).text;
+      if (fits.empty() && isFresh) return;                       // not even alone
+      if (!isFresh && !EndsWord(words, fits.size())) fits = {};  // the word goes on into the next line, whole
       if (!fits.empty()) add({-1, fits, OsdTextWidth(fits, kStyle)});
       words.remove_prefix(fits.size());
       if (!words.empty()) lines.emplace_back();
@@ -78,7 +84,8 @@ std::vector<GreetingLine> KROsdAnalysisGreetingMsg(std::string_view greeting) {
 
 namespace {
 
-void DrawLine(HDC hdc, const GreetingLine& line, int y) {
+// Returns the x behind it.
+int DrawLine(HDC hdc, const GreetingLine& line, int y) {
   int x = (kPlace.w - line.width) / 2;
   for (const GreetingPiece& piece : line.pieces) {
     if (piece.face < 0) {
@@ -89,6 +96,7 @@ void DrawLine(HDC hdc, const GreetingLine& line, int y) {
     }
     x += piece.width;
   }
+  return x;
 }
 
 MemoryDC DrawGreeting(std::string_view greeting) {
@@ -99,7 +107,11 @@ MemoryDC DrawGreeting(std::string_view greeting) {
   const std::vector<GreetingLine> lines = KROsdAnalysisGreetingMsg(greeting);
   const int shown = std::min(int(lines.size()), kMostLines);
   int y = ((1 - shown) * kLineGap - kStyle.size * shown + kPlace.h) / 2;
-  for (int n = 0; n < shown; ++n, y += kStyle.size + kLineGap) DrawLine(picture.get(), lines[n], y);
+  for (int n = 0; n < shown; ++n, y += kStyle.size + kLineGap) {
+    const int end = DrawLine(picture.get(), lines[n], y);
+    if (n + 1 == kMostLines && int(lines.size()) > kMostLines)
+      DrawOsdText(picture.get(), end, y, "..", kStyle);
+  }
   return picture;
 }
 

@@ -5,7 +5,6 @@
 #include <string>
 
 #include "device/command_line.h"
-#include "device/gbk.h"
 #include "device/log.h"
 #include "ktv/cloud/talent_show.h"
 #include "ktv/net/http_services.h"
@@ -158,9 +157,9 @@ void UpdateTexture() { UpdatePiece(147, kBar); }
 void DrawCaption(const WindowRecord& panel) {
   constexpr size_t kLongest = 14;
   if (!gpCurClientView || IsTopLevelPage(*gpCurClientView) || !panel.czNavigation[0]) return;
-  Canvas(ghScrWithOutBGMemDC)
-      .WriteIn({116, 26, 288, 50}, gbk::Cut(panel.czNavigation, kLongest),
-               CaptionStyle(gnIsLumaris ? kGold : kWhite));
+  Canvas canvas(ghScrWithOutBGMemDC);
+  const TextStyle style = CaptionStyle(gnIsLumaris ? kGold : kWhite);
+  canvas.Write(116, 26, canvas.Limited(panel.czNavigation, style, kLongest), style, kFirstTabX);
 }
 
 int LeftTopPanelDrawWindow(WindowRecord& panel, int) {

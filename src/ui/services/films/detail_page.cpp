@@ -129,7 +129,8 @@ FactsLook Facts() {
 
 void DrawOwnFilm(HDC to, const MovieDetailInfo& film) {
   Canvas canvas(to);
-  canvas.Write(256, 115, canvas.Fit(film.szMovieName, LaidOut(38, kWhite), 775 - 256), LaidOut(38, kWhite));
+  canvas.Write(256, 115, canvas.Shortened(film.szMovieName, LaidOut(38, kWhite), 760 - 256),
+               LaidOut(38, kWhite));
   canvas.Write(775, 115, CommandText("评分: %s", film.szMovieScore.c_str()), LaidOut(38, 0xFF00C0E3));
   LayAt(to, 256, 382, gNewMovie_Pic[kYuanPicture].hDC);
   canvas.Write(280, 372, film.szMoviePrice.empty() ? "0.00" : film.szMoviePrice, LaidOut(37, kOrange));
@@ -146,7 +147,7 @@ void DrawOwnFilm(HDC to, const MovieDetailInfo& film) {
 
 void DrawPartnerFilm(HDC to, const MovieDetailInfo& film) {
   Canvas canvas(to);
-  canvas.Write(297, 167, canvas.Fit(film.szMovieName, LaidOut(40, kWhite), 600), LaidOut(40, kWhite));
+  canvas.Write(297, 167, canvas.Shortened(film.szMovieName, LaidOut(40, kWhite), 600), LaidOut(40, kWhite));
   DrawPicture(to, {40, 172, 238, 357}, film.szMoviePosterUrl, {kMovieDetailPage});
   const auto library = PartnerLibrary();
   if (!library) return;

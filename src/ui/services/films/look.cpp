@@ -5,6 +5,7 @@
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "ktv/cloud/statistics.h"
+#include "ktv/net/message_text.h"
 #include "ui/lists/picture_store.h"
 #include "ui/window/background.h"
 #include "ui/window/pop_ups/message_box.h"
@@ -46,9 +47,10 @@ void CountButton(const char* code) { SaveOperateButtonData(1, 1, 1, 0, code); }
 
 std::vector<std::string> PartsOf(std::string_view text, size_t most) {
   std::vector<std::string> parts;
-  while (parts.size() < most && !text.empty() && text[0] != '/') {
-    parts.emplace_back(text.substr(0, gbk::Find(text, '/')));
-    text.remove_prefix(std::min(parts.back().size() + 1, text.size()));
+  while (parts.size() < most && !(text = TrimBlanks(text)).empty() && text[0] != '/') {
+    const std::string_view part = text.substr(0, gbk::Find(text, '/'));
+    parts.emplace_back(TrimBlanks(part));
+    text.remove_prefix(std::min(part.size() + 1, text.size()));
   }
   return parts;
 }
@@ -88,7 +90,7 @@ namespace {
 void DrawTags(HDC to, Canvas& canvas, const MovieDetailInfo& film, const FactsLook& look) {
   std::vector<std::string> tags = {CommandText("%d分钟", film.nMovieFileLength / 60),
                                    std::string(gbk::Cut(film.szMovieTime, 4)), film.szMovieRegion};
-  for (std::string& genre : PartsOf(StrTrim_Movie(film.szMovieType), look.genres)) tags.push_back(genre);
+  for (std::string& genre : PartsOf(film.szMovieType, look.genres)) tags.push_back(genre);
   const int width = look.plate ? WidthOf(look.plate) : look.platePitch;
   const TextStyle style = Plain(14, look.tagColour);
   int x = look.left;
@@ -103,7 +105,7 @@ void WriteNames(Canvas& canvas, int y, const char* heading, std::string_view nam
   constexpr int kGap = 32;
   int x = canvas.Write(look.left, y, heading, Plain(look.size, look.headingColour)) + kGap;
   if (look.namesLeft) x = look.namesLeft;
-  for (const std::string& name : PartsOf(StrTrim_Movie(names), look.names)) {
+  for (const std::string& name : PartsOf(names, look.names)) {
     if (x < look.synopsis.right)
       x = canvas.Write(x, y, name, Plain(look.size, 0xFFA1A1A1), look.synopsis.right) + kGap;
   }

@@ -121,8 +121,7 @@ void AddPickButtons(WindowRecord& view) {
 }
 
 void DrawPicks(HDC to) {
-  constexpr size_t kLongestName = 14;
-  constexpr int kNameBelow = 91;
+  constexpr int kNameBelow = 91, kNameWidth = 98;  // up to the next one
   const Picture sign = ContextOf(kDeletePicture);
   Canvas canvas(to);
   for (int n = 0; n < PickCount(); ++n) {
@@ -131,7 +130,7 @@ void DrawPicks(HDC to) {
     DrawPhoto(to, place, song.singerId);
     LayDeleteSign(to, n, sign.get(), false);
     const TextStyle style = {SongFont(song.mediaType, 0), 14, 0xffd2d2d2};
-    canvas.Write(place.x, place.y + kNameBelow, canvas.Limited(gbk::Field(song.name), style, kLongestName),
+    canvas.Write(place.x, place.y + kNameBelow, canvas.Shortened(gbk::Field(song.name), style, kNameWidth),
                  style);
   }
   if (PickCount() < kFewestPicks) canvas.Write(60, 446, "不少于3首歌曲才能串烧哦!", {0, 20, 0xfff66507});

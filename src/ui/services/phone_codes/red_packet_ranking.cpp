@@ -25,6 +25,7 @@ struct Rank {
   int top;
   SkinPicture ring;
 };
+constexpr int kTextLeft = 244, kCodeLeft = 450;  // in the pop-up
 constexpr Rank kReceiver = {"花魁榜", 0xFFFA4C8E, 215, kPinkRing},
                kSender = {"土豪榜", 0xFFFFC937, 367, kYellowRing};
 
@@ -41,15 +42,17 @@ void DrawHead(HDC to, const WindowRecord& menu, const Rank& rank, const std::str
 }
 
 void DrawRank(HDC to, const WindowRecord& menu, const Rank& rank, const RedPacketTopEntry& guest) {
-  constexpr int kFirstLine = 41, kPitch = 30;
-  const int x = menu.rcWindow.left + 244, right = BodyOf(menu).right;
+  constexpr int kFirstLine = 41, kPitch = 30, kGap = 16;
+  constexpr TextStyle kStyle = {1, 18};
+  const int x = menu.rcWindow.left + kTextLeft, right = BodyOf(menu).right;
   int y = menu.rcWindow.top + rank.top;
   Canvas canvas(to);
   canvas.Write(x, y, rank.title, {1, 24, rank.colour, true}, right);
   y += kFirstLine;
-  for (const std::string& line : {guest.nickname, CommandText("红包总金额:%d元", guest.yuan),
-                                  CommandText("红包总个数:%d个", guest.count)}) {
-    canvas.Write(x, y, line, {1, 18}, right);
+  for (const std::string& line :
+       {canvas.Shortened(guest.nickname, kStyle, kCodeLeft - kGap - kTextLeft),
+        CommandText("红包总金额:%d元", guest.yuan), CommandText("红包总个数:%d个", guest.count)}) {
+    canvas.Write(x, y, line, kStyle, right);
     y += kPitch;
   }
   DrawHead(to, menu, rank, guest.picture);
@@ -63,7 +66,7 @@ int Draw(WindowRecord& menu, int) {
     DrawRank(to, menu, kReceiver, gpRedPackList->receiver);
     DrawRank(to, menu, kSender, gpRedPackList->sender);
   }
-  LayAt(to, menu.rcWindow.left + 450, menu.rcWindow.top + 278, gRedPacketSmallCode.dc.get());
+  LayAt(to, menu.rcWindow.left + kCodeLeft, menu.rcWindow.top + 278, gRedPacketSmallCode.dc.get());
   return 1;
 }
 

@@ -208,12 +208,16 @@ void DrawShadow(HDC to, const WindowRecord& menu) {
   KRBitBlt(to, video.left, video.top, w, h, shadow.get(), 0, 0);
 }
 
+// Of a long line the singer leaves the name most of the room.
 void DrawTitle(Canvas& canvas, const WindowRecord& menu, const PageSong& song) {
-  const int x = menu.rcWindow.left, y = menu.rcWindow.top;
+  constexpr int kGap = 15;
+  constexpr size_t kShortSinger = 8;
+  const int x = menu.rcWindow.left + 132, y = menu.rcWindow.top, right = menu.rcWindow.left + 532;
   const TextStyle large{SongFont(song.mediaType, 2), 24}, small{.font = 1};
-  const int end =
-      canvas.Write(x + 132, y + 201, canvas.Limited(song.name, large, 12), large, menu.rcWindow.right);
-  canvas.Write(end + 15, y + 209, canvas.Limited(SingerName(song.singer), small, 8), small, x + 532);
+  const std::string singer = SingerName(song.singer);
+  const int room = right - x - kGap - canvas.Width(canvas.Limited(singer, small, kShortSinger), small);
+  const int end = canvas.Write(x, y + 201, canvas.Shortened(song.name, large, room), large, right) + kGap;
+  canvas.Write(end, y + 209, canvas.Shortened(singer, small, right - end), small, right);
 }
 
 int Draw(WindowRecord& menu, int target) {
