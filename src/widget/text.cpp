@@ -121,13 +121,20 @@ const Glyph* GlyphOf(const KRHDC& context, int face, uint16_t code, bool oneByte
 // back under the character before it takes its whole width.
 int InkEdge(const Glyph* glyph) { return glyph ? std::max(0, glyph->left) + glyph->width : 0; }
 
+// Small letters would lose their upper ends where those of the default sizes lie high.
+int BaselineOf(const CellRule& rule, int size) {
+  constexpr int kLowest = 3;
+  return std::min(rule.baseline, std::max(size / 5, kLowest));
+}
+
 const Glyph* PlotInCell(KRHDC& context, const KRRect& cell, uint16_t code, bool oneByte, uint32_t colour,
                         const CellStyle& style) {
   const CellRule& rule = RuleOf(style, context.textFont.fontIndex / 3, oneByte);
   const Glyph* glyph = GlyphOf(context, rule.face, code, oneByte);
   if (!glyph) return nullptr;
   int x = rule.endsRight ? cell.right - InkEdge(glyph) : cell.left;
-  PlotGlyph(context.hdc, *glyph, x, cell.bottom - glyph->top - rule.baseline, colour, {cell.top});
+  const int y = cell.bottom - glyph->top - BaselineOf(rule, cell.bottom - cell.top);
+  PlotGlyph(context.hdc, *glyph, x, y, colour, {cell.top});
   return glyph;
 }
 

@@ -168,6 +168,16 @@ TEST(Texts, RightAlignedOnesEndAtTheEdge) {
   EXPECT_EQ(box.top, 22) << "the beginning stands on the second line";
 }
 
+TEST(Texts, SmallOnesAreAsHighInEveryScript) {
+  for (int size : {14, 16}) {
+    Paper chinese(100, 40, 0, size), korean(100, 40, 6, size);
+    KRRect box = {0, 0, 100, size};
+    KRHDC_drawString_BF(chinese, &box, Text("\xB9\xD9"), 0);
+    KRHDC_drawString_BF(korean, &box, Text("\xB9\xD9"), 0);  // 바
+    EXPECT_NEAR(korean.Ink().bottom - korean.Ink().top, chinese.Ink().bottom - chinese.Ink().top, 1) << size;
+  }
+}
+
 // Letters that hang down or stand wide are whole in every language and drawer.
 TEST(Texts, NoGlyphIsCut) {
   using Draw = void (*)(KRHDC*, KRRect*, KRString*);

@@ -1,6 +1,5 @@
 #include "ui/services/medley/heads.h"
 
-#include <algorithm>
 #include <array>
 
 #include "gfx3d/image.h"
@@ -71,9 +70,10 @@ void PaintHead(HDC to, const ChuanShaoUser& user) {
 }
 
 void PaintName(HDC to, const UserStrip& strip) {
-  const std::string& name = strip.Owner().name;
-  Canvas(to).Write(std::max(0, kNameLine.w / 2 - 5 * int(name.size())), 5, name,
-                   {LanguageFont(1), 20, strip.CentreEntry() == kMascotEntry ? 0xffff8a00 : 0xffd1d1d6});
+  const TextStyle style = {LanguageFont(1), 20,
+                           strip.CentreEntry() == kMascotEntry ? 0xffff8a00 : 0xffd1d1d6};
+  Canvas canvas(to);
+  canvas.WriteCentred(kNameLine.w / 2, 5, canvas.Shortened(strip.Owner().name, style, kNameLine.w), style);
 }
 
 void PlaceButton(WindowRecord& view, uint32_t command, const KMRect& place) {

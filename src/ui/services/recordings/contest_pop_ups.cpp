@@ -68,19 +68,21 @@ void UpdateButtons(WindowRecord& menu) {
 }
 
 int DrawSong(WindowRecord& menu, int) {
-  constexpr size_t kLongest = 54;
   constexpr uint32_t kWhite = 0xffffffff;
+  constexpr int kSingerWidth = 240, kGap = 26, kCrossLeft = 632;
   const int x = menu.rcWindow.left, y = menu.rcWindow.top, right = menu.rcWindow.right;
   const SquareSongRecord song = ContestSong(SongOfPage());
   UpdateButtons(menu);
   BeginPopUp(menu);
   {
     Canvas canvas(ghScrMemDC2);
-    const std::string_view singer = gbk::Field(song.szUserName);
-    canvas.Write(x + 44, y + 17, singer, {1, 26, kWhite}, right);
-    canvas.Write(x + 70 + int(singer.size()) * 13, y + 17,
-                 gbk::Cut(TitleOfWork(gbk::Field(song.szSongFileName)), kLongest),
-                 {FontOfLanguage(song.nLanguageID, 1), 26, kWhite}, right);
+    const TextStyle ofSinger = {1, 26, kWhite}, ofTitle = {FontOfLanguage(song.nLanguageID, 1), 26, kWhite};
+    const std::string singer = canvas.Shortened(gbk::Field(song.szUserName), ofSinger, kSingerWidth);
+    const int title = canvas.Write(x + 44, y + 17, singer, ofSinger, right) + kGap;
+    canvas.Write(
+        title, y + 17,
+        canvas.Shortened(TitleOfWork(gbk::Field(song.szSongFileName)), ofTitle, x + kCrossLeft - title),
+        ofTitle, right);
     canvas.WriteCentred(x + 68, y + 55, "下载", {LanguageFont(1), 30, HighlightColour()});
     canvas.Write(x + 190, y + 110, "操作说明", {1, 36, kWhite}, right);
     canvas.Write(x + 190, y + 180, "打开手机软件上的（歌曲领取）,对准二维码进行拍摄", {1, 18, kWhite}, right);

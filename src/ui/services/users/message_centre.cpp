@@ -136,7 +136,8 @@ void DrawRow(Canvas& canvas, int row, const char* label, const PhoneVoiceMsg& me
   const int y = kFirstLine + kPitch * (row - 1);
   canvas.Write(kTextLeft, y, label, {.size = 20, .colour = kLight});
   if (!message.UserName.empty())
-    canvas.Write(kTextLeft, y + 33, "来自" + message.UserName, kSmall, kTextRight);
+    canvas.Write(kTextLeft, y + 33,
+                 canvas.Shortened("来自" + message.UserName, kSmall, kTextRight - kTextLeft), kSmall);
   canvas.WriteRight(kTimeRight, y + 33, canvas.Fit(message.MsgTime, kSmall, kLongestTime), kSmall);
 }
 
