@@ -181,6 +181,12 @@ TEST_F(PhoneOverlays, AGreetingHasFacesAndTwoLines) {
   EXPECT_EQ(lines[1].pieces.back().face, 35);
   for (const GreetingLine& line : lines) EXPECT_LE(line.width, 947);
   EXPECT_EQ(KROsdGetFaceImgIndex("[笑话]"), -1);
+  for (const char* greeting : {"Happy birthday, dear Bartholomew Featherstonehaugh",
+                               "Happy birthday, dear[笑脸]Bartholomew Featherstonehaugh"}) {
+    const auto words = KROsdAnalysisGreetingMsg(greeting);
+    ASSERT_EQ(words.size(), 2u) << greeting;
+    EXPECT_TRUE(words[1].pieces[0].words.starts_with("Bartholomew")) << greeting;
+  }
 
   StartGreetings();
   EXPECT_EQ(KROsdDispGreetingMsg(nullptr), 0);
