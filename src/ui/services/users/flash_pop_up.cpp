@@ -67,7 +67,7 @@ void DrawSong(HDC to, int row) {
   const std::string text = std::to_string(row + 1) + "." + std::string(gbk::Field(song.szSongName));
   const TextStyle style = {.font = SongFont(uint8_t(song.mediaType), 0), .colour = ColourOf(song)};
   Canvas canvas(to);
-  canvas.Write(0, 0, canvas.Fit(text, style, 24 * style.size / 2), style);
+  canvas.Write(0, 0, canvas.Shortened(text, style, 24 * style.size / 2), style);
 }
 
 // On one line or two; a name that needs more is cut on the first.
