@@ -10,9 +10,7 @@
 #include "gfx3d/blur.h"
 #include "gfx3d/object.h"
 #include "measure.h"
-#include "platform/plat.h"
-#include "widget/screen_device.h"
-#include "widget/screens.h"
+#include "panel.h"
 
 using namespace ktv;
 using namespace ktv::benchmarks;
@@ -157,13 +155,7 @@ class Bare {
 }  // namespace
 
 int main() {
-  Plat_SetPacing(0);
-  InitNative();
-  ghWindowDC = GetDC(nullptr);
-  ghDC = GetWindowDC(nullptr);
-  for (HDC* dc : {&ghScrMemDC, &ghBlurDC, &ghBlurDC2}) *dc = CreateCompatibleDCEx(ghDC, kWidth, kHeight);
-  ghDisplay = GFX3D_Display_Create(kWidth, kHeight, kWidth, kHeight, 8, 0);
-  if (!ghDisplay) return 1;
+  OpenPanel();
   Page page;
   GFX3D_MakeCurrent_NO();
   Bare bare;
@@ -192,6 +184,5 @@ int main() {
       [&] {
         for (int i = 0; i < 3; ++i) page.Draw();
       });
-  Plat_Shutdown();
-  return good ? 0 : 1;
+  End(good);
 }

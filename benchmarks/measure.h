@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <cstdlib>
 #include <ctime>
 #include <vector>
 
@@ -19,10 +20,10 @@ double SecondsOf(F&& function) {
 // For work that waits for nothing: the processor time of the best of some rounds. Other programs can only add
 // to it, by emptying the caches or sharing the core.
 template <typename F>
-double LeastProcessorSecondsOf(F&& function, int rounds) {
-  auto now = [] {
+double LeastProcessorSecondsOf(F&& function, int rounds, clockid_t whose = CLOCK_THREAD_CPUTIME_ID) {
+  auto now = [whose] {
     timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    clock_gettime(whose, &time);
     return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
   };
   double least = 0;
@@ -65,15 +66,28 @@ bool Compare(const char* name, double most, Ours&& ours, Reference&& reference, 
   return Report(name, most, Median(mine), Median(theirs));
 }
 
-// The same for work on this thread that waits for nothing.
+// The same for work on this thread that waits for nothing; or on all, such as GL's, which draw.
 template <typename Ours, typename Reference>
-bool CompareWork(const char* name, double most, Ours&& ours, Reference&& reference, int rounds = 31) {
-  double mine = LeastProcessorSecondsOf(ours, 1), theirs = LeastProcessorSecondsOf(reference, 1);
+bool CompareWork(const char* name, double most, Ours&& ours, Reference&& reference, int rounds = 31,
+                 clockid_t whose = CLOCK_THREAD_CPUTIME_ID) {
+  double mine = LeastProcessorSecondsOf(ours, 1, whose);
+  double theirs = LeastProcessorSecondsOf(reference, 1, whose);
   for (int i = 0; i < rounds; ++i) {
-    mine = std::min(mine, LeastProcessorSecondsOf(ours, 1));
-    theirs = std::min(theirs, LeastProcessorSecondsOf(reference, 1));
+    mine = std::min(mine, LeastProcessorSecondsOf(ours, 1, whose));
+    theirs = std::min(theirs, LeastProcessorSecondsOf(reference, 1, whose));
   }
   return Report(name, most, mine, theirs);
+}
+
+// How a program ends that has opened the panel: its threads go on, and must keep what they work with.
+[[noreturn]] inline void End(bool good) {
+  std::fflush(stdout);
+  std::_Exit(good ? 0 : 1);
+}
+
+[[noreturn]] inline void GiveUp(const char* why) {
+  std::puts(why);
+  End(false);
 }
 
 }  // namespace ktv::benchmarks

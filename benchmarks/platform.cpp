@@ -212,8 +212,8 @@ bool Frames() {
   glBindRenderbuffer(GL_RENDERBUFFER, depth);
   glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH_COMPONENT16, kWidth, kHeight);
   std::vector<uint8_t> pixels(kWidth * kHeight * 4);
-  bool good = Compare(
-      "3-D frame of 40 objects", 1.2,
+  bool good = CompareWork(
+      "3-D frame of 40 objects", 1.15,
       [&] {
         Plat_EglBegin(0);
         scene.Draw([] { Plat_EglBind(0); });
@@ -225,7 +225,8 @@ bool Frames() {
         glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, depth);
         scene.Draw([] {});
         glReadPixels(0, 0, kWidth, kHeight, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
-      });
+      },
+      101, CLOCK_PROCESS_CPUTIME_ID);
   Plat_EglRelease();
   return good;
 }

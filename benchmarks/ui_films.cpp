@@ -1,14 +1,12 @@
 // The films' first page: a frame of a drag that begins at once, while the posters are being fetched.
-#include "gfx3d/display.h"
 #include "ktv/net/servers.h"
 #include "ktv/venue.h"
 #include "measure.h"
-#include "platform/plat.h"
+#include "panel.h"
 #include "support/stand_in_venue.h"
 #include "ui/window/background.h"
 #include "ui/window/registry.h"
 #include "widget/messages.h"
-#include "widget/screen_device.h"
 
 using namespace ktv;
 
@@ -35,15 +33,10 @@ static bool Measure() {
 }
 
 int main() {
-  InitNative();
-  ghDC = GetWindowDC(nullptr);
-  MakeMemoryContexts();
+  benchmarks::OpenPanel();
   KM_InitMsgQueue(&km_mg_msgs, 160);
   KM_InitMsgQueue(&km_mg_msgs_draw, 160);
-  Plat_SetPacing(0);
-  ghDisplay = GFX3D_Display_Create(kPanelWidth, kPanelHeight, kPanelWidth, kPanelHeight, 8, kPanelPlane);
-  if (!ghDisplay) return 1;
   ResetWindows();
   InitNormalPageObject();
-  std::_Exit(Measure() ? 0 : 1);
+  benchmarks::End(Measure());
 }

@@ -101,9 +101,8 @@ bool MeasureFrame() {
 }  // namespace
 
 int main() {
-  if (!benchmarks::OpenPanel()) return 1;
+  benchmarks::OpenPanel();
   const bool isQuick = MeasureNotes();
   const bool good = MeasureFrame() && isQuick;
-  std::fflush(stdout);
-  std::_Exit(good ? 0 : 1);
+  benchmarks::End(good);
 }

@@ -3,12 +3,8 @@
 
 #include "device/clock.h"
 #include "measure.h"
-#include "platform/plat.h"
+#include "panel.h"
 #include "ui/lists/paged_list.h"
-#include "widget/font.h"
-#include "widget/image.h"
-#include "widget/screen_device.h"
-#include "widget/screens.h"
 
 using namespace ktv;
 
@@ -33,15 +29,7 @@ constexpr PagedList kList = {.perPage = 12,
 }  // namespace
 
 int main() {
-  char* font = nullptr;
-  int32_t size = 0;
-  if (!KRFileLoadSync(&font, "/usr/share/fonts/truetype/wqy/wqy-microhei.ttc", &size)) return 1;
-  SetTrueTypeFont(0, font, size);
-  InitNative();
-  ghDC = GetWindowDC(nullptr);
-  MakeMemoryContexts();
-  Plat_SetPacing(0);
-
+  benchmarks::OpenPanel();
   WindowRecord page;
   page.rcWindow = {0, 80, 1280, 610};
   gpCurClientView = &page;
@@ -58,5 +46,5 @@ int main() {
   });
   bool good = benchmarks::Report("a page of a paged list is painted", 1, turns / kPages, 0.03);
   good &= benchmarks::Report("a frame of its swipe", 1, drag / kFrames, 0.016);
-  std::_Exit(good ? 0 : 1);
+  benchmarks::End(good);
 }

@@ -32,7 +32,7 @@ void DrawRow(HDC to, int row) {
 }  // namespace
 
 int main() {
-  if (!benchmarks::OpenPanel()) return 1;
+  benchmarks::OpenPanel();
   WindowRecord page;
   page.rcWindow = {0, 80, 1280, 610};
   std::vector<double> paintings(9);
@@ -52,6 +52,5 @@ int main() {
                                  list.PenMove(GetTickCount(), 500 - 40 * frame);
                              }) / kFrames,
                              0.016);
-  std::fflush(stdout);
-  std::_Exit(good ? 0 : 1);
+  benchmarks::End(good);
 }

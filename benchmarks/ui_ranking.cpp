@@ -48,7 +48,7 @@ void SendHead(Connection& client) {
 }  // namespace
 
 int main() {
-  if (!benchmarks::OpenPanel()) return 1;
+  benchmarks::OpenPanel();
   KM_InitMsgQueue(&km_mg_msgs, 160);
   KM_InitMsgQueue(&km_mg_msgs_draw, 160);
   TcpPeer cloud(SendRanking, 11210, "127.0.0.2"), web(SendHead, 80, "127.0.0.2");
@@ -65,6 +65,5 @@ int main() {
   std::sort(frames.begin(), frames.end());
   const bool good = benchmarks::Report("a slow frame of a ranking whose heads arrive", 1,
                                        frames[kFrames * 95 / 100], 0.016);
-  std::fflush(stdout);
-  std::_Exit(good ? 0 : 1);
+  benchmarks::End(good);
 }

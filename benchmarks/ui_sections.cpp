@@ -1,16 +1,14 @@
 // A section's page with the demo's tiles: what painting it takes, and a frame while it is dragged.
-#include "gfx3d/display.h"
 #include "ktv/net/servers.h"
 #include "ktv/play_state.h"
 #include "ktv/venue.h"
 #include "measure.h"
-#include "platform/plat.h"
+#include "panel.h"
 #include "support/stand_in_venue.h"
 #include "ui/bars/labels.h"
 #include "ui/window/background.h"
 #include "ui/window/pictures.h"
 #include "ui/window/registry.h"
-#include "widget/screen_device.h"
 
 using namespace ktv;
 
@@ -24,12 +22,8 @@ static bool LoadSections() {
 }
 
 int main() {
-  InitNative();
-  ghDC = GetWindowDC(nullptr);
-  MakeMemoryContexts();
-  Plat_SetPacing(0);
-  ghDisplay = GFX3D_Display_Create(kPanelWidth, kPanelHeight, kPanelWidth, kPanelHeight, 8, kPanelPlane);
-  if (!ghDisplay || !LoadSections()) return 1;
+  benchmarks::OpenPanel();
+  if (!LoadSections()) benchmarks::GiveUp("The venue has no sections");
   ResetWindows();
   InitNormalPageObject();
   WindowRecord& page = *SwitchView(kLabelView);
@@ -48,5 +42,5 @@ int main() {
   bool good = page.lCurData > 0;
   good &= benchmarks::Report("a section's tiles are painted", 1, benchmarks::Median(paintings), 0.03);
   good &= benchmarks::Report("a frame of a drag of a section's tiles", 1, benchmarks::Median(frames), 0.016);
-  std::_Exit(good ? 0 : 1);
+  benchmarks::End(good);
 }

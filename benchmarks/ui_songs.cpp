@@ -8,7 +8,7 @@
 using namespace ktv;
 
 int main() {
-  if (!benchmarks::OpenPanel()) return 1;
+  benchmarks::OpenPanel();
 
   constexpr int kSongs = 400;
   WindowRecord page;
@@ -37,6 +37,5 @@ int main() {
                                                      }) / kFrames,
                              1 / 60.0);
   EndSongBand();
-  std::fflush(stdout);
-  std::_Exit(good ? 0 : 1);
+  benchmarks::End(good);
 }

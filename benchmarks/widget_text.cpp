@@ -34,7 +34,7 @@ int main() {
     char* data = nullptr;
     int32_t size = 0;
     KRFileLoadSync(&data, "/usr/share/fonts/truetype/wqy/wqy-microhei.ttc", &size);
-    if (!SetTrueTypeFont(face, data, size)) return 1;
+    if (!SetTrueTypeFont(face, data, size)) benchmarks::GiveUp("There is no font");
   }
   MemoryDC page(CreateCompatibleDCEx(ghDC, 1280, 720));
   KRHDC* context = KRHDC_CompatibleCreate(page.get());
@@ -81,11 +81,5 @@ int main() {
       "PNG drawn again / decoded again", 0.3,
       [&] { KRFillBoxWithPng(page.get(), 0, 0, 300, 300, picture.get()); },
       [&] { KM_DestorySurface(SP_Surface_CreateFromPicture(1, png.data(), int32_t(png.size()))); });
-  picture->mBitmap = nullptr;
-
-  KRHDC_Destroy(context);
-  page.reset();
-  FreeTrueTypeFont();
-  Plat_Shutdown();
-  return !good;
+  benchmarks::End(good);
 }

@@ -27,7 +27,7 @@ constexpr int kChannels = 2;
 constexpr int kLargestSide = 4096;
 
 int listener = -1;
-std::thread server;
+std::thread& server = *new std::thread;  // never destroyed, as the one of the windows
 std::atomic<bool> stopping;
 std::atomic<int32_t (*)(int32_t)> waitForRest;
 std::atomic<void (*)(int32_t)> passTime;

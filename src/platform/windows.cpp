@@ -177,7 +177,8 @@ class Desktop {
   InputPipe keys_{"/dev/event2"};
 };
 
-std::thread thread;
+// Never destroyed: a program that ends without Plat_Shutdown still has it.
+std::thread& thread = *new std::thread;
 std::atomic<bool> stopping;
 
 void Run() {
