@@ -97,12 +97,9 @@ bool EditFilter(int kind, uint32_t command, PageStackRecord& filter) {
   const bool hadLetters = filter.ullSpell1 || filter.ullSpell2;
   switch (command) {
     case kBackspaceKey:
-      if (!filter.RemoveLetter()) return false;
-      if (!filter.ullSpell1) gnSongSource = int(gnOldSongSource);
-      return true;
+      return filter.RemoveLetter();
     case kClearKey:
       filter.ullSpell1 = filter.ullSpell2 = 0;
-      gnSongSource = int(gnOldSongSource);
       return hadLetters;
     case kStrokeBackspaceKey:
       filter.ullHeadStroke >>= 8;
@@ -116,21 +113,17 @@ bool EditFilter(int kind, uint32_t command, PageStackRecord& filter) {
   UseKeyboard(kind, filter);
   switch (kind) {
     case KEYBOARD_STROKE:
-      gnSongSource = 5;
       filter.AddStroke(uint8_t(key + 1));
       return true;
     case KEYBOARD_LENGTH:
-      gnSongSource = gnOldSongSource = 2;
       filter.wNameLength = uint16_t(&filter == &PageStack ? std::min(key + 1, 9) : key + 1);
       return true;
     case KEYBOARD_LANGUAGE:
-      gnSongSource = gnOldSongSource = 4;
       filter.nLanguageID = key + 2;
       if (&filter == &PageStack && (filter.nLanguageID == kJapanese || filter.nLanguageID == kKorean))
         filter.ullSpell1 = filter.ullSpell2 = 0;
       return true;
   }
-  gnSongSource = 1;
   if (int language = LanguageOfKeyboard(kind)) filter.nLanguageID = language;
   filter.AddLetter(uint8_t(65 + key));
   return true;

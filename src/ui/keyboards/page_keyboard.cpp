@@ -355,7 +355,6 @@ void Key3DDrawDisplay() {
 
 void SetTypeBySearch() {
   if (IsWriting()) OpenEmptyDesk();
-  gnOldSongSource = 0;
   ShowAgain();
 }
 

@@ -13,7 +13,6 @@
 namespace ktv {
 
 PageStackRecord PageStack, ActorPage;
-SharedInt gnSongSource{0}, gnOldSongSource{0};
 char szHandWriteMsg[128];
 
 // clang-format off

@@ -40,8 +40,6 @@ struct PageStackRecord {
 extern PageStackRecord PageStack, ActorPage;
 PageStackRecord& FilterOf(const WindowRecord* view);  // ActorPage for the songs of a singer, else PageStack
 
-// Sources of the list, as the keyboards set them: 0 none, 1 letters, 2 word count, 4 language, 5 strokes.
-extern SharedInt gnSongSource, gnOldSongSource;
 extern char szHandWriteMsg[128];  // handwritten text that the list is filtered by
 
 // Letters of the Korean and the Japanese keyboard: two bytes for the fonts "#7#" and "#5#".

@@ -379,14 +379,12 @@ void Order(WindowRecord& view, uint32_t command) {
 
 void DropFilter(WindowRecord& view) {
   PageStack.Drop();
-  gnSongSource = 0;
   Reload(view);
 }
 
 void GoBack(WindowRecord& view) {
   if (HasFilter(view) && PageStack.bKeep && PageStack.HasFilter()) return DropFilter(view);
   const bool isKept = PageStack.bKeep;
-  if (isKept) gnSongSource = 0;
   if (view.dwModuleID == kThemeSongsPage) {
     if (gnISCustomPageID) {
       SwitchView(kCustomThemeView, {.draw = 1, .show = int32_t(SHOWNEXTANDPROCPAGE | kShowWhole)});

@@ -58,7 +58,6 @@ void OpenSpelling() { OpenTopMenu(kDrinkSpellMenu, {.module = kSpellSongsPopUp})
 void DropFilter(WindowRecord& view) {
   FilterOf(&view).Drop();
   szHandWriteMsg[0] = 0;
-  gnSongSource = 0;
   if (PageHasKeyboard()) SetTypeBySearch();
   Reload(view);
 }
@@ -127,7 +126,6 @@ int LeaveSongPage(WindowRecord& view) {
     DropFilter(view);
     return 1;
   }
-  gnSongSource = 0;
   kind.leave ? kind.leave(view) : LeavePage({.show = kShowAndPrepare});
   return 1;
 }
