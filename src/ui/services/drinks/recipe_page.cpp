@@ -6,8 +6,8 @@
 #include "ktv/cloud/partner_link.h"
 #include "ui/keyboards/keyboard_menus.h"
 #include "ui/services/drinks/drink_page.h"
+#include "ui/services/drinks/late_goods.h"
 #include "ui/services/partner/partner.h"
-#include "ui/window/errand.h"
 #include "ui/window/registry.h"
 #include "ui/window/service_slots.h"
 #include "widget/texts.h"
@@ -55,31 +55,12 @@ void DrawPage(const WindowRecord& view, Canvas& canvas, HDC) {
 
 // ---- Commands
 
-void Take(WindowRecord& view, std::vector<DrinkRecipe> found) {
-  recipes = std::move(found);
-  view.lDBTotal = int(recipes.size());
-  OtherRecordsHaveCome(view);
-}
-
-// Until the answer comes the list is what the guest sees.
-void AskForRecipes(WindowRecord& view) {
-  const bool searches = *gczDrinkPinYin;
-  const auto ask = RecipesQuestion(searches ? 0 : gnRecipeChannelsID, searches ? 0 : gnRecipeTypeID,
-                                   gczDrinkPinYin, MenuOfVisit());
-  const auto takeLate = [&view](std::vector<DrinkRecipe> found) {
-    Take(view, std::move(found));
-    view.lCurData = CurrentLevel().lCurData;
-    RefreshFlatPage(view);
-  };
-  if (auto found =
-          AwaitBriefly(recipesErrand, "recipes", ask, takeLate, searches ? kTypingPatienceMs : kPatienceMs))
-    Take(view, std::move(*found));
-}
-
 int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   constexpr int kLettersCaption = 13;
   const bool searches = *gczDrinkPinYin;
-  AskForRecipes(view);
+  AskForGoods(view, recipes, recipesErrand,
+              RecipesQuestion(searches ? 0 : gnRecipeChannelsID, searches ? 0 : gnRecipeTypeID, gczDrinkPinYin,
+                              MenuOfVisit()));
   EnterLevel(view);
   std::string path = CurrentLevel().szNavigation;
   if (searches)

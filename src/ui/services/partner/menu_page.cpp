@@ -9,8 +9,8 @@
 #include "ui/keyboards/keyboard_menus.h"
 #include "ui/lists/paged_list.h"
 #include "ui/services/drinks/keypads.h"
+#include "ui/services/drinks/late_goods.h"
 #include "ui/services/partner/pages.h"
-#include "ui/window/errand.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
@@ -147,25 +147,9 @@ void DrawGroupRow(const WindowRecord&, Canvas& canvas, int place, int index) {
 
 // ---- The lists
 
-void Take(WindowRecord& view, std::vector<TovelRecipeInfo> found) {
-  recipes = std::move(found);
-  view.lDBTotal = int(recipes.size());
-  OtherRecordsHaveCome(view);
-}
-
-// Until a late answer comes letters leave the list that the guest sees; a kind has none of another's drinks.
 void ListRecipes(WindowRecord& view) {
-  const bool searches = *gczDrinkPinYin;
-  if (!searches) Take(view, {});
-  const auto takeLate = [&view](std::vector<TovelRecipeInfo> found) {
-    Take(view, std::move(found));
-    view.lCurData = CurrentLevel().lCurData;
-    RefreshFlatPage(view);
-  };
-  if (auto found =
-          AwaitBriefly(recipesErrand, "partner's drinks", TovelRecipesQuestion(gnIsPresent, gczDrinkPinYin),
-                       takeLate, searches ? kTypingPatienceMs : kPatienceMs))
-    Take(view, std::move(*found));
+  if (!*gczDrinkPinYin) ShowGoods(view, recipes, {});  // a kind has none of another's drinks
+  AskForGoods(view, recipes, recipesErrand, TovelRecipesQuestion(gnIsPresent, gczDrinkPinYin));
 }
 
 void ListGroup(WindowRecord& view) {
