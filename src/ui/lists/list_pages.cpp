@@ -7,7 +7,6 @@
 #include "device/lock.h"
 #include "ktv/draw_codes.h"
 #include "ui/window/draw_proc.h"
-#include "ui/window/finger.h"
 #include "ui/window/motion/glide.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/screen_state.h"
@@ -16,8 +15,6 @@
 #include "widget/screens.h"
 
 namespace ktv {
-
-SharedInt gnButtonState{kPenIdle}, gnDrawType{0};
 
 namespace {
 
@@ -164,18 +161,6 @@ namespace {
 
 constexpr double kFlick = 0.2, kShortFlick = 0.06;  // pixels a millisecond
 
-struct Pen {
-  Finger finger;
-  KRPoint counted;
-  uint32_t lastTick;
-  int time;  // of the last moves, smoothed
-  int moves, nearPress;
-  int direction;  // 1: towards the next page, -1: the one before
-};
-Pen gPen = {};
-
-double Speed() { return std::abs(gPen.finger.Speed().y) / double(gPen.time < 10 ? 15 : gPen.time); }
-
 bool Near(KRPoint a, KRPoint b, int range) {
   return std::abs(a.x - b.x) < range && std::abs(a.y - b.y) < range;
 }
@@ -184,22 +169,34 @@ TwoPages Pages(const KRRect& band, HDC first, HDC second) {
   const int w = band.right - band.left, h = band.bottom - band.top;
   return {ghScrMemDC1, first, band.left, band.top, w, h, second, band.left, band.top, w, h};
 }
-TwoPages Dragged(const KRRect& band) {
-  return Pages(band, ghScrMemDC2, gPen.direction > 0 ? ghScrMemDC3 : ghScrMemDC4);
+
+void ReturnPage(WindowRecord& menu, const TwoPages& pages, int offset) {
+  KM_TRAGBUTTONUP_TOPLIST(pages, offset);
+  menu.Draw();
+  menu.Show();
 }
 
-void DragPage(const ListPenRules& rules, int y) {
-  const int press = gPen.finger.Pressed().y;
-  if (y < press) gPen.direction = 1;
-  if (y > press) gPen.direction = -1;
-  if (gPen.direction == 0) return;
+}  // namespace
+
+double PagesPen::Speed() const {
+  return std::abs(touch_.finger.Speed().y) / double(touch_.time < 10 ? 15 : touch_.time);
+}
+
+TwoPages PagesPen::Dragged(const KRRect& band) const {
+  return Pages(band, ghScrMemDC2, touch_.direction > 0 ? ghScrMemDC3 : ghScrMemDC4);
+}
+
+void PagesPen::DragPage(const ListPenRules& rules, int y) {
+  const int press = Pressed().y;
+  if (y < press) touch_.direction = 1;
+  if (y > press) touch_.direction = -1;
+  if (touch_.direction == 0) return;
   TryLockGuard drawing(gDrawDCMutex);
   if (drawing) KM_MOVEPAGE_SELECTED(Dragged(rules.band), std::clamp(y, rules.band.top, rules.lowest) - press);
 }
 
-// The page goes on in the pen's direction.
-void FlickPage(WindowRecord& menu, const KRRect& band, bool up) {
-  gnButtonState = kPenDownWhileBusy;
+void PagesPen::FlickPage(WindowRecord& menu, const KRRect& band) {
+  const bool up = touch_.finger.Speed().y < 0;
   if (up)
     KM_BOTTOMTOUP_SELECTED(Pages(band, ghScrMemDC2, ghScrMemDC3));
   else
@@ -209,35 +206,26 @@ void FlickPage(WindowRecord& menu, const KRRect& band, bool up) {
   menu.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
 }
 
-void ReturnPage(WindowRecord& menu, const KRRect& band, int offset) {
-  KM_TRAGBUTTONUP_TOPLIST(Dragged(band), offset);
-  menu.Draw();
-  menu.Show();
-}
-
-// How many bursts of pages a throw turns.
-int ThrowClass(int distanceX) {
+int PagesPen::ThrowClass(int distanceX) const {
   const double speed = Speed();
   if (speed <= 1.8 || distanceX <= 119) return 0;
   return speed <= 3.3 ? 1 : speed <= 5 ? 2 : int(speed);
 }
 
-void PostThrow(int x) {
-  const bool rested = gnButtonState == kPenRested;
-  const bool isFlick = Speed() > kFlick || (gPen.moves <= 4 && Speed() > kShortFlick);
+void PagesPen::PostThrow(int x) const {
+  const bool rested = state == kPenRested;
+  const bool isFlick = Speed() > kFlick || (touch_.moves <= 4 && Speed() > kShortFlick);
   if (rested) gnISSelectViewEffect = 1;
   if (isFlick) {
     gnISSelectViewEffect = 1;
     nPauseDrawThread = 1;
-    const int speed = ThrowClass(std::abs(x - gPen.finger.Pressed().x));
+    const int speed = ThrowClass(std::abs(x - Pressed().x));
     KM_SendDrawNotifyMessage(nullptr, DRAWMSG_SELECTMOVE, rested ? std::max(speed, 1) : speed,
-                             gPen.finger.Speed().y);
+                             touch_.finger.Speed().y);
   } else if (rested) {
     KM_SendDrawNotifyMessage(nullptr, DRAWMSG_SELECTRESUME, 0, 0);
   }
 }
-
-}  // namespace
 
 int PagesOf(const WindowRecord& menu) {
   return menu.lPageSize > 0 ? std::max((menu.lDBTotal + menu.lPageSize - 1) / menu.lPageSize, 1) : 1;
@@ -255,82 +243,78 @@ void PrepareNeighbours(WindowRecord& menu) {
   menu.Draw(kButtonsOnly);
 }
 
-bool ListPenPress(WindowRecord&, const ListPenRules& rules, uint32_t tick, int x, int y) {
+bool PagesPen::Press(const ListPenRules& rules, uint32_t tick, int x, int y) {
   const KRRect& grip = rules.grip;
   if (x > grip.left && x < grip.right && y > grip.top && y < grip.bottom) {
-    gnButtonState = kPenDown;
-    gPen = {};
-    gPen.finger.Press(tick, {x, y});
-    gPen.counted = {x, y};
-    gPen.lastTick = tick;
-    gPen.moves = 1;
+    state = kPenDown;
+    touch_ = {};
+    touch_.finger.Press(tick, {x, y});
+    touch_.counted = {x, y};
+    touch_.lastTick = tick;
+    touch_.moves = 1;
   }
-  gPen.nearPress = 0;
+  touch_.nearPress = 0;
   if (!SomethingMoves()) return true;
-  gnButtonState = gnButtonState == kPenDown ? kPenDownWhileBusy : kPenIgnored;
+  state = state == kPenDown ? kPenDownWhileBusy : kPenIgnored;
   return false;
 }
 
-void ListPenMove(WindowRecord& menu, const ListPenRules& rules, uint32_t tick, int x, int y) {
-  if (gnButtonState <= 0) return;
+void PagesPen::Move(WindowRecord& menu, const ListPenRules& rules, uint32_t tick, int x, int y) {
+  if (state <= kPenIdle) return;
   const int range = gnRecgRange;
-  const KRPoint pen = {x, y}, press = gPen.finger.Pressed(), counted = gPen.counted;
-  gPen.time = int(tick - gPen.lastTick) + gPen.time / 2;
-  gPen.lastTick = tick;
-  ++gPen.moves;
-  if (gPen.finger.Move(tick, pen, 3 * range - 1) == Finger::kIsLate) return;
+  const KRPoint pen = {x, y}, press = Pressed(), counted = touch_.counted;
+  touch_.time = int(tick - touch_.lastTick) + touch_.time / 2;
+  touch_.lastTick = tick;
+  ++touch_.moves;
+  if (touch_.finger.Move(tick, pen, 3 * range - 1) == Finger::kIsLate) return;
 
-  const int state = gnButtonState;
-  if (state == kPenDownWhileBusy && Near(pen, press, 10 * range)) {
-    if (++gPen.nearPress == 5) {
-      gnButtonState = kPenRested;
+  const ListPenState before = state;
+  if (before == kPenDownWhileBusy && Near(pen, press, 10 * range)) {
+    if (++touch_.nearPress == 5) {
+      state = kPenRested;
       nPauseDrawThread = 0;
     }
     return;
   }
-  if (state == kPenDownWhileBusy && std::abs(counted.x - x) < 10 * range) return;
-  if (state == kPenRested && std::abs(counted.x - x) < range) return;
-  if (state == kPenDown && Near(pen, press, 3 * range)) {
-    if (rules.hold) rules.hold(menu, tick - gPen.finger.Since(), x, y);
+  if (before == kPenDownWhileBusy && std::abs(counted.x - x) < 10 * range) return;
+  if (before == kPenRested && std::abs(counted.x - x) < range) return;
+  if (before == kPenDown && Near(pen, press, 3 * range)) {
+    if (rules.hold) rules.hold(menu, tick - touch_.finger.Since(), x, y);
     return;
   }
   if (std::abs(counted.x - x) + std::abs(counted.y - y) < range) return;
 
-  gPen.nearPress = 0;
-  gPen.counted = pen;
-  if (state == kPenDown) {
-    gnButtonState = menu.lDBTotal > menu.lPageSize ? kPenDragsPage : kPenIdle;
-    if (gnButtonState == kPenDragsPage && rules.beforeDrag) rules.beforeDrag(menu);
+  touch_.nearPress = 0;
+  touch_.counted = pen;
+  if (before == kPenDown) {
+    state = menu.lDBTotal > menu.lPageSize ? kPenDragsPage : kPenIdle;
+    if (state == kPenDragsPage && rules.beforeDrag) rules.beforeDrag(menu);
   }
-  if (gnButtonState == kPenDragsPage) DragPage(rules, y);
-  if (state == kPenDownWhileBusy && Speed() >= 1) {  // thrown again while it still turns
+  if (state == kPenDragsPage) DragPage(rules, y);
+  if (before == kPenDownWhileBusy && Speed() >= 1) {  // thrown again while it still turns
     nPauseDrawThread = 1;
-    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_SELECTMOVE, 1, gPen.finger.Speed().y < 0 ? -1 : 1);
+    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_SELECTMOVE, 1, touch_.finger.Speed().y < 0 ? -1 : 1);
   }
-  if (gnButtonState == kPenDragsRow && rules.dragRow) rules.dragRow(menu, x, y);
+  if (state == kPenDragsRow && rules.dragRow) rules.dragRow(menu, x, y);
 }
 
-void ListPenRelease(WindowRecord& menu, const ListPenRules& rules, int x, int y) {
-  const int state = gnButtonState;
-  const KRPoint press = gPen.finger.Pressed();
-  gPen.finger = gPen.finger.Lift({x, y});
-  const int offset = std::clamp(y, rules.band.top, rules.lowest) - press.y;
-  if (state == kPenDragsPage && gPen.direction != 0) {
+void PagesPen::Release(WindowRecord& menu, const ListPenRules& rules, int x, int y) {
+  touch_.finger = touch_.finger.Lift({x, y});
+  const int offset = std::clamp(y, rules.band.top, rules.lowest) - Pressed().y;
+  if (state == kPenDragsPage && touch_.direction != 0) {
     if (Speed() > kFlick)
-      FlickPage(menu, rules.band, gPen.finger.Speed().y < 0);
+      FlickPage(menu, rules.band);
     else
-      ReturnPage(menu, rules.band, offset);
+      ReturnPage(menu, Dragged(rules.band), offset);
   }
-  const bool moved = !Near({x, y}, press, 4);
+  const bool moved = !Near({x, y}, Pressed(), 4);
   if (state == kPenRested || (state == kPenDownWhileBusy && moved)) PostThrow(x);
-  ListPenReset();
+  Reset();
 }
 
-KRPoint ListPenPressPoint() { return gPen.finger.Pressed(); }
-
-void ListPenReset() {
-  gnButtonState = kPenIdle;
-  gPen = {};
+void PagesPen::Reset() {
+  state = kPenIdle;
+  touch_ = {};
 }
 
 // ---- Thrown lists
@@ -359,21 +343,18 @@ bool StepList(bool forward, bool isLast) {
 }  // namespace
 
 void ThrowList(intptr_t speed, intptr_t distance) {
-  gnDrawType = DRAWMSG_SELECTMOVE;
   gnSavePauseDrawThread = 1;
   for (intptr_t left = 3 * std::clamp<intptr_t>(speed, 0, 4); left > 0; --left)
     if (!StepList(distance < 0, false)) return;
 }
 
 void SettleList(intptr_t, intptr_t distance) {
-  gnDrawType = 6;
   if (StepList(distance < 0, true)) gnISSelectViewEffect = 0;
 }
 
 void ResumeList(intptr_t, intptr_t) {
   nPauseDrawThread = gnSavePauseDrawThread.load();
   if (gpCurTopMenu && gSavedShow) {
-    gnDrawType = 6;
     gpCurTopMenu->Draw();
     gpCurTopMenu->Show(nullptr, gSavedShow);
   }

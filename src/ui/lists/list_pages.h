@@ -2,9 +2,10 @@
 // and how rows of the selected songs vanish and move.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 
-#include "device/box.h"
+#include "ui/window/finger.h"
 #include "ui/window/motion/page_slides.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/window.h"
@@ -46,17 +47,39 @@ enum ListPenState : int {
   kPenRested = 10,  // pressed while busy, and stayed
   kPenJumped = 13,  // has just asked the film to jump
 };
-extern SharedInt gnButtonState;
 
-bool ListPenPress(WindowRecord& menu, const ListPenRules& rules, uint32_t tick, int x, int y);  // false: busy
-void ListPenMove(WindowRecord& menu, const ListPenRules& rules, uint32_t tick, int x, int y);
-void ListPenRelease(WindowRecord& menu, const ListPenRules& rules, int x, int y);
-void ListPenReset();
-KRPoint ListPenPressPoint();
+// Each pop-up has its own.
+class PagesPen {
+ public:
+  std::atomic<ListPenState> state{kPenIdle};
+
+  bool Press(const ListPenRules& rules, uint32_t tick, int x, int y);  // false: busy
+  void Move(WindowRecord& menu, const ListPenRules& rules, uint32_t tick, int x, int y);
+  void Release(WindowRecord& menu, const ListPenRules& rules, int x, int y);
+  void Reset();
+  KRPoint Pressed() const { return touch_.finger.Pressed(); }
+
+ private:
+  struct Touch {
+    Finger finger;
+    KRPoint counted;
+    uint32_t lastTick;
+    int time;  // of the last moves, smoothed
+    int moves, nearPress;
+    int direction;  // 1: towards the next page, -1: the one before
+  };
+
+  double Speed() const;  // pixels a millisecond
+  TwoPages Dragged(const KRRect& band) const;
+  void DragPage(const ListPenRules& rules, int y);
+  void FlickPage(WindowRecord& menu, const KRRect& band);  // the page goes on in the finger's direction
+  int ThrowClass(int distanceX) const;                     // how many bursts of pages a throw turns
+  void PostThrow(int x) const;
+
+  Touch touch_ = {};
+};
 
 int PagesOf(const WindowRecord& menu);  // at least 1
-
-extern SharedInt gnDrawType;  // 4 while a list is being thrown, 6 once it rests
 
 // ---- Draw messages: a list that was thrown while the draw thread was busy
 void ThrowList(intptr_t speed, intptr_t distance);   // DRAWMSG_SELECTMOVE

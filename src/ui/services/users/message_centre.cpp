@@ -268,6 +268,8 @@ int MessageCenterTopmenuHandleLBtnUp(WindowRecord& menu, uint32_t command) {
 
 // ---- The pen
 
+PagesPen pen;
+
 ListPenRules PenRules() {
   const KRRect rows = {kListLeft, kListTop + kPitch * gLiveFlg, kListRight, kListBottom};
   return {.grip = rows, .band = rows, .lowest = kListBottom, .beforeDrag = [](WindowRecord& menu) {
@@ -277,22 +279,22 @@ ListPenRules PenRules() {
 }
 
 void MessageCenterTopmenuLButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
-  if (ListPenPress(menu, PenRules(), tick, x, y)) PressButtonAt(menu, x, y);
+  if (pen.Press(PenRules(), tick, x, y)) PressButtonAt(menu, x, y);
 }
 
 void MessageCenterTopmenuMouseMove(WindowRecord& menu, uint32_t tick, int x, int y) {
-  ListPenMove(menu, PenRules(), tick, x, y);
+  pen.Move(menu, PenRules(), tick, x, y);
 }
 
 void MessageCenterTopmenuLButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
-  ListPenRelease(menu, PenRules(), x, y);
+  pen.Release(menu, PenRules(), x, y);
   ReleaseButtonAt(menu, x, y);
 }
 
 }  // namespace
 
 void MessageCenterTopmenuCreate(WindowRecord& menu) {
-  ListPenReset();
+  pen.Reset();
   SetUpPopUp(menu,
              {.place = {0, 0, 670, 690},
               .shadows = {78, 62, 90, 80},

@@ -4,7 +4,6 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "ui/lists/list_pages.h"
 #include "ui/window/pictures.h"
 #include "widget/krdc.h"
 #include "widget/screens.h"
@@ -48,15 +47,15 @@ void DrawFilmBar(HDC to, const KRRect& video, int offset) {
   Lay(to, knob, x + offset - radius, y + 2 - radius, knob.nWidth);
 }
 
-void DragFilmKnob(int x, SharedInt& offset) {
+void DragFilmKnob(PagesPen& pen, int x, SharedInt& offset) {
   constexpr int kDeadZone = 8;
   static int lastX;
-  if (gnButtonState == kPenDown) {
-    lastX = ListPenPressPoint().x;
+  if (pen.state == kPenDown) {
+    lastX = pen.Pressed().x;
     if (std::abs(x - lastX) < kDeadZone) return;
-    gnButtonState = kPenDragsPage;
+    pen.state = kPenDragsPage;
   }
-  if (gnButtonState != kPenDragsPage) return;
+  if (pen.state != kPenDragsPage) return;
   offset = std::clamp(offset + x - lastX, 0, kFilmBarWidth);
   lastX = x;
 }

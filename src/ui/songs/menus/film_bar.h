@@ -5,6 +5,7 @@
 #include <string>
 
 #include "device/box.h"
+#include "ui/lists/list_pages.h"
 #include "ui/window/window.h"
 
 namespace ktv {
@@ -16,7 +17,7 @@ void DrawFilmBar(HDC to, const KRRect& video, int offset);
 KRRect FilmBarPlace(const KRRect& video);  // what it covers of the video
 
 // The knob follows the pen once that has left its place of rest.
-void DragFilmKnob(int x, SharedInt& offset);
+void DragFilmKnob(PagesPen& pen, int x, SharedInt& offset);
 int FilmPosition(int offset, int64_t length);  // in kilobytes of a stream of so many bytes
 void FollowFilmTime(SharedInt& offset, uint32_t seconds, int total);
 

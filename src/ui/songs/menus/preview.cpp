@@ -248,19 +248,20 @@ int Draw(WindowRecord& menu, int target) {
 }
 
 Worker gTrailerBar;
+PagesPen gPen;  // moves the trailer's knob
 
 void FollowTrailer(Worker& self) {
   constexpr int kFrame = 50, kUntilJumped = 600;
   gnPreMovieViewTime = 0;
   gTrailerOffset = 0;
   while (self.Wait(kFrame)) {
-    if (gnButtonState == kPenJumped) {
-      gnButtonState = kPenIdle;
+    if (gPen.state == kPenJumped) {
+      gPen.state = kPenIdle;
       if (!self.Wait(kUntilJumped)) return;
     }
     uint32_t time = 0;
     KM_MpegDecoderGetVideoPts(1, &time);
-    if (gnButtonState != kPenDragsPage && time != gnPreMoviePtsJumpSave)
+    if (gPen.state != kPenDragsPage && time != gnPreMoviePtsJumpSave)
       FollowFilmTime(gTrailerOffset, gnPreMovieViewTime, gTrailer.seconds);
     TryWindows windows;
     if (!windows || !IsPreview(gpCurTopMenu) || gpCurSecondaryTopMenu || IsFullScreenVideo()) continue;
@@ -292,7 +293,7 @@ void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
   if (menu.dwModuleID == kLyricsPreviewPopUp) LyricsPenDown(menu, tick, x, y);
   if (menu.dwModuleID == MODULE_TOPMENU_MOVIEPREVIEW) {
     const KRRect video = PlaceOf(menu, kVideoPlace);
-    ListPenPress(menu, {.grip = video, .band = video, .lowest = video.bottom}, tick, x, y);
+    gPen.Press({.grip = video, .band = video, .lowest = video.bottom}, tick, x, y);
   }
   Hotspot* button = ButtonAt(menu, x, y);
   if (!button || button->wState == kHeld) return;
@@ -302,16 +303,16 @@ void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
 
 void MouseMove(WindowRecord& menu, uint32_t tick, int x, int y) {
   if (menu.dwModuleID == kLyricsPreviewPopUp) LyricsPenMove(menu, tick, x, y);
-  if (menu.dwModuleID == MODULE_TOPMENU_MOVIEPREVIEW) DragFilmKnob(x, gTrailerOffset);
+  if (menu.dwModuleID == MODULE_TOPMENU_MOVIEPREVIEW) DragFilmKnob(gPen, x, gTrailerOffset);
 }
 
 void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
-  if (menu.dwModuleID == MODULE_TOPMENU_MOVIEPREVIEW && gnButtonState == kPenDragsPage) {
+  if (menu.dwModuleID == MODULE_TOPMENU_MOVIEPREVIEW && gPen.state == kPenDragsPage) {
     KRKtv1Jump(FilmPosition(gTrailerOffset, gPreMovieLength));
-    gnButtonState = kPenJumped;
+    gPen.state = kPenJumped;
     return;
   }
-  ListPenReset();
+  gPen.Reset();
   if (menu.dwModuleID == kLyricsPreviewPopUp) LyricsPenUp(x, y);
   ReleaseButtonAt(menu, x, y);
 }
@@ -370,7 +371,7 @@ void RemoveFromLibrary(WindowRecord& menu) {
 
 void Destroy(WindowRecord& menu) {
   gTrailerBar.Stop();
-  ListPenReset();
+  gPen.Reset();
   ForgetLyrics();
   ClearArea(ghDC, PlaceOf(menu, kVideoPlace), 0xFF000000);
   if (menu.dwModuleID == MODULE_TOPMENU_MOVIEPREVIEW)

@@ -181,6 +181,8 @@ void Show(WindowRecord& menu, Hotspot* button, int32_t code) {
 
 // ---- The pen
 
+PagesPen pen;
+
 ListPenRules PenRules(const WindowRecord& menu) {
   return {.grip = {menu.rcWindow.left + 82, menu.rcWindow.top + 160, menu.rcWindow.right - 90,
                    menu.rcWindow.bottom - 82},
@@ -189,17 +191,17 @@ ListPenRules PenRules(const WindowRecord& menu) {
 }
 
 void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
-  if (ListPenPress(menu, PenRules(menu), tick, x, y)) PressButtonAt(menu, x, y);
+  if (pen.Press(PenRules(menu), tick, x, y)) PressButtonAt(menu, x, y);
 }
 
 void MouseMove(WindowRecord& menu, uint32_t tick, int x, int y) {
-  ListPenMove(menu, PenRules(menu), tick, x, y);
+  pen.Move(menu, PenRules(menu), tick, x, y);
 }
 
 void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
-  const bool isTap = gnButtonState == kPenIdle || gnButtonState == kPenDown;
+  const bool isTap = pen.state == kPenIdle || pen.state == kPenDown;
   if (isTap) {
-    ListPenReset();
+    pen.Reset();
     ReleaseButtonAt(menu, x, y);
     return;
   }
@@ -208,7 +210,7 @@ void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
     button.wState = kNormal;
     menu.Show(&button, 0);
   }
-  ListPenRelease(menu, PenRules(menu), x, y);
+  pen.Release(menu, PenRules(menu), x, y);
 }
 
 int HandleLBtnUp(WindowRecord&, uint32_t command) {
@@ -216,7 +218,7 @@ int HandleLBtnUp(WindowRecord&, uint32_t command) {
   return 1;
 }
 
-void Destroy(WindowRecord&) { ListPenReset(); }
+void Destroy(WindowRecord&) { pen.Reset(); }
 
 }  // namespace
 

@@ -55,6 +55,7 @@ namespace ktv {
 
 CriticalSection gDrawDCMutexForMovieMsgBox = PTHREAD_MUTEX_INITIALIZER;
 SharedInt gnMovieProgressBarOffset{0}, gnMovieMoveViewTime{0}, gnSMMovieJumpTime{0};
+PagesPen gSelectedSongsPen;
 
 namespace {
 
@@ -266,7 +267,7 @@ void HoldRow(WindowRecord& menu, uint32_t sinceDown, int x, int y) {
   gLifted.song = song.dwSongID;
   gPressed = {};
   EndAdvert();
-  gnButtonState = kPenDragsRow;
+  gSelectedSongsPen.state = kPenDragsRow;
   menu.Show(button, kShowPressed);
 }
 
@@ -304,7 +305,7 @@ bool InVideo(const WindowRecord& menu, int x, int y) {
 void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
   DebugLog(kLog, __LINE__, "SelectedTopmenuLButtonDown (%d,%d)\n", x, y);
   gPressed = {};
-  if (!ListPenPress(menu, PenRules(menu), tick, x, y)) return;
+  if (!gSelectedSongsPen.Press(PenRules(menu), tick, x, y)) return;
   Hotspot* button = ButtonAt(menu, x, y);
   if (!button || IsDecoration(*button) || (IsOfRow(*button) && IsBefore(tick, gRowsMoved))) return;
   if (IsOfRow(*button)) gPressed = {button->dwID, SongOf(menu, *button)};
@@ -320,9 +321,9 @@ int SecondOfFilm() {
 
 void MouseMove(WindowRecord& menu, uint32_t tick, int x, int y) {
   if (menu.dwTopID != kSelectedVideoPopUp)
-    ListPenMove(menu, PenRules(menu), tick, x, y);
+    gSelectedSongsPen.Move(menu, PenRules(menu), tick, x, y);
   else if (FilmPlays() && InVideo(menu, x, y)) {
-    DragFilmKnob(x, gnMovieProgressBarOffset);
+    DragFilmKnob(gSelectedSongsPen, x, gnMovieProgressBarOffset);
     gnMovieMoveViewTime = SecondOfFilm();
   }
 }
@@ -330,8 +331,8 @@ void MouseMove(WindowRecord& menu, uint32_t tick, int x, int y) {
 void ReleaseInVideo(WindowRecord& menu) {
   for (Hotspot& button : menu.Hotspots())  // a finger that began on a tab means the video now
     if (button.wState == kPressed) button.wState = IsOwnTab(menu, button) ? kHeld : kNormal;
-  if (gnButtonState != kPenDragsPage || !FilmPlays()) {
-    ListPenReset();
+  if (gSelectedSongsPen.state != kPenDragsPage || !FilmPlays()) {
+    gSelectedSongsPen.Reset();
     SetSmallWindowToFullScreen(1);
     return;
   }
@@ -345,7 +346,7 @@ void ReleaseInVideo(WindowRecord& menu) {
       RestartPlaybackBar();
     }
   }
-  gnButtonState = kPenJumped;
+  gSelectedSongsPen.state = kPenJumped;
 }
 
 // True: a command has run.
@@ -360,14 +361,13 @@ bool ReleaseButton(WindowRecord& menu, int x, int y) {
   const bool isOwnTab = IsOwnTab(menu, button),
              isIn = Hits(button, {x - menu.rcWindow.left, y - menu.rcWindow.top});
   button.wState = isOwnTab ? kHeld : kNormal;
-  const int state = gnButtonState;
+  const ListPenState state = gSelectedSongsPen.state;
   if (!isIn || (state != kPenIdle && state != kPenDown)) {
     if (!IsTab(button)) menu.Show(&button, 0);
     return false;
   }
-  gnDrawType = 0;
   nPauseDrawThread = 0;
-  ListPenReset();
+  gSelectedSongsPen.Reset();
   if (isOwnTab) return true;
   if (menu.dwTopID == MODULE_TOPMENU_SELECTED && state == kPenDown) {
     menu.Show();  // a tap on a waiting song does nothing
@@ -387,7 +387,7 @@ void DropRow(WindowRecord& menu, int x, int y) {
   if (!IsTaken({x, y}) && GetSongListAndMessage(gLifted.entry, gbNeedPlayed, song) &&
       song.dwSongID == gLifted.song && gLifted.entry == menu.lCurData * kWaitingRows.perPage + gLifted.row)
     menu.HandleLBtnUp(kMoveRow | uint32_t(gLifted.row) << 4 | uint32_t(target));
-  ListPenReset();
+  gSelectedSongsPen.Reset();
   menu.Draw();
   menu.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
 }
@@ -396,8 +396,8 @@ void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
   DebugLog(kLog, __LINE__, "SelectedTopmenuLButtonUp (%d,%d)\n", x, y);
   if (InVideo(menu, x, y)) return ReleaseInVideo(menu);
   if (ReleaseButton(menu, x, y)) return;
-  if (gnButtonState == kPenDragsRow) return DropRow(menu, x, y);
-  ListPenRelease(menu, PenRules(menu), x, y);
+  if (gSelectedSongsPen.state == kPenDragsRow) return DropRow(menu, x, y);
+  gSelectedSongsPen.Release(menu, PenRules(menu), x, y);
 }
 
 // ---- Commands
@@ -549,7 +549,7 @@ int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
 void Destroy(WindowRecord&) {
   StopFilmProgress();
   StopTune();
-  ListPenReset();
+  gSelectedSongsPen.Reset();
   SetMasterWindow(0, 0, 1280, 720, 0, 1);
   PlaceBroadcastVideo(true);
   PlaceConfessionVideo();

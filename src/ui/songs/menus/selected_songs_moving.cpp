@@ -78,14 +78,14 @@ void FollowFilm(Worker& self) {
   constexpr int kUntilJumped = 600, kFrame = 50;
   gnMovieProgressBarOffset = 0;
   while (ShowMovieProgressBarThreadExit && self.Wait(kFrame)) {
-    if (gnButtonState == kPenJumped) {
-      gnButtonState = kPenIdle;
+    if (gSelectedSongsPen.state == kPenJumped) {
+      gSelectedSongsPen.state = kPenIdle;
       if (!self.Wait(kUntilJumped)) return;
     }
     if (!FilmPlays()) continue;
     uint32_t time = 0;
     KM_MpegDecoderGetVideoPts(0, &time);
-    if (gnButtonState == kPenDragsPage) {
+    if (gSelectedSongsPen.state == kPenDragsPage) {
       gnMovieViewTime = uint32_t(std::max<int>(gnMovieMoveViewTime, 0));
     } else if (time != gnMoviePtsJumpSave) {
       FollowFilmTime(gnMovieProgressBarOffset, gnMovieViewTime, gnMovieTotalTimeLength);

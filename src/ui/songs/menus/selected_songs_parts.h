@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "ktv/queue/song_list.h"
+#include "ui/lists/list_pages.h"
 #include "ui/songs/menus/selected_songs.h"
 #include "widget/window_ids.h"
 
@@ -66,6 +67,7 @@ void KM_SELECTEDSINGEDMTVFORCHANGINGPAGE(HDC work, HDC oldPage, HDC newPage, con
                                          int direction);
 
 // ---- The moving parts
+extern PagesPen gSelectedSongsPen;  // of the rows, or of the film's knob
 void StartTune();  // bars beside the playing song
 void StopTune();
 void SetTunePlaying(bool playing);
