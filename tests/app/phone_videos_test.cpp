@@ -88,7 +88,8 @@ TEST_F(PhoneOrders, OnlyTheLibraryMakesAFilmFree) {
 
 // A client box orders it like a film. Its address is believed when the shows' server lists it.
 TEST_F(PhoneOrders, AUsersShowIsWhatItsServerLists) {
-  ShowUserSongRecord show = {.font = 8};
+  ShowUserSongRecord show = {};
+  show.font = 8;
   gbk::Copy(show.szSongName, "\xB9\xD9\xB4\xD9");
   gbk::Copy(show.szSongerName, "小雨点");
   gbk::Copy(show.host, "10.10.1.1");

@@ -15,7 +15,7 @@ TEST(CommandLine, ValuesCannotBeginASecondCommand) {
 
 TEST(CommandLine, FormatsAsPrintf) {
   char expected[200];
-  const char* none = nullptr;
+  const char* volatile none = nullptr;  // as a caller's: the compiler must not know
   size_t size = 7;
   auto format = "%d|%-4d|%04d|%+i|%u|%x|%#X|%ld|%lld|%zu|%.2f|%6.1f|%c|%5s|%-5s|%%|%*d";
   snprintf(expected, sizeof expected, format, -1, 2, 3, 4, 5u, 0xabcu, 0xabcu, -6L, 1LL << 40, size, 1.005,

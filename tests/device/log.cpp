@@ -1,12 +1,12 @@
 #include "device/log.h"
 
 #include <arpa/inet.h>
+#include <fnmatch.h>
 #include <gtest/gtest.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
 #include <fstream>
-#include <regex>
 #include <set>
 #include <thread>
 
@@ -56,11 +56,12 @@ class LogThreads : public testing::Test {
 
 TEST_F(LogThreads, SaysWhoWhereAndWhat) {
   KRDebugFunction("ktv/ktv", -12, "50% %s 电影");
-  std::regex form("Thread:" + std::to_string(gettid()) +
-                  "  50% %s 电影  <file: ktv/ktv  >  <line: -12  >    >  < datetime: ... .\\d \\d{4}  "
-                  "\\d\\d:\\d\\d:\\d\\d  >");
+  const std::string form =
+      "Thread:" + std::to_string(gettid()) +
+      "  50% %s 电影  <file: ktv/ktv  >  <line: -12  >    >  < datetime: ??? ?[0-9] 2[0-9][0-9][0-9]  "
+      "[0-9][0-9]:[0-9][0-9]:[0-9][0-9]  >";
   std::string text = Next();
-  EXPECT_TRUE(std::regex_match(text, form)) << text;
+  EXPECT_EQ(fnmatch(form.c_str(), text.c_str(), 0), 0) << text;
   KRDebugFunction("f", 1, std::string(3000, 'x').c_str());
   text = Next();
   EXPECT_EQ(std::count(text.begin(), text.end(), 'x'), 2046);

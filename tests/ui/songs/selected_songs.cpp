@@ -279,7 +279,11 @@ TEST_F(SelectedSongs, ATapOutlastsAChangeOfTheQueueButNeverMeansAnotherSong) {
     Release(x, y);
   };
   const auto oneComes = [] {
-    InsertSongList(0, {.dwSongID = 9, .szMediaSerialNo = "9", .szSongName = {"new", Script::kChinese}}, true);
+    SongEntry fresh;
+    fresh.dwSongID = 9;
+    fresh.szMediaSerialNo = "9";
+    fresh.szSongName = {"new", Script::kChinese};
+    InsertSongList(0, fresh, true);
   };
   tapWhile(kDeleteX, RowY(2), kQueueChanged, oneComes);
   EXPECT_EQ(Queue(), "1 2 4 9 ");

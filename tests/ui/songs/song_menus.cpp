@@ -2,6 +2,7 @@
 #include "ui/songs/menus/song_menus.h"
 
 #include "device/clock.h"
+#include "device/gbk.h"
 #include "ktv/queue/song_list.h"
 #include "ktv/records.h"
 #include "ktv/room/room_state.h"
@@ -199,7 +200,7 @@ class CloudSongs : public SongMenus {
       static CloudSongRecord songs[kSongs];
       for (int i = 0; i < kSongs; ++i) {
         songs[i].dwMediaID = uint32_t(2001 + i);
-        snprintf(songs[i].szMediaSerialNo, sizeof songs[i].szMediaSerialNo, "9%06d", i);
+        gbk::Copy(songs[i].szMediaSerialNo, std::to_string(9000000 + i));
         snprintf(songs[i].szSongName, sizeof songs[i].szSongName,
                  i % 3 ? "第%d首歌" : "第%d首名字很长很长很长的歌", i + 1);
       }
