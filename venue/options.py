@@ -14,7 +14,7 @@ def read_options():
     options.add_argument("--boxes", type=int, default=1, choices=range(1, 5),
                          help="a main box and its client boxes: main, client, client2, client3")
     options.add_argument("--late", metavar="BOX", help="a box that is off until `start BOX`")
-    options.add_argument("--log", action="store_true", help="print the boxes' log and what the servers are asked")
+    options.add_argument("--log", action="store_true", help="print what the boxes log and write, and what the servers are asked")
     options.add_argument("--tables", type=pathlib.Path, action="append", default=[],
                          help="a folder with tables/, video/, web/, disk/ and skin/ of its own, which come before the venue's")
     for name, what in (("camera", "a camera"), ("hdmi", "an HDMI input")):

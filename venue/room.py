@@ -103,7 +103,8 @@ class Box:
         # "setarch -R" for programs built with sanitizers: newer kernels leave them no room otherwise.
         self.process = await asyncio.create_subprocess_exec(
             "unshare", "-m", "-n", "-p", "--mount-proc", "--fork", "--kill-child", "sh", str(HERE / "world.sh"),
-            "setarch", "-R", os.path.abspath(os.environ["KTV_PROGRAM"]), env=environment, stdin=asyncio.subprocess.DEVNULL)
+            "setarch", "-R", os.path.abspath(os.environ["KTV_PROGRAM"]), env=environment, stdin=asyncio.subprocess.DEVNULL,
+            stdout=None if self.options.log else asyncio.subprocess.DEVNULL)  # a second log; faults go to stderr
         if self.name != self.options.late:
             await self.plug_in()
 

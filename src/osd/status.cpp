@@ -1,5 +1,7 @@
 #include "osd/status.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <cstdio>
 #include <ctime>
@@ -143,6 +145,7 @@ MemoryDC WrittenBadge(const Badge& badge) {
 MemoryDC DrawnBadge(const Badge& badge) {
   const bool isLoudest = badge.bit == OSDTYPE_SHOWVOL && badge.value() >= MostVolume();
   const std::string path = std::string(kOsdFolder) + (isLoudest ? "max" : badge.picture) + ".bmp";
+  if (access(path.c_str(), F_OK) != 0) return nullptr;
   MemoryDC plane = NewOsdPicture(KROSDWIDTH, KROSDHEIGHT);
   const bool hasDigits = badge.value && !isLoudest;
   const int x = hasDigits ? VOLOSDPOS : OSDPOS, y = hasDigits ? VOLOSDPOSY : OSDPOSY;
