@@ -110,6 +110,8 @@ class Box:
 
     async def plug_in(self):
         """Its start waits for this."""
+        if self.keys:  # it has been on for long
+            return
         process = f"/proc/{self.process.pid}"
         while os.readlink(f"{process}/ns/net") == os.readlink("/proc/self/ns/net"):
             await asyncio.sleep(0.01)
