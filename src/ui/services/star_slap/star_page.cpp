@@ -236,8 +236,10 @@ void StarPagePenDown(uint32_t tick, int x, int y) {
 
 void StarPagePenMove(uint32_t tick, int x) {
   const KRPoint at = {x, pen.finger.Pressed().y};
-  if (pen.finger.Move(tick, at, 3 * gnRecgRange) == Finger::kIsLate) return;
-  if (!gPage->strip.Move(gPage->strip.CutDrag(pen.finger.Step().x), Strip::kDrag)) return;
+  const Finger::Does does = pen.finger.Move(tick, at, 3 * gnRecgRange);
+  if (does == Finger::kRests || does == Finger::kIsLate) return;
+  const int step = does == Finger::kBeginsDrag ? pen.finger.Way().x : pen.finger.Step().x;
+  if (!gPage->strip.Move(gPage->strip.CutDrag(step), Strip::kDrag)) return;
   pen.hasDragged = true;
   ShowFrame();
 }
