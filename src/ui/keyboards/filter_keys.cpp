@@ -85,12 +85,15 @@ int LanguageOfKeyboard(int kind) {
   return kind == KEYBOARD_KOREAN ? kKorean : kind == KEYBOARD_JAPANESE ? kJapanese : 0;
 }
 
-void UseKeyboard(int kind, PageStackRecord& filter) {
+bool UseKeyboard(int kind, PageStackRecord& filter) {
   const int language = LanguageOfKeyboard(kind);
-  if (language != LanguageOfKeyboard(std::exchange(filter.keyboard, kind))) {
-    filter.nLanguageID = language;
-    filter.ullSpell1 = filter.ullSpell2 = 0;
-  }
+  if (language == LanguageOfKeyboard(std::exchange(filter.keyboard, kind))) return false;
+  const bool wasInForce = filter.bKeep;
+  filter.ullSpell1 = filter.ullSpell2 = 0;
+  filter.nLanguageID = 0;
+  filter.bKeep = wasInForce && filter.HasFilter();
+  filter.nLanguageID = language;
+  return wasInForce;
 }
 
 bool EditFilter(int kind, uint32_t command, PageStackRecord& filter) {

@@ -239,10 +239,11 @@ void OpenEmptyDesk() {
 // The page asks for its list anew, which also says what the keys can do next.
 void Refresh(WindowRecord& view) { AskPageAgain(view, int32_t(SHOWNEXTANDPROCPAGE)); }
 
-void ChangeKeyboard(int to, PageStackRecord& filter) {
+void ChangeKeyboard(WindowRecord& view, int to) {
   if (to == currentKind) return;
-  UseKeyboard(to, filter);
+  const bool isOtherList = UseKeyboard(to, FilterOf(&view));
   SetCurrentShowType(to);
+  if (isOtherList) return Refresh(view);
   KeyBoardInit(0, 0);
   ShowAgain();
 }
@@ -397,7 +398,7 @@ int KeyBoardHandleLBtnUp(uint32_t command) {
   if (!view || !PageHasKeyboard()) return 0;
   PageStackRecord& filter = FilterOf(view);
   if (const FilterKeys* tab = KeysOfTab(command)) {
-    ChangeKeyboard(tab->kind, filter);
+    ChangeKeyboard(*view, tab->kind);
   } else if (IsWriting()) {
     EditText(*view, command);
   } else if (EditFilter(currentKind, command, filter)) {

@@ -228,6 +228,26 @@ TEST_F(WayBack, EachPageBeginsWithAllItsSongs) {
   EXPECT_EQ(gpCurClientView->Records<SongRecord>()[0].dwSongerID, first + 1);
 }
 
+// Letters of another script go with their keyboard, and what they have narrowed is whole again.
+TEST_F(WayBack, TheListFollowsFromOneScriptToAnother) {
+  constexpr uint32_t kLetters = 0x71100001, kLanguages = 0x71100005, kJapaneseSongs = 0xf1105000;
+  for (const bool ofSinger : {false, true}) {
+    SwitchView(kAllSongsView);
+    if (ofSinger) ToSingerOfSong(0);
+    const Stand whole = Now();
+    const std::pair<uint32_t, uint32_t> narrowed[] = {
+        {kKorean, 0x63000000 + ('Q' - 'A') * 0x100000}, {kLetters, 0x66100000}, {kLanguages, kJapaneseSongs}};
+    for (const auto& [tab, key] : narrowed) {
+      KeyBoardHandleLBtnUp(tab);
+      KeyBoardHandleLBtnUp(key);
+      EXPECT_NE(Now().line, whole.line);
+      if (tab != kKorean) KeyBoardHandleLBtnUp(kKorean);
+      KeyBoardHandleLBtnUp(kLetters);
+      EXPECT_EQ(Now(), whole);
+    }
+  }
+}
+
 // Its language is chosen for the keys that follow; without one the list is whole.
 TEST_F(WayBack, IsNotBarredByAKeyboardThatWasOnlyOpened) {
   SwitchView(kAllSongsView);
