@@ -29,7 +29,7 @@ constexpr int kPieceWidth = 4000;  // a long text is drawn in several contexts
 constexpr size_t kMostWaiting = 64;
 constexpr uint32_t kDefaultColour = 0xD4F4D2;  // 0xBBGGRR
 
-std::atomic<unsigned> gParty{0};  // counts those that have gone
+std::atomic<unsigned> gPartiesGone{0}, gPartiesCome{0};
 
 struct ColouredText {
   SongName text;
@@ -41,10 +41,11 @@ struct Caption {
   int standingTime = 0;   // of a text that fits; 0: it always runs
   int64_t keptUntil = 0;  // until then nobody can end it
   uint32_t song = 0;      // gStartPts of the song that it belongs to; 0: it stays when the song changes
-  unsigned party = gParty;
+  const std::atomic<unsigned>* endsWith = &gPartiesGone;  // the next of these
+  unsigned parties = *endsWith;
   bool isInterrupted = false;  // by the name of a song
 
-  bool IsOver() const { return song ? song != gStartPts : party != gParty; }
+  bool IsOver() const { return song ? song != gStartPts : parties != *endsWith; }
 };
 
 // ---- What waits
@@ -282,6 +283,10 @@ int SetOsdShowWord(const char* text, int kind, int count, int language, const ch
   if (suffix && *suffix) caption.texts.push_back({{suffix, script}, ColourOf(suffixColour)});
   caption.count = std::max(count, 1);
   caption.standingTime = kind == kCaptionPlaying ? kStandingTime : 0;
+  if (kind == kCaptionForThoseGone) {
+    caption.endsWith = &gPartiesCome;
+    caption.parties = gPartiesCome;
+  }
   Put(kind == kCaptionPlaying ? gLines : gMessages, std::move(caption));
   return 1;
 }
@@ -291,7 +296,8 @@ void ShowCaptionLine(std::string_view text, int milliseconds) {
   Put(gLines, LineOfSong({{text, Script::kChinese}}, milliseconds));
 }
 
-void ClearCaptions() { ++gParty; }
+void ClearCaptions() { ++gPartiesGone; }
+void ClearCaptionsForThoseGone() { ++gPartiesCome; }
 
 void CreateOsdInfo() { gPlace = {(KROSDWIDTH - BACK_WIDTH) / 2, BarTop(), BACK_WIDTH, BACK_HEIGHT}; }
 int BelowCaptionBar() { return BarTop() + BACK_HEIGHT + ByPlane(16, 8); }

@@ -7,9 +7,10 @@
 namespace ktv {
 
 enum CaptionKind : int {
-  kCaptionMessage = 1,  // runs `count` times, after the texts before it
-  kCaptionPlaying = 4,  // what plays now: comes before waiting messages
-  kCaptionEnd = 8,      // ends the running text; waiting messages stay
+  kCaptionMessage = 1,       // runs `count` times, after the texts before it
+  kCaptionForThoseGone = 2,  // likewise, until the next party comes
+  kCaptionPlaying = 4,       // what plays now: comes before waiting messages
+  kCaptionEnd = 8,           // ends the running text; waiting messages stay
 };
 
 // language 0 Chinese, 1 Japanese, 2 Korean, else that of the interface. The suffix, which may be null,
@@ -21,7 +22,8 @@ int SetOsdShowWord(const char* text, int kind, int count, int language, const ch
 // A line of the playing song that stands in the bar for some time, before waiting messages.
 void ShowCaptionLine(std::string_view text, int milliseconds);
 
-void ClearCaptions();  // the party has gone: only what the playing song says stays
+void ClearCaptions();              // the party has gone: only what the playing song says stays
+void ClearCaptionsForThoseGone();  // the next one comes
 
 void CreateOsdInfo();   // the bar's place, by the TV's mode
 int BelowCaptionBar();  // the first free line of the TV

@@ -89,8 +89,12 @@ TEST_F(CaptionBarTest, NothingOfAPartyOutlastsIt) {
   ASSERT_TRUE(plane.Until([] { return IsShown(OSDNODE_CAPTION); }));
   ClearCaptions();
   EXPECT_TRUE(plane.Until([] { return !IsShown(OSDNODE_CAPTION); }, nullptr, 2000));
-  SetOsdShowWord("欢迎光临", kCaptionMessage, 1, 0);
-  EXPECT_TRUE(plane.Until([] { return IsShown(OSDNODE_CAPTION); })) << "the next party's";
+  // The room opens between what those who have gone still have to read, and the next party's greeting.
+  SetOsdShowWord("请联系前台", kCaptionForThoseGone, 3, 0, nullptr, 0, 0x0000FF);
+  ASSERT_TRUE(plane.Until([&] { return ShowsInk(0xFFFF0000); }));
+  SetOsdShowWord("欢迎光临", kCaptionMessage, 1, 0, nullptr, 0, 0x00FF00);
+  ClearCaptionsForThoseGone();
+  EXPECT_TRUE(plane.Until([&] { return ShowsInk(0xFF00FF00); }, nullptr, 2000));
 }
 
 TEST_F(CaptionBarTest, TheVenuesLastLinesComeNearASongsEnd) {

@@ -1,7 +1,6 @@
 // The box around its payments: workers for their questions, and messages that reach the guest.
 
 #include <atomic>
-#include <utility>
 
 #include "device/box.h"
 #include "device/log.h"
@@ -42,7 +41,6 @@ void AskOnWorker(std::function<OrderNews()> question, std::function<void(OrderNe
 }
 
 unsigned parties = 0;
-bool isOnTv = false;  // a message for one that has gone
 
 void TellLateEnd(LateEnd end, bool othersAreThere) {
   const char* text = end == LateEnd::kSettled     ? "支付已成功!"
@@ -90,7 +88,7 @@ void ForgetPaymentMessages() {
   ++parties;
   Payments().PartyComes();
   Payments().CancelSale(VenueSale::kRoom);  // the room is open, whoever has opened it
-  if (std::exchange(isOnTv, false)) ClearCaptions();
+  ClearCaptionsForThoseGone();
 }
 
 void TellAboutPayment(std::string_view text, int kind) {
@@ -99,8 +97,7 @@ void TellAboutPayment(std::string_view text, int kind) {
   if (gnIsLockScreen) {
     DebugLog("ui/payments", __LINE__, "%s", kept.c_str());
     WriteOnLockPicture(kept, kOnLockPictureMs);
-    SetOsdShowWord(kept.c_str(), kCaptionMessage, kCaptionTimes, 0);
-    isOnTv = true;
+    SetOsdShowWord(kept.c_str(), kCaptionForThoseGone, kCaptionTimes, 0);
     return;
   }
   KRSecondaryMessageBox(text, kind);
