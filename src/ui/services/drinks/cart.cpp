@@ -106,8 +106,10 @@ void ReplaceGroup(size_t position, SelectList lines) {
 }
 
 // A single item may stand in the cart several times. It earns its presents by the sum, behind the last.
+bool EarnsBySum(const Line& item) { return item.bAutoPresent && item.nKind == LineKind::kSingle; }
+
 void GetAutoPresent(const Line& item) {
-  if (!item.bAutoPresent || item.nKind != LineKind::kSingle) return;
+  if (!EarnsBySum(item)) return;
   int quantity = 0;
   size_t last = 0;
   for (size_t at = 0; at < gSelectList.size(); ++at) {
@@ -209,7 +211,7 @@ bool TakeFromGroup(size_t position, std::span<Line> booked) {
   });
   if (rest.front().nQuantity == 0)
     rest.clear();
-  else if (hadPresents)
+  else if (hadPresents && !EarnsBySum(item))
     std::ranges::move(PresentLines(GetNewAutoPresent(item.nRecipeID, rest.front().nQuantity)),
                       std::back_inserter(rest));
   ReplaceGroup(position, std::move(rest));
@@ -350,8 +352,7 @@ void AddDrinkToSelectList(const DrinkChoice& choice) {
   const size_t position = place.value_or(gSelectList.size());
   SelectList paid = PaidOf(choice);
   ReplaceGroup(position, choice.lines);
-  if (!paid.empty()) TakeFromGroup(position, paid);
-  GetAutoPresent(head);
+  if (paid.empty() || !TakeFromGroup(position, paid)) GetAutoPresent(head);
 }
 
 std::vector<size_t> SoldEntries() {
