@@ -147,6 +147,12 @@ void CodePayment::Book(const CodeOrder& order) {
   if (!steps_.book(order_, wasShown) && !steps_.goods.empty()) stage_ = Stage::kUnbooked;
 }
 
+// The last time: what fails now is the front desk's.
+bool CodePayment::BookAgain() {
+  stage_ = Stage::kSettled;
+  return steps_.book(order_, false);
+}
+
 void CodePayment::Settle() {
   const bool isSettled = steps_.settle && steps_.settle(order_);
   around_.tell(isSettled ? LateEnd::kSettled : LateEnd::kNotBooked, othersAreThere_);
@@ -191,6 +197,15 @@ bool CodePayments::TakeNotice(std::string_view number) {
   return isMeant;
 }
 
+std::optional<bool> CodePayments::BookAgain(VenueSale sale) {
+  std::optional<bool> areBooked;
+  for (const auto& payment : std::vector(payments_)) {
+    if (payment->steps_.sale == sale && payment->stage_ == CodePayment::Stage::kUnbooked)
+      areBooked = payment->BookAgain() && areBooked.value_or(true);
+  }
+  return areBooked;
+}
+
 void CodePayments::CancelSale(VenueSale sale) {
   for (const auto& payment : std::vector(payments_)) {
     // One that is settled may be what has ordered it.
@@ -202,7 +217,7 @@ void CodePayments::CancelSale(VenueSale sale) {
       tell(LateEnd::kNotBooked, false);
       return false;
     };
-    payment->Cancel();
+    payment->stage_ == CodePayment::Stage::kUnbooked ? void(payment->BookAgain()) : payment->Cancel();
   }
 }
 

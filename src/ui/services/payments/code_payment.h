@@ -12,6 +12,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -115,6 +116,7 @@ class CodePayment : public std::enable_shared_from_this<CodePayment> {
   void TakeCancelAnswer(const OrderNews& news);
   void EndCancel(const OrderNews& news);
   void Book(const CodeOrder& order);
+  bool BookAgain();
   void Settle();
   bool TakeNotice(std::string_view number);
   void PartyGoes();
@@ -138,6 +140,9 @@ class CodePayments {
   // `placed`: an order that the caller has made itself. No step runs before this has returned.
   std::shared_ptr<CodePayment> Start(PaySteps steps, CodeOrder placed = {});
   bool TakeNotice(std::string_view number);  // the venue says "paid". False: another box's order may be meant
+  // Before more is ordered: what is paid and was not booked is tried once more. False: again in vain, and the
+  // guest has been told to see the front desk. Nothing: there was none.
+  std::optional<bool> BookAgain(VenueSale sale);
   // It was ordered in another way: nobody is to pay for it any more, and who has paid is told.
   void CancelSale(VenueSale sale);
   void PartyGoes();   // cancels what is open; the next party finds nothing

@@ -23,7 +23,7 @@ struct Evening {
   std::map<std::string, int> owners;         // by party
   std::deque<Question> questions;            // on their way there
   std::deque<std::function<void()>> answers, timers;
-  std::set<std::string> seen, refused, onBill;
+  std::set<std::string> seen, refused, sentToDesk, onBill;
   std::map<std::string, int> booked;
   int party = 1, toldLate = 0, cancelsEnded = 0, redraws = 0;
   bool polls = true, refusesBooking = false, refusesCancel = false, isBill = false;
@@ -57,7 +57,7 @@ struct Evening {
     EXPECT_EQ(owners[order.id], party) << "order " << order.id << ": " << story;
     EXPECT_FALSE(onBill.contains(order.id)) << "order " << order.id << ": " << story;
     if (isShown) Leave();
-    refusesBooking ? void(refused.insert(order.id)) : void(++booked[order.id]);
+    refusesBooking ? void((isShown ? refused : sentToDesk).insert(order.id)) : void(++booked[order.id]);
     return !refusesBooking;
   }
   bool SettleBill(const CodeOrder& order) {
@@ -92,12 +92,13 @@ struct Evening {
     if (window) std::exchange(window, nullptr)->Leave();
   }
   // Whoever does that has no code before him.
-  bool PutOnBill() {
+  bool PayByCard() {
     if (window) return false;
     onBill = seen;
     payments.CancelSale(VenueSale::kCart);
     return true;
   }
+  bool PutOnBill() { return !window && (payments.BookAgain(VenueSale::kCart) == false || PayByCard()); }
   // The last code that he has seen and that can still be paid.
   bool Pay() {
     const auto open = std::find_if(seen.rbegin(), seen.rend(), [&](auto& id) { return orders[id] == kOpen; });
@@ -164,6 +165,7 @@ constexpr Event kEvents[] = {
     {"cancels", [](Evening& e) { return e.window && (std::shared_ptr(e.window)->Cancel(), true); }},
     {"window-goes", [](Evening& e) { return e.window && (e.Leave(), true); }},
     {"starts", [](Evening& e) { return e.Start(), true; }},
+    {"by-card", [](Evening& e) { return e.PayByCard(); }},
     {"on-the-bill", [](Evening& e) { return e.PutOnBill(); }},
     {"party-goes", [](Evening& e) { return !e.hasGone && (e.PartyGoes(), true); }},
     {"refusals", [](Evening& e) { return e.refusesCancel = e.refusesBooking = !e.refusesBooking, true; }},
@@ -193,7 +195,10 @@ void Settle(Evening& evening) {
   int unaccounted = 0;
   for (const auto& [id, state] : evening.orders) {
     EXPECT_LE(evening.booked[id], state == kPaid) << "order " << id << ": " << evening.story;
-    unaccounted += state == kPaid && !evening.booked[id] && !evening.refused.contains(id);
+    // Who has paid in vain, and for the same in another way, has to hear of it once more.
+    const bool isTold =
+        evening.sentToDesk.contains(id) || (evening.refused.contains(id) && !evening.onBill.contains(id));
+    unaccounted += state == kPaid && !evening.booked[id] && !isTold;
   }
   EXPECT_LE(unaccounted, evening.toldLate) << evening.story;
   EXPECT_TRUE(evening.hasGone || !evening.onBill.empty() || evening.toldLate == 0) << evening.story;
@@ -294,6 +299,22 @@ TEST_F(CodeOnScreen, IsBookedByTheNextStartWhenItsBookingFailed) {
   Answer();
   EXPECT_EQ(booked["1"], 1);
   EXPECT_EQ(orders.size(), 1u);
+}
+
+TEST_F(CodeOnScreen, IsBookedOnceMoreBeforeMoreIsOrdered) {
+  for (const bool isRefused : {true, false}) {
+    Start();
+    Answer();
+    refusesBooking = true;
+    Pay();
+    Poll();
+    refusesBooking = isRefused;
+    EXPECT_EQ(payments.BookAgain(VenueSale::kRoom), std::nullopt);
+    EXPECT_EQ(payments.BookAgain(VenueSale::kCart), !isRefused);
+    EXPECT_EQ(payments.BookAgain(VenueSale::kCart), std::nullopt) << "it is the front desk's";
+  }
+  EXPECT_EQ(booked["1"], 0);
+  EXPECT_EQ(booked["2"], 1);
 }
 
 TEST_F(CodeOnScreen, IsAskedForAgainWhenTheNoticeOvertakesAPoll) {
