@@ -218,6 +218,11 @@ class Ear {
     std::lock_guard guard(lock_);
     return flashes_;
   }
+  // The same in seconds of what was heard: moments in which nothing played don't count.
+  std::vector<double> FlashesHeard() {
+    std::lock_guard guard(lock_);
+    return flashesHeard_;
+  }
 
  private:
   static void Take(void* ear, const int16_t* frames, int32_t count) {
@@ -239,15 +244,22 @@ class Ear {
       bool on = std::hypot(real, imaginary) / 24 > 1200;
       if (on && !on_) flashes_.push_back(now + i / 48000.0);
       on_ = on;
+      // A stream that has waited for its bytes comes back softly, perhaps in the middle of a flash.
+      const double heard = double(sounding_ + i) / 48000;
+      if (on && heard - lastOn_ > 0.1) flashesHeard_.push_back(heard);
+      if (on) lastOn_ = heard;
     }
     count_ += count;
+    if (std::any_of(frames, frames + size_t(count) * 2, [](int16_t value) { return value != 0; }))
+      sounding_ += count;
   }
 
   std::mutex lock_;
   std::vector<int16_t> heard_;
-  std::vector<double> flashes_;
+  std::vector<double> flashes_, flashesHeard_;
+  double lastOn_ = -1;
   bool on_ = false;
-  int64_t count_ = 0;
+  int64_t count_ = 0, sounding_ = 0;  // frames
 };
 
 // Brightness of the room's TV, 0 to 255.

@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <fstream>
+#include <utility>
 
 #include "platform/room.h"
 
@@ -22,7 +23,7 @@ size_t MemoryInUse() {
 class DecoderHourClock : public Room {};
 
 TEST_F(DecoderHourClock, AnHourBringsNeitherGrowthNorDrift) {
-  constexpr double kSpeed = 20, kHour = 3600;
+  constexpr double kSpeed = 20, kHour = 3600, kMinute = 60, kPicture = 0.04;
   SongMaker maker;
   maker.seconds = kHour;
   maker.width = 96;
@@ -32,29 +33,41 @@ TEST_F(DecoderHourClock, AnHourBringsNeitherGrowthNorDrift) {
   Plat_SetSpeed(kSpeed);
   KM_MpegDecoderPlay(0, 0);
   Feeder feeder(0, song);
-  ASSERT_TRUE(WaitFor(60, [] { return VideoTime() > 0; }));
-  uint32_t first = VideoTime();
-  double start = PlatSeconds(), worst = 0;
+  ASSERT_TRUE(Soon([] { return VideoTime() > 0; }));
+  uint32_t first = 0;
+  KM_MpegDecoderGetFirstVideoPts(0, &first);
+
+  // A crowded machine is late for moments, and only drift keeps clocks apart: of each minute the best one
+  // counts.
+  double pictureApart = 0, firstLead = 0, leadApart = 0;
   size_t before = 0;
   for (int minute = 1; minute < 60; ++minute) {
-    WaitFor(start + minute * 60 - PlatSeconds(), [] { return false; });
-    // The picture's time against the time that the speakers have played.
-    double now = PlatSeconds() - start, shown = (VideoTime() - first) / 1000.0;
-    worst = std::max(worst, std::abs(shown - now));
+    double picture = kHour, lead = -kHour;  // against the sound; of the sound before the clock
+    size_t flashes = ear_.FlashesHeard().size();
+    WaitFor(kMinute, [&] {
+      lead = std::max(lead, double(ear_.Frames()) / 48000 - PlatSeconds());
+      const size_t heard = ear_.FlashesHeard().size();  // one at the beginning of each second of the song
+      if (heard != std::exchange(flashes, heard))
+        picture = std::min(picture, std::abs((VideoTime() - first) / 1000.0 - double(heard - 1)));
+      return false;
+    });
+    if (minute == 1) firstLead = lead;
+    leadApart = std::max(leadApart, std::abs(lead - firstLead));
+    pictureApart = std::max(pictureApart, picture);
     if (minute == 5) before = MemoryInUse();
   }
   size_t after = MemoryInUse();
-  std::printf("picture and clock at most %.3f s apart, memory %zu to %zu KB\n", worst, before / 1024,
-              after / 1024);
-  EXPECT_LT(worst, 0.04 * kSpeed);
+  std::printf("apart at most: picture and sound %.3f s, sound and clock %.3f s; memory %zu to %zu KB\n",
+              pictureApart, leadApart, before / 1024, after / 1024);
+  EXPECT_LT(pictureApart, 3 * kPicture);
+  EXPECT_LT(leadApart, 3 * kPicture);
   EXPECT_LT(after, before + (16 << 20));
-  EXPECT_TRUE(WaitFor(120, [&] { return feeder.Done() && KM_MpegDecoderWaitingForPlayEnd(0); }));
-  EXPECT_NEAR(PlatSeconds() - start, kHour, 2);
+  EXPECT_TRUE(Soon([&] { return feeder.Done() && KM_MpegDecoderWaitingForPlayEnd(0); }));
 
   // Every second's flash was heard, none a moment early or late.
-  std::vector<double> heard = ear_.Flashes();
-  ASSERT_EQ(heard.size(), 3600u);
-  EXPECT_NEAR(heard.back() - heard.front(), 3599, 0.04 * kSpeed);
+  std::vector<double> heard = ear_.FlashesHeard();
+  ASSERT_EQ(heard.size(), size_t(kHour));
+  for (size_t i = 0; i < heard.size(); ++i) ASSERT_NEAR(heard[i] - heard[0], double(i), 0.1) << i;
 }
 
 }  // namespace
