@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <charconv>
 #include <cstdlib>
-#include <cstring>
 #include <memory>
 #include <optional>
 #include <string>
@@ -49,7 +48,6 @@ namespace {
 
 constexpr char kLog[] = "app/phone_videos";
 constexpr int kListNotice = 1;
-constexpr int kRefused = 0;          // a message box with a cross
 constexpr size_t kNumberLength = 3;  // "90:"
 enum PhoneFiles { kVideoFiles = 0, kPictureFiles = 1 };
 enum FilmOrder { kPlayNow = 1, kQueue = 2 };
@@ -83,9 +81,7 @@ Json JsonIn(intptr_t text) {
   return object;
 }
 
-void ShowMessage(const char* text, int button) {
-  KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, reinterpret_cast<intptr_t>(strdup(text)), button);
-}
+void Refuse(const char* why) { MessageBoxWndProcHint(why, kFailure); }
 
 void RefreshQueue() { KM_SendNotifyMessage(nullptr, WM_REDRAWSELECTVIEW, 0, 0); }
 
@@ -171,11 +167,10 @@ void QueueIfPaid(const SongEntry& film, bool costs, std::optional<FilmTurn> turn
 // Phones say which film. Its price and its address are the library's word.
 void QueueFromLibrary(int id, std::optional<FilmTurn> turn) {
   auto found = AskFilmOfAnyLibrary(id);
-  if (found.list.empty())
-    return ShowMessage(found.message.empty() ? kNoPayState : found.message.c_str(), kRefused);
+  if (found.list.empty()) return Refuse(found.message.empty() ? kNoPayState : found.message.c_str());
   SettlePrice(found.list[0]);
   const SongEntry film = FilmEntry(found.list[0]);
-  if (film.MvUrl.empty()) return ShowMessage("电影未下载 !!", kRefused);
+  if (film.MvUrl.empty()) return Refuse("电影未下载 !!");
   QueueIfPaid(film, IsSoldSingly(found.list[0]), turn);
 }
 
@@ -196,7 +191,7 @@ void QueueOfPartner(const SongEntry& asked, std::optional<FilmTurn> turn) {
 // Only what their server lists: any other address might be a film that costs.
 void QueueUserShow(const std::string& url, std::optional<FilmTurn> turn) {
   const auto show = FindUserShow(url);
-  if (!show) return ShowMessage("本地无此歌曲，不能点歌!", kRefused);
+  if (!show) return Refuse("本地无此歌曲，不能点歌!");
   if (turn) QueueFilm(*show, *turn);
 }
 
@@ -211,7 +206,7 @@ void OrderFilm(intptr_t text, intptr_t) {
   if (gBoxType != kMainBox) return;
   SwitchVideo();
   if (!gRoom.TakesOrders()) {
-    ShowMessage("未开台 无法点播电影!!", kRefused);
+    Refuse("未开台 无法点播电影!!");
     return;
   }
   std::string id, order;
@@ -237,7 +232,7 @@ void TakeFilmRequest(intptr_t text, intptr_t) {
     else if (asked.MvFlg == SONGPLAY_URLMOVIE)
       QueueUserShow(DecodeBase64(asked.MvUrl), turn);
     else
-      ShowMessage("不支持此功能!", kRefused);  // an address of its own could be that of a film that costs
+      Refuse("不支持此功能!");  // an address of its own could be that of a film that costs
   }
   RefreshQueue();
   STBSendInfo(kListNotice, 0);

@@ -1,8 +1,6 @@
 // While a film plays: tells the cloud when it begins and ends and how far it has got, and counts the time
 // that the room has paid for.
 
-#include <cstdlib>
-#include <cstring>
 #include <string>
 
 #include "device/clock.h"
@@ -12,12 +10,11 @@
 #include "ktv/cloud/film_orders.h"
 #include "ktv/cloud/statistics.h"
 #include "ktv/engine/engine.h"
-#include "ktv/message_codes.h"
+#include "ktv/guest_message.h"
 #include "ktv/net/query.h"
 #include "ktv/play_state.h"
 #include "ktv/player/partner_players.h"
 #include "ktv/queue/song_list.h"
-#include "widget/messages.h"
 
 namespace ktv {
 
@@ -78,8 +75,7 @@ VideoId PresentHandleOf(VideoId film) {
 // The engine waits for this thread when the film changes, so another one changes it.
 void EndUnpaidFilm(const Film& film) {
   gnMovieLeftTimeAfterPayment = 0;
-  char* text = strdup(kFilmTimeIsOver);
-  if (KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, reinterpret_cast<intptr_t>(text), 0) != 0) free(text);
+  MessageBoxWndProcHint(kFilmTimeIsOver);
   StartJob("film is over", [video = film.video](Worker&) {
     // A replay may give the film another handle at any moment.
     for (VideoId tried = 0, now; (now = PresentHandleOf(video)) && now != tried; tried = now) {

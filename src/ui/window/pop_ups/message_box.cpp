@@ -1,12 +1,8 @@
 #include "ui/window/pop_ups/message_box.h"
 
-#include <cstdlib>
-#include <cstring>
-
 #include "device/clock.h"
 #include "device/log.h"
 #include "ktv/cloud/partner_link.h"
-#include "ktv/message_codes.h"
 #include "ui/window/cover.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/pop_ups/pop_up.h"
@@ -17,7 +13,6 @@
 #include "ui/window/small_window.h"
 #include "ui/window/surroundings.h"
 #include "ui/window/touches.h"
-#include "widget/messages.h"
 #include "widget/open_windows.h"
 #include "widget/window_ids.h"
 
@@ -93,10 +88,6 @@ void KRSecondaryMessageBox(std::string_view text, int kind) {
   }
   Log(text);
   OpenSecondaryTopMenu(kMessageBoxMenu, {.text = text, .draw = kind});
-}
-
-int MessageBoxWndProcHint(std::string_view text, int kind) {
-  return KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, intptr_t(strndup(text.data(), text.size())), kind);
 }
 
 // ---- Creating

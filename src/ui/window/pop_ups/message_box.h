@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "device/box.h"
+#include "ktv/guest_message.h"
 
 namespace ktv {
 
@@ -16,7 +17,6 @@ enum MessageKind : int { kFailure = 0, kSuccess = 1, kNotice = 2, kPrompt = 3, k
 // something moves, or a guest pays, the text is dropped.
 void KRMessageBox(std::string_view text, int kind);
 void KRSecondaryMessageBox(std::string_view text, int kind);  // leaves the open pop-up below it
-int MessageBoxWndProcHint(std::string_view text, int kind);   // from any thread
 
 constexpr char kAppCodeText[] = "QRCODE:";  // a secondary box shows the code of the venue's phone application
 
