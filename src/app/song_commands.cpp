@@ -243,7 +243,7 @@ void ShowSongChange(intptr_t, intptr_t) {
   ShowMessageOfSong();
   {
     FirstPageHold hold;
-    Announce(kSongChanged);
+    Announce(gIsMovieOpenErrorFlag.exchange(0) ? kSongChanged | kFilmFailed : kSongChanged);
   }
   ShowInfoText(kNowPlaying);
 }

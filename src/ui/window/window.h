@@ -75,14 +75,15 @@ constexpr uint32_t SHOWNEXTANDPROCPAGE = 0xffff0000;  // high half: prepare the 
 
 // What has changed elsewhere: Announce (ui/window/refresh.h) tells the open windows.
 enum Change : uint32_t {
-  kQueueChanged = 1,        // the songs that wait
-  kSongChanged = 2,         // another one plays
-  kTuneChanged = 4,         // volume, key, microphones or the sound effect
-  kLightsChanged = 8,       // the light scene
-  kBroadcastChanged = 16,   // the hall's or its volume
-  kPlaybackEnded = 32,      // of a recording
-  kRecordingChanged = 64,   // one begins or ends
-  kRecordingsChanged = 128  // their list
+  kQueueChanged = 1,         // the songs that wait
+  kSongChanged = 2,          // another one plays
+  kTuneChanged = 4,          // volume, key, microphones or the sound effect
+  kLightsChanged = 8,        // the light scene
+  kBroadcastChanged = 16,    // the hall's or its volume
+  kPlaybackEnded = 32,       // of a recording
+  kRecordingChanged = 64,    // one begins or ends
+  kRecordingsChanged = 128,  // their list
+  kFilmFailed = 256          // it could not be opened
 };
 
 struct WindowSlots {

@@ -274,8 +274,7 @@ void Destroy(WindowRecord& view) {
 
 // A film that did not open is over as soon as the next song begins.
 void Follow(WindowRecord&, uint32_t changes) {
-  if (changes & kSongChanged && gIsMovieOpenErrorFlag.exchange(0))
-    MessageBoxWndProcHint("播放电影失败 !!", kFailure);
+  if (changes & kFilmFailed) MessageBoxWndProcHint("播放电影失败 !!", kFailure);
 }
 
 void InitMovieDetailHotSpot(WindowRecord& view) {
