@@ -154,11 +154,22 @@ struct Source {
   int playType = VIDEO_NONE;
 };
 
-bool PlaysMp3Recording() { return IsPlayingBack() && CurrentPiece().isWork; }
+enum class FileKind { kVideo, kSound, kPackage };
 
-// Under a recording that is only sound a picture runs, as long as that.
-StreamPtr OpenUnderRecording() {
-  if (!PlaysMp3Recording()) return nullptr;
+FileKind KindOf(const std::string& name) {
+  auto holds = [&](const char* mark) { return name.find(mark) != std::string::npos; };
+  if (holds("QY") || holds("qy")) return FileKind::kPackage;
+  return holds("WAV") || holds("wav") || holds("MP3") || holds("mp3") ? FileKind::kSound : FileKind::kVideo;
+}
+
+// Under a recording runs its song's video. A work's song may be missing here, and one that is only sound
+// would be heard too: then a picture runs, as long as the recording.
+bool NeedsPicture(const VideoStream* song) {
+  if (!IsPlayingBack()) return false;
+  return song ? KindOf(song->mStreamFileName) != FileKind::kVideo : CurrentPiece().isWork;
+}
+
+StreamPtr OpenPicture() {
   return KRVideoStreamOpen(ServerAddress(kSongPath, "TempRecordVideo.mpg").c_str(), kBlockSize, kBlocks, 0);
 }
 
@@ -195,14 +206,6 @@ void ShowOnTV() {
   }
   gnIsMakeMV = 0;
   KM_SetGraphicsFramebuffer(1, 0, ghTVWindowSurface);
-}
-
-enum class FileKind { kVideo, kSound, kPackage };
-
-FileKind KindOf(const std::string& name) {
-  auto holds = [&](const char* mark) { return name.find(mark) != std::string::npos; };
-  if (holds("QY") || holds("qy")) return FileKind::kPackage;
-  return holds("WAV") || holds("wav") || holds("MP3") || holds("mp3") ? FileKind::kSound : FileKind::kVideo;
 }
 
 void ChooseShadowVideo(int mediaId) {
@@ -252,8 +255,8 @@ VideoPtr CreateVideo(const Source& source, Create how) {
     KRSetBroadcastStatus(1);
   } else {
     video->mVideoStream = OpenSource(source);
-    if (!video->mVideoStream && !source.url) {
-      video->mVideoStream = OpenUnderRecording();
+    if (!source.url && NeedsPicture(video->mVideoStream.get())) {
+      video->mVideoStream = OpenPicture();
       loops = true;
     }
   }
