@@ -1,8 +1,6 @@
 #include "app/effect_commands.h"
 
 #include <cstdio>
-#include <cstdlib>
-#include <cstring>
 #include <iterator>
 #include <optional>
 #include <string>
@@ -15,10 +13,10 @@
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/recorder.h"
-#include "ktv/message_codes.h"
 #include "ktv/net/media_paths.h"
 #include "ktv/play_state.h"
 #include "ktv/player/effect_sounds.h"
+#include "ktv/player/pcm_player.h"
 #include "ktv/player/playback.h"
 #include "ktv/room/notices.h"
 #include "ktv/score_state.h"
@@ -26,9 +24,9 @@
 #include "osd/lyrics.h"
 #include "ui/bars/playback_bar.h"
 #include "ui/bars/right_top_panel.h"
+#include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/refresh.h"
-#include "widget/messages.h"
 
 namespace ktv {
 
@@ -38,8 +36,7 @@ constexpr char kLog[] = "app/effect_commands";
 
 // ---- Scene sounds and cheers
 
-constexpr int kSampleSound = 1, kVoiceChat = 3, kSoundSong = 4;  // audio play types
-constexpr int kPlaying = 1;                                      // of the video
+constexpr int kPlaying = 1;  // of the video
 
 // Scene sounds come from the venue's server, each in two recordings.
 std::string SceneSound(int type) {
@@ -51,28 +48,23 @@ std::string SceneSound(int type) {
 }
 
 void StartSceneSound(int type) {
-  const int audio = KRGetCurrentAudioPlayType();
-  if (audio == kSoundSong || KRGetBroadcastStatus()) {
+  const bool isSoundSong = PcmSound(KRGetCurrentAudioPlayType()) == PcmSound::kSong;
+  if (isSoundSong || KRGetBroadcastStatus()) {
     KRDebugFunction(kLog, __LINE__,
-                    audio == kSoundSong ? "TopmenuScenePlay 当前正在播放WAVMP3,不可以播放情景音效!!"
-                                        : "TopmenuScenePlay 正在大厅转播,不可以播放情景音效!!");
+                    isSoundSong ? "TopmenuScenePlay 当前正在播放WAVMP3,不可以播放情景音效!!"
+                                : "TopmenuScenePlay 正在大厅转播,不可以播放情景音效!!");
     return;
   }
-  if (IsSceneSoundOn())
-    EndSound(Recorder::kSceneSound);
-  else if (!IsRecorderFree())
-    return;
+  Tell(gSongEvents.stopSceneSound);
+  if (!IsRecorderFree()) return;
   if (GetVideoStatus() == kPlaying) KRKtvPause();
-  Tell(gSongEvents.waitForRecorder);
-  if (audio == kVoiceChat) Tell(gSongEvents.stopVoiceChat);
   if (!BeginSound(Recorder::kSceneSound)) return;
-  KRSetCurrentAudioPlayType(kSampleSound);
+  TakePcmPlayer(PcmSound::kScene);
   Tell(gSongEvents.startPlayback, SceneSound(type).c_str());
 }
 
 }  // namespace
 
-// Sound songs and voice messages have the same player: with a second sound in it they become noise.
 void StartCheer(void (*show)()) {
   if (!gRecordDevInited || KRGetCurrentAudioPlayType() != 0) return;
   if (BeginSound(Recorder::kEffectSound)) show();
@@ -172,8 +164,7 @@ void FollowLyricReply(int request, int reply) {
   gnUseChangeLyricFlg = on;
   if (reply == kDone) {
     CloseTopMenu();
-    const char* message = on ? "已为您开启音译版歌词字幕~" : "已为您关闭音译版歌词字幕~";
-    KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, reinterpret_cast<intptr_t>(strdup(message)), 1);
+    MessageBoxWndProcHint(on ? "已为您开启音译版歌词字幕~" : "已为您关闭音译版歌词字幕~", kSuccess);
   }
   RefreshTopPanel();
 }

@@ -16,6 +16,7 @@
 #include "ktv/message_codes.h"
 #include "ktv/now_playing.h"
 #include "ktv/play_state.h"
+#include "ktv/player/pcm_player.h"
 #include "ktv/player/playback.h"
 #include "ktv/room/notices.h"
 #include "ktv/room/room_state.h"
@@ -270,10 +271,7 @@ void FollowReply(int code, const char* json) {
       BeginRecording(CurrentPiece());
       break;
     case RECORD_START_REFUSED:
-      if (gCurrentViewID == kRecordingsPage) {
-        KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, reinterpret_cast<intptr_t>(strdup("录音开启失败!")),
-                             0);
-      }
+      if (gCurrentViewID == kRecordingsPage) MessageBoxWndProcHint("录音开启失败!", kFailure);
       break;
     case RECORD_STOPPED:
       if (IsRecording()) EndPiece(PieceEnd::kWithSong);

@@ -1,6 +1,5 @@
 #include "ktv/play_state.h"
 
-#include "ktv/room/notices.h"
 #include "ktv/room_slots.h"
 #include "ktv/song_events.h"
 
@@ -45,13 +44,6 @@ SharedInt gnCurrentModuleID{0}, gnSearchID{0};
 
 MobilePicMsg gMobileMovieMsg;
 MobileMVMsg gMobileMVMsg;
-
-static SharedInt gnCurrentAudioPlayType{0};
-int KRSetCurrentAudioPlayType(int type) {
-  gnCurrentAudioPlayType = type;
-  return STBSendInfo(1008, type);
-}
-int KRGetCurrentAudioPlayType() { return gnCurrentAudioPlayType; }
 
 SongEvents gSongEvents = {};
 RoomSlots gRoomSlots;

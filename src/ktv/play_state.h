@@ -61,11 +61,6 @@ extern SharedInt gnCanRecordAndAddToDatabase;
 extern SharedInt gnIsAutoRecord;  // the record server records every song
 extern SharedInt gbUseMark;       // scoring marks are configured
 
-// What sounds beside the song: 0 nothing, 1 a sample, 2 a recording, 3 phone voice chat, 4 a WAV or MP3 song,
-// 5 an effect. The room hears of each change.
-int KRSetCurrentAudioPlayType(int type);
-int KRGetCurrentAudioPlayType();
-
 // ---- Advertisements
 extern SharedInt gnADVideoPlayStates;  // 0 the opened room shows them until its first command, 1 due, 2 one
                                        // plays, 3 none are left

@@ -22,6 +22,7 @@ struct SongEvents {
   void (*startScoreCapture)();
   void (*waitForScore)();
   void (*waitForRecorder)();
+  void (*stopSceneSound)();
   void (*stopVoiceChat)();
   int (*gameOil)();
 };

@@ -24,6 +24,7 @@ void ConnectOsdToPlayer() {
   gSongEvents.gameOil = KRGetGameOil;
   gSongEvents.startPlayback = [](const char* name) { SPKTV_AudioMixStart(name); };
   gSongEvents.waitForRecorder = WaitForRecordOrPlayThreadExit;
+  gSongEvents.stopSceneSound = StopSceneSound;
   gSongEvents.stopVoiceChat = [] {
     KRSetPlayIphoneVoicChatThrdStop(1);
     KRWaitForPlayIphoneVoicChatThrdExit();

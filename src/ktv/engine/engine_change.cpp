@@ -14,11 +14,11 @@
 #include "ktv/engine/recorder.h"
 #include "ktv/net/stream_reader.h"
 #include "ktv/play_state.h"
-#include "ktv/player/effect_sounds.h"
 #include "ktv/player/external_player.h"
 #include "ktv/player/network_video.h"
 #include "ktv/player/other_videos.h"
 #include "ktv/player/partner_players.h"
+#include "ktv/player/pcm_player.h"
 #include "ktv/player/playback.h"
 #include "ktv/player/video.h"
 #include "ktv/queue/medley.h"
@@ -37,7 +37,6 @@ namespace {
 constexpr char kLog[] = "ktv/ktv";
 constexpr int kSameMoment = 500;  // ms
 constexpr int kProjectorControls = 1;
-constexpr int kVoiceChat = 3, kEffectSound = 5;  // audio play types
 
 // When a video's own end has changed the song last, and what followed it. Used with the engine lock held.
 int64_t gLastOwnEnd = -kSameMoment;
@@ -115,9 +114,7 @@ bool StopSideActivities() {
   if (isBroadcast) KRKTVCloseBroadcast();
   ResetKeyShift();
   EndSound(Recorder::kSceneSound);
-  if (KRGetCurrentAudioPlayType() == kVoiceChat) Tell(gSongEvents.stopVoiceChat);
-  if (KRGetCurrentAudioPlayType() == kEffectSound || RecorderState() == Recorder::kEffectSound)
-    StopEffectSound();
+  EndShortSounds();
   return isBroadcast;
 }
 
@@ -300,7 +297,8 @@ int KRKtvOk() {
   }
   Tell(gSongEvents.loopPicture, 0);
 
-  const bool isIdle = WhatPlays().place == PLAYING_NONE || VenuesVideoPlays();
+  // A work may sound over a picture that has no place.
+  const bool isIdle = (WhatPlays().place == PLAYING_NONE && !IsPlayingBack()) || VenuesVideoPlays();
   if (!isIdle && hKtvVideo && !gbIsClearRoom) {
     TellRoom(WhatPlays().type);
     return 1;

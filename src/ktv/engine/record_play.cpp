@@ -11,6 +11,7 @@
 #include "ktv/player/network_video.h"
 #include "ktv/player/other_videos.h"
 #include "ktv/player/partner_players.h"
+#include "ktv/player/pcm_player.h"
 #include "ktv/player/playback.h"
 #include "ktv/player/video.h"
 #include "ktv/queue/song_list.h"
@@ -22,7 +23,6 @@ namespace ktv {
 namespace {
 
 constexpr char kLog[] = "ktv/ktv";
-constexpr int kRecordingSounds = 2;  // audio play type
 
 struct {
   SharedInt type{0}, samplesPerSecond{0}, cannotOpen{0}, shouldClose{0};
@@ -103,8 +103,8 @@ int KRKTVRecordPlay(int group, int mediaId, const Piece& piece, Listening mark) 
   KRKtvNetVideoDestroy(gKtvNetVideo.video.Take());
 
   SayWhatOpens(VIDEO_RECORDPLAY);
+  TakePcmPlayer(PcmSound::kRecording);
   BeginPlayback(piece, mark);
-  KRSetCurrentAudioPlayType(kRecordingSounds);
   info.VocalTrack = piece.tracks.vocal;
   info.AccompanyTrack = piece.tracks.accompany;
   info.DataBaseVolume = piece.tracks.volume;
@@ -119,7 +119,6 @@ int KRKTVRecordPlay(int group, int mediaId, const Piece& piece, Listening mark) 
     return 1;
   }
   SayNothingPlays();
-  KRSetCurrentAudioPlayType(0);
   EndPiece(PieceEnd::kWithSong);
   KRDebugFunction(kLog, __LINE__, "KRKtvVideoCreate  failed !!");
   return 0;

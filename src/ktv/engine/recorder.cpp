@@ -7,7 +7,7 @@
 
 #include "device/log.h"
 #include "ktv/message_codes.h"
-#include "ktv/play_state.h"
+#include "ktv/player/pcm_player.h"
 #include "ktv/player/playback.h"
 #include "ktv/score_state.h"
 #include "widget/input.h"
@@ -19,7 +19,6 @@ namespace {
 
 constexpr char kLog[] = "ktv/recorder";
 constexpr int kPlaybackEndsCode = 253, kPlaybackCode = 254;  // lights of the panel
-constexpr int kRecordingSounds = 2;                          // audio play type
 
 std::atomic<Recorder> gState{Recorder::kIdle};
 std::mutex gLock;  // for what follows
@@ -112,7 +111,7 @@ void EndPiece(PieceEnd why) {
     }
     KRDebugFunction(kLog, __LINE__, "结束回放");
     SendLight(kPlaybackEndsCode);
-    if (KRGetCurrentAudioPlayType() == kRecordingSounds) KRSetCurrentAudioPlayType(0);
+    LeavePcmPlayer(PcmSound::kRecording);
   }
   KM_SendNotifyMessage(nullptr, kMsgPieceEnded, intptr_t(why), ended == Recorder::kPlays);
 }
@@ -124,9 +123,7 @@ bool IsNextPieceSought() { return gSearches > 0; }
 
 bool BeginSound(Recorder sound) { return Change(Recorder::kIdle, sound) || Change(Recorder::kMarks, sound); }
 
-void EndSound(Recorder sound) {
-  if (Change(sound, Recorder::kIdle) && sound == Recorder::kSceneSound) QuitHostThread = 1;
-}
+void EndSound(Recorder sound) { Change(sound, Recorder::kIdle); }
 
 void BeginMarks() { Change(Recorder::kIdle, Recorder::kMarks); }
 

@@ -36,7 +36,6 @@ namespace ktv {
 namespace {
 
 constexpr char kLog[] = "ktv/ktv";
-constexpr int kSoundSong = 4;  // audio play type
 
 class Round {
  public:
@@ -218,10 +217,7 @@ bool Round::PlaySong(const NextSong& song) {
   gnCustomVideoIsPlay = 0;
   ++gIntervalSongs;
   playType = PlayTypeOfFile(video->mVideoStream->mStreamFileName, playType);
-  bool isSound = playType == VIDEO_WAV || playType == VIDEO_MP3;
   BeginVideo(std::move(video), PLAYING_SONG, playType);
-  if (mode_ == RoundsFor::kNext && playType != VIDEO_SONGIMAGE)
-    KRSetCurrentAudioPlayType(isSound ? kSoundSong : 0);
   if (song.playType != SONGPLAY_GAME) AnnounceSong();
   KM_SendDrawNotifyMessage(nullptr, DRAWMSG_MYSONGKLIB_DRAWANDSHOW2, 0, 0);
   return true;

@@ -10,7 +10,6 @@
 #include "ktv/engine/engine.h"
 #include "ktv/net/media_paths.h"
 #include "ktv/play_state.h"
-#include "ktv/player/effect_sounds.h"
 #include "ktv/player/pcm_player.h"
 #include "ktv/player/playback.h"
 #include "ktv/queue/medley.h"
@@ -26,7 +25,6 @@ constexpr char kLog[] = "ktv/ktvvideo";
 constexpr int kFirstBuffer = 512 * 1024, kBuffer = 168 * 1024;
 constexpr int kFullRest = 10;
 constexpr int kReconnects = 10;
-constexpr int kSoundSong = 4;  // audio play type
 
 SharedInt gnWavMp3BgVideoIndex{0};
 
@@ -79,15 +77,14 @@ class SoundPump {
     CloseAudio();
     KRKtvVideoDestroy(std::move(background_));
     CloseVideo(video_->id);
-    KRSetCurrentAudioPlayType(0);
+    LeavePcmPlayer(PcmSound::kSong);
   }
 
  private:
   bool Begin() {
-    StopEffectSound();  // it has the same player
+    TakePcmPlayer(PcmSound::kSong);
     const std::string& name = stream_ ? stream_->mStreamFileName : std::string();
     const bool isWav = name.find("WAV") != std::string::npos || name.find("wav") != std::string::npos;
-    KRSetCurrentAudioPlayType(kSoundSong);
     WavHead head = {};
     if (isWav && !ReadHead(head)) {
       KRDebugFunction(kLog, __LINE__, "read wav and mp3 head error\n");

@@ -11,7 +11,6 @@
 #include "device/worker.h"
 #include "ktv/engine/recorder.h"
 #include "ktv/net/query.h"
-#include "ktv/play_state.h"
 #include "ktv/player/pcm_player.h"
 #include "ktv/player/playback.h"
 #include "ktv/score_state.h"
@@ -23,7 +22,6 @@ namespace {
 
 constexpr char kLog[] = "ktv/effectsound";
 constexpr size_t kWavHead = 44;
-constexpr int kEffectSound = 5;  // audio play type
 constexpr int kTail = 3000;  // the player still has so much, whoever waits
 
 enum GradeStates { kWelcome = 4, kLaugh = 5, kLove = 6, kSensor = 7, kIdle = 10 };
@@ -55,22 +53,22 @@ std::vector<uint8_t> SoundOf(int sound) {
 
 void Play(int sound, Worker& self) {
   const int volume = info.CurrentVolume;
-  KRSetCurrentAudioPlayType(kEffectSound);  // a voice message does not cut in
   KM_MpegDecoderPlayAudioSetParams(22050, 16, 1, 0);
   KM_MpegDecoderPlayAudioSetVolume(volume > 2 ? volume / 3 : volume);
   KM_MpegDecoderPlayAudioStart();
   FeedPcmPlayer(SoundOf(sound), [&self] { return !self.Stopping(); });
   if (sound != kSensorSound) SleepMs(kTail);
   KM_MpegDecoderPlayAudioStop();
-  KRSetCurrentAudioPlayType(0);
 }
 
 void PlayShowWav(int sound, Worker& self) {
-  // Since the guest cheered, a voice message or a sound song may have taken the player.
-  if (KRGetCurrentAudioPlayType() == 0) Play(sound, self);
+  if (AskForPcmPlayer(PcmSound::kCheer)) {
+    Play(sound, self);
+    LeavePcmPlayer(PcmSound::kCheer);
+  }
   KRDebugFunction(kLog, __LINE__, "show qifen end");
-  EndSound(Recorder::kEffectSound);
   GradeInfo.state = kIdle;
+  EndSound(Recorder::kEffectSound);  // last: it lets the next cheer begin
 }
 
 }  // namespace

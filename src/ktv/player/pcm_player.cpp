@@ -3,10 +3,47 @@
 #include <algorithm>
 #include <cstring>
 
+#include "device/box.h"
 #include "device/clock.h"
+#include "ktv/engine/recorder.h"
+#include "ktv/player/effect_sounds.h"
+#include "ktv/room/notices.h"
+#include "ktv/song_events.h"
 #include "platform/board.h"
 
 namespace ktv {
+
+static SharedInt gnCurrentAudioPlayType{0};
+
+static int TellRoom() { return STBSendInfo(1008, gnCurrentAudioPlayType); }
+
+static bool Change(PcmSound from, PcmSound to) {
+  int sound = int(from);
+  const bool changed = gnCurrentAudioPlayType.compare_exchange_strong(sound, int(to));
+  if (changed) TellRoom();
+  return changed;
+}
+
+int KRSetCurrentAudioPlayType(int type) {
+  gnCurrentAudioPlayType = type;
+  return TellRoom();
+}
+int KRGetCurrentAudioPlayType() { return gnCurrentAudioPlayType; }
+
+void TakePcmPlayer(PcmSound sound) {
+  KRSetCurrentAudioPlayType(int(sound));  // first, so that none begins any more
+  EndShortSounds();
+}
+
+bool AskForPcmPlayer(PcmSound sound) { return Change(PcmSound::kNothing, sound); }
+void LeavePcmPlayer(PcmSound sound) { Change(sound, PcmSound::kNothing); }
+
+void EndShortSounds() {
+  Tell(gSongEvents.stopSceneSound);
+  Tell(gSongEvents.stopVoiceChat);
+  StopEffectSound();
+  EndSound(Recorder::kEffectSound);  // of a cheer that is not heard yet
+}
 
 bool FeedPcmPlayer(std::span<const uint8_t> sound, const std::function<bool()>& goesOn) {
   constexpr int kFullRest = 20;

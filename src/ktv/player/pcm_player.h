@@ -1,4 +1,5 @@
-// The box's one player of sound beside the video: songs that are only sound, cheers and recordings.
+// The box's one player of sound beside the video. One sounds in it at a time: a song that is only sound, a
+// recording and a scene end what sounds, a cheer and a voice message come only while nothing does.
 #pragma once
 
 #include <cstdint>
@@ -6,6 +7,17 @@
 #include <span>
 
 namespace ktv {
+
+enum class PcmSound : int { kNothing, kScene, kRecording, kVoiceMessage, kSong, kCheer };
+
+void TakePcmPlayer(PcmSound sound);    // for a song, a recording or a scene
+bool AskForPcmPlayer(PcmSound sound);  // for a cheer or a voice message. False: something else has it
+void LeavePcmPlayer(PcmSound sound);   // unless another one has taken it
+void EndShortSounds();                 // scenes, cheers and voice messages
+
+// What has the player, by its number. The room hears of each change, and a client box follows its main box.
+int KRSetCurrentAudioPlayType(int type);
+int KRGetCurrentAudioPlayType();
 
 struct [[gnu::packed]] WavHead {
   char riff[22];

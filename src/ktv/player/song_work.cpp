@@ -152,8 +152,9 @@ void SongWork::StartSong(int pass) {
     } else {
       StartOther();
     }
+    KRSetRecordIsInNextMedia(0);  // guests need not wait for a work's sound
+    WaitForWork();
     gnIsVideoStart = 1;
-    KRSetRecordIsInNextMedia(0);
   } else {
     FinishFirstPhase();
   }
@@ -172,7 +173,10 @@ void SongWork::StartRecordPlayback() {
     KM_MpegDecoderSetMute(0, 1);
   }
   Tell(gSongEvents.startPlayback, "");
-  if (!isWork || !gSongEvents.startPlayback) return;
+}
+
+void SongWork::WaitForWork() {
+  if (!IsPlayingBack() || !CurrentPiece().isWork || !gSongEvents.startPlayback) return;
   while (!giCanStartPlayMP3 && !gnIsMp3End && IsPlayingBack() && video_.Rest(50)) {
   }
   if (gnIsMp3End || video_.Stopping())

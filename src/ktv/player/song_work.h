@@ -26,6 +26,7 @@ class SongWork {
   void StartMedley(int pass);
   void StartSong(int pass);
   void StartRecordPlayback();
+  void WaitForWork();
   void StartRecording();
   void StartOther();
   void EndSilentVideo();

@@ -2,7 +2,6 @@
 // again.
 
 #include <algorithm>
-#include <cstring>
 #include <optional>
 #include <string>
 #include <utility>
@@ -16,10 +15,12 @@
 #include "ktv/confession.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/recorder.h"
+#include "ktv/guest_message.h"
 #include "ktv/message_codes.h"
 #include "ktv/net/media_paths.h"
 #include "ktv/play_state.h"
 #include "ktv/player/other_videos.h"
+#include "ktv/player/pcm_player.h"
 #include "ktv/player/playback.h"
 #include "ktv/queue/phone_messages.h"
 #include "ktv/score_state.h"
@@ -38,7 +39,6 @@ namespace {
 constexpr char kLog[] = "osd/osd";
 constexpr int kFromCaptionTool = 2;  // nOriginType
 constexpr int kPaused = 2;
-constexpr int kVoiceChat = 3;  // audio play type
 
 enum Result : int { kPlayed = 1, kNotNow = 0, kNoAddress = -1, kNoFile = -2, kNotLoaded = -3, kNothing = -4 };
 constexpr const char* kFaults[] = {"文件路径为空!", "文件不存在!", "文件下载失败!", "文字内容为空!"};
@@ -90,7 +90,6 @@ int KROsdDrawPhoneVoiceMsg(Worker& self, const PhoneVoiceMsg& message) {
     return kNothing;
   }
   ShowPhoneCard(DrawPhoneCard(message, nullptr));
-  KRSetCurrentAudioPlayType(kVoiceChat);
   PlayIphoneVoicChat(message.Addr, HasVoiceExtension(message) ? message.Addr1 : "");
   PlayWhile(self, VoicePlays);
   return kPlayed;
@@ -185,10 +184,6 @@ std::optional<PhoneVoiceMsg> TakeReplay() {
   return std::exchange(gpPhoneMsgReplayNode, std::nullopt);
 }
 
-void TellGuest(const char* fault) {
-  KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, reinterpret_cast<intptr_t>(strdup(fault)), 0);
-}
-
 void Run(Worker& self) {
   while (!self.Stopping()) {
     if (const auto message = NextPhoneMessage()) {
@@ -197,7 +192,7 @@ void Run(Worker& self) {
     } else if (const auto replayed = TakeReplay()) {
       const int result = KROsdDrawPhoneMsg(self, *replayed);
       gnPhoneMsgPlayStatus = 0;
-      if (result < 0) TellGuest(kFaults[-result - 1]);
+      if (result < 0) MessageBoxWndProcHint(kFaults[-result - 1]);
     } else {
       WaitForSingleObject(PhoneMsgPlayEvent, 500);
     }

@@ -18,11 +18,11 @@
 #include "device/url.h"
 #include "device/worker.h"
 #include "ktv/engine/recorder.h"
+#include "ktv/guest_message.h"
 #include "ktv/net/connection.h"
 #include "ktv/net/media_paths.h"
 #include "ktv/net/stream.h"
 #include "ktv/now_playing.h"
-#include "ktv/play_state.h"
 #include "ktv/player/pcm_player.h"
 #include "ktv/player/playback.h"
 #include "ktv/score_state.h"
@@ -164,7 +164,7 @@ void EndVideo() { gnIsMp3End = 1; }
 
 void TellItIsMissing(const Piece& piece) {
   DebugLog(kSource, __LINE__, "%s can't be played", piece.file.c_str());
-  TellGuests("这段录音无法播放!");
+  MessageBoxWndProcHint("这段录音无法播放!");
 }
 
 }  // namespace
@@ -182,13 +182,13 @@ void KRRecvFromServerThrd(Worker& self) {
 }
 
 void PlaySceneSound(Worker& self, const std::string& address) {
-  const Question goesOn = [&self] { return !QuitHostThread && !self.Stopping(); };
+  const Question goesOn = [&self] { return IsSceneSoundOn() && !self.Stopping(); };
   if (!Play(Fetched::Begin([address] { return OpenOnVideoServer(address); }, goesOn), gRecordPlayVol, goesOn))
     DebugLog(kSource, __LINE__, "%s can't be played", address.c_str());
-  const bool byItself = goesOn();
+  const bool songWaits = IsSceneSoundOn();  // whoever ends it for the song's sake says so there
   EndSound(Recorder::kSceneSound);
-  KRSetCurrentAudioPlayType(0);
-  if (byItself) KM_SendNotifyMessage(nullptr, kMsgSceneSoundEnded, 1, 0);
+  LeavePcmPlayer(PcmSound::kScene);
+  if (songWaits) KM_SendNotifyMessage(nullptr, kMsgSceneSoundEnded, 1, 0);
 }
 
 void KRRecvFromInternetServerThrd(Worker& self) {
@@ -230,15 +230,17 @@ Worker gVoiceMessage;
 void PlayIphoneVoicChat(const std::string& address, const std::string& second) {
   gnPhoneMsgPlayStatus |= kVoice;
   const bool started = gVoiceMessage.Start("voice message", [address, second](Worker& self) {
-    for (const std::string& sound : {address, second}) {
-      if (sound.empty() || self.Stopping()) continue;
+    if (AskForPcmPlayer(PcmSound::kVoiceMessage)) {
       const Question goesOn = [&self] { return !self.Stopping(); };
-      if (!Play(Fetched::Begin([sound] { return OpenAddress(sound, kAnswer); }, goesOn), gRecordPlayVol,
-                goesOn))
-        DebugLog(kSource, __LINE__, "%s can't be played", sound.c_str());
+      for (const std::string& sound : {address, second}) {
+        if (sound.empty() || self.Stopping()) continue;
+        if (!Play(Fetched::Begin([sound] { return OpenAddress(sound, kAnswer); }, goesOn), gRecordPlayVol,
+                  goesOn))
+          DebugLog(kSource, __LINE__, "%s can't be played", sound.c_str());
+      }
+      LeavePcmPlayer(PcmSound::kVoiceMessage);
     }
-    gnPhoneMsgPlayStatus &= ~kVoice;
-    KRSetCurrentAudioPlayType(0);
+    gnPhoneMsgPlayStatus &= ~kVoice;  // the next message may begin
   });
   if (!started) gnPhoneMsgPlayStatus &= ~kVoice;
 }

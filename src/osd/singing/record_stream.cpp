@@ -14,6 +14,7 @@
 #include "device/worker.h"
 #include "ktv/draw_codes.h"
 #include "ktv/engine/recorder.h"
+#include "ktv/guest_message.h"
 #include "ktv/player/playback.h"
 #include "ktv/room/notices.h"
 #include "ktv/room_slots.h"
@@ -143,7 +144,7 @@ void KRStartRecordThrd(Worker& self) {
   if (end == Recording::kIsLost) {
     DebugLog(kSource, __LINE__, "the record server is lost");
     EndPiece(PieceEnd::kServerLost);
-    if (isWished) TellGuests("录音服务器已断开,\t录音没有保存");
+    if (isWished) MessageBoxWndProcHint("录音服务器已断开,\t录音没有保存");
   }
   STBSendInfo(kRecordNotice, kRecordStopped);  // the other boxes list it
   if (gCurrentViewID == kRecordingsPage)

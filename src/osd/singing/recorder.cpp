@@ -1,22 +1,18 @@
 #include "osd/singing/recorder.h"
 
-#include <cstdlib>
-#include <cstring>
-
 #include "device/clock.h"
 #include "device/log.h"
 #include "device/worker.h"
 #include "ktv/engine/recorder.h"
-#include "ktv/message_codes.h"
 #include "ktv/score_state.h"
 #include "osd/singing/scoring.h"
-#include "widget/messages.h"
 
 namespace ktv {
 
 namespace {
 
 Worker gRecorder;  // records, or plays
+Worker gScene;
 
 }  // namespace
 
@@ -33,9 +29,7 @@ int SPKTV_RecorderStart(int) {
 int SPKTV_AudioMixStart(const char* name) {
   giCanStartPlayMP3 = gnIsMp3End = 0;
   if (!IsSceneSoundOn()) return StartHostTestPlayer() ? 0 : -1;
-  QuitHostThread = 0;
-  gRecorder.Start("scene sound",
-                  [address = std::string(name)](Worker& self) { PlaySceneSound(self, address); });
+  gScene.Start("scene sound", [address = std::string(name)](Worker& self) { PlaySceneSound(self, address); });
   return 0;
 }
 
@@ -46,10 +40,7 @@ int StartHostTestPlayer() {
   return 1;
 }
 
-void TellGuests(const char* text) {
-  char* copy = strdup(text);
-  if (KM_SendNotifyMessage(nullptr, WM_DRAW_MESSAGEBOX, intptr_t(copy), 0) != 0) free(copy);
-}
+void StopSceneSound() { gScene.Stop(); }
 
 void WaitForRecordOrPlayThreadExit() {
   constexpr int kStep = 20, kPatience = 3000;

@@ -1,5 +1,5 @@
-// The room's singing is recorded on the venue's record server and played back from there. The same thread
-// plays scene sounds; one at a time records or plays.
+// The room's singing is recorded on the venue's record server and played back from there: one thread does
+// either. Beside it scenes and phones have sounds.
 #pragma once
 
 #include <string>
@@ -19,11 +19,12 @@ void KRStartRecordThrd(Worker& self);             // records until QuitRecordThr
 void KRRecvFromServerThrd(Worker& self);          // a recording, until QuitHostThread
 void KRRecvFromInternetServerThrd(Worker& self);  // a work from the internet
 void PlaySceneSound(Worker& self, const std::string& address);
-void TellGuests(const char* text);  // in a box on the panel
+void StopSceneSound();  // its song goes on, unless something else plays then
 
 // ---- Voice messages from phones
 
-void PlayIphoneVoicChat(const std::string& address, const std::string& second = {});  // returns at once
+// Returns at once. Nothing is heard while something else has the player.
+void PlayIphoneVoicChat(const std::string& address, const std::string& second = {});
 void KRSetPlayIphoneVoicChatThrdStop(int ignored);
 void KRWaitForPlayIphoneVoicChatThrdExit();
 

@@ -16,6 +16,7 @@
 #include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/other_videos.h"
+#include "ktv/player/pcm_player.h"
 #include "ktv/player/song_image.h"
 #include "ktv/queue/phone_messages.h"
 #include "ktv/queue/song_list.h"
@@ -167,8 +168,11 @@ bool PlayRecording(const RecordingRecord& recording, int index) { return Play(Pi
 
 bool EndPlayback() {
   if (KRGetRecordIsInNextMedia()) return false;
-  KRStopDoRecord_AND_Play();
-  Tell(gSongEvents.waitForRecorder);
+  EndShortSounds();
+  if (RecordsOrPlaysBack()) {  // what is recorded without the guests' asking goes on
+    KRStopDoRecord_AND_Play();
+    Tell(gSongEvents.waitForRecorder);
+  }
   return true;
 }
 
@@ -187,11 +191,12 @@ int MyKSongPlayBackPlay(const char* text) {
   piece.video = request["szVideoURL"].Text();
   piece.tracks = {request["OChannel"].Int(), request["AChannel"].Int(), request["DBVolume"].Int(),
                   request["AudioChannelStatus"].Int()};
+  EndShortSounds();
   return Play(std::move(piece), index);
 }
 
 int MyKSongPlayBackStop(int next) {
-  if (GuestsListenTo().what != Listening::kRecording) return 1;
+  if (!IsPlayingBack()) return 1;
   if (KRGetRecordIsInNextMedia()) return 0;
   EndPiece(PieceEnd::kByGuest);
   if (next) KRKtvNext();

@@ -55,8 +55,8 @@ bool PlayRecording(const RecordingRecord& recording, int index);  // index in th
 void AskForPlayback(const RecordingRecord& recording,
                     int index);  // client box; nothing while an answer is due
 
-// Ends what plays from the record server or the community, and waits for it. False: the video is being
-// changed, nothing was touched.
+// Before something is played back: what is recorded or sounds beside the video ends. False: the video is
+// being changed, nothing was touched.
 bool EndPlayback();
 
 extern SharedInt gCurOperateKMasterID;  // whose list is shown, 0 the room's

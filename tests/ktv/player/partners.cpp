@@ -11,6 +11,7 @@
 #include "ktv/player/effect_sounds.h"
 #include "ktv/player/external_player.h"
 #include "ktv/player/partner_players.h"
+#include "ktv/player/pcm_player.h"
 #include "ktv/player/phone_microphones.h"
 #include "ktv/queue.h"
 #include "ktv/song_events.h"

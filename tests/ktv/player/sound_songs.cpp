@@ -7,6 +7,7 @@
 #include "ktv/now_playing.h"
 #include "ktv/player/audio_song.h"
 #include "ktv/player/mad_decode.h"
+#include "ktv/player/pcm_player.h"
 #include "ktv/player/song_image.h"
 #include "ktv/queue.h"
 #include "ktv/song_room.h"

@@ -38,7 +38,6 @@ namespace {
 
 constexpr char kLog[] = "ui/camera";
 constexpr int kStreamWidth = 800, kStreamHeight = 480, kStreamBitRate = 0x100000;
-constexpr int kVoiceChat = 3;  // KRGetCurrentAudioPlayType
 
 struct RoomRtmpAddr {
   int32_t unused;
@@ -131,7 +130,7 @@ void MakeWayFor(const VideoInput& input) {
   } else if (&input == &kHdmi && gKtvNetVideo.video) {
     KRKtvNext();
   }
-  if (KRGetCurrentAudioPlayType() == kVoiceChat) Tell(gSongEvents.stopVoiceChat);
+  Tell(gSongEvents.stopVoiceChat);
 }
 
 // The song's lyrics stand over the live picture.

@@ -36,10 +36,6 @@ struct [[gnu::packed]] SongUrlRecord {
 };
 static_assert(sizeof(SongUrlRecord) == 260);
 
-bool PlaysAnything() {
-  return IsPlayingBack() || IsSceneSoundOn() || RecorderState() == Recorder::kEffectSound;
-}
-
 // False: the player refused.
 bool Start(const Work& work, const std::string& path) {
   if (!MayPlayRecording()) return false;
@@ -91,7 +87,7 @@ void PlayWork(WindowRecord& view, const Work& work, const std::function<void()>&
 
   KRMessageBox("正在下载歌曲，请稍后", kSuccess);
   const NextPieceIsSought sought;
-  if (PlaysAnything() && !EndPlayback()) return CloseTopMenu();
+  if (!EndPlayback()) return CloseTopMenu();
   DebugLog(kSource, __LINE__, "将要播放录音编号：%s", work.serial.c_str());
   const std::string path = PathOfWork(work.user, work.song);
   if (path.empty()) return KRMessageBox("由于网络原因，获取歌曲路径失败！", kFailure);

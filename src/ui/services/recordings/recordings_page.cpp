@@ -18,7 +18,6 @@
 #include "ktv/net/query.h"
 #include "ktv/net/servers.h"
 #include "ktv/play_state.h"
-#include "ktv/player/effect_sounds.h"
 #include "ktv/queue/phone_messages.h"
 #include "ktv/records.h"
 #include "ktv/room/notices.h"
@@ -212,17 +211,6 @@ void Delete(WindowRecord& view, int record) {
   TellRoom(RECORD_LIST_CHANGED);
 }
 
-// What else sounds ends first. False: the player takes no command now.
-bool MakeSilence() {
-  constexpr int kVoiceMessage = 3, kEffectSound = 5;
-  const int sound = KRGetCurrentAudioPlayType();
-  const bool cheers = RecorderState() == Recorder::kEffectSound;
-  if ((IsPlayingBack() || IsSceneSoundOn()) && !EndPlayback()) return false;
-  if (sound == kVoiceMessage) Tell(gSongEvents.stopVoiceChat);
-  if (sound == kEffectSound || cheers) StopEffectSound();
-  return true;
-}
-
 int Listen(WindowRecord& view, int record) {
   Count("A100000015");
   const RecordingRecord* recording = Recording(view, record);
@@ -239,7 +227,7 @@ int Listen(WindowRecord& view, int record) {
     RefreshPanels();
     return 1;
   }
-  if (!MakeSilence()) return 1;
+  if (!EndPlayback()) return 1;
   if (!IsMainBox()) {
     AskForPlayback(*recording, record);
     return 1;

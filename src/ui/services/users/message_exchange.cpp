@@ -7,6 +7,7 @@
 #include "ktv/live_camera.h"
 #include "ktv/play_state.h"
 #include "ktv/player/other_videos.h"
+#include "ktv/player/pcm_player.h"
 #include "ktv/score_state.h"
 #include "osd/phones/phone_overlays.h"
 #include "ui/home/status_icons.h"
