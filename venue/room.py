@@ -39,7 +39,7 @@ Here you are the phone and the venue: try `order 1001`, `venue CAPTION Text:ф╜ах
 NOT_UP = "The box has not said that it is up; --log tells what it does."
 ARRIVAL, REST = 0.03, 3  # seconds: for an act to reach the box's queue; the most that the guest waits for rest
 KEY, ABSOLUTE = 1, 3
-TOUCH, SLOT, SLOT_X, SLOT_Y, CONTACT = 0x14a, 0x2f, 0x35, 0x36, 0x39
+TOUCH, SLOT, SLOT_X, SLOT_Y, CONTACT, PRESSURE = 0x14a, 0x2f, 0x35, 0x36, 0x39, 0x3a
 
 
 class Line:
@@ -72,7 +72,7 @@ class Box:
         self.options = options
         self.touch = self.keys = None
         self.acted = 0  # when the guest last did something to it
-        self.fingers, self.finger = set(), 0  # down, and the one that the panel spoke of last
+        self.fingers, self.finger = {}, 0  # where those are that are down, and the one that the panel spoke of last
         self.place = -1000, -1000  # where the first one was last
 
     def settings(self):
@@ -156,7 +156,10 @@ class Box:
         events = []
         for finger, (x, y) in places.items():
             events += self.choose(finger) + ([(ABSOLUTE, CONTACT, 1 + finger)] if down else [])
-            events += [(ABSOLUTE, SLOT_X, int((x + 0.2) / 0.31 + 1) * 8), (ABSOLUTE, SLOT_Y, int((y + 0.1) / 0.18 + 1) * 8)]
+            if self.fingers.get(finger) == (x, y):  # a panel has no new place for a finger that rests
+                events += [(ABSOLUTE, PRESSURE, 40)]
+            else:
+                events += [(ABSOLUTE, SLOT_X, int((x + 0.2) / 0.31 + 1) * 8), (ABSOLUTE, SLOT_Y, int((y + 0.1) / 0.18 + 1) * 8)]
         first = [(KEY, TOUCH, 1)] if down and not self.fingers else []
         self.send(self.touch, *events, *first)
         self.fingers.update(places)
@@ -168,7 +171,7 @@ class Box:
         return [(ABSOLUTE, SLOT, finger)] if finger != before else []
 
     def lift(self, finger=0):
-        self.fingers.discard(finger)
+        self.fingers.pop(finger, None)
         last = [] if self.fingers else [(KEY, TOUCH, 0)]
         self.send(self.touch, *self.choose(finger), (ABSOLUTE, CONTACT, -1), *last)
         if last:

@@ -49,7 +49,7 @@ uint32_t ButtonIdAt(WindowRecord& window, KRPoint at) {
 
 TapMeaning MeaningAt(KRPoint at) {
   WindowRecord* window = WindowAt(at);
-  const bool types = window == gpCurClientView && PageHasKeyboard() && OnPageKeyboard(at.x, at.y);
+  const bool types = window == gpCurClientView && IsForTyping(at.x, at.y);
   // The keys of a pop-up may change the page below it.
   const bool isPopUp = window && (window == gpCurTopMenu || window == gpCurSecondaryTopMenu);
   WindowRecord* page = isPopUp ? nullptr : gpCurClientView;
@@ -128,6 +128,7 @@ void CloseGestureHint() {
 
 void PenDown(intptr_t tick, intptr_t position) {
   const int x = PenX(position), y = PenY(position);
+  if (touches.Rests({x, y})) return PenMove(tick, position);
   if (!touches.Begins(uint32_t(tick), {x, y}))
     return DebugLog(kSource, __LINE__, "not meant for what is there now: %d %d", x, y);
   if (!ReachesWindows(MSG_LBUTTONDOWN, x, y)) return;

@@ -57,6 +57,11 @@ bool IsShut() { return !gRoom.IsOpen() || gnIsLockScreen || gRoom.IsCleaned(); }
 // Also in a room that is always open, though the venue has called it closed.
 bool MayHaveGuests() { return gRoom.TakesOrders() && !gnIsLockScreen && !gRoom.IsCleaned(); }
 
+// Where the venue has called an always open room closed, only their songs tell that guests are those of before.
+bool PartyIsHere(const StoredSongs& songs) {
+  return MayHaveGuests() && !gRoom.IsCleared() && !AreOthers(songs) && (gRoom.IsOpen() || !songs.empty());
+}
+
 // ---- What plays
 
 // False: none played.
@@ -268,7 +273,7 @@ void ChangeRoom(intptr_t, intptr_t) {
   gnProcessRoom = 0;
   set_leds(gnServiceLightControl[kOpenLight]);
   const StoredSongs songs = GetStoredSongs();
-  if (!MayHaveGuests() || gRoom.IsCleared() || AreOthers(songs)) {
+  if (!PartyIsHere(songs)) {
     ReceiveParty(Party::kMovesIn, songs);
   } else {
     TakeWholeScreen();

@@ -42,6 +42,7 @@ constexpr Grid kGrids[] = {{KEYBOARD_PINYIN, 7, 4, 26}, {KEYBOARD_STROKE, 3, 3, 
 int shownKinds = KEYBOARD_NONE, currentKind = KEYBOARD_NONE;
 const WindowRecord* shownFor = nullptr;  // the page that has said so; most others say nothing
 std::map<const WindowRecord*, int> narrowing;
+std::map<const WindowRecord*, KRRect> ownLetters;
 MemoryDC background, face;
 WritingDesk desk;
 
@@ -281,6 +282,7 @@ int KeyBoardAnalysis() {
 // ---- Kinds
 
 void NarrowBy(const WindowRecord& page, int kinds) { narrowing[&page] = kinds; }
+void HasOwnLetters(const WindowRecord& page, const KRRect& place) { ownLetters[&page] = place; }
 
 // A module's list is narrowed by letters alone.
 bool CanNarrowBy(int kind) {
@@ -363,6 +365,12 @@ void SetTypeBySearch() {
 
 bool OnPageKeyboard(int x, int y) {
   return x > kLeft && x <= kLeft + kWidth && y > kTop && y <= kTop + kHeight;
+}
+
+bool IsForTyping(int x, int y) {
+  const auto own = ownLetters.find(gpCurClientView);
+  return own != ownLetters.end() ? KRPtInRect(&own->second, {x, y}) != 0
+                                 : PageHasKeyboard() && OnPageKeyboard(x, y);
 }
 
 int KeyBoardLButtonDown(uint32_t, int x, int y) {

@@ -34,6 +34,7 @@ void SetCurrentShowType(int kind);
 int GetCurrentShowType();
 inline bool PageHasKeyboard() { return !GetKeyBoardShowType(KEYBOARD_NONE); }
 void ShowPageKeyboard(int kinds);  // these kinds, letters first, at the usual place
+void HasOwnLetters(const WindowRecord& page, const KRRect& place);  // on the screen
 
 // ---- What its Initialize, Draw and frames do
 int KeyBoardInit(intptr_t mode, intptr_t data);  // keys that lead to no song turn grey
@@ -43,6 +44,7 @@ void SetTypeBySearch();  // after the page has dropped its filter
 
 // ---- Pen, in screen coordinates
 bool OnPageKeyboard(int x, int y);
+bool IsForTyping(int x, int y);  // on this keyboard, or on the page's own letters
 int KeyBoardLButtonDown(uint32_t tick, int x, int y);
 int KeyBoardLButtonUp(uint32_t tick, int x, int y);
 int KeyBoardMouseMove(uint32_t tick, int x, int y);

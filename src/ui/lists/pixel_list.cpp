@@ -152,7 +152,7 @@ std::optional<PixelList::Tap> PixelList::PenUp(int x, int y) {
     const std::optional<Tap> tap = RowAt(x, y);
     return pen.mayTap && pen.pressed && tap && tap->row == pen.pressed->row ? tap : std::nullopt;
   }
-  const int way = shape_.keepsSwing ? finger.Speed().y : finger.Step().y, speed = std::abs(way);
+  const int way = (shape_.keepsSwing ? finger.Speed() : finger.LastMove()).y, speed = std::abs(way);
   if (!shape_.glide || shape_.glide(speed).empty()) return {};
   letGo = this;
   nPauseDrawThread = 1;

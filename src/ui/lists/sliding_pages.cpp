@@ -130,6 +130,12 @@ static bool IsInside(const KRRect& grip, int x, int y) {
   return x > grip.left && x < grip.right && y > grip.top && y < grip.bottom;
 }
 
+// All pages are drawn with the same ones.
+static void LetGoOfButtons(WindowRecord& menu) {
+  for (Hotspot& button : menu.Hotspots())
+    if (button.wState == kPressed) button.wState = kNormal;
+}
+
 void PanePen::Down(const KRRect& where, uint32_t tick, int x, int y) {
   *this = {};
   grip = where;
@@ -142,7 +148,10 @@ void PanePen::Move(WindowRecord& menu, const SlidingPane& pane, uint32_t tick, i
   const Finger::Does does = finger.Move(tick, {x, y}, kDeadZone);
   const int step = drags ? -finger.Step().x : -finger.Way().x;
   if (does == Finger::kRests || does == Finger::kIsLate || PagesOf(menu) == 1 || step == 0) return;
-  if (!std::exchange(drags, true)) DrawPages(menu, pane);
+  if (!std::exchange(drags, true)) {
+    LetGoOfButtons(menu);
+    DrawPages(menu, pane);
+  }
   direction = step > 0 ? kTowardsEnd : kTowardsStart;
   ScrollPane(menu, pane, step);
   if (TryLockGuard drawing(gDrawDCMutex); drawing) ShowPane(menu, pane);

@@ -147,11 +147,9 @@ void LogPen(const char* what, int x, int y) {
 }
 
 // A box that waits for a server loses input that comes meanwhile, also the end of a touch. A button that
-// stays pressed would take the next one's release. A finger that rests sends its place again.
-void EndLostTouch(const Touch& touch) {
-  static KRPoint last = {};
-  const KRPoint before = std::exchange(last, KRPoint{touch.x, touch.y});
-  if (!gpCurLButtonDownView || (before.x == touch.x && before.y == touch.y)) return;
+// stays pressed would take the next one's release.
+void EndLostTouch() {
+  if (!gpCurLButtonDownView) return;
   WindowRecord* window = gpCurLButtonDownView;
   if (window == gpTotalTopMenu)
     window = PressedPopUp();
@@ -164,7 +162,7 @@ void EndLostTouch(const Touch& touch) {
 void MainFrameLBtnDown(WindowRecord&, uint32_t tick, int x, int y) {
   LogPen("MainFrameLBtnDown", x, y);
   const Touch touch = {tick, x, y};
-  EndLostTouch(touch);
+  EndLostTouch();
   if (SomethingMoves()) {
     if (!gnISSelectViewEffect) Route(kRulesInMotion, touch);
   } else if (!Route(kRules, touch)) {

@@ -48,8 +48,6 @@ bool TouchFilter::IsMeant(uint32_t tick, KRPoint at) const {
 }
 
 bool TouchFilter::Begins(uint32_t tick, KRPoint at) {
-  if (isDown_ && IsNear(at, now_.place))
-    return Passes() && changes == now_.changes && meaningAt_(now_.place).windows == now_.meaning.windows;
   isDown_ = true;
   isDropped_ = !IsMeant(tick, at);
   now_ = {.place = at, .meaning = meaningAt_(at), .changes = changes};

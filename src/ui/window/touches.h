@@ -38,8 +38,10 @@ class TouchFilter {
  public:
   explicit TouchFilter(TapMeaning (*meaningAt)(KRPoint)) : meaningAt_(meaningAt) {}
 
-  // False: the touch does nothing, nor does what follows of it. A finger that rests may begin again; that
-  // never reaches a window that has come up under it.
+  // A panel may report a finger that rests as one that comes down. It has pressed already, and what lies there
+  // by now may be another thing.
+  bool Rests(KRPoint at) const { return isDown_ && at.x == now_.place.x && at.y == now_.place.y; }
+  // False: the touch does nothing, nor does what follows of it.
   bool Begins(uint32_t tick, KRPoint at);
   bool Passes() const { return !isDropped_; }
   bool Ends(uint32_t tick, KRPoint at);

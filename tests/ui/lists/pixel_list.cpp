@@ -82,6 +82,21 @@ TEST_F(Rows, GoOnTheWayOfAFingerThatStoodStillBeforeItLifted) {
   EXPECT_GT(list.Offset(), before);
 }
 
+TEST_F(Rows, AreThrownNoFurtherByABusyBox) {
+  Fill(40);
+  const uint32_t longAgo = GetTickCount() - 500;
+  list_.PenDown(longAgo, 200, 300);
+  KM_SendNotifyMessage(nullptr, MSG_MOUSEMOVE, 0, 0);
+  for (int i = 1; i < 10; ++i) list_.PenMove(longAgo + 20 * i, 300 - 10 * i);
+  KMMsg last;
+  KM_PeekMessage(&last, nullptr);
+  list_.PenMove(longAgo + 200, 200);  // counts for all
+  EXPECT_EQ(list_.Offset(), 80);
+  list_.PenUp(200, 200);
+  DrawAll();
+  EXPECT_EQ(list_.Offset(), 80 + 55);
+}
+
 TEST_F(Rows, StayWhereAMessageHasTakenTheFinger) {
   Fill(40);
   list_.PenDown(GetTickCount(), 200, 300);

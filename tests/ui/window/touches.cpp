@@ -22,7 +22,7 @@ struct Hasty {
   Hasty() { shown = kBefore; }
   bool Tap(KRPoint at = kPlace, uint32_t commandMs = 0) {
     const bool begins = touches.Begins(tick, at);
-    touches.Begins(tick + 20, at);  // the finger rests
+    EXPECT_TRUE(touches.Rests(at));
     EXPECT_EQ(touches.Ends(tick + 60, at), begins);
     if (begins) touches.HasActed(tick + 60 + commandMs);
     tick += 120;
@@ -87,22 +87,22 @@ TEST(Touches, AFingerThatWasThereBeforeTheWindowDoesNothingInIt) {
   EXPECT_TRUE(touches.Ends(tick, kPlace)) << "the old window has its press";
 
   ASSERT_FALSE(touches.Begins(tick, kElsewhere));
-  EXPECT_FALSE(touches.Begins(tick + 1000, kElsewhere)) << "it has not left the panel";
+  EXPECT_TRUE(touches.Rests(kElsewhere)) << "it has not left the panel";
   EXPECT_FALSE(touches.Ends(tick + 1000, kElsewhere));
   EXPECT_FALSE(touches.Begins(tick + 1100, kElsewhere)) << "the same button has another text";
   EXPECT_FALSE(touches.Ends(tick + 1160, kElsewhere));
   EXPECT_TRUE(touches.Begins(tick + 1600, kElsewhere));
 }
 
-TEST(Touches, AFingerThatRestsPressesNothingThatHasComeUpUnderIt) {
-  for (const bool isUnseen : {false, true}) {
-    Hasty guest;
-    ASSERT_TRUE(guest.touches.Begins(guest.tick, kPlace));
-    EXPECT_TRUE(guest.touches.Begins(guest.tick + 20, kPlace));
-    isUnseen ? NobodyHasSeenThisYet() : void(shown.windows[2] = 7);
-    EXPECT_FALSE(guest.touches.Begins(guest.tick + 40, kPlace));
-    EXPECT_TRUE(guest.touches.Ends(guest.tick + 60, kPlace)) << "the old window has its press";
-  }
+TEST(Touches, AFingerRestsUntilItLeaves) {
+  Hasty guest;
+  EXPECT_FALSE(guest.touches.Rests(kPlace));
+  ASSERT_TRUE(guest.touches.Begins(guest.tick, kPlace));
+  shown.windows[2] = 7;
+  EXPECT_TRUE(guest.touches.Rests(kPlace)) << "it presses nothing that has come up under it";
+  EXPECT_FALSE(guest.touches.Rests({kPlace.x + 1, kPlace.y})) << "its release was lost: this is another touch";
+  ASSERT_TRUE(guest.touches.Ends(guest.tick + 60, kPlace));
+  EXPECT_FALSE(guest.touches.Rests(kPlace));
 }
 
 TEST(Touches, TwoGuestsWhoTapInTurnRunNothingNewEither) {

@@ -7,6 +7,7 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "ui/keyboards/keyboard_menus.h"
+#include "ui/keyboards/page_keyboard.h"
 #include "ui/lists/paged_list.h"
 #include "ui/services/drinks/keypads.h"
 #include "ui/services/drinks/late_goods.h"
@@ -64,6 +65,7 @@ Picture keyboardPicture;
 void AddKeys(WindowRecord& view, const Rows& rows) {
   WindowRecord& keyboard = TovelKeyBoardView();
   keyboardPicture = keyboard.hBGBitmap;
+  HasOwnLetters(view, PlaceOf(view, kKeyboard));
   for (Hotspot key : keyboard.Hotspots()) {
     const KRRect& at = key.rcHotspot;
     key.rcHotspot = {at.left + kKeyboard.left, at.top + kKeyboard.top, at.right + kKeyboard.left,

@@ -159,9 +159,6 @@ void TopMenuTheyFlashedYouMouseMove(WindowRecord& menu, uint32_t tick, int x, in
 void TopMenuTheyFlashedYouButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
   const PanePen ended = std::exchange(pen, {});
   if (!ended.drags) return void(ReleaseButtonAt(menu, x, y));
-  for (Hotspot& button : menu.Hotspots()) {
-    if (button.wState == kPressed) button.wState = kNormal;
-  }
   if (!ended.GlideToColumn(kPane, DRAWMSG_THEYFLASHEDYOUMOVE)) RestPane(menu, kPane);
 }
 

@@ -224,7 +224,6 @@ void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
                               [](const Hotspot& button) { return button.wState == kPressed; });
   if (ended.drags || pressed == buttons->end()) gPressed = -1;
   if (ended.drags) {
-    if (pressed != buttons->end()) pressed->wState = kNormal;
     if (!ended.GlideToColumn(Pane(menu), DRAWMSG_GUESSILIKEMOVE)) RestPane(menu, Pane(menu));
     return;
   }

@@ -129,10 +129,11 @@ void LyricsPenMove(const WindowRecord& menu, uint32_t tick, int x, int y) {
 
 void LyricsPenUp(int x, int y) {
   const Finger lifted = gPen.Lift({x, y});
-  if (lifted.Speed().y == 0) return;
+  const int way = lifted.LastMove().y;
+  if (way == 0) return;
   nPauseDrawThread = 1;
-  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_PREVIEWLYRICMOVE,
-                           lifted.Speed().y < 0 ? kTowardsEnd : kTowardsStart, std::abs(lifted.LastMove().y));
+  KM_SendDrawNotifyMessage(nullptr, DRAWMSG_PREVIEWLYRICMOVE, way < 0 ? kTowardsEnd : kTowardsStart,
+                           std::abs(way));
 }
 
 void FlingLyrics(intptr_t direction, intptr_t speed) {
