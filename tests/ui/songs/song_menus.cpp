@@ -264,6 +264,16 @@ TEST_F(CloudSongs, AreQueuedByATapAndSlideByColumns) {
   gMainFrame.LBtnUp(GetTickCount(), 698, 300);
   EXPECT_EQ(gnGuessILikeOrMyLoveSongMoveLength, 596 + 298);
   EXPECT_EQ(menu.Find(0xa0000014)->wState, kNormal);
+
+  // A drag that begins on a key lets go of it, or each page would show it pressed.
+  const Hotspot& singNext = *menu.Find(0xa0000011);
+  const KRRect key = PlaceOf(menu, singNext.rcHotspot);
+  gMainFrame.LBtnDown(GetTickCount(), key.left + 5, key.top + 5);
+  EXPECT_EQ(singNext.wState, kPressed);
+  gMainFrame.MouseMove(GetTickCount(), key.left + 45, key.top + 5);
+  EXPECT_EQ(singNext.wState, kNormal);
+  gMainFrame.LBtnUp(GetTickCount(), key.left + 45, key.top + 5);
+  DrawAll();
 }
 
 }  // namespace
