@@ -57,7 +57,8 @@ bool IsShut() { return !gRoom.IsOpen() || gnIsLockScreen || gRoom.IsCleaned(); }
 // Also in a room that is always open, though the venue has called it closed.
 bool MayHaveGuests() { return gRoom.TakesOrders() && !gnIsLockScreen && !gRoom.IsCleaned(); }
 
-// Where the venue has called an always open room closed, only their songs tell that guests are those of before.
+// Where the venue has called an always open room closed, only their songs tell that guests are those of
+// before.
 bool PartyIsHere(const StoredSongs& songs) {
   return MayHaveGuests() && !gRoom.IsCleared() && !AreOthers(songs) && (gRoom.IsOpen() || !songs.empty());
 }

@@ -38,8 +38,8 @@ class TouchFilter {
  public:
   explicit TouchFilter(TapMeaning (*meaningAt)(KRPoint)) : meaningAt_(meaningAt) {}
 
-  // A panel may report a finger that rests as one that comes down. It has pressed already, and what lies there
-  // by now may be another thing.
+  // A panel may report a finger that rests as one that comes down. It has pressed already, and what lies
+  // there by now may be another thing.
   bool Rests(KRPoint at) const { return isDown_ && at.x == now_.place.x && at.y == now_.place.y; }
   // False: the touch does nothing, nor does what follows of it.
   bool Begins(uint32_t tick, KRPoint at);

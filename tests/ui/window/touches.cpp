@@ -100,7 +100,8 @@ TEST(Touches, AFingerRestsUntilItLeaves) {
   ASSERT_TRUE(guest.touches.Begins(guest.tick, kPlace));
   shown.windows[2] = 7;
   EXPECT_TRUE(guest.touches.Rests(kPlace)) << "it presses nothing that has come up under it";
-  EXPECT_FALSE(guest.touches.Rests({kPlace.x + 1, kPlace.y})) << "its release was lost: this is another touch";
+  EXPECT_FALSE(guest.touches.Rests({kPlace.x + 1, kPlace.y}))
+      << "its release was lost: this is another touch";
   ASSERT_TRUE(guest.touches.Ends(guest.tick + 60, kPlace));
   EXPECT_FALSE(guest.touches.Rests(kPlace));
 }
