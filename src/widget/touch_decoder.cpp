@@ -174,6 +174,8 @@ void TouchDecoder::Frame() {
   for (Slot& slot : slots_) {
     if (!slot.active) continue;
     ++active;
+    if (slot.firstX == -1) slot.firstX = slot.x;
+    if (slot.firstY == -1) slot.firstY = slot.y;
     slot.msg.code = slot.pending;
     slot.msg.wParam = GetTickCount();
     slot.msg.lParam = PenPosition(slot.x, slot.y);
@@ -188,7 +190,8 @@ void TouchDecoder::Frame() {
   for (int i = 0; i < kTouchSlots; ++i) {
     Slot& slot = slots_[i];
     bool stays = slot.pending == MSG_LBUTTONDOWN || slot.pending == MSG_MOUSEMOVE;
-    if (!stays && (i == current_ || released_)) slot = {};
+    // The place stays: of the next finger the panel reports only what differs from this one.
+    if (!stays && (i == current_ || released_)) slot = {.x = slot.x, .y = slot.y};
   }
 }
 
@@ -211,8 +214,10 @@ void TouchDecoder::RouteToPads(int active) {
   TouchPoint points[3];
   for (int i = 2; i >= 0; --i) {
     const Slot& slot = slots_[i];
+    points[i] = {0, -1, -1};
+    if (!slot.active) continue;
     points[i] = {slot.msg.code, slot.x, slot.y};
-    if (slot.active) (IsOnPads(slot.x, slot.y) ? on : off) = &slot;
+    (IsOnPads(slot.x, slot.y) ? on : off) = &slot;
   }
   if (on && off) return Queue(gInputSlots.padHeld && gInputSlots.padHeld() ? on->msg : off->msg);
   if (gInputSlots.activity) gInputSlots.activity();

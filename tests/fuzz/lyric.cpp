@@ -1,4 +1,4 @@
-// sources: src/osd/lyric_file.cpp src/device/gbk.cpp
+// sources: src/osd/lyric_file.cpp src/device/gbk.cpp src/device/code_pages.cpp
 // Lyrics of song packages, the venue and guests' phones.
 #include <cstdint>
 #include <cstdlib>

@@ -128,6 +128,17 @@ TEST_F(Touches, ATapIsPressAndRelease) {
   EXPECT_LT(GetTickCount() - static_cast<uint32_t>(taken[0].wParam), 5000u);
 }
 
+TEST_F(Touches, OfTheNextFingerThePanelReportsOnlyWhatDiffers) {
+  Play(Fingers().Down(0, 300, 200).End().Up(0).End().End());
+  Fingers below;
+  below.Add(EV_ABS, ABS_MT_TRACKING_ID, 101).Add(EV_ABS, ABS_MT_POSITION_Y, static_cast<int>(400.5 / 0.18 * 8) + 8);
+  below.Add(EV_KEY, BTN_TOUCH, 1).End().Add(EV_ABS, ABS_MT_TRACKING_ID, -1).Add(EV_KEY, BTN_TOUCH, 0).End();
+  auto taken = Play(below);
+  ASSERT_EQ(CodesOf(taken), (Codes{MSG_LBUTTONDOWN, MSG_LBUTTONUP}));
+  EXPECT_EQ(PenX(taken[0].lParam), 300);
+  EXPECT_EQ(PenY(taken[0].lParam), 400);
+}
+
 TEST_F(Touches, ADragWaitsForItsFourthFrame) {
   EXPECT_TRUE(
       Play(Fingers().Down(0, 300, 200).End().Move(0, 310, 200).End().Move(0, 320, 200).End()).empty());
