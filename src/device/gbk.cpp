@@ -34,7 +34,7 @@ std::string_view Cut(std::string_view text, size_t bytes) {
   bytes = std::min(bytes, text.size());
   size_t end = 0;
   while (end < bytes) {
-    size_t next = end + (IsLead(text[end]) ? 2 : 1);
+    const size_t next = end + WholeLength(text.substr(end));
     if (next > bytes) break;
     end = next;
   }
@@ -112,7 +112,8 @@ bool ConvertRun(iconv_t handle, std::string_view run, bool leaveOut, std::string
   size_t left = run.size(), room = out.size() - used;
   while (left > 0 && iconv(handle, &from, &left, &to, &room) == size_t(-1)) {
     if (!leaveOut) return false;
-    ++from, --left;
+    const bool hasDigit = left > 1 && IsLead(from[0]) && IsDigit(from[1]);  // of a character of four bytes
+    from += 1 + hasDigit, left -= 1 + hasDigit;
   }
   out.resize(to - out.data());
   return true;

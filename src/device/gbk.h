@@ -1,6 +1,7 @@
 // GBK text: the one forward scanner behind cutting, stepping and case work, and the conversions to and from
-// UTF-8. A byte of 0x81 or more starts a pair. Second bytes can look like ASCII ('|', '\\', 'a'), so never
-// search or step through GBK text byte by byte.
+// UTF-8. A byte of 0x81 or more starts a pair, or with a digit behind it one of the four-byte characters that
+// GB18030 adds: Hangul, accents, smileys. Second bytes can look like ASCII ('|', '\\', 'a'), so never search
+// or step through GBK text byte by byte.
 #pragma once
 
 #include <cstddef>
@@ -15,12 +16,24 @@ namespace ktv {
 namespace gbk {
 
 constexpr bool IsLead(char byte) { return static_cast<uint8_t>(byte) >= 0x81; }
+constexpr bool IsDigit(char byte) { return byte >= '0' && byte <= '9'; }
 
-// Length of the character that begins at `at`: 1 or 2, 0 at the end. A lone first byte at the end counts
-// as 1.
+// Whether the text begins with a character of four bytes. It may end within it.
+constexpr bool BeginsWithFour(std::string_view text) {
+  return text.size() > 1 && IsLead(text[0]) && IsDigit(text[1]) && (text.size() < 3 || IsLead(text[2])) &&
+         (text.size() < 4 || IsDigit(text[3]));
+}
+
+// Bytes of the text's first character when it is whole.
+constexpr size_t WholeLength(std::string_view text) {
+  return text.empty() ? 0 : !IsLead(text[0]) ? 1 : BeginsWithFour(text) ? 4 : 2;
+}
+
+// Length of the character that begins at `at`: 1, 2 or 4; less where the text ends within it, 0 at the end.
 constexpr size_t LengthAt(std::string_view text, size_t at) {
   if (at >= text.size()) return 0;
-  return IsLead(text[at]) && at + 1 < text.size() ? 2 : 1;
+  const size_t whole = WholeLength(text.substr(at)), left = text.size() - at;
+  return whole < left ? whole : left;
 }
 
 // Takes the next character off the front: while (!rest.empty()) Draw(gbk::Next(rest));
@@ -34,7 +47,7 @@ size_t Count(std::string_view text);                              // characters
 size_t Before(std::string_view text, size_t at);                  // start of the character before `at`
 size_t Find(std::string_view text, char ascii, size_t from = 0);  // npos; never a second byte
 
-// As many whole characters as fit into `bytes`. A lone first byte at the end goes too.
+// As many whole characters as fit into `bytes`. Half a character at the end goes too.
 std::string_view Cut(std::string_view text, size_t bytes);
 std::string_view CutCharacters(std::string_view text, size_t characters);
 

@@ -36,12 +36,18 @@ def korean(first, last):
     return cells
 
 
+def korean_of_cp949():
+    """All syllables: code page 949 has the rarer ones where a byte is below 0xA1."""
+    return [code_point("cp949", lead, trail, 0) for lead in range(0x81, 0xC7) for trail in range(0x41, 0xFF)]
+
+
 TABLES = {
     "gbkunicode_map": gbk(),
     "jisx0208_1_unicode_map": shift_jis(),
     "ksc5601_symbol_to_unicode": korean(0xA1A1, 0xACF1),
     "ksc5601_hangul_to_unicode": korean(0xB0A1, 0xC8FE),
     "ksc5601_hanja_to_unicode": korean(0xCAA1, 0xFDFE),
+    "cp949_hangul_to_unicode": korean_of_cp949(),
 }
 
 with open(sys.argv[1], "w") as out:

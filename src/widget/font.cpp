@@ -365,6 +365,8 @@ uint16_t jisx0208_1_conv_to_uc16(uint16_t code, int) {
 
 uint16_t ksc2unicode(uint16_t code) {
   int lead = code >> 8, trail = code & 0xff;
+  if (lead >= 0x81 && lead <= 0xc6 && trail >= 0x41 && trail <= 0xfe && (lead < 0xa1 || trail < 0xa1))
+    return cp949_hangul_to_unicode[(lead - 0x81) * 190 + trail - 0x41];
   if (lead < 0xa1 || lead > 0xfd || lead == 0xc9 || trail < 0xa1 || trail > 0xfe) return 0;
   int cell = (lead - 0xa1) * 94 + trail - 0xa1;
   if (cell >= 3854) return ksc5601_hanja_to_unicode[cell - 3854];

@@ -18,18 +18,12 @@ KRString ViewOf(std::string_view text) {
   return {int32_t(text.size()), int32_t(text.size()), const_cast<char*>(text.data())};
 }
 
-// Texts from phones and clouds bring Hangul, accents and smileys along, in four bytes each: two pairs with a
-// digit behind.
-constexpr size_t kForeign = 4;
-bool IsForeignAt(std::string_view text, size_t at) {
-  const auto isPair = [&](size_t n) {
-    return gbk::IsLead(text[n]) && text[n + 1] >= '0' && text[n + 1] <= '9';
-  };
-  return at + kForeign <= text.size() && isPair(at) && isPair(at + 2);
-}
+// Texts from phones and clouds bring Hangul, accents and smileys along.
+bool IsForeignAt(std::string_view text, size_t at) { return gbk::BeginsWithFour(text.substr(at)); }
 
 int32_t LengthAt(std::string_view text, int32_t at, bool hasSwitches) {
-  return IsForeignAt(text, at) ? int32_t(kForeign) : CharacterAt(ViewOf(text), at, hasSwitches).length;
+  return IsForeignAt(text, size_t(at)) ? int32_t(gbk::LengthAt(text, size_t(at)))
+                                       : CharacterAt(ViewOf(text), at, hasSwitches).length;
 }
 
 // Where the text can be cut: behind each character and each font switch.
@@ -41,12 +35,13 @@ std::vector<int32_t> Ends(std::string_view text, bool hasSwitches) {
 
 std::string SwitchTo(int font) { return "#" + std::to_string(font) + "#"; }
 
-// What of a foreign character can be written: Hangul in the Korean font, letters without their accents.
+// What of a foreign character can be written: letters without their accents, Hangul in the Korean font.
 std::string Written(std::string_view foreign, int font) {
   constexpr int kKoreanFont = 6;
-  const std::string utf8 = gbk::ToUtf8LeavingOut(foreign), korean = ConvertedTo("cp949", utf8);
-  return korean.empty() ? NearlyConvertedTo("gbk", utf8)
-                        : SwitchTo(kKoreanFont + font % 3) + korean + SwitchTo(font);
+  const std::string utf8 = gbk::ToUtf8LeavingOut(foreign), near = NearlyConvertedTo("gbk", utf8);
+  if (!near.empty()) return near;
+  const std::string korean = ConvertedTo("cp949", utf8);
+  return korean.empty() ? "" : SwitchTo(kKoreanFont + font % 3) + korean + SwitchTo(font);
 }
 
 // A Chinese text as the drawers can write it.
@@ -109,9 +104,10 @@ void TextWriter::Draw(HDC to, KRRect place, std::string_view given, const TextFa
 
 void TextWriter::DrawTurned(HDC to, const KRRect& place, std::string_view text, const TextFace& face,
                             int degrees) {
-  if (!to || text.empty() || !Use(face)) return;
+  const Writable writable(text, face);
+  if (!to || writable.text.empty() || !Use(writable.face)) return;
   context_->hdc = to;
-  const KRString view = ViewOf(text);
+  const KRString view = ViewOf(writable.text);
   KRHDC_drawString_NewFont1(context_.get(), &place, &view, degrees);
   context_->hdc = nullptr;
 }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <vector>
+
 #include "device/krstring.h"
 
 namespace ktv {
@@ -24,6 +26,46 @@ TEST(Gbk, StepsByCharactersWhateverTheirSecondByteLooksLike) {
                        "aab\xb0"),
             "\x81"
             "aAB\xb0");
+}
+
+// Four bytes where a digit follows a lead byte: a Hangul syllable is \x83\x34\x87\x34.
+TEST(Gbk, KnowsCharactersOfFourBytes) {
+  constexpr std::string_view kNothing;
+  const struct {
+    std::string_view text;
+    std::vector<size_t> lengths;
+    size_t bytes;
+    std::string_view cut;
+    const char8_t* utf8;
+  } cases[] = {
+      {"a소녀시b", {1, 4, 4, 4, 1}, 12, "a소녀", u8"a소녀시b"},
+      {"소녀시대", {4, 4, 4, 4}, 16, "소녀시대", u8"소녀시대"},
+      {"소녀", {4, 4}, 3, kNothing, u8"소녀"},
+      {"Björk", {1, 1, 4, 1, 1}, 7, "Björ", u8"Björk"},
+      // Ends within a character.
+      {"影\x83\x34\x87", {2, 3}, 9, "影", u8"影"},
+      {"影\x83\x34", {2, 2}, 9, "影", u8"影"},
+      {"影\x83", {2, 1}, 9, "影", u8"影"},
+      // Goes on with another one, or with a plain letter.
+      {"\x83\x34电影", {2, 2, 2}, 9, "\x83\x34电影", u8"电影"},
+      {"\x83\x34"
+       "b",
+       {2, 1},
+       9,
+       "\x83\x34"
+       "b",
+       u8"b"},
+  };
+  for (const auto& c : cases) {
+    std::vector<size_t> lengths;
+    // A copy without a terminator: what reads on past its end is seen.
+    const std::vector<char> bytes(c.text.begin(), c.text.end());
+    for (std::string_view rest(bytes.data(), bytes.size()); !rest.empty();)
+      lengths.push_back(gbk::Next(rest).size());
+    EXPECT_EQ(lengths, c.lengths) << c.text;
+    EXPECT_EQ(gbk::Cut({bytes.data(), bytes.size()}, c.bytes), c.cut) << c.text;
+    EXPECT_EQ(gbk::ToUtf8LeavingOut({bytes.data(), bytes.size()}), Utf8(c.utf8)) << c.text;
+  }
 }
 
 TEST(Gbk, FillsFixedFields) {
@@ -63,7 +105,8 @@ TEST(Gbk, ConvertsAtTheEdges) {
   EXPECT_EQ(IConvConvert_UTF8ToGBK_Json("\xe7\x94"), nullptr);
   EXPECT_EQ(IConvConvert_UTF8ToGBK_Json(nullptr), nullptr);
   EXPECT_STREQ(Block(IConvConvert_UTF8ToGBK("")).get(), "");
-  EXPECT_STREQ(Block(IConvConvert_GBKToUTF8("\xff\xE5\xBD\xB1")).get(), "影");  // without what is no character
+  EXPECT_STREQ(Block(IConvConvert_GBKToUTF8("\xff\xE5\xBD\xB1")).get(),
+               "影");  // without what is no character
 }
 
 }  // namespace
