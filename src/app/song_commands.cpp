@@ -71,7 +71,7 @@ EndOfOpeningVideos::~EndOfOpeningVideos() {
 namespace {
 
 constexpr char kLog[] = "app/song_commands";
-constexpr size_t kLongestSinger = 15, kLongestName = 61;
+constexpr size_t kLongestSinger = 16, kLongestName = 61;
 
 class SongText {
  public:

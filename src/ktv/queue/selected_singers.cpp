@@ -24,7 +24,7 @@ using Singers = std::vector<Singer>;
 CriticalSection gActorsChainCrtSec = PTHREAD_MUTEX_INITIALIZER;
 Singers gSingers;  // most chosen first; among equals, who got there first
 
-std::string Fitting(const char* name) { return std::string(gbk::Cut(name ? name : "", kNameSize - 1)); }
+std::string Fitting(const char* name) { return std::string(gbk::Cut(name ? name : "", kNameSize)); }
 
 Singers::iterator Find(const std::string& name) {
   return std::find_if(gSingers.begin(), gSingers.end(),

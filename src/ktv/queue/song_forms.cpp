@@ -67,9 +67,11 @@ SongEntry FromWire(const SongWire& wire) {
 void CutToFields(SongEntry& song) {
   SongWire widths;
   song.szSongName.text = std::string(CutName(song.szSongName, sizeof widths.szSongName - 1));
+  const std::string singer(gbk::Cut(song.ActorNm, sizeof widths.ActorNm));  // fills its field, as in a record
   ForEachText(song, widths, [](std::string& text, const auto& field) {
     if (text.size() >= sizeof field) text.resize(gbk::Cut(text, sizeof field - 1).size());
   });
+  song.ActorNm = singer;
 }
 
 void AddSongTo(Json& object, const SongEntry& song) {

@@ -398,6 +398,19 @@ TEST_F(SongQueueTest, NamesTheSongsOfAMedleyEachInItsScript) {
   gnISAutoNextSong = 0;
 }
 
+TEST_F(SongQueueTest, KeepsSingersThatFillTheirField) {
+  for (auto [singer, kept] : {std::pair("소녀시대", "소녀시대"),
+                              {"纸飞机少年合唱团", "纸飞机少年合唱团"},
+                              {"a소녀시대", "a소녀시"}}) {
+    SongEntry song;
+    song.ActorNm = singer;
+    CutToFields(song);
+    EXPECT_EQ(song.ActorNm, kept);
+    EXPECT_EQ(SongFromJson(SongToJson(song)).ActorNm, kept) << "as client boxes get it";
+    EXPECT_LT(FromWire(ToWire(song)).ActorNm.size(), sizeof SongWire::ActorNm);
+  }
+}
+
 TEST_F(SongQueueTest, CutsThePartnersNamesBetweenFontSwitches) {
   for (size_t letters = 50; letters < 56; ++letters) {  // the switch at the end is cut at each of its bytes
     SongEntry song;

@@ -152,7 +152,7 @@ TEST(SelectedSingers, StandInTheOrderOfTheirSongs) {
   EXPECT_EQ(InsertActors2Chain(""), 0);
   DestroyActorsChain();
   for (int i = 0; i < 2; ++i) InsertActors2Chain("一二三四五六七八九十");
-  EXPECT_EQ(Singers(), "一二三四五六七2 ");
+  EXPECT_EQ(Singers(), "一二三四五六七八2 ");
   ClientBoxUpdateActorsList({{"X", 3, 0, 0}, {"Y", 1, 0, 0}});
   EXPECT_EQ(Singers(), "X3 Y1 ");
   DestroyActorsChain();
