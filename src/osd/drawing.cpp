@@ -203,15 +203,22 @@ Words FitOsdText(const Words& words, const OsdTextStyle& style, int width) {
   return {TextWriter().Fit(words.text, FaceOf(style, words.script), width), words.script};
 }
 
+// Not the letters of the code page's own alphabets, such as é and я.
+static bool IsChineseAt(std::string_view text, size_t at) {
+  const auto byte = [&](size_t n) { return uint8_t(text[n]); };
+  return gbk::LengthAt(text, at) == 2 && (byte(at) < 0xA6 || byte(at) > 0xA8 || byte(at + 1) < 0xA1);
+}
+
+bool MayBreak(std::string_view text, size_t at) {
+  return at == 0 || at >= text.size() || text[at - 1] == ' ' || IsChineseAt(text, at) ||
+         IsChineseAt(text, gbk::Before(text, at));
+}
+
 Words FitOsdWords(const Words& words, const OsdTextStyle& style, int width) {
   const std::string_view text = words.text, fitting = FitOsdText(words, style, width).text;
-  if (fitting.size() == text.size() || gbk::IsLead(text[fitting.size()])) return {fitting, words.script};
-  size_t end = 0;  // behind the last character that may end a line
-  for (std::string_view rest = fitting; !rest.empty();) {
-    const std::string_view character = gbk::Next(rest);
-    if (character.size() == 2 || character == " ") end = fitting.size() - rest.size();
-  }
-  return {text.substr(0, end ? end : fitting.size()), words.script};
+  size_t end = fitting.size();
+  while (!MayBreak(text, end)) end = gbk::Before(text, end);
+  return {end ? text.substr(0, end) : fitting, words.script};
 }
 
 std::string ShortenOsdText(std::string_view text, const OsdTextStyle& style, int width) {

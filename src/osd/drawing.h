@@ -73,6 +73,8 @@ int DrawOsdText(HDC hdc, int x, int y, const Words& words, const OsdTextStyle& s
 int OsdTextWidth(const Words& words, const OsdTextStyle& style);
 // As many whole characters as fit.
 Words FitOsdText(const Words& words, const OsdTextStyle& style, int width);
+// Whether a line may end there: behind a blank, and beside a Chinese character.
+bool MayBreak(std::string_view text, size_t at);
 // The same for a text that goes on in another line: it ends behind a word.
 Words FitOsdWords(const Words& words, const OsdTextStyle& style, int width);
 

@@ -165,7 +165,8 @@ void KRBarrageFillMsg(Worker& self, const CommentText& text) {
   const PhoneItems items = KROsdAnalysisStrMsg(text.words);
   auto words = items.items.empty() ? std::nullopt : ReadStyledWords(items.items[0]);
   if (!words) return KRDebugFunction("osd/osd", __LINE__, "KROSDisplayBarrageMsg KROsdAnalysisStrMsg error");
-  words->words = gbk::Cut(words->words, kMostBytes);
+  if (words->words.size() > kMostBytes)
+    words->words = std::string(gbk::Cut(words->words, kMostBytes)).append("..");
   BarrageResource style;
   BarrageComment comment = KROsdAnalysisPicAndPos(text.bar, style)
                                ? DecoratedComment(style, words->words, text.picture)

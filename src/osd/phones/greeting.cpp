@@ -44,11 +44,6 @@ int KROsdGetFaceImgIndex(std::string_view text) {
   return face == std::end(kFaces) ? -1 : int(face - kFaces);
 }
 
-static bool EndsWord(std::string_view words, size_t at) {
-  return at == 0 || at == words.size() || words[at - 1] == ' ' || gbk::IsLead(words[at]) ||
-         gbk::Before(words, at) + 2 == at;
-}
-
 std::vector<GreetingLine> KROsdAnalysisGreetingMsg(std::string_view greeting) {
   std::vector<GreetingLine> lines(1);
   auto add = [&](GreetingPiece piece) {
@@ -60,7 +55,7 @@ std::vector<GreetingLine> KROsdAnalysisGreetingMsg(std::string_view greeting) {
       const bool isFresh = lines.back().pieces.empty();
       std::string_view fits = FitOsdWords(words, kStyle, kWordsWidth - lines.back().width).text;
       if (fits.empty() && isFresh) return;                       // not even alone
-      if (!isFresh && !EndsWord(words, fits.size())) fits = {};  // the word goes on into the next line, whole
+      if (!isFresh && !MayBreak(words, fits.size())) fits = {};  // the word goes on into the next line, whole
       if (!fits.empty()) add({-1, fits, OsdTextWidth(fits, kStyle)});
       words.remove_prefix(fits.size());
       if (!words.empty()) lines.emplace_back();

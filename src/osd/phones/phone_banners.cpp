@@ -291,28 +291,46 @@ std::optional<TextPoint> ReadPoint(const std::string& item) {
   return point;
 }
 
+// Columns of a text: two for each character but the plain ones.
+size_t ColumnsOf(std::string_view character) { return character.size() == 1 ? 1 : 2; }
+
+std::string CutToColumns(std::string_view text, size_t columns) {
+  std::string kept;
+  for (std::string_view rest = text; !rest.empty();) {
+    const std::string_view character = gbk::Next(rest);
+    if (ColumnsOf(character) > columns) break;
+    columns -= ColumnsOf(character);
+    kept += character;
+  }
+  return kept;
+}
+
+// So many columns, and one more when a character would be split.
+size_t RoomFor(std::string_view text, size_t columns) {
+  size_t singles = 0, at = 0;
+  while (at < columns && !text.empty()) {
+    const size_t wide = ColumnsOf(gbk::Next(text));
+    singles += wide == 1;
+    at += wide;
+  }
+  return std::min(at, columns) + singles % 2;
+}
+
 }  // namespace
 
 std::vector<std::string> SplitUserWords(std::string_view words, const std::vector<int>& characters) {
   constexpr size_t kFits = 16, kKept = 14;
-  // So many bytes, and one more when a character would be split.
-  auto room = [](std::string_view text, size_t bytes) {
-    bytes = std::min(bytes, text.size());
-    size_t singles = 0;
-    for (size_t at = 0; at < bytes; at += gbk::LengthAt(text, at)) singles += gbk::LengthAt(text, at) == 1;
-    return bytes + singles % 2;
-  };
-  const bool isLong = words.size() > kFits;
+  const bool isLong = CutToColumns(words, kFits).size() < words.size();
   if (characters.size() < 2) {
     if (!isLong) return {std::string(words)};
-    return {std::string(gbk::Cut(words, room(words, kKept))) + "..."};
+    return {CutToColumns(words, RoomFor(words, kKept)) + "..."};
   }
-  const size_t firstLine = room(words, 2 * size_t(characters[0]));
-  const std::string first(gbk::Cut(words, firstLine));
+  const size_t firstLine = RoomFor(words, 2 * size_t(characters[0]));
+  const std::string first = CutToColumns(words, firstLine);
   const std::string_view rest = words.substr(first.size());
   if (!isLong) return {first, std::string(rest)};
   const size_t wanted = kKept - firstLine % 2, taken = 2 * size_t(characters[1]);
-  return {first, std::string(gbk::Cut(rest, room(rest, wanted - std::min(wanted, taken)))) + "..."};
+  return {first, CutToColumns(rest, RoomFor(rest, wanted - std::min(wanted, taken))) + "..."};
 }
 
 namespace {

@@ -82,6 +82,8 @@ TEST(PhoneTexts, OfAUserAreCutBetweenCharacters) {
                {"一二三四五六七八九", {9}, {"一二三四五六七..."}},
                {"a一二三四五六七八", {9}, {"a一二三四五六七..."}},
                {"a一二", {1, 1}, {"a一", "二"}},
+               {"안녕 Björk님", {9}, {"안녕 Björk님"}},
+               {"서울에서온친구입니다", {9}, {"서울에서온친구..."}},
                {"一二三四五六七八九十", {3, 3}, {"一二三", "四五六七..."}},
                {"一二三四五六七八九十", {50, 50}, {"一二三四五六七八九十", "..."}}};
   for (const auto& c : cases) EXPECT_EQ(SplitUserWords(c.words, c.characters), c.lines) << c.words;
@@ -186,6 +188,13 @@ TEST_F(PhoneOverlays, AGreetingHasFacesAndTwoLines) {
     const auto words = KROsdAnalysisGreetingMsg(greeting);
     ASSERT_EQ(words.size(), 2u) << greeting;
     EXPECT_TRUE(words[1].pieces[0].words.starts_with("Bartholomew")) << greeting;
+  }
+  for (const char* greeting : {"Freund Schröéяčder", "서울에서 온친구입니다"}) {
+    const std::string_view word = strchr(greeting, ' ') + 1;
+    const OsdTextStyle style = {.size = 40};
+    const int first = OsdTextWidth(std::string(greeting, word.data()), style);
+    for (int width = first; width < OsdTextWidth(greeting, style); width += 5)
+      ASSERT_EQ(FitOsdWords(greeting, style, width).text, std::string(greeting, word.data())) << width;
   }
 
   StartGreetings();
