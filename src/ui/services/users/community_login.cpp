@@ -96,7 +96,8 @@ void DrawCard(HDC to, Canvas& canvas, int card, const KUserInfo& user, int appCo
               {kCommunityLoginPopUp}, {.standIn = ghMasterDefaultDC, .fetch = FetchPhoto});
   if (appCode > 0) DrawCode(to, {x + 2, y + 94, 25, 25}, appCode);
   if (!ChoosesForPage()) DrawCross(to, left + BadgePlace(card).x, top + BadgePlace(card).y, kBadgeColour);
-  canvas.Write(x, top + 248, user.nickname.empty() ? "无" : Shorten(user.nickname, 12), {.size = 20});
+  constexpr TextStyle kName = {.size = 20};
+  canvas.Write(x, top + 248, user.nickname.empty() ? "无" : canvas.Limited(user.nickname, kName, 12), kName);
 }
 
 const KUserInfo* UserOfCard(int card) {

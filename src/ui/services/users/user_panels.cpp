@@ -36,8 +36,9 @@ int RowsOf(const auto& list) { return int(std::min<size_t>(list.size(), kPanelRo
 
 void DrawPerson(const Sheet& sheet, const LoginUserNode& user) {
   const int level = user.UserLogin.UserLv;
-  sheet.canvas.WriteCentred(kMiddle, 183, Shorten(gbk::Field(user.UserLogin.UserName), 18),
-                            {.font = 2, .laidOut = true});
+  constexpr TextStyle kName = {.font = 2, .laidOut = true};
+  sheet.canvas.WriteCentred(kMiddle, 183,
+                            sheet.canvas.Limited(gbk::Field(user.UserLogin.UserName), kName, 18), kName);
   if (const auto group = LevelGroup(level)) LayAt(sheet.to, 94, 26, ghLoginUserOxHornDC[*group]);
   DrawHead(sheet.to, {109, 64, 90, 90}, user, ghLoginUserRound90DC);
   DrawLevel(sheet.to, {114, 223, WidthOf(ghLoginUserLevelDC), 25}, level);
@@ -117,7 +118,8 @@ void DrawOthers(const Sheet& sheet) {
   sheet.Title("这些歌他们也唱");
   for (int row = 0; row < RowsOf(sheet.page.others); ++row) {
     const int y = kRowsTop + kRowPitch * row;
-    sheet.canvas.Write(85, y, Shorten(gbk::Field(sheet.page.others[size_t(row)].UserName), 18), Style(20));
+    const std::string_view name = gbk::Field(sheet.page.others[size_t(row)].UserName);
+    sheet.canvas.Write(85, y, sheet.canvas.Limited(name, Style(20), 18), Style(20));
     LayAt(sheet.to, kLeft, y - 1, WebPicture(kWeChatIcon));
     sheet.Button(RowCommand(kOtherRows, row) + kOnIcon, kFlashIcon, 273, y - 12);
   }
