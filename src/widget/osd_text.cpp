@@ -32,7 +32,7 @@ int WalkLine(KRHDC& context, const KRRect& rectangle, const KRString* text, int 
       if (!SetFaceSize(fontIndex / 3, pixelSize)) return -1;
       continue;
     }
-    int next = x + step(character, x);
+    int next = x + step(AsLetter(character, fontIndex), x);
     if (!arrived(next, offset)) break;
     x = next;
   }
@@ -229,7 +229,7 @@ int WalkOutlined(KRHDC* context, const KRRect* rectangle, const KRString* text, 
   int x = rectangle->left;
   int32_t drawn = 0;  // the width of the last glyph
   for (int32_t offset = 0; offset < text->mLength && x <= rectangle->right;) {
-    Character character = CharacterAt(*text, offset, false);
+    const Character character = AsLetter(CharacterAt(*text, offset, false), context->textFont.fontIndex);
     offset += character.length;
     StepOutlined(*context, character, x, rectangle->top, border, &drawn);
     int next = x + (character.kind == Character::kTwoByte ? size + 5

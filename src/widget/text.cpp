@@ -26,6 +26,14 @@ Character CharacterAt(const KRString& text, int32_t offset, bool withFontSwitche
   return {first < 0x20 ? Character::kControl : Character::kOneByte, static_cast<uint16_t>(first), 1};
 }
 
+Character AsLetter(const Character& character, int fontIndex) {
+  constexpr uint16_t kFirst = 0xA8A1, kLast = 0xA8C0;
+  if (fontIndex / 3 || character.kind != Character::kTwoByte || character.code < kFirst ||
+      character.code > kLast)
+    return character;
+  return {Character::kOneByte, CodePoint(0, character.code), character.length};
+}
+
 bool PrepareText(KRHDC* context) {
   if (!context) {
     KRDebugFunction("widget/krdc", __LINE__, "pThis is NULL scm");
@@ -154,7 +162,10 @@ class Walk {
     while (ready_ && offset_ < std::min(end, text_->mLength)) {
       character = CharacterAt(*text_, offset_, !context_.keepsSwitches);
       offset_ += character.length;
-      if (character.kind != Character::kFontSwitch) return true;
+      if (character.kind != Character::kFontSwitch) {
+        character = AsLetter(character, context_.textFont.fontIndex);
+        return true;
+      }
       context_.textFont.fontIndex = character.code;
       ready_ = SetFaceSize(character.code / 3, context_.textFont.pixelSize);
     }
