@@ -1,5 +1,7 @@
 // The names of a confession over its two videos, each in the place that the video leaves for it.
 
+#include <algorithm>
+#include <string>
 #include <string_view>
 
 #include "device/log.h"
@@ -70,10 +72,14 @@ void KRUpDateConfessOSDNode() {
   for (const Name& name : kNames) {
     if (!NowPlays(name.playType) || !names) continue;
     const NamePlace& place = name.places[screen.place];
-    const OsdTextStyle style = {.size = place.size, .colour = name.colour, .plain = true};
-    const Words text = FitOsdText((*confession).*name.name, style, place.width);
-    const int x = place.left + (place.width - OsdTextWidth(text, style)) / 2;
-    DrawOsdText(names.get(), x, place.top, text, style);
+    const std::string_view whole = (*confession).*name.name;
+    OsdTextStyle style = {.size = place.size, .colour = name.colour, .plain = true};
+    // A long name is written smaller, down to half the size.
+    if (const int width = OsdTextWidth(whole, style); width > place.width)
+      style.size = std::max(place.size * place.width / width, place.size / 2);
+    const std::string text = ShortenOsdText(whole, style, place.width);
+    DrawOsdText(names.get(), place.left + (place.width - OsdTextWidth(text, style)) / 2,
+                place.top + (place.size - style.size) / 2, text, style);
   }
   OsdDrawing drawing(OSDNODE_CONFESS);
   if (!drawing) return KRDebugFunction("osd/osd", __LINE__, "confess KRInitConfessOSDNode error !!");

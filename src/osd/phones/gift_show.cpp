@@ -48,16 +48,16 @@ void DrawGiftText(HDC banner, const GiftRecord& gift) {
   const int width = WholeOf(banner).w, height = WholeOf(banner).h;
   if (gift.fontSize <= 0) return;
   const OsdTextStyle style = {.size = gift.fontSize, .colour = gift.colour, .outlined = true};
-  std::vector<std::string_view> lines;
+  std::vector<std::string> lines;
   const int most = std::max(height / gift.fontSize - 1, 1);
   for (std::string_view rest = gift.text; !rest.empty() && int(lines.size()) < most;) {
-    const std::string_view line = FitOsdText(rest, style, width).text;
+    const std::string_view line = FitOsdWords(rest, style, width).text;
     if (line.empty()) break;
-    lines.push_back(line);
+    lines.push_back(int(lines.size()) + 1 == most ? ShortenOsdText(rest, style, width) : std::string(line));
     rest.remove_prefix(line.size());
   }
   int y = (height - int(lines.size()) * gift.fontSize) / 2;
-  for (std::string_view line : lines) {
+  for (const std::string& line : lines) {
     DrawOsdText(banner, std::max((width - OsdTextWidth(line, style)) / 2, 0), std::max(y, 0), line, style);
     y += gift.fontSize;
   }
@@ -78,7 +78,7 @@ void DrawSender(HDC banner, const GiftRecord& gift) {
   const OsdTextStyle style = {.size = gift.fontSize, .colour = gift.colour, .plain = true};
   const int nickWidth = std::min(gift.nickWidth, width - kMargin - nick.x),
             lift = std::min(gift.fontSize / 4, nick.y);
-  const Words name = FitOsdText(gift.nick, style, nickWidth);
+  const std::string name = ShortenOsdText(gift.nick, style, nickWidth);
   DrawOsdText(banner, nick.x + std::max((nickWidth - OsdTextWidth(name, style)) / 2, 0), nick.y - lift, name,
               style);
   DrawOsdText(banner, level.x, std::max(level.y - lift, 0),
@@ -107,7 +107,7 @@ MemoryDC LoginSender(const GiftRecord& gift) {
   if (gift.fontSize <= 0) return sender;
   const OsdTextStyle style = {
       .size = gift.fontSize, .colour = gift.colour, .outlined = true, .outline = gift.outline | 0xFF000000};
-  const Words name = FitOsdText(gift.nick, style, size.w);
+  const std::string name = ShortenOsdText(gift.nick, style, size.w);
   DrawOsdText(sender.get(), std::max((size.w - OsdTextWidth(name, style)) / 2, 0),
               std::max(gift.nickAt.y - 2 * gift.fontSize / 13, 0), name, style);
   return sender;

@@ -75,11 +75,13 @@ std::string ApplicationOf(const PhoneVoiceMsg& message) {
   return "";
 }
 
-std::string Title(const PhoneVoiceMsg& message) {
+// A long name leaves room for what has been sent.
+std::string Title(const PhoneVoiceMsg& message, const OsdTextStyle& style, int width) {
   constexpr const char* kSent[] = {"图片", "录音", "文字", "视频"};
   const std::string application = ApplicationOf(message);
-  return message.UserName + (application.empty() ? "" : "从" + application) + "发来一" +
-         (message.nMsgType == kPictureMsg ? "张" : "段") + kSent[message.nMsgType - 1];
+  const std::string sent = (application.empty() ? "" : "从" + application) + "发来一" +
+                           (message.nMsgType == kPictureMsg ? "张" : "段") + kSent[message.nMsgType - 1];
+  return ShortenOsdText(message.UserName, style, width - OsdTextWidth(sent, style)) + sent;
 }
 
 // The text in at most so many lines, of which the first is shorter; what is left out shows as "..".
@@ -88,7 +90,7 @@ std::vector<std::string> Lines(std::string_view text, size_t most, const OsdText
   std::vector<std::string> lines;
   while (!text.empty() && lines.size() < most) {
     const int width = layout.lineEnd - (lines.empty() ? layout.firstLineX : layout.lineX);
-    const std::string_view line = FitOsdText(text, style, width).text;
+    const std::string_view line = FitOsdWords(text, style, width).text;
     if (line.empty()) break;
     lines.push_back(lines.size() + 1 == most ? ShortenOsdText(text, style, width) : std::string(line));
     text.remove_prefix(line.size());
@@ -170,8 +172,8 @@ MemoryDC DrawPhoneCard(const PhoneVoiceMsg& message, HDC picture) {
 
   if (hasSender) {
     const OsdTextStyle style = {.size = layout.titleSize, .colour = 0xFF8E8E8E, .plain = true};
-    DrawOsdText(card, layout.title.x, layout.title.y, FitOsdText(Title(message), style, layout.title.w),
-                style);
+    DrawOsdText(card, layout.title.x, layout.title.y,
+                FitOsdText(Title(message, style, layout.title.w), style, layout.title.w), style);
     DrawHead(card, message, layout);
   }
   if (picture) DrawMedia(card, picture, layout);
