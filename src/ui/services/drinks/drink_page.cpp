@@ -38,7 +38,9 @@ void DrawHeads(Canvas& canvas, std::span<const Column> columns) {
 
 void DrawInColumn(Canvas& canvas, const Column& column, int place, std::string_view text, size_t bytes,
                   const TextStyle& style) {
-  canvas.Write(column.left, RowTop(place), gbk::Cut(text, bytes), style, column.right);
+  canvas.Write(column.left, RowTop(place),
+               bytes == std::string_view::npos ? std::string(text) : canvas.Limited(text, style, bytes),
+               style, column.right);
 }
 
 void DrawStaffNumber(Canvas& canvas, std::string_view caption) {
@@ -48,8 +50,11 @@ void DrawStaffNumber(Canvas& canvas, std::string_view caption) {
 }
 
 void WriteOnTile(Canvas& canvas, const CellButtons& tiles, int place, std::string_view name) {
+  constexpr size_t kLongest = 20;
+  const TextStyle style = {2, 30, kCellColour};
   canvas.WriteCentred((tiles.first.left + tiles.first.right) / 2 + place % tiles.columns * tiles.pitch.x,
-                      216 + place / tiles.columns * tiles.pitch.y, name, {2, 30, kCellColour});
+                      216 + place / tiles.columns * tiles.pitch.y, canvas.Limited(name, style, kLongest),
+                      style);
 }
 
 }  // namespace ktv

@@ -36,10 +36,10 @@ void DrawPrice(Canvas& canvas, const Column& column, int place, float price, con
 
 void DrawRecipe(const WindowRecord&, Canvas& canvas, int place, int index) {
   const DrinkRecipe& recipe = recipes[index];
-  std::string name(gbk::Cut(recipe.szName, 40));
+  std::string name = canvas.Limited(recipe.szName, NameStyle(), 40);
   if (recipe.bIsPeiSong) name += "[配送]";
   if (recipe.bAutoPresent) name += "[自动赠送]";
-  DrawInColumn(canvas, kName, place, name, name.size(), NameStyle());
+  DrawInColumn(canvas, kName, place, name, std::string_view::npos, NameStyle());
   DrawPrice(canvas, kPrice, place, recipe.fPrice, recipe.szRecipeUnit);
   if (ShowsMemberPrice(recipe))
     DrawPrice(canvas, kMemberPrice, place, recipe.fMemberPrice, recipe.szRecipeUnit);
@@ -59,8 +59,8 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   constexpr int kLettersCaption = 13;
   const bool searches = *gczDrinkPinYin;
   AskForGoods(view, recipes, recipesErrand,
-              RecipesQuestion(searches ? 0 : gnRecipeChannelsID, searches ? 0 : gnRecipeTypeID, gczDrinkPinYin,
-                              MenuOfVisit()));
+              RecipesQuestion(searches ? 0 : gnRecipeChannelsID, searches ? 0 : gnRecipeTypeID,
+                              gczDrinkPinYin, MenuOfVisit()));
   EnterLevel(view);
   std::string path = CurrentLevel().szNavigation;
   if (searches)

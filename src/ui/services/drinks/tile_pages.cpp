@@ -20,8 +20,7 @@ constexpr CellButtons kOfferTiles = {kFirstTile, 55, kChannelTiles.first, 2, kCh
 
 template <const CellButtons& tiles>
 void DrawCategory(const WindowRecord& view, Canvas& canvas, int place, int index) {
-  WriteOnTile(canvas, tiles, place,
-              gbk::Cut(gbk::Field(view.Records<DrinkCategoryRecord>()[index].szName), 20));
+  WriteOnTile(canvas, tiles, place, gbk::Field(view.Records<DrinkCategoryRecord>()[index].szName));
 }
 
 template <int& chosen, int next>

@@ -32,7 +32,7 @@ std::optional<KRPoint> RowOf(const Hotspot& key) {
 void DrawDeviceItem(const WindowRecord&, Canvas& canvas, int place, int index) {
   const TovelDeviceItem& device = devices[index];
   const auto [x, y] = CornerOf(place);
-  canvas.Write(x + 20, y + 14, canvas.Fit(device.name, kPlainStyle, 224), kPlainStyle);
+  canvas.Write(x + 20, y + 14, canvas.Shortened(device.name, kPlainStyle, 224), kPlainStyle);
   canvas.WriteCentred(x + 264, y + 14, std::to_string(device.standard), kPlainStyle);
   canvas.WriteCentred(x + 501, y + 14, std::to_string(device.counted), kPlainStyle);
   canvas.Write(x + 455, y + 12, "-", {2, 22});

@@ -20,7 +20,7 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
 }
 
 void DrawType(const WindowRecord&, Canvas& canvas, int place, int index) {
-  WriteOnTile(canvas, kTypeTiles, place, gbk::Cut(types[index].name, 20));
+  WriteOnTile(canvas, kTypeTiles, place, types[index].name);
 }
 
 void OpenType(WindowRecord&, int index) {

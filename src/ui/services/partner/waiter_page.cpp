@@ -51,8 +51,8 @@ void DrawCardHolder(const WindowRecord& view, Canvas& canvas, HDC to) {
   const TextStyle style = {LanguageFont(1), 14};
   DrawStaffPhoto(to, view, card.photoNumber, kFoot);
   canvas.Write(1034, 380, "编号:" + card.photoNumber, style, 1144);
-  canvas.Write(1144, 380, "组别:" + card.group, style, 1244);
-  canvas.Write(1034, 400, "艺名:" + card.stageName, style, 1144);
+  canvas.Write(1144, 380, canvas.Shortened("组别:" + card.group, style, 100), style, 1244);
+  canvas.Write(1034, 400, canvas.Shortened("艺名:" + card.stageName, style, 210), style, 1244);
 }
 
 void DrawPage(const WindowRecord& view, Canvas& canvas, HDC to) {

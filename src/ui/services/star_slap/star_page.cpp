@@ -12,6 +12,7 @@
 #include "ui/services/star_slap/star_slap.h"
 #include "ui/window/background.h"
 #include "ui/window/buttons.h"
+#include "ui/window/canvas.h"
 #include "ui/window/cover.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/finger.h"
@@ -67,12 +68,18 @@ bool IsOfHome(uint32_t id) {
 
 void WriteHero(HDC to, const Hero& hero, int top) {
   constexpr size_t kOneLine = 31;
-  const std::string deed = CommandText("%s  %d次", hero.target.c_str(), hero.count),
+  constexpr int kWidth = 280;
+  constexpr TextStyle kStyle = {.size = 16};
+  Canvas canvas(to);
+  const std::string times = CommandText("  %d次", hero.count),
+                    deed =
+                        canvas.Shortened(hero.target, kStyle, kWidth - canvas.Width(times, kStyle)) + times,
                     line = hero.name + " " + deed;
   if (line.size() <= kOneLine) {
     papapaDrwaStrOnDC(to, line, {110, top + 10}, 16);
   } else {
-    papapaDrwaStrOnDC(to, hero.name, {110, top + 2}, 16, 0xffffff, kOneLine + 1);
+    papapaDrwaStrOnDC(to, canvas.Shortened(hero.name, kStyle, kWidth), {110, top + 2}, 16, 0xffffff,
+                      kOneLine + 1);
     papapaDrwaStrOnDC(to, deed, {110, top + 18}, 16);
   }
   DrawPicture(to, {64, top, 36, 36}, hero.avatar, {kStarSlapPage}, {.corners = Rounding::kRound});
@@ -111,11 +118,14 @@ Picture MakeCard(const PaPaPaStar& star) {
   LayAt(card.get(), 0, 0, SkinPicture(kCardParts, kCardGround));
   LayScaled(card.get(), {75, 371, 90, 30}, SkinPicture(kCardParts, kCardButton));
   LayScaled(card.get(), {19, 18, 204, 305}, star.show.get());
-  papapaDrwaStrOnDC(card.get(), star.name, {40, 336}, 20);
+  constexpr int kNameLeft = 40, kPriceLeft = 128, kGap = 6;
+  papapaDrwaStrOnDC(card.get(),
+                    Canvas(card.get()).Shortened(star.name, {.size = 20}, kPriceLeft - kGap - kNameLeft),
+                    {kNameLeft, 336}, 20);
   const std::string price = star.fee == 0                  ? "免费"
                             : papapagamedata.MayPlay(star) ? "已购买"
                                                            : CommandText("￥:%d", star.fee);
-  papapaDrwaStrOnDC(card.get(), price, {128, 336}, 20);
+  papapaDrwaStrOnDC(card.get(), price, {kPriceLeft, 336}, 20);
   return card;
 }
 

@@ -85,7 +85,7 @@ const char* StateText(std::string_view state) {
 }
 
 void DrawTexts(HDC to, const TechnicianRecord& technician, const TechnicianDetailRecord& details) {
-  constexpr int kFirstLabel = 308, kLeft = 698, kRight = 898, kPitch = 37;
+  constexpr int kFirstLabel = 308, kLeft = 698, kRight = kPhoto.x + kPhoto.w - 4, kPitch = 37;
   constexpr size_t kLongest = 16, kWideName = 8;
   const TextStyle style = {LanguageFont(1), 16};
   Canvas canvas(to);
@@ -98,7 +98,10 @@ void DrawTexts(HDC to, const TechnicianRecord& technician, const TechnicianDetai
   for (std::string_view value : {first, gbk::Field(details.text2), gbk::Field(details.text3),
                                  gbk::Field(details.text4), gbk::Field(details.text5)}) {
     const std::string line = UserText(label) + (" :" + std::string(value));
-    canvas.Write(kLeft, y, label == kFirstLabel ? gbk::Cut(line, kLongest) : line, style, kRight);
+    canvas.Write(
+        kLeft, y,
+        canvas.Shortened(label == kFirstLabel ? gbk::Cut(line, kLongest) : line, style, kRight - kLeft),
+        style, kRight);
     ++label;
     y += kPitch;
   }

@@ -85,15 +85,16 @@ HDC BadgeOf(std::string_view state) {
 }
 
 void PaintCard(HDC to, const TechnicianRecord& record, const PictureWatcher& watcher) {
-  constexpr int kBadge = 80, kShadeHeight = 89, kTextTop = 228;
+  constexpr int kBadge = 80, kShadeHeight = 89, kTextTop = 228, kRight = 236, kGap = 8;
   DrawPhoto(to, {0, 0, kSide, kSide}, PhotoOf(record), watcher, Rounding::kSquare);
   LayScaled(to, {0, 0, kBadge, kBadge}, BadgeOf(gbk::Field(record.szState)));
   LayScaled(to, {0, kSide - kShadeHeight, kSide, kShadeHeight}, VipPicture(kShade));
   PhoneAppendMediaQRCircle(to, 0, 0, kSide, kSide, 1);
   const TextStyle style = {LanguageFont(2), 20, 0xFFD2D2D2};
   Canvas canvas(to);
-  canvas.Write(10, kTextTop, gbk::Field(record.szSerialNo), style, 210);
-  canvas.WriteRight(236, kTextTop, gbk::Field(record.szCardText), style);
+  const int name = canvas.Write(10, kTextTop, gbk::Field(record.szSerialNo), style, 210) + kGap;
+  canvas.WriteRight(kRight, kTextTop, canvas.Shortened(gbk::Field(record.szCardText), style, kRight - name),
+                    style);
 }
 
 void UpdateVIPSelViewDraw(int row) {
