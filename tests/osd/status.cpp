@@ -110,22 +110,21 @@ TEST(Badges, AnEffectThatStaysComesBackBehindTheOthers) {
   info.OSDType = 0;
   gnKtvYinXiaoKeepShowingFlag = 1;
   StartStatusThreads();
-  auto shows = [&](int milliseconds) {
+  auto shows = [&](int milliseconds, void (*after)() = [] {}) {
     const int drawn = gOsdNode[OSDNODE_STATUS].drawings;
+    after();
     return plane.Until([&] { return gOsdNode[OSDNODE_STATUS].drawings != drawn; }, nullptr, milliseconds);
   };
   PovShowYinXiao(2);
   ASSERT_TRUE(plane.Until([] { return IsShown(OSDNODE_STATUS); }));
   const auto effect = BadgePixels(plane);
   info.CurrentVolume = 12;
-  PovVideoShowVol();
-  ASSERT_TRUE(shows(1000));
+  ASSERT_TRUE(shows(1000, PovVideoShowVol));
   EXPECT_FALSE(BadgePixels(plane) == effect);
   ASSERT_TRUE(shows(5000));
   EXPECT_TRUE(BadgePixels(plane) == effect);
   EXPECT_FALSE(shows(4000)) << "it stays";
-  PovVideoShowPause(1);
-  ASSERT_TRUE(shows(1000));
+  ASSERT_TRUE(shows(1000, [] { PovVideoShowPause(1); }));
   EXPECT_FALSE(shows(4000)) << "what stands still is told first";
   gnKtvYinXiaoKeepShowingFlag = 0;
   info.OSDType = 0;

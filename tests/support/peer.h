@@ -12,6 +12,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cstdlib>
 #include <cstring>
@@ -54,10 +55,15 @@ class Connection {
   explicit Connection(int fd) : fd_(fd) {}
 
   std::string Read(size_t size) {
-    return ReadWhile([&](const std::string& text) { return text.size() < size; }, size);
+    std::string text(size, '\0');
+    if (size > 0) text.resize(std::max<ssize_t>(recv(fd_, text.data(), size, MSG_WAITALL), 0));
+    return text;
   }
   std::string ReadUntil(std::string_view end) {
-    return ReadWhile([&](const std::string& text) { return !text.ends_with(end); }, 1 << 20);
+    std::string text;
+    char byte;
+    while (!text.ends_with(end) && text.size() < (1 << 20) && recv(fd_, &byte, 1, 0) == 1) text += byte;
+    return text;
   }
   bool Write(std::string_view data) {
     while (!data.empty()) {
@@ -76,13 +82,6 @@ class Connection {
   int Descriptor() const { return fd_; }
 
  private:
-  template <typename Condition>
-  std::string ReadWhile(Condition&& wantsMore, size_t most) {
-    std::string text;
-    char byte;
-    while (wantsMore(text) && text.size() < most && recv(fd_, &byte, 1, 0) == 1) text += byte;
-    return text;
-  }
   int fd_;
 };
 
