@@ -37,9 +37,10 @@ int KRAutoTruncateString(KRString* text, int n, int apply, int dots) {
 int KRAutoTruncateStringBefor(KRString* text, int position, int apply, int prefix) {
   if (!CanFit(text, position)) return -1;
   if (text->mLength <= position) return 0;
-  bool whole = static_cast<int>(gbk::Cut(View(text), position).size()) == position;
+  const size_t kept = gbk::Cut(View(text), size_t(position)).size();
+  const bool whole = kept == size_t(position);
   if (apply) {
-    std::string tail(View(text).substr(whole ? position : position + 1));
+    const std::string tail(View(text).substr(whole ? kept : kept + gbk::LengthAt(View(text), kept)));
     KRString_AssignPChar(text, prefix ? "..." : "");
     KRString_AppendPCharN(text, tail.data(), static_cast<int32_t>(tail.size()));
   }

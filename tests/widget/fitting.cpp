@@ -43,6 +43,7 @@ TEST(Fitting, KeepsTheEnd) {
                         {"月亮代", 3, 1, 0, "...代"},
                         {"丂丂丂", 3, 0, 0, "丂"},
                         {"丂丂丂", 2, 0, 1, "丂丂"},
+                        {"소녀시대", 5, 0, 0, "시대"},
                         {"AB", 2, 1, 0, "AB"}})
     Check(c, KRAutoTruncateStringBefor);
 }

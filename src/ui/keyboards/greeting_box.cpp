@@ -36,8 +36,9 @@ int ByteUnderTap(std::string_view text) {
   const int shown = int(text.size());
   if (gnSearchCursorPos < 16 || gnSearchCursorPos >= gnSearchCursorArea) return shown;
   int byte = std::min((gnSearchCursorPos + 8) / kCaretStep, shown);
-  // Not between the halves of a character.
-  return gbk::Cut(text, size_t(byte)).size() == size_t(byte) ? byte : byte + 1;
+  // Not within a character.
+  const size_t start = gbk::Cut(text, size_t(byte)).size();
+  return int(start == size_t(byte) ? start : start + gbk::LengthAt(text, start));
 }
 
 void PlaceCaret(std::string_view text) {

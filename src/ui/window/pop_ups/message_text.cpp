@@ -53,7 +53,7 @@ Lines Wrap(Canvas& canvas, std::string_view text, const TextStyle& style, int wi
   Lines lines;
   while (!text.empty() && lines.size() < most) {
     std::string_view line = canvas.Fit(text, style, width);
-    if (line.empty()) line = gbk::Cut(text, 2);
+    if (line.empty()) line = text.substr(0, gbk::LengthAt(text, 0));
     lines.emplace_back(line);
     text.remove_prefix(line.size());
   }
