@@ -202,7 +202,7 @@ void StopBroadcast(int channel) {
   }
   KRSetInBroadcast(0);
   KRSetBroadcastStatus(0);
-  FollowEndOfRelay(channel);
+  FollowEndOfRelay();
 }
 
 }  // namespace

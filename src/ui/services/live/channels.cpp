@@ -122,8 +122,8 @@ void StopRelay() {
   RestartPlaybackBar();
 }
 
-void FollowEndOfRelay(int channel) {
-  if (TopOf(gpCurClientView) == kBroadcastPage && !RecordsOrPlaysBack()) PreviewAgain(channel);
+void FollowEndOfRelay() {
+  if (TopOf(gpCurClientView) == kBroadcastPage && !RecordsOrPlaysBack()) PreviewAgain(gSelItemForBrodcastPre);
 }
 
 bool StepRelayVolume(bool isLouder) {

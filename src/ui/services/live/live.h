@@ -17,7 +17,7 @@ struct WindowRecord;
 
 void ConnectCamera();  // fills the player's slots, at the start
 
-void FollowEndOfRelay(int channel);  // by a phone or another box: its page previews the channel again
+void FollowEndOfRelay();  // by a phone or another box: its page previews the guest's choice again
 
 // ---- For the table of messages
 
