@@ -10,6 +10,7 @@ SCREEN = (1280, 720)
 OUTPUTS = ("panel", "tv")
 FAILURES = pathlib.Path(__file__).resolve().parents[2] / "build/failed"
 STILL = 0.15  # seconds between the two looks that tell whether a text moves, on a machine with time to spare
+MOVING, MOVES = 0.2, 4  # a window that slides in moves too, but not in so many looks with such pauses
 SLIDE = 10  # so many looks a page may take to slide in
 GLANCE, MOST_UNREAD = 0.7, 5  # seconds between the pictures that are kept while one is read, and how many
 
@@ -128,6 +129,22 @@ async def picture(guest, box, output):
         green = (await pixels(box, output, (64, 36)))[1::4]
         return max(green) - min(green) > 20
     await until(is_seen, "picture")
+
+
+@command("moves")
+async def moves(guest, box, rest):
+    """moves panel|tv X1 Y1 X2 Y2: a video plays there"""
+    output, *corners = rest.split()
+    looks = []
+
+    async def plays():
+        looks.append(as_image(await pixels(box, output)).crop(tuple(map(int, corners))).tobytes())
+        await asyncio.sleep(MOVING)
+        return len(looks) > MOVES and all(a != b for a, b in zip(looks[-MOVES:], looks[-MOVES - 1:]))
+
+    async def with_picture():
+        return f"nothing moves; see {await keep_picture(guest, box, output)}"
+    await until(plays, with_picture, guest.patience)
 
 
 @command("shot")

@@ -18,7 +18,7 @@ from servers.base import Mishap
 OPENED = re.compile(r"(?:page|pop-up) \d+ is open as \w+")
 LOADED = "loading: statistics"
 LOOKS = ("see", "heard", "notice", "log", "state", "wait", "ready")
-IDLE_LOOKS = ("gone", "picture", "tone", "silence", "unheard", "serialheard", "light", "unnoticed", "filmed", "streamed")  # nothing waits for them
+IDLE_LOOKS = ("gone", "picture", "moves", "tone", "silence", "unheard", "serialheard", "light", "unnoticed", "filmed", "streamed")  # nothing waits for them
 NO_PART_OF_A_WAY = ("shot", "sound", "monkey", "nonsense", "wild")
 NONSENSE = (*[("garbled", "")] * 8, ("cut", ""), ("hangup", ""), ("late", "0.4"), ("slowly", ""), ("status", "500"), ("count", "-1"),
             ("count", "0"), ("count", "100000"), ("text", "{}"), ("text", "[[[%s%n"))
