@@ -148,15 +148,6 @@ int AskRoomState() {
   return 0;
 }
 
-int ShowRoomStateOnLights() {
-  SetRoomLEDStatus();
-  if (gnJovimarNo2Speed > 0) {
-    for (int code : {1101, 1102}) set_leds(code);
-  }
-  if (int code = gpOpenOrCloseRoom[!gRoom.IsOpen()]) set_leds(code);
-  return 0;
-}
-
 int AskVipMode() {
   struct Mode {
     int32_t mode, password;
@@ -439,14 +430,12 @@ constexpr LoadingStep kSteps[] = {
     {"screen", ClearScreen},
     {"query servers", Do<IsAllServerValid>},
     {"partner link", Do<ConnectTovelRoom>},
-    {"hall broadcasts", Do<GetBroadcastInfo>},
-    {"local services", Do<GetLocalServiceConfigInfo>},
     {"notice senders", StartSenders},
     {"media paths", Do<SetServerVideoPath>},
     {"version path", AskVersionPath},
     {"passwords", AskPasswords},
     {"room state", AskRoomState},
-    {"room lights", ShowRoomStateOnLights},
+    {"room lights", Do<ShowRoomStateOnLights>},
     {"VIP mode", AskVipMode},
     {"room skin", GetDefRoomSkinID},
     {"skin record", ReadRoomSkin},
@@ -482,8 +471,7 @@ constexpr LoadingStep kSteps[] = {
     {"red-packet boards", Do<LoadRedpacketImg>},
     {"list pages", Load<InitNormalPageObject>, kAnyBox, 50},
     {"navigation bar", Load<NavigationViewLoadNew>},
-    {"pop-ups", Load<TopMenuLoadNew>},
-    {"light scenes", Do<KRGetLightNum>, kAnyBox, 60},
+    {"pop-ups", Load<TopMenuLoadNew>, kAnyBox, 60},
     {"main video window", PlaceMainVideo},
     {"advertisements", Do<GetADInfo>},
     {"custom videos", Do<GetCustomVideo>, kAnyBox, 70},

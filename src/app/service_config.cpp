@@ -1,13 +1,14 @@
 #include "app/service_config.h"
 
 #include <cstdlib>
-#include <memory>
+#include <optional>
+#include <utility>
 
 #include "app/skin_texts.h"
 #include "device/command_line.h"
+#include "device/file.h"
 #include "device/gbk.h"
 #include "device/http.h"
-#include "device/krstring.h"
 #include "device/lock.h"
 #include "device/log.h"
 #include "device/worker.h"
@@ -19,8 +20,8 @@
 #include "ktv/net/servers.h"
 #include "ktv/play_state.h"
 #include "ktv/room/room_state.h"
-#include "ui/window/skin_files.h"
-#include "widget/image.h"
+#include "ui/bars/labels.h"
+#include "ui/window/registry.h"
 #include "widget/messages.h"
 
 namespace ktv {
@@ -31,18 +32,6 @@ constexpr char kSource[] = "app/service_config";
 constexpr auto npos = std::string_view::npos;
 
 void Log(int line, const char* text) { KRDebugFunction(kSource, line, text); }
-
-std::string WebUrl(const char* name) { return CommandText("http://%s/%s", gKtvsvrip.Get().c_str(), name); }
-
-// A whole file of the venue's web server; empty when it cannot be had.
-std::string WebText(const char* name) {
-  char* bytes = nullptr;
-  int32_t length = 0;
-  std::string url = WebUrl(name);
-  if (!KRFileLoadSync(&bytes, url.c_str(), &length)) return {};
-  HeapBlock<char> owner(bytes);
-  return std::string(bytes, length);
-}
 
 int NumberAt(std::string_view text, size_t at, size_t most = 11) {
   return at < text.size() ? atoi(std::string(text.substr(at, most)).c_str()) : 0;
@@ -113,17 +102,6 @@ std::vector<LocalServiceConfigEntry> ParseLocalServices(std::string_view text) {
   return entries;
 }
 
-void GetLocalServiceConfigInfo() {
-  Log(__LINE__, "GetBroadcastInfo start\n");
-  std::string text = WebText("LocalServiceConfig.ini");
-  if (text.empty()) {
-    Log(__LINE__, "Get LocalServiceConfig.ini error!\n");
-    return;
-  }
-  gpLocalServiceConfigInfo = ParseLocalServices(text);
-  Log(__LINE__, "End GetLocalServiceConfigInfo\n");
-}
-
 void UseBroadcastList(std::string_view text) {
   gpBroadcast.clear();
   std::string_view marker = "|Broadcast|";
@@ -144,13 +122,6 @@ void UseBroadcastList(std::string_view text) {
       gpBroadcast.push_back(ParseRtspBroadcastInfo(entry));
     }
   }
-}
-
-void GetBroadcastInfo() {
-  Log(__LINE__, "GetBroadcastInfo start\n");
-  std::string text = WebText("Broadcast.ini");
-  UseBroadcastList(text);
-  Log(__LINE__, text.empty() ? "Get Broadcast.ini error!\n" : "End GetBroadcastInfo.\n");
 }
 
 void GetADInfo() {
@@ -176,31 +147,76 @@ void UseLightList(std::string_view text) {
   }
 }
 
-void GetLightInfo() {
-  Log(__LINE__, "Getlight info");
-  std::string text = WebText("HouseLight.ini");
-  if (text.empty()) Log(__LINE__, "read houselight.ini error, use default");
-  UseLightList(text);
-  Log(__LINE__, "Getlight info end");
+namespace {
+
+// ---- What the venue's web server says of the room
+
+struct WebFile {
+  const char* name;
+  void (*use)(std::string_view text);
+};
+
+// Those that are still to come.
+std::vector<WebFile> gAwaited = {
+    {"UserSerialData.txt", [](std::string_view text) { UseSerialTable(ParseSerialTable(text)); }},
+    {"HouseLight.ini", UseLightList},
+    {"UserLightInfo.txt", UseUserLightInfo},
+    {"Broadcast.ini", UseBroadcastList},
+    {"LocalServiceConfig.ini", [](std::string_view text) { UseLocalServices(ParseLocalServices(text)); }},
+};
+
+// Empty when the server has no such file. Nothing while it can't say: it is off, or has only just been started.
+std::optional<std::string> WebText(const char* name) {
+  constexpr int kServersFault = 500;
+  const FileHandle file(KRFileOpen(CommandText("http://%s/%s", gKtvsvrip.Get().c_str(), name).c_str()));
+  const int status = file ? HttpFileStatus(file.get()) : 0;
+  if (status == 0 || status >= kServersFault) return {};
+  if (file->length == 0) return "";
+  const HeapBlock<char> text = ReadWhole(file.get());
+  return text ? std::optional(std::string(text.get(), size_t(file->length))) : std::nullopt;
 }
 
-void AwaitWebServer() {
-  constexpr int kPauseMs = 3000;
+using WebTexts = std::vector<std::pair<WebFile, std::string>>;
+
+WebTexts FetchAwaited() {
+  WebTexts came;
+  std::erase_if(gAwaited, [&](const WebFile& file) {
+    std::optional<std::string> text = WebText(file.name);
+    DebugLog(kSource, __LINE__, text ? "%s has come" : "%s is still to come", file.name);
+    if (text) came.emplace_back(file, std::move(*text));
+    return text.has_value();
+  });
+  return came;
+}
+
+void Use(const WebTexts& texts) {
+  LockGuard engine(gKtv.mKtvLock);  // it reads them too
+  for (const auto& [file, text] : texts) file.use(text);
+}
+
+// What the start has made of the settings that it had.
+void FollowLateSettings() {
+  CompleteLightAndTuneNames();
+  for (const int board : {kTuneBoard, kLightBoard}) RemakeTopMenu(board);
+  if (giLightEffectFlags == 0) ShowRoomStateOnLights();  // else the guests have chosen one
+}
+
+}  // namespace
+
+void LoadWebSettings() { Use(FetchAwaited()); }
+
+void AwaitWebSettings() {
+  if (gAwaited.empty()) return;
   StartJob("late settings", [](Worker& self) {
-    while (!HttpDeliver(WebUrl("HouseLight.ini").c_str())) {
-      if (!self.Wait(kPauseMs)) return;
+    constexpr int kPauseMs = 3000;
+    while (!gAwaited.empty() && self.Wait(kPauseMs)) {
+      const WebTexts came = FetchAwaited();
+      if (came.empty()) continue;
+      CallOnMessageThread([came] {
+        Use(came);
+        FollowLateSettings();
+      });
     }
-    CallOnMessageThread([codes = WebText("UserSerialData.txt"), lights = WebText("HouseLight.ini"),
-                         channels = WebText("Broadcast.ini"), services = WebText("LocalServiceConfig.ini")] {
-      {
-        LockGuard engine(gKtv.mKtvLock);  // it reads them too
-        UseSerialTable(ParseSerialTable(codes));
-        UseLightList(lights);
-        UseBroadcastList(channels);
-      }
-      gpLocalServiceConfigInfo = ParseLocalServices(services);
-      LoadLightAndTuneNames(int(gdwCurrentSkinID));
-    });
   });
 }
 
@@ -215,6 +231,14 @@ void SetRoomLEDStatus() {
   if (gRoom.IsOpen() && gnJovimarNo2Speed > 0) {
     for (int code : {1101, 1102, 9}) set_leds(code);
   }
+}
+
+void ShowRoomStateOnLights() {
+  SetRoomLEDStatus();
+  if (gnJovimarNo2Speed > 0) {
+    for (int code : {1101, 1102}) set_leds(code);
+  }
+  if (int code = gpOpenOrCloseRoom[!gRoom.IsOpen()]) set_leds(code);
 }
 
 void KRGetSMServerIP() {

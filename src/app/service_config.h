@@ -16,12 +16,11 @@ struct BackgroundVideo {
   std::string picture;  // its URL
 };
 
-void GetLocalServiceConfigInfo();
-void GetBroadcastInfo();
+void LoadWebSettings();   // what the web server says of the room, its devices and services
+void AwaitWebSettings();  // what it could not say yet, however late it is switched on
 void GetADInfo();
-void GetLightInfo();
-void AwaitWebServer();  // it is switched on after the box, and then says all this and the devices' codes
 void SetRoomLEDStatus();
+void ShowRoomStateOnLights();  // at the start, and once their codes have come
 void KRGetSMServerIP();
 void SetCurrentStbModule();
 

@@ -36,45 +36,32 @@ struct SkinIdRecord {
 };
 static_assert(sizeof(SkinIdRecord) == 224);
 
-void Replace(char*& text, std::string_view value) {
-  free(text);
-  text = strndup(value.data(), value.size());
+void SetNames(SharedAddress* names, std::initializer_list<const char*> texts) {
+  for (const char* text : texts) (names++)->Set(text);
 }
-
-void SetNames(char** names, std::initializer_list<const char*> texts) {
-  for (const char* text : texts) Replace(*names++, text);
-}
-
-int CountOf(const char* text) { return text ? atoi(text) : 0; }
 
 void UseDefaultLights() {
   KRDebugFunction(kSource, __LINE__, "read light info error, use default\n");
   bool automatic = gnAutoLight == 1;
-  if (automatic) Replace(gczUserLightInfo[0], "自动");
+  if (automatic) gczUserLightInfo[0].Set("自动");
   SetNames(gczUserLightInfo + automatic, {UserText(288), UserText(286), UserText(287), UserText(289)});
-  Replace(gczUserLightInfo[15], automatic ? "5" : "4");
+  gczUserLightInfo[15].Set(automatic ? "5" : "4");
 }
 
 }  // namespace
 
-void LoadLightAndTuneNames(int skinId) {
+void CompleteLightAndTuneNames() {
   if (gBoxType == kClientBox) gnAutoLight = 0;
-  int loaded = LoadUserLightInfo(skinId);
-  if (!(loaded & 1) || CountOf(gczUserLightInfo[15]) <= 3) UseDefaultLights();
+  if (CountOfNames(gczUserLightInfo) <= 3) UseDefaultLights();
   if (gnIsUserLightEx) {
     gnAutoLight = 0;
     size_t count = std::min<size_t>(gpLightEx.size(), 15);
-    for (size_t n = 0; n < count; ++n) Replace(gczUserLightInfo[n], gpLightEx[n].name);
-    Replace(gczUserLightInfo[15], std::to_string(count));
+    for (size_t n = 0; n < count; ++n) gczUserLightInfo[n].Set(gpLightEx[n].name);
+    gczUserLightInfo[15].Set(std::to_string(count));
   }
-  if (gnUserDefaultLight != 0) {
-    gnUserDefaultLight += gnAutoLight;
-    if (gnUserDefaultLight > CountOf(gczUserLightInfo[15])) gnUserDefaultLight = 0;
-  }
-  if (!(loaded & 2) || CountOf(gczUserTuneInfo[5]) != 4) {
-    SetNames(gczUserTuneInfo, {UserText(269), UserText(270), UserText(271), UserText(272)});
-    Replace(gczUserTuneInfo[5], "4");
-  }
+  if (CountOfNames(gczUserTuneInfo) != 4)
+    SetNames(gczUserTuneInfo, {UserText(269), UserText(270), UserText(271), UserText(272), "", "4"});
+  KRGetLightNum();
 }
 
 void LoadWelcomPic() {
@@ -142,7 +129,7 @@ int LoadWordInformation(int skinId) {
     return 0;
   }
   if (text.size() > 1) UseTextTable({text.begin(), text.size()});
-  LoadLightAndTuneNames(skinId);
+  CompleteLightAndTuneNames();
   return 1;
 }
 

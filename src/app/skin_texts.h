@@ -9,8 +9,8 @@
 namespace ktv {
 
 void LoadWelcomPic();
-int LoadWordInformation(int skinId);     // 1, or 0 when the texts are missing
-void LoadLightAndTuneNames(int skinId);  // of the venue's light scenes, else those of the text table
+int LoadWordInformation(int skinId);  // 1, or 0 when the texts are missing
+void CompleteLightAndTuneNames();     // where the venue names none, with those of the text table
 void GetKTVLOGOFromSkinpackage(int ignored);
 void GetMaxFileFromSkinpackage(int ignored);
 

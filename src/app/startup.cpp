@@ -201,8 +201,7 @@ void ConnectThread() {
     ShowError(kNoVenue);
     return;
   }
-  const bool hasWebServer = LoadUserSerialData();
-  GetLightInfo();
+  LoadWebSettings();
   LoadWelcomPic();
   SerialPanelInit();
   if (gnRevelnst && !StartJob("effect processor", ReverbCtrlThread))
@@ -213,7 +212,7 @@ void ConnectThread() {
     if (gbKTVError == 0) gbKTVError = 1;
     return;
   }
-  if (!hasWebServer) AwaitWebServer();
+  AwaitWebSettings();
   GetPicData();
   ShowVGAPic();
   gbIsRevCallBackMsg = 1;

@@ -20,6 +20,7 @@ constexpr std::string_view kFormType = "Content-type: application/x-www-form-url
 struct KRHttpFileState : KRFileState {
   SocketPtr socket;
   std::string buffer;  // the beginning of the body, which came with the head
+  int status = 0;
   bool found = false;
   bool html = false;
 };
@@ -103,6 +104,7 @@ KRFile* Open(std::string text, bool& reached, bool wantsBody = true) {
     auto state = std::make_unique<KRHttpFileState>();
     state->socket = std::move(socket);
     state->buffer = std::move(reply.body);
+    state->status = reply.status;
     state->found = reply.found;
     state->html = reply.html;
     return new KRFile(kHttpFile, text.c_str(), reply.length, std::move(state));
@@ -159,6 +161,7 @@ void KRHttpFileClose(KRFile* file) {
   if (file) file->state.reset();
 }
 
+int HttpFileStatus(const KRFile* file) { return StateOf(file).status; }
 bool HttpFileFound(const KRFile* file) { return StateOf(file).found; }
 bool HttpFileIsHtml(const KRFile* file) { return StateOf(file).html; }
 

@@ -19,6 +19,7 @@ void KRHttpFileClose(KRFile* file);
 // file.
 std::optional<int32_t> HttpFileLength(const char* url);
 
+int HttpFileStatus(const KRFile* file);  // of the reply; 0: what answered was no web server, or hung up
 bool HttpFileFound(const KRFile* file);  // the server answered with the file, be it empty
 bool HttpFileIsHtml(const KRFile* file);
 

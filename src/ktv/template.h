@@ -14,8 +14,7 @@ struct LocalServiceConfigEntry {
   int32_t type;
   int32_t usable;  // 0: switched off
 };
-extern std::vector<LocalServiceConfigEntry>
-    gpLocalServiceConfigInfo;  // loaded once, before the threads start
+extern std::vector<LocalServiceConfigEntry> gpLocalServiceConfigInfo;  // of the message thread
 
 struct [[gnu::packed]] TemplateRecord {
   uint32_t id;

@@ -85,9 +85,8 @@ constexpr uint32_t kEffects = OSDTYPE_SHOWYINXIAOKSONG | OSDTYPE_SHOWYINXIAOTONG
                               OSDTYPE_SHOWYINXIAOSHUQING | OSDTYPE_SHOWYINXIAOZHUANYE;
 
 bool IsEffect(const Badge& badge) { return badge.bit & kEffects; }
-const char* EffectName(const Badge& badge) {
-  const char* name = gczUserTuneInfo[badge.picture[8] - '1'];  // "yinxiao_1"
-  return name ? name : "";
+std::string EffectName(const Badge& badge) {
+  return gczUserTuneInfo[badge.picture[8] - '1'].Get();  // "yinxiao_1"
 }
 
 KMRect BadgeArea() { return {FILLRECT2LEFT, FILLRECT2TOP, FILLRECT2RIGHT, FILLRECT2BOTTOM}; }
@@ -99,14 +98,15 @@ void WriteEffectName(const Badge& badge) {
   MemoryDC name = NewOsdPicture(width, height);
   if (!name) return;
   constexpr int kLargest = 40;
-  const int room = width - 4, needed = OsdTextWidth(EffectName(badge), {kLargest});
+  const std::string text = EffectName(badge);
+  const int room = width - 4, needed = OsdTextWidth(text, {kLargest});
   const int size = needed > room ? kLargest * room / needed : kLargest;
-  DrawCentredOsdText(name.get(), {0, 0, width, height}, EffectName(badge), {size});
+  DrawCentredOsdText(name.get(), {0, 0, width, height}, text, {size});
   KROsdBitBlt(ghOsdYinXiaoDC, 0, 0, width, height, name.get(), 0, 0);
 }
 
 std::string TextOf(const Badge& badge) {
-  if (IsEffect(badge) && *EffectName(badge)) return EffectName(badge);
+  if (std::string name = IsEffect(badge) ? EffectName(badge) : ""; !name.empty()) return name;
   char text[64];
   snprintf(text, sizeof text, badge.text, badge.value ? badge.value() : 0);
   return text;

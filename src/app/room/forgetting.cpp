@@ -29,7 +29,7 @@ constexpr unsigned kPartyGoes = kRoomCloses | kRoomIsCleaned | kRoomIsCleared;
 // Where the venue has a light for the opening, that one follows a party that had chosen its own.
 void ForgetLight() {
   giLightEffectFlags = 0;
-  if (!gnUserDefaultLight || !gnAutoLight) isAutoLightSelected = gnAutoLight == 1;
+  if (!DefaultLight() || !gnAutoLight) isAutoLightSelected = gnAutoLight == 1;
 }
 
 // They name the room to the party's phones. A room that is always open gets its next ones at once.

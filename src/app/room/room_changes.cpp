@@ -172,8 +172,8 @@ void Close(bool onlySongs, bool tellsClients) {
 
 void SetDefaultLight() {
   constexpr int kBeforeFirstScene = 31;
-  if (isAutoLightSelected || !gnUserDefaultLight) return;
-  giLightEffectFlags = gnUserDefaultLight - gnAutoLight;
+  if (isAutoLightSelected || !DefaultLight()) return;
+  giLightEffectFlags = DefaultLight();
   set_leds(kBeforeFirstScene + giLightEffectFlags);
 }
 

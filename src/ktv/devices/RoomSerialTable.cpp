@@ -3,16 +3,12 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
 #include <deque>
-#include <memory>
 #include <mutex>
-#include <optional>
 
-#include "device/file.h"
 #include "device/gbk.h"
 #include "device/log.h"
-#include "ktv/net/servers.h"
+#include "ktv/devices/RoomSerial.h"
 
 namespace ktv {
 
@@ -26,7 +22,7 @@ int gnServiceLightControl[4] = {106, 110, 1, 0};
 int gnSoundInitValue, gnSoundMaxValue, gnSoundMinValue, gnSoundStepValue, gnSoundStaticValue;
 int gnMicInitValue, gnMicMaxValue, gnMicMinValue, gnMicStepValue;
 int gnSoundEffect, gnSoundEffectInitalValue, gnSoundEffectValue;
-char *gczUserLightInfo[16], *gczUserTuneInfo[6];
+SharedAddress gczUserLightInfo[16], gczUserTuneInfo[6];
 std::vector<LightEx> gpLightEx;
 int gnIsUserLightEx, gnLightNum = 4;
 
@@ -38,16 +34,6 @@ constexpr int kMostVolume = 90;
 std::mutex gTableLock;
 SerialTable gTable;
 std::deque<SerialUpNode> gUpNodes;  // what gpSerUpHead hangs from
-
-// A file of the venue's web server; nothing when there is none.
-std::optional<std::string> FetchVenueFile(const char* name) {
-  FileHandle file(KRFileOpen(("http://" + gKtvsvrip.Get() + "/" + name).c_str()));
-  if (!file) return std::nullopt;
-  const int length = KRFileLength(file.get());
-  if (length == 0) return "";
-  const HeapBlock<char> text = ReadWhole(file.get());
-  return text ? std::optional(std::string(text.get(), size_t(length))) : std::nullopt;
-}
 
 std::string_view NextLine(std::string_view& rest) {
   size_t end = std::min(rest.find('\n'), rest.size());
@@ -135,16 +121,12 @@ void ReadFrame(const SerialTable& table, std::string_view key, EffectBoxFrame& o
   out.count = static_cast<uint8_t>(bytes.size());
 }
 
-// The texts are replaced by others of the skin, so an old one is never freed here.
-void SetText(char*& slot, std::string_view text) { slot = strndup(text.data(), text.size()); }
-
 template <size_t N>
-bool SetNames(char* (&slots)[N], const std::vector<std::string>& names, size_t most) {
-  if (names.empty()) return false;
+void SetNames(SharedAddress (&slots)[N], const std::vector<std::string>& names, size_t most) {
+  if (names.empty()) return;
   size_t count = std::min(names.size(), most);
-  for (size_t i = 0; i < count; ++i) SetText(slots[i], names[i]);
-  SetText(slots[N - 1], std::to_string(count));
-  return true;
+  for (size_t i = 0; i < count; ++i) slots[i].Set(names[i]);
+  slots[N - 1].Set(std::to_string(count));
 }
 
 }  // namespace
@@ -197,12 +179,6 @@ void UseSerialTable(const SerialTable& table) {
   }
 }
 
-bool LoadUserSerialData() {
-  const auto text = FetchVenueFile("UserSerialData.txt");
-  if (text) UseSerialTable(ParseSerialTable(*text));
-  return text.has_value();
-}
-
 SerialBytes BytesForCode(int code, bool& toEffectProcessor) {
   std::lock_guard held(gTableLock);
   auto processor = gTable.effectProcessor.find(code);
@@ -233,7 +209,7 @@ SerialBytes BytesForName(std::string_view name) {
   return ReadHex(Setting(gTable, name), bytes) ? bytes : SerialBytes();
 }
 
-int UseUserLightInfo(std::string_view text) {
+void UseUserLightInfo(std::string_view text) {
   struct Number {
     const char* section;
     const char* key;
@@ -285,16 +261,16 @@ int UseUserLightInfo(std::string_view text) {
     gpLightEx = std::move(extended);
     gnIsUserLightEx = 1;
   }
-  return (SetNames(gczUserLightInfo, lights, 15) ? 1 : 0) | (SetNames(gczUserTuneInfo, tunes, 4) ? 2 : 0);
+  SetNames(gczUserLightInfo, lights, 15);
+  SetNames(gczUserTuneInfo, tunes, 4);
 }
 
-int LoadUserLightInfo(int) {
-  auto text = FetchVenueFile("UserLightInfo.txt");
-  return text ? UseUserLightInfo(*text) : 0;
+int DefaultLight() {
+  return gnUserDefaultLight + gnAutoLight <= CountOfNames(gczUserLightInfo) ? gnUserDefaultLight : 0;
 }
 
 void KRGetLightNum() {
-  int count = gczUserLightInfo[15] ? atoi(gczUserLightInfo[15]) : 0;
+  const int count = CountOfNames(gczUserLightInfo);
   gnLightNum = count >= 8 ? 8 : count >= 6 ? 6 : 4;
 }
 

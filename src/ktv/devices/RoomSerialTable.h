@@ -4,10 +4,13 @@
 
 #include <array>
 #include <cstdint>
+#include <cstdlib>
 #include <map>
 #include <string>
 #include <string_view>
 #include <vector>
+
+#include "ktv/net/servers.h"
 
 namespace ktv {
 
@@ -54,8 +57,6 @@ struct SerialTable {
 SerialTable ParseSerialTable(std::string_view text);
 void UseSerialTable(const SerialTable& table);
 
-// Fetches the file from the venue's web server; none: the defaults stay. False: there is no such server.
-bool LoadUserSerialData();
 SerialBytes BytesForCode(int code, bool& toEffectProcessor);  // the table's bytes for a code, else none
 SerialBytes BytesForLight(int light);
 SerialBytes BytesForLevel(int code, uint8_t level);  // none where the code has no place for a level
@@ -67,8 +68,8 @@ extern int gnMicInitValue, gnMicMaxValue, gnMicMinValue, gnMicStepValue;
 extern int gnSoundEffect;  // not 0: sound effects in place of light and score buttons
 extern int gnSoundEffectInitalValue;
 extern int gnSoundEffectValue;      // back to the initial value at each song
-extern char* gczUserLightInfo[16];  // names of light scenes, GBK heap texts; entry 15: their count as text
-extern char* gczUserTuneInfo[6];    // names of tunes; entry 5: their count as text
+extern SharedAddress gczUserLightInfo[16];  // names of light scenes, GBK; entry 15: their count as text
+extern SharedAddress gczUserTuneInfo[6];    // names of tunes; entry 5: their count as text
 struct LightEx {
   std::string name;
   int32_t mask;
@@ -77,8 +78,13 @@ extern std::vector<LightEx> gpLightEx;
 extern int gnIsUserLightEx;
 extern int gnLightNum;  // light scenes in use: 4, 6 or 8
 
-int LoadUserLightInfo(int skinId);            // bit 0: light names loaded, bit 1: tune names
-int UseUserLightInfo(std::string_view text);  // the same from the file's text
+template <size_t N>
+int CountOfNames(const SharedAddress (&names)[N]) {
+  return atoi(names[N - 1].Get().c_str());
+}
+
+void UseUserLightInfo(std::string_view text);
+int DefaultLight();  // the scene that an opened room begins with, of those that have a name; 0: none
 void KRGetLightNum();
 
 }  // namespace ktv

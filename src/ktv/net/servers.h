@@ -14,7 +14,7 @@
 
 namespace ktv {
 
-// An address that one thread rewrites while others form URLs from it.
+// An address or another text that one thread rewrites while others read it.
 class SharedAddress {
  public:
   std::string Get() const;

@@ -80,6 +80,13 @@ bool CanBeSwitchedOff(int type) {
   return std::find(std::begin(kTypes), std::end(kTypes), type) != std::end(kTypes);
 }
 
+void DropClosedServices(std::vector<LabelModule>& modules) {
+  for (const LocalServiceConfigEntry& service : gpLocalServiceConfigInfo) {
+    if (!service.usable && CanBeSwitchedOff(service.type))
+      AutoControlLocalSvcOpenOrClose(modules, service.type);
+  }
+}
+
 bool LoadPicture(LabelModule& module) {
   HDC hdc = nullptr;
   std::string url = CommandText("http://%s/%s/%s", gKtvsvrip.Get().c_str(), TemplateFolder().c_str(),
@@ -97,10 +104,7 @@ std::vector<LabelModule> LoadModules(uint32_t label) {
   };
   if (std::any_of(modules.begin(), modules.end(), isOfType(kStarSlapModule))) gServiceSlots.offerStarSlap(1);
   if (gnDrinkUiType == 1) std::erase_if(modules, isOfType(kDrinkModule));
-  for (const LocalServiceConfigEntry& service : gpLocalServiceConfigInfo) {
-    if (!service.usable && CanBeSwitchedOff(service.type))
-      AutoControlLocalSvcOpenOrClose(modules, service.type);
-  }
+  DropClosedServices(modules);
   for (const LabelModule& module : modules) {
     if (module.nModuleNodeType == kDrinkModule) gpViewNewDrinkBgIndex = int(module.background);
   }
@@ -119,6 +123,16 @@ bool Label::IsFilms() const {
 LabelList DefaultLabels() { return defaultLabels; }
 LabelList ActiveLabels() { return UsesTemplate() ? templateLabels : defaultLabels; }
 void DropTemplateLabels() { templateLabels.reset(); }
+
+void UseLocalServices(std::vector<LocalServiceConfigEntry> services) {
+  gpLocalServiceConfigInfo = std::move(services);
+  for (LabelList* list : {&defaultLabels, &templateLabels}) {
+    if (!*list) continue;
+    auto labels = std::make_shared<std::vector<Label>>(**list);
+    for (Label& label : *labels) DropClosedServices(label.modules);
+    *list = labels;
+  }
+}
 
 void LoadLabels() {
   auto labels = std::make_shared<std::vector<Label>>();

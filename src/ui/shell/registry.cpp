@@ -508,4 +508,12 @@ int TopMenuLoadNew() {
   return 1;
 }
 
+void RemakeTopMenu(int index) {
+  WindowRecord& menu = gTopMenu[index];
+  const SkinFile& skin = gPbtTempForTopMenu[index];
+  if (gpCurTopMenu == &menu) CloseTopMenu();
+  if (skin.bytes && ParsePngHotspotFromHst(skin.bytes.get(), skin.size, menu, 1))
+    kTopMenuRows[index].prepare(menu);
+}
+
 }  // namespace ktv

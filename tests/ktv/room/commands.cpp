@@ -345,14 +345,13 @@ TEST(RoomSerial, ADamagedReceiverFrameCostsOnlyItself) {
 }
 
 TEST(RoomSerial, SoundLimitsAndNamesComeFromTheVenuesFile) {
-  EXPECT_EQ(
-      UseUserLightInfo("SoundMicBegin\nSoundInit=200\nMicStep=3\nSoundMicEnd\nSoundInit=1\n"
-                       "SoundEffectBegin\nValue=2\nLightBegin\nBright\nSoft\nA\nB\nC\nD\nE\nLightEnd\n"),
-      1);
+  UseUserLightInfo(
+      "SoundMicBegin\nSoundInit=200\nMicStep=3\nSoundMicEnd\nSoundInit=1\n"
+      "SoundEffectBegin\nValue=2\nLightBegin\nBright\nSoft\nA\nB\nC\nD\nE\nLightEnd\n");
   EXPECT_EQ(gnSoundInitValue, 90);
   EXPECT_EQ(gnMicStepValue, 3);
   EXPECT_EQ(gnSoundEffect, 2);
-  EXPECT_STREQ(gczUserLightInfo[1], "Soft");
+  EXPECT_EQ(gczUserLightInfo[1].Get(), "Soft");
   KRGetLightNum();
   EXPECT_EQ(gnLightNum, 6);
   gnSoundInitValue = gnMicStepValue = gnSoundEffect = 0;

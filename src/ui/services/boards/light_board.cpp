@@ -27,7 +27,7 @@ constexpr uint32_t kBrighter = 0xf1509001, kDarker = 0xf1509002;
 constexpr int kLightNotice = 23;
 
 bool IsMainBox() { return gBoxType == kMainBox; }
-int Scenes() { return gczUserLightInfo[15] ? std::clamp(atoi(gczUserLightInfo[15]), 0, 15) : 0; }
+int Scenes() { return std::clamp(CountOfNames(gczUserLightInfo), 0, 15); }
 
 int Draw(WindowRecord& menu, int) {
   for (Hotspot& key : menu.Hotspots()) {
@@ -94,13 +94,13 @@ void AddLightHotSpotNode(WindowRecord& menu) {
                             kPlace.bottom - kPlace.top - kBottomShadow};
   struct Key {
     uint32_t id;
-    const char* caption;
+    std::string caption;
   };
   std::vector<Key> keys;
   const int automatic = gnAutoLight == 1;
   for (int n = 0; n < Scenes(); ++n) {
-    if (gczUserLightInfo[n])
-      keys.push_back({kFirstLightKey + uint32_t(n + 1 - automatic), gczUserLightInfo[n]});
+    if (const std::string name = gczUserLightInfo[n].Get(); !name.empty())
+      keys.push_back({kFirstLightKey + uint32_t(n + 1 - automatic), name});
   }
   if (gAdjustBrightness) keys.insert(keys.end(), {{kBrighter, "亮一点"}, {kDarker, "暗一点"}});
 

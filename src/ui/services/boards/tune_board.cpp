@@ -226,7 +226,7 @@ void TopMenuInitHotspotWord(WindowRecord& menu) {
   for (const KeyRow& key : kKeys) add(key.id, key.place, key.caption);
   for (int n = 0; n < kScenes; ++n) add(kFirstScene + uint32_t(n), ScenePlace(n), kSceneNames[n]);
   for (int n = 0; n < kEffects; ++n) {
-    const char* name = gczUserTuneInfo[n] ? gczUserTuneInfo[n] : "";
+    const std::string name = gczUserTuneInfo[n].Get();
     if (Hotspot* key = menu.Find(kFirstEffect + uint32_t(n)))
       WriteCaption(*key, name);
     else

@@ -1,5 +1,4 @@
 // The tune board and the light board: each key acts once, and the board shows what is in force.
-#include <map>
 
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
@@ -26,8 +25,8 @@ class Boards : public Panel {
     gBoxType = kMainBox;
     gLights.clear();
     gInputSlots.light = [](int code) { gLights.push_back(code); };
-    SetNames(gczUserTuneInfo, 5, {"专业", "动感", "抒情", "唱将"});
-    SetNames(gczUserLightInfo, 15, {"自动", "柔和", "动感", "明亮", "浪漫"});
+    SetNames(gczUserTuneInfo, {"专业", "动感", "抒情", "唱将"});
+    SetNames(gczUserLightInfo, {"自动", "柔和", "动感", "明亮", "浪漫"});
     gnAutoLight = 1;
     giTuneYinXiaoFlags = giLightEffectFlags = isAutoLightSelected = gnMicUseNum = 0;
     gClientView[kTaxiView].on.Create = [](WindowRecord& view) { view.on.Destroy = ViewDestroyNormal; };
@@ -39,12 +38,11 @@ class Boards : public Panel {
     gBoxType = kMainBox;
   }
 
-  static void SetNames(char** names, int count, std::initializer_list<const char*> texts) {
+  template <size_t N>
+  static void SetNames(SharedAddress (&names)[N], std::initializer_list<const char*> texts) {
     int n = 0;
-    for (const char* text : texts) names[n++] = const_cast<char*>(text);
-    static std::map<int, std::string> digits;
-    digits[count] = std::to_string(n);
-    names[count] = digits[count].data();
+    for (const char* text : texts) names[n++].Set(text);
+    names[N - 1].Set(std::to_string(n));
   }
   WindowRecord& Open(int board, const char* skin) {
     WindowRecord& menu = gTopMenu[board];
@@ -138,7 +136,7 @@ TEST_F(Boards, ManyLightsHaveRoom) {
   gnIsUserLightEx = 1;
   gpLightEx.clear();
   for (int n = 0; n < 15; ++n) gpLightEx.push_back({"x", 1 << n});
-  SetNames(gczUserLightInfo, 15,
+  SetNames(gczUserLightInfo,
            {"温馨", "浪漫", "动感", "激情", "柔和", "明亮", "清洁", "观影", "生日", "商务会谈", "派对",
             "星空", "海洋", "森林", "日落"});
   WindowRecord& menu = Open(kLightBoard, "LightEffectBoard");
