@@ -187,8 +187,9 @@ void WelcomeParty(const StoredSongs& songs) {
   // A quick phone may have begun the party's first song. One that is in no list is the last party's, sung to
   // its end.
   const bool songPlays = SongPlays() && GetPlayingMediaNode();
+  const bool songWaits = !songs.empty() && WaitsForServers();  // all of them have just been asked
   if (!songPlays && songs.empty()) gnOpenRoomFirstPlay = 1;
-  if (!songPlays || (songs.empty() && !gpCustomVideoInfo.empty())) KRKtvNext();
+  if (!(songPlays || songWaits) || (songs.empty() && !gpCustomVideoInfo.empty())) KRKtvNext();
   ClearAdCaptions();
   GetOnlineAdVideoList(kOfOpenRoom);
   GetOnlineAdVideoList(kWithinSongs);

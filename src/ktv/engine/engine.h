@@ -130,6 +130,7 @@ void KRKtvNext();
 void KRKtvGuestsNext();  // a guest's key: a song that only waits for a server gives way too
 int KRKtvOk();           // with mKtvLock held: starts when nothing plays. 1: nothing was started
 int KRKtvNextToNULL();   // ends what plays
+bool WaitsForServers();  // the next song does: no video server can be reached
 
 // --- Queue operations that may start or stop playback ---
 int KRInsertMedia(int position, int target, int countAll, std::string& songName, uint8_t& mediaType);

@@ -36,7 +36,6 @@ void PlayFromQueue(RoundsFor what);
 // waits again as the next one, until a server is back.
 bool WaitForServers();
 bool WaitAsNext();  // for one that has lost them while it played. False: the queue has none
-bool WaitsForServers();
 void EndWaitForServers();
 
 void AnnounceSong();  // tells the lyric display what the queue plays
