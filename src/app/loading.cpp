@@ -39,8 +39,6 @@
 #include "ktv/cloud/service_info.h"
 #include "ktv/cloud/statistics.h"
 #include "ktv/cloud/talent_show.h"
-#include "ktv/devices/RoomSerial.h"
-#include "ktv/devices/RoomSerialTable.h"
 #include "ktv/devices/card_reader.h"
 #include "ktv/engine/engine.h"
 #include "ktv/net/media_paths.h"

@@ -194,7 +194,7 @@ void StartBroadcast(int channel) {
   KRSetBroadcastStatus(1);
 }
 
-void StopBroadcast(int channel) {
+void StopBroadcast() {
   if (KRGetInBroadcast() && KRGetBroadcastStatus()) {
     KRKTVCloseBroadcast();
     KRSetInBroadcast(0);
@@ -226,7 +226,7 @@ void SwitchBroadcast(intptr_t text, intptr_t) {
       StartBroadcast(command.channel);
       break;
     case 2:
-      StopBroadcast(command.channel);
+      StopBroadcast();
       break;
     default:
       return;

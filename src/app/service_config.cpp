@@ -165,7 +165,7 @@ std::vector<WebFile> gAwaited = {
     {"LocalServiceConfig.ini", [](std::string_view text) { UseLocalServices(ParseLocalServices(text)); }},
 };
 
-// Empty when the server has no such file. Nothing while it can't say: it is off, or has only just been started.
+// Empty when the server has no such file. Nothing while it can't say: it is off, or still starts.
 std::optional<std::string> WebText(const char* name) {
   constexpr int kServersFault = 500;
   const FileHandle file(KRFileOpen(CommandText("http://%s/%s", gKtvsvrip.Get().c_str(), name).c_str()));

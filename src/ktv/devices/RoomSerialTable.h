@@ -67,7 +67,7 @@ extern int gnSoundInitValue, gnSoundMaxValue, gnSoundMinValue, gnSoundStepValue,
 extern int gnMicInitValue, gnMicMaxValue, gnMicMinValue, gnMicStepValue;
 extern int gnSoundEffect;  // not 0: sound effects in place of light and score buttons
 extern int gnSoundEffectInitalValue;
-extern int gnSoundEffectValue;      // back to the initial value at each song
+extern int gnSoundEffectValue;              // back to the initial value at each song
 extern SharedAddress gczUserLightInfo[16];  // names of light scenes, GBK; entry 15: their count as text
 extern SharedAddress gczUserTuneInfo[6];    // names of tunes; entry 5: their count as text
 struct LightEx {

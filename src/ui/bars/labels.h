@@ -61,7 +61,7 @@ LabelList ActiveLabels();   // of the default template, or of the one that the g
 LabelList DefaultLabels();  // null: never loaded
 void LoadLabels();          // asks the venue again
 void DropTemplateLabels();  // those of the chosen template
-void UseLocalServices(std::vector<LocalServiceConfigEntry> services);  // what is switched off goes, loaded or not
+void UseLocalServices(std::vector<LocalServiceConfigEntry> services);  // those switched off go
 
 extern SharedInt gnInputType;              // of video: 0 USB camera, 1 HDMI, 2 none
 extern SharedInt gnLeftTopPaneUpdateFlag;  // 0 never built, 1 sections wait for a video input, 2 built
