@@ -47,6 +47,18 @@ std::string SceneSound(int type) {
                        std::string(kNames[type - kFirst]) + std::to_string(GetMyTickCount() % 2) + ".wav");
 }
 
+void LetSongGoOn() {
+  if (!gKtv.mKtvPlaying) KRKtvPause();
+}
+
+// Since the guest's tap a song or a recording may have begun, which keeps the player.
+bool TakePlayerForScene() {
+  if (!BeginSound(Recorder::kSceneSound)) return false;
+  if (TakePcmPlayer(PcmSound::kScene)) return true;
+  EndSound(Recorder::kSceneSound);
+  return false;
+}
+
 void StartSceneSound(int type) {
   const bool isSoundSong = PcmSound(KRGetCurrentAudioPlayType()) == PcmSound::kSong;
   if (isSoundSong || KRGetBroadcastStatus()) {
@@ -57,10 +69,12 @@ void StartSceneSound(int type) {
   }
   Tell(gSongEvents.stopSceneSound);
   if (!IsRecorderFree()) return;
-  if (GetVideoStatus() == kPlaying) KRKtvPause();
-  if (!BeginSound(Recorder::kSceneSound)) return;
-  TakePcmPlayer(PcmSound::kScene);
-  Tell(gSongEvents.startPlayback, SceneSound(type).c_str());
+  const bool songWaits = GetVideoStatus() == kPlaying;
+  if (songWaits) KRKtvPause();
+  if (TakePlayerForScene())
+    Tell(gSongEvents.startPlayback, SceneSound(type).c_str());
+  else if (songWaits)
+    LetSongGoOn();
 }
 
 }  // namespace
@@ -88,9 +102,8 @@ void PlaySceneSound(intptr_t text, intptr_t) {
 }
 
 void EndSceneSound(intptr_t byItself, intptr_t) {
-  constexpr int kPaused = 2;
   gPlaybackBarChanges = 0;
-  if (byItself && RecorderState() == Recorder::kIdle && GetVideoStatus() == kPaused) KRKtvPause();
+  if (byItself && RecorderState() == Recorder::kIdle) LetSongGoOn();
   RestartPlaybackBar();
 }
 

@@ -23,8 +23,8 @@ Worker::~Worker() {
 
 bool Worker::Start(const char* name, Body body) {
   if (IsCaller()) return false;
-  AskToStop();
   std::lock_guard<std::mutex> life(lifeLock_);
+  AskToStop();
   if (thread_.joinable()) thread_.join();
   Drain();
   stopping_ = false;
@@ -49,9 +49,9 @@ void Worker::AskToStop() {
 }
 
 void Worker::Stop() {
+  if (IsCaller()) return AskToStop();
+  std::lock_guard<std::mutex> life(lifeLock_);  // first: another thread may be starting a new run
   AskToStop();
-  if (IsCaller()) return;
-  std::lock_guard<std::mutex> life(lifeLock_);
   if (thread_.joinable()) thread_.join();
 }
 

@@ -25,10 +25,7 @@ void ConnectOsdToPlayer() {
   gSongEvents.startPlayback = [](const char* name) { SPKTV_AudioMixStart(name); };
   gSongEvents.waitForRecorder = WaitForRecordOrPlayThreadExit;
   gSongEvents.stopSceneSound = StopSceneSound;
-  gSongEvents.stopVoiceChat = [] {
-    KRSetPlayIphoneVoicChatThrdStop(1);
-    KRWaitForPlayIphoneVoicChatThrdExit();
-  };
+  gSongEvents.stopVoiceChat = StopVoiceMessage;
   gRoomSlots.confessionNames = [](bool show) { show ? KRUpDateConfessOSDNode() : KRClearConfessOSDNode(); };
 }
 

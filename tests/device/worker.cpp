@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <poll.h>
 
+#include <thread>
+
 #include "device/clock.h"
 #include "device/event.h"
 
@@ -41,6 +43,22 @@ TEST(WorkerThreads, WakesRunsAndStops) {
   EXPECT_EQ(WaitForSingleObject(done, 5000), 0);
   worker.Stop();
   CloseHandle(done);
+}
+
+TEST(WorkerThreads, StopsOneThatIsJustBeginningAnew) {
+  Worker worker;
+  const auto untilAsked = [](Worker& self) {
+    for (int i = 0; i < 100 && self.Wait(100); ++i) {
+    }
+    SleepMs(200);
+  };
+  ASSERT_TRUE(worker.Start("first", untilAsked));
+  std::thread other([&] { worker.Start("second", untilAsked); });
+  SleepMs(100);  // it waits for the first one's end
+  const int64_t begin = MonotonicMs();
+  worker.Stop();
+  EXPECT_LT(MonotonicMs() - begin, 5000);
+  other.join();
 }
 
 TEST(WorkerThreads, StopsOneThatPollsBesideASocket) {

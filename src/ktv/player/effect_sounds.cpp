@@ -1,6 +1,7 @@
 #include "ktv/player/effect_sounds.h"
 
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -11,6 +12,7 @@
 #include "device/worker.h"
 #include "ktv/engine/recorder.h"
 #include "ktv/net/query.h"
+#include "ktv/player/fetched_sound.h"
 #include "ktv/player/pcm_player.h"
 #include "ktv/player/playback.h"
 #include "ktv/score_state.h"
@@ -36,34 +38,42 @@ void WakeCheer(int state, const char* log) {
   KRDebugFunction(kLog, __LINE__, log);
 }
 
-std::vector<uint8_t> Fetch(const char* name) {
-  auto answer = Query<uint8_t>(
-      Ask::kVenue, CommandText("GetMixAudioVoice Room_IP:%s VoiceName:%s.wav\r\n\r\n", m_szMyIP, name));
-  std::span<const uint8_t> bytes = answer.records();
-  if (bytes.size() > kWavHead) bytes = bytes.subspan(kWavHead);
-  return {bytes.begin(), bytes.end()};
+using Question = std::function<bool()>;
+
+std::vector<uint8_t> Fetch(const char* name, const Question& goesOn) {
+  const auto ask = [name] {
+    auto answer = Query<uint8_t>(
+        Ask::kVenue, CommandText("GetMixAudioVoice Room_IP:%s VoiceName:%s.wav\r\n\r\n", m_szMyIP, name));
+    std::span<const uint8_t> bytes = answer.records();
+    if (bytes.size() > kWavHead) bytes = bytes.subspan(kWavHead);
+    return ReaderOf({bytes.begin(), bytes.end()});
+  };
+  return FetchWholeSound(ask, goesOn);
 }
 
-std::vector<uint8_t> SoundOf(int sound) {
+std::vector<uint8_t> SoundOf(int sound, const Question& goesOn) {
   constexpr const char* kNames[][2] = {{"hc0", "hc1"}, {"love0", "love1"}, {"qh0", "qh1"}};
-  if (sound >= kWelcomeSound && sound <= kLaughSound) return Fetch(kNames[sound][GetMyTickCount() % 2]);
-  if (sound == kSensorSound && pSensorEffectData.empty()) pSensorEffectData = Fetch("SensorEffect0");
+  if (sound >= kWelcomeSound && sound <= kLaughSound)
+    return Fetch(kNames[sound][GetMyTickCount() % 2], goesOn);
+  if (sound == kSensorSound && pSensorEffectData.empty()) pSensorEffectData = Fetch("SensorEffect0", goesOn);
   return sound == kSensorSound ? pSensorEffectData : std::vector<uint8_t>();
 }
 
-void Play(int sound, Worker& self) {
+void Play(int sound, const Question& goesOn) {
+  const std::vector<uint8_t> bytes = SoundOf(sound, goesOn);
+  if (bytes.empty()) return;
   const int volume = info.CurrentVolume;
   KM_MpegDecoderPlayAudioSetParams(22050, 16, 1, 0);
   KM_MpegDecoderPlayAudioSetVolume(volume > 2 ? volume / 3 : volume);
   KM_MpegDecoderPlayAudioStart();
-  FeedPcmPlayer(SoundOf(sound), [&self] { return !self.Stopping(); });
+  FeedPcmPlayer(bytes, goesOn);
   if (sound != kSensorSound) SleepMs(kTail);
   KM_MpegDecoderPlayAudioStop();
 }
 
 void PlayShowWav(int sound, Worker& self) {
   if (AskForPcmPlayer(PcmSound::kCheer)) {
-    Play(sound, self);
+    Play(sound, [&self] { return !self.Stopping(); });
     LeavePcmPlayer(PcmSound::kCheer);
   }
   KRDebugFunction(kLog, __LINE__, "show qifen end");
@@ -82,15 +92,6 @@ void PovPlayShowWav(int sound) {
   gSound.Start("effect sound", [sound](Worker& self) { PlayShowWav(sound, self); });
 }
 
-void KRSetPovPlayShowWavThrdStop() { gSound.AskToStop(); }
-
-void KRWaitForPovPlayShowWavThrdExit() {
-  while (gSound.Running()) SleepMs(20);
-}
-
-void StopEffectSound() {
-  KRSetPovPlayShowWavThrdStop();
-  KRWaitForPovPlayShowWavThrdExit();
-}
+void StopEffectSound() { gSound.Stop(); }
 
 }  // namespace ktv

@@ -11,8 +11,6 @@ void PovShowSensorEffect();
 
 enum EffectSound { kWelcomeSound = 0, kLoveSound = 1, kLaughSound = 2, kSensorSound = 4 };
 void PovPlayShowWav(int sound);  // on a thread of its own; the animation is idle again when it ends
-void KRSetPovPlayShowWavThrdStop();
-void KRWaitForPovPlayShowWavThrdExit();
-void StopEffectSound();  // both: ends the thread and waits for it
+void StopEffectSound();          // what has been heard of it rings for 3 s: it waits for that
 
 }  // namespace ktv

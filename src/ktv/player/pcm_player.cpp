@@ -30,9 +30,15 @@ int KRSetCurrentAudioPlayType(int type) {
 }
 int KRGetCurrentAudioPlayType() { return gnCurrentAudioPlayType; }
 
-void TakePcmPlayer(PcmSound sound) {
-  KRSetCurrentAudioPlayType(int(sound));  // first, so that none begins any more
-  EndShortSounds();
+bool TakePcmPlayer(PcmSound sound) {
+  int last = gnCurrentAudioPlayType;
+  do {
+    const bool isLong = last == int(PcmSound::kSong) || last == int(PcmSound::kRecording);
+    if (isLong && sound == PcmSound::kScene) return false;
+  } while (!gnCurrentAudioPlayType.compare_exchange_weak(last, int(sound)));
+  TellRoom();
+  EndShortSounds();  // none begins any more
+  return true;
 }
 
 bool AskForPcmPlayer(PcmSound sound) { return Change(PcmSound::kNothing, sound); }

@@ -1,5 +1,6 @@
-// The box's one player of sound beside the video. One sounds in it at a time: a song that is only sound, a
-// recording and a scene end what sounds, a cheer and a voice message come only while nothing does.
+// The box's one player of sound beside the video. One sounds in it at a time: a song that is only sound and a
+// recording end what sounds, a scene ends short sounds, a cheer and a voice message come only while nothing
+// sounds.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +11,8 @@ namespace ktv {
 
 enum class PcmSound : int { kNothing, kScene, kRecording, kVoiceMessage, kSong, kCheer };
 
-void TakePcmPlayer(PcmSound sound);    // for a song, a recording or a scene
+// For a song, a recording or a scene. False: a scene leaves it to the other two.
+bool TakePcmPlayer(PcmSound sound);
 bool AskForPcmPlayer(PcmSound sound);  // for a cheer or a voice message. False: something else has it
 void LeavePcmPlayer(PcmSound sound);   // unless another one has taken it
 void EndShortSounds();                 // scenes, cheers and voice messages

@@ -206,7 +206,7 @@ void SongWork::StartOther() {
 void SongWork::FinishFirstPhase() {
   if (!info.Mute) {
     SetSongVolume(0);
-    if (IsPlayingBack()) KM_MpegDecoderSetMute(0, 1);
+    if (wasRecordPlayback_) KM_MpegDecoderSetMute(0, 1);
   }
   if (gbUseMark) BeginMarks();
   gCanBroadcast = 1;

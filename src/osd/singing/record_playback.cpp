@@ -2,13 +2,11 @@
 
 #include <algorithm>
 #include <array>
-#include <chrono>
-#include <condition_variable>
 #include <cstring>
 #include <functional>
 #include <memory>
-#include <mutex>
-#include <span>
+#include <string>
+#include <utility>
 #include <vector>
 
 #include "device/clock.h"
@@ -23,6 +21,7 @@
 #include "ktv/net/media_paths.h"
 #include "ktv/net/stream.h"
 #include "ktv/now_playing.h"
+#include "ktv/player/fetched_sound.h"
 #include "ktv/player/pcm_player.h"
 #include "ktv/player/playback.h"
 #include "ktv/score_state.h"
@@ -37,21 +36,20 @@ namespace ktv {
 namespace {
 
 constexpr char kSource[] = "osd/record_playback";
-using namespace std::chrono_literals;
 
 using Question = std::function<bool()>;
-using Reader = std::function<int(uint8_t* to, int size)>;  // bytes; 0 or less: no more come
 
-int ReadAll(const Reader& read, uint8_t* to, int size) {
+int ReadAll(const SoundReader& read, uint8_t* to, int size) {
   int got = 0;
   for (int piece; got < size && (piece = read(to + got, size - got)) > 0;) got += piece;
   return got;
 }
 
-// A WAV or MP3 file, at a volume that may change meanwhile. False: it is neither, or not there.
-bool Play(const Reader& read, const SharedInt& volume, const Question& goesOn) {
+// A WAV or MP3 file, at a volume that may change meanwhile. False: it is neither, not there, or no longer
+// wanted when it came.
+bool Play(const SoundReader& read, const SharedInt& volume, const Question& goesOn) {
   std::array<uint8_t, sizeof(WavHead)> begin;
-  if (ReadAll(read, begin.data(), begin.size()) < int{begin.size()}) return false;
+  if (ReadAll(read, begin.data(), begin.size()) < int{begin.size()} || !goesOn()) return false;
   WavHead head;
   memcpy(&head, begin.data(), sizeof head);
   const bool isWav = memcmp(head.riff, "RIFF", 4) == 0;
@@ -78,7 +76,7 @@ bool Play(const Reader& read, const SharedInt& volume, const Question& goesOn) {
 
 // ---- Where sounds come from. An empty reader: it is not there.
 
-Reader OpenOnVideoServer(const std::string& path) {
+SoundReader OpenOnVideoServer(const std::string& path) {
   std::shared_ptr<VideoStream> stream = KRVideoStreamOpenFile(ServerAddress(kDiskPath, path).c_str());
   if (!stream) return {};
   return [stream](uint8_t* to, int size) {
@@ -88,7 +86,7 @@ Reader OpenOnVideoServer(const std::string& path) {
 }
 
 // Phones name these addresses: no path of this box is among them.
-Reader OpenAddress(const std::string& address, const AnswerLimits& limits) {
+SoundReader OpenAddress(const std::string& address, const AnswerLimits& limits) {
   if (!NamesServer(address)) return {};
   std::shared_ptr<KRFile> file(KRFileOpen(address.c_str()), [](KRFile* opened) {
     if (opened) KRFileClose(opened);
@@ -101,53 +99,7 @@ Reader OpenAddress(const std::string& address, const AnswerLimits& limits) {
   };
 }
 
-// What a job of its own fetches: whoever ends a sound does not wait for its server. Of a long one the
-// beginning is played.
-class Fetched {
- public:
-  static Reader Begin(const std::function<Reader()>& open, const Question& goesOn) {
-    auto sound = std::make_shared<Fetched>();
-    const bool started = StartJob("sound from a server", [open, wanted = std::weak_ptr(sound)](Worker& self) {
-      std::array<uint8_t, 16 * 1024> piece;
-      const Reader read = open();
-      for (bool more = true; more;) {
-        const int got = read && !self.Stopping() ? read(piece.data(), piece.size()) : 0;
-        const auto sound = wanted.lock();
-        more = sound && sound->Put({piece.data(), size_t(std::max(got, 0))});
-      }
-    });
-    if (!started) sound->Put({});
-    return [sound, goesOn](uint8_t* to, int size) { return sound->Take({to, size_t(size)}, goesOn); };
-  }
-
- private:
-  // Nothing: it is over. False: no more is taken.
-  bool Put(std::span<const uint8_t> piece) {
-    constexpr size_t kLongest = 64 << 20;
-    std::lock_guard held(lock_);
-    bytes_.insert(bytes_.end(), piece.begin(), piece.end());
-    isWhole_ = piece.empty() || bytes_.size() >= kLongest;
-    changed_.notify_all();
-    return !isWhole_;
-  }
-
-  int Take(std::span<uint8_t> to, const Question& goesOn) {
-    std::unique_lock held(lock_);
-    while (taken_ == bytes_.size() && !isWhole_ && goesOn()) changed_.wait_for(held, 50ms);
-    const size_t count = std::min(bytes_.size() - taken_, to.size());
-    std::copy_n(bytes_.begin() + ptrdiff_t(taken_), count, to.begin());
-    taken_ += count;
-    return int(count);
-  }
-
-  std::mutex lock_;  // for what follows
-  std::condition_variable changed_;
-  std::vector<uint8_t> bytes_;
-  size_t taken_ = 0;
-  bool isWhole_ = false;
-};
-
-Reader OpenRecording(const char* name, Worker& self) {
+SoundReader OpenRecording(const char* name, Worker& self) {
   auto server = std::make_shared<RecordServer>(self, QuitHostThread);
   if (!server->Ask(CommandText("PLAY NAME:%s STB_IP:%s\r\n\r\n", name, m_szMyIP))) return {};
   uint32_t length = 0;
@@ -174,7 +126,7 @@ void KRRecvFromServerThrd(Worker& self) {
   const Piece piece = CurrentPiece();
   KR_AudioMute(1);
   KM_MpegDecoderSetMute(0, 1);  // the recording holds the music too
-  const Reader read = OpenRecording(piece.file.c_str(), self);
+  const SoundReader read = OpenRecording(piece.file.c_str(), self);
   const bool isPlayed = read && Play(read, gRecordPlayVol, goesOn);
   if (!goesOn()) return;
   if (!isPlayed) TellItIsMissing(piece);
@@ -182,8 +134,10 @@ void KRRecvFromServerThrd(Worker& self) {
 }
 
 void PlaySceneSound(Worker& self, const std::string& address) {
-  const Question goesOn = [&self] { return IsSceneSoundOn() && !self.Stopping(); };
-  if (!Play(Fetched::Begin([address] { return OpenOnVideoServer(address); }, goesOn), gRecordPlayVol, goesOn))
+  const Question goesOn = [&self] {
+    return IsSceneSoundOn() && PcmSound(KRGetCurrentAudioPlayType()) == PcmSound::kScene && !self.Stopping();
+  };
+  if (!Play(FetchSound([address] { return OpenOnVideoServer(address); }, goesOn), gRecordPlayVol, goesOn))
     DebugLog(kSource, __LINE__, "%s can't be played", address.c_str());
   const bool songWaits = IsSceneSoundOn();  // whoever ends it for the song's sake says so there
   EndSound(Recorder::kSceneSound);
@@ -194,24 +148,14 @@ void PlaySceneSound(Worker& self, const std::string& address) {
 void KRRecvFromInternetServerThrd(Worker& self) {
   const Piece piece = CurrentPiece();
   const Question goesOn = [&self] { return !QuitHostThread && !self.Stopping(); };
-  const Reader read =
-      Fetched::Begin([address = piece.file] { return OpenAddress(address, kLongFile); }, goesOn);
-  std::array<uint8_t, 16 * 1024> sound;
-  std::vector<uint8_t> whole;
-  for (int got; goesOn() && (got = read(sound.data(), sound.size())) > 0;)
-    whole.insert(whole.end(), sound.begin(), sound.begin() + got);
+  std::vector<uint8_t> whole =
+      FetchWholeSound([address = piece.file] { return OpenAddress(address, kLongFile); }, goesOn);
   giCanStartPlayMP3 = !whole.empty();
   // With a song's video it is announced as every song.
   if (!whole.empty() && goesOn() && !SongPlays())
     SetOsdShowWord(piece.title.text.c_str(), kCaptionPlaying, 1, int(piece.title.script));
-  size_t at = 0;
-  const Reader fromMemory = [&](uint8_t* to, int size) {
-    const size_t count = std::min(whole.size() - at, size_t(size));
-    std::copy_n(whole.begin() + ptrdiff_t(at), count, to);
-    at += count;
-    return int(count);
-  };
-  const bool isPlayed = Play(fromMemory, piece.isFromPhone ? gnPhoneSongVolome : gRecordPlayVol, goesOn);
+  const bool isPlayed =
+      Play(ReaderOf(std::move(whole)), piece.isFromPhone ? gnPhoneSongVolome : gRecordPlayVol, goesOn);
   if (!goesOn()) return;
   if (!isPlayed) TellItIsMissing(piece);
   EndVideo();
@@ -234,7 +178,7 @@ void PlayIphoneVoicChat(const std::string& address, const std::string& second) {
       const Question goesOn = [&self] { return !self.Stopping(); };
       for (const std::string& sound : {address, second}) {
         if (sound.empty() || self.Stopping()) continue;
-        if (!Play(Fetched::Begin([sound] { return OpenAddress(sound, kAnswer); }, goesOn), gRecordPlayVol,
+        if (!Play(FetchSound([sound] { return OpenAddress(sound, kAnswer); }, goesOn), gRecordPlayVol,
                   goesOn))
           DebugLog(kSource, __LINE__, "%s can't be played", sound.c_str());
       }
@@ -247,8 +191,6 @@ void PlayIphoneVoicChat(const std::string& address, const std::string& second) {
 
 void KRSetPlayIphoneVoicChatThrdStop(int) { gVoiceMessage.AskToStop(); }
 
-void KRWaitForPlayIphoneVoicChatThrdExit() {
-  while (gVoiceMessage.Running()) SleepMs(20);
-}
+void StopVoiceMessage() { gVoiceMessage.Stop(); }
 
 }  // namespace ktv

@@ -27,10 +27,12 @@ int SPKTV_RecorderStart(int) {
 }
 
 int SPKTV_AudioMixStart(const char* name) {
+  if (const std::string scene = name; !scene.empty()) {
+    gScene.Start("scene sound", [scene](Worker& self) { PlaySceneSound(self, scene); });
+    return 0;
+  }
   giCanStartPlayMP3 = gnIsMp3End = 0;
-  if (!IsSceneSoundOn()) return StartHostTestPlayer() ? 0 : -1;
-  gScene.Start("scene sound", [address = std::string(name)](Worker& self) { PlaySceneSound(self, address); });
-  return 0;
+  return StartHostTestPlayer() ? 0 : -1;
 }
 
 int StartHostTestPlayer() {

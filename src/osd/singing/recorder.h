@@ -10,7 +10,7 @@ class Worker;
 
 int SPKTV_RecoderInit();                    // 0: the recording device is ready
 int SPKTV_RecorderStart(int mode);          // the song that begins is recorded; always 1
-int SPKTV_AudioMixStart(const char* name);  // plays the current piece, or a scene's sound of that address
+int SPKTV_AudioMixStart(const char* name);  // plays the scene's sound of that address; "": the current piece
 int StartHostTestPlayer();                  // plays the current piece: always 1
 // Until nothing is recorded or played any more, which takes less than a second once it has been told to end.
 void WaitForRecordOrPlayThreadExit();
@@ -25,7 +25,7 @@ void StopSceneSound();  // its song goes on, unless something else plays then
 
 // Returns at once. Nothing is heard while something else has the player.
 void PlayIphoneVoicChat(const std::string& address, const std::string& second = {});
-void KRSetPlayIphoneVoicChatThrdStop(int ignored);
-void KRWaitForPlayIphoneVoicChatThrdExit();
+void KRSetPlayIphoneVoicChatThrdStop(int ignored);  // returns at once
+void StopVoiceMessage();                            // and waits until nothing is heard of it
 
 }  // namespace ktv

@@ -441,7 +441,9 @@ TEST_F(SongRoom, ACheerIsHeardOverTheSongAndStopsWithIt) {
   }
   InitQueryServer();
   UseQueryServers({"127.0.0.2"});
+  std::atomic<bool> isLate = false;
   DatabasePeer venue([&](const std::string& question) {
+    for (int i = 0; i < 150 && isLate; ++i) SleepMs(20);
     return question.starts_with("GetMixAudioVoice") ? Number(int32_t(wav.size())) + wav : Number(0);
   });
   GradeInfo.state = 10;
@@ -462,11 +464,20 @@ TEST_F(SongRoom, ACheerIsHeardOverTheSongAndStopsWithIt) {
   EXPECT_EQ(KRGetCurrentAudioPlayType(), 0);
   EXPECT_EQ(RecorderState(), Recorder::kIdle);
 
+  // Nobody waits for one that has not come yet, nor for the rest of its silence.
+  isLate = true;
+  PovPlayShowWav(kLoveSound);
+  EXPECT_TRUE(Soon([&] { return venue.Heard().find(" VoiceName:love") != std::string::npos; }));
+  const double stop = PlatSeconds();
+  StopEffectSound();
+  EXPECT_LT(PlatSeconds() - stop, 1);
+  isLate = false;
+
   // An MP3 song has begun before the sound could: it keeps the player.
   constexpr int kSoundSong = 4;
   KRSetCurrentAudioPlayType(kSoundSong);
   PovPlayShowWav(kLoveSound);
-  KRWaitForPovPlayShowWavThrdExit();
+  StopEffectSound();
   EXPECT_EQ(KRGetCurrentAudioPlayType(), kSoundSong);
   EXPECT_EQ(venue.Heard().find(" VoiceName:love"), std::string::npos);
   KRSetCurrentAudioPlayType(0);

@@ -130,7 +130,6 @@ void MakeWayFor(const VideoInput& input) {
   } else if (&input == &kHdmi && gKtvNetVideo.video) {
     KRKtvNext();
   }
-  Tell(gSongEvents.stopVoiceChat);
 }
 
 // The song's lyrics stand over the live picture.
@@ -199,6 +198,7 @@ bool OpenLiveBroadcastCamera(bool fromEngine) {
   }
   if (!Start(input)) return false;
   MakeWayFor(input);
+  if (!fromEngine) Tell(gSongEvents.stopVoiceChat);  // else it belongs to the phone's video that has ended
   {
     std::lock_guard held(switching);
     suspended.reset();
