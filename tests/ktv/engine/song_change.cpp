@@ -138,13 +138,20 @@ TEST_F(SongRoom, NoSongBeginsWhileTheNextPlaybackIsSought) {
   ASSERT_TRUE(Plays(1));
   Piece piece("song 1", 0);
   piece.serial = "101";
+  piece.isWork = true;
+  static std::atomic<bool> soundIsComing = false;
+  gSongEvents.startPlayback = [](const char*) { soundIsComing = true; };
   ASSERT_EQ(KRKTVRecordPlay(1, 1, piece, {}), 1);
-  ASSERT_TRUE(Soon([] { return VideoTime() != 0; }));
+  ASSERT_TRUE(Soon([] { return soundIsComing.load(); }));
   {
     const NextPieceIsSought sought;
     EndPiece(PieceEnd::kByGuest);
+    EXPECT_TRUE(Soon([] { return VideoTime() != 0; }));
+    SleepMs(500);
+    EXPECT_LT(ear_.Loudest(), 100);  // nor is its own song heard
     EXPECT_FALSE(WaitFor(5, [] { return Playing() == 2; }));
   }
+  gSongEvents.startPlayback = nullptr;
   EXPECT_TRUE(Plays(2));
 }
 
