@@ -308,8 +308,8 @@ TEST(WindowThreads, NobodyWaitsForEver) {
   std::atomic<bool> done = false;
   std::thread drawing([&] {
     for (int pass = 0; pass < 20; ++pass) {
+      while (nPauseDrawThread != 1) std::this_thread::yield();
       DrawingLock lock;
-      nPauseDrawThread = 1;
       while (nPauseDrawThread == 1) std::this_thread::yield();  // frames, until somebody presses
       BothLocks windows;
       StopDrawThread();  // on the draw thread itself: nothing
@@ -323,11 +323,10 @@ TEST(WindowThreads, NobodyWaitsForEver) {
     }
   });
   while (!done) {
-    {
-      LockGuard messages(gDCMutex);
-      StopDrawThread();
-    }
+    nPauseDrawThread = 1;  // a motion
     SleepMs(2);
+    LockGuard messages(gDCMutex);
+    StopDrawThread();
   }
   drawing.join();
   worker.join();
