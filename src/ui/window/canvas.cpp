@@ -70,9 +70,8 @@ int Canvas::Write(int x, int y, const Words& words, const TextStyle& style, int 
   TextFace face = FaceOf(style, words.script);
   face.isRoomy = false;
   const Words fitting = {writer_.Fit(words.text, face, right - x + kMargin), words.script};
-  if (fitting.text.empty()) return x;
   WriteIn({x, y, right, y + style.size}, fitting, style);
-  return x + Width(fitting, style);
+  return x + Width(words, style);
 }
 
 void Canvas::WriteRight(int right, int y, const Words& words, const TextStyle& style) {

@@ -38,7 +38,7 @@ class Canvas {
   Canvas(const Canvas&) = delete;
   Canvas& operator=(const Canvas&) = delete;
 
-  // One line, cut at `right`. Returns the x behind it.
+  // One line, cut at `right`. Returns the x behind the whole text: what is cut ends beyond `right`.
   int Write(int x, int y, const Words& words, const TextStyle& style, int right = 1280);
   void WriteRight(int right, int y, const Words& words, const TextStyle& style);  // ends at `right`
   void WriteCentred(int middle, int y, const Words& words, const TextStyle& style);

@@ -86,6 +86,13 @@ TEST_F(WindowTools, WhatFitsIsWhatIsDrawn) {
   }
 }
 
+TEST_F(WindowTools, ATextThatIsCutEndsBeyondItsEdge) {
+  Canvas canvas(ghScrMemDC2);
+  const TextStyle style = {.size = 20};
+  EXPECT_EQ(canvas.Write(10, 50, "国国国", style, 60), canvas.Write(10, 50, "国国国", style));
+  EXPECT_GT(canvas.Write(50, 50, "国", style, 60), 60) << "nothing of it fits";
+}
+
 TEST_F(WindowTools, ALimitInBytesIsTheWidthOfSoMuchChinese) {
   Canvas canvas(ghScrMemDC2);
   const TextStyle style = {.size = 20};
