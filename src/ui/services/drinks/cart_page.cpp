@@ -25,12 +25,11 @@ float Total() { return CartTotal(AtMemberPrices(), MostPrice()); }
 
 // ---- Drawing
 
-std::string NameText(const SelectDrinkNode& line) {
-  if (line.IsMain()) return line.szName + (line.bIsPresent ? "(赠)" : "");
-  return "  " + line.szName +
-         (line.nKind == LineKind::kDeliveryPart  ? "(配赠)"
-          : line.nKind == LineKind::kAutoPresent ? "(赠)"
-                                                 : "");
+const char* MarkOf(const SelectDrinkNode& line) {
+  if (line.IsMain()) return line.bIsPresent ? "(赠)" : "";
+  return line.nKind == LineKind::kDeliveryPart  ? "(配赠)"
+         : line.nKind == LineKind::kAutoPresent ? "(赠)"
+                                                : "";
 }
 
 std::string PriceText(const SelectDrinkNode& line) {
@@ -41,7 +40,7 @@ std::string PriceText(const SelectDrinkNode& line) {
 void DrawLine(const WindowRecord&, Canvas& canvas, int place, int index) {
   if (size_t(index) >= gSelectList.size()) return;
   const SelectDrinkNode& line = gSelectList[index];
-  DrawInColumn(canvas, kColumns[0], place, NameText(line), 34, NameStyle());
+  DrawName(canvas, kColumns[0], place, (line.IsMain() ? "" : "  ") + line.szName, MarkOf(line), 34);
   DrawInColumn(canvas, kColumns[1], place, PriceText(line), 9);
   DrawInColumn(canvas, kColumns[2], place,
                std::to_string(line.nQuantity).substr(0, 4) + " " + line.szRecipeUnit);

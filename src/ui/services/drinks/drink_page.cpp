@@ -43,6 +43,15 @@ void DrawInColumn(Canvas& canvas, const Column& column, int place, std::string_v
                style, column.right);
 }
 
+void DrawName(Canvas& canvas, const Column& column, int place, std::string_view name,
+              const std::string& marks, size_t bytes) {
+  const TextStyle style = NameStyle();
+  const int room = column.right - column.left - canvas.Width(marks, style);
+  DrawInColumn(canvas, column, place,
+               canvas.Shortened(canvas.Limited(name, style, bytes), style, room) + marks,
+               std::string_view::npos, style);
+}
+
 void DrawStaffNumber(Canvas& canvas, std::string_view caption) {
   if (!*gszUserSerialNO) return;
   const std::string number = ShownNumber({gszUserSerialNO, bIsStaffCard});

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <span>
+#include <string>
 #include <string_view>
 
 #include "ui/lists/paged_list.h"
@@ -46,6 +47,9 @@ void DrawHeads(Canvas& canvas, std::span<const Column> columns);
 // Cut between characters: after so many bytes, and at the column's edge.
 void DrawInColumn(Canvas& canvas, const Column& column, int place, std::string_view text,
                   size_t bytes = std::string_view::npos, const TextStyle& style = kCellStyle);
+// The name gives way to its marks.
+void DrawName(Canvas& canvas, const Column& column, int place, std::string_view name,
+              const std::string& marks, size_t bytes);
 void DrawStaffNumber(Canvas& canvas, std::string_view caption = "工号:");
 
 // ---- Kinds of pages that a partner's venue management has too

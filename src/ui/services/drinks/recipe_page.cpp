@@ -36,10 +36,9 @@ void DrawPrice(Canvas& canvas, const Column& column, int place, float price, con
 
 void DrawRecipe(const WindowRecord&, Canvas& canvas, int place, int index) {
   const DrinkRecipe& recipe = recipes[index];
-  std::string name = canvas.Limited(recipe.szName, NameStyle(), 40);
-  if (recipe.bIsPeiSong) name += "[配送]";
-  if (recipe.bAutoPresent) name += "[自动赠送]";
-  DrawInColumn(canvas, kName, place, name, std::string_view::npos, NameStyle());
+  const std::string marks =
+      std::string(recipe.bIsPeiSong ? "[配送]" : "") + (recipe.bAutoPresent ? "[自动赠送]" : "");
+  DrawName(canvas, kName, place, recipe.szName, marks, 40);
   DrawPrice(canvas, kPrice, place, recipe.fPrice, recipe.szRecipeUnit);
   if (ShowsMemberPrice(recipe))
     DrawPrice(canvas, kMemberPrice, place, recipe.fMemberPrice, recipe.szRecipeUnit);

@@ -19,9 +19,8 @@ void DrawLine(const WindowRecord&, Canvas& canvas, int place, int index) {
   if (size_t(index) >= ActiveTovelCart().lines.size()) return;
   const TovelSelectDrinkNode& line = ActiveTovelCart().lines[index];
   const float price = line.IsMember() ? 0 : line.price;
-  DrawInColumn(canvas, kColumns[0], place,
-               line.IsMember() ? "  " + line.name + (line.setMealMemberFlag ? "[套]" : "[赠]") : line.name,
-               34, NameStyle());
+  const char* const mark = !line.IsMember() ? "" : line.setMealMemberFlag ? "[套]" : "[赠]";
+  DrawName(canvas, kColumns[0], place, (line.IsMember() ? "  " : "") + line.name, mark, 34);
   DrawInColumn(canvas, kColumns[1], place, MoneyText(price), 9);
   DrawInColumn(canvas, kColumns[2], place, std::to_string(line.quantity).substr(0, 4) + " " + line.shortText);
   DrawInColumn(canvas, kColumns[3], place, MoneyText(price * float(line.quantity)), 9);
