@@ -10,7 +10,6 @@
 #include <utility>
 
 #include "device/clock.h"
-#include "device/gbk.h"
 #include "device/lock.h"
 #include "device/log.h"
 #include "device/worker.h"
@@ -160,13 +159,13 @@ void ClearBarrage() {
 }
 
 void KRBarrageFillMsg(Worker& self, const CommentText& text) {
-  constexpr size_t kMostBytes = 60;
+  constexpr size_t kMostColumns = 60;
   static std::minstd_rand dice(std::random_device{}());
   const PhoneItems items = KROsdAnalysisStrMsg(text.words);
   auto words = items.items.empty() ? std::nullopt : ReadStyledWords(items.items[0]);
   if (!words) return KRDebugFunction("osd/osd", __LINE__, "KROSDisplayBarrageMsg KROsdAnalysisStrMsg error");
-  if (words->words.size() > kMostBytes)
-    words->words = std::string(gbk::Cut(words->words, kMostBytes)).append("..");
+  if (std::string shown = CutToColumns(words->words, kMostColumns); shown.size() < words->words.size())
+    words->words = shown + "..";
   BarrageResource style;
   BarrageComment comment = KROsdAnalysisPicAndPos(text.bar, style)
                                ? DecoratedComment(style, words->words, text.picture)

@@ -6,7 +6,6 @@
 #include <map>
 #include <utility>
 
-#include "device/gbk.h"
 #include "device/lock.h"
 #include "device/log.h"
 #include "device/worker.h"
@@ -14,6 +13,7 @@
 #include "osd/drawing.h"
 #include "osd/phones/phone_cards.h"
 #include "osd/phones/phone_overlays.h"
+#include "osd/phones/phone_texts.h"
 #include "widget/krdc.h"
 
 namespace ktv {
@@ -25,7 +25,7 @@ namespace {
 constexpr char kLog[] = "osd/osd";
 constexpr char kCatalogue[] = "d:/kavimor/ktvgift/data.json";
 
-std::string Cut(JsonValue value, size_t bytes) { return std::string(gbk::Cut(value.Text(), bytes)); }
+std::string Cut(JsonValue value, size_t columns) { return CutToColumns(value.Text(), columns); }
 
 // The pictures of a pack. Frames that name the same one share it.
 class PackPictures {

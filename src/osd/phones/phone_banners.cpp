@@ -291,8 +291,9 @@ std::optional<TextPoint> ReadPoint(const std::string& item) {
   return point;
 }
 
-// Columns of a text: two for each character but the plain ones.
-size_t ColumnsOf(std::string_view character) { return character.size() == 1 ? 1 : 2; }
+}  // namespace
+
+static size_t ColumnsOf(std::string_view character) { return character.size() == 1 ? 1 : 2; }
 
 std::string CutToColumns(std::string_view text, size_t columns) {
   std::string kept;
@@ -306,7 +307,7 @@ std::string CutToColumns(std::string_view text, size_t columns) {
 }
 
 // So many columns, and one more when a character would be split.
-size_t RoomFor(std::string_view text, size_t columns) {
+static size_t RoomFor(std::string_view text, size_t columns) {
   size_t singles = 0, at = 0;
   while (at < columns && !text.empty()) {
     const size_t wide = ColumnsOf(gbk::Next(text));
@@ -315,8 +316,6 @@ size_t RoomFor(std::string_view text, size_t columns) {
   }
   return std::min(at, columns) + singles % 2;
 }
-
-}  // namespace
 
 std::vector<std::string> SplitUserWords(std::string_view words, const std::vector<int>& characters) {
   constexpr size_t kFits = 16, kKept = 14;

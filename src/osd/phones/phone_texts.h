@@ -52,6 +52,8 @@ bool IsUserText(std::string_view text);
 std::optional<UserText> ReadUserText(std::string_view text);
 std::optional<GiftText> ReadGiftText(std::string_view text);
 
+// Two columns for each character but the plain ones, however many bytes it has.
+std::string CutToColumns(std::string_view text, size_t columns);
 // A user's words in one or two lines, cut to what their pictures have room for; the numbers are those of the
 // two-byte characters that a line wants.
 std::vector<std::string> SplitUserWords(std::string_view words, const std::vector<int>& characters);
