@@ -187,7 +187,8 @@ void WelcomeParty(const StoredSongs& songs) {
   // A quick phone may have begun the party's first song. One that is in no list is the last party's, sung to
   // its end.
   const bool songPlays = SongPlays() && GetPlayingMediaNode();
-  const bool songWaits = !songs.empty() && WaitsForServers();  // all of them have just been asked
+  // All servers have just been asked for them. A wait beside a phone's video is the last party's.
+  const bool songWaits = !songs.empty() && WaitsForServers() && !hKtvVideo && !gKtvNetVideo.video;
   if (!songPlays && songs.empty()) gnOpenRoomFirstPlay = 1;
   if (!(songPlays || songWaits) || (songs.empty() && !gpCustomVideoInfo.empty())) KRKtvNext();
   ClearAdCaptions();
