@@ -16,11 +16,17 @@
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/engine/engine.h"
+#include "ktv/engine/preview.h"
 #include "ktv/net/query.h"
 #include "ktv/net/servers.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
+#include "ktv/player/playback.h"
+#include "ktv/queue/song_list.h"
+#include "ktv/room/notices.h"
 #include "ktv/room/room_state.h"
 #include "ui/bars/labels.h"
+#include "ui/bars/playback_bar.h"
 #include "ui/window/registry.h"
 #include "widget/messages.h"
 
@@ -151,6 +157,12 @@ namespace {
 
 // ---- What the venue's web server says of the room
 
+// Its first volumes are the next party's. They are this one's too, unless it sings already.
+void UseLightsAndVolumes(std::string_view text) {
+  UseUserLightInfo(text);
+  if (gBoxType == kMainBox && !QueuePlays()) KR_VideoSoundEffectInitFromFile();
+}
+
 struct WebFile {
   const char* name;
   void (*use)(std::string_view text);
@@ -160,7 +172,7 @@ struct WebFile {
 std::vector<WebFile> gAwaited = {
     {"UserSerialData.txt", [](std::string_view text) { UseSerialTable(ParseSerialTable(text)); }},
     {"HouseLight.ini", UseLightList},
-    {"UserLightInfo.txt", UseUserLightInfo},
+    {"UserLightInfo.txt", UseLightsAndVolumes},
     {"Broadcast.ini", UseBroadcastList},
     {"LocalServiceConfig.ini", [](std::string_view text) { UseLocalServices(ParseLocalServices(text)); }},
 };
@@ -194,11 +206,27 @@ void Use(const WebTexts& texts) {
   for (const auto& [file, text] : texts) file.use(text);
 }
 
+void SendLightAgain() {
+  constexpr int kCleaningLight = 3;  // of gnServiceLightControl
+  if (gRoom.IsCleaned()) {
+    if (const int light = gnServiceLightControl[kCleaningLight]) set_leds(light);
+    return;
+  }
+  if (giLightEffectFlags != 0) return;  // the guests have chosen one
+  ShowRoomStateOnLights();
+  const uint32_t song = gnAutoLight && isAutoLightSelected ? GetPalyingSongMediaID() : 0;
+  if (song) SetLightByMediaId(song);
+}
+
 // What the start has made of the settings that it had.
 void FollowLateSettings() {
+  enum Notice { kVolume = 13, kMicrophones = 19 };
   CompleteLightAndTuneNames();
   for (const int board : {kTuneBoard, kLightBoard}) RemakeTopMenu(board);
-  if (giLightEffectFlags == 0) ShowRoomStateOnLights();  // else the guests have chosen one
+  SendLightAgain();
+  if (gBoxType == kMainBox)
+    for (const Notice notice : {kVolume, kMicrophones}) STBSendInfo(notice, 0);
+  RefreshPlaybackBar();
 }
 
 }  // namespace

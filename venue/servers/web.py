@@ -35,7 +35,7 @@ class Web(Server):
                            lambda: self.answer(path.strip("/"), values(query), about, text))
 
     def given(self, way, value, text):
-        return page(value.encode()) if way == "text" else page(b"", int(value))
+        return page(value.replace("\\r\\n", "\r\n").encode()) if way == "text" else page(b"", int(value))
 
     def half(self, data):
         return (data.find(b"\r\n\r\n") + 4 + len(data)) // 2

@@ -6,6 +6,7 @@
 #include <deque>
 #include <mutex>
 
+#include "device/box.h"
 #include "device/gbk.h"
 #include "device/log.h"
 #include "ktv/devices/RoomSerial.h"
@@ -257,6 +258,8 @@ void UseUserLightInfo(std::string_view text) {
       *number.target = section == "SoundMicBegin" ? std::min(value, kMostVolume) : value;
     }
   }
+  if (gnSoundStepValue && !gnSoundStaticValue) gInitVol = gnSoundInitValue;
+  if (gnMicStepValue) gnInitMic = gnMicInitValue;
   if (!extended.empty()) {
     gpLightEx = std::move(extended);
     gnIsUserLightEx = 1;

@@ -102,10 +102,9 @@ int KR_VideoSoundEffectInit() {
 int KR_VideoSoundEffectInitFromFile() {
   if (gnSoundStepValue) {
     info.CurrentVolume = gnSoundStaticValue ? gnSoundStaticValue : gnSoundInitValue;
-    if (!gnSoundStaticValue) gInitVol = gnSoundInitValue;
     info.StaticShowVolume = gnSoundInitValue;
   }
-  if (gnMicStepValue) info.MicVolume = gnInitMic = gnMicInitValue;
+  if (gnMicStepValue) info.MicVolume = gnMicInitValue;
   info.YinDiao = 0;
   gnSoundEffectValue = gnSoundEffectInitalValue;
   return 1;

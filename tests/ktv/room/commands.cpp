@@ -346,10 +346,11 @@ TEST(RoomSerial, ADamagedReceiverFrameCostsOnlyItself) {
 
 TEST(RoomSerial, SoundLimitsAndNamesComeFromTheVenuesFile) {
   UseUserLightInfo(
-      "SoundMicBegin\nSoundInit=200\nMicStep=3\nSoundMicEnd\nSoundInit=1\n"
+      "SoundMicBegin\nSoundInit=200\nMicInit=30\nMicStep=3\nSoundMicEnd\nSoundInit=1\n"
       "SoundEffectBegin\nValue=2\nLightBegin\nBright\nSoft\nA\nB\nC\nD\nE\nLightEnd\n");
   EXPECT_EQ(gnSoundInitValue, 90);
   EXPECT_EQ(gnMicStepValue, 3);
+  EXPECT_EQ(gnInitMic.exchange(45), 30);
   EXPECT_EQ(gnSoundEffect, 2);
   EXPECT_EQ(gczUserLightInfo[1].Get(), "Soft");
   KRGetLightNum();
