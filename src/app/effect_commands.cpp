@@ -38,7 +38,7 @@ constexpr char kLog[] = "app/effect_commands";
 
 constexpr int kPlaying = 1;  // of the video
 
-// Scene sounds come from the venue's server, each in two recordings.
+// Scene sounds come from the venue's server, each in two recordings. Empty: there is no such scene.
 std::string SceneSound(int type) {
   constexpr const char* kNames[] = {"mj", "ml", "cs", "cz"};
   constexpr int kFirst = 3;
@@ -60,6 +60,8 @@ bool TakePlayerForScene() {
 }
 
 void StartSceneSound(int type) {
+  const std::string sound = SceneSound(type);
+  if (sound.empty()) return;
   const bool isSoundSong = PcmSound(KRGetCurrentAudioPlayType()) == PcmSound::kSong;
   if (isSoundSong || KRGetBroadcastStatus()) {
     KRDebugFunction(kLog, __LINE__,
@@ -72,7 +74,7 @@ void StartSceneSound(int type) {
   const bool songWaits = GetVideoStatus() == kPlaying;
   if (songWaits) KRKtvPause();
   if (TakePlayerForScene())
-    Tell(gSongEvents.startPlayback, SceneSound(type).c_str());
+    Tell(gSongEvents.startPlayback, sound.c_str());
   else if (songWaits)
     LetSongGoOn();
 }
