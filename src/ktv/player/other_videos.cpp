@@ -74,7 +74,10 @@ void CloseSideActivities(int type) {
   if (type == kPhoneVideos && KRGetInBroadcast() && KRGetBroadcastStatus()) KRKTVCloseBroadcast();
   if (KRGetInBroadcast1() || KRGetBroadcastStatus1()) KRKTVCloseBroadcast1();
   ResetKeyShift();
-  EndSound(Recorder::kSceneSound);
+  if (IsBesideSong(type))
+    Tell(gSongEvents.stopSceneSound);  // and the song goes on
+  else
+    EndSound(Recorder::kSceneSound);
 }
 
 VideoPtr Open(int type) {
