@@ -32,8 +32,7 @@ void Emergency(std::string_view request) {
   KRKtvSetEmergencyVideo(std::move(video));
   gKtv.mEmergency = 1;
   gKtv.mEmergencyPending = 1;
-  info.Mute = 0;
-  PovVideoShowMute(0);
+  Unmute();
   KRKtvNext();
   gRoomSlots.alarmIsRaised();
 }

@@ -33,8 +33,7 @@ int KRGetCurrentAudioPlayType() { return gnCurrentAudioPlayType; }
 bool TakePcmPlayer(PcmSound sound) {
   int last = gnCurrentAudioPlayType;
   do {
-    const bool isLong = last == int(PcmSound::kSong) || last == int(PcmSound::kRecording);
-    if (isLong && sound == PcmSound::kScene) return false;
+    if (IsOfVideo(PcmSound(last)) && sound == PcmSound::kScene) return false;
   } while (!gnCurrentAudioPlayType.compare_exchange_weak(last, int(sound)));
   TellRoom();
   EndShortSounds();  // none begins any more

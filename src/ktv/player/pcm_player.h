@@ -10,6 +10,8 @@
 namespace ktv {
 
 enum class PcmSound : int { kNothing, kScene, kRecording, kVoiceMessage, kSong, kCheer };
+// Of what the video shows: it pauses with it, and no scene ends it.
+inline bool IsOfVideo(PcmSound sound) { return sound == PcmSound::kSong || sound == PcmSound::kRecording; }
 
 // For a song, a recording or a scene. False: a scene leaves it to the other two.
 bool TakePcmPlayer(PcmSound sound);

@@ -115,6 +115,7 @@ int KR_InCreaseYinDiao(int announce);
 int KR_DeCreaseYinDiao(int announce);
 int KR_DefaultYinDiao();
 int KR_GetYinDiaoVolume();
+void Unmute();                     // whatever plays
 int KR_AudioMute(int unmuteOnly);  // 0 toggles
 void ResetMusic();                 // heard, and at its first volume, whatever plays: a new party has come
 int KR_VideoPause();

@@ -166,7 +166,7 @@ void SongWork::StartRecordPlayback() {
   AudioChannelPreSwitch();
   const bool isWork = CurrentPiece().isWork;
   if (isWork) {
-    info.Mute = 0;
+    if (info.Mute) Unmute();
     SetOutput();
   } else {
     KR_VideoSetVolume(info.CurrentVolume);
@@ -259,7 +259,8 @@ void SongWork::End() {
 void SongWork::EndStopped() {
   const std::string& serial = video_.mVideoStream->mStreamSerialNo;
   if (video_.mPlayType == SONGPLAY_MEDLEY) ChuanShaoPushSongNum();
-  if (NowPlays(VIDEO_SONG) && !EndsUncounted() && serial.size() > 6) SaveSongPlayTime(serial.c_str(), Played());
+  if (NowPlays(VIDEO_SONG) && !EndsUncounted() && serial.size() > 6)
+    SaveSongPlayTime(serial.c_str(), Played());
   gnVLNIsShow = gnISAutoNextSong = 0;
 }
 

@@ -9,6 +9,7 @@
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
 #include "ktv/player/external_player.h"
+#include "ktv/player/pcm_player.h"
 #include "ktv/player/playback.h"
 #include "ktv/player/song_image.h"
 #include "ktv/room/notices.h"
@@ -66,14 +67,6 @@ bool FadesIn() { return bDanRuAudio && !gnVerIsTamsel; }
 bool LightFollows() { return gnAutoLight && isAutoLightSelected; }
 bool ProjectorPlays() { return gnStbMControlState != 0 && gnStbMControlState != 4; }
 
-// A song-image package sounds through the mixer: the decoder's own output stays mute under it.
-void Unmute() {
-  KM_MpegDecoderSetMute(0, IsPlaySongImage() != 0);
-  KM_MpegDecoderPlayAudioSetMute(0);
-  info.Mute = 0;
-  PovVideoShowMute(0);
-}
-
 void ToggleToSound() {
   if (FadesIn()) KM_MpegDecoderSetVolume(0, 0);
   Unmute();
@@ -111,6 +104,14 @@ int KR_DefaultYinDiao() {
 }
 int KR_GetYinDiaoVolume() { return info.YinDiao; }
 
+// A song-image package sounds through the mixer: the decoder's own output stays mute under it.
+void Unmute() {
+  KM_MpegDecoderSetMute(0, IsPlaySongImage() != 0);
+  KM_MpegDecoderPlayAudioSetMute(0);
+  info.Mute = 0;
+  PovVideoShowMute(0);
+}
+
 int KR_AudioMute(int unmuteOnly) {
   if (gnDamModleFlag == kPartnerPlays) SendDamCmd(kPartnerMute, nullptr);
   if (!info.IsVideoOpen) {
@@ -144,7 +145,7 @@ int KR_VideoPause() {
   if (info.VideoStatus != kPlaying || !info.IsVideoOpen) return 1;
   if (bDanRuAudio) KR_SetDanRuFlag(0);
   KM_MpegDecoderPause(0);
-  KM_MpegDecoderPlayAudioPause();
+  if (IsOfVideo(PcmSound(KRGetCurrentAudioPlayType()))) KM_MpegDecoderPlayAudioPause();
   info.VideoStatus = kPaused;
   PovVideoShowPause(1);
   return 1;

@@ -3,13 +3,16 @@
 #include <cstring>
 #include <thread>
 
+#include "ktv/engine/record_play.h"
 #include "ktv/net/media_paths.h"
+#include "ktv/net/venue_link.h"
 #include "ktv/now_playing.h"
 #include "ktv/player/audio_song.h"
 #include "ktv/player/mad_decode.h"
 #include "ktv/player/pcm_player.h"
 #include "ktv/player/song_image.h"
 #include "ktv/queue.h"
+#include "ktv/room_slots.h"
 #include "ktv/song_room.h"
 
 namespace ktv::tests {
@@ -129,6 +132,57 @@ TEST_F(SoundRoom, ASongGoesOnWithoutItsVideoAndAVideoEndsNoSong) {
   KRKtvPause();
   EXPECT_TRUE(Hears(kVoice));
   EXPECT_TRUE(Plays(3));
+}
+
+TEST_F(SoundRoom, APauseHoldsTheVideosOwnSoundAlone) {
+  Offer(1, LongSong());
+  Queue(1);
+  ASSERT_TRUE(Plays(1));
+  const Bytes halfSecond(22050);
+  for (PcmSound sound : {PcmSound::kVoiceMessage, PcmSound::kCheer, PcmSound::kRecording}) {
+    KRSetCurrentAudioPlayType(int(sound));
+    KM_MpegDecoderPlayAudioSetParams(22050, 16, 1, 0);
+    KM_MpegDecoderPlayAudioStart();
+    FeedPcmPlayer(halfSecond, [] { return true; });
+    KRKtvPause();
+    EXPECT_EQ(WaitFor(3, [] { return KM_MpegDecoderPlayAudioWaitingForPlayEnd() != 0; }),
+              sound != PcmSound::kRecording)
+        << int(sound);
+    KRKtvPause();
+  }
+  EXPECT_TRUE(Soon([] { return KM_MpegDecoderPlayAudioWaitingForPlayEnd() != 0; }));
+  KRSetCurrentAudioPlayType(0);
+}
+
+// An alarm and a guest's work end the silence, also that of the sounds beside the video.
+TEST_F(SoundRoom, NoSongIsSilentBehindAnAlarmOrAWork) {
+  Offer(1, LongSong());
+  Offer(2, Share(Mp3(20)), "2.MP3");
+  constexpr auto raiseAlarm = [] {
+    std::string reply;
+    KRKtvHandleServerRequest("EMERGENCY * KTV/1.0\r\n\r\n", reply);
+    KRKtvHandleServerRequest("CLEAREMERGENCY * KTV/1.0\r\n\r\n", reply);
+  };
+  constexpr auto playWork = [] {
+    Piece work("work", 0);
+    work.isWork = true;
+    EXPECT_EQ(KRKTVRecordPlay(1, 1, work, {}), 1);
+  };
+  gRoomSlots.alarmIsRaised = [] {};
+  for (void (*unmute)() : {+raiseAlarm, +playWork}) {
+    const auto playNext = [this](int id) {
+      Queue(id);
+      if (GetPalyingSongMediaID() != uint32_t(id)) KRKtvNext();
+      return Plays(id);
+    };
+    ASSERT_TRUE(playNext(1));
+    KR_AudioMute(0);
+    unmute();
+    EXPECT_TRUE(Soon([] { return !GetMuteStatus(); }));
+    EXPECT_TRUE(playNext(2));
+    EXPECT_TRUE(Hears(kVoice));
+  }
+  gRoomSlots.alarmIsRaised = nullptr;
 }
 
 TEST_F(SoundRoom, APauseInTheFirstMomentHolds) {
