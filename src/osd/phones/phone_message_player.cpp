@@ -2,6 +2,7 @@
 // again.
 
 #include <algorithm>
+#include <atomic>
 #include <optional>
 #include <string>
 #include <utility>
@@ -46,11 +47,26 @@ constexpr const char* kFaults[] = {"文件路径为空!", "文件不存在!", "�
 CriticalSection gReplayLock = PTHREAD_MUTEX_INITIALIZER;
 std::optional<PhoneVoiceMsg> gpPhoneMsgReplayNode;
 
+// False: the party has gone whose message is being played. Its servers may answer long afterwards.
+std::atomic<bool> gIsWanted{true};
+
 // Until the condition no longer holds or somebody has ended the message.
 template <typename Condition>
 void PlayWhile(Worker& self, Condition condition) {
-  while (gnPhoneMsgPlayStatus != 0 && condition() && self.Wait(20)) {
+  while (gIsWanted && gnPhoneMsgPlayStatus != 0 && condition() && self.Wait(20)) {
   }
+}
+
+bool IsThere(const std::string& address) { return KRFileExist(address.c_str()) && gIsWanted; }
+
+void ShowCard(const PhoneVoiceMsg& message, HDC picture) {
+  MemoryDC card = DrawPhoneCard(message, picture);
+  if (gIsWanted) ShowPhoneCard(std::move(card));
+}
+
+void PlayVoice(const std::string& address, const std::string& second = "") {
+  if (gIsWanted) PlayIphoneVoicChat(address, second);
+  if (!gIsWanted) KRSetPlayIphoneVoicChatThrdStop(1);  // it may have begun as the party went
 }
 
 void Stay(Worker& self, const PhoneVoiceMsg& message, int64_t since) {
@@ -60,20 +76,20 @@ void Stay(Worker& self, const PhoneVoiceMsg& message, int64_t since) {
 }
 
 void PlayExtension(const PhoneVoiceMsg& message) {
-  if (HasVoiceExtension(message)) PlayIphoneVoicChat(message.Addr1);
+  if (HasVoiceExtension(message)) PlayVoice(message.Addr1);
 }
 
 bool VoicePlays() { return gnPhoneMsgPlayStatus & kPhoneMsgVoice; }
 
 int KROsdDrawPhonePicMsg(Worker& self, const PhoneVoiceMsg& message) {
   if (message.Addr.empty()) return kNoAddress;
-  if (!KRFileExist(message.Addr.c_str())) return kNoFile;
+  if (!IsThere(message.Addr)) return kNoFile;
   const MemoryDC picture = LoadOsdPicture(message.Addr);
   if (!picture) {
     DebugLog(kLog, __LINE__, "ERROR:Get Pic %s \n", message.Addr.c_str());
     return kNotLoaded;
   }
-  ShowPhoneCard(DrawPhoneCard(message, picture.get()));
+  ShowCard(message, picture.get());
   const int64_t since = MonotonicMs();
   PlayExtension(message);
   PlayWhile(self, VoicePlays);
@@ -83,21 +99,21 @@ int KROsdDrawPhonePicMsg(Worker& self, const PhoneVoiceMsg& message) {
 
 int KROsdDrawPhoneVoiceMsg(Worker& self, const PhoneVoiceMsg& message) {
   if (message.Addr.empty()) return kNoAddress;
-  if (!KRFileExist(message.Addr.c_str())) return kNoFile;
+  if (!IsThere(message.Addr)) return kNoFile;
   if (IsPlayingBack()) return kNotLoaded;
   if (KRGetCurrentAudioPlayType() != 0) {
     KRDebugFunction(kLog, __LINE__, "KROsdDrawPhoneVoiceMsg 当前正在播放混音,不可以播放PhoneVoice!!");
     return kNothing;
   }
-  ShowPhoneCard(DrawPhoneCard(message, nullptr));
-  PlayIphoneVoicChat(message.Addr, HasVoiceExtension(message) ? message.Addr1 : "");
+  ShowCard(message, nullptr);
+  PlayVoice(message.Addr, HasVoiceExtension(message) ? message.Addr1 : "");
   PlayWhile(self, VoicePlays);
   return kPlayed;
 }
 
 int KROsdDrawPhoneTextMsg(Worker& self, const PhoneVoiceMsg& message) {
   if (message.TextInfo.empty()) return kNothing;
-  ShowPhoneCard(DrawPhoneCard(message, nullptr));
+  ShowCard(message, nullptr);
   Stay(self, message, MonotonicMs());
   return kPlayed;
 }
@@ -127,14 +143,14 @@ void PauseSong() {
     KRDebugFunction(kLog, __LINE__, "正在录音或者回放或者转播切掉当前歌曲并暂停");
     KRKtvNext();
   }
+  EndSound(Recorder::kSceneSound);  // the song stands still for the video now
   if (GetVideoStatus() != kPaused) PauseOrResumeSong();
 }
 
 int KROsdDrawPhoneVideoMsg(Worker& self, const PhoneVoiceMsg& message) {
   constexpr int kAnySize = 1454677;
   if (message.Addr.empty()) return kNoAddress;
-  if (message.Addr.find(gServerVidePath[kUnifiedVideoPath]) == std::string::npos &&
-      !KRFileExist(message.Addr.c_str()))
+  if (message.Addr.find(gServerVidePath[kUnifiedVideoPath]) == std::string::npos && !IsThere(message.Addr))
     return kNoFile;
   const bool isAlone = message.nOriginType == kFromCaptionTool;
   if (isAlone) PauseSong();
@@ -152,6 +168,7 @@ int KROsdDrawPhoneVideoMsg(Worker& self, const PhoneVoiceMsg& message) {
       if (card && HasFirstPicture(*video)) ShowPhoneCard(std::move(card));
       return (gnPhoneMsgPlayStatus & (kPhoneMsgVideo | kPhoneMsgVoice)) != 0;
     });
+    if (!gIsWanted) EndVideoBesideSong();  // it may have opened as the party went
   } else {
     KRDebugFunction(kLog, __LINE__, "gKtvNetVideo.hKtvVideo is null");
   }
@@ -186,13 +203,14 @@ std::optional<PhoneVoiceMsg> TakeReplay() {
 
 void Run(Worker& self) {
   while (!self.Stopping()) {
+    gIsWanted = true;
     if (const auto message = NextPhoneMessage()) {
       KROsdDrawPhoneMsg(self, *message);
       gnPhoneMsgPlayStatus = 0;
     } else if (const auto replayed = TakeReplay()) {
       const int result = KROsdDrawPhoneMsg(self, *replayed);
       gnPhoneMsgPlayStatus = 0;
-      if (result < 0) MessageBoxWndProcHint(kFaults[-result - 1]);
+      if (result < 0 && gIsWanted) MessageBoxWndProcHint(kFaults[-result - 1]);
     } else {
       WaitForSingleObject(PhoneMsgPlayEvent, 500);
     }
@@ -211,6 +229,7 @@ void KRPhoneMsgReplay(PhoneVoiceMsg message) {
 
 void EndPhoneMessage() {
   TakeReplay();
+  gIsWanted = false;
   gnPhoneMsgPlayStatus = 0;
   KRSetPlayIphoneVoicChatThrdStop(1);
 }

@@ -371,6 +371,40 @@ TEST_F(PhoneOverlays, AVoiceMessageIsFollowedByItsExtension) {
   EXPECT_TRUE(plane.Until([&] { return isFetched && gnPhoneMsgPlayStatus == 0; }));
 }
 
+TEST_F(PhoneOverlays, AMessageThatComesAfterItsPartyHasGoneIsLeftOut) {
+  std::atomic<bool> isAsked = false, hasGone = false;
+  decltype(phone) late{[&](const auto&) {
+    isAsked = true;
+    while (!hasGone) SleepMs(5);
+    return tests::HttpReplyText(Bitmap(200, 100, "\0\0\xFF"));
+  }};
+  const auto play = [](PhoneVoiceMsg message) {
+    IphoneVoiceListInsert(std::move(message));
+    SetEvent(PhoneMsgPlayEvent);
+  };
+  ClearIPhoneVoiceMsg();
+  KRPhoneMsgPlayThread();
+  int asked = 0;
+  for (int type : {kPictureMsg, kVoiceMsg}) {
+    isAsked = hasGone = false;
+    PhoneVoiceMsg message = Message(type, late.Url("/a"));
+    message.nOriginType = 1;
+    message.nMsgType1 = kVoiceMsg;
+    message.Addr1 = late.Url("/more.wav");
+    play(message);
+    ASSERT_TRUE(plane.Until([&] { return isAsked.load(); }));
+    ClearIPhoneVoiceMsg();
+    EndPhoneMessage();
+    hasGone = true;
+    play(Message(kTextMsg, "", "干杯"));  // the next party's
+    EXPECT_TRUE(plane.Until([] { return gnPhoneMsgPlayStatus == kPhoneMsgText; }));
+    EXPECT_TRUE(plane.Until([] { return IsShown(OSDNODE_PHONEMSG); }));
+    EXPECT_EQ(late.Connections(), ++asked) << "nothing more is fetched of message " << type;
+    EndPhoneMessage();
+  }
+  ClearIPhoneVoiceMsg();
+}
+
 // ---- Red packets, medleys, confessions, the star-slap game
 
 TEST_F(PhoneOverlays, ARedPacketStaysItsTimeWhileThereAreAny) {
