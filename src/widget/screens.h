@@ -26,8 +26,8 @@ extern HDC ghOsdYinXiaoDC;                         // text of the sound-effect b
 void MakeMemoryContexts();  // all but the first three
 void FreeMemoryContexts();
 
-// Order: gKaraokThreadMutex, gDrawDCMutex and gDCMutex (workers take them by try-lock) before any other lock.
-// Nothing that holds gDrawDCMutex ever waits for gDCMutex.
+// Order: gDCMutex, then gDrawDCMutex or gKaraokThreadMutex, then any other lock. Workers only try these three, and
+// nothing that holds one of the latter two ever waits for gDCMutex.
 extern pthread_mutex_t gDCMutex;      // held by the message thread for each message
 extern pthread_mutex_t gDrawDCMutex;  // held by the draw thread for each pass
 extern pthread_mutex_t gKaraokThreadMutex;

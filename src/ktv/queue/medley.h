@@ -41,7 +41,7 @@ struct MedleyPart {
   SongName song;
   std::string actor;
 };
-MedleyPart CurrentMedleyPart();              // gnChuanShaoEverySongName, gnChuanShaoEveryActor
+MedleyPart CurrentMedleyPart();
 extern EventObject* gChuanShaoThreadEvent;   // the next part starts: the TV shows its song
 extern EventObject* gChuanShaoThreadEvent1;  // a medley starts: the TV shows who made it
 extern EventObject* gChuanShaoThreadEvent2;  // one picture of the part was shown

@@ -1,7 +1,7 @@
 // What the draw thread does with each draw message: motions of many frames, and redraws that worker threads
 // ask for.
 //
-// A module has its messages handled by putting its function into the row of the code in shell/draw_proc.cpp.
+// A module has its messages handled by putting its function into the row of the code in ui/shell/draw_proc.cpp.
 // Handlers run with gDrawDCMutex held; frame loops end when nPauseDrawThread leaves 1.
 #pragma once
 

@@ -6,7 +6,7 @@
 namespace ktv {
 
 // Whoever changes something, or hears of it, says so once, with gDCMutex held. The windows that show it have a
-// slot Follow: the page's comes first, then those of the pop-ups over it, and of the bars.
+// slot Follow: the page's comes first, then those of the pop-ups over it, and of the right top and the bottom bar.
 void Announce(uint32_t changes);
 
 // The Follow of a window that only shows itself again.

@@ -15,11 +15,11 @@ struct ServiceSlots {
       exitGame;                                        // ExitGameModeMsg. 1: asks the guest first
   ServiceSlot<void(int button, int value)> gameClick;  // PushScoreGameClicks
   ServiceSlot<int()> starSlapShown;                    // PaPaPaGameIsShowGameView
-  ServiceSlot<int()> starSlapState;                    // PaPaPaGameGetState: 0 running, 1 stopped, 2 paused
+  ServiceSlot<int()> starSlapState;                    // 0 running, 1 stopped, 2 paused
   ServiceSlot<void()> pauseStarSlap;                   // PaPaPaGamePaus
   ServiceSlot<void()> resumeStarSlap;                  // PaPaPaGameResume
   ServiceSlot<void(int x, int y)> leaveStarSlap;       // PaPaPaXButtonUp
-  ServiceSlot<void(int offered)> offerStarSlap;        // PaPaPaSetHaveModule
+  ServiceSlot<void(int offered)> offerStarSlap;
   ServiceSlot<std::span<const CloudSongRecord>(int list)>
       songsOfUser;                              // of the user page; list: the id of its pop-up
   ServiceSlot<void(int list)> showSongsOfUser;  // the page's panel follows the queue

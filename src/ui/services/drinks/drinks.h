@@ -73,7 +73,7 @@ StaffId LoggedInStaff();
 enum PasswordModel : int { kLoginToOrder = 1, kLoginToSubmit = 2 };
 extern SharedInt giShowPassWord;
 
-// The purpose is one of the login's variants (widget/window_ids.h). It says which right is needed and what
+// The purpose is one of the login's variants (widget/window_ids.h, above, and partner.h). It says which right is needed and what
 // follows; for the theme and the call `then` follows.
 void OpenStaffLogin(uint32_t purpose, std::function<void(const StaffId&)> then = {});
 // The same pad for the partner's staff, whom `logIn` checks. Where it leaves the pad open, that begins anew.

@@ -27,7 +27,7 @@ constexpr const char* kTabs[] = {"本场最热", "本场最新", "本场达人",
 constexpr int kTop = 110, kRight = 1239, kSlot = 135;
 constexpr int kLeftPiece = 20, kMiddlePiece = 21, kRightPiece = 22, kChosen = 3, kLinePiece = 26;
 
-int tabsLeft = kRight;  // gnKsongTypeLeft
+int tabsLeft = kRight;
 int staying = 0;
 
 int TabHeight() { return gpPngPic[kMiddlePiece] ? gpPngPic[kMiddlePiece]->mHeight : 50; }

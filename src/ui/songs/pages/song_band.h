@@ -24,7 +24,7 @@ int FirstSongOnScreen();
 int SongsOnScreen();  // the keyboard covers the third column
 ColumnBand& SongBand();
 
-void ShowSongFrame(const Hotspot* highlighted);  // ViewSongDefaultShow
+void ShowSongFrame(const Hotspot* highlighted);
 void DrawSongFrame(const Hotspot* highlighted);  // without showing it
 void DrawViewPageCount();
 
