@@ -168,7 +168,8 @@ int KROsdDrawPhoneVideoMsg(Worker& self, const PhoneVoiceMsg& message) {
       if (card && HasFirstPicture(*video)) ShowPhoneCard(std::move(card));
       return (gnPhoneMsgPlayStatus & (kPhoneMsgVideo | kPhoneMsgVoice)) != 0;
     });
-    if (!gIsWanted) EndVideoBesideSong();  // it may have opened as the party went
+    // It may have opened as the party went; the next one may see another by now.
+    if (!gIsWanted && gKtvNetVideo.video.Id() == video->id) EndVideoBesideSong();
   } else {
     KRDebugFunction(kLog, __LINE__, "gKtvNetVideo.hKtvVideo is null");
   }

@@ -147,10 +147,14 @@ void CodePayment::Book(const CodeOrder& order) {
   if (!steps_.book(order_, wasShown) && !steps_.goods.empty()) stage_ = Stage::kUnbooked;
 }
 
-// The last time: what fails now is the front desk's.
+// Once: what fails now is the front desk's, and holds up no other order. A start with the same goods still
+// takes it up.
 bool CodePayment::BookAgain() {
+  isTriedAgain_ = true;
   stage_ = Stage::kSettled;
-  return steps_.book(order_, false);
+  const bool isBooked = steps_.book(order_, false);
+  if (!isBooked && !steps_.goods.empty()) stage_ = Stage::kUnbooked;
+  return isBooked;
 }
 
 void CodePayment::Settle() {
@@ -200,7 +204,8 @@ bool CodePayments::TakeNotice(std::string_view number) {
 std::optional<bool> CodePayments::BookAgain(VenueSale sale) {
   std::optional<bool> areBooked;
   for (const auto& payment : std::vector(payments_)) {
-    if (payment->steps_.sale == sale && payment->stage_ == CodePayment::Stage::kUnbooked)
+    const bool waits = payment->stage_ == CodePayment::Stage::kUnbooked && !payment->isTriedAgain_;
+    if (payment->steps_.sale == sale && waits)
       areBooked = payment->BookAgain() && areBooked.value_or(true);
   }
   return areBooked;

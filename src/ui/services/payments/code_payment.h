@@ -129,7 +129,7 @@ class CodePayment : public std::enable_shared_from_this<CodePayment> {
   bool isShown_ = false, hasAsked_ = false;
   bool partyHasGone_ = false, othersAreThere_ = false;
   bool isAsking_ = false, asksAgain_ = false;  // one order or query at a time
-  bool owesRedraw_ = false, isTakenUp_ = false;
+  bool owesRedraw_ = false, isTakenUp_ = false, isTriedAgain_ = false;
   unsigned timer_ = 0;  // only the last one counts
 };
 

@@ -303,6 +303,7 @@ TEST_F(CodeOnScreen, IsBookedByTheNextStartWhenItsBookingFailed) {
 
 TEST_F(CodeOnScreen, IsBookedOnceMoreBeforeMoreIsOrdered) {
   for (const bool isRefused : {true, false}) {
+    goods = isRefused ? "tea" : "beer";
     Start();
     Answer();
     refusesBooking = true;
@@ -313,8 +314,12 @@ TEST_F(CodeOnScreen, IsBookedOnceMoreBeforeMoreIsOrdered) {
     EXPECT_EQ(payments.BookAgain(VenueSale::kCart), !isRefused);
     EXPECT_EQ(payments.BookAgain(VenueSale::kCart), std::nullopt) << "it is the front desk's";
   }
-  EXPECT_EQ(booked["1"], 0);
-  EXPECT_EQ(booked["2"], 1);
+  const std::string tea = "1", beer = "2";
+  EXPECT_EQ(booked[beer], 1);
+  goods = "tea";
+  Start();
+  Answer();
+  EXPECT_EQ(booked[tea], 1) << "it is paid, and is not paid twice";
 }
 
 TEST_F(CodeOnScreen, IsAskedForAgainWhenTheNoticeOvertakesAPoll) {
