@@ -37,6 +37,7 @@ void CodePayment::Show(PaySteps steps) {
   steps_ = std::move(steps);
   stage_ = Stage::kOpen;
   isShown_ = true;
+  isTriedAgain_ = false;
   hasAsked_ = bool(order_);
   Ask();
 }
@@ -216,6 +217,10 @@ void CodePayments::CancelSale(VenueSale sale) {
     // One that is settled may be what has ordered it.
     if (payment->steps_.sale != sale || payment->isShown_ || payment->stage_ == CodePayment::Stage::kSettled)
       continue;
+    if (payment->isTriedAgain_ && payment->stage_ == CodePayment::Stage::kUnbooked) {
+      payment->stage_ = CodePayment::Stage::kSettled;  // he has been sent to the front desk
+      continue;
+    }
     // It may be paid already, or still be when no server answers. What it is for has been ordered.
     payment->steps_.goods.clear();
     payment->steps_.book = [tell = around_.tell](const CodeOrder&, bool) {

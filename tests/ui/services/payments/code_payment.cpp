@@ -322,6 +322,15 @@ TEST_F(CodeOnScreen, IsBookedOnceMoreBeforeMoreIsOrdered) {
   EXPECT_EQ(booked[tea], 1) << "it is paid, and is not paid twice";
 }
 
+TEST_F(CodeOnScreen, IsNotSpokenOfAgainWhenTheFrontDeskHasIt) {
+  refusesBooking = true;
+  Pay();
+  Poll();
+  EXPECT_EQ(payments.BookAgain(VenueSale::kCart), false);
+  EXPECT_TRUE(PayByCard());
+  EXPECT_EQ(toldLate, 0);
+}
+
 TEST_F(CodeOnScreen, IsAskedForAgainWhenTheNoticeOvertakesAPoll) {
   Next(timers);
   Arrive(kAnswered);
