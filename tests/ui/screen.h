@@ -125,6 +125,9 @@ class Panel : public testing::Test {
     PublishOpenWindows();
     DrawAll();
     ResetWindows();
+    for (KMMsg late; KM_PeekMessage(&late, nullptr);) {  // not for the next test
+      if (late.code == kMsgCall) delete reinterpret_cast<MessageCall*>(late.wParam);
+    }
   }
 
   // ---- A finger on the glass: everything goes through the main frame, as the window procedure does it.
