@@ -43,7 +43,7 @@ KMRect Union(const KMRect& a, const KMRect& b) {
 
 // A slot as the plane shows it.
 struct Layer {
-  KMRect destination{}, source{};
+  KMRect destination{}, source{}, video{};
   int opacity = 0;  // 0: not seen
   int drawings = 0;
 
@@ -76,6 +76,7 @@ Layer LayerOf(int slot) {
   layer.drawings = node.drawings;
   layer.destination = node.destination;
   layer.source = node.source;
+  layer.video = node.video;
   if (IsEmpty(layer.destination) || IsEmpty(layer.source)) layer.opacity = 0;
   return layer;
 }
@@ -184,6 +185,9 @@ void Compositor::Compose(const KMRect& area) {
     if (IsEmpty(from) || IsEmpty(to)) continue;
     CutToBounds(to, from, area);
     if (IsEmpty(from) || IsEmpty(to)) continue;
+    if (const KMRect& video = layer.video; Meet(video, area))
+      OsdClearBox(picture, std::max(video.x, area.x), std::max(video.y, area.y),
+                  std::min(video.x + video.w, area.x + area.w), std::min(video.y + video.h, area.y + area.h));
     KROsdBitBltEx(picture, to.x, to.y, to.w, to.h, kOver, dc, from.x, from.y, from.w, from.h,  //
                   picture, to.x, to.y, to.w, to.h, 0, layer.opacity);
   }

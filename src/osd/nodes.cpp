@@ -32,7 +32,22 @@ void KROsd_InitOsdNode(int slot, int x, int y, int width, int height, int inDesi
   if (HDC dc = node.dc) OsdClearBox(dc, 0, 0, WidthOf(dc), HeightOf(dc));
   node.destination = place;
   node.source = KMRect{0, 0, width, height};
+  node.video = KMRect{};
   node.opacity = 255;
+  ++node.drawings;
+}
+
+static void ShowPicture(int slot, MemoryDC picture, const KMRect& place, const KMRect& video) {
+  if (!picture) return KROsd_ReleaseOsdNode(slot);
+  const KMRect whole = {0, 0, WidthOf(picture), HeightOf(picture)};
+  OsdNode& node = gOsdNode[slot];
+  LockGuard held(node.mutex);
+  MemoryDC before(node.dc.exchange(picture.release()));
+  node.destination = place;
+  node.source = whole;
+  node.video = video;
+  node.opacity = 255;
+  node.shown = 1;
   ++node.drawings;
 }
 
@@ -57,16 +72,14 @@ void KROsd_ShowWholePicture(int slot, MemoryDC picture, int x, int y) {
 }
 
 void KROsd_ShowPicture(int slot, MemoryDC picture, const KMRect& place) {
+  ShowPicture(slot, std::move(picture), place, {});
+}
+
+void KROsd_ShowPictureAroundVideo(int slot, MemoryDC picture, int x, int y, const KMRect& video) {
   if (!picture) return KROsd_ReleaseOsdNode(slot);
-  const KMRect whole = {0, 0, WidthOf(picture), HeightOf(picture)};
-  OsdNode& node = gOsdNode[slot];
-  LockGuard held(node.mutex);
-  MemoryDC before(node.dc.exchange(picture.release()));
-  node.destination = place;
-  node.source = whole;
-  node.opacity = 255;
-  node.shown = 1;
-  ++node.drawings;
+  OsdClearBox(picture.get(), video.x, video.y, video.x + video.w, video.y + video.h);
+  const KMRect place = {x, y, WidthOf(picture), HeightOf(picture)};
+  ShowPicture(slot, std::move(picture), place, {x + video.x, y + video.y, video.w, video.h});
 }
 
 }  // namespace ktv

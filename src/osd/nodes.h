@@ -67,6 +67,7 @@ struct OsdRect {
 struct OsdNode {
   OsdRect destination;  // on the plane
   OsdRect source;       // the part of its picture; stretched when the sizes differ
+  OsdRect video;        // on the plane: there the video shows, and no lower slot. Empty: nowhere
   SharedInt shown{0};
   SharedInt opacity{255};
   SharedInt drawings{0};  // counts the changes of its pixels
@@ -83,6 +84,8 @@ void KROsdShowChangeRect(KMRect* rect);  // from design units to the plane, move
 // Replaces the slot's picture and shows it at its own size; a null picture releases the slot.
 void KROsd_ShowPicture(int slot, MemoryDC picture, int x, int y);
 void KROsd_ShowPicture(int slot, MemoryDC picture, const KMRect& place);  // stretched to the place
+// The same, with a video seen through that part of the picture, whatever else lies there.
+void KROsd_ShowPictureAroundVideo(int slot, MemoryDC picture, int x, int y, const KMRect& video);
 // At a place that the venue gives for a larger TV too: moved up and to the left until it is seen whole.
 void KROsd_ShowWholePicture(int slot, MemoryDC picture, int x, int y);
 

@@ -71,6 +71,24 @@ TEST(Compositor, WhatPhonesSendLiesOverWhatAlwaysStandsThere) {
   EXPECT_EQ(plane.At(180, 150), kRed);
 }
 
+TEST(Compositor, NothingBelowAPictureCoversTheVideoInIt) {
+  Plane plane;
+  KROsd_ShowPictureAroundVideo(OSDNODE_PHONEMSG, Card(100, 100, kBlue), 100, 100, {20, 20, 60, 40});
+  KROsd_ShowPicture(OSDNODE_CAPTION, Card(400, 30, kRed), 50, 130);
+  ComposeOsd();
+  EXPECT_EQ(plane.At(60, 140), kRed);
+  EXPECT_EQ(plane.At(110, 140), kBlue);
+  EXPECT_EQ(plane.At(120, 120), 0u);
+  EXPECT_EQ(plane.At(179, 159), 0u);
+  EXPECT_EQ(plane.At(180, 159), kBlue);
+  gOsdNode[OSDNODE_CAPTION].destination.x = 140;  // a part of it is drawn anew
+  ComposeOsd();
+  EXPECT_EQ(plane.At(150, 140), 0u);
+  KROsd_ReleaseOsdNode(OSDNODE_PHONEMSG);
+  ComposeOsd();
+  EXPECT_EQ(plane.At(150, 140), kRed);
+}
+
 TEST(Compositor, ACodeCanBeReadAmongTheLyrics) {
   Plane plane;
   for (int slot : {OSDNODE_LYRIC, OSDNODE_TRANSLYRIC, OSDNODE_INFOBAR, OSDNODE_CAPTION})

@@ -181,15 +181,18 @@ MemoryDC DrawPhoneCard(const PhoneVoiceMsg& message, HDC picture) {
     LayPicture(card, layout.media.x, layout.media.y, FrameOf(kVoiceIcon).get());
   if (message.nMsgType == kTextMsg) DrawBody(card, message.TextInfo, layout);
   if (isExtended) DrawExtension(card, message, layout, below);
-  if (isVideo)
-    OsdClearBox(card, layout.media.x, layout.media.y, layout.media.x + layout.media.w,
-                layout.media.y + layout.media.h - 2);
   return owner;
 }
 
 void ShowPhoneCard(MemoryDC card) {
   const Layout& layout = LayoutOfTv();
   KROsd_ShowPicture(OSDNODE_PHONEMSG, std::move(card), layout.x, layout.y);
+}
+
+void ShowPhoneCardAroundVideo(MemoryDC card) {
+  const auto& [x, y, width, height] = LayoutOfTv().media;
+  KROsd_ShowPictureAroundVideo(OSDNODE_PHONEMSG, std::move(card), LayoutOfTv().x, LayoutOfTv().y,
+                               {x, y, width, height - 2});
 }
 
 }  // namespace ktv

@@ -17,8 +17,8 @@ inline bool HasTextExtension(const PhoneVoiceMsg& message) {
   return message.nOriginType != 0 && message.nMsgType1 == kTextMsg && message.nMsgType != kTextMsg;
 }
 
-// `picture` belongs to a picture message. Through a video's card the video is seen.
-MemoryDC DrawPhoneCard(const PhoneVoiceMsg& message, HDC picture);
+MemoryDC DrawPhoneCard(const PhoneVoiceMsg& message, HDC picture);  // of a picture message
 void ShowPhoneCard(MemoryDC card);
+void ShowPhoneCardAroundVideo(MemoryDC card);
 
 }  // namespace ktv

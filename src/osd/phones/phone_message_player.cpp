@@ -165,7 +165,7 @@ int KROsdDrawPhoneVideoMsg(Worker& self, const PhoneVoiceMsg& message) {
     MemoryDC card = DrawPhoneCard(message, nullptr);
     PlayExtension(message);
     PlayWhile(self, [&] {
-      if (card && HasFirstPicture(*video)) ShowPhoneCard(std::move(card));
+      if (card && HasFirstPicture(*video)) ShowPhoneCardAroundVideo(std::move(card));
       return (gnPhoneMsgPlayStatus & (kPhoneMsgVideo | kPhoneMsgVoice)) != 0;
     });
     // It may have opened as the party went; the next one may see another by now.

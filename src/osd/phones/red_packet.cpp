@@ -164,9 +164,9 @@ int64_t Show(Frame& frame, const std::string& message) {
   if (!picture) return kNotShown;
   DrawSenders(picture.get(), layout, list, withVideo);
   if (withVideo)
-    OsdClearBox(picture.get(), layout.video.x, layout.video.y, layout.video.x + layout.video.w,
-                layout.video.y + layout.video.h);
-  KROsd_ShowPicture(OSDNODE_REDPACKET, std::move(picture), layout.x, layout.y);
+    KROsd_ShowPictureAroundVideo(OSDNODE_REDPACKET, std::move(picture), layout.x, layout.y, layout.video);
+  else
+    KROsd_ShowPicture(OSDNODE_REDPACKET, std::move(picture), layout.x, layout.y);
   return withVideo ? kUntilVideoEnds : MonotonicMs() + seconds * 1000;
 }
 
