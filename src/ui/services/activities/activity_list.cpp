@@ -50,13 +50,13 @@ Strip TheStrip() { return {gViewActivityMoveOffset, gViewActivityMaxOffset}; }
 // ---- Drawing
 
 void DrawCard(int card, const ActivityRecord& activity) {
-  constexpr size_t kLongestName = 21;
   const MemoryDC picture(CreateCompatibleDCEx(nullptr, kCardWidth, kCardHeight));
   const MemoryDC caption(CreateCompatibleDCEx(nullptr, kCardWidth, kCaptionHeight));
   if (!picture || !caption) return;
   DrawActivityCard(picture.get(), {0, 0}, activity, kActivityPage);
-  Canvas(caption.get())
-      .Write(0, 0, gbk::Cut(gbk::Field(activity.name), kLongestName), {LanguageFont(0), 22}, kCardWidth);
+  const TextStyle style = {LanguageFont(0), 22};
+  Canvas canvas(caption.get());
+  canvas.Write(0, 0, canvas.Shortened(gbk::Field(activity.name), style, kCardWidth - 20), style, kCardWidth);
   GFX3D_Image_Update(gh3DImage[kCardSlot + card], picture.get(), 0, 0, kCardWidth, kCardHeight);
   GFX3D_Image_Update(gh3DImage[kCaptionSlot + card], caption.get(), 0, 0, kCardWidth, kCaptionHeight);
 }

@@ -138,7 +138,7 @@ int DrawQuantity(WindowRecord& menu, int) {
   const HDC to = BeginPopUp(menu);
   Canvas canvas(to);
   DrawTastes(menu, canvas);
-  canvas.WriteIn(PlaceOf(menu, {102, 111, 430, 131}), gbk::Cut(pad.name, 20), kWhite);
+  canvas.WriteIn(PlaceOf(menu, {102, 111, 430, 131}), canvas.Shortened(pad.name, kWhite, 320), kWhite);
   canvas.WriteIn(PlaceOf(menu, {162, 186, 410, 206}),
                  pad.field.text + (pad.unit.empty() ? "" : "(" + pad.unit + ")"), kWhite);
   if (!pad.field.text.empty())

@@ -49,7 +49,8 @@ void DrawHotelTexts(HDC to, const HotelRecord& hotel) {
   Canvas canvas(to);
   DrawIcon(to, 10, 248, kPriceIcon, 4, 5);
   canvas.Write(32, 245, cut(hotel.price), {font, 20, 0xFFD2D2D2, true}, kHotelCard.width);
-  canvas.Write(10, 280, cut(hotel.name), {font, 20, kWhite, true}, 236);
+  const TextStyle large = {font, 20, kWhite, true};
+  canvas.Write(10, 280, canvas.Limited(gbk::Field(hotel.name), large, kLongestText), large, 236);
   LayScaled(to, {10, 313, kHotelCard.width - 10, 1}, SkinPictureOf(kLongLine));
   DrawIcon(to, 10, 323, kPhoneIcon, 2, 3);
   canvas.Write(30, 323, cut(hotel.phone), small, kHotelCard.width);
@@ -131,8 +132,9 @@ void BarleyNetDraw(HDC to, const BarleyInfoRecord& show, const PictureWatcher& w
   DrawEdgeAndCorners(to, kWhole);
   if (const int state = KRGetBarleyStatusIndex(show.status); state >= 0)
     LayAt(to, 0, 0, gBarleyNetInfo[state].hDC);
-  Canvas(to).Write(10, 241, Shorten(gbk::Field(show.name), kLongestText), {LanguageFont(0), 20, kWhite, true},
-                   236);
+  const TextStyle style = {LanguageFont(0), 20, kWhite, true};
+  Canvas canvas(to);
+  canvas.Write(10, 241, canvas.Limited(gbk::Field(show.name), style, kLongestText), style, 236);
 }
 
 // The front lies on the ground at their own sizes, and both together fill the card.

@@ -97,7 +97,8 @@ std::optional<BarleyInfoRecord> show;
 void DrawShowName(HDC to, Canvas& canvas) {
   const std::string name(gbk::Field(show->name));
   DebugLog(kSource, __LINE__, "Barley Name %s\n", name.c_str());
-  const int x = canvas.Write(343, 187, Shorten(name, 36), Style(24, kLight), 820) + 15;
+  const int x =
+      canvas.Write(343, 187, canvas.Limited(name, Style(24, kLight), 36), Style(24, kLight), 820) + 15;
   const HDC bar = SkinPictureOf(kBlueBar);
   LayAt(to, x, 190, bar);
   if (const char* status = KRGetBarleyStatus(show->status))

@@ -65,7 +65,7 @@ int Draw(WindowRecord& menu, int) {
     canvas.WriteCentred(x + 197 + kPitch * cell, y + 178, gbk::Cut(taste, 8),
                         {1, 16, isLit ? 0xFFFFFFFF : 0xFF728084});
   }
-  canvas.Write(x + 105, y + 110, gbk::Cut(question.wish.recipe.name, 20), {1, 20}, x + 400);
+  canvas.Write(x + 105, y + 110, canvas.Shortened(question.wish.recipe.name, {1, 20}, 295), {1, 20}, x + 400);
   return 1;
 }
 

@@ -139,8 +139,10 @@ void PaintCards(Masters& list, int column, HDC to) {
                    HeightOf(edge), 0, 0);
       if (photo) PhoneAppendMediaQRCircle(to, 0, y, kPhoto, kPhoto, 0);
     }
-    const std::string name(gbk::Cut(gbk::Field(list.records[size_t(master)].szMasterName), 11));
-    Canvas(to).Write(0, y + kPhoto + 10, name, {.size = 20, .colour = TextColourOnBackground()}, kWidth);
+    const TextStyle style = {.size = 20, .colour = TextColourOnBackground()};
+    Canvas canvas(to);
+    const std::string_view name = gbk::Field(list.records[size_t(master)].szMasterName);
+    canvas.Write(0, y + kPhoto + 10, canvas.Shortened(name, style, kPhoto), style, kWidth);
   }
   Photographer().Request();
 }

@@ -128,8 +128,9 @@ void DrawOthers(const Sheet& sheet) {
 void DrawFood(const Sheet& sheet) {
   sheet.Title("你爱吃的");
   for (int row = 0; row < RowsOf(sheet.page.food); ++row) {
-    sheet.canvas.Write(kLeft, kRowsTop + kRowPitch * row,
-                       Shorten(gbk::Field(sheet.page.food[size_t(row)].name), 30), Style(20));
+    const std::string_view name = gbk::Field(sheet.page.food[size_t(row)].name);
+    sheet.canvas.Write(kLeft, kRowsTop + kRowPitch * row, sheet.canvas.Limited(name, Style(20), 30),
+                       Style(20));
   }
   sheet.Button(kOrderFood, kFoodButton, kLeft);
 }

@@ -92,12 +92,17 @@ struct Painter {
   void Sung(const SongEntry& song, int row) {
     const int y = y0 + kSungRows.firstRow + kSungRows.height * row, second = y + 7;
     const TextStyle large = {.size = 24, .colour = kWhite}, style = {.colour = kGrey};
-    canvas.Write(x0 + kTextLeft, y, canvas.Limited(song.szSongName, large, 24), large, right);
     const std::string singer = canvas.Limited(SingerName(song.ActorNm), style, 14);
     const std::string kind = canvas.Limited(KindOf(song), style, 8);
     const int kindWidth = canvas.Width(kind, style);
     if (!kind.empty()) canvas.WriteRight(right - 108, second, kind, style);
-    canvas.WriteRight(kind.empty() ? right - 111 : right - 132 - kindWidth, second, singer, style);
+    const int singerEnd = kind.empty() ? right - 111 : right - 132 - kindWidth;
+    canvas.WriteRight(singerEnd, second, singer, style);
+    const int room = singerEnd - canvas.Width(singer, style) - 10 - (x0 + kTextLeft);
+    const SongName name = canvas.Limited(song.szSongName, large, 24);
+    canvas.Write(x0 + kTextLeft, y,
+                 canvas.Width(name, large) > room ? canvas.Shortened(song.szSongName, large, room) : name,
+                 large, right);
     if (!singer.empty() && !kind.empty())
       LayPicture(to, gSelectPng_st[kRowIcon], right - 122 - kindWidth, second);
   }
