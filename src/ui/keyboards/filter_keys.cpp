@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <utility>
 
 #include "ui/keyboards/handwriting.h"
 #include "widget/texts.h"
@@ -19,12 +18,6 @@ const FilterKeys kFilterKeys[kKeyboardKinds] = {
     {KEYBOARD_KOREAN, 0x71100006, "韩语", 0x63000000, 0x100000, 33, 0},
     {KEYBOARD_JAPANESE, 0x71100007, "日语", 0x74000000, 0x100000, 50, 0},
 };
-
-namespace {
-
-constexpr int kKorean = 7, kJapanese = 6;
-
-}  // namespace
 
 const FilterKeys& KeysOf(int kind) {
   auto found = std::find_if(std::begin(kFilterKeys), std::end(kFilterKeys),
@@ -80,57 +73,6 @@ std::string LastLetters(const PageStackRecord& filter, size_t most) {
 }
 
 // ---- Commands
-
-int LanguageOfKeyboard(int kind) {
-  return kind == KEYBOARD_KOREAN ? kKorean : kind == KEYBOARD_JAPANESE ? kJapanese : 0;
-}
-
-bool UseKeyboard(int kind, PageStackRecord& filter) {
-  const int language = LanguageOfKeyboard(kind);
-  if (language == LanguageOfKeyboard(std::exchange(filter.keyboard, kind))) return false;
-  const bool wasInForce = filter.bKeep;
-  filter.ullSpell1 = filter.ullSpell2 = 0;
-  filter.nLanguageID = 0;
-  filter.bKeep = wasInForce && filter.HasFilter();
-  filter.nLanguageID = language;
-  return wasInForce;
-}
-
-bool EditFilter(int kind, uint32_t command, PageStackRecord& filter) {
-  const bool hadLetters = filter.ullSpell1 || filter.ullSpell2;
-  switch (command) {
-    case kBackspaceKey:
-      return filter.RemoveLetter();
-    case kClearKey:
-      filter.ullSpell1 = filter.ullSpell2 = 0;
-      return hadLetters;
-    case kStrokeBackspaceKey:
-      filter.ullHeadStroke >>= 8;
-      return true;
-    case kStrokeClearKey:
-      filter.ullHeadStroke = 0;
-      return true;
-  }
-  const int key = KeyNumber(KeysOf(kind), command);
-  if (key < 0) return false;
-  UseKeyboard(kind, filter);
-  switch (kind) {
-    case KEYBOARD_STROKE:
-      filter.AddStroke(uint8_t(key + 1));
-      return true;
-    case KEYBOARD_LENGTH:
-      filter.wNameLength = uint16_t(&filter == &PageStack ? std::min(key + 1, 9) : key + 1);
-      return true;
-    case KEYBOARD_LANGUAGE:
-      filter.nLanguageID = key + 2;
-      if (&filter == &PageStack && (filter.nLanguageID == kJapanese || filter.nLanguageID == kKorean))
-        filter.ullSpell1 = filter.ullSpell2 = 0;
-      return true;
-  }
-  if (int language = LanguageOfKeyboard(kind)) filter.nLanguageID = language;
-  filter.AddLetter(uint8_t(65 + key));
-  return true;
-}
 
 void AskPageAgain(WindowRecord& view, int32_t show) {
   view.Initialize();

@@ -45,11 +45,6 @@ std::string LetterCaption(int kind, int key);                    // with the fon
 std::string TypedText(int kind, const PageStackRecord& filter);  // what the keyboard's line shows
 std::string LastLetters(const PageStackRecord& filter, size_t most);
 
-int LanguageOfKeyboard(int kind);  // Korean 7, Japanese 6, else 0
-// The language follows the keyboard; letters of another script go. True: the list is to be asked for again.
-bool UseKeyboard(int kind, PageStackRecord& filter);
-bool EditFilter(int kind, uint32_t command, PageStackRecord& filter);  // false: the key changes nothing
-
 void AskPageAgain(WindowRecord& view, int32_t show);  // the page lists what the filter leaves
 
 class WritingDesk;

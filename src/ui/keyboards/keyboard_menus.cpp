@@ -68,15 +68,14 @@ uint64_t usableLetters = 0;
 WritingDesk desk;
 
 void UseLanguage(int language) {
-  if (language || choseLanguage) FilterOf(gpCurClientView).nLanguageID = language;
+  if (language || choseLanguage) FilterOf(gpCurClientView).SetLanguage(language);
   choseLanguage = language != 0;
 }
 
 void SetLettersAside(int kind) {
   PageStackRecord& filter = FilterOf(gpCurClientView);
-  remembered = std::exchange(filter.ullSpell1, 0);
-  filter.ullSpell2 = 0;
-  if (kind == KEYBOARD_JAPANESE) filter.wNameLength = 0;
+  remembered = filter.DropLetters();
+  if (kind == KEYBOARD_JAPANESE) filter.DropLength();
 }
 
 // ---- Keys
@@ -306,7 +305,7 @@ bool KeyboardMenuHandleKey(WindowRecord& menu, uint32_t command) {
   } else {
     PageStackRecord& filter = FilterOf(gpCurClientView);
     if (!EditFilter(row->kind, command, filter) && !DropRemembered(command)) return true;
-    filter.bKeep = 1;
+    filter.TakeEffect();
     ListAgain(menu);
   }
   return true;

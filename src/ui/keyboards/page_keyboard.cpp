@@ -410,7 +410,7 @@ int KeyBoardHandleLBtnUp(uint32_t command) {
   } else if (IsWriting()) {
     EditText(*view, command);
   } else if (EditFilter(currentKind, command, filter)) {
-    filter.bKeep = 1;
+    filter.TakeEffect();
     Refresh(*view);
   }
   return 1;

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <string_view>
+#include <utility>
 
 #include "device/command_line.h"
 #include "ktv/net/query.h"
+#include "ui/keyboards/filter_keys.h"
 #include "ui/window/background.h"
 #include "ui/window/page_context.h"
 #include "widget/texts.h"
@@ -39,11 +41,76 @@ void PageStackRecord::AddStroke(uint8_t code) {
   if (!(ullHeadStroke & kFifthByte)) ullHeadStroke = (ullHeadStroke << 8 | code) & kFiveBytes;
 }
 
+uint64_t PageStackRecord::DropLetters() {
+  ullSpell2 = 0;
+  return std::exchange(ullSpell1, 0);
+}
+
+void PageStackRecord::DropForWritten() {
+  DropLetters();
+  ullHeadStroke = nLanguageID = nTypeID = bKeep = 0;
+}
+
 void PageStackRecord::Drop() { *this = {.nSelectID = nSelectID, .nSubTypeID = nSubTypeID}; }
 
 PageStackRecord& FilterOf(const WindowRecord* view) {
   return (ModuleOf(view) & 0xfff00000) == kSingerSongsPage ? ActorPage : PageStack;
 }
+
+// ---- Keys
+
+constexpr int kKorean = 7, kJapanese = 6;
+
+int LanguageOfKeyboard(int kind) {
+  return kind == KEYBOARD_KOREAN ? kKorean : kind == KEYBOARD_JAPANESE ? kJapanese : 0;
+}
+
+bool UseKeyboard(int kind, PageStackRecord& filter) {
+  const int language = LanguageOfKeyboard(kind);
+  if (language == LanguageOfKeyboard(std::exchange(filter.keyboard, kind))) return false;
+  const bool wasInForce = filter.bKeep;
+  filter.DropLetters();
+  filter.nLanguageID = 0;
+  filter.bKeep = wasInForce && filter.HasFilter();
+  filter.nLanguageID = language;
+  return wasInForce;
+}
+
+bool EditFilter(int kind, uint32_t command, PageStackRecord& filter) {
+  switch (command) {
+    case kBackspaceKey:
+      return filter.RemoveLetter();
+    case kClearKey:
+      return filter.DropLetters() != 0;
+    case kStrokeBackspaceKey:
+      filter.ullHeadStroke >>= 8;
+      return true;
+    case kStrokeClearKey:
+      filter.ullHeadStroke = 0;
+      return true;
+  }
+  const int key = KeyNumber(KeysOf(kind), command);
+  if (key < 0) return false;
+  UseKeyboard(kind, filter);
+  switch (kind) {
+    case KEYBOARD_STROKE:
+      filter.AddStroke(uint8_t(key + 1));
+      return true;
+    case KEYBOARD_LENGTH:
+      filter.wNameLength = uint16_t(&filter == &PageStack ? std::min(key + 1, 9) : key + 1);
+      return true;
+    case KEYBOARD_LANGUAGE:
+      filter.nLanguageID = key + 2;
+      if (&filter == &PageStack && (filter.nLanguageID == kJapanese || filter.nLanguageID == kKorean))
+        filter.DropLetters();
+      return true;
+  }
+  if (int language = LanguageOfKeyboard(kind)) filter.nLanguageID = language;
+  filter.AddLetter(uint8_t(65 + key));
+  return true;
+}
+
+// ---- In requests
 
 static std::string Bytes(uint64_t word) {
   std::string codes;

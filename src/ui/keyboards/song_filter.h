@@ -1,5 +1,5 @@
-// What a guest has narrowed a list of songs or singers to. The keyboards write it, the page asks the venue by
-// it. It begins empty with each page.
+// What a guest has narrowed a list of songs or singers to. The page asks the venue by it. It begins empty
+// with each page, or as the guest had left it when he comes back; its fields are changed here alone.
 #pragma once
 
 #include <cstdint>
@@ -26,11 +26,17 @@ struct PageStackRecord {
 
   void AddLetter(uint8_t code);  // nothing when 16 are typed
   bool RemoveLetter();           // false: there was none
+  uint64_t DropLetters();        // all; gives the first eight
   void AddStroke(uint8_t code);  // nothing when there are five
+  void DropLength() { wNameLength = 0; }
+  void SetLanguage(int language) { nLanguageID = language; }
+  void SetTheme(int theme, int tab) { nSelectID = theme, nSubTypeID = tab; }
+  void TakeEffect() { bKeep = 1; }
   bool HasFilter() const {
     return wNameLength || ullSpell1 || ullHeadStroke || btStrokeNum || nTypeID || nLanguageID;
   }
-  void Drop();  // whose songs are listed stays
+  void Drop();            // whose songs are listed stays
+  void DropForWritten();  // a handwritten text is searched for instead; the length of names still counts
   // Before the list is asked for anew: a language that a keyboard has set, but no key was tapped on, goes.
   void Settle() {
     if (!bKeep) Drop();
@@ -39,6 +45,11 @@ struct PageStackRecord {
 
 extern PageStackRecord PageStack, ActorPage;
 PageStackRecord& FilterOf(const WindowRecord* view);  // ActorPage for the songs of a singer, else PageStack
+
+int LanguageOfKeyboard(int kind);  // Korean 7, Japanese 6, else 0
+// The language follows the keyboard; letters of another script go. True: the list is to be asked for again.
+bool UseKeyboard(int kind, PageStackRecord& filter);
+bool EditFilter(int kind, uint32_t command, PageStackRecord& filter);  // false: the key changes nothing
 
 extern char szHandWriteMsg[128];  // handwritten text that the list is filtered by
 

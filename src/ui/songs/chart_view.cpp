@@ -276,8 +276,7 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t which, intptr_t) {
   if (HasFilter(view)) {
     if (view.dwModuleID == kThemeSongsPage) {
       const ChartTab* tab = ChosenTab();
-      PageStack.nSelectID = tab ? tab->type : int(gnCurThemeSongType);
-      PageStack.nSubTypeID = tab ? tab->subtype : 0;
+      PageStack.SetTheme(tab ? tab->type : int(gnCurThemeSongType), tab ? tab->subtype : 0);
     }
     gnSearchID = SearchFlags(PageStack);
     if (!question.empty()) view.Take(Query<SongRecord>(Ask::kVenue, question));

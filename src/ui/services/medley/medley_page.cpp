@@ -217,8 +217,7 @@ void TellFilter(WindowRecord& view) {
   std::string text = FilterSummary(view, PageStack);
   if (ModuleOf(gpCurTopMenu) == kHandwritingPopUp && gpCurTopMenu->czNavigation[0]) {
     if (PageStack.wNameLength) text += " " + LengthItem(PageStack);
-    PageStack.ullSpell1 = PageStack.ullSpell2 = PageStack.ullHeadStroke = 0;
-    PageStack.nLanguageID = PageStack.nTypeID = PageStack.bKeep = 0;
+    PageStack.DropForWritten();
   }
   view.SetText(text);
   gNavigationView.Initialize(intptr_t(view.czNavigation), 1);
@@ -316,7 +315,7 @@ void Refresh(WindowRecord& view) {
 }
 
 void ListAllSongs(WindowRecord& view) {
-  PageStack.bKeep = 0;
+  PageStack.Drop();
   view.Initialize();
   Refresh(view);
 }

@@ -68,8 +68,7 @@ void Navigate(WindowRecord& view, PageStackRecord& filter, bool handedOver) {
   if (std::string text = Handwritten(); !text.empty()) {
     gbk::Copy(szHandWriteMsg, text);
     line = way + FilterItem(144, text) + LengthItem(filter);
-    filter.ullSpell1 = filter.ullSpell2 = filter.ullHeadStroke = 0;
-    filter.nLanguageID = filter.nTypeID = filter.bKeep = 0;
+    filter.DropForWritten();
   }
   view.SetText(line);
   gNavigationView.Initialize(intptr_t(line.c_str()), 1);
