@@ -9,6 +9,7 @@
 #include "device/event.h"
 #include "device/gbk.h"
 #include "device/log.h"
+#include "ktv/cloud/film_service.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
@@ -54,7 +55,7 @@ void PlayNext(intptr_t text, intptr_t) {
 
 void PlayAgain(intptr_t, intptr_t) {
   if (InThisViewsDoNothingBreakNow(1) || !IsMainBox() || RelayPlays() || EndsOpeningVideos()) return;
-  if (!NowPlays(VIDEO_RECORDPLAY)) {
+  if (!NowPlays(VIDEO_RECORDPLAY) && !PartnersFilmPlays()) {
     gPlaybackBarChanges = 0;
     KRKtvReplay(0);
     STBSendInfo(7, 0);
@@ -86,7 +87,7 @@ void SwitchVoice(intptr_t text, intptr_t) {
     if (!ReadField(CommandFields(text), "YBC:", channel)) return;
     if (channel == 0 || channel == 1) info.AudioChannel = channel;
   } else {
-    if (IsPlayingBack() || EndsOpeningVideos()) return;
+    if (IsPlayingBack() || PartnersFilmPlays() || EndsOpeningVideos()) return;
     gPlaybackBarChanges |= kBarVocal;
     KRKtvAudioSwitch(0);
     channel = AudioChannelStatus();

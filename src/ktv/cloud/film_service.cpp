@@ -216,6 +216,16 @@ int StbAppMControl(const char* appId, int control, const char* fileId, int start
   return reply.code;
 }
 
+bool PartnersFilmPlays() {
+  return gnStbMControlState != MCONTROL_NOTHING && gnStbMControlState != MCONTROL_STOP;
+}
+
+bool TogglePartnersFilm() {
+  const int state = gnStbMControlState;
+  if (state != MCONTROL_PLAYING && state != MCONTROL_PAUSE) return false;
+  return StbAppMControl(gzMovieAppID, state == MCONTROL_PLAYING ? kFilmPause : kFilmResume, gzMovieFileID, 0);
+}
+
 int StbAppMControlGetPlaystate(const char* roomId) {
   constexpr int kMostUseless = 5;  // a server that only talks nonsense has gone too
   constexpr int kMostReady = 30;   // and so has a player that never begins; no song can change meanwhile

@@ -6,6 +6,7 @@
 
 #include "device/clock.h"
 #include "device/log.h"
+#include "ktv/cloud/film_service.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/engine_parts.h"
@@ -107,6 +108,7 @@ bool AdvertisementPlays() {
 }  // namespace
 
 int KRKtvPause() {
+  if (PartnersFilmPlays() && !TogglePartnersFilm()) return 0;
   PausePartner();
   EndSound(Recorder::kSceneSound);
   {

@@ -190,8 +190,6 @@ void DamKtvVideoDestroy() {
 
 namespace {
 
-bool PartnersFilmPlays() { return gnStbMControlState != 0 && gnStbMControlState != 4; }
-
 // Asks the film's player how it is, now and then. False: it has ended.
 class FilmWatch {
  public:

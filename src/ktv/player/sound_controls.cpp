@@ -65,7 +65,6 @@ int StepKey(int direction, int announce) {
 
 bool FadesIn() { return bDanRuAudio && !gnVerIsTamsel; }
 bool LightFollows() { return gnAutoLight && isAutoLightSelected; }
-bool ProjectorPlays() { return gnStbMControlState != 0 && gnStbMControlState != 4; }
 
 void ToggleToSound() {
   if (FadesIn()) KM_MpegDecoderSetVolume(0, 0);
@@ -76,7 +75,7 @@ void ToggleToSound() {
     KR_VideoSetVolume(KRGetCurrentPingDao() ? info.CurrentBroadcastVolume : info.CurrentVolume);
   }
   if (LightFollows()) SendLight(ComComm_bak);
-  if (ProjectorPlays()) StbAppMControlChangeVolume(info.CurrentVolume);
+  if (PartnersFilmPlays()) StbAppMControlChangeVolume(info.CurrentVolume);
 }
 
 void ToggleToSilence() {
@@ -86,7 +85,7 @@ void ToggleToSilence() {
   info.Mute = 1;
   PovVideoShowMute(1);
   if (LightFollows()) SendLight(kMuted);
-  if (ProjectorPlays()) StbAppMControlChangeVolume(0);
+  if (PartnersFilmPlays()) StbAppMControlChangeVolume(0);
 }
 
 }  // namespace

@@ -99,7 +99,7 @@ bool PressVolumeKey(int direction, int announce) {
       return false;
     }
     bool inside = records ? StepRecordPlayback(direction) : StepMusic(direction);
-    if (gnStbMControlState != 0 && gnStbMControlState != 4) StbAppMControlChangeVolume(info.CurrentVolume);
+    if (PartnersFilmPlays()) StbAppMControlChangeVolume(info.CurrentVolume);
     if (announce && inside && !gnVerIsTamsel && !KRGetStaticVol())
       SendLight(direction > 0 ? kLouderCode : kSofterCode);
     PovVideoShowVol();

@@ -54,7 +54,7 @@ struct BarState {
   bool records = IsRecording();
   bool canRecord = gszRecordSvrIP[0] != 0;
   bool broadcast = KRGetBroadcastStatus() != 0, relay = KRGetNetSportEventLiveStatus() != 0;
-  bool projector = gnStbMControlState != 0 && gnStbMControlState != 4;
+  bool partnersFilm = PartnersFilmPlays() || (!isMainBox && NowPlays(SONGPLAY_SMMOVIE));
   bool phoneVideo = gKtvNetVideo.nType == kPhoneVideos && gKtvNetVideo.video;
   bool soundEffects = gnSoundEffect != 0;  // their buttons take the place of lights and scores
   bool scores = gIsScoreThread != 0;
@@ -63,13 +63,13 @@ struct BarState {
   int type = WhatPlays().type;
 
   // What is neither a song of the queue nor an ordinary film can't be changed from here.
-  bool IsForeign() const { return projector || broadcast || playsRecording || phoneVideo; }
+  bool IsForeign() const { return partnersFilm || broadcast || playsRecording || phoneVideo; }
   bool HasNoVoice() const {
     return paused || muted || relay || IsForeign() || type == VIDEO_MP3 || type == VIDEO_WAV;
   }
   bool RecordsElsewhere() const { return !isMainBox || relay || broadcast; }
   bool IsNoSong() const { return gnIsAutoRecord != 0 || type != VIDEO_SONG; }
-  bool CantScore() const { return !isMainBox || inGame || type == SONGPLAY_MEDLEY || projector; }
+  bool CantScore() const { return !isMainBox || inGame || type == SONGPLAY_MEDLEY || partnersFilm; }
 };
 
 struct BarRule {
@@ -102,14 +102,14 @@ constexpr BarRule kRules[] = {
     {BOTTOMPANEL_RECORD,
      [](State s) { return (!s.RecordsElsewhere() && s.canRecord && s.records) || s.IsNoSong(); },
      [](State s) {
-       return s.RecordsElsewhere() || !s.canRecord || s.records || s.phoneVideo || s.projector;
+       return s.RecordsElsewhere() || !s.canRecord || s.records || s.phoneVideo || s.partnersFilm;
      }},
     {BOTTOMPANEL_STOPRECORD,
      [](State s) {
        return !s.isMainBox || (!s.RecordsElsewhere() && (!s.canRecord || !s.records)) || s.IsNoSong();
      },
      [](State s) {
-       return s.RecordsElsewhere() || !s.canRecord || !s.records || s.phoneVideo || s.projector;
+       return s.RecordsElsewhere() || !s.canRecord || !s.records || s.phoneVideo || s.partnersFilm;
      }},
     {BOTTOMPANEL_SCOREOFF, [](State s) { return (s.isMainBox && !s.scores) || s.soundEffects; },
      [](State s) { return s.CantScore() || !s.scores; }},

@@ -16,7 +16,6 @@
 #include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/external_player.h"
-#include "ktv/player/partner_players.h"
 #include "ktv/player/playback.h"
 #include "ktv/queue/song_list.h"
 #include "ktv/room/notices.h"
@@ -59,7 +58,6 @@ void Log(int line, const char* text) { KRDebugFunction(kSource, line, text); }
 void Refuse(int line, const char* why) { Log(line, why); }
 
 bool IsMainBox() { return gBoxType == kMainBox; }
-bool ProjectorPlays() { return gnStbMControlState != 0 && gnStbMControlState != 4; }
 
 // The room's button panel shows what has been switched elsewhere.
 void TellSerialPanel(int code) {
@@ -132,7 +130,7 @@ void SwitchVoice() {
     return;
   }
   if (IsPlayingBack()) return Refuse(__LINE__, "in RECORD_OR_PLAY replay...");
-  if (ProjectorPlays()) return Refuse(__LINE__, "gnStbMControlState != MCONTROL_NOTHING");
+  if (PartnersFilmPlays()) return Refuse(__LINE__, "gnStbMControlState != MCONTROL_NOTHING");
   KRKtvAudioSwitch(0);
   const bool isGame = NowPlays(SONGPLAY_GAME);
   if (isGame && AudioChannelStatus() == kVocalChannel) {
@@ -166,10 +164,6 @@ void TogglePause() {
     return;
   }
   if (RecordsOrPlaysBack()) return Refuse(__LINE__, "in RECORD_OR_PLAY play or pause");
-  if (ProjectorPlays()) {
-    const int control = gnStbMControlState == 2 ? kFilmPause : gnStbMControlState == 3 ? kFilmResume : 0;
-    if (!control || !StbAppMControl(gzMovieAppID, control, gzMovieFileID, 0)) return;
-  }
   KRKtvPause();
   TellSerialPanel(GetVideoStatus() == kPaused ? kPausedLight : kPlayingLight);
 }
@@ -180,7 +174,7 @@ void Replay() {
     return;
   }
   if (NowPlays(VIDEO_RECORDPLAY)) return Refuse(__LINE__, "because is in RECORD_OR_PLAY replay");
-  if (ProjectorPlays()) return Refuse(__LINE__, "gnStbMControlState != MCONTROL_NOTHING");
+  if (PartnersFilmPlays()) return Refuse(__LINE__, "gnStbMControlState != MCONTROL_NOTHING");
   if (KRGetBroadcastStatus()) return Refuse(__LINE__, "because is in Broadcast");
   KRKtvReplay(0);
   RefreshTopPanel();
@@ -221,7 +215,7 @@ void NextSong() {
 // ---- Recording
 
 void StartRecording() {
-  if (ProjectorPlays()) return Refuse(__LINE__, "gnStbMControlState != MCONTROL_NOTHING");
+  if (PartnersFilmPlays()) return Refuse(__LINE__, "gnStbMControlState != MCONTROL_NOTHING");
   if (gnDamModleFlag && NowPlays(SONGPLAY_DAMSONG)) return;
   if (IsPlayingBack()) return KRMessageBox("回放时不能录音!", kFailure);
   if (!IsRecorderFree()) return;
@@ -231,7 +225,7 @@ void StartRecording() {
 }
 
 void StopRecording() {
-  if (!ProjectorPlays()) StopSongRecording();
+  if (!PartnersFilmPlays()) StopSongRecording();
 }
 
 // ---- Scores
