@@ -180,7 +180,7 @@ void MoveSong(intptr_t text, intptr_t) {
   if (gBoxType != kMainBox) return;
   SwitchVideo();
   if (!ReadField(fields, ":nIndex:", index) || !ReadField(fields, "nNewIndex:", target)) return;
-  if (gnCurPlayIsAD) {
+  if (IntervalAdPlays()) {
     gnDestroyADKtvvideo = 1;
     KRKtvNext();
   }

@@ -6,7 +6,7 @@ namespace ktv {
 
 static std::atomic<PlayingVideo> gPlace{PLAYING_NONE};
 static std::atomic<int> gType{VIDEO_NONE};
-static std::atomic<bool> gEndsUncounted{false};
+static std::atomic<bool> gEndsUncounted{false}, gIntervalAdPlays{false};
 
 NowPlaying WhatPlays() { return {gPlace, gType}; }
 
@@ -29,6 +29,8 @@ bool SongPlays() { return WhatPlays().place == PLAYING_SONG; }
 bool QueuePlays() { return SongPlays() || WhatPlays().place == PLAYING_FILM; }
 bool VenuesVideoPlays() { return WhatPlays().place == PLAYING_OTHER; }
 
+bool IntervalAdPlays() { return gIntervalAdPlays; }
+
 bool EndsUncounted() { return gEndsUncounted; }
 
 void SayItBeginsAgain() { gEndsUncounted = true; }
@@ -48,6 +50,8 @@ void SayItHasEnded() {
   gType.compare_exchange_strong(package, VIDEO_NONE);
 }
 void SayNothingPlays() { SayWhatPlays({}); }
+void SayIntervalAdPlays() { gIntervalAdPlays = true; }
+bool SayIntervalAdIsOver() { return gIntervalAdPlays.exchange(false); }
 
 void LeaveSingingGame() {
   for (int game : {int(SONGPLAY_GAME), int(VIDEO_GAMERESULT)})

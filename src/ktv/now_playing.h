@@ -48,19 +48,24 @@ bool SingingGamePlays();  // its song, or the video of its result
 bool SoundSongPlays();    // a sound file, with any video behind it
 
 // ---- By whose turn it is
-bool SongPlays();  // one of the queue, or what has taken its place: a hall broadcast, a phone's video
+bool SongPlays();         // one of the queue, or what has taken its place: a hall broadcast, a phone's video
 bool QueuePlays();        // a song, as above, or a film
 bool VenuesVideoPlays();  // an advertisement, or another video between the songs
 
 bool EndsUncounted();  // it begins again, or its game was left: no end for statistics and scores
+
+// One of the advertisements between songs has the turn; the song behind it is still to come.
+bool IntervalAdPlays();
 
 // ---- The engine says it
 void SayWhatOpens(int type);        // before its server is asked
 void SayPlace(PlayingVideo place);  // as the video server calls it
 void SayWhatPlays(NowPlaying what);
 void SayItBeginsAgain();  // until it opens anew
-void SayItHasEnded();  // its type stays known: what comes next depends on it
+void SayItHasEnded();     // its type stays known: what comes next depends on it
 void SayNothingPlays();
+void SayIntervalAdPlays();
+bool SayIntervalAdIsOver();  // true: it had the turn
 // ---- and two others
 void LeaveSingingGame();       // no video of the result follows the song that plays, and no score
 bool FollowMainBox(int type);  // client box. True: it is another one

@@ -13,8 +13,7 @@ SharedInt gnReStartPlayTVAD{0}, gnVLNIsShow{0}, gnOsdIsOpengl{0}, gnIsMakeMV{0},
     gnCanRecordAndAddToDatabase{0};
 SharedInt gnIsAutoRecord{0}, gbUseMark{0};
 
-SharedInt gnADVideoPlayStates{3}, gnCurPlayIsAD{0}, gnDestroyADKtvvideo{0}, gIntervalSongs{0},
-    gnNextSongADIndex{1};
+SharedInt gnADVideoPlayStates{3}, gnDestroyADKtvvideo{0}, gIntervalSongs{0}, gnNextSongADIndex{1};
 char gszVideoUrl[128] = {};
 
 SharedInt gIsMovieOpenErrorFlag{0}, gnMovieTotalTimeLength{0}, gnMovieRepeatTimeLength{0}, gnMovieID{0};

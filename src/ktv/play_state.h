@@ -64,7 +64,6 @@ extern SharedInt gbUseMark;       // scoring marks are configured
 // ---- Advertisements
 extern SharedInt gnADVideoPlayStates;  // 0 the opened room shows them until its first command, 1 due, 2 one
                                        // plays, 3 none are left
-extern SharedInt gnCurPlayIsAD;        // one of those between the songs plays
 extern SharedInt gnDestroyADKtvvideo;
 extern SharedInt gIntervalSongs, gnNextSongADIndex;
 extern char gszVideoUrl[128];  // of the last advertisement or special video

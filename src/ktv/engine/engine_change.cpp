@@ -304,7 +304,7 @@ int KRKtvOk() {
     return 1;
   }
   gnCurrentSongMediaID = 0;
-  if (VenuesVideoPlays() && gnCurPlayIsAD.exchange(0)) SayItHasEnded();
+  if (VenuesVideoPlays() && SayIntervalAdIsOver()) SayItHasEnded();
   ResetKeyShift();
   gbIsClearRoom = 0;
   CloseMainVideo(ClosingFor::kStart);

@@ -238,8 +238,8 @@ void PlayAgain(VideoPtr playing, int playType, int offset) {
 
 int KRKtvReplay(int offset) {
   if (gResultStatue == 1 || gResultStatue == 4) gResultStatue = 3;
-  if (gnCurPlayIsAD || NowPlays(SONGPLAY_MEDLEY)) {
-    if (!gnCurPlayIsAD) gnReplayFlag = 1;
+  if (IntervalAdPlays() || NowPlays(SONGPLAY_MEDLEY)) {
+    if (!IntervalAdPlays()) gnReplayFlag = 1;
     KRKtvNext();
     return 0;
   }

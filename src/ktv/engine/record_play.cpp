@@ -58,7 +58,7 @@ int KRKTVRecord(uint32_t mediaId, Piece piece) {
     return 0;
   }
   NextSong song;
-  if (!gnCurPlayIsAD) {
+  if (!IntervalAdPlays()) {
     song.group = static_cast<uint8_t>(KRVideoStreamGetVideoGroupID(video->mVideoStream.get()));
     song.id = KRVideoStreamGetVideoMediaID(video->mVideoStream.get());
     if (song.id != mediaId) piece = CurrentPiece();
@@ -81,11 +81,11 @@ int KRKTVRecord(uint32_t mediaId, Piece piece) {
   if (video) {
     const int type = PlayTypeOfFile(video->mVideoStream->mStreamFileName, VIDEO_SONG);
     BeginVideo(std::move(video), PLAYING_SONG, type);
-    if (gnCurPlayIsAD) AnnounceSong();
+    if (IntervalAdPlays()) AnnounceSong();
   } else {
     SayNothingPlays();
   }
-  gnCurPlayIsAD = 0;
+  SayIntervalAdIsOver();
   KRDebugFunction(kLog, __LINE__,
                   "KTVCMD_RECORD!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!!");
   return hKtvVideo.Id() != 0;

@@ -143,21 +143,21 @@ void Round::LeaveFilm() {
 // Every few songs an advertisement comes between two of them.
 bool Round::PlayIntervalAd() {
   if (!SelectedIsHaveSong()) return false;
-  DebugLog(kLog, __LINE__, "gnCurPlayIsAD = %d, gnISAutoNextSong = %d\n", gnCurPlayIsAD.load(),
+  DebugLog(kLog, __LINE__, "gnCurPlayIsAD = %d, gnISAutoNextSong = %d\n", int(IntervalAdPlays()),
            gnISAutoNextSong.load());
   if (gKtvnextAccompanyModel) info.AudioChannel = 1;
-  if (gnCurPlayIsAD.exchange(0)) return false;
+  if (SayIntervalAdIsOver()) return false;
   if (gIntervalSongs < gnADIntervalSongs || !(gnISAutoNextSong || gnNextMediaStillPlayAD)) return false;
   gIntervalSongs = 0;
   for (int number : {gnNextSongADIndex.load(), 1}) {
-    gnCurPlayIsAD = 1;  // nothing of it is scored
+    SayIntervalAdPlays();  // nothing of it is scored
     gnNextSongADIndex = number + 1;
     if (PlayUrl(ServerAddress(kAdvertisementPath, std::to_string(number) + ".mpg"), PLAYING_OTHER,
                 VIDEO_INTERVALAD)) {
       return true;
     }
   }
-  gnCurPlayIsAD = 0;
+  SayIntervalAdIsOver();
   return false;
 }
 

@@ -100,7 +100,7 @@ int SongWork::Played() const { return static_cast<int>(GetTickCount() - start_);
 
 void SongWork::Prepare() {
   gCanBroadcast = 0;
-  gIsScoreStop = gnCurPlayIsAD != 0;
+  gIsScoreStop = IntervalAdPlays();
   gIsSongOver = 0;
   gStartPts = 0;
   gnIsPauseOrPlay = 1;

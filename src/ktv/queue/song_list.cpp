@@ -12,6 +12,7 @@
 #include "ktv/cloud/advertisements.h"
 #include "ktv/engine/engine.h"
 #include "ktv/net/query.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/medley.h"
 #include "ktv/queue/selected_singers.h"
@@ -389,7 +390,7 @@ int ReplaceCurrentPlaySong(int, const char* name, const char* actor, uint8_t med
   CutToFields(song);
   if (gSongs.empty()) return gSongs.splice(gSongs.end(), entry), 1;
 
-  Place current = gnCurPlayIsAD.exchange(0) ? gSongs.begin() : PlayingEntry();
+  Place current = SayIntervalAdIsOver() ? gSongs.begin() : PlayingEntry();
   if (current == gSongs.end()) {
     if (gSongs.back().bIsPlayed == CHAIN_PLAYED) gSongs.splice(gSongs.end(), entry);
   } else if (current->bIsPlayed == CHAIN_UNPLAY || IsDownloadInPlace(*current)) {

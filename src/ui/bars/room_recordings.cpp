@@ -83,7 +83,7 @@ constexpr Hindrance kHindrances[] = {
     {[] { return !IsRecorderFree(); }, nullptr},
     {[] { return GetSongListTotalCount(gbNeedPlayed) <= 0; }, "没有已选歌曲!"},
     {[] { return GetPlayingMediaType() == SONGPLAY_DOWNLOAD; }, "歌曲正在下载，请稍后。"},
-    {[] { return gnCurPlayIsAD != 0; }, nullptr},
+    {IntervalAdPlays, nullptr},
 };
 
 // ---- Playing a recording of the room

@@ -51,10 +51,10 @@ TEST_F(SongRoom, AnAdvertisementComesAfterEverySecondSong) {
     Queue(id);
   }
   EXPECT_TRUE(Plays(2));
-  EXPECT_TRUE(Soon([] { return gnCurPlayIsAD && NowPlays(VIDEO_INTERVALAD); }));
+  EXPECT_TRUE(Soon([] { return IntervalAdPlays() && NowPlays(VIDEO_INTERVALAD); }));
   EXPECT_EQ(Playing(), 0);
   EXPECT_TRUE(Plays(3));
-  EXPECT_EQ(gnCurPlayIsAD, 0);
+  EXPECT_FALSE(IntervalAdPlays());
 }
 
 TEST_F(SongRoom, AnEmptyListOfAdvertisementsIsDoneWithAtOnce) {
@@ -116,12 +116,12 @@ TEST_F(SongRoom, ARecordingDuringAnAdvertisementIsTheNextSongs) {
   }
   ASSERT_TRUE(Plays(1));
   KRKtvNext();
-  ASSERT_EQ(gnCurPlayIsAD, 1);
+  ASSERT_TRUE(IntervalAdPlays());
   EXPECT_EQ(KRKTVRecord(0, {}), 1);
   EXPECT_TRUE(Plays(2));
   EXPECT_EQ(CurrentPiece().title.text, "song 2");
   EXPECT_EQ(CurrentPiece().video, "21");  // its number and its group
-  EXPECT_EQ(gnCurPlayIsAD, 0);
+  EXPECT_FALSE(IntervalAdPlays());
   EndPiece(PieceEnd::kByGuest);
   gnNextMediaStillPlayAD = 0;
 }

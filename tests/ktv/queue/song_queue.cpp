@@ -26,7 +26,8 @@ class SongQueueTest : public testing::Test {
     strcpy(m_szMyIP, "10.10.1.20");
     gBoxType = kMainBox;
     gbNeedPlayed = 0;
-    gnISAutoNextSong = gnReplayFlag = gnCurPlayIsAD = 0;
+    gnISAutoNextSong = gnReplayFlag = 0;
+    SayIntervalAdIsOver();
     SayNothingPlays();
     giLastTimeAppendSongID = 0;
     SetQueue("");
@@ -201,7 +202,7 @@ TEST_F(SongQueueTest, ShowsWhatPlaysFromOutside) {
   };
   for (const auto& test : kCases) {
     SetQueue(test.before);
-    gnCurPlayIsAD = test.advertisement;
+    if (test.advertisement) SayIntervalAdPlays();
     EXPECT_EQ(ReplaceCurrentPlaySong(0, "R", "", 0, 'R', 1, "", SONGPLAY_CONFESS), 1);
     EXPECT_EQ(Queue(), test.after) << test.before;
   }

@@ -70,7 +70,7 @@ bool IsListed(const SongEntry& song) {
 }
 
 void EndAdvert() {
-  if (!gnCurPlayIsAD) return;
+  if (!IntervalAdPlays()) return;
   gnDestroyADKtvvideo = 1;
   KRKtvNext();
 }
