@@ -179,12 +179,17 @@ void ChooseLibrary(WindowRecord& view, MovieType library) {
   ShowFirstPage("电影首页");
 }
 
-void BuyPackageHere() {
+void BuyPackageHere(WindowRecord& view) {
   CountButton("A100000053");
   if (!gRoom.TakesOrders()) return;
-  if (gnMovieAppState == kFilmAppBound) return OfferPackage();
-  KRDebugFunction(kSource, __LINE__, "gnMovieAppState 未绑定成功，无法购买电影");
-  KRMessageBox("绑定尚幕服务器失败\t无法购买电影!!", kFailure);
+  if (gnMovieAppState != kFilmAppBound) {
+    KRDebugFunction(kSource, __LINE__, "gnMovieAppState 未绑定成功，无法购买电影");
+    return KRMessageBox("绑定尚幕服务器失败\t无法购买电影!!", kFailure);
+  }
+  GetMovieLeftNaviData();  // it may have been bought since, at the room's other box too
+  const auto library = PartnerLibrary();
+  if (!library) return KRMessageBox(kNoPayState, kFailure);
+  library->isbuy ? Refresh(view) : OfferPackage();
 }
 
 // ---- Search
@@ -274,7 +279,7 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
       Search();
       break;
     case kBuyPackage:
-      BuyPackageHere();
+      BuyPackageHere(view);
       break;
     default:
       if (IsTab(command))
