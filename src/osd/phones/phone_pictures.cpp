@@ -80,12 +80,15 @@ void KRShowFadeOutAndIn(Worker& self, HDC before, HDC picture) {
   }
 }
 
-void Show(Worker& self, const std::vector<std::string>& files) {
+void CoverSong() {
   KROsd_InitOsdNode(OSDNODE_MOBILEPIC, 0, 0, KROSDWIDTH, KROSDHEIGHT, 0);
   if (OsdDrawing drawing(OSDNODE_MOBILEPIC); drawing)
     FillRoundedBox(drawing.Context(), WholeOf(drawing.Context()), 0, 0xFF000000);
   gOsdNode[OSDNODE_MOBILEPIC].shown = 1;
   gScoringRests = 1;
+}
+
+void Show(Worker& self, const std::vector<std::string>& files) {
   MemoryDC before;
   auto next = Load(files[0]);
   for (size_t n = 0; n < files.size() && GoesOn(self); ++n) {
@@ -94,10 +97,11 @@ void Show(Worker& self, const std::vector<std::string>& files) {
     MemoryDC picture = std::move(next->picture);
     if (n + 1 < files.size()) next = Load(files[n + 1]);
     if (picture) {
+      if (!before) CoverSong();  // its server may be late: until then the song is seen
       KRShowFadeOutAndIn(self, before.get(), picture.get());
       before = std::move(picture);
     }
-    WaitFor(self, kHoldMs);
+    if (before) WaitFor(self, kHoldMs);
   }
   gScoringRests = 0;
   KROsd_ReleaseOsdNode(OSDNODE_MOBILEPIC);
