@@ -25,6 +25,7 @@
 #include "device/lock.h"
 #include "device/log.h"
 #include "device/socket.h"
+#include "device/turn.h"
 #include "device/worker.h"
 #include "gfx3d/display.h"
 #include "ktv/devices/RoomSerial.h"
@@ -151,6 +152,7 @@ void RunMessages(Worker& self) {
     KM_GetMessage(&message, nullptr);
     if (self.Stopping()) break;
     LockGuard windows(gDCMutex);
+    const Turn turn;
     WndProc(nullptr, message.code, message.wParam, message.lParam);
   }
 }
@@ -172,6 +174,7 @@ void RunDrawing(Worker& self) {
     KMMsg last = {};
     last.code = -1;
     DrawingLock drawing;
+    const Turn turn;
     passRuns = true;
     while (KM_GetDrawMessage(&last)) WndDrawProc(nullptr, last.code, last.wParam, last.lParam);
     FinishPass(last);

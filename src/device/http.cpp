@@ -4,11 +4,13 @@
 #include <cstdio>
 #include <cstring>
 
+#include "device/clock.h"
 #include "device/http_reply.h"
 #include "device/krstring.h"
 #include "device/log.h"
 #include "device/settings.h"
 #include "device/socket.h"
+#include "device/turn.h"
 
 namespace ktv {
 namespace {
@@ -19,6 +21,7 @@ constexpr std::string_view kFormType = "Content-type: application/x-www-form-url
 
 struct KRHttpFileState : KRFileState {
   SocketPtr socket;
+  std::string server;
   std::string buffer;  // the beginning of the body, which came with the head
   int status = 0;
   bool found = false;
@@ -64,17 +67,25 @@ std::string Request(const KRURL& url) {
   return request;
 }
 
+std::string ServerOf(const KRURL& url) { return ServerName(url.host, url.port); }
+
 SocketPtr Connect(const KRURL& url) {
-  if (gUsingProxy && gProxy) return SocketPtr(KRSocketOpen(gProxy, 0, gProxyPort, kTcp));
-  return SocketPtr(KRSocketOpen(url.host.c_str(), 0, url.port, kTcp));
+  if (IsGivenUp(ServerOf(url))) return nullptr;
+  const int64_t start = MonotonicMs();
+  SocketPtr socket(gUsingProxy && gProxy ? KRSocketOpen(gProxy, 0, gProxyPort, kTcp)
+                                         : KRSocketOpen(url.host.c_str(), 0, url.port, kTcp));
+  if (!socket) NoteFailure(ServerOf(url), start);
+  return socket;
 }
 
 HttpReply Ask(KRSocket* socket, const std::string& request, const KRURL& url, const Patience& patience,
               bool wantsBody = true) {
+  const int64_t start = MonotonicMs();
   KRSocketWriteUntilDone(socket, request.data(), request.size());  // a failure shows in the reading
   HttpReply reply = ReadHttpReply([&](void* buffer, int size) { return KRSocketRead(socket, buffer, size); },
                                   url, patience, wantsBody);
   if (!reply.usable) KRDebugFunction(kLogName, __LINE__, "socket read error");
+  if (!reply.found && reply.redirection.empty()) NoteFailure(ServerOf(url), start);
   return reply;
 }
 
@@ -103,6 +114,7 @@ KRFile* Open(std::string text, bool& reached, bool wantsBody = true) {
     }
     auto state = std::make_unique<KRHttpFileState>();
     state->socket = std::move(socket);
+    state->server = ServerOf(*url);
     state->buffer = std::move(reply.body);
     state->status = reply.status;
     state->found = reply.found;
@@ -141,9 +153,13 @@ int KRHttpFileRead(KRFile* file, void* buffer, uint32_t size, uint32_t* got) {
     done = std::min<size_t>(size, state.buffer.size() - file->position);
     std::memcpy(buffer, state.buffer.data() + file->position, done);
   }
+  const int64_t start = MonotonicMs();
   while (done < size) {
     int count = KRSocketRead(state.socket.get(), static_cast<char*>(buffer) + done, size - done);
-    if (count <= 0 || file->patience.IsOver(size_t{1} * file->position + done)) return 0;
+    if (count <= 0 || file->patience.IsOver(size_t{1} * file->position + done)) {
+      NoteFailure(state.server, start);
+      return 0;
+    }
     done += count;
   }
   file->position += size;

@@ -5,6 +5,7 @@
 #include "device/clock.h"
 #include "device/http_reply.h"
 #include "device/krstring.h"
+#include "device/turn.h"
 #include "support/peer.h"
 
 namespace ktv {
@@ -183,6 +184,23 @@ TEST(Http, ATricklingServerIsGivenUpAsAWhole) {
   for (int n = 0; n < 1000 && KRFileRead(pieces.get(), &byte, 1, &got); ++n) {
   }
   EXPECT_LT(pieces->position, 900);
+}
+
+// A page with many pictures of one server that says nothing would hold the panel for each of them.
+TEST(Http, OneTurnWaitsForAServerInVainOnlyOnce) {
+  TcpPeer peer([&](Connection& c) {
+    c.ReadUntil("\r\n\r\n");
+    if (peer.Connections() == 1) SleepMs(2600);
+  });
+  const auto ask = [&] { FileHandle(KRFileOpen(peer.Url("/").c_str())); };
+  {
+    const Turn turn;
+    ask();
+    ask();
+    EXPECT_EQ(peer.Connections(), 1);
+  }
+  ask();
+  EXPECT_EQ(peer.Connections(), 2);
 }
 
 // Films may be longer than any answer. Whether they are there is told by the head.

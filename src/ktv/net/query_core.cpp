@@ -9,6 +9,7 @@
 #include "device/clock.h"
 #include "device/gbk.h"
 #include "device/log.h"
+#include "device/turn.h"
 #include "ktv/net/connection.h"
 
 namespace ktv {
@@ -128,12 +129,14 @@ RawAnswer AskServer(const QueryRules& rules, std::string_view address, int port,
   if (request.empty() || address.empty()) return answer;
   LogRequest(rules.log, request);
   const std::string ip(address);
-  int64_t deadline = MonotonicMs() + rules.waitSeconds * 1000;
+  const std::string server = ServerName(address, port);
+  const int64_t start = MonotonicMs();
+  const int64_t deadline = start + rules.waitSeconds * 1000;
 
   Descriptor connection;
   bool failed = true, broken = false;
   answer.result = -2;
-  Io io = Connect(connection, address, port, deadline);
+  const Io io = IsGivenUp(server) ? Io::kTimeOut : Connect(connection, address, port, deadline);
   if (reached) *reached = io == Io::kDone;
   if (io != Io::kDone) {
     DebugLog(kLog, __LINE__, "%s%s", rules.log, io == Io::kTimeOut ? "Connect TimeOut" : "connect error ");
@@ -144,6 +147,7 @@ RawAnswer AskServer(const QueryRules& rules, std::string_view address, int port,
     broken = answer.result != -2;
   }
   connection.Close();
+  if (!answer.answered) NoteFailure(server, start);
   if (failed && rules.mark && (broken || !rules.marksOnlyBroken)) rules.mark(ip.c_str(), port, 0);
   return answer;
 }

@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "device/json.h"
+#include "device/turn.h"
 #include "ktv/cloud/advertisements.h"
 #include "ktv/cloud/business.h"
 #include "ktv/net/query_core.h"
@@ -138,6 +139,18 @@ TEST_F(Query, AServerThatTricklesIsGivenUpAsAWhole) {
   EXPECT_EQ(kAnswer.Ms(1 << 20), 15000 + 32000);
   EXPECT_EQ(kAnswer.Ms(16 << 20), 60000);
   EXPECT_GT(kRecords.Ms(64 << 20), 64 * 32000);  // a busy server is none that trickles
+}
+
+TEST_F(Query, OneTurnWaitsForAServerInVainOnlyOnce) {
+  TcpPeer silent([](Connection& c) { SleepMs(2600); }, kPort, "127.0.0.2");
+  QueryPeer second("127.0.0.3", Number(2));
+  const Turn turn;
+  for (int n = 1; n <= 3; ++n) {
+    UpdataQueryServer("127.0.0.2", 0, 1);  // it announces itself all the same
+    EXPECT_EQ(QueryStatus(Ask::kVenue, "A\r\n\r\n").value, 2);
+    EXPECT_EQ(second.Questions(), n);
+  }
+  EXPECT_EQ(silent.Connections(), 1);
 }
 
 TEST_F(Query, TheNextServerAnswersWhenTheFirstDies) {

@@ -1,0 +1,34 @@
+#include "device/turn.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "device/clock.h"
+
+namespace ktv {
+namespace {
+
+constexpr int kLongWaitMs = 2500;  // a host that is switched off costs three seconds
+
+thread_local int turns = 0;  // a handler may run another one
+thread_local std::vector<std::string> givenUp;
+
+}  // namespace
+
+Turn::Turn() { ++turns; }
+
+Turn::~Turn() {
+  if (--turns == 0) givenUp.clear();
+}
+
+std::string ServerName(std::string_view host, int port) {
+  return std::string(host) + ":" + std::to_string(port);
+}
+
+bool IsGivenUp(const std::string& server) { return std::ranges::count(givenUp, server) > 0; }
+
+void NoteFailure(const std::string& server, int64_t askedAt) {
+  if (turns > 0 && MonotonicMs() - askedAt >= kLongWaitMs) givenUp.push_back(server);
+}
+
+}  // namespace ktv
