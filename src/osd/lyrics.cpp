@@ -202,8 +202,8 @@ void LyricLines::ShowTitle(const Song& song) {
   shown_ = kTitle;
   MemoryDC picture = NewOsdPicture(KROSDWIDTH, rows_ * RowHeight());
   if (!picture) return;
-  Write(picture.get(), 0, song.name, kWhite);
-  if (rows_ > 1) Write(picture.get(), 1, song.singers, kWhite);
+  Write(picture.get(), 0, ShortenOsdText(song.name, Style(), LineRoom()), kWhite);
+  if (rows_ > 1) Write(picture.get(), 1, ShortenOsdText(song.singers, Style(), LineRoom()), kWhite);
   Place(std::move(picture));
 }
 

@@ -74,6 +74,14 @@ TEST(Lyrics, GoOnInTheNextRowWhenALineIsLong) {
   };
   EXPECT_TRUE(plane.Until([&] { return inkOfRow(0, 100, 620) && inkOfRow(1, 100, 620); }, "longlyric"));
   for (int row : {0, 1}) EXPECT_FALSE(inkOfRow(row, 0, 20) || inkOfRow(row, 700, 720)) << row;
+  gnIsVideoStart = 0;
+  EXPECT_TRUE(plane.Until([] { return !AreLyricsShown() && !IsShown(OSDNODE_LYRIC); }));
+
+  const SongName title("Somewhere Between The Harbor Lights And The Morning Train", Script::kChinese);
+  KRSetLyricForSongNum("100002", title, "Mara Lindqvist", "/nowhere/none.lrc");
+  gnIsVideoStart = 1;
+  EXPECT_TRUE(plane.Until([&] { return inkOfRow(0, 100, 620); }, "longtitle"));
+  EXPECT_FALSE(inkOfRow(0, 0, 20) || inkOfRow(0, 700, 720)) << "its end is cut off without a sign";
   gnIsVideoStart = gnIsLyricVisible = 0;
   EXPECT_TRUE(plane.Until([] { return !AreLyricsShown(); }));
   unlink(path);
