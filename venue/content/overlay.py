@@ -8,6 +8,7 @@ INVITATIONS = {1: "扫码点歌", 2: "下一首想唱什么？", 3: "用手机�
 SIZES = {720: (485, 336), 480: (420, 298)}
 CODES = {(720, 1): (87, 136, 162, 211), (720, 2): (85, 165, 162, 242), (480, 1): (58, 83, 150, 175),
          (480, 2): (71, 105, 162, 196)}
+NOTES = {720: (60, 168, 150, 258), 480: (60, 104, 126, 168)}  # between a camera's small picture and the lyrics
 
 
 def invitation(path, lines, kind):
@@ -15,14 +16,14 @@ def invitation(path, lines, kind):
     width, height = SIZES[lines]
     picture = Image.new("RGBA", (width, height), (0, 0, 0, 0))
     pen = ImageDraw.Draw(picture)
-    code = CODES.get((lines, kind), (60, height - 152, 150, height - 62))  # low, below the small picture of a camera
+    code = CODES.get((lines, kind), NOTES[lines])
     width = width * 5 // 7
     pen.rounded_rectangle((20, code[1] - 14, width - 20, code[3] + 52), 20, fill="#2a7a4ee0")
     title = ImageFont.truetype(FONT, min(34, (width - 60) // len(INVITATIONS[kind])))
     pen.text((width / 2, code[3] + 29), INVITATIONS[kind], font=title, fill="white", anchor="mm")
     if kind in (1, 2):
         pen.rounded_rectangle((code[0] - 8, code[1] - 8, code[2] + 8, code[3] + 8), 6, fill="white")
-    text, size = ("微信扫一扫", width // 15) if kind in (1, 2) else ("♪", 80)
+    text, size = ("微信扫一扫", width // 15) if kind in (1, 2) else ("♪", code[3] - code[1] - 10)
     pen.text((code[2] + 18, (code[1] + code[3]) / 2), text, font=ImageFont.truetype(FONT, size), fill="white", anchor="lm")
     picture.save(path)
 
