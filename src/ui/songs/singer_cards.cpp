@@ -49,6 +49,7 @@ void DrawName(std::string_view name, size_t (*breakOf)(std::string_view), HDC to
   const std::string_view main = name.substr(0, mark);
   std::string second;
   if (mark != name.npos && mark + 2 < name.size()) second = "(" + std::string(name.substr(mark + 2)) + ")";
+  second = canvas.Shortened(second, kSecondForm, width);
 
   Line lines[2] = {{main, second}, {}};
   const int mainWidth = canvas.Width(main, kName), secondWidth = canvas.Width(second, kSecondForm);
