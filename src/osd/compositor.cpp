@@ -84,10 +84,10 @@ Layer LayerOf(int slot) {
 // The slots from below. What stands on the TV for a time, a song or for ever lies below what guests send
 // there and what they must read.
 constexpr std::array<int, OSDNODE_COUNT> StackingOrder() {
-  constexpr int kStanding[] = {OSDNODE_PHONEMV,       OSDNODE_GAME,       OSDNODE_SCORE,    OSDNODE_LYRIC,
-                               OSDNODE_TRANSLYRIC,    OSDNODE_CAPTION,    OSDNODE_INFOBAR,  OSDNODE_LOGO,
-                               OSDNODE_ADVERTISEMENT, OSDNODE_TALENTSHOW, OSDNODE_NEXTSONG, OSDNODE_USERCODE,
-                               OSDNODE_CODEPICTURE};
+  constexpr int kStanding[] = {
+      OSDNODE_PHONEMV,  OSDNODE_GAME,        OSDNODE_SCORE,   OSDNODE_LYRIC,         OSDNODE_TRANSLYRIC,
+      OSDNODE_CAPTION,  OSDNODE_INFOBAR,     OSDNODE_LOGO,    OSDNODE_ADVERTISEMENT, OSDNODE_TALENTSHOW,
+      OSDNODE_USERCODE, OSDNODE_CODEPICTURE, OSDNODE_NEXTSONG};
   std::array<int, OSDNODE_COUNT> order{};
   int n = 0;
   for (int slot = 0; slot < OSDNODE_COUNT; ++slot) {

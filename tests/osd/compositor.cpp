@@ -101,6 +101,14 @@ TEST(Compositor, ACodeCanBeReadAmongTheLyrics) {
   }
 }
 
+TEST(Compositor, TheNextSongsNameIsReadOverACodeThatStaysLonger) {
+  Plane plane;
+  KROsd_ShowPicture(OSDNODE_CODEPICTURE, Card(100, 100, kRed), 100, 100);
+  KROsd_ShowPicture(OSDNODE_NEXTSONG, Card(50, 100, kBlue), 100, 100);
+  ComposeOsd();
+  EXPECT_EQ(plane.At(120, 150), kBlue);
+}
+
 TEST(Compositor, StretchesASlotsPictureAndShowsWhatIsDrawnLater) {
   Plane plane;
   KROsd_InitOsdNode(22, 0, 0, 1920, 300, 1);
