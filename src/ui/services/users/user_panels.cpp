@@ -16,7 +16,8 @@ namespace ktv::users {
 namespace {
 
 constexpr int kLeft = 59, kRowsTop = 76, kButtonsTop = 306, kMiddle = 154;
-constexpr int kRedPackets = 4, kRank = 5;  // types of details
+constexpr int kInsertX = 329, kFlashX = 273;  // of the buttons behind names
+constexpr int kRedPackets = 4, kRank = 5;     // types of details
 
 constexpr TextStyle Style(int size, uint32_t colour = kWhite) { return {2, size, colour}; }
 
@@ -30,6 +31,10 @@ struct Sheet {
     LayHalf(to, x, y, WebPicture(picture), command == pressed);
   }
   void Title(const char* text) const { canvas.Write(kLeft, 25, text, Style(24)); }
+  void NameBefore(int button, int x, int y, std::string_view name, const TextStyle& style) const {
+    constexpr int kGap = 8;
+    canvas.Write(x, y, canvas.Shortened(name, style, button - kGap - x), style);
+  }
 };
 
 int RowsOf(const auto& list) { return int(std::min<size_t>(list.size(), kPanelRows)); }
@@ -97,8 +102,8 @@ void DrawSongs(const Sheet& sheet, const std::vector<CloudSongRecord>& songs, ui
     const CloudSongRecord& song = songs[size_t(row)];
     const int font = SongFont(uint8_t(song.mediaType), 2), y = kRowsTop + kRowPitch * row;
     const TextStyle style = {font, font / 3 == 1 ? 23 : 20, ColourOf(song)};
-    sheet.canvas.Write(kLeft, y, sheet.canvas.Limited(gbk::Field(song.szSongName), style, 26), style);
-    sheet.Button(RowCommand(group, row) + kOnIcon, kInsertIcon, 329, y - 5);
+    sheet.NameBefore(kInsertX, kLeft, y, gbk::Field(song.szSongName), style);
+    sheet.Button(RowCommand(group, row) + kOnIcon, kInsertIcon, kInsertX, y - 5);
   }
 }
 
@@ -119,9 +124,9 @@ void DrawOthers(const Sheet& sheet) {
   for (int row = 0; row < RowsOf(sheet.page.others); ++row) {
     const int y = kRowsTop + kRowPitch * row;
     const std::string_view name = gbk::Field(sheet.page.others[size_t(row)].UserName);
-    sheet.canvas.Write(85, y, sheet.canvas.Limited(name, Style(20), 18), Style(20));
+    sheet.NameBefore(kFlashX, 85, y, name, Style(20));
     LayAt(sheet.to, kLeft, y - 1, WebPicture(kWeChatIcon));
-    sheet.Button(RowCommand(kOtherRows, row) + kOnIcon, kFlashIcon, 273, y - 12);
+    sheet.Button(RowCommand(kOtherRows, row) + kOnIcon, kFlashIcon, kFlashX, y - 12);
   }
 }
 
