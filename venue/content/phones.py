@@ -213,10 +213,10 @@ def login_effect():
     for x in (120, 560):
         ImageDraw.Draw(wheels).ellipse((x, 0, x + 58, 58), fill="#ffb040", outline="#4a3010", width=8)
     description = {"realmap": frames, "bottom": {"pos": "30,180", "name": "cart.bmp"},
-                   "font": {"size": "44", "color": "ffffff", "bordercolor": "502040", "pos": "300,40"},
-                   "head": "40,30", "shadow": "round.bmp"}
+                   "font": {"size": "44", "color": "ffffff", "bordercolor": "502040", "pos": "300,22"},
+                   "head": "40,78", "shadow": "round.bmp"}  # below the name, which may be as long as the cart
     return {"Data.json": json.dumps(description).encode(), "cart.bmp": bmp(cart), "wheels.bmp": bmp(wheels),
-            "round.bmp": bmp(rounded((140, 140), 70, "#ffffff"))}
+            "round.bmp": bmp(rounded((110, 110), 55, "#ffffff"))}
 
 
 def bubble(colour):
