@@ -138,7 +138,7 @@ int GetMediaStatus(int position, int countAll);  // PlayState, -1 past the end
 int GetStandByMedia(int number,
                     SongEntry& song);  // waiting, from 1, after the first entry; szSongName: a medley's title
 int GetNextMedia(int number, SongEntry& song);
-int GetMediaProperty(uint32_t id);  // 0 not in the queue, 1 in it, 2 its last one
+int GetMediaProperty(uint32_t id);  // 0 not in the queue or sung, 1 in it, 2 its last one
 int GetMediaSerialNoBYMediaID(uint32_t id, std::string& serial);  // from the database
 int SelectedIsHaveSong();                                         // 1: an ordinary song waits first
 

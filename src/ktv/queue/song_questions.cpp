@@ -107,6 +107,7 @@ int GetMediaProperty(uint32_t id) {
   int property = 0;
   LockGuard held(gSongListCrtSec);
   for (const SongEntry& song : gSongs) {
+    if (song.bIsPlayed == CHAIN_PLAYED && !gbNeedPlayed) continue;
     const bool isLast = &song == &gSongs.back();
     if (song.dwSongID == id) {
       if (isLast) return last;

@@ -620,6 +620,7 @@ TEST_F(SongQueueTest, AnswersByPosition) {
   EXPECT_EQ(GetMediaProperty('D'), 2);
   EXPECT_EQ(GetMediaProperty('C'), 1);
   EXPECT_EQ(GetMediaProperty('X'), 0);
+  EXPECT_EQ(GetMediaProperty('A'), 0) << "it was sung";
   gBoxType = kClientBox;
   giLastTimeAppendSongID = 'X';
   EXPECT_EQ(GetMediaProperty('X'), 2) << "just chosen here";
