@@ -38,7 +38,7 @@ namespace ktv {
 
 namespace {
 
-constexpr int kVolume = 60, kOpenRoomLight = 0, kClosedRoomLight = 1, kEndNotice = 1006;
+constexpr int kVolume = 60, kOpenRoomLight = 0, kClosedRoomLight = 1, kVolumeNotice = 13, kEndNotice = 1006;
 enum Choice : uint32_t {
   CONFESSCANCEL_END = 0x231,
   CONFESSCANCEL_CONTINUE = 0x232,
@@ -100,6 +100,7 @@ void PlayFirstVideo(std::shared_ptr<const ConfessRecord> found) {
   if (GetMuteStatus()) PressPlaybackBar(BOTTOMPANEL_MUTED);
   CourtshipConfessSetLightEffect();
   const bool plays = KRKTVPlayConfessVideo(url.c_str(), shown->addressee, SONGPLAY_CONFESS);
+  STBSendInfo(kVolumeNotice, 0);
   SetConfessSecVideoFlag(plays ? SONGPLAY_CONFESS2 : 0);
   if (!plays) return Log("Confess first video play failure ....\n");
   SetConfessingFlag(1);  // a song that ended meanwhile has cleared it
