@@ -47,6 +47,8 @@ std::string SceneSound(int type) {
                        std::string(kNames[type - kFirst]) + std::to_string(GetMyTickCount() % 2) + ".wav");
 }
 
+bool songWaitsForScene = false;  // one that the guests have paused does not
+
 void LetSongGoOn() {
   if (!gKtv.mKtvPlaying) KRKtvPause();
 }
@@ -69,13 +71,15 @@ void StartSceneSound(int type) {
                                 : "TopmenuScenePlay 正在大厅转播,不可以播放情景音效!!");
     return;
   }
+  const bool waitedAlready = IsSceneSoundOn() && songWaitsForScene;
   Tell(gSongEvents.stopSceneSound);
   if (!IsRecorderFree()) return;
-  const bool songWaits = GetVideoStatus() == kPlaying;
-  if (songWaits) KRKtvPause();
+  const bool songPlays = GetVideoStatus() == kPlaying;
+  if (songPlays) KRKtvPause();
+  songWaitsForScene = songPlays || waitedAlready;
   if (TakePlayerForScene())
     Tell(gSongEvents.startPlayback, sound.c_str());
-  else if (songWaits)
+  else if (songWaitsForScene)
     LetSongGoOn();
 }
 
@@ -105,7 +109,7 @@ void PlaySceneSound(intptr_t text, intptr_t) {
 
 void EndSceneSound(intptr_t byItself, intptr_t) {
   gPlaybackBarChanges = 0;
-  if (byItself && RecorderState() == Recorder::kIdle) LetSongGoOn();
+  if (byItself && RecorderState() == Recorder::kIdle && songWaitsForScene) LetSongGoOn();
   RestartPlaybackBar();
 }
 
