@@ -222,7 +222,7 @@ void SwitchBroadcast(intptr_t text, intptr_t) {
       }
       RestartPlaybackBar();
       if (gpCurClientView && !PageIsCovered()) gpCurClientView->Show();
-      return;
+      return Announce(kTuneChanged | kBroadcastChanged);
     case 1:
       StartBroadcast(command.channel);
       break;

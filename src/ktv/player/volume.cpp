@@ -211,6 +211,8 @@ int MostVolume() { return gnSoundStepValue ? gnSoundMaxValue : KRGetMaxVol(); }
 
 int KR_VideoGetVolume() {
   constexpr auto kMp3Place = PlayingVideo(4);
+  if (gBoxType != kMainBox)  // what that one has said last, whatever plays there
+    return KRGetBroadcastStatus() ? info.CurrentBroadcastVolume : info.CurrentVolume;
   if (RecordPlays()) return CurrentPiece().isFromPhone ? gnPhoneSongVolome : gRecordPlayVol;
   if (KRGetCurrentPingDao()) return info.CurrentBroadcastVolume;
   if (WhatPlays().place == kMp3Place) return info.Mp3Volume;

@@ -237,7 +237,7 @@ void TopMenuInitHotspotWord(WindowRecord& menu) {
 void TopmenuTuneCreate(WindowRecord& menu) {
   menu.on.HandleLBtnUp = TopmenuTuneHandleLBtnUp;
   menu.on.Draw = Draw;
-  menu.on.Follow = RedrawAfter<kTuneChanged | kSongChanged>;
+  menu.on.Follow = RedrawAfter<kTuneChanged | kSongChanged | kRecordingChanged>;
   SetUpBoard(menu, kPlace, kShadow, kShadow);
 }
 
