@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "app/room/screen.h"
 #include "app/startup.h"
 #include "device/box.h"
 #include "device/clock.h"
@@ -110,6 +111,7 @@ void RaiseFireAlarm() {
 }
 
 void HandleFireAlarm(intptr_t, intptr_t) {
+  SwitchScreens(true);
   gRoomSlots.closeCamera();
   SwitchVideo();
   gFireStatus = 1;

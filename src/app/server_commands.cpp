@@ -5,6 +5,7 @@
 
 #include "app/captions.h"
 #include "app/error_screens.h"
+#include "app/room/screen.h"
 #include "app/room/service_commands.h"
 #include "app/room/time_prompts.h"
 #include "app/startup.h"
@@ -21,7 +22,6 @@
 #include "ktv/play_state.h"
 #include "ktv/queue/selected_singers.h"
 #include "ktv/room/room_state.h"
-#include "platform/board.h"
 #include "ui/services/payments/code_payment.h"
 #include "ui/window/cover.h"
 #include "ui/window/small_window.h"
@@ -91,9 +91,7 @@ void UnifiedVideo(const std::string& text) {
 void EnergySaving(const std::string& text) {
   const size_t mode = text.find("Mode:");
   if (mode == text.npos) return;
-  const int on = atoi(text.c_str() + mode + strlen("Mode:")) == 0;
-  KM_SetOutputEnable(0, on);
-  KM_SetOutputEnable(1, on);
+  SwitchScreens(atoi(text.c_str() + mode + strlen("Mode:")) == 0);
 }
 
 void AppendActor(const std::string& text) {

@@ -1,5 +1,6 @@
 #include "app/room/forgetting.h"
 
+#include "app/room/screen.h"
 #include "ktv/cloud/partner_link.h"
 #include "ktv/cloud/qr_codes.h"
 #include "ktv/confession.h"
@@ -71,8 +72,9 @@ constexpr Forgetting kForgettings[] = {
     {kPartyGoes, ForgetCodes},
     {kPartyGoes, ClearPaPaPaGameDate},
     {kPartyGoes, ResetScoring},
-    {kRoomOpens, ForgetPaymentMessages},  // until then they may still reach those who have paid
-    {kRoomOpens, ForgetLight},            // with the light that the opening switches on
+    {kRoomOpens, ForgetPaymentMessages},        // until then they may still reach those who have paid
+    {kRoomOpens, ForgetLight},                  // with the light that the opening switches on
+    {kRoomOpens, [] { SwitchScreens(true); }},  // the venue may have saved energy
 };
 
 }  // namespace

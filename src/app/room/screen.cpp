@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "platform/board.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/bars/panels.h"
 #include "ui/window/hotspots.h"
@@ -49,6 +50,10 @@ void BackToFirstPage() {
   gLeftTopPanel.Draw();
   gRightTopPanel.Initialize();
   RefreshPanel(gRightTopPanel);
+}
+
+void SwitchScreens(bool on) {
+  for (int output : {0, 1}) KM_SetOutputEnable(output, on);
 }
 
 }  // namespace ktv

@@ -7,4 +7,6 @@ void TakeWholeScreen();   // ends motions, the attract screen, a hint and the to
 void CloseDeviceViews();  // the pages of the effect processor and the light controller
 void BackToFirstPage();   // without pop-ups
 
+void SwitchScreens(bool on);  // the panel's and the TV's; any thread
+
 }  // namespace ktv
