@@ -25,6 +25,7 @@ namespace {
 constexpr char kSource[] = "app/action_thread";
 constexpr int kQuietMs =
     15'000;  // the room's code comes back when nobody has asked for the next song this long
+constexpr int kAgainMs = 10'000;  // a silent cloud is asked again for the room's code
 Worker actions;
 
 void Act(int action, Worker& self);
@@ -53,6 +54,8 @@ void RefetchCodes() {
   GetRedPacketQRCode();
   CallOnMessageThread(ShowNewRoomCodes, kPhonePage);
 }
+
+bool CodeIsMissing() { return gRoom.TakesOrders() && gcWxCode_a.IsEmpty(); }
 
 void Act(int action, Worker& self) {
   switch (action) {
@@ -84,8 +87,12 @@ void Act(int action, Worker& self) {
 void KRActionThread() {
   actions.Start("actions", [](Worker& self) {
     while (!self.Stopping()) {
-      int action = WaitForAction(-1);
-      if (action != kNoAction) Act(action, self);
+      const int action = WaitForAction(CodeIsMissing() ? kAgainMs : -1);
+      if (action != kNoAction) {
+        Act(action, self);
+      } else if (!self.Stopping() && CodeIsMissing()) {
+        RefetchCodes();
+      }
     }
   });
 }
