@@ -303,6 +303,8 @@ void Add(Pick pick) {
   ShowNewBets();
   if (built != Built::kDone)
     KRMessageBox(built == Built::kTooMany ? "选择注数不能超过五注" : game.HowToBet(), kFailure);
+  else if (pick == Pick::kMarked)
+    NobodyHasSeenThisYet();  // the marks are a bet now: a second tap would find none
 }
 
 void Multiply(int times) {
