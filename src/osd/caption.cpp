@@ -25,6 +25,7 @@ namespace ktv {
 namespace {
 
 constexpr int kStandingTime = 8000;
+constexpr int kLate = 3000;        // at most, after which the change of songs is told
 constexpr int kPieceWidth = 4000;  // a long text is drawn in several contexts
 constexpr size_t kMostWaiting = 64;
 constexpr uint32_t kDefaultColour = 0xD4F4D2;  // 0xBBGGRR
@@ -72,7 +73,8 @@ void Put(std::deque<Caption>& queue, Caption caption, bool isFirst = false) {
   SetEvent(gNewText);
 }
 
-std::optional<Caption> TakeNext() {
+// Until the change to this song has been told, that ends no message which has begun after it.
+std::optional<Caption> TakeNext(int64_t changeIsToldBy) {
   std::lock_guard held(gLock);
   gEnds = false;  // whoever ends a text from now on means this one
   for (auto* queue : {&gLines, &gMessages}) {
@@ -80,7 +82,7 @@ std::optional<Caption> TakeNext() {
     if (queue->empty()) continue;
     Caption next = std::move(queue->front());
     queue->pop_front();
-    gRunningKeptUntil = next.keptUntil;
+    gRunningKeptUntil = next.isInterrupted ? next.keptUntil : std::max(next.keptUntil, changeIsToldBy);
     return next;
   }
   return std::nullopt;
@@ -226,7 +228,6 @@ int CaptionBar::Show(Worker& self, const Caption& caption) {
 // A line that comes and goes with the playing song. The change to this song ends the texts before it, and may
 // be told a little late.
 Caption LineOfSong(std::initializer_list<SongName> texts, int milliseconds) {
-  constexpr int kLate = 3000;
   Caption line = {{}, 1, milliseconds, MonotonicMs() + kLate, gStartPts};
   for (const SongName& text : texts) line.texts.push_back({text, ColourOf(0)});
   return line;
@@ -243,9 +244,12 @@ void AnnounceSong() {
 
 void RunCaptionBar(Worker& self) {
   CaptionBar bar;
+  uint32_t song = gStartPts;
+  int64_t changeIsToldBy = 0;
   while (!self.Stopping()) {
+    if (std::exchange(song, gStartPts) != song) changeIsToldBy = MonotonicMs() + kLate;
     if (bar.SongHasBegun()) AnnounceSong();
-    if (std::optional<Caption> next = TakeNext()) {
+    if (std::optional<Caption> next = TakeNext(changeIsToldBy)) {
       next->count = bar.Show(self, *next);
       next->isInterrupted = true;
       if (next->count > 0) Put(gMessages, std::move(*next), true);  // it goes on behind the song's name

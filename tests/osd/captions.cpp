@@ -59,6 +59,18 @@ TEST_F(CaptionBarTest, ALineOfTheSongGoesWithIt) {
   gStartPts = 0;
 }
 
+TEST_F(CaptionBarTest, AMessageThatWaitedForASongsNameOutlastsTheChangeToAnAdvertisement) {
+  gStartPts = 1;
+  ShowCaptionLine("第一首歌", 8000);
+  ASSERT_TRUE(plane.Until([&] { return ShowsInk(0xFFD2F4D4); }));
+  SetOsdShowWord("今晚八点抽奖", kCaptionMessage, 1, 0, nullptr, 0, 0x0000FF);
+  gStartPts = 2;
+  ASSERT_TRUE(plane.Until([&] { return ShowsInk(0xFFFF0000); }));
+  SetOsdShowWord(nullptr, kCaptionEnd, 0, 0);  // the change is told late
+  EXPECT_FALSE(plane.Until([&] { return !ShowsInk(0xFFFF0000); }, nullptr, 1000));
+  gStartPts = 0;
+}
+
 TEST_F(CaptionBarTest, ASongIsNamedBeforeItsMessageHasRun) {
   SongEntry song;
   song.szSongName = {"夜航的灯", Script::kChinese};
