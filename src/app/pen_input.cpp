@@ -35,7 +35,8 @@ WindowRecord* WindowAt(KRPoint at) {
     if (KRPtInRect(&panel->rcWindow, at)) return panel;
   if (gpCurSecondaryTopMenu) return gpCurSecondaryTopMenu;
   if (gpCurTopMenu) return gpCurTopMenu;
-  return KRPtInRect(&gLeftTopPanel.rcWindow, at) ? &gLeftTopPanel : gpCurClientView;
+  if (KRPtInRect(&gLeftTopPanel.rcWindow, at)) return &gLeftTopPanel;
+  return PageHasKeyboard() && OnPageKeyboard(at.x, at.y) ? &gInputSpellView : gpCurClientView;
 }
 
 // A key that has gone grey is still that key.
@@ -49,7 +50,7 @@ uint32_t ButtonIdAt(WindowRecord& window, KRPoint at) {
 
 TapMeaning MeaningAt(KRPoint at) {
   WindowRecord* window = WindowAt(at);
-  const bool types = window == gpCurClientView && IsForTyping(at.x, at.y);
+  const bool types = window == gpCurClientView && OnOwnLetters(at.x, at.y);
   // The keys of a pop-up may change the page below it.
   const bool isPopUp = window && (window == gpCurTopMenu || window == gpCurSecondaryTopMenu);
   WindowRecord* page = isPopUp ? nullptr : gpCurClientView;

@@ -367,10 +367,9 @@ bool OnPageKeyboard(int x, int y) {
   return x > kLeft && x <= kLeft + kWidth && y > kTop && y <= kTop + kHeight;
 }
 
-bool IsForTyping(int x, int y) {
+bool OnOwnLetters(int x, int y) {
   const auto own = ownLetters.find(gpCurClientView);
-  return own != ownLetters.end() ? KRPtInRect(&own->second, {x, y}) != 0
-                                 : PageHasKeyboard() && OnPageKeyboard(x, y);
+  return own != ownLetters.end() && KRPtInRect(&own->second, {x, y});
 }
 
 int KeyBoardLButtonDown(uint32_t, int x, int y) {

@@ -44,7 +44,7 @@ void SetTypeBySearch();  // after the page has dropped its filter
 
 // ---- Pen, in screen coordinates
 bool OnPageKeyboard(int x, int y);
-bool IsForTyping(int x, int y);  // on this keyboard, or on the page's own letters
+bool OnOwnLetters(int x, int y);  // those that the page itself has
 int KeyBoardLButtonDown(uint32_t tick, int x, int y);
 int KeyBoardLButtonUp(uint32_t tick, int x, int y);
 int KeyBoardMouseMove(uint32_t tick, int x, int y);
