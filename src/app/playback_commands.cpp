@@ -91,7 +91,7 @@ void SwitchVoice(intptr_t text, intptr_t) {
     gPlaybackBarChanges |= kBarVocal;
     KRKtvAudioSwitch(0);
     channel = AudioChannelStatus();
-    ShowInfoText(channel == 1 ? kBandText : channel == 3 ? kGuideText : kVoiceText);
+    if (!VoiceRests()) ShowInfoText(channel == 1 ? kBandText : channel == 3 ? kGuideText : kVoiceText);
   }
   RestartPlaybackBar();
 }

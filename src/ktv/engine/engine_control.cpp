@@ -280,7 +280,8 @@ int KRKtvPlayModeChange(int mode) {
 
 int KRKtvAudioSwitch(int word) {
   if (AdvertisementPlays()) return word;
-  if (gnDamModleFlag && gnDamModleFlag != kPartnerStopTimeout) SendDamCmd(kPartnerVocal, nullptr);
+  if (gnDamModleFlag && gnDamModleFlag != kPartnerStopTimeout && !VoiceRests())
+    SendDamCmd(kPartnerVocal, nullptr);
   {
     LockGuard engine(gKtv.mKtvLock);
     KRKtvVideoAudioSwitch(0);

@@ -126,6 +126,7 @@ int KR_Video1Resume();
 // ---- Voice or accompaniment
 void SetAudioTrackBeforePlayVideo();
 void AudioChannelPreSwitch();  // once the streams are known
+bool VoiceRests();             // muted or paused: it can't be switched
 int AudioChannelSwitch();
 extern SharedInt gVideoType;  // how the sound of the open format is laid out, while the decoder does not know
                               // it yet: 1 one stream, 2 several

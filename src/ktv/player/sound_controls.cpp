@@ -112,14 +112,14 @@ void Unmute() {
 }
 
 int KR_AudioMute(int unmuteOnly) {
+  // The partner's player only toggles: it must not when the box doesn't.
+  if (info.IsVideoOpen && (info.VideoStatus == kPaused || (unmuteOnly && !info.Mute))) return 1;
   if (gnDamModleFlag == kPartnerPlays) SendDamCmd(kPartnerMute, nullptr);
   if (!info.IsVideoOpen) {
     STBSendInfo(kMuteNotice, 0);
     return 1;
   }
-  if (info.VideoStatus == kPaused) return 1;
   if (unmuteOnly) {
-    if (!info.Mute) return 1;
     Unmute();
     if (!IsPlaySongImage()) KR_VideoSetVolume(info.CurrentVolume);
     return 1;
@@ -132,6 +132,7 @@ int KR_AudioMute(int unmuteOnly) {
 
 void ResetMusic() {
   if (info.Mute) {
+    if (gnDamModleFlag == kPartnerPlays) SendDamCmd(kPartnerMute, nullptr);
     Unmute();
     if (IsPlaySongImage()) SongImageAudioMute(0);
     if (gBoxType == kMainBox) STBSendInfo(kMuteNotice, 0);  // a client box would ask for a change with it

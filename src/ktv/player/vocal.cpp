@@ -74,8 +74,10 @@ void AudioChannelPreSwitch() {
   }
 }
 
+bool VoiceRests() { return info.IsVideoOpen && (info.Mute || info.VideoStatus == kPaused); }
+
 int AudioChannelSwitch() {
-  if (!info.IsVideoOpen || info.Mute || info.VideoStatus == kPaused) return 1;
+  if (!info.IsVideoOpen || VoiceRests()) return 1;
   Layout layout{KM_MpegDecoderGetAudioStreamNumber(0)};
   if (layout.streams == 0) layout.streams = 1;
   if (info.AudioChannel == kVocal) {

@@ -93,8 +93,8 @@ constexpr BarRule kRules[] = {
      [](State s) { return s.broadcast || s.playsRecording; }},
     {BOTTOMPANEL_REPLAY, kNever,
      [](State s) {
-       return s.relay || s.IsForeign() || gnIsMakeMV || (gnDamModleFlag && s.type == SONGPLAY_DAMSONG) ||
-              s.type == VIDEO_GAMERESULT;
+       return s.relay || s.IsForeign() || gnIsMakeMV ||
+              ((gnDamModleFlag || !s.isMainBox) && s.type == SONGPLAY_DAMSONG) || s.type == VIDEO_GAMERESULT;
      }},
     {BOTTOMPANEL_LIGHT, [](State s) { return s.soundEffects; }, kNever},
     {BOTTOMPANEL_WAITER, kNever, [](State s) { return s.starSlapRuns; }},
