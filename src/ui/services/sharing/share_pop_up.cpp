@@ -123,8 +123,10 @@ void WriteLine(Canvas& canvas, int middle, int y, std::string_view text, const T
 
 void DrawFacts(Canvas& canvas, KRPoint corner, const RecordMetaInfo& facts) {
   constexpr size_t kLongestVenue = 24;
+  constexpr int kTitleRoom = 480;  // beside the closing button
   const auto [x, y] = corner;
-  WriteLine(canvas, x + 377, y + 110, Title(), {gMyKsongMusicNameFontID, 24});
+  const TextStyle title = {gMyKsongMusicNameFontID, 24};
+  canvas.WriteCentred(x + 377, y + 110, canvas.Shortened(Title(), title, kTitleRoom), title);
   WriteLine(canvas, x + 377, y + 150,
             facts.time + " " + Shorten(facts.ktvname, kLongestVenue) + " " + facts.roomname,
             {0, 16, 0xFFBFBFBD});
