@@ -146,9 +146,10 @@ MemoryDC CreateChuanShaoTVPicUserInfo() {
   }
   DrawOsdText(card.get(), layout.title.x, layout.title.y, "<<串烧神曲>>",
               {.size = layout.title.size, .plain = true});
+  const OsdTextStyle style = {.size = layout.owner.size, .plain = true};
+  const std::string name = "歌手: " + (owner.name.empty() ? kMystery : owner.name);
   DrawOsdText(card.get(), layout.owner.x, layout.owner.y,
-              "歌手: " + (owner.name.empty() ? kMystery : owner.name),
-              {.size = layout.owner.size, .plain = true});
+              ShortenOsdText(name, style, WholeOf(card.get()).w - layout.owner.x - style.size), style);
   if (MemoryDC line = NewOsdPicture(layout.divider.w, layout.divider.h)) {
     FillRoundedBox(line.get(), WholeOf(line.get()), 0, 0x7FAAAAAA);
     LayPicture(card.get(), layout.divider, line.get());

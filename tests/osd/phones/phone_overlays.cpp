@@ -438,6 +438,13 @@ TEST_F(PhoneOverlays, AMedleysCardComesAndGoes) {
   EXPECT_TRUE(plane.Until([] { return iChuanShaoOSDisReady == 1; }));
   EXPECT_TRUE(Goes(OSDNODE_CHUANSHAO));
   EXPECT_TRUE(plane.Until([] { return iChuanShaoOSDisReady == 0; }));
+
+  gOverlaySlots.medleyOwner = [](MedleyOwner& owner) {
+    owner.name = "The Quick Guest Of Room Eight And Friends";
+  };
+  const MemoryDC card = CreateChuanShaoTVPicUserInfo();
+  for (int y = 349; y < 349 + 34; ++y)
+    EXPECT_EQ(*PixelsOf(card.get(), 1270, y), kBlue) << "his name ends before";
   gOverlaySlots = {};
 }
 
