@@ -1,6 +1,7 @@
 #include "device/turn.h"
 
 #include <algorithm>
+#include <atomic>
 #include <vector>
 
 #include "device/clock.h"
@@ -10,12 +11,16 @@ namespace {
 
 constexpr int kLongWaitMs = 2500;  // a host that is switched off costs three seconds
 
+std::atomic<int> hurries{0};
+thread_local int hurriesBefore = 0;
 thread_local int turns = 0;  // a handler may run another one
 thread_local std::vector<std::string> givenUp;
 
 }  // namespace
 
-Turn::Turn() { ++turns; }
+Turn::Turn() {
+  if (turns++ == 0) hurriesBefore = hurries;
+}
 
 Turn::~Turn() {
   if (--turns == 0) givenUp.clear();
@@ -29,6 +34,16 @@ bool IsGivenUp(const std::string& server) { return std::ranges::count(givenUp, s
 
 void NoteFailure(const std::string& server, int64_t askedAt) {
   if (turns > 0 && MonotonicMs() - askedAt >= kLongWaitMs) givenUp.push_back(server);
+}
+
+void HurryTurns() { ++hurries; }
+
+bool IsHurried() { return turns > 0 && hurries != hurriesBefore; }
+
+int MostWaitMs(int milliseconds) {
+  constexpr int kLookMs = 200;
+  const bool isShort = milliseconds >= 0 && milliseconds <= kLookMs;
+  return turns == 0 || isShort ? milliseconds : kLookMs;
 }
 
 }  // namespace ktv

@@ -19,7 +19,12 @@ class Turn {
 
 std::string ServerName(std::string_view host, int port);
 bool IsGivenUp(const std::string& server);
-void NoteFailure(const std::string& server,
-                 int64_t askedAt);  // MonotonicMs; a quick one may be another's fault
+// Asked at that MonotonicMs. A quick failure may be one request's: its server is not given up.
+void NoteFailure(const std::string& server, int64_t askedAt);
+
+// The fire alarm waits for no server: every turn that has begun goes on as if its servers were silent.
+void HurryTurns();
+bool IsHurried();
+int MostWaitMs(int milliseconds);  // until a wait looks again whether it is; -1: no limit
 
 }  // namespace ktv
