@@ -28,8 +28,8 @@ struct TapMeaning {
 // which has begun by now. Any thread.
 void NobodyHasSeenThisYet();
 
-// The tap whose command runs has chosen what lay there, such as a suggested word. Its button may stay and
-// offer the next one.
+// The tap whose command runs has chosen what lay there, such as a suggested word, or has done what is done
+// once. Its button may stay and offer the next one.
 void ThatWasChosen();
 
 // Stands before all routing. Ticks are those that the touches carry: when they began and ended, however late

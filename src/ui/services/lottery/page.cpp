@@ -304,7 +304,7 @@ void Add(Pick pick) {
   if (built != Built::kDone)
     KRMessageBox(built == Built::kTooMany ? "选择注数不能超过五注" : game.HowToBet(), kFailure);
   else if (pick == Pick::kMarked)
-    NobodyHasSeenThisYet();  // the marks are a bet now: a second tap would find none
+    ThatWasChosen();  // the marks are a bet now: a second tap would find none
 }
 
 void Multiply(int times) {

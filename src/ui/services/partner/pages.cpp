@@ -57,7 +57,7 @@ void AskSignature(uint32_t key, std::string_view prompt, uint32_t purpose,
   const std::string card = CardFor(key, prompt);
   if (card.empty()) return;
   then({true, card, ""});
-  NobodyHasSeenThisYet();  // the second half of a double tap would sign once more
+  ThatWasChosen();  // the second half of a double tap would sign once more
 }
 
 bool FindStaff(const Signature& by) {

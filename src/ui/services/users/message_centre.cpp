@@ -198,7 +198,7 @@ void Play(int position) {
   auto message = GetIphoneVoiceList(position, Filter());
   if (!message) return;
   const Replay replay = ReplayPhoneMessage(std::move(*message));
-  if (replay == Replay::kBegun) NobodyHasSeenThisYet();  // the second half of a double tap would be refused
+  if (replay == Replay::kBegun) ThatWasChosen();  // the second half of a double tap would be refused
   if (replay == Replay::kScreenIsTaken) KRSecondaryMessageBox(kAnotherMessagePlays, kFailure);
   if (replay == Replay::kSoundIsTaken)
     MessageBoxWndProcHint("当前正在播放wav或mp3,不可以播放语音!!", kFailure);
