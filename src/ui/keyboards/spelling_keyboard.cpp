@@ -22,6 +22,7 @@
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "ui/window/skin_files.h"
+#include "ui/window/touches.h"
 #include "widget/screens.h"
 #include "widget/window_ids.h"
 
@@ -350,6 +351,7 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t key) {
       case kLanguage2:
         pinyin.Drop();
         isEnglish = !isEnglish;
+        ThatWasChosen();  // a double tap would switch it back
         break;
       case kLetters:
       case kNumbers:
