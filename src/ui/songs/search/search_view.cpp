@@ -158,7 +158,8 @@ struct Painter {
                       second = SingerName(gbk::Field(found.song.szSongerName2));
     const std::string_view match = gbk::Field(found.matchedSingers);
     const std::string both = first + " " + second;
-    std::string text = first.empty() ? "佚名" : std::string(gbk::Cut(both, kLongest));
+    std::string text =
+        first.empty() ? "佚名" : canvas.Limited(second.empty() ? first : both, style, kLongest);
     Span marked = Find(both, match);
     if (!match.empty() && !marked) {  // the server joins two names in its own way
       text = second.empty() ? first : first + "&" + second;
