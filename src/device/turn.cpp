@@ -14,7 +14,8 @@ constexpr int kLongWaitMs = 2500;  // a host that is switched off costs three se
 std::atomic<int> hurries{0};
 thread_local int hurriesBefore = 0;
 thread_local int turns = 0;  // a handler may run another one
-thread_local std::vector<std::string> givenUp;
+thread_local int fetchesForGood = 0;
+thread_local std::vector<std::string> failures;  // its servers
 
 }  // namespace
 
@@ -23,17 +24,22 @@ Turn::Turn() {
 }
 
 Turn::~Turn() {
-  if (--turns == 0) givenUp.clear();
+  if (--turns == 0) failures.clear();
 }
+
+FetchesForGood::FetchesForGood() { ++fetchesForGood; }
+FetchesForGood::~FetchesForGood() { --fetchesForGood; }
 
 std::string ServerName(std::string_view host, int port) {
   return std::string(host) + ":" + std::to_string(port);
 }
 
-bool IsGivenUp(const std::string& server) { return std::ranges::count(givenUp, server) > 0; }
+bool IsGivenUp(const std::string& server) {
+  return std::ranges::count(failures, server) >= (fetchesForGood > 0 ? 3 : 1);
+}
 
 void NoteFailure(const std::string& server, int64_t askedAt) {
-  if (turns > 0 && MonotonicMs() - askedAt >= kLongWaitMs) givenUp.push_back(server);
+  if (turns > 0 && MonotonicMs() - askedAt >= kLongWaitMs) failures.push_back(server);
 }
 
 void HurryTurns() { ++hurries; }

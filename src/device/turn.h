@@ -17,6 +17,16 @@ class Turn {
   Turn& operator=(const Turn&) = delete;
 };
 
+// Within a turn that fetches what stays for the evening. A server may be late with one or two pictures; who
+// is silent altogether is given up here, too.
+class FetchesForGood {
+ public:
+  FetchesForGood();
+  ~FetchesForGood();
+  FetchesForGood(const FetchesForGood&) = delete;
+  FetchesForGood& operator=(const FetchesForGood&) = delete;
+};
+
 std::string ServerName(std::string_view host, int port);
 bool IsGivenUp(const std::string& server);
 // Asked at that MonotonicMs. A quick failure may be one request's: its server is not given up.

@@ -2,6 +2,7 @@
 #include "ui/home/change_skin.h"
 
 #include "device/gbk.h"
+#include "device/turn.h"
 #include "ktv/template.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/bars/playback_bar.h"
@@ -67,6 +68,7 @@ bool ChangeLook(Change change, const Choice& wanted, bool (*load)()) {
 
 // Its tiles, sections and backgrounds are still there.
 bool LoadDefaultLook() {
+  const FetchesForGood patience;
   if (!GetMainPageMoveInfo() || !FetchTilePictures(gDefaultTiles)) return false;
   gnBGIndex = 0;
   MakeBackgroundContext();
@@ -80,6 +82,7 @@ bool LoadDefaultLook() {
 bool OneKeyChangeSkinLoadData() {
   StopDrawThread();
   FirstPageHold hold;
+  const FetchesForGood patience;  // a service without its picture is missing until the next look
   BackgroundSet backgrounds = FetchBackgrounds();
   TileLayout tiles = FetchTiles();
   if (!tiles.isWhole || !FetchTilePictures(tiles)) return false;

@@ -10,6 +10,7 @@
 #include "device/box.h"
 #include "device/clock.h"
 #include "device/log.h"
+#include "device/turn.h"
 #include "gfx3d/display.h"
 #include "gfx3d/image.h"
 #include "ktv/cloud/partner_link.h"
@@ -252,6 +253,7 @@ bool FetchLatePictures() {
 
 // Under the idle video and the lock picture too: the page is there when they go.
 void TakeLateLook() {
+  const FetchesForGood patience;
   PngPicLoadFromApache();
   SelectedTopmenuInitHst(gTopMenu[kSelectedSongsMenu]);
   if (!OneKeyChangeSkinLoadData()) return;
