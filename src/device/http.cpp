@@ -85,7 +85,7 @@ HttpReply Ask(KRSocket* socket, const std::string& request, const KRURL& url, co
   HttpReply reply = ReadHttpReply([&](void* buffer, int size) { return KRSocketRead(socket, buffer, size); },
                                   url, patience, wantsBody);
   if (!reply.usable) KRDebugFunction(kLogName, __LINE__, "socket read error");
-  if (!reply.found && reply.redirection.empty()) NoteFailure(ServerOf(url), start);
+  if (!reply.usable || (!reply.found && reply.redirection.empty())) NoteFailure(ServerOf(url), start);
   return reply;
 }
 

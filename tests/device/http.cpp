@@ -188,21 +188,26 @@ TEST(Http, ATricklingServerIsGivenUpAsAWhole) {
   EXPECT_LT(pieces->position, 900);
 }
 
-// A page with many pictures of one server that says nothing would hold the panel for each of them.
+// A page with many pictures of one server that says nothing, or not all, would hold the panel for each of
+// them.
 TEST(Http, OneTurnWaitsForAServerInVainOnlyOnce) {
-  TcpPeer peer([&](Connection& c) {
-    c.ReadUntil("\r\n\r\n");
-    if (peer.Connections() == 1) SleepMs(2600);
-  });
-  const auto ask = [&] { FileHandle(KRFileOpen(peer.Url("/").c_str())); };
-  {
-    const Turn turn;
+  for (const char* beginning : {"", "HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n9\r\nhalf"}) {
+    TcpPeer peer([&](Connection& c) {
+      c.ReadUntil("\r\n\r\n");
+      if (peer.Connections() > 1) return;
+      c.Write(beginning);
+      SleepMs(2600);
+    });
+    const auto ask = [&] { FileHandle(KRFileOpen(peer.Url("/").c_str())); };
+    {
+      const Turn turn;
+      ask();
+      ask();
+      EXPECT_EQ(peer.Connections(), 1) << beginning;
+    }
     ask();
-    ask();
-    EXPECT_EQ(peer.Connections(), 1);
+    EXPECT_EQ(peer.Connections(), 2);
   }
-  ask();
-  EXPECT_EQ(peer.Connections(), 2);
 }
 
 TEST(Http, AHurriedTurnWaitsForNobody) {
