@@ -57,6 +57,12 @@ void RefetchCodes() {
 
 bool CodeIsMissing() { return gRoom.TakesOrders() && gcWxCode_a.IsEmpty(); }
 
+// The pictures that are there stay until the cloud has a code: it may have none at all.
+void AskForMissingCode() {
+  std::string code;
+  if (CodeIsMissing() && KRGetRoomCodeNum(code) && !code.empty()) RefetchCodes();
+}
+
 void Act(int action, Worker& self) {
   switch (action) {
     case kPhoneSongAdded:
@@ -90,8 +96,8 @@ void KRActionThread() {
       const int action = WaitForAction(CodeIsMissing() ? kAgainMs : -1);
       if (action != kNoAction) {
         Act(action, self);
-      } else if (!self.Stopping() && CodeIsMissing()) {
-        RefetchCodes();
+      } else if (!self.Stopping()) {
+        AskForMissingCode();
       }
     }
   });
