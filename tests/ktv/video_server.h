@@ -89,7 +89,9 @@ class VideoServer {
       if (limit >= 0 && sent + int64_t(size) > limit) packet.resize(size_t(limit - sent));
       if (!client.Write(packet)) return;
       if (limit >= 0 && (sent += int64_t(size)) > limit) {
-        if (diesWhole) peer_.StopListening();
+        // Who only looks whether the file is there has gone by now.
+        pollfd asker{client.Descriptor(), POLLRDHUP, 0};
+        if (diesWhole && poll(&asker, 1, 200) == 0) peer_.StopListening();
         return;
       }
     }
