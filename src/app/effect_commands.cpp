@@ -36,8 +36,6 @@ constexpr char kLog[] = "app/effect_commands";
 
 // ---- Scene sounds and cheers
 
-constexpr int kPlaying = 1;  // of the video
-
 // Scene sounds come from the venue's server, each in two recordings. Empty: there is no such scene.
 std::string SceneSound(int type) {
   constexpr const char* kNames[] = {"mj", "ml", "cs", "cz"};
@@ -45,12 +43,6 @@ std::string SceneSound(int type) {
   if (type < kFirst || type >= kFirst + 4) return {};
   return ServerAddress(kVideoFolder,
                        std::string(kNames[type - kFirst]) + std::to_string(GetMyTickCount() % 2) + ".wav");
-}
-
-bool songWaitsForScene = false;  // one that the guests have paused does not
-
-void LetSongGoOn() {
-  if (!gKtv.mKtvPlaying) KRKtvPause();
 }
 
 // Since the guest's tap a song or a recording may have begun, which keeps the player.
@@ -71,16 +63,13 @@ void StartSceneSound(int type) {
                                 : "TopmenuScenePlay 正在大厅转播,不可以播放情景音效!!");
     return;
   }
-  const bool waitedAlready = IsSceneSoundOn() && songWaitsForScene;
   Tell(gSongEvents.stopSceneSound);
   if (!IsRecorderFree()) return;
-  const bool songPlays = GetVideoStatus() == kPlaying;
-  if (songPlays) KRKtvPause();
-  songWaitsForScene = songPlays || waitedAlready;
+  HoldSongForScene();
   if (TakePlayerForScene())
     Tell(gSongEvents.startPlayback, sound.c_str());
-  else if (songWaitsForScene)
-    LetSongGoOn();
+  else
+    LetHeldSongGoOn();
 }
 
 }  // namespace
@@ -109,7 +98,7 @@ void PlaySceneSound(intptr_t text, intptr_t) {
 
 void EndSceneSound(intptr_t byItself, intptr_t) {
   gPlaybackBarChanges = 0;
-  if (byItself && RecorderState() == Recorder::kIdle && songWaitsForScene) LetSongGoOn();
+  if (byItself && RecorderState() == Recorder::kIdle) LetHeldSongGoOn();
   RestartPlaybackBar();
 }
 

@@ -220,10 +220,11 @@ bool PartnersFilmPlays() {
   return gnStbMControlState != MCONTROL_NOTHING && gnStbMControlState != MCONTROL_STOP;
 }
 
-bool TogglePartnersFilm() {
+bool SwitchPartnersFilm(FilmControl to) {
   const int state = gnStbMControlState;
+  if (state == (to == kFilmPause ? MCONTROL_PAUSE : MCONTROL_PLAYING)) return true;  // by his own control
   if (state != MCONTROL_PLAYING && state != MCONTROL_PAUSE) return false;
-  return StbAppMControl(gzMovieAppID, state == MCONTROL_PLAYING ? kFilmPause : kFilmResume, gzMovieFileID, 0);
+  return StbAppMControl(gzMovieAppID, to, gzMovieFileID, 0) != 0;
 }
 
 int StbAppMControlGetPlaystate(const char* roomId) {

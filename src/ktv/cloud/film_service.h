@@ -60,7 +60,7 @@ extern SharedInt gnMovieMoviePlayTime;  // seconds
 enum FilmControl { kFilmPlay = 0, kFilmStop = 1, kFilmPause = 2, kFilmResume = 3 };
 // Not 0: the player has taken the request.
 int StbAppMControl(const char* appId, int control, const char* fileId, int startSeconds);
-bool TogglePartnersFilm();                           // pauses or resumes it. False: the player refuses
+bool SwitchPartnersFilm(FilmControl to);             // kFilmPause or kFilmResume. False: the player refuses
 int StbAppMControlGetPlaystate(const char* roomId);  // renews gnStbMControlState and gnMovieMoviePlayTime
 int StbAppMControlChangeVolume(int volume);
 int StbAppMControlChangeChannel(int channel);

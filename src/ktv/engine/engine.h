@@ -151,6 +151,9 @@ void KRKtvCallWaiter();
 
 // --- Pause, jump, replay and play mode ---
 int KRKtvPause();
+// A scene's sound holds the song that plays. It goes on afterwards, unless guests have paused or resumed it.
+void HoldSongForScene();
+void LetHeldSongGoOn();
 int KRKtv1Pause();
 int KRKtvJump(int position);
 int KRKtv1Jump(int position);

@@ -107,8 +107,11 @@ bool AdvertisementPlays() {
 
 }  // namespace
 
+static std::atomic<bool> gSceneHoldsSong{false};
+
 int KRKtvPause() {
-  if (PartnersFilmPlays() && !TogglePartnersFilm()) return 0;
+  gSceneHoldsSong = false;
+  if (PartnersFilmPlays() && !SwitchPartnersFilm(gKtv.mKtvPlaying ? kFilmPause : kFilmResume)) return 0;
   PausePartner();
   EndSound(Recorder::kSceneSound);
   {
@@ -120,6 +123,16 @@ int KRKtvPause() {
   }
   STBSendInfo(kPauseNotice, 0);
   return 0;
+}
+
+void HoldSongForScene() {
+  if (GetVideoStatus() != 1) return;
+  KRKtvPause();
+  gSceneHoldsSong = true;
+}
+
+void LetHeldSongGoOn() {
+  if (gSceneHoldsSong.exchange(false) && !gKtv.mKtvPlaying) KRKtvPause();
 }
 
 int KRKtv1Pause() {
