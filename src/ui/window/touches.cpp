@@ -56,6 +56,7 @@ bool TouchFilter::Begins(uint32_t tick, KRPoint at) {
 
 bool TouchFilter::Ends(uint32_t tick, KRPoint at) {
   const bool passes = Passes(), isTap = isDown_ && IsNear(at, now_.place);
+  wasChosen = false;  // by a key, a phone or a card: that was no tap's
   if (!IsNear(now_.place, last_[0].place)) std::swap(last_[0], last_[1]);
   Touch& last = last_[0];
   if (passes) last = now_;
