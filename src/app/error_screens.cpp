@@ -9,7 +9,6 @@
 #include "device/command_line.h"
 #include "device/lock.h"
 #include "device/log.h"
-#include "device/turn.h"
 #include "device/tv_places.h"
 #include "gfx3d/display.h"
 #include "ktv/engine/recorder.h"
@@ -108,9 +107,7 @@ void KM_CleanOSDStart() {
 void RaiseFireAlarm() {
   // The start looks at nFireAlarm when it is done; it may have been done just now.
   if (gbIsRevCallBackMsg == 0) nFireAlarm = gDelayFire = 1;
-  if (!gbIsRevCallBackMsg) return;
-  HurryTurns();
-  KM_SendNotifyMessage(nullptr, WM_FIREALARM, 0, 0);
+  if (gbIsRevCallBackMsg) KM_SendNotifyMessage(nullptr, WM_FIREALARM, 0, 0);
 }
 
 void HandleFireAlarm(intptr_t, intptr_t) {

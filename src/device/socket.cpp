@@ -20,7 +20,6 @@
 #include "device/krstring.h"
 #include "device/log.h"
 #include "device/patience.h"
-#include "device/turn.h"
 
 namespace ktv {
 namespace {
@@ -34,16 +33,14 @@ constexpr char kLogName[] = "krevice/povsock";
 // Waits for the events, however often a signal interrupts: 1, 0 after the time-out, -1 on a failure.
 int WaitFor(int fd, short events, int milliseconds) {
   const int64_t deadline = MonotonicMs() + milliseconds;
-  for (int left = milliseconds; !IsHurried();) {
+  for (int left = milliseconds;;) {
     pollfd entry{fd, events, 0};
-    const int most = MostWaitMs(left);
-    int result = poll(&entry, 1, most);
+    int result = poll(&entry, 1, left);
     if (result > 0) return entry.revents & POLLNVAL ? -1 : 1;
-    if (result == 0 && most == left) return 0;
-    if (result < 0 && errno != EINTR) return -1;
+    if (result == 0) return 0;
+    if (errno != EINTR) return -1;
     left = std::max<int64_t>(deadline - MonotonicMs(), 0);
   }
-  return 0;
 }
 
 bool FindHost(const char* host, in_addr* address) {

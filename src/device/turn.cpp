@@ -1,7 +1,7 @@
 #include "device/turn.h"
 
 #include <algorithm>
-#include <atomic>
+#include <utility>
 #include <vector>
 
 #include "device/clock.h"
@@ -11,45 +11,27 @@ namespace {
 
 constexpr int kLongWaitMs = 2500;  // a host that is switched off costs three seconds
 
-std::atomic<int> hurries{0};
-thread_local int hurriesBefore = 0;
-thread_local int turns = 0;  // a handler may run another one
-thread_local int fetchesForGood = 0;
-thread_local std::vector<std::string> failures;  // its servers
+thread_local int turns = 0;
+thread_local int mostFailures = 1;
+thread_local std::vector<std::string> failures;  // their servers
 
 }  // namespace
 
-Turn::Turn() {
-  if (turns++ == 0) hurriesBefore = hurries;
-}
+Turn::Turn(int failuresToGiveUp) : before_(std::exchange(mostFailures, failuresToGiveUp)) { ++turns; }
 
 Turn::~Turn() {
+  mostFailures = before_;
   if (--turns == 0) failures.clear();
 }
-
-FetchesForGood::FetchesForGood() { ++fetchesForGood; }
-FetchesForGood::~FetchesForGood() { --fetchesForGood; }
 
 std::string ServerName(std::string_view host, int port) {
   return std::string(host) + ":" + std::to_string(port);
 }
 
-bool IsGivenUp(const std::string& server) {
-  return std::ranges::count(failures, server) >= (fetchesForGood > 0 ? 3 : 1);
-}
+bool IsGivenUp(const std::string& server) { return std::ranges::count(failures, server) >= mostFailures; }
 
 void NoteFailure(const std::string& server, int64_t askedAt) {
   if (turns > 0 && MonotonicMs() - askedAt >= kLongWaitMs) failures.push_back(server);
-}
-
-void HurryTurns() { ++hurries; }
-
-bool IsHurried() { return turns > 0 && hurries != hurriesBefore; }
-
-int MostWaitMs(int milliseconds) {
-  constexpr int kLookMs = 200;
-  const bool isShort = milliseconds >= 0 && milliseconds <= kLookMs;
-  return turns == 0 || isShort ? milliseconds : kLookMs;
 }
 
 }  // namespace ktv

@@ -8,33 +8,26 @@
 
 namespace ktv {
 
-// Of its thread. Threads without one, which hold nobody up, ask as often as they like.
+// Of its thread, and one may run within another. Threads without one, which hold nobody up, ask as often as
+// they like.
 class Turn {
  public:
-  Turn();
+  // The part of a turn that fetches what stays for the evening: a server may be late with one or two
+  // pictures.
+  static constexpr int kForTheEvening = 3;
+
+  explicit Turn(int failuresToGiveUp = 1);
   ~Turn();
   Turn(const Turn&) = delete;
   Turn& operator=(const Turn&) = delete;
-};
 
-// Within a turn that fetches what stays for the evening. A server may be late with one or two pictures; who
-// is silent altogether is given up here, too.
-class FetchesForGood {
- public:
-  FetchesForGood();
-  ~FetchesForGood();
-  FetchesForGood(const FetchesForGood&) = delete;
-  FetchesForGood& operator=(const FetchesForGood&) = delete;
+ private:
+  const int before_;
 };
 
 std::string ServerName(std::string_view host, int port);
 bool IsGivenUp(const std::string& server);
 // Asked at that MonotonicMs. A quick failure may be one request's: its server is not given up.
 void NoteFailure(const std::string& server, int64_t askedAt);
-
-// The fire alarm waits for no server: every turn that has begun goes on as if its servers were silent.
-void HurryTurns();
-bool IsHurried();
-int MostWaitMs(int milliseconds);  // until a wait looks again whether it is; -1: no limit
 
 }  // namespace ktv

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <thread>
-
 #include "device/clock.h"
 #include "device/http_reply.h"
 #include "device/krstring.h"
@@ -208,20 +206,6 @@ TEST(Http, OneTurnWaitsForAServerInVainOnlyOnce) {
     ask();
     EXPECT_EQ(peer.Connections(), 2);
   }
-}
-
-TEST(Http, AHurriedTurnWaitsForNobody) {
-  TcpPeer silent([](Connection& c) { c.WaitForEnd(); });
-  const auto ask = [&] { FileHandle(KRFileOpen(silent.Url("/").c_str())); };
-  const Turn turn;
-  std::thread alarm([] {
-    SleepMs(100);
-    HurryTurns();
-  });
-  const int64_t start = MonotonicMs();
-  ask();
-  EXPECT_LT(MonotonicMs() - start, 3000);  // else eight seconds
-  alarm.join();
 }
 
 // Films may be longer than any answer. Whether they are there is told by the head.

@@ -1,6 +1,6 @@
 // sources: src/ktv/net/ktv_message.cpp src/ktv/net/message_text.cpp src/ktv/net/connection.cpp
 // src/device/clock.cpp src/device/log.cpp src/device/box.cpp src/device/settings.cpp src/device/krstring.cpp
-// src/device/lock.cpp src/device/worker.cpp src/device/gbk.cpp src/device/turn.cpp
+// src/device/lock.cpp src/device/worker.cpp src/device/gbk.cpp
 #include <sys/socket.h>
 
 #include <cstdint>

@@ -73,9 +73,10 @@ void PassAlarmOn(const std::string& text) {
 
 void TakeRoomCommand(std::string text, int digits) {
   if (gFireStatus) PassAlarmOn(text);
-  // Of the main box's commands only the alarm waits neither for the start nor for the panel.
-  if (gBoxType == kClientBox && text.starts_with("STBCMD:34")) return RaiseFireAlarm();
-  if (gbIsRevCallBackMsg == 0) return KRDebugFunction(kSource, __LINE__, "gbIsRevCallBackMsg == FALSE");
+  if (gbIsRevCallBackMsg == 0) {  // of the main box's commands only the alarm does not wait for the start
+    if (gBoxType == kClientBox && text.starts_with("STBCMD:34")) return RaiseFireAlarm();
+    return KRDebugFunction(kSource, __LINE__, "gbIsRevCallBackMsg == FALSE");
+  }
   gBoxType == kMainBox ? MainBoxCommand(text, digits) : ClientBoxCommand(text, digits);
 }
 

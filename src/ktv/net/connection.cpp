@@ -8,7 +8,6 @@
 #include <algorithm>
 
 #include "device/clock.h"
-#include "device/turn.h"
 
 namespace ktv {
 
@@ -41,25 +40,23 @@ std::string RoomGroup(std::string_view ip) {
 Io WaitFor(int fd, short events, int64_t deadline, const Worker* worker) {
   for (;;) {
     if (worker && worker->Stopping()) return Io::kStopped;
-    if (IsHurried()) return Io::kTimeOut;
     int wait = -1;
     if (deadline >= 0) {
       int64_t left = deadline - MonotonicMs();
       wait = static_cast<int>(std::clamp<int64_t>(left, 0, 1 << 30));
     }
     pollfd set[2] = {{fd, events, 0}, {worker ? worker->Descriptor() : -1, POLLIN, 0}};
-    const int most = MostWaitMs(wait);
-    int ready = poll(set, worker ? 2 : 1, most);
+    int ready = poll(set, worker ? 2 : 1, wait);
     if (ready < 0 && errno != EINTR) return Io::kFailed;
     if (ready > 0 && set[0].revents) return set[0].revents & POLLNVAL ? Io::kFailed : Io::kDone;
     if (ready > 0 && !worker->Stopping()) {
       // Woken for something else. That wake-up belongs to the worker's own Wait, so look at the socket alone
       // for a while.
-      const int alone = wait < 0 ? 20 : std::min(wait, 20);
-      if (poll(set, 1, alone) > 0) return Io::kDone;
+      int most = wait < 0 ? 20 : std::min(wait, 20);
+      if (poll(set, 1, most) > 0) return Io::kDone;
       if (wait == 0) return Io::kTimeOut;
     }
-    if (ready == 0 && most == wait) return Io::kTimeOut;
+    if (ready == 0) return Io::kTimeOut;
   }
 }
 

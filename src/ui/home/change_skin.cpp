@@ -68,7 +68,7 @@ bool ChangeLook(Change change, const Choice& wanted, bool (*load)()) {
 
 // Its tiles, sections and backgrounds are still there.
 bool LoadDefaultLook() {
-  const FetchesForGood patience;
+  const Turn patient(Turn::kForTheEvening);
   if (!GetMainPageMoveInfo() || !FetchTilePictures(gDefaultTiles)) return false;
   gnBGIndex = 0;
   MakeBackgroundContext();
@@ -82,7 +82,7 @@ bool LoadDefaultLook() {
 bool OneKeyChangeSkinLoadData() {
   StopDrawThread();
   FirstPageHold hold;
-  const FetchesForGood patience;  // a service without its picture is missing until the next look
+  const Turn patient(Turn::kForTheEvening);  // a service without its picture is missing until the next look
   BackgroundSet backgrounds = FetchBackgrounds();
   TileLayout tiles = FetchTiles();
   if (!tiles.isWhole || !FetchTilePictures(tiles)) return false;

@@ -253,7 +253,7 @@ bool FetchLatePictures() {
 
 // Under the idle video and the lock picture too: the page is there when they go.
 void TakeLateLook() {
-  const FetchesForGood patience;
+  const Turn patient(Turn::kForTheEvening);
   PngPicLoadFromApache();
   SelectedTopmenuInitHst(gTopMenu[kSelectedSongsMenu]);
   if (!OneKeyChangeSkinLoadData()) return;
