@@ -247,7 +247,8 @@ void RunCaptionBar(Worker& self) {
   uint32_t song = gStartPts;
   int64_t changeIsToldBy = 0;
   while (!self.Stopping()) {
-    if (std::exchange(song, gStartPts) != song) changeIsToldBy = MonotonicMs() + kLate;
+    if (const uint32_t before = std::exchange(song, gStartPts); before != song)
+      changeIsToldBy = MonotonicMs() + kLate;
     if (bar.SongHasBegun()) AnnounceSong();
     if (std::optional<Caption> next = TakeNext(changeIsToldBy)) {
       next->count = bar.Show(self, *next);
