@@ -8,8 +8,9 @@ from users import head
 
 CONFESSION = "disk/Kavimor/Apache/htdocs/starprofess"
 STARS = (("林晚舟", "把心里话唱给你听"), ("沈青禾", "今晚就说出来吧"), ("叶小雨", "我来替你开口"))
+# The second one's heart stands between two names, which leave it little room.
 VIDEOS = (("confess_preview", "c0=0x802050:c1=0x402070", "表白预告", 30), ("confess_first", "c0=0x501030:c1=0x201040", "♡", 10),
-          ("confess_second", "c0=0x201040:c1=0x501030", "♡", 8))
+          ("confess_second", "c0=0x201040:c1=0x501030", "♡", 8, 30))
 
 
 def write(picture, place, text, size, ink="#ffffff"):

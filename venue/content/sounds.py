@@ -58,9 +58,9 @@ def wav_file(samples, channels, rate):
 MAKERS = {"mp3": mp3, "wav": wav}
 
 
-def silent_video(path, colours, text, seconds):
+def silent_video(path, colours, text, seconds, size=80):
     picture = (f"gradients=s=720x576:r=25:d={seconds}:speed=0.01:{colours},"
-               f"drawtext=fontfile={FONT}:fontcolor=white:fontsize=80:x=(w-tw)/2:y=(h-th)/2:text={text}")
+               f"drawtext=fontfile={FONT}:fontcolor=white:fontsize={size}:x=(w-tw)/2:y=(h-th)/2:text={text}")
     half = path.with_name("half-" + path.name)
     subprocess.run(["ffmpeg", "-v", "error", "-y", "-f", "lavfi", "-i", picture, "-c:v", "mpeg2video", "-b:v", "1500k",
                     "-maxrate", "2500k", "-bufsize", "1835k", "-g", "12", "-pix_fmt", "yuv420p", "-aspect", "4:3",
