@@ -110,8 +110,8 @@ bool AdvertisementPlays() {
 static std::atomic<bool> gSceneHoldsSong{false};
 
 int KRKtvPause() {
-  gSceneHoldsSong = false;
   if (PartnersFilmPlays() && !SwitchPartnersFilm(gKtv.mKtvPlaying ? kFilmPause : kFilmResume)) return 0;
+  gSceneHoldsSong = false;
   PausePartner();
   EndSound(Recorder::kSceneSound);
   {
