@@ -27,6 +27,7 @@
 #include "ktv/room/room_state.h"
 #include "ui/bars/labels.h"
 #include "ui/bars/playback_bar.h"
+#include "ui/window/canvas.h"
 #include "ui/window/registry.h"
 #include "widget/messages.h"
 
@@ -60,11 +61,16 @@ std::string_view ValueOfNext(std::string_view& rest) {
   return colon == npos ? std::string_view() : field.substr(colon + 1);
 }
 
+void SetName(BroadcastChannel& channel, std::string_view name) {
+  constexpr size_t kRoom = sizeof(channel.name) - 1;
+  gbk::Copy(channel.name, name.size() <= kRoom ? std::string(name) : Shorten(name, kRoom - 2));
+}
+
 BroadcastChannel ParseBroadcastInfo(std::string_view entry) {
   BroadcastChannel channel = {};
   std::string_view name;
   GetNextItem(entry, name, '|');
-  gbk::Copy(channel.name, name);
+  SetName(channel, name);
   gbk::Copy(channel.ip, ValueOfNext(entry));
   gbk::Copy(channel.port, ValueOfNext(entry));
   DebugLog(kSource, __LINE__, "Broadcast Name: %s IP: %s Port: %s", channel.name, channel.ip, channel.port);
@@ -76,7 +82,7 @@ BroadcastChannel ParseRtspBroadcastInfo(std::string_view entry) {
   std::string_view name, url;
   GetNextItem(entry, name, '|');
   GetNextItem(entry, url, '|');
-  gbk::Copy(channel.name, name);
+  SetName(channel, name);
   channel.url = CleanValue(url.substr(0, 255));
   DebugLog(kSource, __LINE__, "Broadcast Name: %s RTSP: %s", channel.name, channel.url.c_str());
   return channel;

@@ -42,6 +42,7 @@ TEST(VenueTexts, BroadcastChannels) {
   EXPECT_EQ(gpBroadcast[0].url, "rtsp://s/2");
 
   UseBroadcastList("|Broadcast|" + std::string(100, 'n'));
+  EXPECT_EQ(gpBroadcast[0].name, std::string(29, 'n') + "..");
   EXPECT_STREQ(gpBroadcast[0].ip, "");
 }
 
