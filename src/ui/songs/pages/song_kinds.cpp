@@ -95,6 +95,17 @@ void LeaveTheme(WindowRecord&) {
   gnISCustomPageID ? SwitchView(kCustomThemeView, {.show = kShowAndPrepare}) : SwitchView(CLIENTVIEW_Theme);
 }
 
+std::optional<PageSong> SongAmongPartners(const WindowRecord& view, int64_t index) {
+  const SongList songs(view, kPartnerSong);
+  if (!songs.Has(int(index))) return {};
+  const SongCell cell = songs.Cell(int(index));
+  PageSong found;
+  found.mediaType = uint8_t(cell.font / 3 << 4);
+  found.name = cell.name;
+  found.singer = cell.singers;
+  return found;
+}
+
 void LeavePartner(WindowRecord&) { SwitchView(kMainView, {.show = kShowAndPrepare}); }
 
 void LeaveGame(WindowRecord&) {
@@ -137,7 +148,7 @@ const SongKind kKinds[] = {
      .server = gDamSongSrvIp,
      .form = &kPartnerSong,
      .keyboards = KEYBOARD_PINYIN,
-     .songAt = nullptr,
+     .songAt = SongAmongPartners,
      .hasPreview = false,
      .leave = LeavePartner},
     {.id = MODULE_GAME_SONGS,
