@@ -54,9 +54,10 @@ TapMeaning MeaningAt(KRPoint at) {
   // The keys of a pop-up may change the page below it.
   const bool isPopUp = window && (window == gpCurTopMenu || window == gpCurSecondaryTopMenu);
   WindowRecord* page = isPopUp ? nullptr : gpCurClientView;
+  // The last three have no id of their own.
   return {.windows = {ModuleOf(page), TopOf(page), ModuleOf(gpCurTopMenu), TopOf(gpCurTopMenu),
-                      ModuleOf(gpCurSecondaryTopMenu), ModuleOf(gpSurveyOpinionTopPanel),
-                      ModuleOf(gpReverbMainView), ModuleOf(gpCurLightControllerView)},
+                      ModuleOf(gpCurSecondaryTopMenu), gpSurveyOpinionTopPanel != nullptr,
+                      gpReverbMainView != nullptr, gpCurLightControllerView != nullptr},
           .button = window ? ButtonIdAt(*window, at) : 0,
           .rows = window && !types ? window->lDBTotal : 0,  // typing shortens the list
           .isCovered = IsFullScreenVideo() || IsLocked() || gnMultiPointPicShowFlag};

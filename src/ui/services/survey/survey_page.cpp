@@ -25,6 +25,7 @@
 #include "ui/window/registry.h"
 #include "ui/window/skin_files.h"
 #include "ui/window/surroundings.h"
+#include "ui/window/touches.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
@@ -236,6 +237,7 @@ void Press(WindowRecord& view, uint32_t, int x, int y) {
 void Choose(uint32_t box) {
   size_t& chosen = survey.questions[LineOf(box)].chosen;
   chosen = chosen == ColumnOf(box) + 1 ? 0 : ColumnOf(box) + 1;
+  ThatWasChosen();  // a double tap would take it back
 }
 
 void Release(WindowRecord& view, uint32_t, int x, int y) {
