@@ -19,6 +19,7 @@
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/registry.h"
 #include "ui/window/surroundings.h"
+#include "ui/window/touches.h"
 #include "widget/window_ids.h"
 
 namespace ktv::films {
@@ -228,6 +229,7 @@ void OpenKeyboard(WindowRecord& view) {
 }
 
 void LeaveResult() {
+  ThatWasChosen();  // a list may come up that is as long: a second tap would leave it too
   home.sought.clear();
   home.typed.clear();
   home.showsSearchBox = false;
