@@ -78,11 +78,11 @@ bool OnSinger() {
 
 void Tap(WindowRecord& view, CellPlace cell) {
   const SongListPtr songs = SongsOfPage();
-  if (const auto tap = KindOf(view).tap) return tap(cell.song);
   if (gCellPress.onWholeName) {
     OpenTopMenu(kSongNameMenu, {.mode = cell.song, .show = 0});
     return;
   }
+  if (const auto tap = KindOf(view).tap) return tap(cell.song);
   if (const SongRecord* record = songs->Song(cell.song)) {
     if (OnSinger()) {
       if (record->dwSongerID) OpenTopMenu(kSingerInfoMenu, {.mode = cell.song});
