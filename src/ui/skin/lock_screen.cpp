@@ -4,6 +4,7 @@
 #include "device/clock.h"
 #include "device/command_line.h"
 #include "device/log.h"
+#include "device/turn.h"
 #include "gfx3d/display.h"
 #include "ktv/net/servers.h"
 #include "ui/window/cover.h"
@@ -18,6 +19,7 @@ SharedInt gnIsLockScreen{0};
 // The venue numbers them from 0 on; after the last one the first comes again.
 PicturePtr GetLockScreenBmp() {
   static std::atomic<int> next{0};
+  const Turn patient(Turn::kForTheEvening);  // without one the room stays open
   for (;;) {
     const int n = next;
     PicturePtr picture(KRImageCreate());
