@@ -67,7 +67,10 @@ std::string Request(const KRURL& url) {
   return request;
 }
 
-std::string ServerOf(const KRURL& url) { return ServerName(url.host, url.port); }
+// Behind the path of a request with a body stands a service of its own, which may be late alone.
+std::string ServerOf(const KRURL& url) {
+  return ServerName(url.host, url.port) + (url.hasBody ? url.path : std::string());
+}
 
 SocketPtr Connect(const KRURL& url) {
   if (IsGivenUp(ServerOf(url))) return nullptr;

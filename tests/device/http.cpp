@@ -208,6 +208,19 @@ TEST(Http, OneTurnWaitsForAServerInVainOnlyOnce) {
   }
 }
 
+TEST(Http, ALateServiceBehindAServerIsNotTheServer) {
+  TcpPeer peer([&](Connection& c) {
+    if (c.ReadUntil("\r\n\r\n").starts_with("POST")) SleepMs(2600);
+  });
+  const auto ask = [&](const char* path) { FileHandle(KRFileOpen(peer.Url(path).c_str())); };
+  const Turn turn;
+  ask("/proxy??to=cloud");
+  ask("/proxy??to=cloud");
+  EXPECT_EQ(peer.Connections(), 1);
+  ask("/own");
+  EXPECT_EQ(peer.Connections(), 2);
+}
+
 // Films may be longer than any answer. Whether they are there is told by the head.
 TEST(Http, AFileWithoutALengthIsThereFromItsHead) {
   TcpPeer peer([](Connection& c) {
