@@ -11,6 +11,7 @@
 #include "device/clock.h"
 #include "device/gbk.h"
 #include "device/log.h"
+#include "device/turn.h"
 #include "ktv/net/query_core.h"
 #include "ktv/net/servers.h"
 
@@ -26,7 +27,10 @@ constexpr int kBusinessPort = 8899, kInternetPort = 11000, kServicePort = 11208,
 constexpr int kCloudDownloadPort = 21454;
 constexpr int kBusinessSeconds = 10, kPaySeconds = 15;
 
-void MarkCloudSong(const char* ip, int port, int valid) { UpdataQueryCloudKtvSongServer(ip, port, valid); }
+// A few failures silence it for long: whom a turn has not asked again has not failed again.
+void MarkCloudSong(const char* ip, int port, int valid) {
+  if (!IsGivenUp(ServerName(ip, port))) UpdataQueryCloudKtvSongServer(ip, port, valid);
+}
 
 constexpr QueryRules kVenue = {.log = "", .mark = UpdataQueryServer};
 constexpr QueryRules kVenueFiles = {.log = "", .mark = UpdataQueryServer, .whole = kLongFile};

@@ -147,8 +147,8 @@ RawAnswer AskServer(const QueryRules& rules, std::string_view address, int port,
     broken = answer.result != -2;
   }
   connection.Close();
-  if (!answer.answered) NoteFailure(server, start);
   if (failed && rules.mark && (broken || !rules.marksOnlyBroken)) rules.mark(ip.c_str(), port, 0);
+  if (!answer.answered) NoteFailure(server, start);
   return answer;
 }
 

@@ -153,6 +153,22 @@ TEST_F(Query, OneTurnWaitsForAServerInVainOnlyOnce) {
   EXPECT_EQ(silent.Connections(), 1);
 }
 
+// Three failures silence the cloud for a quarter of an hour.
+TEST_F(Query, OneLateAnswerOfTheCloudIsOneFailure) {
+  TcpPeer silent([](Connection&) { SleepMs(2600); }, 11210, "127.0.0.4");
+  const QueryServerInfo cloud = QueryServer("127.0.0.4");
+  SetQueryCloudKtvSongServer(&cloud, 1);
+  ResetCloudKtvSong();
+  const Turn turn;
+  std::string ip;
+  for (int n = 1; n <= 3; ++n) {
+    EXPECT_FALSE(QueryStatus(Ask::kCloudSongs, "A\r\n\r\n").answered);
+    UpdataQueryCloudKtvSongServer("127.0.0.4", 0, 1);  // it announces itself
+    EXPECT_TRUE(GetConnectedQueryCloudKtvSongServer(ip)) << n;
+  }
+  EXPECT_EQ(silent.Connections(), 1);
+}
+
 TEST_F(Query, TheNextServerAnswersWhenTheFirstDies) {
   auto first = std::make_unique<QueryPeer>("127.0.0.2", Number(1));
   QueryPeer second("127.0.0.3", Number(2));
