@@ -18,6 +18,7 @@
 #include "ktv/room_slots.h"
 #include "osd/info_bar.h"
 #include "osd/nodes.h"
+#include "ui/services/payments/payments.h"
 #include "ui/window/small_window.h"
 #include "ui/window/window.h"
 #include "widget/image.h"
@@ -122,6 +123,7 @@ void HandleFireAlarm(intptr_t, intptr_t) {
   nPauseDrawThread = -1;
   SleepMs(1000);
   EndPiece(PieceEnd::kWithParty);
+  ForgetPayments();  // from now on nothing that is paid could be booked
   StopDrawThread();
   STBSendInfo(34, 0);
   FireAlarm(1);
