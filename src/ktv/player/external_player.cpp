@@ -12,6 +12,7 @@
 #include "ktv/message_codes.h"
 #include "ktv/net/connection.h"
 #include "ktv/now_playing.h"
+#include "ktv/player/playback.h"
 #include "ktv/queue/song_list.h"
 #include "widget/messages.h"
 
@@ -28,6 +29,7 @@ std::mutex gDamMutex;  // of a look at the mode and its change
 std::mutex gLinkLock;
 Descriptor hDamCmdSocket;
 sockaddr_in AddrDamCmd = {};
+bool isMuted = false;  // the player, which is told only to change that
 Worker gReports;
 
 void PlayNextSong() { KM_SendNotifyMessage(nullptr, WM_UDP_NEXTMEDIA, 0, 0); }
@@ -79,15 +81,26 @@ int SendDamCmd(int command, const char* text) {
   std::string line =
       command == kPartnerPlay ? CommandText("PlaySongNo%sm", text ? text : "") : kTexts[command];
   KRDebugFunction(kLog, __LINE__, line.c_str());
-  if (SendTo(hDamCmdSocket.get(), AddrDamCmd, line.data(), line.size())) return static_cast<int>(line.size());
+  if (SendTo(hDamCmdSocket.get(), AddrDamCmd, line.data(), line.size())) {
+    if (command == kPartnerMute) isMuted = !isMuted;
+    return static_cast<int>(line.size());
+  }
   KRDebugFunction(kLog, __LINE__, "<SendDamCmd> -- Send service's data error...\n");
   return -1;
+}
+
+void MutePartner(bool muted) {
+  {
+    std::lock_guard held(gLinkLock);
+    if (muted == isMuted) return;
+  }
+  SendDamCmd(kPartnerMute, nullptr);
 }
 
 void DamUdpCmdHandle(const char* report) {
   const std::string_view text = report;
   if (text.starts_with("SongStart")) {
-    SetDamModleInModle(DAM_STATE_STARTPLAY, kPartnerPlays);
+    if (SetDamModleInModle(DAM_STATE_STARTPLAY, kPartnerPlays)) MutePartner(info.Mute != 0);
   } else if (text.starts_with("SongStop")) {
     if (EndPartnerSong()) {
       PlayNextSong();
