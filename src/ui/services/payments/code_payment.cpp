@@ -206,8 +206,10 @@ std::optional<bool> CodePayments::BookAgain(VenueSale sale) {
   std::optional<bool> areBooked;
   for (const auto& payment : std::vector(payments_)) {
     const bool waits = payment->stage_ == CodePayment::Stage::kUnbooked && !payment->isTriedAgain_;
-    if (payment->steps_.sale == sale && waits)
-      areBooked = payment->BookAgain() && areBooked.value_or(true);
+    if (payment->steps_.sale != sale || !waits) continue;
+    areBooked = payment->BookAgain();
+    // A server that was silent is asked for nothing else now. The others keep their try.
+    if (!*areBooked) break;
   }
   return areBooked;
 }

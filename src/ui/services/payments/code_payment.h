@@ -140,8 +140,9 @@ class CodePayments {
   // `placed`: an order that the caller has made itself. No step runs before this has returned.
   std::shared_ptr<CodePayment> Start(PaySteps steps, CodeOrder placed = {});
   bool TakeNotice(std::string_view number);  // the venue says "paid". False: another box's order may be meant
-  // Before more is ordered: what is paid and was not booked is tried once more. False: again in vain, and the
-  // guest has been told to see the front desk. Nothing: there was none.
+  // Before more is ordered: what is paid and was not booked is tried once more. False: one again in vain, and
+  // the guest has been told to see the front desk; those after it wait for the next call. Nothing: there is
+  // none.
   std::optional<bool> BookAgain(VenueSale sale);
   // It was ordered in another way: nobody is to pay for it any more, and who has paid is told.
   void CancelSale(VenueSale sale);

@@ -322,6 +322,23 @@ TEST_F(CodeOnScreen, IsBookedOnceMoreBeforeMoreIsOrdered) {
   EXPECT_EQ(booked[tea], 1) << "it is paid, and is not paid twice";
 }
 
+TEST_F(CodeOnScreen, KeepsItsLastTryWhileTheServerIsSilentForAnother) {
+  refusesBooking = true;
+  for (const char* bought : {"tea", "beer"}) {
+    goods = bought;
+    Start();
+    Answer();
+    Pay();
+    Poll();
+  }
+  EXPECT_EQ(payments.BookAgain(VenueSale::kCart), false);
+  refusesBooking = false;
+  EXPECT_EQ(payments.BookAgain(VenueSale::kCart), true);
+  EXPECT_EQ(payments.BookAgain(VenueSale::kCart), std::nullopt);
+  const std::string beer = "2";
+  EXPECT_EQ(booked[beer], 1);
+}
+
 TEST_F(CodeOnScreen, IsNotSpokenOfAgainWhenTheFrontDeskHasIt) {
   refusesBooking = true;
   Pay();
