@@ -109,6 +109,17 @@ TEST_F(MessageBoxes, LongTextsStayInTheBox) {
       EXPECT_LE(ink.bottom, 522 - 78) << kind;
     }
   }
+  // A line that just fits keeps its distance from the edge, too, and with it the mark or its place.
+  for (const char* line :
+       {"ERROR: 获取当前电影的支付状态失败", "钱已支付成功，后台订单提交失败，请联系前台!"}) {
+    for (auto show : {KRMessageBox, KRSecondaryMessageBox}) {
+      OpenTopMenu(kCallStaffMenu);
+      show(line, kFailure);
+      See("one-long-line");
+      EXPECT_LE(Ink(kOrange).right, 979 - 90 - 15) << line;
+    }
+  }
+  CloseTopMenu();
   KRMessageBox("一\t二\t三\t四\t五\t六\t七\t八\t九", kNotice);
   KRMessageBox("", kFailure);
   KRMessageBox(std::string(255, 'x'), kSuccess);

@@ -91,25 +91,28 @@ void DrawInBand(Canvas& canvas, const WindowRecord& box, const Lines& lines, con
   }
 }
 
-// Beside the mark: each line centred, or all of them flush left with the longest. Long lines stay in the box.
+// Beside the mark: each line centred, or all of them flush left with the longest. Long lines take its place.
 struct BesideMark {
   const WindowRecord& box;
   const Lines& lines;
   bool flush;
   int size;
 
-  int LeftOf(const std::string& line) const {
-    int width = WidthOf(line, size);
-    for (const std::string& other : lines) {
-      if (flush) width = std::max(width, WidthOf(other, size));
-    }
-    const int left = std::min(kTextMiddle - width / 2, box.Width() - kBodyRight - width);
-    return box.rcWindow.left + std::max(left, kBodyLeft);
+  int Longest() const {
+    int width = 0;
+    for (const std::string& line : lines) width = std::max(width, WidthOf(line, size));
+    return width;
   }
-  int Leftmost() const {
-    int left = box.rcWindow.right;
-    for (const std::string& line : lines) left = std::min(left, LeftOf(line));
-    return left;
+  int MostRight() const { return box.Width() - kBodyRight - size; }
+  bool LeavesMark() const {
+    constexpr int kMarkRight = 190;
+    return MostRight() - Longest() >= kMarkRight;
+  }
+  int LeftOf(const std::string& line) const {
+    const int width = flush ? Longest() : WidthOf(line, size);
+    const int left = LeavesMark() ? std::min(kTextMiddle - width / 2, MostRight() - width)
+                                  : kBodyLeft + (kBandWidth - width) / 2;
+    return box.rcWindow.left + std::max(left, kBodyLeft);
   }
   void Draw(Canvas& canvas, const TextStyle& style) const {
     constexpr int kHeight = 170, kRaised = 4;
@@ -211,10 +214,9 @@ int MsgBoxTopMenuDrawWindow(WindowRecord& box, int kind) {
     drawBox();
     DrawTitled(canvas, box, text.substr(0, tab), text.substr(tab + 1));
   } else if (hasMark || (isSecondary && kind != kPrompt)) {
-    const Lines lines = isSecondary ? SplitAtTabs(text) : SplitOrWrap(canvas, text, style, box, kMostLines);
+    const Lines lines = SplitOrWrap(canvas, text, style, box, kMostLines);
     const BesideMark layout = {box, lines, !isSecondary, style.size};
-    constexpr int kMarkRight = 190;
-    drawBox(layout.Leftmost() >= box.rcWindow.left + kMarkRight);  // a long text takes the mark's place
+    drawBox(layout.LeavesMark());
     layout.Draw(canvas, style);
   } else {
     drawBox();
