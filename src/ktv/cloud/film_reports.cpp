@@ -7,6 +7,7 @@
 #include "device/command_line.h"
 #include "device/log.h"
 #include "device/worker.h"
+#include "ktv/cloud/close_room_hint.h"
 #include "ktv/cloud/film_orders.h"
 #include "ktv/cloud/statistics.h"
 #include "ktv/engine/engine.h"
@@ -98,6 +99,9 @@ bool Follow(const Film& film, Worker& self) {
 void SendMovieRateToHostThread(const Film& film, Worker& self) {
   KRDebugFunction(kLog, __LINE__, "SendMovieRateToHostThread start===");
   if (film.isLimited) AskPaidTime(film);
+  // Another box of the room, or a phone, may have bought it.
+  if (film.playType == SONGPLAY_SMMOVIE || (film.isLimited && gnMovieLeftTimeAfterPayment > 0))
+    NewMovieCreateCloseRoomHintThread();
   const int64_t begin = MonotonicMs();
   TellMoment(film, kBegins);
   if (!Follow(film, self)) EndUnpaidFilm(film);
