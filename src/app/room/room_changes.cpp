@@ -197,6 +197,11 @@ void WelcomeParty(const StoredSongs& songs) {
   nPaPaPaStartTime = int(GetMyTickCount());
 }
 
+// At the box where the staff have sold the room.
+void OfferToShareRoomBill() {
+  if (gnBillShareType == kRoomPaid) OpenTopMenu(kBillShareMenu);
+}
+
 enum class Party { kNew, kMovesIn, kStays };
 
 void ReceiveParty(Party party, const StoredSongs& songs = {}) {
@@ -214,7 +219,7 @@ void ReceiveParty(Party party, const StoredSongs& songs = {}) {
   gbIsClearRoom = 0;
   UnlockRoom(0);
   if (IsMainBox() && party != Party::kStays) WelcomeParty(songs);
-  if (gnBillShareType == kRoomPaid) OpenTopMenu(kBillShareMenu);
+  OfferToShareRoomBill();
 }
 
 // It was cleared, but they are still here.
@@ -291,9 +296,10 @@ void ChangeRoom(intptr_t, intptr_t) {
 void FollowOpening(intptr_t, intptr_t) {
   if (IsMainBox()) return;
   TakeWholeScreen();
-  CloseTopMenu();
+  if (gpCurTopMenu != &gTopMenu[kBillShareMenu]) CloseTopMenu();  // the main box says it twice
   if (!gRoom.IsOpen() || gRoom.IsCleared()) ForgetAt(kRoomOpens);
   UnlockRoom(0);
+  OfferToShareRoomBill();
 }
 
 void FollowClosing(intptr_t, intptr_t) { Close(false, false); }
