@@ -74,11 +74,14 @@ bool EndBroadcast() {
   return true;
 }
 
-// Without its result video.
-void EndSingingGame() {
-  if (!SingingGamePlays()) return;
+// A singing game's without that of its result.
+void EndVideo() {
   LeaveSingingGame();
   KRKtvNext();
+}
+
+void EndSingingGame() {
+  if (SingingGamePlays()) EndVideo();
 }
 
 // A song is sung to its end; these would go on for hours, and what is paused for ever.
@@ -257,7 +260,7 @@ void CleanRoom(intptr_t, intptr_t) {
   gRoom.CleaningBegins();
   if (wasOpen) DestroySongList();
   SetConfessSecVideoFlag(0);
-  if (!EndBroadcast() && wasOpen) KRKtvNext();
+  if (!EndBroadcast() && wasOpen) EndVideo();
   EndPiece(PieceEnd::kWithParty);
   const std::string notice = CommandText("STBCMD:%2d: TIME:%d", kReminderEnds, 0);
   STBSendUDPMsg(notice);
@@ -310,7 +313,7 @@ void ClearRoom(intptr_t, intptr_t) {
   EndLivePictures();
   gRoom.ClearingBegins();
   EmptyRoom();
-  if (IsMainBox()) KRKtvNext();
+  if (IsMainBox()) EndVideo();
   FirstPageHold hold;
   if (gnIsLockScreen) ShowLockPicture();
   if (gRoom.IsCleaned()) OpenStaffLogin(kLoginForRoomPopUp);  // it has gone with the page
