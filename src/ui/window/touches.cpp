@@ -33,8 +33,10 @@ void NobodyHasSeenThisYet() {
 
 void ThatWasChosen() { wasChosen = true; }
 
-bool TouchFilter::MeansTheSame(const Touch& touch) const {
-  return !touch.hasChosen && changes == touch.changes && meaningAt_(touch.place) == touch.meaning;
+bool TouchFilter::MeansTheSame(const Touch& touch, KRPoint at) const {
+  // Its neighbour may be meant, however close it lies.
+  if (touch.hasChosen && meaningAt_(at).button == touch.meaning.button) return false;
+  return changes == touch.changes && meaningAt_(touch.place) == touch.meaning;
 }
 
 bool TouchFilter::IsMeant(uint32_t tick, KRPoint at) const {
@@ -43,7 +45,7 @@ bool TouchFilter::IsMeant(uint32_t tick, KRPoint at) const {
   return std::ranges::all_of(last_, [&](const Touch& last) {
     const bool isSecond = last.isTap && IsNear(at, last.place) &&
                           (IsBefore(tick, last.acted) || tick - last.released < kDoubleTapMs);
-    return !isSecond || MeansTheSame(last);
+    return !isSecond || MeansTheSame(last, at);
   });
 }
 

@@ -29,7 +29,7 @@ struct TapMeaning {
 void NobodyHasSeenThisYet();
 
 // The tap whose command runs has chosen what lay there, such as a suggested word, or has done what is done
-// once. Its button may stay and offer the next one.
+// once. Its button may stay and offer the next one, or would switch it back.
 void ThatWasChosen();
 
 // Stands before all routing. Ticks are those that the touches carry: when they began and ended, however late
@@ -55,7 +55,7 @@ class TouchFilter {
     uint32_t released = 0, acted = 0;
     bool isTap = false, hasChosen = false;
   };
-  bool MeansTheSame(const Touch& touch) const;
+  bool MeansTheSame(const Touch& touch, KRPoint at) const;
   bool IsMeant(uint32_t tick, KRPoint at) const;
 
   TapMeaning (*meaningAt_)(KRPoint);

@@ -128,6 +128,29 @@ TEST(Touches, AChosenWordMakesRoomForTheNextOne) {
   EXPECT_TRUE(guest.Tap()) << "it was another key then";
 }
 
+TEST(Touches, ASwitchThatIsTappedTwiceSwitchesOnce) {
+  Hasty guest;
+  guest.touches =
+      TouchFilter([](KRPoint at) { return TapMeaning{.windows = {3}, .button = uint32_t(at.x / 50)}; });
+  auto switchAt = [&](KRPoint at) {
+    const bool begins = guest.touches.Begins(guest.tick, at);
+    guest.touches.Ends(guest.tick + 60, at);
+    if (begins) {
+      ThatWasChosen();
+      guest.touches.HasActed(guest.tick + 60);
+    }
+    guest.tick += 120;
+    return begins;
+  };
+  EXPECT_TRUE(switchAt({610, 300}));
+  EXPECT_FALSE(switchAt({610, 300}));
+  EXPECT_FALSE(switchAt({620, 300})) << "he hammers on";
+  EXPECT_TRUE(switchAt({655, 300}));
+  EXPECT_TRUE(switchAt({690, 300 + 60})) << "elsewhere";
+  guest.tick += 300;
+  EXPECT_TRUE(switchAt({690, 300 + 60})) << "he has changed his mind";
+}
+
 TEST(Touches, RowsThatMoveAreOthers) {
   Hasty guest;
   EXPECT_TRUE(guest.Tap());
