@@ -13,6 +13,7 @@
 #include "ktv/net/query.h"
 #include "ktv/room/room_state.h"
 #include "osd/wx_code.h"
+#include "ui/home/status_icons.h"
 #include "ui/services/phone_codes/phone_codes.h"
 #include "ui/window/surroundings.h"
 #include "widget/messages.h"
@@ -25,7 +26,7 @@ namespace {
 constexpr char kSource[] = "app/action_thread";
 constexpr int kQuietMs =
     15'000;  // the room's code comes back when nobody has asked for the next song this long
-constexpr int kAgainMs = 10'000;  // a silent cloud is asked again for the room's code
+constexpr int kAgainMs = 10'000;  // a silent cloud is asked again for the room's code and the weather
 Worker actions;
 
 void Act(int action, Worker& self);
@@ -63,6 +64,21 @@ void AskForMissingCode() {
   if (CodeIsMissing() && KRGetRoomCodeNum(code) && !code.empty()) RefetchCodes();
 }
 
+void FetchWeather() {
+  const bool isLate = WeatherIsAwaited();
+  GetWeatherInfo();
+  if (isLate && !WeatherIsAwaited()) CallOnMessageThread(ShowLateWeather, kMainPage);
+}
+
+// What a silent cloud still owes the room.
+bool SomethingIsMissing() { return CodeIsMissing() || (gRoom.TakesOrders() && WeatherIsAwaited()); }
+
+// One question is enough to learn that it is silent: after three in vain the box leaves it alone for long.
+void AskForMissing() {
+  AskForMissingCode();
+  if (!CodeIsMissing() && WeatherIsAwaited()) FetchWeather();
+}
+
 void Act(int action, Worker& self) {
   switch (action) {
     case kPhoneSongAdded:
@@ -73,7 +89,7 @@ void Act(int action, Worker& self) {
       ShowCodeAfterNextSong(self);
       break;
     case kWeatherIsDrawn:
-      GetWeatherInfo();
+      FetchWeather();
       break;
     case kFilmTips:
       GetPushTipsImage_Movie();
@@ -93,11 +109,11 @@ void Act(int action, Worker& self) {
 void KRActionThread() {
   actions.Start("actions", [](Worker& self) {
     while (!self.Stopping()) {
-      const int action = WaitForAction(CodeIsMissing() ? kAgainMs : -1);
+      const int action = WaitForAction(SomethingIsMissing() ? kAgainMs : -1);
       if (action != kNoAction) {
         Act(action, self);
       } else if (!self.Stopping()) {
-        AskForMissingCode();
+        AskForMissing();
       }
     }
   });

@@ -26,15 +26,16 @@ namespace {
 
 constexpr char kSource[] = "ktv/service_info";
 
+std::atomic<bool> gWeatherIsAwaited{false};
+
 std::mutex venueLock;
 std::shared_ptr<const KtvInfo> gKtvInfo;
 
-int AskService(int service, int& count) {
-  auto answer = Query<int32_t>(Ask::kCloudSongs,
-                               CommandText("GetStbCanUseService Ip:%s Sid:%d\r\n\r\n", m_szMyIP, service));
-  count = answer.total;
-  return !answer.empty() && answer[0] == 1;
+Answer<int32_t> AskService(int service) {
+  return Query<int32_t>(Ask::kCloudSongs,
+                        CommandText("GetStbCanUseService Ip:%s Sid:%d\r\n\r\n", m_szMyIP, service));
 }
+bool IsOn(const Answer<int32_t>& service) { return !service.empty() && service[0] == 1; }
 
 template <typename Record>
 int Reload(std::vector<Record>& list, const std::string& request) {
@@ -54,23 +55,30 @@ int GameNumber(std::string_view code) {
 }  // namespace
 
 ServiceRight AskServiceRight(int service) {
-  int count = 0;
-  if (AskService(service, count)) return ServiceRight::kGranted;
-  return count < 1 ? ServiceRight::kUnanswered : ServiceRight::kDenied;
+  const auto answer = AskService(service);
+  if (IsOn(answer)) return ServiceRight::kGranted;
+  return answer.total < 1 ? ServiceRight::kUnanswered : ServiceRight::kDenied;
 }
 
 bool CanUseService(int service) { return AskServiceRight(service) == ServiceRight::kGranted; }
 
+static void AwaitWeather(bool isUnanswered) {
+  LockGuard hold(gWeatherThreadMutex);
+  gWeatherIsAwaited = isUnanswered && !gpWeather;
+}
+bool WeatherIsAwaited() { return gWeatherIsAwaited; }
+
 int GetWeatherInfo() {
-  int count = 0;
-  bool on = AskService(kWeatherService, count);
-  gnIsWeatherEnable = count;
-  if (!on) {
+  const auto service = AskService(kWeatherService);
+  gnIsWeatherEnable = service.total;
+  if (!IsOn(service)) {
+    AwaitWeather(!service.answered);
     KRDebugFunction(kSource, __LINE__, "Get weather info network error!!1");
     return 0;
   }
   auto answer =
       Query<WeatherRecord>(Ask::kCloudSongs, CommandText("GetRoomWeatherInfo Ip:%s\r\n\r\n", m_szMyIP));
+  AwaitWeather(!answer.answered);
   if (answer.empty()) {
     KRDebugFunction(kSource, __LINE__, "Get weather data error");
     return 0;

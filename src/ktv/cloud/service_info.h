@@ -38,6 +38,7 @@ extern std::unique_ptr<WeatherRecord> gpWeather;  // null: unknown
 extern PicturePtr gpWeatherImage;
 extern SharedInt gnIsWeatherEnable;
 int GetWeatherInfo();
+bool WeatherIsAwaited();  // it was asked for, no server has answered, and none is known from before
 
 // ---- Lottery tickets and tickets on sale; message thread
 struct LotteryTicketRecord {

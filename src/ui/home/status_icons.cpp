@@ -130,6 +130,12 @@ void KR_DrawWeatherIcon() {
   RequestAction(kWeatherIsDrawn);
 }
 
+void ShowLateWeather() {
+  if (ModuleOf(gpCurClientView) != kMainPage) return;
+  KR_DrawWeatherIcon();
+  if (!PageIsCovered()) gpCurClientView->Show();
+}
+
 // ---- The film service's tip
 
 namespace {

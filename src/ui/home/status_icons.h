@@ -10,5 +10,6 @@ void KR_DrawDrinkingButton();
 void KR_DrawMessageCount();
 void UpdateMessageCount();  // on the first page, and in the message centre
 void KR_DrawWeatherIcon();  // at most every two hours
+void ShowLateWeather();     // it has come after the first page was drawn
 
 }  // namespace ktv
