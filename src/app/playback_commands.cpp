@@ -28,6 +28,7 @@
 #include "ui/bars/right_top_panel.h"
 #include "ui/bars/room_recordings.h"
 #include "ui/services/live/live.h"
+#include "ui/window/background.h"
 #include "ui/window/cover.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/refresh.h"
@@ -164,7 +165,9 @@ void FollowVideoType(intptr_t text, intptr_t) {
   if (IsMainBox()) return;
   int type = 0;
   ReadField(CommandFields(text), "CurrentVideoPlayType:", type);
-  if (FollowMainBox(type)) RestartPlaybackBar();
+  if (!FollowMainBox(type)) return;
+  FirstPageHold hold;
+  Announce(kQueueChanged);  // whether its first song plays or waits, too
 }
 
 void FollowAudioType(intptr_t text, intptr_t) {

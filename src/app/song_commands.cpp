@@ -163,7 +163,7 @@ void AppendFromPhone(intptr_t wParam, intptr_t) {
 void SendRoomState(intptr_t, intptr_t) {
   if (gBoxType != kMainBox) return;
   for (int notice : {1, 13, 11, 15, 19, 9, 7, 28}) STBSendInfo(notice, 0);
-  STBSendInfo(1007, WhatPlays().type);  // a box that joins during a song offers its keys
+  TellWhatPlays();  // a box that joins during a song offers its keys
 }
 
 void SendPlayingSong(intptr_t, intptr_t) {

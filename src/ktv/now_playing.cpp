@@ -6,7 +6,7 @@ namespace ktv {
 
 static std::atomic<PlayingVideo> gPlace{PLAYING_NONE};
 static std::atomic<int> gType{VIDEO_NONE};
-static std::atomic<bool> gEndsUncounted{false}, gIntervalAdPlays{false};
+static std::atomic<bool> gEndsUncounted{false}, gIntervalAdPlays{false}, gMainBoxHasSaidIt{false};
 
 NowPlaying WhatPlays() { return {gPlace, gType}; }
 
@@ -57,6 +57,10 @@ void LeaveSingingGame() {
   for (int game : {int(SONGPLAY_GAME), int(VIDEO_GAMERESULT)})
     if (gType.compare_exchange_strong(game, VIDEO_NONE)) gEndsUncounted = true;
 }
-bool FollowMainBox(int type) { return gType.exchange(type) != type; }
+bool FollowMainBox(int type) {
+  const bool isFirst = !gMainBoxHasSaidIt.exchange(true);
+  return gType.exchange(type) != type || isFirst;
+}
+bool MainBoxPlaysNone() { return gMainBoxHasSaidIt && gType == VIDEO_NONE; }
 
 }  // namespace ktv

@@ -70,4 +70,7 @@ bool SayIntervalAdIsOver();  // true: it had the turn
 void LeaveSingingGame();       // no video of the result follows the song that plays, and no score
 bool FollowMainBox(int type);  // client box. True: it is another one
 
+// Client box: its main box has said that none of the types plays there. A relay does, or nothing.
+bool MainBoxPlaysNone();
+
 }  // namespace ktv

@@ -131,9 +131,10 @@ TEST_F(SongCommands, AClientBoxPutsAheadWhatWasToBeSungNextAndNothingElse) {
     song.MvUrl = url;
     return song;
   };
-  const SongEntry playing = named("playing", 1), other = named("other", 0, "vsp://0/1"),
-                  song = named("song", 2), refused = named("refused", 0, "vsp://0/2"),
-                  show = named("show", 0, "vsp://0/3");
+  SongEntry playing = named("playing", 1);
+  playing.bIsPlayed = CHAIN_PLAYING;
+  const SongEntry other = named("other", 0, "vsp://0/1"), song = named("song", 2),
+                  refused = named("refused", 0, "vsp://0/2"), show = named("show", 0, "vsp://0/3");
   const auto receive = [](std::initializer_list<SongEntry> songs) {
     Json list = Json::Array();
     for (const SongEntry& entry : songs) list.Add(SongToJson(entry));
@@ -144,6 +145,7 @@ TEST_F(SongCommands, AClientBoxPutsAheadWhatWasToBeSungNextAndNothingElse) {
   };
   for (const SongEntry& next : {song, refused, show, show}) InsertSendSong(next);
   EXPECT_EQ(receive({playing, song, other}), "playing;song;other;");
+  EXPECT_EQ(GetMediaStatus(0, 1), CHAIN_PLAYING);
   EXPECT_EQ(receive({playing, other, song}), "playing;song;other;");
   EXPECT_EQ(receive({playing, song, other, show}), "playing;show;song;other;");
   EXPECT_EQ(receive({playing, song, other, show}), "playing;song;other;show;") << "the same list, told twice";

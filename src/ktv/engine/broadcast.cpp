@@ -53,7 +53,9 @@ int Begin(VideoPtr video, PlayingVideo kind) {
 // A channel that did not open must not stay chosen: every later video would try it again.
 int BeginOnMain(VideoPtr video) {
   if (!video) ForgetBroadcast(kMainDecoder);
-  return Begin(std::move(video), PLAYING_SONG);
+  const int begins = Begin(std::move(video), PLAYING_SONG);
+  TellWhatPlays();
+  return begins;
 }
 
 VideoPtr OpenOnMain(int channel) {
@@ -145,6 +147,7 @@ int KRKTVNetSportEventLiveTV(const char* address) {
   CloseMain();
   const int playing = Begin(KRKtvNetSportLiveVideoCreate(address), PLAYING_SPORT);
   KRKtvRunCallback();
+  TellWhatPlays();
   return playing;
 }
 

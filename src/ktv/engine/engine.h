@@ -131,6 +131,7 @@ void KRKtvGuestsNext();  // a guest's key: a song that only waits for a server g
 int KRKtvOk();           // with mKtvLock held: starts when nothing plays. 1: nothing was started
 int KRKtvNextToNULL();   // ends what plays
 bool WaitsForServers();  // the next song does: no video server can be reached
+void TellWhatPlays();    // the room's other boxes: what kind of video
 
 // --- Queue operations that may start or stop playback ---
 int KRInsertMedia(int position, int target, int countAll, std::string& songName, uint8_t& mediaType);

@@ -127,10 +127,10 @@ void PlayEmergencyVideo() {
   gKtv.mEmergencyPending = 0;
 }
 
-void TellRoom(int playType) {
+void TellRoom() {
   STBSendInfo(1, 0);
   STBSendInfo(39, 0);
-  STBSendInfo(1007, playType);
+  TellWhatPlays();
 }
 
 void WakeDisplay() {
@@ -244,7 +244,6 @@ void ChangeSong(Wish wish) {
   if (IsRefused() || gBoxType != kMainBox) return;
   wish.isClosed = StopSideActivities();
   bool isEmergency;
-  int playType;
   {
     LockGuard engine(gKtv.mKtvLock);
     if (IsStale(wish)) return;
@@ -252,16 +251,20 @@ void ChangeSong(Wish wish) {
     const bool lostItsServers = LostItsServers(wish);
     isEmergency = CloseForNext();
     if (!isEmergency) FindNext(lostItsServers);
-    playType = WhatPlays().type;
     if (wish.ended) {
       gLastOwnEnd = MonotonicMs();
       gFollower = hKtvVideo.Id();
     }
   }
-  isEmergency ? void(STBSendInfo(1, 0)) : TellRoom(playType);
+  isEmergency ? void(STBSendInfo(1, 0)) : TellRoom();
 }
 
 }  // namespace
+
+void TellWhatPlays() {
+  // A phone's video has taken the song's place; what has ended stays known until the next change.
+  STBSendInfo(1007, PhonesVideoPlays() ? int(SONGPLAY_MAKEMV) : WhatPlays().type);
+}
 
 void KRKtvNext() { ChangeSong({}); }
 void KRKtvVideoOver(VideoId video, VideoEnd end) { ChangeSong({.ended = video, .end = end}); }
@@ -284,15 +287,14 @@ int KRKtvOk() {
   const int playType = WhatPlays().type;
   const bool isAd = playType == VIDEO_SERVERAD || playType == VIDEO_INTERVALAD || playType == VIDEO_ONLINEAD;
   if (isAd) EndSound(Recorder::kSceneSound);
-  if ((KRGetInBroadcast() && KRGetBroadcastStatus()) ||
-      (gKtvNetVideo.nType == kPhoneVideos && gKtvNetVideo.video)) {
+  if ((KRGetInBroadcast() && KRGetBroadcastStatus()) || PhonesVideoPlays()) {
     STBSendInfo(1, 0);
     KRDebugFunction(kLog, __LINE__, "It is broadcast ,now");
     return 1;
   }
   if (gnStbMControlState == kProjectorControls) return 1;
   if (WaitsForServers()) {
-    TellRoom(WhatPlays().type);
+    TellRoom();
     return 1;
   }
   Tell(gSongEvents.loopPicture, 0);
@@ -300,7 +302,7 @@ int KRKtvOk() {
   // A work may sound over a picture that has no place.
   const bool isIdle = (WhatPlays().place == PLAYING_NONE && !IsPlayingBack()) || VenuesVideoPlays();
   if (!isIdle && hKtvVideo && !gbIsClearRoom) {
-    TellRoom(WhatPlays().type);
+    TellRoom();
     return 1;
   }
   gnCurrentSongMediaID = 0;
@@ -314,7 +316,7 @@ int KRKtvOk() {
   KRKtvRunCallback();
   if (hKtvVideo) KRDebugFunction(kLog, __LINE__, "Create hKtvVideo OK!!");
   WakeDisplay();
-  TellRoom(WhatPlays().type);
+  TellRoom();
   return 0;
 }
 

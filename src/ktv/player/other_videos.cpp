@@ -132,9 +132,11 @@ void ShowUnlessRefused(int type) {
     if (!shown && IsBesideSong(type)) gRoomSlots.camera(1);
     KRKtvRunCallback();
   }
-  if (shown) return;
-  gnPhoneMsgPlayStatus &= ~kPhoneVideoBit;
-  gKtvNetVideo.nType = gKtvNetVideo.video ? gShownType.load() : int(kNoNetVideo);
+  if (!shown) {
+    gnPhoneMsgPlayStatus &= ~kPhoneVideoBit;
+    gKtvNetVideo.nType = gKtvNetVideo.video ? gShownType.load() : int(kNoNetVideo);
+  }
+  if (type == kPhoneVideos) TellWhatPlays();
 }
 
 }  // namespace
@@ -170,6 +172,8 @@ bool TakeEndedNetVideo(VideoId video) {
   gKtvNetVideo.nType = kNoNetVideo;
   return true;
 }
+
+bool PhonesVideoPlays() { return gKtvNetVideo.nType == kPhoneVideos && gKtvNetVideo.video; }
 
 bool PhoneVideoIsBesideSong() {
   VideoPtr video = gKtvNetVideo.video.Get();

@@ -35,6 +35,7 @@ void EndVideoBesideSong();  // live or not
 // A phone's video ends itself. False: another one has taken its place, or none is there.
 bool TakeEndedNetVideo(VideoId video);
 
+bool PhonesVideoPlays();        // in place of the song
 bool PhoneVideoIsBesideSong();  // the second decoder is taken
 
 // In place of the song; `name` stands in the queue. 1: it plays.

@@ -127,7 +127,7 @@ bool StartVideo(const std::string& file) {
   video.files = ServerAddress(kDiskPath, file);
   video.sizes = {kAnySize};
   video.nFileCount = 1;
-  if (gKtvNetVideo.nType == kPhoneVideos && gKtvNetVideo.video) KRKtvNext();
+  if (PhonesVideoPlays()) KRKtvNext();
   ShowNetVideo(kRedPacketVideo, std::move(video));
   return VideoPlays();
 }

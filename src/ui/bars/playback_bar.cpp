@@ -49,13 +49,15 @@ struct BarState {
   bool isMainBox = gBoxType == kMainBox;
   bool paused = GetVideoStatus() == 2, muted = GetMuteStatus() == 1;
   bool accompaniment = AudioChannelStatus() == 1;
-  // A client box hears of a work only what kind of video it is.
+  // A client box hears of a work, a relay and a phone's video only what kind of video it is.
   bool playsRecording = IsPlayingBack() || (!isMainBox && NowPlays(VIDEO_RECORDPLAY));
   bool records = IsRecording();
   bool canRecord = gszRecordSvrIP[0] != 0;
-  bool broadcast = KRGetBroadcastStatus() != 0, relay = KRGetNetSportEventLiveStatus() != 0;
+  bool broadcast = KRGetBroadcastStatus() != 0;
+  bool relay = KRGetNetSportEventLiveStatus() != 0 || (!isMainBox && MainBoxPlaysNone());
   bool partnersFilm = PartnersFilmPlays() || (!isMainBox && NowPlays(SONGPLAY_SMMOVIE));
-  bool phoneVideo = gKtvNetVideo.nType == kPhoneVideos && gKtvNetVideo.video;
+  bool phoneVideo = PhonesVideoPlays() || (!isMainBox && NowPlays(SONGPLAY_MAKEMV));
+  bool phonesSong = gnIsMakeMV != 0 || (!isMainBox && GetPlayingMediaType() == SONGPLAY_MAKEMV);
   bool soundEffects = gnSoundEffect != 0;  // their buttons take the place of lights and scores
   bool scores = gIsScoreThread != 0;
   bool inGame = ModuleOf(gpCurClientView) - MODULE_GAME_SONGS <= 2;
@@ -93,7 +95,7 @@ constexpr BarRule kRules[] = {
      [](State s) { return s.broadcast || s.playsRecording; }},
     {BOTTOMPANEL_REPLAY, kNever,
      [](State s) {
-       return s.relay || s.IsForeign() || gnIsMakeMV ||
+       return s.relay || s.IsForeign() || s.phonesSong ||
               ((gnDamModleFlag || !s.isMainBox) && s.type == SONGPLAY_DAMSONG) || s.type == VIDEO_GAMERESULT;
      }},
     {BOTTOMPANEL_LIGHT, [](State s) { return s.soundEffects; }, kNever},

@@ -106,6 +106,10 @@ TEST_F(Bars, PlaybackBarOffersWhatCanBeDone) {
        "score record light next (pause) (again) (band) (sound) tune staff list phone"},
       {"client box", [] { gBoxType = kClientBox; },
        "(score) (noscore) (record) light next pause again band sound tune staff list phone"},
+      {"client box, its main box relays a match", [] { gBoxType = kClientBox, FollowMainBox(VIDEO_NONE); },
+       "(score) (noscore) light next (pause) (again) (band) sound tune staff list phone"},
+      {"client box, a phone's video", [] { gBoxType = kClientBox, FollowMainBox(SONGPLAY_MAKEMV); },
+       "(score) (noscore) light next pause (again) (band) sound tune staff list phone"},
       {"sound effects", [] { gnSoundEffect = 1; },
        "record next pause again band sound tune staff list phone"},
   };

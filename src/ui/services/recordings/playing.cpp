@@ -28,7 +28,7 @@ namespace ktv {
 namespace {
 
 constexpr char kSource[] = "test/ViewSquare";
-constexpr int kQueueNotice = 1, kVideoTypeNotice = 1007;
+constexpr int kQueueNotice = 1;
 
 struct [[gnu::packed]] SongUrlRecord {
   int32_t nUrlState;  // 0 and 1: there is a path
@@ -93,7 +93,7 @@ void PlayWork(WindowRecord& view, const Work& work, const std::function<void()>&
   if (path.empty()) return KRMessageBox("由于网络原因，获取歌曲路径失败！", kFailure);
   if (Start(work, path)) {
     STBSendInfo(kQueueNotice, 0);  // the other boxes show that no song plays
-    STBSendInfo(kVideoTypeNotice, WhatPlays().type);
+    TellWhatPlays();
     if (CountListen(work)) counted();
   }
   CloseTopMenu();

@@ -119,8 +119,7 @@ bool DrawHeader(Painter& painter) {
   }
   const bool waitsForAdvert =
       !first.downloading && first.song.MvFlg == SONGPLAY_DOWNLOAD && VenuesVideoPlays();
-  const bool waitsForServer =
-      gBoxType == kMainBox && first.song.bIsPlayed == CHAIN_UNPLAY && NowPlays(VIDEO_NONE);
+  const bool waitsForServer = first.song.bIsPlayed == CHAIN_UNPLAY && NowPlays(VIDEO_NONE);
   const bool isWaiting = first.downloading || waitsForAdvert || waitsForServer;
   painter.Waiting(first, painter.y0 + 103, painter.y0 + 140, 0, isWaiting);
   painter.canvas.Write(painter.x0 + 589, painter.y0 + 112, isWaiting ? "即将播放" : "正在播放",
