@@ -3,6 +3,7 @@ import argparse
 import pathlib
 
 INPUTS = pathlib.Path(__file__).resolve().parent.parent / "build/venue-content/inputs"  # made at the first start
+BOXES = "main", "client", "client2", "client3"
 
 
 def read_options():
@@ -12,7 +13,7 @@ def read_options():
     options.add_argument("--set", action="append", default=[], metavar="KEY=VALUE",
                          help="a setting of the box; client:KEY=VALUE for one box; KEY= takes one of the demo's away")
     options.add_argument("--boxes", type=int, default=1, choices=range(1, 5),
-                         help="a main box and its client boxes: main, client, client2, client3")
+                         help=f"a main box and its client boxes: {', '.join(BOXES)}")
     options.add_argument("--late", metavar="BOX", help="a box that is off until `start BOX`")
     options.add_argument("--log", action="store_true", help="print what the boxes log and write, and what the servers are asked")
     options.add_argument("--tables", type=pathlib.Path, action="append", default=[],
@@ -21,6 +22,15 @@ def read_options():
         options.add_argument(f"--{name}", type=pathlib.Path, nargs="?", const=INPUTS / f"{name}.mp4", metavar="SOURCE",
                              help=f"the main box has {what}: the demo's clip, another one, or a device such as /dev/video0")
     chosen = options.parse_args()
+    named = [chosen.late] if chosen.late else []
+    for setting in chosen.set:
+        key, equals, _ = setting.partition("=")
+        if not equals:
+            options.error(f"--set takes KEY=VALUE, not {setting}")
+        named += key.split(":")[:-1]
+    for box in named:
+        if box not in BOXES[:chosen.boxes]:
+            options.error(f"there is no box {box} with --boxes {chosen.boxes}")
     for source in filter(None, (chosen.camera, chosen.hdmi)):
         if source.parent != INPUTS and not source.exists():
             options.error(f"there is no {source}")

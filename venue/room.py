@@ -18,7 +18,7 @@ import tty
 sys.path.insert(0, str(pathlib.Path(__file__).resolve().parent))
 from commands import START, ScriptFault, crowding  # noqa: E402
 from guest import Guest  # noqa: E402
-from options import read_options  # noqa: E402
+from options import BOXES, read_options  # noqa: E402
 from phone import Phone  # noqa: E402
 from servers import HERE, Venue  # noqa: E402
 from tables import from_gbk  # noqa: E402
@@ -28,7 +28,7 @@ CONTENT = HERE.parent / "build/venue-content"
 FILM_PLAYER = CONTENT / "tftp/KavimorSystem/libhwsmarket_5816.so"
 # A world has no sound card for ALSA to look for, and perhaps no home in which shaders can be kept.
 QUIET = {"SDL_AUDIODRIVER": "pulseaudio,pipewire,dummy", "MESA_SHADER_CACHE_DIR": str(HERE.parent / "build/shader-cache")}
-ADDRESSES = {"main": "10.10.1.20", "client": "10.10.1.21", "client2": "10.10.1.22", "client3": "10.10.1.23"}
+ADDRESSES = {name: f"10.10.1.{number}" for number, name in enumerate(BOXES, 20)}
 SETTINGS = {"NMASK": "255.255.255.0", "SERVER": "10.10.1.1", "HdmiModel": "720", "debugenable": "1",
             "RecordSvr": "10.10.1.1", "usecard": "Seaial_Port", "ShowUserSongIp": "10.10.1.1", "AdIntervalSongs": "5"}
 # Button panel and lights; serial touch panel; card reader, effect processor or light controller.

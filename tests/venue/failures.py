@@ -41,5 +41,13 @@ class Failures(unittest.TestCase):
             finally:
                 run.terminate()
 
+    def test_a_wrong_option_is_told(self):
+        for options, complaint in (("--set initvol", "--set takes KEY=VALUE, not initvol"),
+                                   ("--set client:initvol=50", "there is no box client with --boxes 1"),
+                                   ("--boxes 2 --late client2", "there is no box client2 with --boxes 2")):
+            run = subprocess.run([*RUN, *options.split()], env=ENVIRONMENT, encoding="utf-8", stderr=subprocess.PIPE,
+                                 stdin=subprocess.DEVNULL, timeout=20)
+            self.assertEqual((run.returncode, run.stderr.splitlines()[-1]), (2, f"./run: error: {complaint}"))
+
 
 unittest.main()
