@@ -37,7 +37,7 @@ class Videos(Server):
 
     def open(self, path):
         """"/|||ID||||SERIAL" is a song; "/:/folder/name" and "/C:\\folder\\name" are files."""
-        headers = {"videoformat": "MPEG2", "audioformat": "MPEG", "EnablePlayModeChange": 1, "volume": 8}
+        headers = {"videoformat": "SVCD", "audioformat": "MPEG", "EnablePlayModeChange": 1, "volume": 8}
         song = re.match(rb"/\|\|\|(-?\d+)", path)
         if not song:
             name = re.split(r"[\\/]", from_gbk(path))[-1]
