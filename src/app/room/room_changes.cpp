@@ -299,7 +299,8 @@ void ChangeRoom(intptr_t, intptr_t) {
 void FollowOpening(intptr_t, intptr_t) {
   if (IsMainBox()) return;
   TakeWholeScreen();
-  if (gpCurTopMenu != &gTopMenu[kBillShareMenu]) CloseTopMenu();  // the main box says it twice
+  // The main box says it twice: what the first word has offered stays, unless it is more time that comes.
+  if (gpCurTopMenu != &gTopMenu[kBillShareMenu] || gRoom.IsTimeUp()) CloseTopMenu();
   if (!gRoom.IsOpen() || gRoom.IsCleared()) ForgetAt(kRoomOpens);
   UnlockRoom(0);
   OfferToShareRoomBill();
