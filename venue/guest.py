@@ -77,7 +77,11 @@ class Guest:
         rest = self.venue.tables.with_state(rest.strip())
         if unset := STATE.search(rest):
             raise ScriptFault(f"the venue has no state {unset[1] or unset[2]}")
-        return await self.commands[word](self, box or self.boxes[self.named or self.at], rest)
+        command = self.commands[word]
+        try:
+            return await command(self, box or self.boxes[self.named or self.at], rest)
+        except (ValueError, TypeError) as fault:  # a word is missing or wrong: what the command takes says more
+            raise ScriptFault(f"{fault}; {command.__doc__.splitlines()[0]}") from None
 
     @property
     def patience(self):

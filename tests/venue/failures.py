@@ -35,9 +35,12 @@ class Failures(unittest.TestCase):
     def test_typed_commands_act_and_a_wrong_one_ends_nothing(self):
         with subprocess.Popen(RUN, env=ENVIRONMENT, encoding="utf-8", stdin=subprocess.PIPE, stdout=subprocess.PIPE) as run:
             try:
-                run.stdin.write("dance\nset room closed\nstate room\n")
+                run.stdin.write("dance\nbind\nlate web\nset room closed\nstate room\n")
                 run.stdin.flush()
-                self.assertEqual([run.stdout.readline() for _ in range(2)], ["dance: no such command\n", "room = closed\n"])
+                self.assertEqual([run.stdout.readline() for _ in range(4)], [
+                    "dance: no such command\n", "bind: the users are u1, u2 ...\n",
+                    "late web: not enough values to unpack (expected 2, got 1); "
+                    "late SERVER SECONDS: it answers each new connection so much later; 0 ends that\n", "room = closed\n"])
             finally:
                 run.terminate()
 
