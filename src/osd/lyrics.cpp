@@ -11,6 +11,7 @@
 #include "device/krstring.h"
 #include "device/log.h"
 #include "device/worker.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/song_image.h"
 #include "ktv/queue/song_list.h"
@@ -288,8 +289,10 @@ void RunLyrics(Worker& self) {
   while (!self.Stopping()) {
     const bool isCovered = gOsdNode[OSDNODE_LOOPPICTURE].shown != 0;
     const bool isLyricWanted = gnIsVideoStart == 1 && gnIsLyricVisible == 1 && !isCovered;
-    const bool isTransliterationWanted =
-        gnIsTransVideoStart == 1 && gnIsTransLyricVisible == 1 && gnUseChangeLyricFlg == 1 && !isCovered;
+    // The last song's text stays here while something else plays.
+    const bool isTransliterationWanted = gnIsTransVideoStart == 1 && gnIsTransLyricVisible == 1 &&
+                                         gnUseChangeLyricFlg == 1 && !isCovered && SongPlays() &&
+                                         !NowPlays(VIDEO_RECORDPLAY);
     if (!isLyricWanted) lines.Hide();
     if (!isTransliterationWanted) transliterated.Hide();
     gAreShown = isLyricWanted || isTransliterationWanted;

@@ -6,6 +6,7 @@
 
 #include <fstream>
 
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "osd/drawing.h"
 #include "osd/plane.h"
@@ -114,6 +115,27 @@ TEST(Lyrics, ShowTheSungAndTheNextLineUntilTheSongEnds) {
     gnIsLyricVisible = 0;
     unlink(path);
   }
+}
+
+// Its text is kept, and would run over whatever follows it.
+TEST(Lyrics, InLatinLettersAreTheSongsAlone) {
+  Plane plane(720);
+  StartLyricThread();
+  gnIsTransVideoStart = gnIsTransLyricVisible = gnUseChangeLyricFlg = 1;
+  auto say = [](PlayingVideo place, int type) {
+    SayPlace(place);
+    SayWhatOpens(type);
+  };
+  for (const NowPlaying& other : {NowPlaying{PLAYING_OTHER, VIDEO_ONLINEAD},
+                                  {PLAYING_FILM, VIDEO_NONE},
+                                  {PLAYING_SONG, VIDEO_RECORDPLAY}}) {
+    say(PLAYING_SONG, VIDEO_SONG);
+    EXPECT_TRUE(plane.Until([] { return AreLyricsShown(); }));
+    say(other.place, other.type);
+    EXPECT_TRUE(plane.Until([] { return !AreLyricsShown(); }, nullptr, 200)) << other.place << other.type;
+  }
+  gnIsTransVideoStart = gnIsTransLyricVisible = gnUseChangeLyricFlg = 0;
+  say(PLAYING_NONE, VIDEO_NONE);
 }
 
 }  // namespace
