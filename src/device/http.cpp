@@ -67,17 +67,17 @@ std::string Request(const KRURL& url) {
   return request;
 }
 
+std::string HostOf(const KRURL& url) { return ServerName(url.host, url.port); }
+
 // Behind the path of a request with a body stands a service of its own, which may be late alone.
-std::string ServerOf(const KRURL& url) {
-  return ServerName(url.host, url.port) + (url.hasBody ? url.path : std::string());
-}
+std::string ServerOf(const KRURL& url) { return HostOf(url) + (url.hasBody ? url.path : std::string()); }
 
 SocketPtr Connect(const KRURL& url) {
-  if (IsGivenUp(ServerOf(url))) return nullptr;
+  if (IsGivenUp(HostOf(url)) || IsGivenUp(ServerOf(url))) return nullptr;
   const int64_t start = MonotonicMs();
   SocketPtr socket(gUsingProxy && gProxy ? KRSocketOpen(gProxy, 0, gProxyPort, kTcp)
                                          : KRSocketOpen(url.host.c_str(), 0, url.port, kTcp));
-  if (!socket) NoteFailure(ServerOf(url), start);
+  if (!socket) NoteFailure(HostOf(url), start);
   return socket;
 }
 

@@ -5,16 +5,19 @@
 #include "device/clock.h"
 #include "device/http_reply.h"
 #include "device/krstring.h"
+#include "device/socket.h"
 #include "device/turn.h"
 #include "support/peer.h"
 
 namespace ktv {
 namespace {
 
+using tests::BoundSocket;
 using tests::Connection;
 using tests::HttpPeer;
 using tests::HttpReplyText;
 using tests::HttpRequest;
+using tests::PortOf;
 using tests::TcpPeer;
 
 TEST(Url, SplitsIntoItsParts) {
@@ -219,6 +222,19 @@ TEST(Http, ALateServiceBehindAServerIsNotTheServer) {
   EXPECT_EQ(peer.Connections(), 1);
   ask("/own");
   EXPECT_EQ(peer.Connections(), 2);
+}
+
+TEST(Http, AHostThatIsOffIsTriedOnceForAllItsServices) {
+  const int host = BoundSocket(SOCK_STREAM, 0, "127.0.0.1");
+  listen(host, 0);
+  const std::string url = "http://127.0.0.1:" + std::to_string(PortOf(host));
+  const SocketPtr only(KRSocketOpen("127.0.0.1", 0, PortOf(host), kTcp));  // it lets nobody else in
+  const Turn turn;
+  EXPECT_FALSE(KRFileOpen((url + "/weather??a=1").c_str()));
+  const int64_t start = MonotonicMs();
+  EXPECT_FALSE(KRFileOpen((url + "/codes??a=1").c_str()));
+  EXPECT_LT(MonotonicMs() - start, 500);
+  close(host);
 }
 
 // Films may be longer than any answer. Whether they are there is told by the head.
