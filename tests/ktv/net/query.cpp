@@ -238,6 +238,14 @@ TEST_F(Query, AnActGoesOnWhenAServerCannotBeReached) {
   }
 }
 
+TEST_F(Query, AnActIsSentAfterASilenceOfAllServers) {
+  UseTwoBusinessServers();
+  for (const char* silent : {"127.0.0.4", "127.0.0.5"}) UpdataQueryKavimorBusinessesServer(silent, 0, 0);
+  QueryPeer server("127.0.0.5", Number(0), 8899);
+  EXPECT_TRUE(Act("Order_Recipe\r\n\r\n").done());
+  EXPECT_EQ(server.Questions(), 1);
+}
+
 TEST(RequestLog, HasNoPasswordAndNoCardNumber) {
   const std::pair<const char*, const char*> kCases[] = {
       {"Checking_Staff SerialNo:7001 StaffPassword:1234 Sign:0 \r\n\r\n", "Checking_Staff ***"},

@@ -206,9 +206,6 @@ ActResult BookPurchase(const Purchase& purchase, PayType type, const std::string
                                       who.c_str(), purchase.drinks.text.c_str(), card.c_str());
   const std::string request =
       CommandText("%s PayType:%d Pay_TradeID:%d\r\n\r\n", what.c_str(), type, orderId);
-  // After a silence the list of servers names none for once, and nothing would be sent.
-  std::string server;
-  GetConnectedQueryKavimorBusinessesServer(server);
   // The next server knows a repeat by the paid order's id. A card would be charged twice.
   const int tries = IsByCode(type) ? GetQueryKavimorBusinessesServerNum() : 1;
   ActResult booking;
