@@ -65,11 +65,11 @@ bool SetDamModleInModle(int bits, int mode) {
   return true;
 }
 
-int SendDamCmd(int command, const char* text) {
+// With gLinkLock held.
+static int Send(int command, const char* text) {
   static constexpr const char* kTexts[] = {"PlaySongNo%sm", "SongStop", "SongPause",
                                            "ChangeChannel", "VolumeUp", "VolumeDown",
                                            "Mute",          "ToneUp",   "ToneDown"};
-  std::lock_guard held(gLinkLock);
   if (!hDamCmdSocket) {
     KRDebugFunction(kLog, __LINE__, "hDamCmdSocket == INVALID_SOCKET");
     return 0;
@@ -89,12 +89,14 @@ int SendDamCmd(int command, const char* text) {
   return -1;
 }
 
+int SendDamCmd(int command, const char* text) {
+  std::lock_guard held(gLinkLock);
+  return Send(command, text);
+}
+
 void MutePartner(bool muted) {
-  {
-    std::lock_guard held(gLinkLock);
-    if (muted == isMuted) return;
-  }
-  SendDamCmd(kPartnerMute, nullptr);
+  std::lock_guard held(gLinkLock);
+  if (muted != isMuted) Send(kPartnerMute, nullptr);
 }
 
 void DamUdpCmdHandle(const char* report) {
