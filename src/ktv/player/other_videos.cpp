@@ -108,7 +108,10 @@ bool Show(int type) {
     Tell(gSongEvents.smallVideoEnd);
     SayItHasEnded();
   }
-  if (gKtvNetVideo.video) KRKtvNetVideoDestroy(gKtvNetVideo.video.Take());
+  if (gKtvNetVideo.video) {
+    if (gShownType == kPhoneVideos) ResumeToClose();
+    KRKtvNetVideoDestroy(gKtvNetVideo.video.Take());
+  }
   gKtvNetVideo.nType = gShownType = type;
   VideoPtr video = Open(type);
   if (!video) return false;
