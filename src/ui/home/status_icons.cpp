@@ -100,8 +100,9 @@ namespace {
 void DrawWeather(std::string_view temperature) {
   constexpr KRRect kPlace = {1126, 88, 1270, 120}, kIcon = {1126, 88, 1158, 120},
                    kHalfway = {300, 300, 428, 428};
-  HDC to = ghScrMemDC6;
-  Clear(to, kPlace.left, kPlace.top, kPlace.right, kPlace.bottom);
+  // Its own: the weather may come late, and a message box over a pop-up lies in ghScrMemDC6.
+  const MemoryDC picture(CreateCompatibleDCEx(ghDC, 1280, kHalfway.bottom));
+  HDC to = picture.get();
   Write(to, {1166, 90, 1276, 120}, std::string(temperature) + "℃", 20, kWhite);
   if (const KRImage* icon = gpWeatherImage.get(); icon && icon->mBitmap) {
     Clear(to, 0, 0, kHalfway.right, kHalfway.bottom);
