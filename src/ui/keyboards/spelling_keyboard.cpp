@@ -351,7 +351,7 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t key) {
       case kLanguage2:
         pinyin.Drop();
         isEnglish = !isEnglish;
-        ThatWasChosen();  // a double tap would switch it back
+        ThatWasSwitched();
         break;
       case kLetters:
       case kNumbers:

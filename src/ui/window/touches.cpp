@@ -12,7 +12,7 @@ namespace ktv {
 namespace {
 
 std::atomic<uint32_t> changes, unseenUntil;
-std::atomic<bool> wasChosen;
+std::atomic<Deed> done{Deed::kOther};
 
 bool IsNear(KRPoint a, KRPoint b) {
   constexpr int kSamePlace = 40;
@@ -31,11 +31,12 @@ void NobodyHasSeenThisYet() {
   unseenUntil = GetTickCount();
 }
 
-void ThatWasChosen() { wasChosen = true; }
+void ThatWasChosen() { done = Deed::kChoice; }
+void ThatWasSwitched() { done = Deed::kSwitch; }
 
 bool TouchFilter::MeansTheSame(const Touch& touch, KRPoint at) const {
-  // Its neighbour may be meant, however close it lies.
-  if (touch.hasChosen && meaningAt_(at).button == touch.meaning.button) return false;
+  if (touch.deed == Deed::kChoice) return false;
+  if (touch.deed == Deed::kSwitch && meaningAt_(at).button == touch.meaning.button) return false;
   return changes == touch.changes && meaningAt_(touch.place) == touch.meaning;
 }
 
@@ -58,7 +59,7 @@ bool TouchFilter::Begins(uint32_t tick, KRPoint at) {
 
 bool TouchFilter::Ends(uint32_t tick, KRPoint at) {
   const bool passes = Passes(), isTap = isDown_ && IsNear(at, now_.place);
-  wasChosen = false;  // by a key, a phone or a card: that was no tap's
+  done = Deed::kOther;  // by a key, a phone or a card: that was no tap's
   if (!IsNear(now_.place, last_[0].place)) std::swap(last_[0], last_[1]);
   Touch& last = last_[0];
   if (passes) last = now_;
@@ -72,7 +73,7 @@ bool TouchFilter::Ends(uint32_t tick, KRPoint at) {
 
 void TouchFilter::HasActed(uint32_t tick) {
   last_[0].acted = tick;
-  last_[0].hasChosen = wasChosen.exchange(false);
+  last_[0].deed = done.exchange(Deed::kOther);
 }
 
 }  // namespace ktv

@@ -28,9 +28,13 @@ struct TapMeaning {
 // which has begun by now. Any thread.
 void NobodyHasSeenThisYet();
 
+enum class Deed { kOther, kChoice, kSwitch };
+
 // The tap whose command runs has chosen what lay there, such as a suggested word, or has done what is done
-// once. Its button may stay and offer the next one, or would switch it back.
+// once. Its button and those beside it may stay and offer the next ones.
 void ThatWasChosen();
+// It has switched what the same button would switch back. A neighbour may be meant, however close it lies.
+void ThatWasSwitched();
 
 // Stands before all routing. Ticks are those that the touches carry: when they began and ended, however late
 // they are handled.
@@ -53,7 +57,8 @@ class TouchFilter {
     TapMeaning meaning;
     uint32_t changes = 0;  // of what only windows know, until then
     uint32_t released = 0, acted = 0;
-    bool isTap = false, hasChosen = false;
+    bool isTap = false;
+    Deed deed = Deed::kOther;
   };
   bool MeansTheSame(const Touch& touch, KRPoint at) const;
   bool IsMeant(uint32_t tick, KRPoint at) const;

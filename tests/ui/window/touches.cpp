@@ -132,23 +132,26 @@ TEST(Touches, ASwitchThatIsTappedTwiceSwitchesOnce) {
   Hasty guest;
   guest.touches =
       TouchFilter([](KRPoint at) { return TapMeaning{.windows = {3}, .button = uint32_t(at.x / 50)}; });
-  auto switchAt = [&](KRPoint at) {
+  auto tapAt = [&](KRPoint at, void (*whatItDoes)()) {
     const bool begins = guest.touches.Begins(guest.tick, at);
     guest.touches.Ends(guest.tick + 60, at);
     if (begins) {
-      ThatWasChosen();
+      whatItDoes();
       guest.touches.HasActed(guest.tick + 60);
     }
     guest.tick += 120;
     return begins;
   };
-  EXPECT_TRUE(switchAt({610, 300}));
-  EXPECT_FALSE(switchAt({610, 300}));
-  EXPECT_FALSE(switchAt({620, 300})) << "he hammers on";
-  EXPECT_TRUE(switchAt({655, 300}));
-  EXPECT_TRUE(switchAt({690, 300 + 60})) << "elsewhere";
+  EXPECT_TRUE(tapAt({610, 300}, ThatWasSwitched));
+  EXPECT_FALSE(tapAt({610, 300}, ThatWasSwitched));
+  EXPECT_FALSE(tapAt({620, 300}, ThatWasSwitched)) << "he hammers on";
+  EXPECT_TRUE(tapAt({655, 300}, ThatWasSwitched));
+  EXPECT_TRUE(tapAt({690, 300 + 60}, ThatWasSwitched)) << "elsewhere";
   guest.tick += 300;
-  EXPECT_TRUE(switchAt({690, 300 + 60})) << "he has changed his mind";
+  EXPECT_TRUE(tapAt({690, 300 + 60}, ThatWasSwitched)) << "he has changed his mind";
+  guest.tick += 300;
+  EXPECT_TRUE(tapAt({645, 300}, ThatWasChosen));
+  EXPECT_FALSE(tapAt({655, 300}, ThatWasChosen)) << "the word beside it is a new one, too";
 }
 
 TEST(Touches, RowsThatMoveAreOthers) {

@@ -370,7 +370,7 @@ void Choose(uint32_t tabOrCell) {
   const int before = record.ticketCount;
   const char* refusal = visit->game->Choose(tabOrCell);
   if (refusal) return KRMessageBox(refusal, kFailure);
-  ThatWasChosen();  // a double tap would take the number back
+  ThatWasSwitched();
   if (record.ticketCount != before) ListBets();
   RefreshFlatPage(visit->view);
 }

@@ -186,7 +186,7 @@ void Pay(WindowRecord& menu) {
 int RunCommand(WindowRecord& menu, uint32_t command) {
   if (command == kConsentBox) {
     gnIsSelectLotteryContent = !gnIsSelectLotteryContent;
-    ThatWasChosen();  // a double tap would take it back
+    ThatWasSwitched();
     RefreshPopUp(menu);
   }
   if (command == kReadAgreement) GoTo(menu, kAgreement, {FetchAgreement});

@@ -237,7 +237,7 @@ void Press(WindowRecord& view, uint32_t, int x, int y) {
 void Choose(uint32_t box) {
   size_t& chosen = survey.questions[LineOf(box)].chosen;
   chosen = chosen == ColumnOf(box) + 1 ? 0 : ColumnOf(box) + 1;
-  ThatWasChosen();  // a double tap would take it back
+  ThatWasSwitched();
 }
 
 void Release(WindowRecord& view, uint32_t, int x, int y) {
