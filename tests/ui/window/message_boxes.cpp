@@ -107,6 +107,9 @@ TEST_F(MessageBoxes, LongTextsStayInTheBox) {
       const KRRect ink = Ink(colour);
       EXPECT_LE(ink.right, 979 - 85) << kind;
       EXPECT_LE(ink.bottom, 522 - 78) << kind;
+      if (kind != kTitled) {
+        EXPECT_LE(ink.right, 308 + 525) << "the cross lies there";
+      }
     }
   }
   // A line that just fits keeps its distance from the edge, too, and with it the mark or its place.

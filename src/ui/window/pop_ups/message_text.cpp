@@ -63,7 +63,10 @@ Lines Wrap(Canvas& canvas, std::string_view text, const TextStyle& style, int wi
 Lines SplitOrWrap(Canvas& canvas, std::string_view text, const TextStyle& style, const WindowRecord& box,
                   size_t most) {
   if (gbk::Find(text, '\t') != text.npos) return SplitAtTabs(text);
-  return Wrap(canvas, text, style, box.Width() - kBodyLeft - kBodyRight - 2 * style.size, most);
+  const int width = box.Width() - kBodyLeft - kBodyRight - 2 * style.size;
+  Lines lines = Wrap(canvas, text, style, width, most);
+  constexpr int kCross = 68;  // so many lines reach up to it
+  return lines.size() > 2 && most == kMostLines ? Wrap(canvas, text, style, width - kCross, most) : lines;
 }
 
 // A two-byte character is as wide as the font is high, a single byte half of that.
