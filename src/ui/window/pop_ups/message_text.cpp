@@ -65,8 +65,9 @@ Lines SplitOrWrap(Canvas& canvas, std::string_view text, const TextStyle& style,
   if (gbk::Find(text, '\t') != text.npos) return SplitAtTabs(text);
   const int width = box.Width() - kBodyLeft - kBodyRight - 2 * style.size;
   Lines lines = Wrap(canvas, text, style, width, most);
-  constexpr int kCross = 68;  // so many lines reach up to it
-  return lines.size() > 2 && most == kMostLines ? Wrap(canvas, text, style, width - kCross, most) : lines;
+  constexpr int kCross = 68;
+  const bool reachesCross = lines.size() > 2 && most == kMostLines;  // below a title the text lies deeper
+  return reachesCross ? Wrap(canvas, text, style, width - kCross, most) : lines;
 }
 
 // A two-byte character is as wide as the font is high, a single byte half of that.
