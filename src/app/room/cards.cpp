@@ -30,7 +30,6 @@ namespace ktv {
 namespace {
 
 constexpr size_t kLongestStaffCard = 15, kLongestCard = 63;
-constexpr char kInvalidCard[] = "卡号无效，请确认";
 
 // Staff who show their card have come: whoever was called is called no longer.
 void TakeStaffCard(const std::string& number) {
@@ -59,14 +58,13 @@ constexpr CardKind kCardKinds[] = {
     {5, kLongestCard, TellSwipedAlready},
 };
 
-void TakeByKind(const std::string& number) {
-  const Status kind =
-      QueryStatus(Ask::kBusiness, CommandText("Get_CardType Card_ID:%s \r\n\r\n", number.c_str()));
-  if (!kind.answered) return KRSecondaryMessageBox("网络错误", kFailure);
-  const CardKind* row = std::ranges::find(kCardKinds, kind.value, &CardKind::kind);
-  if (row == std::end(kCardKinds) || number.size() > row->longest)
-    return KRSecondaryMessageBox(kInvalidCard, kFailure);
-  row->take(number);
+// Null: nobody knows the card.
+const CardKind* AskKindOf(const std::string& number) {
+  if (number.size() > kLongestCard) return nullptr;
+  const int kind =
+      QueryStatus(Ask::kBusiness, CommandText("Get_CardType Card_ID:%s \r\n\r\n", number.c_str())).value;
+  const CardKind* row = std::ranges::find(kCardKinds, kind, &CardKind::kind);
+  return row != std::end(kCardKinds) && number.size() <= row->longest ? row : nullptr;
 }
 
 // A card overtakes the pen's messages: the finger may have lifted before it came.
@@ -82,8 +80,9 @@ void TransactCardID(std::string_view swiped) {
   std::string number = CleanValue(swiped);
   std::erase(number, ' ');
   if (GetTovelServer() == 1) return SetTovelCardIdNo(number, 1);
-  if (number.size() > kLongestCard) return KRSecondaryMessageBox(kInvalidCard, kFailure);
-  TakeByKind(number);
+  const CardKind* card = AskKindOf(number);
+  if (!card) return KRSecondaryMessageBox("卡号无效，请确认", kFailure);
+  card->take(number);
 }
 
 void TakeCard(intptr_t text, intptr_t hasWaited) {

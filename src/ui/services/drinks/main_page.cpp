@@ -37,10 +37,8 @@ void LookUpMember(DigitField& field) {
   constexpr int kMemberCard = 2, kMemberNotice = 30;
   const std::string card = field.text;
   if (card.empty()) return;
-  const Status kind =
-      QueryStatus(Ask::kBusiness, CommandText("Get_CardType Card_ID:%s \r\n\r\n", card.c_str()));
-  if (!kind.answered) return KRSecondaryMessageBox("网络错误", kFailure);
-  if (kind.value != kMemberCard) {
+  if (QueryStatus(Ask::kBusiness, CommandText("Get_CardType Card_ID:%s \r\n\r\n", card.c_str())).value !=
+      kMemberCard) {
     field.text.clear();
     return KRSecondaryMessageBox("卡号无效，请重新输入", kFailure);
   }
