@@ -35,7 +35,7 @@ bool CanPlay(int channel) {
 }
 
 void CloseMain() {
-  if (hKtvVideo) ResumeToClose();
+  if (hKtvVideo || PhonesVideoPlays()) ResumeToClose();
   KRKtvVideoDestroy(hKtvVideo.Take());
   SayNothingPlays();
   VideoPtr phones = gKtvNetVideo.video.Get();

@@ -241,8 +241,8 @@ RawAnswer AskOnce(Ask whom, std::string_view request, int recordSize, ReplyForm 
   const int servers = whom == Ask::kVenue ? GetQueryServerNum() : GetQueryKavimorBusinessesServerNum();
   const int seconds = whom == Ask::kBusinessPay ? kPaySeconds : kBusinessSeconds;
   RawAnswer answer;
-  // Once more than there are servers: after a silence of all, the business table gives none for once.
-  for (int i = 0; i <= servers && !reached; ++i) {
+  // After a silence of all, the business table gives none for once, and begins anew with the first.
+  for (int i = 0; i < 2 * servers && !reached; ++i) {
     answer = whom == Ask::kVenue
                  ? AskVenue(question, kDatabasePort)
                  : AskBusiness(question, kBusinessPort, seconds, form == ReplyForm::kSizedRecords);

@@ -205,6 +205,7 @@ int KRKTVPlayConfessVideo(const char* url, const char* name, int playType) {
   }
   KRDebugFunction(kLog, __LINE__, "KRKTVPlayConfessVideo !!!!");
   KRKtvRunCallback();
+  TellWhatPlays();
   return plays;
 }
 
