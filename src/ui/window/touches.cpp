@@ -60,7 +60,10 @@ bool TouchFilter::Begins(uint32_t tick, KRPoint at) {
 bool TouchFilter::Ends(uint32_t tick, KRPoint at) {
   const bool passes = Passes(), isTap = isDown_ && IsNear(at, now_.place);
   done = Deed::kOther;  // by a key, a phone or a card: that was no tap's
-  if (!IsNear(now_.place, last_[0].place)) std::swap(last_[0], last_[1]);
+  if (!IsNear(now_.place, last_[0].place)) {
+    std::swap(last_[0], last_[1]);
+    last_[1].deed = Deed::kOther;  // the guest has gone on: who comes back to it means it
+  }
   Touch& last = last_[0];
   if (passes) last = now_;
   last.place = now_.place;  // who hammers on has still seen only what the first one meant
