@@ -9,6 +9,7 @@
 #include "ui/keyboards/page_keyboard.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/finger.h"
+#include "ui/window/touches.h"
 #include "widget/messages.h"
 
 namespace ktv {
@@ -157,6 +158,7 @@ void BandLBtnDown(const BandPen& rules, WindowRecord& page, uint32_t tick, int x
     if (OnItems(rules, x, y)) return;  // between two pages nobody means a song
     band.Scroll(0);
   }
+  if (OnItems(rules, x, y) && IsBefore(tick, band.Since())) return;  // a song of the last list was meant
   PressButton(rules, page, x, y);
 }
 

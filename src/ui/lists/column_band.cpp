@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "device/clock.h"
 #include "device/lock.h"
 #include "device/log.h"
 #include "gfx3d/object.h"
@@ -93,6 +94,7 @@ void ColumnBand::Start(WindowRecord& page, Content content, void (*turned)()) {
   content_ = std::make_shared<const Content>(std::move(content));
   page_ = &page;
   ++lists_;
+  since_ = GetTickCount();
   turned_ = turned;
   std::fill(places_.begin(), places_.end(), Place{kNothing, 0});
   offset_ = inColumn_ = inSpan_ = 0;

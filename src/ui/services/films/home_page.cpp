@@ -102,6 +102,7 @@ void SwitchMode(uint32_t mode, const std::string& caption, int id) {
   PublishOpenWindows();
   UpdateLeftTopSurface(caption);
   view.Initialize(id);
+  NobodyHasSeenThisYet();  // the list may have come late, under whoever has tapped meanwhile
   Refresh(view);
 }
 
