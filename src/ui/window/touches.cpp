@@ -62,7 +62,8 @@ bool TouchFilter::Ends(uint32_t tick, KRPoint at) {
   done = Deed::kOther;  // by a key, a phone or a card: that was no tap's
   if (!IsNear(now_.place, last_[0].place)) {
     std::swap(last_[0], last_[1]);
-    last_[1].deed = Deed::kOther;  // the guest has gone on: who comes back to it means it
+    // The guest has gone on, and had seen what it did: who comes back to it means it.
+    if (!IsBefore(tick, last_[1].acted)) last_[1].deed = Deed::kOther;
   }
   Touch& last = last_[0];
   if (passes) last = now_;

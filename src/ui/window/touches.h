@@ -33,7 +33,8 @@ enum class Deed { kOther, kChoice, kSwitch };
 // The tap whose command runs has chosen what lay there, such as a suggested word, or has done what is done
 // once. Its button and those beside it may stay and offer the next ones.
 void ThatWasChosen();
-// It has switched what the same button would switch back. A neighbour may be meant, however close it lies.
+// It has done what the same button would switch back, or do to what has come next. A neighbour may be meant,
+// however close it lies.
 void ThatWasSwitched();
 
 // Stands before all routing. Ticks are those that the touches carry: when they began and ended, however late

@@ -243,7 +243,8 @@ TEST_F(Query, AnActIsSentAfterASilenceOfAllServers) {
   for (const char* silent : {"127.0.0.4", "127.0.0.5"}) UpdataQueryKavimorBusinessesServer(silent, 0, 0);
   QueryPeer server("127.0.0.5", Number(0), 8899);
   EXPECT_TRUE(Act("Order_Recipe\r\n\r\n").done());
-  UpdataQueryKavimorBusinessesServer("127.0.0.5", 0, 0);  // and the other one is switched off
+  UpdataQueryKavimorBusinessesServer("127.0.0.4", 0, 1);  // it is switched off again, and nobody knows that yet
+  UpdataQueryKavimorBusinessesServer("127.0.0.5", 0, 0);
   EXPECT_TRUE(Act("Order_Recipe\r\n\r\n").done());
   EXPECT_EQ(server.Questions(), 2);
 }

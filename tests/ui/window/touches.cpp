@@ -132,12 +132,12 @@ TEST(Touches, ASwitchThatIsTappedTwiceSwitchesOnce) {
   Hasty guest;
   guest.touches =
       TouchFilter([](KRPoint at) { return TapMeaning{.windows = {3}, .button = uint32_t(at.x / 50)}; });
-  auto tapAt = [&](KRPoint at, void (*whatItDoes)()) {
+  auto tapAt = [&](KRPoint at, void (*whatItDoes)(), uint32_t forMs = 0) {
     const bool begins = guest.touches.Begins(guest.tick, at);
     guest.touches.Ends(guest.tick + 60, at);
     if (begins) {
       whatItDoes();
-      guest.touches.HasActed(guest.tick + 60);
+      guest.touches.HasActed(guest.tick + 60 + forMs);
     }
     guest.tick += 120;
     return begins;
@@ -154,6 +154,10 @@ TEST(Touches, ASwitchThatIsTappedTwiceSwitchesOnce) {
   EXPECT_FALSE(tapAt({655, 300}, ThatWasChosen)) << "the word beside it is a new one, too";
   EXPECT_TRUE(tapAt({800, 300}, ThatWasChosen)) << "a digit of the password";
   EXPECT_TRUE(tapAt({655, 300}, ThatWasChosen)) << "and OK again";
+  guest.tick += 300;
+  EXPECT_TRUE(tapAt({655, 300}, ThatWasChosen, 1000)) << "it takes a second";
+  EXPECT_TRUE(tapAt({800, 300}, ThatWasChosen));
+  EXPECT_FALSE(tapAt({655, 300}, ThatWasChosen)) << "he has not seen yet what it does";
 }
 
 TEST(Touches, RowsThatMoveAreOthers) {

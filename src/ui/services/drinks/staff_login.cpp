@@ -119,7 +119,7 @@ void Check(WindowRecord& menu, const StaffId& staff, const std::string& password
 // ---- Keys
 
 void Confirm(WindowRecord& menu) {
-  ThatWasChosen();  // the second half of a double tap would confirm the next field, which is empty
+  ThatWasSwitched();  // the second half of a double tap would confirm the next field, which is empty
   if (std::exchange(login.active, kPassword) == kNumber) return RefreshPopUp(menu);
   const Login typed = login;
   if (!typed.partner) return Check(menu, {typed.fields[kNumber].text, false}, typed.fields[kPassword].text);
