@@ -152,6 +152,8 @@ TEST(Touches, ASwitchThatIsTappedTwiceSwitchesOnce) {
   guest.tick += 300;
   EXPECT_TRUE(tapAt({645, 300}, ThatWasChosen));
   EXPECT_FALSE(tapAt({655, 300}, ThatWasChosen)) << "the word beside it is a new one, too";
+  guest.tick += 300;
+  EXPECT_TRUE(tapAt({655, 300}, ThatWasChosen)) << "OK";
   EXPECT_TRUE(tapAt({800, 300}, ThatWasChosen)) << "a digit of the password";
   EXPECT_TRUE(tapAt({655, 300}, ThatWasChosen)) << "and OK again";
   guest.tick += 300;
