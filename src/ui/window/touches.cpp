@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "device/clock.h"
+#include "widget/messages.h"
 
 namespace ktv {
 
@@ -29,6 +30,11 @@ bool IsBefore(uint32_t tick, uint32_t end) {
 void NobodyHasSeenThisYet() {
   ++changes;
   unseenUntil = GetTickCount();
+}
+
+void NobodyHasSeenALatePage() {
+  constexpr uint32_t kLateMs = 1000;
+  if (KM_BusyTime() > kLateMs) NobodyHasSeenThisYet();
 }
 
 void ThatWasChosen() { done = Deed::kChoice; }

@@ -27,6 +27,9 @@ struct TapMeaning {
 // The windows tell what ids and counts don't: a window or other rows have come up that no touch can mean
 // which has begun by now. Any thread.
 void NobodyHasSeenThisYet();
+// For a page that comes up now: if it had to be waited for, who has tapped meanwhile, and be it elsewhere,
+// knew only the old one.
+void NobodyHasSeenALatePage();
 
 enum class Deed { kOther, kChoice, kSwitch };
 

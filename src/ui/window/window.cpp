@@ -101,9 +101,7 @@ WindowRecord* Bring(WindowRecord*& place, WindowRecord& window, uint32_t module,
   if (open() && how.afterInitialize) how.afterInitialize(window);
   PublishOpenWindows();  // a window may change its id
   if (open()) window.Draw(how.draw);
-  // Who has tapped meanwhile, and be it elsewhere, knew only the old window.
-  constexpr uint32_t kLateMs = 1000;
-  if (KM_BusyTime() > kLateMs) NobodyHasSeenThisYet();
+  NobodyHasSeenALatePage();
   if (open()) window.Show(nullptr, how.show);
   return place;
 }

@@ -102,8 +102,9 @@ void SwitchMode(uint32_t mode, const std::string& caption, int id) {
   PublishOpenWindows();
   UpdateLeftTopSurface(caption);
   view.Initialize(id);
-  NobodyHasSeenThisYet();  // the list may have come late, under whoever has tapped meanwhile
-  Refresh(view);
+  view.Draw();
+  NobodyHasSeenALatePage();
+  view.Show(nullptr, kShowAgain);
 }
 
 // ---- Categories and tiles
