@@ -69,8 +69,9 @@ std::string Request(const KRURL& url) {
 
 std::string HostOf(const KRURL& url) { return ServerName(url.host, url.port); }
 
-// Behind the path of a request with a body stands a service of its own, which may be late alone.
-std::string ServerOf(const KRURL& url) { return HostOf(url) + (url.hasBody ? url.path : std::string()); }
+// Behind the path of a request with a body stands a service of its own. It may be late alone, and so may the
+// host's files.
+std::string ServerOf(const KRURL& url) { return HostOf(url) + (url.hasBody ? url.path : " files"); }
 
 SocketPtr Connect(const KRURL& url) {
   if (IsGivenUp(HostOf(url)) || IsGivenUp(ServerOf(url))) return nullptr;

@@ -1,8 +1,10 @@
 // What the panel does at one go: a touch, a message, a pass of drawings. Whom it has waited for in vain is
 // not asked again before the end: a page with ten pictures of a server that trickles would hold it ten times.
+// What must be sent is sent all the same.
 #pragma once
 
 #include <cstdint>
+#include <limits>
 #include <string>
 #include <string_view>
 
@@ -15,6 +17,7 @@ class Turn {
   // The part of a turn that fetches what stays for the evening: a server may be late with one or two
   // pictures.
   static constexpr int kForTheEvening = 3;
+  static constexpr int kMustBeSent = std::numeric_limits<int>::max();
 
   explicit Turn(int failuresToGiveUp = 1);
   ~Turn();

@@ -212,16 +212,19 @@ TEST(Http, OneTurnWaitsForAServerInVainOnlyOnce) {
 }
 
 TEST(Http, ALateServiceBehindAServerIsNotTheServer) {
-  TcpPeer peer([&](Connection& c) {
-    if (c.ReadUntil("\r\n\r\n").starts_with("POST")) SleepMs(2600);
-  });
-  const auto ask = [&](const char* path) { FileHandle(KRFileOpen(peer.Url(path).c_str())); };
-  const Turn turn;
-  ask("/proxy??to=cloud");
-  ask("/proxy??to=cloud");
-  EXPECT_EQ(peer.Connections(), 1);
-  ask("/own");
-  EXPECT_EQ(peer.Connections(), 2);
+  for (const auto& [late, other] : {std::pair("/proxy??to=cloud", "/own"), {"/picture", "/pay??order=1"}}) {
+    TcpPeer peer([&](Connection& c) {
+      c.ReadUntil("\r\n\r\n");
+      if (peer.Connections() == 1) SleepMs(2600);
+    });
+    const auto ask = [&](const char* path) { FileHandle(KRFileOpen(peer.Url(path).c_str())); };
+    const Turn turn;
+    ask(late);
+    ask(late);
+    EXPECT_EQ(peer.Connections(), 1) << late;
+    ask(other);
+    EXPECT_EQ(peer.Connections(), 2) << other;
+  }
 }
 
 TEST(Http, AHostThatIsOffIsTriedOnceForAllItsServices) {

@@ -255,6 +255,11 @@ Status QueryStatus(Ask whom, std::string_view request) {
   return {answer.answered, answer.result};
 }
 
+Status TellServer(Ask whom, std::string_view request) {
+  const Turn insists(Turn::kMustBeSent);
+  return QueryStatus(whom, request);
+}
+
 TextAnswer QueryJson(Ask whom, std::string_view request) {
   Question question{request, 1};
   RawAnswer answer = whom == Ask::kService ? AskService(question, Text(kService))

@@ -92,6 +92,8 @@ struct Status {
   int value = 0;  // count or status; 0 or less when nobody answered
 };
 Status QueryStatus(Ask whom, std::string_view request);
+// For what nobody would repeat: it is sent even to a server that the panel has just waited for in vain.
+Status TellServer(Ask whom, std::string_view request);
 
 TextAnswer QueryJson(Ask whom, std::string_view request);  // kCloudSongs and kService
 

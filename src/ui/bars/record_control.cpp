@@ -4,7 +4,6 @@
 
 #include "device/command_line.h"
 #include "device/log.h"
-#include "device/turn.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/record_play.h"
 #include "ktv/message_codes.h"
@@ -150,8 +149,7 @@ bool StopSongRecording() {
 
 int DeleteRecordFile() {
   if (!gszRecordSvrIP[0]) return 0;
-  const Turn patient(Turn::kForTheEvening);  // else the next party finds them
-  return QueryStatus(Ask::kRecordServer, CommandText("DeleteRecordFile STB_IP:%s\r\n\r\n", m_szMyIP)).value;
+  return TellServer(Ask::kRecordServer, CommandText("DeleteRecordFile STB_IP:%s\r\n\r\n", m_szMyIP)).value;
 }
 
 }  // namespace ktv

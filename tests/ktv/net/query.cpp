@@ -153,6 +153,18 @@ TEST_F(Query, OneTurnWaitsForAServerInVainOnlyOnce) {
   EXPECT_EQ(silent.Connections(), 1);
 }
 
+TEST_F(Query, WhatMustBeSentIsSentToALateServerToo) {
+  TcpPeer silent([](Connection&) { SleepMs(2600); }, kPort, "127.0.0.2");
+  gbk::Copy(gszRecordSvrIP, "127.0.0.2");
+  const Turn turn;
+  QueryStatus(Ask::kRecordServer, "A\r\n\r\n");
+  QueryStatus(Ask::kRecordServer, "A\r\n\r\n");
+  EXPECT_EQ(silent.Connections(), 1);
+  TellServer(Ask::kRecordServer, "Delete\r\n\r\n");
+  EXPECT_EQ(silent.Connections(), 2);
+  gbk::Copy(gszRecordSvrIP, "");
+}
+
 // Three failures silence the cloud for a quarter of an hour.
 TEST_F(Query, OneLateAnswerOfTheCloudIsOneFailure) {
   TcpPeer silent([](Connection&) { SleepMs(2600); }, 11210, "127.0.0.4");
