@@ -7,6 +7,7 @@
 #include <map>
 #include <thread>
 
+#include "device/gbk.h"
 #include "device/json.h"
 #include "device/turn.h"
 #include "ktv/cloud/advertisements.h"
