@@ -7,6 +7,7 @@ PICTURES = {
     "welcomepic_720.png": ((1280, 720), "欢迎光临", "#23304d"),
     "welcomepic_480.png": ((720, 480), "欢迎光临", "#23304d"),
     "modules/online_h/birthday.png": ((300, 200), "生日派对", "#c05080"),
+    "modules/online_h/friends.png": ((300, 200), "老友记", "#5070b0"),
     "weather/cloudy.png": ((64, 64), "云", "#6080a0"),
     "modules/logo/TV-logo.png": ((160, 60), "演示店", "#a03050"),
     "songeffect/max.bmp": ((120, 60), "最大", "#a05020"),

@@ -130,7 +130,9 @@ TEST_F(Services, ANewModuleListWaitsForTheFirstPage) {
   EXPECT_EQ(gOnlineModules.list[0].szModuleName, "生日派对");
   EXPECT_TRUE(gOnlineModules.pictures[0]);
   EXPECT_FALSE(gOnlineModules.backgrounds[0]);
-  EXPECT_FALSE(gOnlineModules.pictures[1]) << "the server lacks it";
+  EXPECT_TRUE(gOnlineModules.pictures[1]);
+  EXPECT_FALSE(GetOnlineModuleBgPic("http://10.10.1.1/modules/online_h/nowhere.png"))
+      << "the server lacks it";
   EXPECT_EQ(CheckModuleIsOnline(902), 1);
   EXPECT_EQ(CheckModuleIsOnline(903), 0);
   GetNewModuleListInfo();
