@@ -302,7 +302,7 @@ static bool FindSpecialTemplate() {
   auto chosen =
       Query<int32_t>(Ask::kVenue, CommandText("GetCurrentStbSpecialModule STB_IP:%s \r\n\r\n", m_szMyIP));
   if (chosen.empty() || chosen[0] <= 0) {
-    Log(__LINE__, "GetCurrentStbSpecialModule error !");
+    if (!chosen.answered) Log(__LINE__, "GetCurrentStbSpecialModule error !");
     return false;
   }
   auto templates = Query<TemplateRecord>(Ask::kVenue, "GetTemplateInfo Ver:1 \r\n\r\n");

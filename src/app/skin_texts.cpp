@@ -41,7 +41,8 @@ void SetNames(SharedAddress* names, std::initializer_list<const char*> texts) {
 }
 
 void UseDefaultLights() {
-  KRDebugFunction(kSource, __LINE__, "read light info error, use default\n");
+  if (CountOfNames(gczUserLightInfo) > 0)  // a venue need not name any
+    KRDebugFunction(kSource, __LINE__, "read light info error, use default\n");
   bool automatic = gnAutoLight == 1;
   if (automatic) gczUserLightInfo[0].Set("自动");
   SetNames(gczUserLightInfo + automatic, {UserText(288), UserText(286), UserText(287), UserText(289)});

@@ -11,6 +11,7 @@
 
 #include "device/clock.h"
 #include "device/event.h"
+#include "device/file.h"
 #include "device/worker.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
@@ -125,6 +126,7 @@ class CaptionBar {
 CaptionBar::CaptionBar() {
   for (int n = 1;; ++n) {
     const std::string path = std::string(kOsdFolder) + "caption_" + std::to_string(n) + ".bmp";
+    if (!KRFileExist(path.c_str())) break;
     MemoryDC frame(CreateDCFromBitmap(path.c_str(), BACK_WIDTH, BACK_HEIGHT));
     if (!frame) break;
     backgrounds_.push_back(std::move(frame));

@@ -104,7 +104,8 @@ MemoryDC FrameOf(int number) {
 }
 
 void DrawHead(HDC card, const PhoneVoiceMsg& message, const Layout& layout) {
-  const MemoryDC picture = message.UserPic.empty() ? nullptr : LoadOsdPicture(message.UserPic);
+  if (message.UserPic.empty()) return;
+  const MemoryDC picture = LoadOsdPicture(message.UserPic);
   if (!picture) return DebugLog("osd/osd", __LINE__, "ERROR:Get Head %s \n", message.UserPic.c_str());
   const MemoryDC head = NewOsdPicture(layout.head.w, layout.head.h);
   if (!head) return;

@@ -1,8 +1,11 @@
 #include "ui/skin/lock_screen.h"
 
+#include <string>
+
 #include "device/box.h"
 #include "device/clock.h"
 #include "device/command_line.h"
+#include "device/file.h"
 #include "device/log.h"
 #include "device/turn.h"
 #include "gfx3d/display.h"
@@ -22,9 +25,13 @@ PicturePtr GetLockScreenBmp() {
   const Turn patient(Turn::kForTheEvening);  // without one the room stays open
   for (;;) {
     const int n = next;
+    const std::string address = CommandText("http://%s/LockScreen/%d.bmp", gKtvsvrip.Get().c_str(), n);
+    if (n > 0 && !KRFileExist(address.c_str())) {
+      next = 0;
+      continue;
+    }
     PicturePtr picture(KRImageCreate());
-    const bool loaded = KRImageLoadSync(
-        picture.get(), CommandText("http://%s/LockScreen/%d.bmp", gKtvsvrip.Get().c_str(), n).c_str());
+    const bool loaded = KRImageLoadSync(picture.get(), address.c_str());
     if (!loaded) KRDebugFunction("ui/lock_screen", __LINE__, "Get_LoginPhoto KRImageLoadSync == NULL");
     if (loaded && picture->mBitmap) {
       next = n + 1;
