@@ -35,13 +35,10 @@ bool CanPlay(int channel) {
 }
 
 void CloseMain() {
-  if (hKtvVideo || PhonesVideoPlays()) ResumeToClose();
+  if (hKtvVideo) ResumeToClose();
   KRKtvVideoDestroy(hKtvVideo.Take());
   SayNothingPlays();
-  VideoPtr phones = gKtvNetVideo.video.Get();
-  if (!phones || phones->mVideoIndex != kMainDecoder) return;
-  gKtvNetVideo.nType = kNoNetVideo;
-  KRKtvNetVideoDestroy(gKtvNetVideo.video.Take(phones->id));
+  if (!PhoneVideoIsBesideSong()) CloseNetVideo(ClosingFor::kBroadcast);
 }
 
 int Begin(VideoPtr video, PlayingVideo kind) {

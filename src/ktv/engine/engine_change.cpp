@@ -98,14 +98,15 @@ void CloseMainVideo(ClosingFor what) {
   SayItHasEnded();
 }
 
-namespace {
-
-void CloseNetVideo(bool onlyOnMainDecoder) {
-  VideoPtr video = gKtvNetVideo.video.Get();
-  if (!video || (onlyOnMainDecoder && video->mVideoIndex != kMainDecoder)) return;
+void CloseNetVideo(ClosingFor what) {
+  const VideoPtr video = gKtvNetVideo.video.Get();
+  if (!video) return;
+  if (video->mVideoIndex == kMainDecoder && what != ClosingFor::kSong) ResumeToClose();
   KRKtvNetVideoDestroy(gKtvNetVideo.video.Take(video->id));
   gKtvNetVideo.nType = kNoNetVideo;
 }
+
+namespace {
 
 // True: the main video was a broadcast and is closed already.
 bool StopSideActivities() {
@@ -215,7 +216,7 @@ bool CloseForNext() {
   ShowCaptionInLog();
   CloseSportRelay(ClosingFor::kSong);
   CloseMainVideo(ClosingFor::kSong);
-  CloseNetVideo(!gKtv.mEmergency);
+  if (gKtv.mEmergency || !PhoneVideoIsBesideSong()) CloseNetVideo(ClosingFor::kSong);
   if (!gKtv.mEmergency) return false;
   PlayEmergencyVideo();
   return true;
@@ -310,7 +311,8 @@ int KRKtvOk() {
   ResetKeyShift();
   gbIsClearRoom = 0;
   CloseMainVideo(ClosingFor::kStart);
-  if (gKtvNetVideo.nType == kNoNetVideo || gKtvNetVideo.nType == kPhoneVideos) CloseNetVideo(false);
+  if (gKtvNetVideo.nType == kNoNetVideo || gKtvNetVideo.nType == kPhoneVideos)
+    CloseNetVideo(ClosingFor::kStart);
   KRDebugFunction(kLog, __LINE__, "KtvNextBegin!!!!!!!!!!!!!!!!!!!!!");
   if (!PlayOnlineAd()) PlayFromQueue(RoundsFor::kStart);
   KRKtvRunCallback();
@@ -330,7 +332,7 @@ int KRKtvNextToNULL() {
     isEmergency = gKtv.mEmergency;
     ShowCaptionInLog();
     CloseMainVideo(ClosingFor::kSong);
-    if (isEmergency || gKtvNetVideo.nType != kPhoneLive) CloseNetVideo(false);
+    if (isEmergency || gKtvNetVideo.nType != kPhoneLive) CloseNetVideo(ClosingFor::kSong);
     if (isEmergency) PlayEmergencyVideo();
     gLastOwnEnd = -kSameMoment;  // a "next" from now on means what comes now
   }

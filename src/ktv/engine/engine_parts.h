@@ -20,6 +20,7 @@ void NoteQueuesSong(const NextSong& song);  // what the queue plays now, for lis
 
 // ---- All with the engine lock held
 void ResumeToClose();  // a paused video that something else replaces: the other boxes no longer show a pause
+void CloseNetVideo(ClosingFor what);  // a phone's, in place of the song or beside it
 void BeginVideo(VideoPtr video, PlayingVideo playing, int playType);  // it plays now, as what
 bool PlayUrl(const std::string& url, PlayingVideo playing, int playType);
 // What may come before the next song: a confession's second video, advertisements, a welcome, a countdown, a

@@ -8,8 +8,6 @@
 #include "ktv/engine/engine.h"
 #include "ktv/engine/engine_parts.h"
 #include "ktv/play_state.h"
-#include "ktv/player/network_video.h"
-#include "ktv/player/other_videos.h"
 #include "ktv/player/partner_players.h"
 #include "ktv/player/pcm_player.h"
 #include "ktv/player/playback.h"
@@ -99,8 +97,7 @@ int KRKTVRecordPlay(int group, int mediaId, const Piece& piece, Listening mark) 
   scoreRankShowFlag = 3;
   if (NowPlays(SONGPLAY_MOVIE)) StopMovieReports();
   CloseMainVideo(ClosingFor::kRecordingOrConfession);
-  gKtvNetVideo.nType = kNoNetVideo;
-  KRKtvNetVideoDestroy(gKtvNetVideo.video.Take());
+  CloseNetVideo(ClosingFor::kRecordingOrConfession);
 
   SayWhatOpens(VIDEO_RECORDPLAY);
   TakePcmPlayer(PcmSound::kRecording);

@@ -108,10 +108,7 @@ bool Show(int type) {
     Tell(gSongEvents.smallVideoEnd);
     SayItHasEnded();
   }
-  if (gKtvNetVideo.video) {
-    if (gShownType == kPhoneVideos) ResumeToClose();
-    KRKtvNetVideoDestroy(gKtvNetVideo.video.Take());
-  }
+  CloseNetVideo(ClosingFor::kNetworkVideo);
   gKtvNetVideo.nType = gShownType = type;
   VideoPtr video = Open(type);
   if (!video) return false;
@@ -190,8 +187,7 @@ int KRKTVPlayConfessVideo(const char* url, const char* name, int playType) {
   if (gKtv.mEmergency) return 0;  // the alarm's video stays
   if (NowPlays(SONGPLAY_MOVIE)) StopMovieReports();
   CloseMainVideo(ClosingFor::kRecordingOrConfession);
-  gKtvNetVideo.nType = kNoNetVideo;
-  if (gKtvNetVideo.video) KRKtvNetVideoDestroy(gKtvNetVideo.video.Take());
+  CloseNetVideo(ClosingFor::kRecordingOrConfession);
 
   SayWhatOpens(playType);
   VideoPtr video = KRKtvVideoCreate(url, 0, 0, "", nullptr, 0, playType);
