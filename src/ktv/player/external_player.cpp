@@ -94,15 +94,16 @@ int SendDamCmd(int command, const char* text) {
   return Send(command, text);
 }
 
-void MutePartner(bool muted) {
-  std::lock_guard held(gLinkLock);
+void MutePartnerAsRoom() {
+  std::lock_guard held(gLinkLock);  // first: whoever comes last sees the latest state
+  const bool muted = gnDamModleFlag == kPartnerPlays && info.Mute;
   if (muted != isMuted) Send(kPartnerMute, nullptr);
 }
 
 void DamUdpCmdHandle(const char* report) {
   const std::string_view text = report;
   if (text.starts_with("SongStart")) {
-    if (SetDamModleInModle(DAM_STATE_STARTPLAY, kPartnerPlays)) MutePartner(info.Mute != 0);
+    if (SetDamModleInModle(DAM_STATE_STARTPLAY, kPartnerPlays)) MutePartnerAsRoom();
   } else if (text.starts_with("SongStop")) {
     if (EndPartnerSong()) {
       PlayNextSong();

@@ -32,7 +32,7 @@ enum PartnerCommand {
   kPartnerKeyDown = 8,
 };
 int SendDamCmd(int command, const char* text);  // bytes sent
-void MutePartner(bool muted);                   // unless he is so already
+void MutePartnerAsRoom();                       // while he sings; else he is not
 void SetDamModle(int mode);
 bool SetDamModleInModle(int bits, int mode);  // only while the present mode has one of the bits
 

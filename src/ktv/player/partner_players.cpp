@@ -168,7 +168,7 @@ VideoPtr KRDamVideoCreate(const char* song) {
 void DamKtvVideoDestroy() {
   constexpr int kLook = 200, kAgain = 100;
   SetDamModleInModle(kPartnerPlays, DAM_STATE_STARTSTOP);
-  MutePartner(false);  // the next song may be another party's
+  MutePartnerAsRoom();  // the next song may be another party's
   if (gnDamModleFlag >= kPartnerStartTimeout) SendDamCmd(kPartnerNext, nullptr);
   const int64_t begin = MonotonicMs();
   for (int64_t asked = begin; gnDamModleFlag != kPartnerIdle && gnDamModleFlag != kPartnerStopped;) {

@@ -83,6 +83,7 @@ void ToggleToSilence() {
   KM_MpegDecoderSetMute(0, 1);
   KM_MpegDecoderPlayAudioSetMute(1);
   info.Mute = 1;
+  MutePartnerAsRoom();
   PovVideoShowMute(1);
   if (LightFollows()) SendLight(kMuted);
   if (PartnersFilmPlays()) StbAppMControlChangeVolume(0);
@@ -108,18 +109,19 @@ void Unmute() {
   KM_MpegDecoderSetMute(0, IsPlaySongImage() != 0);
   KM_MpegDecoderPlayAudioSetMute(0);
   info.Mute = 0;
+  MutePartnerAsRoom();
   PovVideoShowMute(0);
 }
 
 int KR_AudioMute(int unmuteOnly) {
-  // The partner's player only toggles: it must not when the box doesn't.
-  if (info.IsVideoOpen && (info.VideoStatus == kPaused || (unmuteOnly && !info.Mute))) return 1;
-  if (gnDamModleFlag == kPartnerPlays) SendDamCmd(kPartnerMute, nullptr);
-  if (!info.IsVideoOpen) {
+  // The partner's player may sing before the box has its picture.
+  if (!info.IsVideoOpen && gnDamModleFlag != kPartnerPlays) {
     STBSendInfo(kMuteNotice, 0);
     return 1;
   }
+  if (info.IsVideoOpen && info.VideoStatus == kPaused) return 1;
   if (unmuteOnly) {
+    if (!info.Mute) return 1;
     Unmute();
     if (!IsPlaySongImage()) KR_VideoSetVolume(info.CurrentVolume);
     return 1;
@@ -132,7 +134,6 @@ int KR_AudioMute(int unmuteOnly) {
 
 void ResetMusic() {
   if (info.Mute) {
-    if (gnDamModleFlag == kPartnerPlays) SendDamCmd(kPartnerMute, nullptr);
     Unmute();
     if (IsPlaySongImage()) SongImageAudioMute(0);
     if (gBoxType == kMainBox) STBSendInfo(kMuteNotice, 0);  // a client box would ask for a change with it

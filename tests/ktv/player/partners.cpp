@@ -13,6 +13,7 @@
 #include "ktv/player/partner_players.h"
 #include "ktv/player/pcm_player.h"
 #include "ktv/player/phone_microphones.h"
+#include "ktv/player/playback.h"
 #include "ktv/queue.h"
 #include "ktv/song_events.h"
 #include "ktv/song_room.h"
@@ -142,6 +143,46 @@ TEST_F(PartnerRoomThreads, AGuestsNextStopsThePartnersPlayer) {
   EXPECT_TRUE(Plays(7));
   EXPECT_EQ(gnDamModleFlag, kPartnerIdle);
   EXPECT_FALSE(NextIsAsked(1));
+}
+
+// The player only toggles. He may begin before the box has its picture, and just as a guest mutes the room.
+TEST_F(PartnerRoomThreads, ThePartnersPlayerIsMuteAsTheRoomIs) {
+  ASSERT_FALSE(info.IsVideoOpen);
+  const auto begin = [] {
+    SetDamModle(DAM_STATE_STARTPLAY);
+    DamUdpCmdHandle("SongStart");
+  };
+  begin();
+  KR_AudioMute(0);
+  EXPECT_EQ(player_.Hears(), "Mute");
+  EXPECT_EQ(GetMuteStatus(), 1);
+  KR_AudioMute(1);
+  EXPECT_EQ(player_.Hears(), "Mute");
+  KR_AudioMute(1);
+  EXPECT_EQ(GetMuteStatus(), 0);
+
+  info.IsVideoOpen = 1;
+  bool isMuted = false;
+  for (int i = 0; i < 51; ++i) {
+    SetDamModle(kPartnerIdle);
+    std::atomic<bool> isThere = false;
+    std::thread player([&] {
+      isThere = true;
+      begin();
+    });
+    while (!isThere) {
+    }
+    KR_AudioMute(0);
+    player.join();
+    KR_InCreaseYinDiao(0);
+    for (std::string told; (told = player_.Hears()) == "Mute";) isMuted = !isMuted;
+    ASSERT_EQ(isMuted, GetMuteStatus() != 0) << i;
+  }
+  EXPECT_TRUE(isMuted);
+  ResetMusic();
+  EXPECT_EQ(player_.Hears(), "Mute");
+  info.IsVideoOpen = 0;
+  SetDamModle(kPartnerIdle);
 }
 
 TEST_F(PartnerRoomThreads, ReportsChangeTheModeOnlyWhereTheyBelong) {
