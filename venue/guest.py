@@ -26,7 +26,7 @@ class Guest:
         self.lines = {"log": [], "heard": [], "notice": []}
         self.patience_at_rest = PATIENCE
         self.seen = {}  # (kind, a box's name): the line after the last match
-        self.started = False  # something has been read
+        self.started = False  # something has been read, or the box has said that it is up
         self.came = asyncio.Event()
         self.expected = []  # parts of what the venue need not know
         self.unknown = asyncio.get_running_loop().create_future()

@@ -35,7 +35,7 @@ SETTINGS = {"NMASK": "255.255.255.0", "SERVER": "10.10.1.1", "HdmiModel": "720",
 LINES = ("ttyAMA0", "ttyAMA1", "ttyAMA3")
 LOADED = "loading: statistics"
 WELCOME = """The box is up{}.
-Here you are the phone and the venue: try `order 1001`, `venue CAPTION Text:你好`, `swipe 1234` or `help`. Ctrl-C ends it."""
+Here you are the phone and the venue: try `order 1001`, `venue CAPTION Text:你好`, `swipe 10000001` or `help`. Ctrl-C ends it."""
 NOT_UP = "The box has not said that it is up; --log tells what it does."
 ARRIVAL, REST = 0.03, 3  # seconds: for an act to reach the box's queue; the most that the guest waits for rest
 KEY, ABSOLUTE = 1, 3
@@ -218,7 +218,11 @@ async def take_typed_commands(guest, headless):
     threading.Thread(target=read, daemon=True).start()
     welcoming = asyncio.create_task(guest.next_line("log", LOADED, None, 0, START))
     welcome = WELCOME.format("" if headless else ": touch the panel's window to choose a song")
-    welcoming.add_done_callback(lambda done: print(welcome if done.result() is not None else NOT_UP, flush=True))
+
+    def greet(done):
+        guest.started = done.result() is not None
+        print(welcome if guest.started else NOT_UP, flush=True)
+    welcoming.add_done_callback(greet)
     while True:
         try:
             await guest.play_line("", await typed.get())
