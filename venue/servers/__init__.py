@@ -9,6 +9,7 @@ import mmap
 import pathlib
 import pkgutil
 import re
+import time
 
 import replies
 from servers.base import Unknown
@@ -25,6 +26,8 @@ class Venue:
                 raise SystemExit(f"{folder} is no folder")
         self.tables = Tables([HERE / "tables", *[folder / "tables" for folder in extra]])
         self.state = self.tables.state
+        now = time.localtime()
+        self.state.setdefault("today", f"{now.tm_year}-{now.tm_mon}-{now.tm_mday} - 星期{'一二三四五六日'[now.tm_wday]}")
         self.mishaps = []
         self.functions = replies.load()
         self.folders = [*extra, HERE / "files", content]
