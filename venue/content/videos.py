@@ -37,7 +37,7 @@ def make_clip(number, path, title, singer, seconds):
     with tempfile.TemporaryDirectory() as scratch:
         texts = pathlib.Path(scratch)
         (texts / "title").write_text(title, encoding="utf-8")
-        (texts / "singer").write_text(singer or "-", encoding="utf-8")
+        (texts / "singer").write_text(singer or " ", encoding="utf-8")
         pen = f"drawtext=fontfile={FONT}:fontcolor=white:x=(w-tw)/2"
         picture = (f"gradients=s=720x576:r=25:d={seconds}:seed={number}:speed=0.02:c0=0x203060:c1=0x804060,"
                    f"{pen}:fontsize=64:y=200:textfile={texts}/title,{pen}:fontsize=36:y=300:textfile={texts}/singer,"
