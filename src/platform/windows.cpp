@@ -128,7 +128,8 @@ class Desktop {
   void Handle(const SDL_Event& event) {
     switch (event.type) {
       case SDL_MOUSEBUTTONDOWN:
-        if (OnPanel(event.button)) touch_.Down(kMouse, event.button.x, event.button.y);
+        if (OnPanel(event.button) && OnPicture(event.button))
+          touch_.Down(kMouse, event.button.x, event.button.y);
         break;
       case SDL_MOUSEMOTION:
         if (event.motion.windowID == panel_) touch_.Move(kMouse, event.motion.x, event.motion.y);
@@ -160,6 +161,10 @@ class Desktop {
  private:
   bool OnPanel(const SDL_MouseButtonEvent& event) const {
     return event.windowID == panel_ && event.button == SDL_BUTTON_LEFT;
+  }
+  // A window of another shape has black edges beside the picture.
+  static bool OnPicture(const SDL_MouseButtonEvent& event) {
+    return event.x >= 0 && event.x < kScreenWidth && event.y >= 0 && event.y < kScreenHeight;
   }
   static int X(const SDL_Event& event) { return int(event.tfinger.x * kScreenWidth); }
   static int Y(const SDL_Event& event) { return int(event.tfinger.y * kScreenHeight); }

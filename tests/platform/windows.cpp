@@ -70,7 +70,8 @@ struct Windows : testing::Test {
 };
 
 TEST_F(Windows, ATapAndAKeyBecomeRecords) {
-  Push({Mouse(SDL_MOUSEMOTION, 5, 5),  // no button held: nothing
+  Push({Mouse(SDL_MOUSEMOTION, 5, 5),                                            // no button held: nothing
+        Mouse(SDL_MOUSEBUTTONDOWN, 640, -1), Mouse(SDL_MOUSEBUTTONUP, 640, -1),  // beside the picture
         Mouse(SDL_MOUSEBUTTONDOWN, 640, 360), Mouse(SDL_MOUSEMOTION, 700, 1),
         Mouse(SDL_MOUSEBUTTONUP, 700, 1)});
   std::vector<Record> records = Read(touch, 16);
