@@ -191,6 +191,7 @@ void Run() {
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // the click that chooses the panel is a touch
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "0");
+  SDL_SetHint(SDL_HINT_RENDER_SCALE_QUALITY, "linear");  // small texts can be read in a small window
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
     Log(__FILE__, __LINE__, "no windows: %s\n", SDL_GetError());
     SDL_TLSCleanup();
