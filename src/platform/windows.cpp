@@ -186,6 +186,9 @@ class Desktop {
 std::thread& thread = *new std::thread;
 std::atomic<bool> stopping;
 
+// Whoever has started the program looks for them, and reads no log.
+void TellNoWindows(const char* why) { fprintf(stderr, "The box can't open its windows: %s\n", why); }
+
 void Run() {
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
@@ -193,16 +196,17 @@ void Run() {
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "0");
   SDL_SetHint(SDL_HINT_RENDER_SCALE_QUALITY, "linear");  // small texts can be read in a small window
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
-    Log(__FILE__, __LINE__, "no windows: %s\n", SDL_GetError());
+    TellNoWindows(SDL_GetError());
     SDL_TLSCleanup();
     return;
   }
   // Without a desktop nobody looks at the windows, but their input counts.
   const char* driver = SDL_GetCurrentVideoDriver();
   bool seen = strcmp(driver, "dummy") != 0 && strcmp(driver, "offscreen") != 0;
+  if (!seen && !getenv("SDL_VIDEODRIVER")) TellNoWindows("no display answers");
   Desktop desktop;
   bool open = desktop.Open(seen);
-  if (!open) Log(__FILE__, __LINE__, "no windows: %s\n", SDL_GetError());
+  if (!open) TellNoWindows(SDL_GetError());
   while (open && !stopping) {
     SDL_Event event;
     while (SDL_PollEvent(&event)) desktop.Handle(event);
