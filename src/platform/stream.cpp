@@ -24,8 +24,8 @@ int32_t SP_FileStreamPlay(int32_t decoder, const char* address, int32_t) {
   auto playing = ktv::PlayOn(decoder, std::move(setup));
   if (playing && playing->WaitUntilOpen(kOpeningTime)) return 0;
   if (playing && PlayingOn(decoder) != playing) return -1;  // ended meanwhile, or another one has followed
-  ktv::Log(__FILE__, __LINE__, "the stream for decoder %d cannot be opened\n", decoder);
   if (playing) ktv::StopPlayingOn(decoder);
+  ktv::Log(__FILE__, __LINE__, "the stream for decoder %d cannot be opened\n", decoder);
   return -1;
 }
 

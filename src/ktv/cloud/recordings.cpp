@@ -27,7 +27,7 @@ constexpr size_t kTimeLength = 12, kExtensionLength = 4;  // of a recording's fi
 int Save(Ask whom, const std::string& request) {
   KRDebugFunction(kLog, __LINE__, request.c_str());
   KRDebugFunction(kLog, __LINE__, " Begin Save To Database");
-  Status status = TellServer(whom, request);
+  Status status = QueryStatus(whom, request);
   return status.answered && status.value == 0;
 }
 
@@ -64,7 +64,7 @@ int UpLoadSongToInternetDatabase(const UploadRecord& record) {
       .Add("MusicTime", gCurUploadMP3Time);
   request.Add("FileLength", gCurUploadMP3Length).Add("SongName", songName);
   KRDebugFunction(kLog, __LINE__, " Begin Save To Database");
-  Status status = TellServer(Ask::kInternet, request.End());
+  Status status = QueryStatus(Ask::kInternet, request.End());
   const bool isRegistered = status.answered && (status.value == 0 || status.value == -1);
   KRDebugFunction(kLog, __LINE__, isRegistered ? "录音记录写入成功\n" : "录音记录写入失败\n");
   return isRegistered;
@@ -97,7 +97,7 @@ int SaveToInternetDatabase(const InternetRecording& recording) {
 }
 
 int DeleteRecordInfo() {
-  Status status = TellServer(Ask::kVenue, CommandText("Del_Record STB_IP:%s\r\n\r\n", m_szMyIP));
+  Status status = QueryStatus(Ask::kVenue, CommandText("Del_Record STB_IP:%s\r\n\r\n", m_szMyIP));
   return status.answered && status.value == 0;
 }
 

@@ -78,6 +78,11 @@ void ResumeToClose() {
   STBSendInfo(kPauseNotice, 0);
 }
 
+static void EndPause(ClosingFor what) {
+  if (!gKtv.mKtvPlaying && what == ClosingFor::kSong) return UnpauseSilently();
+  ResumeToClose();
+}
+
 void CloseMainVideo(ClosingFor what) {
   if (!hKtvVideo) return;
   if (KRGetBroadcastStatus()) {
@@ -88,11 +93,7 @@ void CloseMainVideo(ClosingFor what) {
     CloseSportRelay(what);
   }
   if (hKtvVideo) {
-    if (!gKtv.mKtvPlaying && what == ClosingFor::kSong) {
-      UnpauseSilently();
-    } else {
-      ResumeToClose();
-    }
+    EndPause(what);
     KRKtvVideoDestroy(hKtvVideo.Take());
   }
   SayItHasEnded();
@@ -101,7 +102,7 @@ void CloseMainVideo(ClosingFor what) {
 void CloseNetVideo(ClosingFor what) {
   const VideoPtr video = gKtvNetVideo.video.Get();
   if (!video) return;
-  if (video->mVideoIndex == kMainDecoder && what != ClosingFor::kSong) ResumeToClose();
+  if (video->mVideoIndex == kMainDecoder) EndPause(what);
   KRKtvNetVideoDestroy(gKtvNetVideo.video.Take(video->id));
   gKtvNetVideo.nType = kNoNetVideo;
 }

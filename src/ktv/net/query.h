@@ -92,7 +92,8 @@ struct Status {
   int value = 0;  // count or status; 0 or less when nobody answered
 };
 Status QueryStatus(Ask whom, std::string_view request);
-// For what nobody would repeat: it is sent even to a server that the panel has just waited for in vain.
+// For what nobody would repeat: it is sent even if the panel has just waited for that server in vain. One that
+// its table gives to nobody is not asked.
 Status TellServer(Ask whom, std::string_view request);
 
 TextAnswer QueryJson(Ask whom, std::string_view request);  // kCloudSongs and kService

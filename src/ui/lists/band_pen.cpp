@@ -39,10 +39,6 @@ bool OnItems(const BandPen& rules, int x, int y) {
   return x >= rules.left && y > rules.itemsTop && y < rules.itemsBottom;
 }
 
-bool OnList(const BandPen& rules, const WindowRecord& page, int x, int y) {
-  return rules.itemsBottom ? OnItems(rules, x, y) : InDragArea(rules, page, x, y);
-}
-
 KRPoint InPage(const BandPen& rules, const WindowRecord& page, int x, int y) {
   const int scrolled = OnItems(rules, x, y) ? rules.band().InColumn() : 0;
   return {x - page.rcWindow.left + scrolled, y - page.rcWindow.top};
@@ -162,7 +158,8 @@ void BandLBtnDown(const BandPen& rules, WindowRecord& page, uint32_t tick, int x
     if (OnItems(rules, x, y)) return;  // between two pages nobody means a song
     band.Scroll(0);
   }
-  if (OnList(rules, page, x, y) && IsBefore(tick, band.Since())) return;  // a song of the last list was meant
+  const bool goesWithList = !rules.itemsBottom || OnItems(rules, x, y);
+  if (goesWithList && IsBefore(tick, band.Since())) return;  // a song of the last list was meant
   PressButton(rules, page, x, y);
 }
 
