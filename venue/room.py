@@ -220,8 +220,9 @@ async def take_typed_commands(guest, headless):
     welcome = WELCOME.format("" if headless else ": touch the panel's window to choose a song")
 
     def greet(done):
-        guest.started = done.result() is not None
-        print(welcome if guest.started else NOT_UP, flush=True)
+        is_up = done.result() is not None
+        guest.started = guest.started or is_up
+        print(welcome if is_up else NOT_UP, flush=True)
     welcoming.add_done_callback(greet)
     while True:
         try:

@@ -158,7 +158,7 @@ void BandLBtnDown(const BandPen& rules, WindowRecord& page, uint32_t tick, int x
     if (OnItems(rules, x, y)) return;  // between two pages nobody means a song
     band.Scroll(0);
   }
-  const bool goesWithList = !rules.itemsBottom || OnItems(rules, x, y);
+  const bool goesWithList = rules.itemsBottom ? OnItems(rules, x, y) : InDragArea(rules, page, x, y);
   if (goesWithList && IsBefore(tick, band.Since())) return;  // a song of the last list was meant
   PressButton(rules, page, x, y);
 }

@@ -180,6 +180,7 @@ void ChooseLibrary(WindowRecord& view, MovieType library) {
   setMovieType(library);
   LoadCategories(view);
   ShowFirstPage("电影首页");
+  NobodyHasSeenThisYet();  // other categories have come under the finger
 }
 
 void BuyPackageHere(WindowRecord& view) {
@@ -235,8 +236,11 @@ void LeaveResult() {
   home.sought.clear();
   home.typed.clear();
   home.showsSearchBox = false;
-  if (!Chosen()) return ShowFirstPage("电影首页");
-  ShowCategory(size_t(gnMovieNaviSelected), home.searchBeganOnFirstPage);
+  if (Chosen())
+    ShowCategory(size_t(gnMovieNaviSelected), home.searchBeganOnFirstPage);
+  else
+    ShowFirstPage("电影首页");
+  NobodyHasSeenThisYet();  // the categories have come back
 }
 
 // ---- Commands
