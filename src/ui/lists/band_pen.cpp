@@ -57,10 +57,16 @@ Hotspot* Pressed(const BandPen& rules, WindowRecord& page) {
   return nullptr;
 }
 
-void PressButton(const BandPen& rules, WindowRecord& page, int x, int y) {
+bool ComesWithList(const BandPen& rules, const Hotspot& button, int x, int y) {
+  return OnItems(rules, x, y) || (rules.comesWithList && rules.comesWithList(button.dwID));
+}
+
+void PressButton(const BandPen& rules, WindowRecord& page, uint32_t tick, int x, int y) {
   pen.at = InPage(rules, page, x, y);
   for (Hotspot& button : page.Hotspots()) {
     if (!IsPressable(button) || !Hits(button, pen.at)) continue;
+    if (ComesWithList(rules, button, x, y) && IsBefore(tick, page.loadedAt))
+      return;  // what the last list had there was meant
     button.wState = kPressed;
     pen.pressed = button.dwID;
     pen.list = rules.band().Lists();
@@ -158,9 +164,7 @@ void BandLBtnDown(const BandPen& rules, WindowRecord& page, uint32_t tick, int x
     if (OnItems(rules, x, y)) return;  // between two pages nobody means a song
     band.Scroll(0);
   }
-  const bool goesWithList = rules.itemsBottom ? OnItems(rules, x, y) : InDragArea(rules, page, x, y);
-  if (goesWithList && IsBefore(tick, band.Since())) return;  // a song of the last list was meant
-  PressButton(rules, page, x, y);
+  PressButton(rules, page, tick, x, y);
 }
 
 void BandMouseMove(const BandPen& rules, WindowRecord& page, uint32_t tick, int x, int y) {

@@ -10,6 +10,7 @@ struct BandPen {
   ColumnBand& (*band)();
   int top, bottom;                                    // between them, on the screen, the band can be dragged
   int itemsTop, itemsBottom;                          // buttons there move with the band; 0: none does
+  bool (*comesWithList)(uint32_t command) = nullptr;  // a button that stands still; null: none does
   int flingMessage;                                   // to the draw thread
   void (*beforePress)(WindowRecord& page) = nullptr;  // which buttons can be pressed now
   // A button that has just been pressed. Null: the page shows it.

@@ -11,7 +11,6 @@
 // Columns given to its functions count from the first one on the screen.
 #pragma once
 
-#include <atomic>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -65,8 +64,7 @@ class ColumnBand {
   void End();                            // nothing is painted ahead any more; frees the pictures
   void Reshape(const BandShape& shape);  // ends it; for a page that shows lists of several kinds
   bool IsOn(const WindowRecord* page) const;
-  int Lists() const { return lists_; }       // another number with each Start
-  uint32_t Since() const { return since_; }  // the tick of the last one
+  int Lists() const { return lists_; }  // another number with each Start
   bool IsPainting() const { return busyBefore_ || busyAfter_; }
 
   const BandShape& Shape() const { return shape_; }
@@ -112,7 +110,6 @@ class ColumnBand {
   const char* name_;
   BandShape shape_;
   SharedInt offset_{0}, maxOffset_{0}, inColumn_{0}, inSpan_{0}, busyBefore_{0}, busyAfter_{0}, lists_{0};
-  std::atomic<uint32_t> since_{0};
 
   // Turned on the draw thread and the message thread, read by the painters.
   mutable std::mutex ring_;

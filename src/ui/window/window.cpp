@@ -26,6 +26,12 @@ char gszRoomSNO[16] = {};
 
 // ---- The record
 
+int WindowRecord::Initialize(intptr_t mode, intptr_t data, intptr_t more) {
+  const int done = on.Initialize ? on.Initialize(*this, mode, data, more) : 0;
+  loadedAt = GetTickCount();
+  return done;
+}
+
 HotspotList& WindowRecord::Hotspots() {
   if (!pHotspot) pHotspot = std::make_shared<HotspotList>();
   return *pHotspot;

@@ -121,6 +121,7 @@ struct WindowRecord {
 
   std::unique_ptr<void, FreeBlock> pData;  // the records that the window shows
   int32_t lDBTotal = 0;                    // how many
+  uint32_t loadedAt = 0;                   // tick: a tap that began before meant other ones
   int32_t lCurData = 0;                    // page, or position among them
   int32_t lPageSize = 0;                   // records on a page
   int32_t lCurObject = 0;                  // 3-D object of the current page
@@ -145,9 +146,7 @@ struct WindowRecord {
   void Destroy() {
     if (on.Destroy) on.Destroy(*this);
   }
-  int Initialize(intptr_t mode = 0, intptr_t data = 0, intptr_t more = 0) {
-    return on.Initialize ? on.Initialize(*this, mode, data, more) : 0;
-  }
+  int Initialize(intptr_t mode = 0, intptr_t data = 0, intptr_t more = 0);
   int Press(int keyCode) { return on.Press ? on.Press(*this, keyCode) : 0; }
   void LBtnUp(uint32_t tick, int x, int y) {
     if (on.LBtnUp) on.LBtnUp(*this, tick, x, y);

@@ -274,7 +274,7 @@ void AddMovieTypeNaviHotspotToView(WindowRecord& view) {
       return;
     }
     Hotspot& tab = AddArea(view, kFirstTab + uint32_t(home.tabs), {left, kBarTop, width, TabHeight()});
-    tab.wFlags |= kWithHeldFrame;
+    tab.wFlags = kWithHeldFrame;  // live from the Draw that first shows it
     tab.hBitmap = TabPicture(name, width, home.tabs == 0);
     left += width;
   }

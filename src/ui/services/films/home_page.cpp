@@ -103,7 +103,6 @@ void SwitchMode(uint32_t mode, const std::string& caption, int id) {
   UpdateLeftTopSurface(caption);
   view.Initialize(id);
   view.Draw();
-  NobodyHasSeenALatePage();
   view.Show(nullptr, kShowAgain);
 }
 
@@ -180,7 +179,6 @@ void ChooseLibrary(WindowRecord& view, MovieType library) {
   setMovieType(library);
   LoadCategories(view);
   ShowFirstPage("电影首页");
-  NobodyHasSeenThisYet();  // other categories have come under the finger
 }
 
 void BuyPackageHere(WindowRecord& view) {
@@ -236,11 +234,8 @@ void LeaveResult() {
   home.sought.clear();
   home.typed.clear();
   home.showsSearchBox = false;
-  if (Chosen())
-    ShowCategory(size_t(gnMovieNaviSelected), home.searchBeganOnFirstPage);
-  else
-    ShowFirstPage("电影首页");
-  NobodyHasSeenThisYet();  // the categories have come back
+  if (!Chosen()) return ShowFirstPage("电影首页");
+  ShowCategory(size_t(gnMovieNaviSelected), home.searchBeganOnFirstPage);
 }
 
 // ---- Commands

@@ -1,6 +1,7 @@
 #include "ui/services/films/tiles.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 #include "ui/keyboards/page_keyboard.h"
@@ -18,6 +19,9 @@ constexpr int kSlice = 256, kSlicesOnScreen = kPanelWidth / kSlice + 1, kSlicesA
 BandPen pen;
 std::vector<KMRect> places;  // with the band at its start
 std::optional<size_t> tapped;
+std::set<uint32_t> seen;  // the buttons that were there before the tiles
+
+bool ComesWithTiles(uint32_t command) { return command == kTileCommand || !seen.contains(command); }
 
 std::optional<size_t> TileAt(int x, int y) {
   if (x < Tiles().Shape().clipLeft) return {};
@@ -45,6 +49,9 @@ void Start(WindowRecord& page, BandShape shape, ColumnBand::Content content, con
   pen.bottom = motion.bottom;
   pen.flingMessage = motion.flingMessage;
   page.lDBTotal = int(places.size());
+  seen.clear();
+  for (const Hotspot& button : page.Hotspots())
+    if (button.wFlags & kLive) seen.insert(button.dwID);
   Tiles().Start(page, std::move(content));
 }
 
@@ -64,6 +71,7 @@ void SetUpTilePage(WindowRecord& page, const WindowSlots& own) {
   pen = {};
   pen.band = Tiles;
   pen.press = Press;
+  pen.comesWithList = ComesWithTiles;
   UseBandPen<pen>(page.on);
   SetKeyBoardShowType(KEYBOARD_NONE);
   if (page.Find(kTileCommand)) return;
