@@ -178,7 +178,6 @@ struct Gesture {
   int beside = 0;  // which neighbour has been drawn
 };
 Gesture gesture;
-uint32_t recordsCame = 0;
 
 int Along(const PagedList& list, KRPoint way) { return list.pen == ListPen::kRolls ? way.y : way.x; }
 
@@ -235,7 +234,7 @@ void Press(WindowRecord& view, uint32_t tick, int x, int y) {
   if (SomethingMoves()) return;
   if (list.pen != ListPen::kTaps && KRPtInRect(&list.grip, {x, y})) gesture.finger.Press(tick, {x, y});
   const Hotspot* button = ButtonAt(view, x, y);
-  if (!button || (IsOfRecord(view, *button) && IsBefore(tick, recordsCame))) return;
+  if (!button || (IsOfRecord(view, *button) && IsBefore(tick, view.loadedAt))) return;
   if (LookOf(view, KeyOf(view, button->dwID)) == KeyLook::kLive) PressButtonAt(view, x, y);
 }
 
@@ -273,7 +272,7 @@ KeyLook GreyedAtEnd(const WindowRecord& view, int step) {
 }  // namespace
 
 void OtherRecordsHaveCome(WindowRecord& view) {
-  recordsCame = GetTickCount();
+  view.loadedAt = GetTickCount();
   for (Hotspot& button : view.Hotspots())
     if (button.wState == kPressed && IsOfRecord(view, button)) button.wState = kNormal;
 }

@@ -45,7 +45,7 @@ struct ListKey {
   uint32_t mask = 0xFF000;                                    // the bits of the id that count
 };
 
-// No tap that has begun by now means them.
+// No tap that has begun by now means them. For records that come by themselves, behind Initialize.
 void OtherRecordsHaveCome(WindowRecord& view);
 
 void TurnToPreviousPage(WindowRecord& view, int = 0);  // both stop at the ends

@@ -8,6 +8,7 @@
 #include "ui/lists/list_pages.h"
 #include "ui/window/motion/glide.h"
 #include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/touches.h"
 #include "widget/krdc.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
@@ -98,11 +99,11 @@ void RestPane(WindowRecord& menu, const SlidingPane& pane) {
   menu.Show();
 }
 
-bool StopPane(WindowRecord& menu, const SlidingPane& pane) {
+bool StopPane(WindowRecord& menu, const SlidingPane& pane, uint32_t tick) {
   const bool moves = gPosition % (WidthOf(pane) / 2) != 0;
   EndMotions();
   if (moves) RestPane(menu, pane);
-  return moves;
+  return !moves && !IsBefore(tick, menu.loadedAt);
 }
 
 void SettlePane(WindowRecord& menu, const SlidingPane& pane, int direction, int distance) {

@@ -26,7 +26,8 @@ void ResetPane();
 void ScrollPane(WindowRecord& menu, const SlidingPane& pane, int distance);     // without showing it
 void ScrollToPage(WindowRecord& menu, const SlidingPane& pane, int direction);  // likewise; 1 or -1
 void RestPane(WindowRecord& menu, const SlidingPane& pane);  // on the nearest column, and shows the pop-up
-bool StopPane(WindowRecord& menu, const SlidingPane& pane);  // for a press; false: it stood still
+// For a press. False: it is no tap, since the pane moved or had other records when it began.
+bool StopPane(WindowRecord& menu, const SlidingPane& pane, uint32_t tick);
 void SettlePane(WindowRecord& menu, const SlidingPane& pane, int direction,
                 int distance);  // on the draw thread
 

@@ -18,6 +18,7 @@ class Rows : public Panel {
       ++painted_;
       ClearArea(to, {0, 0, 400, 60}, 0xFF000000 | uint32_t(row));
     });
+    SleepMs(1);  // a finger that comes in the same moment means the rows before
   }
   int RowSeenAt(int y) {
     list_.Draw(ghScrMemDC2);
@@ -61,6 +62,14 @@ TEST_F(Rows, AShortMoveTapsAndALongOneGlides) {
   EXPECT_TRUE(Stroke({240}));  // and does not glide again
   DrawAll();
   EXPECT_EQ(list_.Offset(), 106);
+}
+
+TEST_F(Rows, ATapFromBeforeTheyCameChoosesNothing) {
+  const uint32_t before = GetTickCount();
+  Fill(40);
+  list_.PenDown(before, 200, 200);
+  EXPECT_FALSE(list_.PenUp(200, 200));
+  EXPECT_TRUE(Stroke({200}));
 }
 
 TEST_F(Rows, ATouchThatStopsAGlideChoosesNothing) {

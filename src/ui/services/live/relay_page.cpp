@@ -33,6 +33,7 @@
 #include "ui/window/hotspots.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/touches.h"
 #include "ui/window/way_back.h"
 #include "widget/window_ids.h"
 
@@ -242,6 +243,12 @@ void Roll(WindowRecord& view, bool isForwards) {
   }
 }
 
+void PressPen(WindowRecord& view, uint32_t tick, int x, int y) {
+  const Hotspot* button = ButtonAt(view, x, y);
+  const bool isRow = button && ClassOf(button->dwID) == kRow;
+  if (!isRow || !IsBefore(tick, view.loadedAt)) PressButtonAt(view, x, y);
+}
+
 void MovePen(WindowRecord& view, uint32_t, int x, int y) {
   if (visit.hasTurned || !KRPtInRect(&kDragArea, {x, y})) return;
   if (!visit.dragStart) visit.dragStart = y;
@@ -382,6 +389,7 @@ void MovieAndBroadcastViewCreate(WindowRecord& view) {
                 {.Destroy = Destroy,
                  .Initialize = Initialize,
                  .LBtnUp = LiftPen,
+                 .LBtnDown = PressPen,
                  .MouseMove = MovePen,
                  .HandleLBtnUp = RunCommand,
                  .Draw = Draw,

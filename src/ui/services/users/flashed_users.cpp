@@ -147,9 +147,9 @@ int TopMenuTheyFlashedYouHandleLBtnUp(WindowRecord& menu, uint32_t command) {
 // ---- The pen
 
 void TopMenuTheyFlashedYouButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
-  const bool hasStopped = StopPane(menu, kPane);
+  const bool mayTap = StopPane(menu, kPane, tick);
   pen.Down(kGrip, tick, x, y);
-  if (!hasStopped) PressButtonAt(menu, x, y);
+  if (mayTap) PressButtonAt(menu, x, y);
 }
 
 void TopMenuTheyFlashedYouMouseMove(WindowRecord& menu, uint32_t tick, int x, int y) {

@@ -35,6 +35,7 @@
 #include "ui/window/registry.h"
 #include "ui/window/service_slots.h"
 #include "ui/window/surroundings.h"
+#include "ui/window/touches.h"
 #include "ui/window/way_back.h"
 #include "widget/window_ids.h"
 
@@ -330,10 +331,14 @@ int ViewLoginUserInfoHandleLBtnUp(WindowRecord& view, uint32_t command) {
 
 // ---- The pen
 
+bool InBand(const WindowRecord& view, int y) {
+  const int down = y - view.rcWindow.top;
+  return down > kBandTop && down < kBandBottom;
+}
+
 // 0: there is nothing.
 uint32_t CommandAt(WindowRecord& view, int x, int y) {
-  const int down = y - view.rcWindow.top;
-  if (down > kBandTop && down < kBandBottom) x += gnViewLoginUserMoveOffset;
+  if (InBand(view, y)) x += gnViewLoginUserMoveOffset;
   const Hotspot* button = ButtonAt(view, x, y);
   if (!button) return 0;
   const uint32_t group = GroupOf(button->dwID);
@@ -360,7 +365,8 @@ void ViewLoginUserInfoLBtnDown(WindowRecord& view, uint32_t tick, int x, int y) 
   pen.Down(view, tick, x, y);
   SetPressed(view, 0);  // a message box may have taken the last release
   gUserLoginNavigationView.LBtnDown(tick, x, y);
-  SetPressed(view, CommandAt(view, x, y));
+  const bool meantAnotherUser = InBand(view, y) && IsBefore(tick, view.loadedAt);
+  if (!meantAnotherUser) SetPressed(view, CommandAt(view, x, y));
 }
 
 void ViewLoginUserInfoMouseMove(WindowRecord& view, uint32_t tick, int x, int y) {

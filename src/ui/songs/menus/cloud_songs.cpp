@@ -200,9 +200,9 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
 // ---- The pen
 
 void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
-  const bool hasStopped = StopPane(menu, Pane(menu));
+  const bool mayTap = StopPane(menu, Pane(menu), tick);
   gPen.Down(PlaceOf(menu, kGrip), tick, x, y);
-  Hotspot* button = hasStopped ? nullptr : ButtonAt(menu, x, y);
+  Hotspot* button = mayTap ? ButtonAt(menu, x, y) : nullptr;
   if (!button) return;
   button->wState = kPressed;
   if (!IsCell(*button)) {
