@@ -30,8 +30,8 @@ void FadeIn(Worker& self, const Fade& fade) {
     fade.set(level);
     if (!self.Wait(wait)) break;
   }
+  fade.end();  // first: whoever begins another sound now wants a fade of its own
   if (!fade.state.Mute) fade.set(fade.target());
-  fade.end();
 }
 
 void Run(Worker& self, const Fade& fade) {

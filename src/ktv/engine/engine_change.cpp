@@ -47,11 +47,7 @@ VideoId gFollower = 0;
 // A paused song is not heard again when it ends: only the state goes on.
 void UnpauseSilently() {
   KM_MpegDecoderSetMute(0, 1);
-  if (info.VideoStatus != 2 || !info.IsVideoOpen) return;
-  if (bDanRuAudio) KM_MpegDecoderSetVolume(0, 0);
-  info.VideoStatus = 1;
-  PovVideoShowPause(0);
-  if (bDanRuAudio) KR_SetDanRuFlag(1);
+  if (info.VideoStatus == 2 && info.IsVideoOpen) SayPaused(false);
 }
 
 }  // namespace

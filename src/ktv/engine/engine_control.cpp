@@ -50,9 +50,8 @@ void PausePartner() {
 }
 
 void SetPhoneVideoPaused(const KtvVideo& video, bool paused) {
+  SayPaused(paused);
   paused ? SP_FileStreamPause(video.mVideoIndex) : SP_FileStreamResume(video.mVideoIndex);
-  info.VideoStatus = paused ? 2 : 1;
-  PovVideoShowPause(paused);
 }
 
 void NotePaused(bool paused) {

@@ -80,6 +80,12 @@ void StopAndWait(KtvVideo& video) {
   if (!video.WaitForEnd(kMostWait)) KRDebugFunction(kLog, __LINE__, "the video does not end");
 }
 
+// What has played before may have left the decoder silent, or at its own volume.
+void BeginMainSound(int (*setVolume)(int level), int volume) {
+  KM_MpegDecoderSetMute(kMainDecoder, info.Mute);
+  setVolume(bDanRuAudio ? 0 : volume);
+}
+
 // ---- Phones' videos
 
 class PhoneVideo {
@@ -131,11 +137,12 @@ class PhoneVideo {
   void SetSound() const {
     const bool isSmall = type_ == kSmallVideo;
     const int volume = isSmall ? (info.CurrentVolume + 1) / 2 : info.CurrentVolume.load();
-    if (bDanRuAudio) {
-      info.SecondVolume = volume;
-      type_ == kPhoneVideos ? KR_SetDanRuFlag(1) : void(gnDanRuFlag2 = 1);
+    if (bDanRuAudio || isSmall) info.SecondVolume = volume;
+    if (type_ == kPhoneVideos) {
+      BeginMainSound(KR_VideoSetVolume, volume);
+    } else if (bDanRuAudio) {
+      gnDanRuFlag2 = 1;
     } else if (isSmall) {
-      info.SecondVolume = volume;
       KM_MpegDecoderSetVolume(kSecondDecoder, volume);
     }
   }
@@ -296,9 +303,9 @@ void SetAddressSound(const KtvVideo& video) {
   if (video.mVideoIndex == kSecondDecoder) {
     SetSecondTVWindowInvisible();
   } else if (KRGetNetSportEventLiveStatus()) {
-    KR_VideoSetVolume(info.CurrentVolume);
+    BeginMainSound(KR_VideoSetVolume, info.CurrentVolume);
   } else {
-    KR_BroadcastSetVolume(info.CurrentBroadcastVolume);
+    BeginMainSound(KR_BroadcastSetVolume, info.CurrentBroadcastVolume);
   }
 }
 

@@ -161,18 +161,20 @@ int CloseAudio() {
 }
 
 bool PlayFileStream(int decoder, uint64_t video, const char* address) {
+  constexpr int kPaused = 2;
   {
     std::lock_guard held(gDecoderLock);
     gDecoderOwner[decoder] = video;
   }
-  return SP_FileStreamPlay(decoder, address, 0) == 0;
+  if (SP_FileStreamPlay(decoder, address, 0) != 0) return false;
+  if ((decoder == kMainDecoder ? info : info1).VideoStatus == kPaused) SP_FileStreamPause(decoder);
+  return true;
 }
 
 void StopFileStream(int decoder, uint64_t video) {
   std::lock_guard held(gDecoderLock);
   if (!GiveUpDecoder(decoder, video)) return;
   (decoder == kMainDecoder ? info : info1).IsVideoOpen = 0;
-  if (decoder == kMainDecoder) PrepareNextSound();
   SP_FileStreamFlushBuffer(decoder);
   SP_FileStreamStop(decoder);
 }

@@ -118,6 +118,7 @@ int KR_GetYinDiaoVolume();
 void Unmute();                     // whatever plays
 int KR_AudioMute(int unmuteOnly);  // 0 toggles
 void ResetMusic();                 // heard, and at its first volume, whatever plays: a new party has come
+void SayPaused(bool paused);       // whoever halts the decoder; what goes on fades in again
 int KR_VideoPause();
 int KR_VideoResume();
 int KR_Video1Pause();

@@ -142,24 +142,26 @@ void ResetMusic() {
   KR_VideoSetVolumeDirect(gInitVol);
 }
 
+void SayPaused(bool paused) {
+  if (!paused && FadesIn()) KM_MpegDecoderSetVolume(0, 0);
+  info.VideoStatus = paused ? kPaused : kPlaying;
+  PovVideoShowPause(paused);
+  if (bDanRuAudio) KR_SetDanRuFlag(!paused);
+}
+
 int KR_VideoPause() {
   if (info.VideoStatus != kPlaying || !info.IsVideoOpen) return 1;
-  if (bDanRuAudio) KR_SetDanRuFlag(0);
   KM_MpegDecoderPause(0);
   if (IsOfVideo(PcmSound(KRGetCurrentAudioPlayType()))) KM_MpegDecoderPlayAudioPause();
-  info.VideoStatus = kPaused;
-  PovVideoShowPause(1);
+  SayPaused(true);
   return 1;
 }
 
 int KR_VideoResume() {
   if (info.VideoStatus != kPaused || !info.IsVideoOpen) return 1;
-  if (FadesIn()) KM_MpegDecoderSetVolume(0, 0);
+  SayPaused(false);
   KM_MpegDecoderResume(0);
   KM_MpegDecoderPlayAudioResume();
-  info.VideoStatus = kPlaying;
-  PovVideoShowPause(0);
-  if (bDanRuAudio) KR_SetDanRuFlag(1);
   return 1;
 }
 

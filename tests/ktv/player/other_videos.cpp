@@ -187,6 +187,31 @@ TEST_F(OtherVideos, WhoEndsAPhonesVideoDoesNotWaitForASilentPhone) {
   EXPECT_TRUE(Plays(2));
 }
 
+// A pause holds for what is still on its way, and takes no sound from what follows it.
+TEST_F(OtherVideos, APhonesVideoCanBePausedAndSkippedBeforeItHasCome) {
+  DestroySongList();
+  const Bytes clip = Clip(30);
+  const auto isHeard = [&] { return ear_.Hears(kVoice, 0) > 1000; };
+  const auto ask = [&] { ShowNetVideo(kPhoneVideos, Files("late.mp4", {int32_t(clip.size())})); };
+  Download("late.mp4", clip, 0, 1000);
+  ask();
+  KRKtvPause();
+  KRKtvNext();
+  ask();
+  KRKtvPause();
+  Download("late.mp4", clip, 1000);
+  EXPECT_FALSE(WaitFor(2, isHeard));
+  KRKtvPause();
+  EXPECT_TRUE(Soon(isHeard));
+
+  bDanRuAudio = 1;
+  KRKtvPause();
+  KRKtvPause();
+  EXPECT_TRUE(KR_GetDanRuFlag()) << "it fades in again";
+  KR_SetDanRuFlag(0);
+  bDanRuAudio = 0;
+}
+
 TEST_F(OtherVideos, PhonesNameOnlyNetworkAddressesAndDownloadedFiles) {
   Download("own.mp4", Bytes(10));
   std::filesystem::create_symlink("/etc/passwd", std::string(kDownloadFolder) + "link");
