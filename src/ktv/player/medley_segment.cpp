@@ -59,7 +59,7 @@ int KtvVideoThreadChuanShaoBreak(KtvVideo& video, float length, int count) {
     return 1;
   }
   if (info.Mute) return 0;
-  const int volume = KR_VideoGetVolume();
+  const int volume = GetRealVolume();
   if (total < fadeIn) {
     if (!Fade("声音淡入", volume, fadeIn / count, total / count, true))
       KM_MpegDecoderSetVolume(kMainDecoder, volume);

@@ -371,8 +371,10 @@ TEST_F(OtherVideosClock, AMedleyPlaysTheClimaxOfEachSong) {
     parts[size_t(i)].ClimaxPt = {5000, 5500, 5600, 5800, 6500};  // from the 10th to the 13th second
   }
   Plat_SetSpeed(3);
+  gnUserSetNotChangeVol = 40;
   ASSERT_EQ(QueueMedley(parts, "medley", "user"), 1);
   Queue(3);
+  int loudestPart = 0;
   for (const char* name : {"one", "two"}) {
     uint32_t first = 0, last = 0;
     int loudest = 0, softest = 1 << 16;
@@ -388,9 +390,12 @@ TEST_F(OtherVideosClock, AMedleyPlaysTheClimaxOfEachSong) {
     EXPECT_NEAR(first, 10500, 1500) << name;
     EXPECT_NEAR(last, 17000, 2500) << name;   // the first two seconds after the jump do not count
     EXPECT_GT(loudest, 3 * softest) << name;  // it fades
+    loudestPart = loudest;
   }
   EXPECT_TRUE(Plays(3));
   EXPECT_NE(WhatPlays().type, SONGPLAY_MEDLEY);
+  EXPECT_LT(loudestPart, 1.5 * ear_.Loudest(0.5)) << "as loud as songs";
+  gnUserSetNotChangeVol = -1;
 }
 
 TEST_F(OtherVideos, AnEmptyConfessionIsNotAskedForWithoutAPause) {
