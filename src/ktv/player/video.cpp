@@ -9,6 +9,7 @@
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/recorder.h"
+#include "ktv/message_codes.h"
 #include "ktv/net/media_paths.h"
 #include "ktv/now_playing.h"
 #include "ktv/play_state.h"
@@ -22,6 +23,7 @@
 #include "ktv/score_state.h"
 #include "ktv/song_events.h"
 #include "platform/board.h"
+#include "widget/messages.h"
 #include "widget/screens.h"
 
 namespace ktv {
@@ -322,6 +324,7 @@ void PauseIfAsked(KtvVideo& video) {
   video.mBeginsPaused = 0;
   if (IsPlaySongImage()) SongImageAudioSetPause(1);
   STBSendInfo(kPauseNotice, 0);
+  KM_SendNotifyMessage(nullptr, WM_REDRAWSELECTVIEW, 0, 0);  // the playback bar shows it
 }
 
 int KRKtvVideoAudioSwitch(int) { return AudioChannelSwitch(); }
