@@ -60,7 +60,7 @@ int KtvVideoThreadChuanShaoBreak(KtvVideo& video, float length, int count) {
   }
   if (info.Mute) return 0;
   const int volume = GetRealVolume();
-  if (total < fadeIn) {
+  if (total - count <= fadeIn) {  // up to the buffer with which it is over
     if (!Fade("声音淡入", volume, fadeIn / count, total / count, true))
       KM_MpegDecoderSetVolume(kMainDecoder, volume);
   } else if (total >= fadeOutAt) {
