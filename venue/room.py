@@ -16,7 +16,7 @@ import time
 import tty
 
 sys.path.insert(0, str(pathlib.Path(__file__).resolve().parent))
-from commands import START, ScriptFault, crowding  # noqa: E402
+from commands import LOADED, START, ScriptFault, crowding  # noqa: E402
 from guest import Guest  # noqa: E402
 from options import BOXES, read_options  # noqa: E402
 from phone import Phone  # noqa: E402
@@ -33,7 +33,6 @@ SETTINGS = {"NMASK": "255.255.255.0", "SERVER": "10.10.1.1", "HdmiModel": "720",
             "RecordSvr": "10.10.1.1", "usecard": "Seaial_Port", "ShowUserSongIp": "10.10.1.1", "AdIntervalSongs": "5"}
 # Button panel and lights; serial touch panel; card reader, effect processor or light controller.
 LINES = ("ttyAMA0", "ttyAMA1", "ttyAMA3")
-LOADED = "loading: statistics"
 WELCOME = """The box is up{}.
 Here you are the phone and the venue: try `order 1001`, `venue CAPTION Text:你好`, `swipe 10000001` or `help`. Ctrl-C ends it."""
 NOT_UP = "The box has not said that it is up; --log tells what it does."
@@ -105,8 +104,6 @@ class Box:
             "unshare", "-m", "-n", "-p", "--mount-proc", "--fork", "--kill-child", "sh", str(HERE / "world.sh"),
             "setarch", "-R", os.path.abspath(os.environ["KTV_PROGRAM"]), env=environment, stdin=asyncio.subprocess.DEVNULL,
             stdout=None if self.options.log else asyncio.subprocess.DEVNULL)  # a second log; faults go to stderr
-        if self.name != self.options.late:
-            await self.plug_in()
 
     async def plug_in(self):
         """Its start waits for this."""
@@ -124,6 +121,27 @@ class Box:
         # Opened for reading too, so that the box never sees the end of a device.
         self.touch = os.open(devices / "event0", os.O_RDWR)
         self.keys = os.open(devices / "event2", os.O_RDWR)
+
+    async def lose_power(self):
+        """All that it knew is gone. The next one waits to be plugged in."""
+        last = self.process
+        await self.start()
+        last.kill()
+        await last.wait()
+        # Its own end of the card may have gone already.
+        await (await asyncio.create_subprocess_exec("ip", "link", "del", self.name, stderr=asyncio.subprocess.DEVNULL)).wait()
+        for device in filter(None, (self.touch, self.keys)):
+            os.close(device)
+        self.touch = self.keys = None
+        self.fingers, self.finger = {}, 0
+
+    async def end(self):
+        """Its status, when it has ended by itself."""
+        while True:
+            process = self.process
+            status = await process.wait()
+            if process is self.process:
+                return status
 
     async def ask(self, line, size):
         """Asks the running box for a picture or for sound."""
@@ -257,11 +275,13 @@ async def main():
     await phone.start()
     for box in boxes.values():
         await box.start()
+        if box.name != options.late:
+            await box.plug_in()
 
     ended = asyncio.Event()
     for number in (signal.SIGINT, signal.SIGTERM, signal.SIGHUP):
         asyncio.get_running_loop().add_signal_handler(number, ended.set)
-    tasks = {asyncio.create_task(box.process.wait()): box.name for box in boxes.values()}
+    tasks = {asyncio.create_task(box.end()): box.name for box in boxes.values()}
     tasks[asyncio.create_task(ended.wait())] = None
     if options.script:
         tasks[asyncio.create_task(guest.play(options.script))] = "script"

@@ -16,6 +16,7 @@ import time
 
 PATIENCE = 20
 START = 90  # for a box that starts on a crowded machine
+LOADED = "loading: statistics"  # it logs this then
 RATE = 48000
 COMMANDS = {}
 

@@ -1,7 +1,7 @@
 """What the venue does: its commands, its servers' faults and its state."""
 import re
 
-from commands import ScriptFault, act, command, until
+from commands import LOADED, START, ScriptFault, act, command, crowding, until
 from servers.base import WAYS, Mishap
 
 
@@ -26,14 +26,19 @@ async def partner(guest, box, text):
 
 @command("stop")
 async def stop(guest, box, name):
-    """stop SERVER"""
-    await server(guest, name).stop()
+    """stop SERVER, or a box, whose power fails"""
+    await (guest.boxes[name].lose_power() if name in guest.boxes else server(guest, name).stop())
 
 
 @command("start")
 async def start(guest, box, name):
-    """start SERVER, or a box that is --late"""
-    await (guest.boxes[name].plug_in() if name in guest.boxes else server(guest, name).start())
+    """start SERVER, or a box that is --late or has been stopped; waits until the box is up"""
+    if name not in guest.boxes:
+        return await server(guest, name).start()
+    first = len(guest.lines["log"])
+    await guest.boxes[name].plug_in()
+    if await guest.next_line("log", LOADED, name, first, START * crowding()) is None:
+        raise ScriptFault(f"the box has not come up; the last that came:{guest.last_lines('log')}")
 
 
 @command("late")
