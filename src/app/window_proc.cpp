@@ -56,10 +56,11 @@ struct MessageRow {
 
 void Ignore(intptr_t, intptr_t) {}  // a number that senders may use and that means nothing to the box
 
-void AddReceiver(intptr_t text, intptr_t) {
-  if (const char* fields = text ? strchr(reinterpret_cast<const char*>(text), ':') : nullptr) {
-    AddNoticeReceiver(fields);
-  }
+// A client box does not know that its main box has been started again: its next heartbeat brings it the new
+// state.
+void AddReceiver(intptr_t text, intptr_t lParam) {
+  const char* fields = text ? strchr(reinterpret_cast<const char*>(text), ':') : nullptr;
+  if (fields && AddNoticeReceiver(fields)) SendRoomState(text, lParam);
 }
 
 void RemoveReceiver(intptr_t text, intptr_t) {

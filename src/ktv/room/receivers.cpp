@@ -36,28 +36,28 @@ bool ReadDevice(const std::string& fields, std::string& device) {
 
 }  // namespace
 
-void AddNoticeReceiver(std::string_view fields) {
+bool AddNoticeReceiver(std::string_view fields) {
   std::string text(fields), device;
   // The last "from:" is the one that the receiver of the command has written.
   constexpr std::string_view kFrom = " from:";
   size_t from = text.rfind(kFrom);
-  if (from == std::string::npos || !ReadDevice(text, device)) return;
+  if (from == std::string::npos || !ReadDevice(text, device)) return false;
   std::string sender = text.substr(from + kFrom.size());
-  if (!IsIpv4(sender)) return;
+  if (!IsIpv4(sender)) return false;
 
   std::lock_guard held(TagUDPSocketMutex);
   auto known = std::find_if(TagUDPSocketList.begin(), TagUDPSocketList.end(),
                             [&](const NoticeReceiver& receiver) { return receiver.device == device; });
   if (known != TagUDPSocketList.end()) {
     ++known->refreshes;
-    return;
+    return false;
   }
   const bool relayed = device != sender;
   const auto isOfSender = [&](const NoticeReceiver& each) { return each.relayed && each.sender == sender; };
   if (TagUDPSocketList.size() >= kMostReceivers ||
       (relayed &&
        std::count_if(TagUDPSocketList.begin(), TagUDPSocketList.end(), isOfSender) >= kMostRelayed))
-    return;
+    return false;
   NoticeReceiver added;
   added.refreshes = 1;  // the next look may come before it registers again
   added.device = device;
@@ -65,6 +65,7 @@ void AddNoticeReceiver(std::string_view fields) {
   added.port = kRoomCommandUdpPort;
   added.relayed = relayed;
   TagUDPSocketList.push_front(std::move(added));
+  return true;
 }
 
 void RemoveNoticeReceiver(std::string_view fields) {

@@ -22,8 +22,8 @@ void StopRoomCommands();  // ends both and every connection
 int STBSendTCPMsgClient(const char* targetIP, const char* text);
 
 // Command 41, ":DeviceIP:%d CheckSum:%d from:%s", and 42, without "from:": `fields` is the text from its
-// colon on.
-void AddNoticeReceiver(std::string_view fields);
+// colon on. True: it was not known.
+bool AddNoticeReceiver(std::string_view fields);
 void RemoveNoticeReceiver(std::string_view fields);
 
 }  // namespace ktv
