@@ -60,7 +60,9 @@ void Ignore(intptr_t, intptr_t) {}  // a number that senders may use and that me
 // state.
 void AddReceiver(intptr_t text, intptr_t lParam) {
   const char* fields = text ? strchr(reinterpret_cast<const char*>(text), ':') : nullptr;
-  if (fields && AddNoticeReceiver(fields)) SendRoomState(text, lParam);
+  if (!fields || !AddNoticeReceiver(fields)) return;
+  SendRoomState(text, lParam);
+  TellWhetherLocked();
 }
 
 void RemoveReceiver(intptr_t text, intptr_t) {

@@ -40,6 +40,8 @@ def playing(venue, asked):
 
 @reply("GetStandby_Medias")
 def waiting(venue, asked):
+    if venue.state["room"] == "closed":  # a party's songs go with it
+        WAITING.clear()
     # A script may let songs wait when the box starts or a party moves in.
     WAITING.extend(song(venue, row["id"]) for row in venue.tables.lists["waiting"])
     venue.tables.lists["waiting"].clear()

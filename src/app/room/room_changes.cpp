@@ -306,7 +306,13 @@ void FollowOpening(intptr_t, intptr_t) {
   OfferToShareRoomBill();
 }
 
-void FollowClosing(intptr_t, intptr_t) { Close(false, false); }
+void FollowClosing(intptr_t, intptr_t) {
+  if (gRoom.IsOpen() || !gnIsLockScreen) Close(false, false);
+}
+
+void TellWhetherLocked() {
+  if (IsMainBox() && gnIsLockScreen) STBSendInfo(kRoomClosed, 0);
+}
 
 void ClearRoom(intptr_t, intptr_t) {
   TakeWholeScreen();
