@@ -25,6 +25,13 @@ def delete(venue, asked):
     return 0 if len(venue.recordings) < before else 1
 
 
+@reply("DeleteRecordFile")
+def delete_all(venue, asked):
+    """A room that opens: they are the last party's."""
+    venue.recordings = []
+    return 1
+
+
 @reply("Add_RecordWithUserID")
 def add(venue, asked):
     recordings(venue).append({"name": asked["name"], "url": asked["videourl"], "kind": asked["type"]})

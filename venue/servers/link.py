@@ -6,6 +6,7 @@ from servers.base import Server
 from tables import from_gbk, to_gbk
 
 ROOM_AFTER = {"OpenRoom": "open", "ClearRoomInfo": "closed"}
+PARTY_GOES = "CLEANROOM", "ClearRoomInfo"
 
 
 class Link(Server):
@@ -36,6 +37,8 @@ class Link(Server):
         headers = re.findall(r"(\w+):(\S+)", rest) if name == "EMERGENCY" else [("Param", rest)]
         if name in ROOM_AFTER:
             self.venue.state["room"] = ROOM_AFTER[name]
+        if name in PARTY_GOES:  # the cloud lets the room's users go
+            self.venue.tables.lists["bound_users"].clear()
         self.number += 1
         lines = [f"{name} * KTV/1.0", f"CSeq:{self.number}"]
         lines += [key + ":" + urllib.parse.quote(to_gbk(value), safe=" :,.=-_") for key, value in headers if value]
