@@ -106,9 +106,9 @@ class Box:
             stdout=None if self.options.log else asyncio.subprocess.DEVNULL)  # a second log; faults go to stderr
 
     async def plug_in(self):
-        """Its start waits for this."""
-        if self.keys:  # it has been on for long
-            return
+        """Its start waits for this. False when it has been on for long."""
+        if self.keys:
+            return False
         process = f"/proc/{self.process.pid}"
         while os.readlink(f"{process}/ns/net") == os.readlink("/proc/self/ns/net"):
             await asyncio.sleep(0.01)
@@ -121,6 +121,7 @@ class Box:
         # Opened for reading too, so that the box never sees the end of a device.
         self.touch = os.open(devices / "event0", os.O_RDWR)
         self.keys = os.open(devices / "event2", os.O_RDWR)
+        return True
 
     async def lose_power(self):
         """All that it knew is gone. The next one waits to be plugged in."""

@@ -36,8 +36,8 @@ async def start(guest, box, name):
     if name not in guest.boxes:
         return await server(guest, name).start()
     first = len(guest.lines["log"])
-    await guest.boxes[name].plug_in()
-    if await guest.next_line("log", LOADED, name, first, START * crowding()) is None:
+    is_new = await guest.boxes[name].plug_in()
+    if is_new and await guest.next_line("log", LOADED, name, first, START * crowding()) is None:
         raise ScriptFault(f"the box has not come up; the last that came:{guest.last_lines('log')}")
 
 

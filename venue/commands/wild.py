@@ -10,13 +10,13 @@ import random
 import re
 import time
 
-from commands import ScriptFault, command, crowding, hands
+from commands import LOADED, ScriptFault, command, crowding, hands
 from commands.monkey import PEN_UP, SERVERS, Monkey
 from guest import FAULTS, without_comment
+from options import BOXES
 from servers.base import Mishap
 
 OPENED = re.compile(r"(?:page|pop-up) \d+ is open as \w+")
-LOADED = "loading: statistics"
 LOOKS = ("see", "heard", "notice", "log", "state", "wait", "ready")
 IDLE_LOOKS = ("gone", "picture", "moves", "tone", "silence", "unheard", "serialheard", "light", "unnoticed", "filmed", "streamed")  # nothing waits for them
 NO_PART_OF_A_WAY = ("shot", "sound", "monkey", "nonsense", "wild")
@@ -62,7 +62,7 @@ def lines_of_a_way(script):
     for line in reversed(commands_of(script)[len(preparation(script)):]):
         name, word, rest = re.fullmatch(r"(?:(\w+):\s+)?(\S+)\s*(.*)", line).groups()
         learns = re.search(r"\{[A-Za-z_][\w.]*\}", rest)
-        if word in NO_PART_OF_A_WAY or rest.startswith(("FireAlarm", "EMERGENCY")) or LOADED in rest:
+        if word in NO_PART_OF_A_WAY or (word == "stop" and rest in BOXES) or rest.startswith(("FireAlarm", "EMERGENCY")) or LOADED in rest:
             continue
         if word in IDLE_LOOKS and not learns or word == "see" and not (way and re.match(r"\d", way[-1][2])):
             continue
