@@ -174,12 +174,20 @@ void SendSungSongs(intptr_t, intptr_t) {
   if (gBoxType == kMainBox) STBSendInfo(39, 0);
 }
 
+// Phones name a place in the queue. A client box also names the entry that its guest has seen there.
+static bool ReadEntry(const char* fields, int& position) {
+  int entryNo = 0;
+  if (!ReadField(fields, ":nIndex:", position)) return false;
+  if (ReadField(fields, "EntryNo:", entryNo) && entryNo) position = PositionOfEntry(entryNo, gbNeedPlayed);
+  return true;
+}
+
 void MoveSong(intptr_t text, intptr_t) {
   int index = 0, target = 0;
   const char* fields = CommandFields(text);
   if (gBoxType != kMainBox) return;
   SwitchVideo();
-  if (!ReadField(fields, ":nIndex:", index) || !ReadField(fields, "nNewIndex:", target)) return;
+  if (!ReadEntry(fields, index) || !ReadField(fields, "nNewIndex:", target)) return;
   if (IntervalAdPlays()) {
     gnDestroyADKtvvideo = 1;
     KRKtvNext();
@@ -193,7 +201,7 @@ void DeleteSong(intptr_t text, intptr_t) {
   if (gBoxType != kMainBox) return;
   SwitchVideo();
   EndsOpeningVideos();
-  if (!ReadField(CommandFields(text), ":nIndex:", index)) return;
+  if (!ReadEntry(CommandFields(text), index)) return;
   DeleteMedia(index, gbNeedPlayed);
   Announce(kQueueChanged);
 }

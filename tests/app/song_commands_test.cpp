@@ -120,6 +120,29 @@ TEST_F(SongCommands, SongsArriveFromEverybody) {
   EXPECT_EQ(GetSongListTotalCount(1), 3);
 }
 
+// Client boxes say which entry their guest has seen at a place, phones name the place alone.
+TEST_F(SongCommands, TwoGuestsWhoDeleteOneSongAtTheSameMomentDeleteNoOther) {
+  const auto name = [](int place) {
+    SongEntry song;
+    GetSongListAndMessage(place, 0, song);
+    return std::to_string(song.entryNo);
+  };
+  for (const char* song : {"playing", "twice", "twice", "last"}) {
+    SongEntry entry;
+    entry.szSongName.text = song;
+    entry.dwSongID = 1;
+    InsertSongList(0, entry, true);
+  }
+  GetUnPlaySongForClientSTB(1000);
+  const std::string first = "EntryNo:" + name(1), last = "EntryNo:" + name(3);
+  for (int guest = 0; guest < 2; ++guest) Give(DeleteSong, (" 4:nIndex:1 ClientID:0 " + first).c_str());
+  EXPECT_EQ(Names(), "playing;twice;last;");
+  Give(MoveSong, (" 3:nIndex:3 nNewIndex:1 ClientID:0 " + last).c_str());
+  EXPECT_EQ(Names(), "playing;last;twice;") << "it stood at 3 when he saw it";
+  Give(DeleteSong, " 4:nIndex:2 ClientID:0");
+  EXPECT_EQ(Names(), "playing;last;");
+}
+
 // They go to the end of the main box's queue first. It may be slow, or refuse one.
 TEST_F(SongCommands, AClientBoxPutsAheadWhatWasToBeSungNextAndNothingElse) {
   gBoxType = kClientBox;

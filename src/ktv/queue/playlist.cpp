@@ -59,6 +59,12 @@ int PositionOnMainBox(int position) {
   return gnMainBoxTotal - (gSelectedCount - position);
 }
 
+// The queue may have changed on its way there. Main boxes that know no numbers take the position.
+int EntryNoAt(int position, int countAll) {
+  SongEntry song;
+  return GetSongListAndMessage(position, countAll, song) ? song.entryNo : 0;
+}
+
 // The main box reads "%41" as "A".
 std::string Escaped(std::string text) {
   for (size_t at = 0; (at = text.find('%', at)) != std::string::npos; ++at) text.replace(at, 1, "%25");
@@ -224,17 +230,20 @@ int InsertMedia(int position, int target, int countAll) {
   uint8_t mediaType;
   if (gBoxType == kMainBox)
     return gRoom.TakesOrders() && KRInsertMedia(position, target, countAll, name, mediaType);
+  const int entryNo = EntryNoAt(position, countAll);
   KRInsertMedia(position, target, countAll, name, mediaType);
-  return Send(CommandText("%2d:nIndex:%d nNewIndex:%d ClientID:%d", kMoveSong, PositionOnMainBox(position),
-                          PositionOnMainBox(target), 0));
+  return Send(CommandText("%2d:nIndex:%d nNewIndex:%d ClientID:%d EntryNo:%d", kMoveSong,
+                          PositionOnMainBox(position), PositionOnMainBox(target), 0, entryNo));
 }
 
 int DeleteMedia(int position, int countAll) {
   std::string name;
   uint8_t mediaType;
   if (gBoxType == kMainBox) return gRoom.TakesOrders() && KRDeleteMedia(position, countAll, name, mediaType);
+  const int entryNo = EntryNoAt(position, countAll);
   KRDeleteMedia(position, countAll, name, mediaType);
-  return Send(CommandText("%2d:nIndex:%d ClientID:%d", kDeleteSong, PositionOnMainBox(position), 0));
+  return Send(CommandText("%2d:nIndex:%d ClientID:%d EntryNo:%d", kDeleteSong, PositionOnMainBox(position), 0,
+                          entryNo));
 }
 
 }  // namespace ktv

@@ -103,6 +103,7 @@ SongEntry SongFromJson(JsonValue object) {
   song.btMediaType = static_cast<uint8_t>(object["MediaTp"].Int());
   song.btMediaGroup = static_cast<uint8_t>(object["MediaGp"].Int());
   song.bIsPlayed = object["IsPlyed"].Int();
+  song.entryNo = object["EntryNo"].Int();
   song.nLang = object["nLang"].Int();
   song.RingID = object["RingID"].Text();
   song.ActorNm = object["ActorNm"].Text();

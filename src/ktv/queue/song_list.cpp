@@ -285,7 +285,10 @@ int InsertSongList(int position, const SongEntry& song, bool append) {
   SongQueue entry = {song};
   SongEntry& added = entry.front();
   CutToFields(added);
-  if (gBoxType == kMainBox) added.bIsPlayed = CHAIN_UNPLAY;  // a client box has its main box's list
+  if (gBoxType == kMainBox) {  // a client box has its main box's list
+    added.bIsPlayed = CHAIN_UNPLAY;
+    added.entryNo = 0;
+  }
   added.SScore = 0;
   added.partsBegun = 0;
   if (added.MvFlg == SONGPLAY_MEDLEY) added.message.clear();

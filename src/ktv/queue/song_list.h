@@ -44,6 +44,8 @@ struct SongEntry {
   std::array<int32_t, 5> ClimaxPt{};
 
   // Filled by the queue
+  int32_t entryNo =
+      0;  // the main box's, by which a client box names what its guest has seen; 0: told to none
   int32_t bIsPlayed = CHAIN_UNPLAY;
   uint32_t SScore = 0;
   std::array<std::string, 2> singers;                   // SgerNm of the lists
@@ -133,6 +135,7 @@ CurrentMakeMVMsg();  // pictures of the guest's video that plays (gpCurMakeMVMsg
 int GetSongList(int position, int countAll,
                 SongEntry& song);  // 0 also for a download at 0; ActorNm: a medley's title
 int GetSongListAndMessage(int position, int countAll, SongEntry& song);  // any entry
+int PositionOfEntry(int entryNo, int countAll);                          // -1: it is gone
 int GetSongListTotalCount(int countAll);
 int GetMediaStatus(int position, int countAll);  // PlayState, -1 past the end
 int GetStandByMedia(int number,

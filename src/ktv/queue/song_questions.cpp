@@ -1,6 +1,8 @@
 // Questions to the song queue, and the lists that phones and client boxes get.
 
 #include <cstdlib>
+#include <ctime>
+#include <iterator>
 
 #include "device/command_line.h"
 #include "device/json.h"
@@ -56,6 +58,12 @@ int CountSongs(int countAll) {
 std::string OrZero(const std::string& text) { return text.empty() ? "0" : text; }
 bool IsTransliterated(std::string_view name) { return name.find("音译版") != std::string_view::npos; }
 
+// Those of a box that has been restarted are others: its client boxes may still show the list before.
+int32_t NewEntryNo() {
+  static int32_t last = static_cast<int32_t>(time(nullptr) & 0x3fffffff);
+  return ++last;
+}
+
 // Long lists are told by both their ends.
 bool IsListed(int index, int total) { return index <= kListedAtEachEnd || index > total - kListedAtEachEnd; }
 
@@ -66,6 +74,17 @@ bool IsListed(int index, int total) { return index <= kListedAtEachEnd || index 
 int GetSongListAndMessage(int position, int countAll, SongEntry& song) {
   LockGuard held(gSongListCrtSec);
   return CopyOut(EntryAt(gSongs, position, countAll), song);
+}
+
+int PositionOfEntry(int entryNo, int countAll) {
+  LockGuard held(gSongListCrtSec);
+  int position = 0;
+  for (const SongEntry& song : gSongs) {
+    const bool counts = countAll || song.bIsPlayed != CHAIN_PLAYED;
+    if (counts && song.entryNo == entryNo) return position;
+    position += counts;
+  }
+  return -1;
 }
 
 int GetSongList(int position, int countAll, SongEntry& song) {
@@ -340,14 +359,16 @@ int GetUnPlaySongForClientSTB(int number) {
     LockGuard held(gSongListCrtSec);
     total = CountSongs(0);
     int index = 0;
-    for (const SongEntry& song : gSongs) {
-      if (song.bIsPlayed != CHAIN_PLAYED && IsListed(index++, total)) listed.push_back(song);
+    for (SongEntry& song : gSongs) {
+      if (song.bIsPlayed == CHAIN_PLAYED || !IsListed(index++, total)) continue;
+      if (!song.entryNo) song.entryNo = NewEntryNo();
+      listed.push_back(song);
     }
   }
   Json songs = Json::Array();
   for (SongEntry& song : listed) {
     if (song.MvFlg == SONGPLAY_DOWNLOAD) song.MvFlg = SONGPLAY_SONG;
-    songs.Add(SongToJson(song));
+    songs.Add(std::move(SongToJson(song).Set("EntryNo", song.entryNo)));
   }
   Json object = Json::Object();
   object.Set("Total", total).Set("SongList", std::move(songs));
