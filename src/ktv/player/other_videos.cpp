@@ -23,6 +23,7 @@
 #include "ktv/player/tv_windows.h"
 #include "ktv/queue/phone_messages.h"
 #include "ktv/queue/song_list.h"
+#include "ktv/room/notices.h"
 #include "ktv/room_slots.h"
 #include "ktv/score_state.h"
 #include "ktv/song_events.h"
@@ -36,6 +37,7 @@ Mp3Info gMp3Info;
 namespace {
 
 constexpr char kLog[] = "ktv/ktv";
+constexpr int kQueueNotice = 1;
 constexpr char kMusicCheck[] = "/musics/check?bzno=", kMusicFolder[] = "/BzMusic/";
 constexpr char kMusicService[] = "musicservice",
                kMusicStore[] = "musicstore";  // hosts, in the box's settings
@@ -201,6 +203,7 @@ int KRKTVPlayConfessVideo(const char* url, const char* name, int playType) {
   }
   KRDebugFunction(kLog, __LINE__, "KRKTVPlayConfessVideo !!!!");
   KRKtvRunCallback();
+  STBSendInfo(kQueueNotice, 0);  // it stands in the queue
   TellWhatPlays();
   return plays;
 }
