@@ -47,6 +47,15 @@ void ForgetUser(SongEntry& song) {
   song.UserID = 0;
 }
 
+// Runs an edit of the entry that stands at `position` now. The engine may be long in taking it: it changes
+// songs while servers are asked, and the queue goes on.
+template <typename Edit>
+int EditEntry(int position, int countAll, Edit edit) {
+  const int entryNo = EntryNoAt(position, countAll);
+  LockGuard engine(gKtv.mKtvLock);
+  return edit(entryNo ? PositionOfEntry(entryNo, countAll) : position);
+}
+
 int SendFromClientBox(SongEntry song) {
   if (song.MvFlg == SONGPLAY_MOVIE || song.MvFlg == SONGPLAY_SMMOVIE) {
     SendFilmRequest(kFilmNow, std::move(song));
@@ -62,21 +71,14 @@ int SendFromClientBox(SongEntry song) {
 
 int KRInsertMedia(int position, int target, int countAll, std::string& songName, uint8_t& mediaType) {
   if (position == target) return 0;
-  int result;
-  {
-    LockGuard engine(gKtv.mKtvLock);
-    result = InsertMediaEx(position, target, countAll, songName, mediaType);
-  }
-  return Done(result);
+  return Done(EditEntry(position, countAll, [&](int place) {
+    return InsertMediaEx(place, target, countAll, songName, mediaType);
+  }));
 }
 
 int KRDeleteMedia(int position, int countAll, std::string& songName, uint8_t& mediaType) {
-  int result;
-  {
-    LockGuard engine(gKtv.mKtvLock);
-    result = DeleteMediaEx(position, countAll, songName, mediaType);
-  }
-  return Done(result);
+  return Done(EditEntry(position, countAll,
+                        [&](int place) { return DeleteMediaEx(place, countAll, songName, mediaType); }));
 }
 
 int KRAppendMedia(int position, SongEntry& song) {

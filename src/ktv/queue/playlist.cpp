@@ -59,12 +59,6 @@ int PositionOnMainBox(int position) {
   return gnMainBoxTotal - (gSelectedCount - position);
 }
 
-// The queue may have changed on its way there. Main boxes that know no numbers take the position.
-int EntryNoAt(int position, int countAll) {
-  SongEntry song;
-  return GetSongListAndMessage(position, countAll, song) ? song.entryNo : 0;
-}
-
 // The main box reads "%41" as "A".
 std::string Escaped(std::string text) {
   for (size_t at = 0; (at = text.find('%', at)) != std::string::npos; ++at) text.replace(at, 1, "%25");

@@ -135,6 +135,7 @@ CurrentMakeMVMsg();  // pictures of the guest's video that plays (gpCurMakeMVMsg
 int GetSongList(int position, int countAll,
                 SongEntry& song);  // 0 also for a download at 0; ActorNm: a medley's title
 int GetSongListAndMessage(int position, int countAll, SongEntry& song);  // any entry
+int EntryNoAt(int position, int countAll);                               // 0: there is none, or it has none
 int PositionOfEntry(int entryNo, int countAll);                          // -1: it is gone
 int GetSongListTotalCount(int countAll);
 int GetMediaStatus(int position, int countAll);  // PlayState, -1 past the end

@@ -4,6 +4,7 @@
 #include <ctime>
 #include <iterator>
 
+#include "device/box.h"
 #include "device/command_line.h"
 #include "device/json.h"
 #include "device/log.h"
@@ -58,10 +59,11 @@ int CountSongs(int countAll) {
 std::string OrZero(const std::string& text) { return text.empty() ? "0" : text; }
 bool IsTransliterated(std::string_view name) { return name.find("音译版") != std::string_view::npos; }
 
-// Those of a box that has been restarted are others: its client boxes may still show the list before.
-int32_t NewEntryNo() {
+// A box that is started again gives other numbers: its client boxes may still show the list before.
+int32_t GiveEntryNo(SongEntry& song) {
   static int32_t last = static_cast<int32_t>(time(nullptr) & 0x3fffffff);
-  return ++last;
+  if (!song.entryNo && gBoxType == kMainBox) song.entryNo = ++last;
+  return song.entryNo;
 }
 
 // Long lists are told by both their ends.
@@ -74,6 +76,12 @@ bool IsListed(int index, int total) { return index <= kListedAtEachEnd || index 
 int GetSongListAndMessage(int position, int countAll, SongEntry& song) {
   LockGuard held(gSongListCrtSec);
   return CopyOut(EntryAt(gSongs, position, countAll), song);
+}
+
+int EntryNoAt(int position, int countAll) {
+  LockGuard held(gSongListCrtSec);
+  Place at = EntryAt(gSongs, position, countAll);
+  return at == gSongs.end() ? 0 : GiveEntryNo(*at);
 }
 
 int PositionOfEntry(int entryNo, int countAll) {
@@ -361,7 +369,7 @@ int GetUnPlaySongForClientSTB(int number) {
     int index = 0;
     for (SongEntry& song : gSongs) {
       if (song.bIsPlayed == CHAIN_PLAYED || !IsListed(index++, total)) continue;
-      if (!song.entryNo) song.entryNo = NewEntryNo();
+      GiveEntryNo(song);
       listed.push_back(song);
     }
   }

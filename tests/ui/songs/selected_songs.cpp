@@ -268,6 +268,24 @@ TEST_F(SelectedSongs, FollowsTheEndOfASong) {
   EXPECT_FALSE(IsShown(0x20130012));
 }
 
+TEST_F(SelectedSongs, ATapMeansTheSongThatIsSeenThereWhileASongChangeWaitsForItsServer) {
+  Fill(5);
+  Open();
+  NextSong next;
+  NextMediaEx(next);  // nobody has been told yet
+  Tap(kDeleteX, RowY(2));
+  Press(kRowX, RowY(2));
+  SleepMs(600);
+  Move(kRowX, RowY(2) + 1);
+  Move(kRowX, RowY(1));
+  Release(kRowX, RowY(1));
+  EXPECT_EQ(Queue(), "2 3 4 5 ");
+  Announce(kSongChanged);
+  SleepMs(2);
+  Tap(kDeleteX, RowY(2));
+  EXPECT_EQ(Queue(), "2 3 5 ");
+}
+
 TEST_F(SelectedSongs, ATapOutlastsAChangeOfTheQueueButNeverMeansAnotherSong) {
   Fill(4);
   WindowRecord& menu = Open();

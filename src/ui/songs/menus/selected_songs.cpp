@@ -168,6 +168,15 @@ void UpdateButton(const WindowRecord& menu, const std::vector<ListedSong>& rows,
   }
 }
 
+// The queue goes on before the list is drawn again, with a late server long before: a tap means what stood
+// there.
+struct DrawnPage {
+  uint32_t tab = 0;
+  int32_t page = 0;
+  std::vector<uint32_t> songs;
+};
+DrawnPage gDrawn;
+
 }  // namespace
 
 void UpdateSelectedSongs(WindowRecord& menu, std::vector<ListedSong>& rows) {
@@ -186,6 +195,8 @@ void UpdateSelectedSongs(WindowRecord& menu, std::vector<ListedSong>& rows) {
   } else {
     menu.lDBTotal = 0;
   }
+  gDrawn = {menu.dwTopID, menu.lCurData, {}};
+  for (const ListedSong& row : rows) gDrawn.songs.push_back(row.song.dwSongID);
   for (Hotspot& button : menu.Hotspots()) {
     const bool isPressed = button.wState == kPressed && !IsOfRow(button);
     UpdateButton(menu, rows, button);
@@ -211,10 +222,13 @@ struct PressedRow {
 PressedRow gPressed;
 uint32_t gRowsMoved = 0;  // when others did that last
 
-uint32_t SongOf(const WindowRecord& menu, const Hotspot& button) {
+int RowOf(const Hotspot& button) {
   const uint32_t group = GroupOf(button);
   const bool isInRow = group == kRowAction || group == kFavourite;
-  const int row = int(button.dwID >> (isInRow ? 4 : 0) & 0xF);
+  return int(button.dwID >> (isInRow ? 4 : 0) & 0xF);
+}
+
+uint32_t SongAt(const WindowRecord& menu, int row) {
   SongEntry song;
   if (menu.dwTopID == MODULE_TOPMENU_SELECTED) {
     GetSongListAndMessage(menu.lCurData * kWaitingRows.perPage + row, gbNeedPlayed, song);
@@ -225,10 +239,16 @@ uint32_t SongOf(const WindowRecord& menu, const Hotspot& button) {
   return at < sung.size() ? sung[at].dwSongID : 0;
 }
 
+uint32_t SeenSong(const WindowRecord& menu, int row) {
+  const bool isDrawn = gDrawn.tab == menu.dwTopID && gDrawn.page == menu.lCurData;
+  return isDrawn && row >= 1 && size_t(row) <= gDrawn.songs.size() ? gDrawn.songs[size_t(row) - 1]
+                                                                   : SongAt(menu, row);
+}
+
 bool IsPressed(const WindowRecord& menu, const Hotspot& button) {
   if (!(button.wFlags & kLive)) return false;
   if (!IsOfRow(button)) return button.wState == kPressed;
-  return button.dwID == gPressed.command && SongOf(menu, button) == gPressed.song;
+  return button.dwID == gPressed.command && SongAt(menu, RowOf(button)) == gPressed.song;
 }
 
 bool IsOwnTab(const WindowRecord& menu, const Hotspot& button) {
@@ -262,9 +282,8 @@ void HoldRow(WindowRecord& menu, uint32_t sinceDown, int x, int y) {
   button->wState = kNormal;
   gLifted.row = int(button->dwID & 0xF);
   gLifted.entry = menu.lCurData * kWaitingRows.perPage + gLifted.row;
-  SongEntry song;
-  if (!GetSongListAndMessage(gLifted.entry, gbNeedPlayed, song)) return;
-  gLifted.song = song.dwSongID;
+  gLifted.song = SeenSong(menu, gLifted.row);
+  if (SongAt(menu, gLifted.row) != gLifted.song) return;
   gPressed = {};
   EndAdvert();
   gSelectedSongsPen.state = kPenDragsRow;
@@ -308,7 +327,7 @@ void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
   if (!gSelectedSongsPen.Press(PenRules(menu), tick, x, y)) return;
   Hotspot* button = ButtonAt(menu, x, y);
   if (!button || IsDecoration(*button) || (IsOfRow(*button) && IsBefore(tick, gRowsMoved))) return;
-  if (IsOfRow(*button)) gPressed = {button->dwID, SongOf(menu, *button)};
+  if (IsOfRow(*button)) gPressed = {button->dwID, SeenSong(menu, RowOf(*button))};
   const bool isOwnTab = IsOwnTab(menu, *button);
   button->wState = kPressed;
   if (!isOwnTab && (GroupOf(*button) == kSungRow || button->wFlags & kStateFrame >> kPressed))
