@@ -207,6 +207,7 @@ void DeleteSong(intptr_t text, intptr_t) {
 }
 
 static void UseSongList(const Json& list) {
+  gnListIsDue = 0;
   DestroySongList();
   gnMainBoxTotal = list["Total"].Int();
   gSelectedCount = 0;

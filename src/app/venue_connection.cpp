@@ -175,7 +175,7 @@ void ET_doWithHBeat() {
   StartJob("heartbeat", [](Worker& self) {
     do {
       // A main box that started later knows nothing of the question at this box's start.
-      const bool waits = gbIsRevCallBackMsg && gnMainBoxTotal < 0;
+      const bool waits = gbIsRevCallBackMsg && (gnMainBoxTotal < 0 || gnListIsDue);
       waits ? AskForRoomState() : void(ApplyforSTBUDPList(kRegister));
     } while (self.Wait(kHeartbeatMs));
   });

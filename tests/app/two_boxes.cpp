@@ -154,12 +154,16 @@ class OtherBox {
   pid_t process_;
 };
 
+void SwitchOn() {
+  RunProgram({"ip", "link", "set", "eth0", "up"});
+  RunProgram({"ip", "route", "add", "224.0.0.0/4", "dev", "eth0"});
+}
+
 void PlugIn() {
   ASSERT_TRUE(Eventually([] { return if_nametoindex("eth0") != 0; }));
   RunProgram({"ip", "link", "set", "lo", "up"});
   RunProgram({"ip", "addr", "add", std::string(kClientAddress) + "/24", "dev", "eth0"});
-  RunProgram({"ip", "link", "set", "eth0", "up"});
-  RunProgram({"ip", "route", "add", "224.0.0.0/4", "dev", "eth0"});
+  SwitchOn();
 }
 
 std::string Settings(const char* address) {
@@ -190,6 +194,16 @@ TEST(TwoBoxes, DISABLED_ClientBox) {
     DestroySongList();
   }
   STBSendInfo(1, 0);
+  EXPECT_TRUE(Eventually([] { return Names() == "first;third;"; })) << Names();
+
+  // The main box never hears of this one: its list comes back.
+  RunProgram({"ip", "link", "set", "eth0", "down"});
+  {
+    LockGuard guest(gDCMutex);
+    DeleteMedia(1, gbNeedPlayed);
+  }
+  EXPECT_EQ(Names(), "first;");
+  SwitchOn();
   EXPECT_TRUE(Eventually([] { return Names() == "first;third;"; })) << Names();
 
   STBSendInfo(15, 1);

@@ -25,7 +25,7 @@
 
 namespace ktv {
 
-SharedInt gnMainBoxTotal{-1};
+SharedInt gnMainBoxTotal{-1}, gnListIsDue{0};
 
 namespace {
 
@@ -48,6 +48,7 @@ int Send(const std::string& text) {
   if (text.size() >= kRoomCommandMost) {
     DebugLog(kLog, __LINE__, "a request of %zu bytes is too long", text.size());
   } else {
+    gnListIsDue = 1;
     STBSendUDPMsg(text);
   }
   return 1;  // the main box decides

@@ -19,6 +19,8 @@ bool RoomStaysClosed();  // asks the venue when it is, or was cleaned
 // Client box: "Total" of the main box's last list, beside gSelectedCount. The handler of that list sets both.
 // -1: none has come yet.
 extern SharedInt gnMainBoxTotal;
+// Client box: the main box has not yet answered an edit with its list. It was away, or takes none now.
+extern SharedInt gnListIsDue;
 
 // Client box: a song to be sung next goes to the end of the main box's queue first. The first list that ends
 // with it puts it ahead.
