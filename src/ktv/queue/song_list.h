@@ -44,8 +44,7 @@ struct SongEntry {
   std::array<int32_t, 5> ClimaxPt{};
 
   // Filled by the queue
-  int32_t entryNo =
-      0;  // the main box's, by which a client box names what its guest has seen; 0: told to none
+  int32_t entryNo = 0;  // the main box's: by it a client box names what its guest has seen. 0: none yet
   int32_t bIsPlayed = CHAIN_UNPLAY;
   uint32_t SScore = 0;
   std::array<std::string, 2> singers;                   // SgerNm of the lists
