@@ -191,6 +191,7 @@ void MoveSong(intptr_t text, intptr_t) {
   if (IntervalAdPlays()) {
     gnDestroyADKtvvideo = 1;
     KRKtvNext();
+    ReadEntry(fields, index);  // the queue may have moved on
   }
   InsertMedia(index, target, gbNeedPlayed);
   Announce(kQueueChanged);

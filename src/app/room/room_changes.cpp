@@ -307,11 +307,13 @@ void FollowOpening(intptr_t, intptr_t) {
 }
 
 void FollowClosing(intptr_t, intptr_t) {
-  if (gRoom.IsOpen() || !gnIsLockScreen) Close(false, false);
+  if (gRoom.IsOpen() || gRoom.IsCleaned() || !gnIsLockScreen) Close(false, false);
 }
 
 void TellWhetherLocked() {
-  if (IsMainBox() && gnIsLockScreen) STBSendInfo(kRoomClosed, 0);
+  if (!IsMainBox() || !gnIsLockScreen) return;
+  // A box that has started without an answer only takes it for closed.
+  if (AskWhetherRoomIsOpen(RoomAnswer::kSilent) == RoomAnswer::kClosed) STBSendInfo(kRoomClosed, 0);
 }
 
 void ClearRoom(intptr_t, intptr_t) {

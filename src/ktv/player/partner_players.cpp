@@ -322,7 +322,10 @@ class FilmPump {
     }
     gnCurrentMovieLength += block.length;
     info.IsVideoOpen = 1;
-    if (!heard_) KR_VideoSetVolume(info.CurrentVolume);
+    if (!heard_) {
+      KM_MpegDecoderSetMute(kMainDecoder, info.Mute);
+      KR_VideoSetVolume(info.CurrentVolume);
+    }
     heard_ = true;
     return true;
   }

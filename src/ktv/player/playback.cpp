@@ -175,6 +175,7 @@ void StopFileStream(int decoder, uint64_t video) {
   std::lock_guard held(gDecoderLock);
   if (!GiveUpDecoder(decoder, video)) return;
   (decoder == kMainDecoder ? info : info1).IsVideoOpen = 0;
+  if (decoder == kMainDecoder) PrepareNextSound();
   SP_FileStreamFlushBuffer(decoder);
   SP_FileStreamStop(decoder);
 }

@@ -231,6 +231,8 @@ void AddMovieTypeSelectHotspotToView(WindowRecord& view) {
   if (!IsHaveSMServer()) return;
   AddButton(view, kOwnLibraryButton, {40, 160}, Pic(kOwnLibraryPicture), kWithHeldFrame);
   AddButton(view, kPartnerLibraryButton, {40, 339}, Pic(kPartnerLibraryPicture), kWithHeldFrame);
+  for (const uint32_t library : {kOwnLibraryButton, kPartnerLibraryButton})
+    view.Find(library)->wFlags &= ~kLive;  // until the Draw that first shows it
   AddButton(view, kBuyPackage, {40, 540}, Pic(kPackagePicture), kWithDisabledFrame);
   AddButton(view, kSearchButton, {40, 105}, Pic(kSearchPicture));
   const PicDcInfo &field = Pic(kFieldPicture), &cross = Pic(kDeletePicture),

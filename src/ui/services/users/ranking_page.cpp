@@ -116,20 +116,21 @@ void drawAreaUserItem(HDC to, int row) {
             user.SongCount);
 }
 
-void Ask(RankingList& list, const std::string& request, PixelList::Painter paint) {
+void Ask(RankingList& list, const std::string& request) {
   list.rows.Clear();
   list.users = AskCloud<LoginUserInfo>(request);
   if (list.users.empty()) KRDebugFunction(kSource, __LINE__, "Get LoginUserRankingList error!\n");
-  list.rows.Fill(int(list.users.size()), std::move(paint));
 }
 
 // ---- The page
 
 int UsrRankingViewInitialize(WindowRecord&, intptr_t, intptr_t, intptr_t) {
   const int type = UsrRankingType[gnRankingTypeIndex];
-  Ask(lists[kRoom], CommandText("GetLoginUserRankingList RoomIP:%s Type:%d", m_szMyIP, type),
-      drawRoomUserItem);
-  Ask(lists[kArea], CommandText("GetRankingList Type:%d", type), drawAreaUserItem);
+  Ask(lists[kRoom], CommandText("GetLoginUserRankingList RoomIP:%s Type:%d", m_szMyIP, type));
+  Ask(lists[kArea], CommandText("GetRankingList Type:%d", type));
+  // Both at once: the page is drawn only now.
+  lists[kRoom].rows.Fill(int(lists[kRoom].users.size()), drawRoomUserItem);
+  lists[kArea].rows.Fill(int(lists[kArea].users.size()), drawAreaUserItem);
   return 1;
 }
 

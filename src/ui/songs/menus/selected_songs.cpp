@@ -179,6 +179,11 @@ DrawnPage gDrawn;
 
 }  // namespace
 
+void NoteSeenSongs(const WindowRecord& menu, const std::vector<ListedSong>& rows) {
+  gDrawn = {menu.dwTopID, menu.lCurData, {}};
+  for (const ListedSong& row : rows) gDrawn.songs.push_back(row.song.dwSongID);
+}
+
 void UpdateSelectedSongs(WindowRecord& menu, std::vector<ListedSong>& rows) {
   rows.clear();
   if (menu.dwTopID == MODULE_TOPMENU_SELECTED) {
@@ -195,8 +200,6 @@ void UpdateSelectedSongs(WindowRecord& menu, std::vector<ListedSong>& rows) {
   } else {
     menu.lDBTotal = 0;
   }
-  gDrawn = {menu.dwTopID, menu.lCurData, {}};
-  for (const ListedSong& row : rows) gDrawn.songs.push_back(row.song.dwSongID);
   for (Hotspot& button : menu.Hotspots()) {
     const bool isPressed = button.wState == kPressed && !IsOfRow(button);
     UpdateButton(menu, rows, button);
@@ -427,9 +430,15 @@ void Redraw(WindowRecord& menu, int32_t show = int32_t(SHOWNEXTANDPROCPAGE)) {
   menu.Show(nullptr, show);
 }
 
-void EditRow(WindowRecord& menu, int row, uint32_t action) {
-  const int entry = menu.lCurData * kWaitingRows.perPage + row;
+// Where an entry stands when the advertisement has ended, which may move the queue on. -1: it is gone.
+int AfterAdvert(int entry) {
+  const int number = EntryNoAt(entry, gbNeedPlayed);
   EndAdvert();
+  return number ? PositionOfEntry(number, gbNeedPlayed) : entry;
+}
+
+void EditRow(WindowRecord& menu, int row, uint32_t action) {
+  const int entry = AfterAdvert(menu.lCurData * kWaitingRows.perPage + row);
   if (action == kToTop) InsertMedia(entry, 0, gbNeedPlayed);
   if (action == kDelete) DeleteMedia(entry, gbNeedPlayed);
   CopyArea(ghScrMemDC3, ghScrMemDC2, menu.rcWindow);  // the page before
@@ -456,8 +465,7 @@ void Shuffle(WindowRecord& menu) {
 void MoveRow(WindowRecord& menu, int from, int to) {
   if (from == to) return;
   const int before = menu.lCurData * kWaitingRows.perPage;
-  EndAdvert();
-  InsertMedia(before + from, before + to, gbNeedPlayed);
+  InsertMedia(AfterAdvert(before + from), before + to, gbNeedPlayed);
   Redraw(menu, kShowAgain);
 }
 

@@ -164,6 +164,7 @@ int SelectedTopmenuDrawWindow(WindowRecord& menu, int target) {
   UpdateSelectedSongs(menu, rows);
   HDC to = PageContext(target);
   if (!to) return 1;
+  if (target == kCurrentPage) NoteSeenSongs(menu, rows);
   ClearArea(to, menu.rcWindow);
   ShowTopModuleHotspot(to, menu);
   KRSelectedSongCountDraw(to, 1);

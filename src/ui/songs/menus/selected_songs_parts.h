@@ -50,12 +50,13 @@ struct ListedSong {
 
 std::vector<SongEntry> SungSongs();                       // each once, the latest first
 std::vector<ListedSong> WaitingPage(WindowRecord& menu);  // the rows of page lCurData
-bool IsSelectedSongsFree();  // nothing lies over the pop-up
+bool IsSelectedSongsFree();                               // nothing lies over the pop-up
 
 int SelectedTopmenuDrawWindow(WindowRecord& menu, int target);
 void SelectedTopmenuShowWindow(WindowRecord& menu, Hotspot* button, int32_t code);
 // Updates the count of rows, the page and the buttons. `rows` are those of the page.
 void UpdateSelectedSongs(WindowRecord& menu, std::vector<ListedSong>& rows);
+void NoteSeenSongs(const WindowRecord& menu, const std::vector<ListedSong>& rows);  // as they are drawn
 
 constexpr int32_t kShowFlyingRow = 51;  // the row llUserData flies to the counter
 
@@ -68,7 +69,7 @@ void KM_SELECTEDSINGEDMTVFORCHANGINGPAGE(HDC work, HDC oldPage, HDC newPage, con
 
 // ---- The moving parts
 extern PagesPen gSelectedSongsPen;  // of the rows, or of the film's knob
-void StartTune();  // bars beside the playing song
+void StartTune();                   // bars beside the playing song
 void StopTune();
 void SetTunePlaying(bool playing);
 void StartFilmProgress();  // when it does not run yet

@@ -64,6 +64,7 @@ void DrawSongAndActorNameForChangingHeadTags(WindowRecord& menu) {
   if (menu.dwTopID == kSelectedVideoPopUp) return;
   std::vector<ListedSong> rows;
   UpdateSelectedSongs(menu, rows);
+  NoteSeenSongs(menu, rows);
   ClearArea(ghScrMemDC5, menu.rcWindow);
   ClearArea(ghScrMemDC6, menu.rcWindow);
   ShowTopModuleHotspot(ghScrMemDC5, menu);
