@@ -18,6 +18,7 @@
 #include "ktv/message_codes.h"
 #include "ktv/net/query.h"
 #include "ktv/net/servers.h"
+#include "ktv/room/notices.h"
 #include "ktv/room/room_state.h"
 #include "osd/info_bar.h"
 #include "ui/bars/panels.h"
@@ -166,8 +167,11 @@ Next KeepPaused() {
   return Next::kRest;
 }
 
+std::atomic<bool> hasJoined{false};
+
 // The pictures change until the business server says that the room is open.
 Next TurnLockPicture() {
+  constexpr int kRoomClosed = 32;
   if (!gnIsLockScreen) return Next::kGoOn;
   if (IdleSeconds() <= gnLockPicShowTime || IsLockMarkShown()) return Next::kRest;
   const RoomAnswer room = AskRoom();
@@ -177,6 +181,8 @@ Next TurnLockPicture() {
   NoteActivity();
   if (!gnIsLockScreen || gRoom.IsCleaned()) return Next::kRest;  // a room command was quicker
   if (room == RoomAnswer::kOpen) FollowServer(room);
+  if (room == RoomAnswer::kClosed && gBoxType == kMainBox && hasJoined.exchange(false))
+    STBSendInfo(kRoomClosed, 0);
   if (next) ShowLockPicture(*next);
   return Next::kRest;
 }
@@ -299,6 +305,8 @@ constexpr Next (*kSteps[])() = {StandStill,      FollowConfession,   OpenSurvey,
                                 OfferRedPackets, LetBarMove};
 
 }  // namespace
+
+void NoteJoinedBox() { hasJoined = true; }
 
 void AskForSurvey(intptr_t, intptr_t) {
   if (InThisViewsDoNothingBreakNow(1) || DeviceHasScreen() || ModuleOf(gpCurClientView) == kSurveyPage)

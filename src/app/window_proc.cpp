@@ -62,7 +62,7 @@ void AddReceiver(intptr_t text, intptr_t lParam) {
   const char* fields = text ? strchr(reinterpret_cast<const char*>(text), ':') : nullptr;
   if (!fields || !AddNoticeReceiver(fields)) return;
   SendRoomState(text, lParam);
-  TellWhetherLocked();
+  NoteJoinedBox();
 }
 
 void RemoveReceiver(intptr_t text, intptr_t) {

@@ -310,12 +310,6 @@ void FollowClosing(intptr_t, intptr_t) {
   if (gRoom.IsOpen() || gRoom.IsCleaned() || !gnIsLockScreen) Close(false, false);
 }
 
-void TellWhetherLocked() {
-  if (!IsMainBox() || !gnIsLockScreen) return;
-  // A box that has started without an answer only takes it for closed.
-  if (AskWhetherRoomIsOpen(RoomAnswer::kSilent) == RoomAnswer::kClosed) STBSendInfo(kRoomClosed, 0);
-}
-
 void ClearRoom(intptr_t, intptr_t) {
   TakeWholeScreen();
   CloseDeviceViews();

@@ -19,6 +19,4 @@ void FollowClosing(intptr_t, intptr_t);   // 32
 void ClearRoom(intptr_t, intptr_t);       // 51: emptied for the next guests, and takes no songs
 void EndClearing(intptr_t, intptr_t);     // 40: it takes them again
 
-void TellWhetherLocked();  // a box that has just joined may think that the last party is still here
-
 }  // namespace ktv

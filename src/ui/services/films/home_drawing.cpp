@@ -231,10 +231,10 @@ void AddMovieTypeSelectHotspotToView(WindowRecord& view) {
   if (!IsHaveSMServer()) return;
   AddButton(view, kOwnLibraryButton, {40, 160}, Pic(kOwnLibraryPicture), kWithHeldFrame);
   AddButton(view, kPartnerLibraryButton, {40, 339}, Pic(kPartnerLibraryPicture), kWithHeldFrame);
-  for (const uint32_t library : {kOwnLibraryButton, kPartnerLibraryButton})
-    view.Find(library)->wFlags &= ~kLive;  // until the Draw that first shows it
   AddButton(view, kBuyPackage, {40, 540}, Pic(kPackagePicture), kWithDisabledFrame);
   AddButton(view, kSearchButton, {40, 105}, Pic(kSearchPicture));
+  for (const uint32_t button : {kOwnLibraryButton, kPartnerLibraryButton, kSearchButton})
+    view.Find(button)->wFlags &= ~kLive;  // until the Draw that first shows it
   const PicDcInfo &field = Pic(kFieldPicture), &cross = Pic(kDeletePicture),
                   &magnifier = Pic(kMagnifierPicture);
   AddArea(view, kSearchField,
@@ -272,7 +272,7 @@ void AddMovieTypeNaviHotspotToView(WindowRecord& view) {
     const std::string& name = home.categories[home.tabs].szName;
     const int width = int(name.size()) * 10 + 40;
     if (left + width > kTabsRight) {
-      AddButton(view, kMoreTabs, {kTabsRight, 110}, Pic(kMorePicture));
+      AddButton(view, kMoreTabs, {kTabsRight, 110}, Pic(kMorePicture)).wFlags &= ~kLive;
       return;
     }
     Hotspot& tab = AddArea(view, kFirstTab + uint32_t(home.tabs), {left, kBarTop, width, TabHeight()});

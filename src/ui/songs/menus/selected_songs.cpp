@@ -280,6 +280,7 @@ Hotspot* WaitingRowAt(WindowRecord& menu, int x, int y) {
 void HoldRow(WindowRecord& menu, uint32_t sinceDown, int x, int y) {
   constexpr uint32_t kLongPress = 500;
   if (sinceDown <= kLongPress || menu.dwTopID != MODULE_TOPMENU_SELECTED) return;
+  if (GetTickCount() - gRowsMoved < sinceDown) return;  // another one has come under it
   Hotspot* button = WaitingRowAt(menu, x, y);
   if (!button) return;
   button->wState = kNormal;
