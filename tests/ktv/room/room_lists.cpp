@@ -115,7 +115,7 @@ TEST_F(Reports, TellClientBoxesEverything) {
   EXPECT_EQ(keys,
             "SID SerNo SgNm SgerNm MediaTp MediaGp IsPlyed nLang RingID ActorNm UserNm NickNm UserID AppID "
             "UrNmID SScore "
-            "MvFlg MvUrl MvTmLen MvReTm LdPt ClimaxPt ");
+            "MvFlg MvUrl MvTmLen MvReTm LdPt ClimaxPt EntryNo ");
 
   gnDestroyADKtvvideo = 1;
   EXPECT_EQ(GetUnPlaySongForClientSTB(1000), 0);
