@@ -306,7 +306,9 @@ constexpr Next (*kSteps[])() = {StandStill,      FollowConfession,   OpenSurvey,
 
 }  // namespace
 
-void NoteJoinedBox() { hasJoined = true; }
+void NoteJoinedBox() {
+  if (!gRoom.IsOpen()) hasJoined = true;
+}
 
 void AskForSurvey(intptr_t, intptr_t) {
   if (InThisViewsDoNothingBreakNow(1) || DeviceHasScreen() || ModuleOf(gpCurClientView) == kSurveyPage)

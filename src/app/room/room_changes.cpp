@@ -307,7 +307,8 @@ void FollowOpening(intptr_t, intptr_t) {
 }
 
 void FollowClosing(intptr_t, intptr_t) {
-  if (gRoom.IsOpen() || gRoom.IsCleaned() || !gnIsLockScreen) Close(false, false);
+  // It may be said twice, and the staff may be at work here by then.
+  if (gRoom.TakesOrders() || gRoom.IsCleaned()) Close(false, false);
 }
 
 void ClearRoom(intptr_t, intptr_t) {

@@ -280,14 +280,12 @@ Hotspot* WaitingRowAt(WindowRecord& menu, int x, int y) {
 void HoldRow(WindowRecord& menu, uint32_t sinceDown, int x, int y) {
   constexpr uint32_t kLongPress = 500;
   if (sinceDown <= kLongPress || menu.dwTopID != MODULE_TOPMENU_SELECTED) return;
-  if (GetTickCount() - gRowsMoved < sinceDown) return;  // another one has come under it
   Hotspot* button = WaitingRowAt(menu, x, y);
   if (!button) return;
   button->wState = kNormal;
   gLifted.row = int(button->dwID & 0xF);
   gLifted.entry = menu.lCurData * kWaitingRows.perPage + gLifted.row;
-  gLifted.song = SeenSong(menu, gLifted.row);
-  if (SongAt(menu, gLifted.row) != gLifted.song) return;
+  if (!gLifted.song || SongAt(menu, gLifted.row) != gLifted.song) return;  // another one has come under it
   gPressed = {};
   EndAdvert();
   gSelectedSongsPen.state = kPenDragsRow;
@@ -329,6 +327,8 @@ void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
   DebugLog(kLog, __LINE__, "SelectedTopmenuLButtonDown (%d,%d)\n", x, y);
   gPressed = {};
   if (!gSelectedSongsPen.Press(PenRules(menu), tick, x, y)) return;
+  const Hotspot* row = WaitingRowAt(menu, x, y);
+  gLifted.song = row && !IsBefore(tick, gRowsMoved) ? SeenSong(menu, int(row->dwID & 0xF)) : 0;
   Hotspot* button = ButtonAt(menu, x, y);
   if (!button || IsDecoration(*button) || (IsOfRow(*button) && IsBefore(tick, gRowsMoved))) return;
   if (IsOfRow(*button)) gPressed = {button->dwID, SeenSong(menu, RowOf(*button))};
