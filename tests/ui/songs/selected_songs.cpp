@@ -160,6 +160,17 @@ TEST_F(SelectedSongs, ALongPressCarriesASong) {
   Move(kRowX, RowY(3));
   Release(kRowX, RowY(3));
   EXPECT_EQ(Queue(), "3 6 4 5 2 7 ");
+
+  SongEntry film;  // a partner's has no number
+  film.szSongName.text = "film";
+  DestroySongList();
+  Fill(1);
+  InsertSongList(0, film, true);
+  film.dwSongID = 9;
+  InsertSongList(0, film, true);
+  Open();
+  carry(1, RowY(2));
+  EXPECT_EQ(Queue(), "1 9 0 ");
 }
 
 TEST_F(SelectedSongs, PagesFormARing) {

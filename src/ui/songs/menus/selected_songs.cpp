@@ -277,15 +277,15 @@ Hotspot* WaitingRowAt(WindowRecord& menu, int x, int y) {
 }
 
 // A finger that rests on a row lifts it.
-void HoldRow(WindowRecord& menu, uint32_t sinceDown, int x, int y) {
+void HoldRow(WindowRecord& menu, uint32_t sinceDown, int, int) {
   constexpr uint32_t kLongPress = 500;
   if (sinceDown <= kLongPress || menu.dwTopID != MODULE_TOPMENU_SELECTED) return;
-  Hotspot* button = WaitingRowAt(menu, x, y);
+  if (!gLifted.row || SongAt(menu, gLifted.row) != gLifted.song) return;  // another one has come under it
+  const KRPoint down = gSelectedSongsPen.Pressed();
+  Hotspot* button = WaitingRowAt(menu, down.x, down.y);
   if (!button) return;
   button->wState = kNormal;
-  gLifted.row = int(button->dwID & 0xF);
   gLifted.entry = menu.lCurData * kWaitingRows.perPage + gLifted.row;
-  if (!gLifted.song || SongAt(menu, gLifted.row) != gLifted.song) return;  // another one has come under it
   gPressed = {};
   EndAdvert();
   gSelectedSongsPen.state = kPenDragsRow;
@@ -326,9 +326,12 @@ bool InVideo(const WindowRecord& menu, int x, int y) {
 void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
   DebugLog(kLog, __LINE__, "SelectedTopmenuLButtonDown (%d,%d)\n", x, y);
   gPressed = {};
+  gLifted = {};
   if (!gSelectedSongsPen.Press(PenRules(menu), tick, x, y)) return;
-  const Hotspot* row = WaitingRowAt(menu, x, y);
-  gLifted.song = row && !IsBefore(tick, gRowsMoved) ? SeenSong(menu, int(row->dwID & 0xF)) : 0;
+  if (const Hotspot* row = WaitingRowAt(menu, x, y); row && !IsBefore(tick, gRowsMoved)) {
+    gLifted.row = int(row->dwID & 0xF);
+    gLifted.song = SeenSong(menu, gLifted.row);
+  }
   Hotspot* button = ButtonAt(menu, x, y);
   if (!button || IsDecoration(*button) || (IsOfRow(*button) && IsBefore(tick, gRowsMoved))) return;
   if (IsOfRow(*button)) gPressed = {button->dwID, SeenSong(menu, RowOf(*button))};
