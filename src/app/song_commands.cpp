@@ -188,11 +188,8 @@ void MoveSong(intptr_t text, intptr_t) {
   if (gBoxType != kMainBox) return;
   SwitchVideo();
   if (!ReadEntry(fields, index) || !ReadField(fields, "nNewIndex:", target)) return;
-  if (IntervalAdPlays()) {
-    gnDestroyADKtvvideo = 1;
-    KRKtvNext();
-    ReadEntry(fields, index);  // the queue may have moved on
-  }
+  EndIntervalAd();
+  ReadEntry(fields, index);  // the queue may have moved on
   InsertMedia(index, target, gbNeedPlayed);
   Announce(kQueueChanged);
 }

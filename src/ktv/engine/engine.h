@@ -130,6 +130,7 @@ void KRKtvNext();
 void KRKtvGuestsNext();  // a guest's key: a song that only waits for a server gives way too
 int KRKtvOk();           // with mKtvLock held: starts when nothing plays. 1: nothing was started
 int KRKtvNextToNULL();   // ends what plays
+void EndIntervalAd();    // if one plays; before an edit of the queue, which tells the client boxes itself
 bool WaitsForServers();  // the next song does: no video server can be reached
 void TellWhatPlays();    // the room's other boxes: what kind of video
 

@@ -265,6 +265,14 @@ void TellWhatPlays() {
 }
 
 void KRKtvNext() { ChangeSong({}); }
+
+void EndIntervalAd() {
+  if (!IntervalAdPlays()) return;
+  gnDestroyADKtvvideo = 1;
+  KRKtvNext();
+  gnDestroyADKtvvideo = 0;  // it may have been over by itself, and told nobody
+}
+
 void KRKtvVideoOver(VideoId video, VideoEnd end) { ChangeSong({.ended = video, .end = end}); }
 
 int KRKtvOk() {

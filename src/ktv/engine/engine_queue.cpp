@@ -70,7 +70,7 @@ int SendFromClientBox(SongEntry song) {
 }  // namespace
 
 int KRInsertMedia(int position, int target, int countAll, std::string& songName, uint8_t& mediaType) {
-  if (position == target) return 0;
+  if (position == target) return Done(0);  // an advertisement that made way has told nobody
   return Done(EditEntry(position, countAll, [&](int place) {
     return InsertMediaEx(place, target, countAll, songName, mediaType);
   }));

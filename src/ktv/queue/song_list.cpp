@@ -1,7 +1,9 @@
 #include "ktv/queue/song_list.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstdlib>
+#include <ctime>
 #include <iterator>
 #include <utility>
 
@@ -86,6 +88,14 @@ bool IsSpecial(const SongEntry& song) {
          song.MvFlg == SONGPLAY_CONFESS || song.MvFlg == SONGPLAY_CONFESS2;
 }
 
+// A new entry of the queue. A box that is started again gives other numbers: its client boxes may still show
+// the list before.
+void MakeEntry(SongEntry& song) {
+  static std::atomic<int32_t> last{static_cast<int32_t>(time(nullptr) & 0x3fffffff)};
+  CutToFields(song);
+  if (gBoxType == kMainBox) song.entryNo = ++last;
+}
+
 // ---- The venue's database at the start
 
 Answer<StoredSong> AskStoredSongs(const char* format) {
@@ -102,7 +112,7 @@ void AddStoredSongs(std::span<const StoredSong> stored) {
     song.szMediaSerialNo = gbk::Field(from.serial);
     song.szSongName = {gbk::Field(from.name), from.mediaType};
     song.ActorNm = gbk::Field(from.singers[0]);
-    CutToFields(song);
+    MakeEntry(song);
     AddSong(entry);
     for (const auto& singer : from.singers) {
       if (*singer) InsertActors2Chain(std::string(gbk::Field(singer)).c_str());
@@ -284,11 +294,8 @@ int InsertSongList(int position, const SongEntry& song, bool append) {
            song.btMediaType);
   SongQueue entry = {song};
   SongEntry& added = entry.front();
-  CutToFields(added);
-  if (gBoxType == kMainBox) {  // a client box has its main box's list
-    added.bIsPlayed = CHAIN_UNPLAY;
-    added.entryNo = 0;
-  }
+  MakeEntry(added);
+  if (gBoxType == kMainBox) added.bIsPlayed = CHAIN_UNPLAY;  // a client box has its main box's list
   added.SScore = 0;
   added.partsBegun = 0;
   if (added.MvFlg == SONGPLAY_MEDLEY) added.message.clear();
@@ -390,7 +397,7 @@ int ReplaceCurrentPlaySong(int, const char* name, const char* actor, uint8_t med
 
   LockGuard held(gSongListCrtSec);
   if (gSongs.empty() && actor) song.ActorNm = actor;
-  CutToFields(song);
+  MakeEntry(song);
   if (gSongs.empty()) return gSongs.splice(gSongs.end(), entry), 1;
 
   Place current = SayIntervalAdIsOver() ? gSongs.begin() : PlayingEntry();

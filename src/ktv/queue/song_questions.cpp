@@ -1,7 +1,6 @@
 // Questions to the song queue, and the lists that phones and client boxes get.
 
 #include <cstdlib>
-#include <ctime>
 #include <iterator>
 
 #include "device/box.h"
@@ -59,13 +58,6 @@ int CountSongs(int countAll) {
 std::string OrZero(const std::string& text) { return text.empty() ? "0" : text; }
 bool IsTransliterated(std::string_view name) { return name.find("音译版") != std::string_view::npos; }
 
-// A box that is started again gives other numbers: its client boxes may still show the list before.
-int32_t GiveEntryNo(SongEntry& song) {
-  static int32_t last = static_cast<int32_t>(time(nullptr) & 0x3fffffff);
-  if (!song.entryNo && gBoxType == kMainBox) song.entryNo = ++last;
-  return song.entryNo;
-}
-
 // Long lists are told by both their ends.
 bool IsListed(int index, int total) { return index <= kListedAtEachEnd || index > total - kListedAtEachEnd; }
 
@@ -81,7 +73,7 @@ int GetSongListAndMessage(int position, int countAll, SongEntry& song) {
 int EntryNoAt(int position, int countAll) {
   LockGuard held(gSongListCrtSec);
   Place at = EntryAt(gSongs, position, countAll);
-  return at == gSongs.end() ? 0 : GiveEntryNo(*at);
+  return at == gSongs.end() ? 0 : at->entryNo;
 }
 
 int PositionOfEntry(int entryNo, int countAll) {
@@ -367,11 +359,8 @@ int GetUnPlaySongForClientSTB(int number) {
     LockGuard held(gSongListCrtSec);
     total = CountSongs(0);
     int index = 0;
-    for (SongEntry& song : gSongs) {
-      if (song.bIsPlayed == CHAIN_PLAYED || !IsListed(index++, total)) continue;
-      GiveEntryNo(song);
-      listed.push_back(song);
-    }
+    for (const SongEntry& song : gSongs)
+      if (song.bIsPlayed != CHAIN_PLAYED && IsListed(index++, total)) listed.push_back(song);
   }
   Json songs = Json::Array();
   for (SongEntry& song : listed) {

@@ -116,7 +116,7 @@ void SongSelectedViewSinglePageInsertShow(HDC oldPage, HDC work, int y) {
   }
 }
 
-void KRDragMediaForSelectedView(KRPoint pen, int row) {
+void KRDragMediaForSelectedView(KRPoint pen, int row, int liftedFrom) {
   if (!gpCurTopMenu) return;
   const WindowRecord& menu = *gpCurTopMenu;
   const int y = pen.y - menu.rcWindow.top;
@@ -132,7 +132,7 @@ void KRDragMediaForSelectedView(KRPoint pen, int row) {
     CopyRows(ghScrMemDC5, menu.rcWindow.top + RowTop(place), ghScrMemDC2,
              Rows(menu, RowTop(other), kRowHeight, kDraggedWidth));
   }
-  const KRRect lifted = Rows(menu, RowTop(row), kRowHeight, kDraggedWidth);
+  const KRRect lifted = Rows(menu, RowTop(liftedFrom), kRowHeight, kDraggedWidth);
   const int top = menu.rcWindow.top + std::clamp(y - kRowHeight / 2, kFirstRow, RowTop(kRows));
   KRBitBltEx(ghScrMemDC5, list.left, top, kDraggedWidth, kRowHeight, 49, ghScrMemDC6, lifted.left, lifted.top,
              kDraggedWidth, kRowHeight, ghScrMemDC5, list.left, top, kDraggedWidth, kRowHeight, 0, 0);

@@ -22,7 +22,8 @@ void KM_BOTTOMTOUP_SELECTED(const TwoPages& pages);            // the second pag
 
 void SongSelectedViewSinglePageDelShow(HDC newPage, HDC oldPage, HDC work, int y);
 void SongSelectedViewSinglePageInsertShow(HDC oldPage, HDC work, int y);
-void KRDragMediaForSelectedView(KRPoint pen, int row);  // the lifted row, 1 to 5, at the pen
+// The lifted row, 1 to 5, at the pen. ghScrMemDC6 has its picture in the row where it was lifted.
+void KRDragMediaForSelectedView(KRPoint pen, int row, int liftedFrom);
 // The same row pulled out of the list, to the left: its place stays empty.
 void KM_DragDeleteMediaForSelectedSinglePageView(HDC page, HDC work, KRPoint pen, int row);
 

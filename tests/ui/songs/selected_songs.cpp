@@ -161,16 +161,47 @@ TEST_F(SelectedSongs, ALongPressCarriesASong) {
   Release(kRowX, RowY(3));
   EXPECT_EQ(Queue(), "3 6 4 5 2 7 ");
 
-  SongEntry film;  // a partner's has no number
-  film.szSongName.text = "film";
-  DestroySongList();
+  // Another one is still carried where he wants it.
+  Press(kRowX, RowY(4));
+  SleepMs(600);
+  Move(kRowX, RowY(4) + 1);
+  NextMediaEx(next);
+  Announce(kSongChanged);
+  Move(kRowX, RowY(1));
+  See("carried on");
+  Release(kRowX, RowY(1));
+  EXPECT_EQ(Queue(), "6 2 4 5 7 ");
+}
+
+TEST_F(SelectedSongs, FilmsWithoutANumberAreToldApart) {
   Fill(1);
-  InsertSongList(0, film, true);
-  film.dwSongID = 9;
-  InsertSongList(0, film, true);
+  for (const char* name : {"first", "second", "third"}) {
+    SongEntry film;
+    film.szSongName.text = name;
+    InsertSongList(0, film, true);
+  }
+  const auto names = [] {
+    std::string all;
+    SongEntry song;
+    for (int i = 1; GetSongListAndMessage(i, 0, song); ++i) all += song.szSongName.text + " ";
+    return all;
+  };
+  const auto songEnds = [] {
+    NextSong next;
+    NextMediaEx(next);
+    Announce(kSongChanged);
+  };
   Open();
-  carry(1, RowY(2));
-  EXPECT_EQ(Queue(), "1 9 0 ");
+  Press(kRowX, RowY(1));
+  SleepMs(600);
+  Move(kRowX, RowY(1) + 1);
+  Move(kRowX, RowY(2));
+  Release(kRowX, RowY(2));
+  EXPECT_EQ(names(), "second first third ");
+  Press(kDeleteX, RowY(1));
+  songEnds();
+  Release(kDeleteX, RowY(1));
+  EXPECT_EQ(names(), "first third ");
 }
 
 TEST_F(SelectedSongs, PagesFormARing) {

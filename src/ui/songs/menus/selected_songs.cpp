@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <iterator>
+#include <span>
 #include <string>
 #include <unordered_set>
 
@@ -67,12 +68,6 @@ uint32_t gLastTab = MODULE_TOPMENU_SELECTED;  // the pop-up comes back there
 bool IsListed(const SongEntry& song) {
   return song.MvFlg != SONGPLAY_MOVIE && song.MvFlg != SONGPLAY_MEDLEY && song.MvFlg != SONGPLAY_GAME &&
          song.MvFlg != SONGPLAY_SMMOVIE;
-}
-
-void EndAdvert() {
-  if (!IntervalAdPlays()) return;
-  gnDestroyADKtvvideo = 1;
-  KRKtvNext();
 }
 
 }  // namespace
@@ -173,7 +168,7 @@ void UpdateButton(const WindowRecord& menu, const std::vector<ListedSong>& rows,
 struct DrawnPage {
   uint32_t tab = 0;
   int32_t page = 0;
-  std::vector<uint32_t> songs;
+  std::vector<int32_t> entries;  // their numbers
 };
 DrawnPage gDrawn;
 
@@ -181,7 +176,7 @@ DrawnPage gDrawn;
 
 void NoteSeenSongs(const WindowRecord& menu, const std::vector<ListedSong>& rows) {
   gDrawn = {menu.dwTopID, menu.lCurData, {}};
-  for (const ListedSong& row : rows) gDrawn.songs.push_back(row.song.dwSongID);
+  for (const ListedSong& row : rows) gDrawn.entries.push_back(row.song.entryNo);
 }
 
 void UpdateSelectedSongs(WindowRecord& menu, std::vector<ListedSong>& rows) {
@@ -211,18 +206,20 @@ void UpdateSelectedSongs(WindowRecord& menu, std::vector<ListedSong>& rows) {
 
 namespace {
 
+// The queue may change under the finger: it means the entry that stood there.
+struct PressedRow {
+  uint32_t command = 0;
+  int32_t entryNo = 0;
+};
+PressedRow gPressed;
+
+// What a resting finger lifts
 struct LiftedRow {
-  int entry = 0;  // of the queue
-  int row = 0;
-  uint32_t song = 0;
+  int32_t entryNo = 0;
+  int row = 0;  // where it stood: there ghScrMemDC6 keeps its picture
 };
 LiftedRow gLifted;
 
-// The queue may change under the finger: it means the song that stood there.
-struct PressedRow {
-  uint32_t command = 0, song = 0;
-};
-PressedRow gPressed;
 uint32_t gRowsMoved = 0;  // when others did that last
 
 int RowOf(const Hotspot& button) {
@@ -231,27 +228,29 @@ int RowOf(const Hotspot& button) {
   return int(button.dwID >> (isInRow ? 4 : 0) & 0xF);
 }
 
-uint32_t SongAt(const WindowRecord& menu, int row) {
-  SongEntry song;
-  if (menu.dwTopID == MODULE_TOPMENU_SELECTED) {
-    GetSongListAndMessage(menu.lCurData * kWaitingRows.perPage + row, gbNeedPlayed, song);
-    return song.dwSongID;
-  }
+int PlaceOfRow(const WindowRecord& menu, int row) { return menu.lCurData * kWaitingRows.perPage + row; }
+
+int32_t EntryInRow(const WindowRecord& menu, int row) {
+  if (menu.dwTopID == MODULE_TOPMENU_SELECTED) return EntryNoAt(PlaceOfRow(menu, row), gbNeedPlayed);
   const std::vector<SongEntry> sung = SungSongs();
   const size_t at = size_t(menu.lCurData * menu.lPageSize + row - 1);
-  return at < sung.size() ? sung[at].dwSongID : 0;
+  return at < sung.size() ? sung[at].entryNo : 0;
 }
 
-uint32_t SeenSong(const WindowRecord& menu, int row) {
-  const bool isDrawn = gDrawn.tab == menu.dwTopID && gDrawn.page == menu.lCurData;
-  return isDrawn && row >= 1 && size_t(row) <= gDrawn.songs.size() ? gDrawn.songs[size_t(row) - 1]
-                                                                   : SongAt(menu, row);
+std::span<const int32_t> SeenEntries(const WindowRecord& menu) {
+  if (gDrawn.tab != menu.dwTopID || gDrawn.page != menu.lCurData) return {};
+  return gDrawn.entries;
+}
+
+int32_t SeenEntry(const WindowRecord& menu, int row) {
+  const auto seen = SeenEntries(menu);
+  return row >= 1 && size_t(row) <= seen.size() ? seen[size_t(row) - 1] : EntryInRow(menu, row);
 }
 
 bool IsPressed(const WindowRecord& menu, const Hotspot& button) {
   if (!(button.wFlags & kLive)) return false;
   if (!IsOfRow(button)) return button.wState == kPressed;
-  return button.dwID == gPressed.command && SongAt(menu, RowOf(button)) == gPressed.song;
+  return button.dwID == gPressed.command && EntryInRow(menu, RowOf(button)) == gPressed.entryNo;
 }
 
 bool IsOwnTab(const WindowRecord& menu, const Hotspot& button) {
@@ -280,20 +279,23 @@ Hotspot* WaitingRowAt(WindowRecord& menu, int x, int y) {
 void HoldRow(WindowRecord& menu, uint32_t sinceDown, int, int) {
   constexpr uint32_t kLongPress = 500;
   if (sinceDown <= kLongPress || menu.dwTopID != MODULE_TOPMENU_SELECTED) return;
-  if (!gLifted.row || SongAt(menu, gLifted.row) != gLifted.song) return;  // another one has come under it
   const KRPoint down = gSelectedSongsPen.Pressed();
   Hotspot* button = WaitingRowAt(menu, down.x, down.y);
-  if (!button) return;
+  if (!button || !gLifted.entryNo || EntryInRow(menu, RowOf(*button)) != gLifted.entryNo)
+    return;  // another one is there now
   button->wState = kNormal;
-  gLifted.entry = menu.lCurData * kWaitingRows.perPage + gLifted.row;
   gPressed = {};
-  EndAdvert();
+  if (IntervalAdPlays()) KRKtvNext();
   gSelectedSongsPen.state = kPenDragsRow;
   menu.Show(button, kShowPressed);
 }
 
-void CarryRow(WindowRecord&, int x, int y) {
-  if (gRoom.TakesOrders()) KRDragMediaForSelectedView({x, y}, gLifted.row);
+// As it has been drawn: the queue may be further.
+void CarryRow(WindowRecord& menu, int x, int y) {
+  const auto seen = SeenEntries(menu);
+  const auto lifted = std::ranges::find(seen, gLifted.entryNo);
+  if (gRoom.TakesOrders() && lifted != seen.end())
+    KRDragMediaForSelectedView({x, y}, int(lifted - seen.begin()) + 1, gLifted.row);
 }
 
 void LetGoOfRows(WindowRecord& menu) {
@@ -328,13 +330,11 @@ void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
   gPressed = {};
   gLifted = {};
   if (!gSelectedSongsPen.Press(PenRules(menu), tick, x, y)) return;
-  if (const Hotspot* row = WaitingRowAt(menu, x, y); row && !IsBefore(tick, gRowsMoved)) {
-    gLifted.row = int(row->dwID & 0xF);
-    gLifted.song = SeenSong(menu, gLifted.row);
-  }
+  if (const Hotspot* row = WaitingRowAt(menu, x, y); row && !IsBefore(tick, gRowsMoved))
+    gLifted = {SeenEntry(menu, RowOf(*row)), RowOf(*row)};
   Hotspot* button = ButtonAt(menu, x, y);
   if (!button || IsDecoration(*button) || (IsOfRow(*button) && IsBefore(tick, gRowsMoved))) return;
-  if (IsOfRow(*button)) gPressed = {button->dwID, SeenSong(menu, RowOf(*button))};
+  if (IsOfRow(*button)) gPressed = {button->dwID, SeenEntry(menu, RowOf(*button))};
   const bool isOwnTab = IsOwnTab(menu, *button);
   button->wState = kPressed;
   if (!isOwnTab && (GroupOf(*button) == kSungRow || button->wFlags & kStateFrame >> kPressed))
@@ -408,11 +408,9 @@ void DropRow(WindowRecord& menu, int x, int y) {
   const KRRect& window = menu.rcWindow;
   const int height = kWaitingRows.height, top = window.top + kWaitingRows.firstRow;
   const int target = (std::clamp(y, top, window.top + 712) - top) / height + 1;
-  // The queue may have changed under the finger.
-  SongEntry song;
-  if (!IsTaken({x, y}) && GetSongListAndMessage(gLifted.entry, gbNeedPlayed, song) &&
-      song.dwSongID == gLifted.song && gLifted.entry == menu.lCurData * kWaitingRows.perPage + gLifted.row)
-    menu.HandleLBtnUp(kMoveRow | uint32_t(gLifted.row) << 4 | uint32_t(target));
+  const int row = PositionOfEntry(gLifted.entryNo, gbNeedPlayed) - PlaceOfRow(menu, 0);
+  const bool isOnPage = row >= 1 && row <= kWaitingRows.perPage;  // not begun meanwhile, nor moved away
+  if (!IsTaken({x, y}) && isOnPage) menu.HandleLBtnUp(kMoveRow | uint32_t(row) << 4 | uint32_t(target));
   gSelectedSongsPen.Reset();
   menu.Draw();
   menu.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
@@ -437,12 +435,12 @@ void Redraw(WindowRecord& menu, int32_t show = int32_t(SHOWNEXTANDPROCPAGE)) {
 // Where an entry stands when the advertisement has ended, which may move the queue on. -1: it is gone.
 int AfterAdvert(int entry) {
   const int number = EntryNoAt(entry, gbNeedPlayed);
-  EndAdvert();
+  EndIntervalAd();
   return number ? PositionOfEntry(number, gbNeedPlayed) : entry;
 }
 
 void EditRow(WindowRecord& menu, int row, uint32_t action) {
-  const int entry = AfterAdvert(menu.lCurData * kWaitingRows.perPage + row);
+  const int entry = AfterAdvert(PlaceOfRow(menu, row));
   if (action == kToTop) InsertMedia(entry, 0, gbNeedPlayed);
   if (action == kDelete) DeleteMedia(entry, gbNeedPlayed);
   CopyArea(ghScrMemDC3, ghScrMemDC2, menu.rcWindow);  // the page before
@@ -460,7 +458,7 @@ void EditRow(WindowRecord& menu, int row, uint32_t action) {
 
 void Shuffle(WindowRecord& menu) {
   constexpr int kListChanged = 1;
-  EndAdvert();
+  EndIntervalAd();
   ReInitSongListByRandom();
   Redraw(menu);
   STBSendInfo(kListChanged, 0);
@@ -468,8 +466,7 @@ void Shuffle(WindowRecord& menu) {
 
 void MoveRow(WindowRecord& menu, int from, int to) {
   if (from == to) return;
-  const int before = menu.lCurData * kWaitingRows.perPage;
-  InsertMedia(AfterAdvert(before + from), before + to, gbNeedPlayed);
+  InsertMedia(AfterAdvert(PlaceOfRow(menu, from)), PlaceOfRow(menu, to), gbNeedPlayed);
   Redraw(menu, kShowAgain);
 }
 
