@@ -169,20 +169,25 @@ Next KeepPaused() {
 
 std::atomic<bool> hasJoined{false};
 
+void TellJoinedBox() {
+  constexpr int kRoomClosed = 32;
+  LockGuard windows(gDCMutex);
+  const bool isClosed = gnIsLockScreen && !gRoom.IsCleaned() && !IsAlarm();  // a room command was quicker
+  if (isClosed && gBoxType == kMainBox && hasJoined.exchange(false)) STBSendInfo(kRoomClosed, 0);
+}
+
 // The pictures change until the business server says that the room is open.
 Next TurnLockPicture() {
-  constexpr int kRoomClosed = 32;
   if (!gnIsLockScreen) return Next::kGoOn;
   if (IdleSeconds() <= gnLockPicShowTime || IsLockMarkShown()) return Next::kRest;
   const RoomAnswer room = AskRoom();
+  if (room == RoomAnswer::kClosed) TellJoinedBox();  // at once: the next picture may be long in coming
   const PicturePtr next = room == RoomAnswer::kOpen ? nullptr : GetLockScreenBmp();
   LockGuard windows(gDCMutex);
   if (IsAlarm()) return Next::kRest;
   NoteActivity();
   if (!gnIsLockScreen || gRoom.IsCleaned()) return Next::kRest;  // a room command was quicker
   if (room == RoomAnswer::kOpen) FollowServer(room);
-  if (room == RoomAnswer::kClosed && gBoxType == kMainBox && hasJoined.exchange(false))
-    STBSendInfo(kRoomClosed, 0);
   if (next) ShowLockPicture(*next);
   return Next::kRest;
 }

@@ -28,7 +28,7 @@ char gszRoomSNO[16] = {};
 
 int WindowRecord::Initialize(intptr_t mode, intptr_t data, intptr_t more) {
   const int done = on.Initialize ? on.Initialize(*this, mode, data, more) : 0;
-  loadedAt = GetTickCount();
+  loadedAt = initializedAt = GetTickCount();
   return done;
 }
 
@@ -222,6 +222,11 @@ void PressButtonAt(WindowRecord& window, int x, int y) {
   button->wState = kPressed;
   bool hasFrame = button->wFlags & kPressedFrame;
   window.Show(button, !hasFrame ? int32_t(kShowPressed) : button->wFlags & kStateFrame ? 1 : 0);
+}
+
+void PressSeenButtonAt(WindowRecord& window, uint32_t tick, int x, int y, bool (*isOfRecord)(uint32_t id)) {
+  const Hotspot* button = ButtonAt(window, x, y);
+  if (button && !(isOfRecord(button->dwID) && IsBefore(tick, window.loadedAt))) PressButtonAt(window, x, y);
 }
 
 Hotspot* ReleaseButtonAt(WindowRecord& window, int x, int y) {

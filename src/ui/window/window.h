@@ -122,6 +122,7 @@ struct WindowRecord {
   std::unique_ptr<void, FreeBlock> pData;  // the records that the window shows
   int32_t lDBTotal = 0;                    // how many
   uint32_t loadedAt = 0;                   // tick: a tap that began before meant other ones
+  uint32_t initializedAt = 0;              // tick of Initialize alone: what else it loads is here since then
   int32_t lCurData = 0;                    // page, or position among them
   int32_t lPageSize = 0;                   // records on a page
   int32_t lCurObject = 0;                  // 3-D object of the current page
@@ -255,6 +256,8 @@ bool Hits(const Hotspot& button, KRPoint point);        // point relative to the
 Hotspot* ButtonAt(WindowRecord& window, int x, int y);  // live and not disabled; screen coordinates
 // Show gets the button with the row of its pressed frame (0 or 1), or kShowPressed when it has none.
 void PressButtonAt(WindowRecord& window, int x, int y);
+// Not one of the window's records if the tap began before these were loaded: it meant another.
+void PressSeenButtonAt(WindowRecord& window, uint32_t tick, int x, int y, bool (*isOfRecord)(uint32_t id));
 // Releases the pressed button; inside it, its command runs. Null: none was pressed, or the command has
 // replaced the buttons. Show gets kShowReleased, in pop-ups the row 0 of a button with a pressed frame.
 Hotspot* ReleaseButtonAt(WindowRecord& window, int x, int y);

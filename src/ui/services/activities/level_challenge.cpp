@@ -394,12 +394,17 @@ int ChuangGuanViewHandleLBtnUp(WindowRecord& view, uint32_t command) {
   return 1;
 }
 
+void PressPen(WindowRecord& view, uint32_t tick, int x, int y) {
+  PressSeenButtonAt(view, tick, x, y, [](uint32_t id) { return SongOfCommand(id) >= 0; });
+}
+
 }  // namespace
 
 void ChuangGuanViewCreate(WindowRecord& view) {
   SetUpFlatPage(view, {},
                 {.Destroy = [](WindowRecord&) { challenge = {}; },
                  .Initialize = ChuangGuanViewInitialize,
+                 .LBtnDown = PressPen,
                  .HandleLBtnUp = ChuangGuanViewHandleLBtnUp,
                  .Draw = ChuangGuanViewDraw});
 }

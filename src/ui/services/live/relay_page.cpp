@@ -244,9 +244,7 @@ void Roll(WindowRecord& view, bool isForwards) {
 }
 
 void PressPen(WindowRecord& view, uint32_t tick, int x, int y) {
-  const Hotspot* button = ButtonAt(view, x, y);
-  const bool isRow = button && ClassOf(button->dwID) == kRow;
-  if (!isRow || !IsBefore(tick, view.loadedAt)) PressButtonAt(view, x, y);
+  PressSeenButtonAt(view, tick, x, y, [](uint32_t id) { return ClassOf(id) == kRow; });
 }
 
 void MovePen(WindowRecord& view, uint32_t, int x, int y) {

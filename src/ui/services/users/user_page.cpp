@@ -484,7 +484,11 @@ void FollowLoginUsers() {
   EndMotions();
   if (id == kUserInfoPage) SelectSomebody();
   if (id == kUserInfoPage && !CurrentLoginUser() && !isCovered) return LeavePage();
-  view->Initialize();
+  // At a client box nobody has logged in: whoever looks at his own page goes on there.
+  if (id == kUserInfoPage && gBoxType == kClientBox && UserOfPage())
+    gnViewLoginUserMoveOffset = std::clamp<int>(gnViewLoginUserMoveOffset, 0, gnViewLoginUserMaxOffser);
+  else
+    view->Initialize();
   view->Draw();
   if (!isCovered && !PageIsHidden()) view->Show();
 }
