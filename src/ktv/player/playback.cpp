@@ -167,7 +167,10 @@ bool PlayFileStream(int decoder, uint64_t video, const char* address) {
     gDecoderOwner[decoder] = video;
   }
   if (SP_FileStreamPlay(decoder, address, 0) != 0) return false;
-  if ((decoder == kMainDecoder ? info : info1).VideoStatus == kPaused) SP_FileStreamPause(decoder);
+  const auto isPaused = [decoder] { return (decoder == kMainDecoder ? info : info1).VideoStatus == kPaused; };
+  if (!isPaused()) return true;
+  SP_FileStreamPause(decoder);
+  if (!isPaused()) SP_FileStreamResume(decoder);  // the guest was as quick
   return true;
 }
 
