@@ -89,11 +89,11 @@ bool IsSpecial(const SongEntry& song) {
 }
 
 // A new entry of the queue. A box that is started again gives other numbers: its client boxes may still show
-// the list before.
+// the list before. An older main box gives none.
 void MakeEntry(SongEntry& song) {
   static std::atomic<int32_t> last{static_cast<int32_t>(time(nullptr) & 0x3fffffff)};
   CutToFields(song);
-  if (gBoxType == kMainBox) song.entryNo = ++last;
+  if (gBoxType == kMainBox || !song.entryNo) song.entryNo = ++last;
 }
 
 // ---- The venue's database at the start

@@ -171,6 +171,20 @@ TEST_F(SelectedSongs, ALongPressCarriesASong) {
   See("carried on");
   Release(kRowX, RowY(1));
   EXPECT_EQ(Queue(), "6 2 4 5 7 ");
+
+  // Also from the top of the second page, to which it belongs no more.
+  DestroySongList();
+  Fill(9);
+  Open().lCurData = 1;
+  gpCurTopMenu->Draw();
+  Press(kRowX, RowY(1));
+  SleepMs(600);
+  Move(kRowX, RowY(1) + 1);
+  NextMediaEx(next);
+  Announce(kSongChanged);
+  Move(kRowX, RowY(3));
+  Release(kRowX, RowY(3));
+  EXPECT_EQ(Queue(), "2 3 4 5 6 8 9 7 ");
 }
 
 TEST_F(SelectedSongs, FilmsWithoutANumberAreToldApart) {

@@ -408,9 +408,7 @@ void DropRow(WindowRecord& menu, int x, int y) {
   const KRRect& window = menu.rcWindow;
   const int height = kWaitingRows.height, top = window.top + kWaitingRows.firstRow;
   const int target = (std::clamp(y, top, window.top + 712) - top) / height + 1;
-  const int row = PositionOfEntry(gLifted.entryNo, gbNeedPlayed) - PlaceOfRow(menu, 0);
-  const bool isOnPage = row >= 1 && row <= kWaitingRows.perPage;  // not begun meanwhile, nor moved away
-  if (!IsTaken({x, y}) && isOnPage) menu.HandleLBtnUp(kMoveRow | uint32_t(row) << 4 | uint32_t(target));
+  if (!IsTaken({x, y})) menu.HandleLBtnUp(kMoveRow | uint32_t(target));
   gSelectedSongsPen.Reset();
   menu.Draw();
   menu.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
@@ -464,9 +462,11 @@ void Shuffle(WindowRecord& menu) {
   STBSendInfo(kListChanged, 0);
 }
 
-void MoveRow(WindowRecord& menu, int from, int to) {
-  if (from == to) return;
-  InsertMedia(AfterAdvert(PlaceOfRow(menu, from)), PlaceOfRow(menu, to), gbNeedPlayed);
+// The lifted one, wherever it stands by now. It may have begun or be gone.
+void MoveRow(WindowRecord& menu, int to) {
+  const int from = PositionOfEntry(gLifted.entryNo, gbNeedPlayed), place = PlaceOfRow(menu, to);
+  if (from < 1 || from == place) return;
+  InsertMedia(AfterAdvert(from), place, gbNeedPlayed);
   Redraw(menu, kShowAgain);
 }
 
@@ -547,7 +547,7 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
       Shuffle(menu);
       break;
     case kMoveRow:
-      MoveRow(menu, middle, low);
+      MoveRow(menu, low);
       break;
     case kWaitingTabButton:
       OpenTab(menu, MODULE_TOPMENU_SELECTED);
