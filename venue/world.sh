@@ -10,7 +10,8 @@ ip link set lo up
 case "$WORLD" in
   room)
     card=venue0
-    ip link add venue0 type bridge mcast_snooping 0
+    # With an address of its own: else it takes one from its cards, and another when a box goes.
+    ip link add venue0 address 02:00:0a:0a:01:01 type bridge mcast_snooping 0
     ip addr add 10.10.1.1/24 dev venue0
     ip addr add 10.10.1.2/24 dev venue0  # the second video server
     ip addr add 10.10.1.50/24 dev venue0

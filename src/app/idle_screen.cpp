@@ -169,7 +169,7 @@ Next KeepPaused() {
 
 std::atomic<bool> hasJoined{false};
 
-void TellJoinedBox() {
+void TellOfClosing() {
   constexpr int kRoomClosed = 32;
   LockGuard windows(gDCMutex);
   const bool isClosed = gnIsLockScreen && !gRoom.IsCleaned() && !IsAlarm();  // a room command was quicker
@@ -181,7 +181,7 @@ Next TurnLockPicture() {
   if (!gnIsLockScreen) return Next::kGoOn;
   if (IdleSeconds() <= gnLockPicShowTime || IsLockMarkShown()) return Next::kRest;
   const RoomAnswer room = AskRoom();
-  if (room == RoomAnswer::kClosed) TellJoinedBox();  // at once: the next picture may be long in coming
+  if (room == RoomAnswer::kClosed) TellOfClosing();  // at once: the next picture may be long in coming
   const PicturePtr next = room == RoomAnswer::kOpen ? nullptr : GetLockScreenBmp();
   LockGuard windows(gDCMutex);
   if (IsAlarm()) return Next::kRest;
@@ -311,9 +311,7 @@ constexpr Next (*kSteps[])() = {StandStill,      FollowConfession,   OpenSurvey,
 
 }  // namespace
 
-void NoteJoinedBox() {
-  if (!gRoom.IsOpen()) hasJoined = true;
-}
+void TellOnceRoomIsClosed() { hasJoined = true; }
 
 void AskForSurvey(intptr_t, intptr_t) {
   if (InThisViewsDoNothingBreakNow(1) || DeviceHasScreen() || ModuleOf(gpCurClientView) == kSurveyPage)

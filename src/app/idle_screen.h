@@ -12,9 +12,7 @@ void ShowVGAPic();  // starts the thread; the first picture is loaded by then
 void GetPicData();  // settings "showpicture" and "showtime"
 
 inline int GetRedPacketTime() { return nRedPacketTime; }
-// Another box has been switched on, or this one: what it shows may be the last party's. If the room is
-// closed, it hears that with the next lock picture, as the server is asked then.
-void NoteJoinedBox();
+void TellOnceRoomIsClosed();  // the other boxes, with the next lock picture: the server is asked then
 void AskForSurvey(intptr_t, intptr_t);  // WM_SURVEY: it opens once the guests have left the panel alone
 
 }  // namespace ktv

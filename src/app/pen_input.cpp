@@ -131,7 +131,8 @@ void CloseGestureHint() {
 void PenDown(intptr_t tick, intptr_t position) {
   const int x = PenX(position), y = PenY(position);
   if (touches.Rests({x, y})) return PenMove(tick, position);
-  if (!touches.Begins(uint32_t(tick), {x, y}))
+  const WindowRecord* window = WindowAt({x, y});
+  if (!touches.Begins(uint32_t(tick), {x, y}, window ? window->shownAt : 0))
     return DebugLog(kSource, __LINE__, "not meant for what is there now: %d %d", x, y);
   if (!ReachesWindows(MSG_LBUTTONDOWN, x, y)) return;
   Target().LBtnDown(uint32_t(tick), x, y);

@@ -61,8 +61,8 @@ void Ignore(intptr_t, intptr_t) {}  // a number that senders may use and that me
 void AddReceiver(intptr_t text, intptr_t lParam) {
   const char* fields = text ? strchr(reinterpret_cast<const char*>(text), ':') : nullptr;
   if (!fields || !AddNoticeReceiver(fields)) return;
+  TellJoinedBox();
   SendRoomState(text, lParam);
-  NoteJoinedBox();
 }
 
 void RemoveReceiver(intptr_t text, intptr_t) {

@@ -2,11 +2,13 @@
 import re
 import urllib.parse
 
+from replies.waiting_songs import WAITING
 from servers.base import Server
 from tables import from_gbk, to_gbk
 
 ROOM_AFTER = {"OpenRoom": "open", "ClearRoomInfo": "closed"}
 PARTY_GOES = "CLEANROOM", "ClearRoomInfo"
+SONGS_GO = *PARTY_GOES, "DeleteSongList", "qingke"
 
 
 class Link(Server):
@@ -39,6 +41,8 @@ class Link(Server):
             self.venue.state["room"] = ROOM_AFTER[name]
         if name in PARTY_GOES:  # the cloud lets the room's users go
             self.venue.tables.lists["bound_users"].clear()
+        if name in SONGS_GO:
+            WAITING.clear()
         self.number += 1
         lines = [f"{name} * KTV/1.0", f"CSeq:{self.number}"]
         lines += [key + ":" + urllib.parse.quote(to_gbk(value), safe=" :,.=-_") for key, value in headers if value]

@@ -23,8 +23,8 @@ namespace {
 
 constexpr char kSource[] = "app/numbered_commands";
 constexpr std::string_view kNotice = "STBCMD:";  // begins every text of a main box
-constexpr int kStaffCall = 18, kAlarm = 34, kRegistration = 41, kSignOff = 42, kPaySuccess = 54,
-              kPayClose = 55;
+constexpr int kStateAsked = 1, kStaffCall = 18, kAlarm = 34, kRegistration = 41, kSignOff = 42,
+              kPaySuccess = 54, kPayClose = 55;
 
 int NumberIn(std::string_view text, int digits) { return atoi(std::string(text.substr(0, digits)).c_str()); }
 
@@ -36,9 +36,9 @@ void Post(int code, const std::string& text) {
 // Phones reach the main box: "nn:fields".
 void MainBoxCommand(const std::string& text, int digits) {
   const int number = NumberIn(text, digits);
-  // While time is up only calls, registrations and closing a payment pass.
-  const bool passes =
-      number == kStaffCall || number == kRegistration || number == kSignOff || number == kPayClose;
+  // While time is up only questions, calls, registrations and closing a payment pass.
+  const bool passes = number == kStateAsked || number == kStaffCall || number == kRegistration ||
+                      number == kSignOff || number == kPayClose;
   if (gTopMenuID == MODULE_TOPMENU_AWOKETIMEOUT && !passes) return;
   // Nobody but the venue's server says that something is paid.
   const int code = number == kPaySuccess ? 0 : RoomCommandMessage(number);

@@ -1,5 +1,6 @@
 #include "app/room/room_changes.h"
 
+#include "app/idle_screen.h"
 #include "app/pen_input.h"
 #include "app/room/forgetting.h"
 #include "app/room/screen.h"
@@ -271,8 +272,17 @@ void CleanRoom(intptr_t, intptr_t) {
   OpenStaffLogin(kLoginForRoomPopUp);
 }
 
+void TellJoinedBox() {
+  constexpr int64_t kAfterStart = 60'000;
+  static const int64_t firstJoined = MonotonicMs();
+  if (!gRoom.IsOpen()) return TellOnceRoomIsClosed();
+  const bool wasOff = MonotonicMs() - firstJoined < kAfterStart;
+  const bool isFree = !gRoom.IsTimeUp() && !gRoom.IsCleared();
+  if (IsMainBox() && wasOff && isFree) STBSendInfo(kRoomOpened, 0);  // the other one may still wait for that
+}
+
 void FollowCleaning(intptr_t, intptr_t) {
-  if (IsMainBox()) return CloseReminder();
+  if (IsMainBox()) return gRoom.IsCleaned() ? void() : CloseReminder();  // the staff log in
   TakeWholeScreen();
   CloseDeviceViews();
   gRoom.ClearingBegins();  // the next word is that the room opens

@@ -24,7 +24,7 @@ namespace ktv {
 namespace {
 
 constexpr char kSource[] = "app/time_prompts";
-enum Notice : int { kMinutesLeft = 25, kNoTimeLeft = 26 };
+enum Notice : int { kMinutesLeft = 25, kNoTimeLeft = 26, kRoomOpened = 48 };
 
 constexpr int kPopUpIsDue = 0x8000, kMinutesBits = 0xfff;
 int glTPState = kPopUpIsDue;  // and the minutes that were told last; -1: time is up
@@ -64,6 +64,7 @@ void TimePrompt(int minutes, unsigned state) {
   DebugLog(kSource, __LINE__, "LeftTime = %d,iTPState = %d\n", minutes, int(state));
   if (state == kPromptEnds) {
     glTPState = kPopUpIsDue;
+    if (gBoxType == kMainBox && gRoom.IsTimeUp()) STBSendInfo(kRoomOpened, 0);
     gRoom.TimeGoesOn();
     CloseReminder();
   } else if (state < kTimeIsUp) {

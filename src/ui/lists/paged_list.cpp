@@ -51,12 +51,6 @@ bool IsOfRecord(const WindowRecord& view, const Hotspot& button) {
   const ListKey* key = FindKey(view, button.dwID);
   return key && key->isOfRecord;
 }
-// Something else stood there when the tap began.
-bool IsNewSince(uint32_t tick, const WindowRecord& view, const Hotspot& button) {
-  const ListKey* key = FindKey(view, button.dwID);
-  return key && ((key->isOfRecord && IsBefore(tick, view.loadedAt)) ||
-                 (key->comesWithPage && IsBefore(tick, view.initializedAt)));
-}
 
 KeyLook LookOf(const WindowRecord& view, const KeyUse& use) {
   return !use.key ? KeyLook::kHidden : use.key->look ? use.key->look(view, use.index) : KeyLook::kLive;
@@ -240,7 +234,7 @@ void Press(WindowRecord& view, uint32_t tick, int x, int y) {
   if (SomethingMoves()) return;
   if (list.pen != ListPen::kTaps && KRPtInRect(&list.grip, {x, y})) gesture.finger.Press(tick, {x, y});
   const Hotspot* button = ButtonAt(view, x, y);
-  if (!button || IsNewSince(tick, view, *button)) return;
+  if (!button || (IsOfRecord(view, *button) && IsBefore(tick, view.loadedAt))) return;
   if (LookOf(view, KeyOf(view, button->dwID)) == KeyLook::kLive) PressButtonAt(view, x, y);
 }
 

@@ -43,7 +43,6 @@ struct ListKey {
   KeyLook (*look)(const WindowRecord&, int index) = nullptr;  // null: live
   bool isOfRecord = false;                                    // one in each cell; hidden in empty ones
   uint32_t mask = 0xFF000;                                    // the bits of the id that count
-  bool comesWithPage = false;  // what it means has been loaded by Initialize, though it is no record
 };
 
 // No tap that has begun by now means them. For records that come by themselves, behind Initialize.

@@ -56,9 +56,9 @@ bool TouchFilter::IsMeant(uint32_t tick, KRPoint at) const {
   });
 }
 
-bool TouchFilter::Begins(uint32_t tick, KRPoint at) {
+bool TouchFilter::Begins(uint32_t tick, KRPoint at, uint32_t shownAt) {
   isDown_ = true;
-  isDropped_ = !IsMeant(tick, at);
+  isDropped_ = (shownAt && IsBefore(tick, shownAt)) || !IsMeant(tick, at);
   now_ = {.place = at, .meaning = meaningAt_(at), .changes = changes};
   return Passes();
 }

@@ -49,8 +49,9 @@ class TouchFilter {
   // A panel may report a finger that rests as one that comes down. It has pressed already, and what lies
   // there by now may be another thing.
   bool Rests(KRPoint at) const { return isDown_ && at.x == now_.place.x && at.y == now_.place.y; }
-  // False: the touch does nothing, nor does what follows of it.
-  bool Begins(uint32_t tick, KRPoint at);
+  // `shownAt`: when the window came up that is there now, 0 if it always is. False: the touch does nothing,
+  // nor does what follows of it.
+  bool Begins(uint32_t tick, KRPoint at, uint32_t shownAt = 0);
   bool Passes() const { return !isDropped_; }
   bool Ends(uint32_t tick, KRPoint at);
   void HasActed(uint32_t tick);  // the command of the touch that ended last

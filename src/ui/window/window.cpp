@@ -28,7 +28,7 @@ char gszRoomSNO[16] = {};
 
 int WindowRecord::Initialize(intptr_t mode, intptr_t data, intptr_t more) {
   const int done = on.Initialize ? on.Initialize(*this, mode, data, more) : 0;
-  loadedAt = initializedAt = GetTickCount();
+  loadedAt = GetTickCount();
   return done;
 }
 
@@ -108,7 +108,8 @@ WindowRecord* Bring(WindowRecord*& place, WindowRecord& window, uint32_t module,
   PublishOpenWindows();  // a window may change its id
   if (open()) window.Draw(how.draw);
   NobodyHasSeenALatePage();
-  if (open()) window.Show(nullptr, how.show);
+  if (open()) window.Show(nullptr, how.show);  // to the end of its motion
+  window.shownAt = GetTickCount();
   return place;
 }
 

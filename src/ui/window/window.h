@@ -122,7 +122,7 @@ struct WindowRecord {
   std::unique_ptr<void, FreeBlock> pData;  // the records that the window shows
   int32_t lDBTotal = 0;                    // how many
   uint32_t loadedAt = 0;                   // tick: a tap that began before meant other ones
-  uint32_t initializedAt = 0;              // tick of Initialize alone: what else it loads is here since then
+  uint32_t shownAt = 0;                    // tick: one that began before was not for this window at all
   int32_t lCurData = 0;                    // page, or position among them
   int32_t lPageSize = 0;                   // records on a page
   int32_t lCurObject = 0;                  // 3-D object of the current page

@@ -128,7 +128,7 @@ KeyLook LookOfTile(const WindowRecord& view, int place) {
 }
 KeyLook LiveWithCart(const WindowRecord&, int) { return LiveIf(!gSelectList.empty()); }
 
-constexpr ListKey kTypeKeys[] = {{0x1000, OpenType, LookOfTile, false, kFamily, true},
+constexpr ListKey kTypeKeys[] = {{0x1000, OpenType, LookOfTile, false, kFamily},
                                  {kCartKeyId, OpenEntries, LiveWithCart, false, kOneKey},
                                  kPreviousKey,
                                  kNextKey,

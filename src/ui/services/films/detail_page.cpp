@@ -279,10 +279,6 @@ void Follow(WindowRecord&, uint32_t changes) {
   if (changes & kFilmFailed) MessageBoxWndProcHint("播放电影失败 !!", kFailure);
 }
 
-void PressPen(WindowRecord& view, uint32_t tick, int x, int y) {
-  PressSeenButtonAt(view, tick, x, y, [](uint32_t id) { return GroupOf(id) == kRecommended; });
-}
-
 void InitMovieDetailHotSpot(WindowRecord& view) {
   AppendRecommendNewMovieHotSpotForClientView(view, CommandOf(kRecommended));
   AddButton(view, CommandOf(kPlay, 2), {795, IsPartners() ? 496 : 380}, gNewMovieDetail_Pic[kPlayPicture]);
@@ -332,7 +328,6 @@ void ktv::ViewMovieDetailCreate(WindowRecord& view) {
                  .badSkin = "Movie Detail skin parse Error ......"},
                 {.Destroy = Destroy,
                  .Initialize = Initialize,
-                 .LBtnDown = PressPen,
                  .HandleLBtnUp = HandleLBtnUp,
                  .Draw = Draw,
                  .Follow = Follow});

@@ -308,7 +308,7 @@ constexpr ListKey kKeys[] = {
     {0x11309000, LeaveDrinks, nullptr, false, kWhole},
     {0x11311000, TurnTypes<-1>, LookOfTypesKey<-1>, false, kNumbered},
     {0x11312000, TurnTypes<1>, LookOfTypesKey<1>, false, kNumbered},
-    {0x11314000, ChooseType, LookOfType, false, kNumbered, true},
+    {0x11314000, ChooseType, LookOfType, false, kNumbered},
     {0x11321000, TurnToPreviousPage, GreyedOnFirstPage, false, kNumbered},
     {0x11322000, TurnToNextPage, GreyedOnLastPage, false, kNumbered},
     {kRecipeRows.id, ChooseRecipe, OfMenu, true, kNumbered},

@@ -408,7 +408,7 @@ void DropRow(WindowRecord& menu, int x, int y) {
   const KRRect& window = menu.rcWindow;
   const int height = kWaitingRows.height, top = window.top + kWaitingRows.firstRow;
   const int target = (std::clamp(y, top, window.top + 712) - top) / height + 1;
-  if (!IsTaken({x, y})) menu.HandleLBtnUp(kMoveRow | uint32_t(target));
+  if (!IsTaken({x, y})) menu.HandleLBtnUp(kMoveRow | uint32_t(gLifted.row) << 4 | uint32_t(target));
   gSelectedSongsPen.Reset();
   menu.Draw();
   menu.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
