@@ -13,6 +13,7 @@
 #include "ui/window/draw_proc.h"
 #include "ui/window/finger.h"
 #include "ui/window/hotspots.h"
+#include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
 #include "ui/window/small_window.h"
 #include "ui/window/touches.h"
@@ -31,10 +32,11 @@ namespace {
 constexpr char kSource[] = "app/pen_input";
 
 WindowRecord* WindowAt(KRPoint at) {
-  for (WindowRecord* panel : {&gBottomPanel, &gRightTopPanel})
-    if (KRPtInRect(&panel->rcWindow, at)) return panel;
+  if (KRPtInRect(&gBottomPanel.rcWindow, at)) return &gBottomPanel;
+  if (KRPtInRect(&gRightTopPanel.rcWindow, at) && !PopUpCoversBars(at)) return &gRightTopPanel;
   if (gpCurSecondaryTopMenu) return gpCurSecondaryTopMenu;
   if (gpCurTopMenu) return gpCurTopMenu;
+  if (gpSurveyOpinionTopPanel) return gpSurveyOpinionTopPanel;
   if (KRPtInRect(&gLeftTopPanel.rcWindow, at)) return &gLeftTopPanel;
   return PageHasKeyboard() && OnPageKeyboard(at.x, at.y) ? &gInputSpellView : gpCurClientView;
 }
@@ -64,6 +66,13 @@ TapMeaning MeaningAt(KRPoint at) {
 }
 
 TouchFilter touches(MeaningAt);
+
+// 0: that of a bar, which is always there.
+uint32_t ShownAt(KRPoint at) {
+  const WindowRecord* window = WindowAt(at);
+  if (window == &gInputSpellView) window = gpCurClientView;  // it comes with its page
+  return window ? window->shownAt : 0;
+}
 
 // The reminder that time is up and the shared bill take every touch themselves.
 WindowRecord& Target() {
@@ -131,8 +140,7 @@ void CloseGestureHint() {
 void PenDown(intptr_t tick, intptr_t position) {
   const int x = PenX(position), y = PenY(position);
   if (touches.Rests({x, y})) return PenMove(tick, position);
-  const WindowRecord* window = WindowAt({x, y});
-  if (!touches.Begins(uint32_t(tick), {x, y}, window ? window->shownAt : 0))
+  if (!touches.Begins(uint32_t(tick), {x, y}, ShownAt({x, y})))
     return DebugLog(kSource, __LINE__, "not meant for what is there now: %d %d", x, y);
   if (!ReachesWindows(MSG_LBUTTONDOWN, x, y)) return;
   Target().LBtnDown(uint32_t(tick), x, y);

@@ -164,7 +164,7 @@ void Close(bool onlySongs, bool tellsClients) {
   if (!onlySongs || !IsMainBox())
     gRoom.Closes();
   else if (partyGoes)
-    gRoom.CleaningEnds();
+    gRoom.CleaningEnds(), gRoom.TimeGoesOn();
   LeaveNothing(partyGoes ? kRoomCloses : kSongsDeleted);
   FirstPageHold hold;
   if (lock) return ShowLockPicture(*lock);
@@ -275,7 +275,7 @@ void CleanRoom(intptr_t, intptr_t) {
 void TellJoinedBox() {
   constexpr int64_t kAfterStart = 60'000;
   static const int64_t firstJoined = MonotonicMs();
-  if (!gRoom.IsOpen()) return TellOnceRoomIsClosed();
+  if (!gRoom.IsOpen() || gnIsLockScreen) return TellOnceRoomIsClosed();
   const bool wasOff = MonotonicMs() - firstJoined < kAfterStart;
   const bool isFree = !gRoom.IsTimeUp() && !gRoom.IsCleared();
   if (IsMainBox() && wasOff && isFree) STBSendInfo(kRoomOpened, 0);  // the other one may still wait for that
@@ -308,6 +308,9 @@ void ChangeRoom(intptr_t, intptr_t) {
 
 void FollowOpening(intptr_t, intptr_t) {
   if (IsMainBox()) return;
+  const bool waitsForIt = IsShut() || gRoom.IsTimeUp() || gRoom.IsCleared() || gnBillShareType == kRoomPaid ||
+                          ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKE;
+  if (!waitsForIt) return;  // it is said to whoever has joined, too
   TakeWholeScreen();
   // The main box says it twice: what the first word has offered stays, unless it is more time that comes.
   if (gpCurTopMenu != &gTopMenu[kBillShareMenu] || gRoom.IsTimeUp()) CloseTopMenu();

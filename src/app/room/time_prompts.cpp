@@ -91,9 +91,10 @@ void FollowReminder(intptr_t text, intptr_t) {
   ShowMinutesLeft(minutes);
 }
 
-// It is said once: a list that glides must not lose it.
+// A list that glides must not lose it. Who knows it already may have a payment or a message open.
 void FollowTimeUp(intptr_t, intptr_t) {
-  if (!gnIsLockScreen) StopParty();
+  const bool isKnown = gRoom.IsTimeUp() && gpCurTopMenu;
+  if (!gnIsLockScreen && !isKnown) StopParty();
 }
 
 void CloseReminder() {

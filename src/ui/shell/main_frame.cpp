@@ -80,14 +80,7 @@ void ToPage(const Touch& touch) { CaptureAfter(gpCurClientView, touch); }
 
 bool TopMenuIs(uint32_t module) { return gpCurTopMenu && gpCurTopMenu->dwModuleID == module; }
 
-bool OnCoveringPopUp(const Touch& touch) {
-  return (TopMenuIs(MODULE_TOPMENU_AWOKETIMEOUT) || TopMenuIs(MODULE_TOPMENU_AWOKE) ||
-          TopMenuIs(MODULE_TOPMENU_SELECTED)) &&
-         touch.In(gpCurTopMenu);
-}
-bool PaysLottery(const Touch&) {
-  return TopOf(gpCurTopMenu) == kLotteryPayPopUp || TopOf(gpCurTopMenu) == kLotteryPayNextPopUp;
-}
+bool OnCoveringPopUp(const Touch& touch) { return PopUpCoversBars({touch.x, touch.y}); }
 
 // The first rule that fits decides. The panels stay usable beside a pop-up, the tabs and the page do not: a
 // tap there closes it.
@@ -102,7 +95,6 @@ constexpr PenRule kRules[] = {
     {[](const Touch&) { return TopMenuIs(MODULE_TOPMENU_STAGEPICSCALE); }, ToDispatcher},
     {[](const Touch& touch) { return touch.In(&gBottomPanel); }, ToPlaybackBar},
     {OnCoveringPopUp, ToDispatcher},
-    {PaysLottery, ToDispatcher},
     {[](const Touch& touch) { return touch.In(&gRightTopPanel); }, ToRightTopPanel},
     {[](const Touch& touch) { return touch.In(gpGreetingTopPanel); }, ToGreetingBox},
     {[](const Touch&) { return gpCurTopMenu != nullptr; }, ToDispatcher},
@@ -225,6 +217,14 @@ void MainFrameIdlePro(WindowRecord&, int) {
 }
 
 }  // namespace
+
+bool PopUpCoversBars(KRPoint at) {
+  const bool paysLottery =
+      TopOf(gpCurTopMenu) == kLotteryPayPopUp || TopOf(gpCurTopMenu) == kLotteryPayNextPopUp;
+  const bool covers = TopMenuIs(MODULE_TOPMENU_AWOKETIMEOUT) || TopMenuIs(MODULE_TOPMENU_AWOKE) ||
+                      TopMenuIs(MODULE_TOPMENU_SELECTED);
+  return paysLottery || (covers && KRPtInRect(&gpCurTopMenu->rcWindow, at));
+}
 
 WindowRecord* GetCurLButtonDownView() { return gpCurLButtonDownView; }
 

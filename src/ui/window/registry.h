@@ -46,12 +46,13 @@ extern SkinFile pbtTempForClientView[], gPbtTempForTopMenu[];
 uint32_t ClientViewID(int index);  // as the table has them: openers change dwModuleID
 uint32_t TopMenuID(int index);
 
-void ResetWindows();            // ids, places and first handlers of all records, without their skins
-int ClientViewInit();           // 1: every skin of the pages was loaded
-int TopMenuLoadNew();           // 1: likewise for the pop-ups
-void RemakeTopMenu(int index);  // of the same skin: what it bears has changed
-void SetUpMainFrame();          // the root of the screen: what it draws and who gets a touch
-void SetUpFrames();             // what belongs to a 3-D frame that a window's effect draws
-void ReloadScreen();            // the root, the first page and the panels around it
+void ResetWindows();               // ids, places and first handlers of all records, without their skins
+int ClientViewInit();              // 1: every skin of the pages was loaded
+int TopMenuLoadNew();              // 1: likewise for the pop-ups
+void RemakeTopMenu(int index);     // of the same skin: what it bears has changed
+void SetUpMainFrame();             // the root of the screen: what it draws and who gets a touch
+bool PopUpCoversBars(KRPoint at);  // there it takes the touch before them
+void SetUpFrames();                // what belongs to a 3-D frame that a window's effect draws
+void ReloadScreen();               // the root, the first page and the panels around it
 
 }  // namespace ktv

@@ -58,8 +58,11 @@ void LogOpen(const WindowRecord* window) {
     DebugLog(kSource, __LINE__, "pop-up %td is open as %x", window - gTopMenu, window->dwModuleID);
 }
 
-void Publish(std::atomic<uint32_t>& id, const WindowRecord* window) {
-  if (id.exchange(ModuleOf(window)) != ModuleOf(window)) LogOpen(window);
+void Publish(std::atomic<uint32_t>& id, WindowRecord* window) {
+  constexpr uint32_t kToDraw = 100;
+  if (id.exchange(ModuleOf(window)) == ModuleOf(window)) return;
+  LogOpen(window);
+  if (window) window->shownAt = GetTickCount() + kToDraw;  // one that comes back
 }
 
 }  // namespace
@@ -108,8 +111,9 @@ WindowRecord* Bring(WindowRecord*& place, WindowRecord& window, uint32_t module,
   PublishOpenWindows();  // a window may change its id
   if (open()) window.Draw(how.draw);
   NobodyHasSeenALatePage();
-  if (open()) window.Show(nullptr, how.show);  // to the end of its motion
-  window.shownAt = GetTickCount();
+  const uint32_t begins = window.shownAt = GetTickCount();
+  if (open()) window.Show(nullptr, how.show);
+  if (window.shownAt == begins) window.shownAt = GetTickCount();  // a page that glides in has said it
   return place;
 }
 

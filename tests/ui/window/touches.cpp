@@ -92,6 +92,12 @@ TEST(Touches, AFingerThatWasThereBeforeTheWindowDoesNothingInIt) {
   EXPECT_FALSE(touches.Begins(tick + 1100, kElsewhere)) << "the same button has another text";
   EXPECT_FALSE(touches.Ends(tick + 1160, kElsewhere));
   EXPECT_TRUE(touches.Begins(tick + 1600, kElsewhere));
+  EXPECT_TRUE(touches.Ends(tick + 1660, kElsewhere));
+
+  const uint32_t shownAt = tick + 3000;
+  EXPECT_FALSE(touches.Begins(shownAt - 1, kPlace, shownAt));
+  EXPECT_FALSE(touches.Ends(shownAt + 60, kPlace));
+  EXPECT_TRUE(touches.Begins(shownAt + 500, kPlace, shownAt));
 }
 
 TEST(Touches, AFingerRestsUntilItLeaves) {

@@ -1,5 +1,6 @@
 #include "ui/services/survey/opinion.h"
 
+#include "device/clock.h"
 #include "device/log.h"
 #include "ui/keyboards/spelling_keyboard.h"
 #include "ui/services/survey/survey.h"
@@ -130,6 +131,7 @@ void OpenOpinionPanel() {
   panel.Initialize();
   panel.Draw();
   panel.Show(nullptr, kShowWhole);
+  panel.shownAt = GetTickCount();
 }
 
 void DrawOpinionPanel(HDC to) {

@@ -27,10 +27,13 @@ void CopyFromScreenCopy(const KRRect& area) { CopyArea(ghDC, ghScrMemDC, area); 
 
 // Three stretches, each slowing down: the next begins where the last step of the one before it ended.
 void GlideIn(ViewEffectFunc effect) {
+  constexpr float kReadable = 60;
   float offset = 0;
   auto stretch = [&](float from, int steps, int first, int last) {
     for (int i = first; i <= last; ++i) {
+      const float before = offset;
       offset = from / float(steps * steps) * float(steps - i) * float(steps - i);
+      if (before >= kReadable && offset < kReadable) gpCurClientView->shownAt = GetTickCount();
       effect(offset, 1, 0);
     }
   };
