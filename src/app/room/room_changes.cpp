@@ -310,7 +310,7 @@ void FollowOpening(intptr_t, intptr_t) {
   if (IsMainBox()) return;
   const bool waitsForIt = IsShut() || gRoom.IsTimeUp() || gRoom.IsCleared() || gnBillShareType == kRoomPaid ||
                           ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKE;
-  if (!waitsForIt) return;  // it is said to whoever has joined, too
+  if (!waitsForIt) return updateQRCodeInfo();  // it is said to whoever has joined, too
   TakeWholeScreen();
   // The main box says it twice: what the first word has offered stays, unless it is more time that comes.
   if (gpCurTopMenu != &gTopMenu[kBillShareMenu] || gRoom.IsTimeUp()) CloseTopMenu();
