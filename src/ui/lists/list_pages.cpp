@@ -129,6 +129,7 @@ void KRDragMediaForSelectedView(KRPoint pen, int row, int liftedFrom) {
     int place = other;
     if (other > row && other <= target) --place;
     if (other < row && other >= target) ++place;
+    if (place < 1 || place > kRows) continue;
     CopyRows(ghScrMemDC5, menu.rcWindow.top + RowTop(place), ghScrMemDC2,
              Rows(menu, RowTop(other), kRowHeight, kDraggedWidth));
   }

@@ -51,6 +51,11 @@ class SelectedSongs : public Panel {
     Press(x, y);
     Release(x, y);
   }
+  void Lift(int row) {
+    Press(kRowX, RowY(row));
+    SleepMs(600);
+    Move(kRowX, RowY(row) + 1);
+  }
   void Flick(int x, int fromY, int toY) {
     Press(x, fromY);
     for (int i = 1; i <= 8; ++i) {
@@ -129,9 +134,7 @@ TEST_F(SelectedSongs, ALongPressCarriesASong) {
   Fill(7);
   Open();
   const auto carry = [&](int from, int toY) {
-    Press(kRowX, RowY(from));
-    SleepMs(600);
-    Move(kRowX, RowY(from) + 1);
+    Lift(from);
     for (int i = 1; i <= 5; ++i) Move(kRowX, RowY(from) + (toY - RowY(from)) * i / 5);
     if (from == 1) See("carried");
     Release(kRowX, toY);
@@ -152,9 +155,7 @@ TEST_F(SelectedSongs, ALongPressCarriesASong) {
   carry(2, RowY(1));
 
   // The song ends under the finger: its rows are others now.
-  Press(kRowX, RowY(1));
-  SleepMs(600);
-  Move(kRowX, RowY(1) + 1);
+  Lift(1);
   NextSong next;
   NextMediaEx(next);
   Move(kRowX, RowY(3));
@@ -162,9 +163,7 @@ TEST_F(SelectedSongs, ALongPressCarriesASong) {
   EXPECT_EQ(Queue(), "3 6 4 5 2 7 ");
 
   // Another one is still carried where he wants it.
-  Press(kRowX, RowY(4));
-  SleepMs(600);
-  Move(kRowX, RowY(4) + 1);
+  Lift(4);
   NextMediaEx(next);
   Announce(kSongChanged);
   Move(kRowX, RowY(1));
@@ -177,12 +176,17 @@ TEST_F(SelectedSongs, ALongPressCarriesASong) {
   Fill(9);
   Open().lCurData = 1;
   gpCurTopMenu->Draw();
-  Press(kRowX, RowY(1));
-  SleepMs(600);
-  Move(kRowX, RowY(1) + 1);
+  const auto carried = [&] {
+    const uint32_t* pixels = PixelsOf(ghDC, gpCurTopMenu->rcWindow.left, RowY(3));
+    return std::vector(pixels, pixels + kRowX - gpCurTopMenu->rcWindow.left);
+  };
+  Lift(1);
+  Move(kRowX, RowY(3));
+  const auto before = carried();
   NextMediaEx(next);
   Announce(kSongChanged);
-  Move(kRowX, RowY(3));
+  EXPECT_EQ(carried(), before);
+  See("carried over the border");
   Release(kRowX, RowY(3));
   EXPECT_EQ(Queue(), "2 3 4 5 6 8 9 7 ");
 }
@@ -206,9 +210,7 @@ TEST_F(SelectedSongs, FilmsWithoutANumberAreToldApart) {
     Announce(kSongChanged);
   };
   Open();
-  Press(kRowX, RowY(1));
-  SleepMs(600);
-  Move(kRowX, RowY(1) + 1);
+  Lift(1);
   Move(kRowX, RowY(2));
   Release(kRowX, RowY(2));
   EXPECT_EQ(names(), "second first third ");
@@ -330,9 +332,7 @@ TEST_F(SelectedSongs, ATapMeansTheSongThatIsSeenThereWhileASongChangeWaitsForIts
   NextSong next;
   NextMediaEx(next);  // nobody has been told yet
   Tap(kDeleteX, RowY(2));
-  Press(kRowX, RowY(2));
-  SleepMs(600);
-  Move(kRowX, RowY(2) + 1);
+  Lift(2);
   Move(kRowX, RowY(1));
   Release(kRowX, RowY(1));
   EXPECT_EQ(Queue(), "2 3 4 5 ");

@@ -217,6 +217,7 @@ PressedRow gPressed;
 struct LiftedRow {
   int32_t entryNo = 0;
   int row = 0;  // where it stood: there ghScrMemDC6 keeps its picture
+  KRPoint pen = {};
 };
 LiftedRow gLifted;
 
@@ -276,7 +277,7 @@ Hotspot* WaitingRowAt(WindowRecord& menu, int x, int y) {
 }
 
 // A finger that rests on a row lifts it.
-void HoldRow(WindowRecord& menu, uint32_t sinceDown, int, int) {
+void HoldRow(WindowRecord& menu, uint32_t sinceDown, int x, int y) {
   constexpr uint32_t kLongPress = 500;
   if (sinceDown <= kLongPress || menu.dwTopID != MODULE_TOPMENU_SELECTED) return;
   const KRPoint down = gSelectedSongsPen.Pressed();
@@ -287,15 +288,30 @@ void HoldRow(WindowRecord& menu, uint32_t sinceDown, int, int) {
   gPressed = {};
   if (IntervalAdPlays()) KRKtvNext();
   gSelectedSongsPen.state = kPenDragsRow;
+  gLifted.pen = {x, y};
   menu.Show(button, kShowPressed);
 }
 
-// As it has been drawn: the queue may be further.
-void CarryRow(WindowRecord& menu, int x, int y) {
+// As it has been drawn: the queue may be further. Above the first row or below the last one: its place is on
+// another page by now.
+int RowOfLifted(const WindowRecord& menu) {
   const auto seen = SeenEntries(menu);
   const auto lifted = std::ranges::find(seen, gLifted.entryNo);
-  if (gRoom.TakesOrders() && lifted != seen.end())
-    KRDragMediaForSelectedView({x, y}, int(lifted - seen.begin()) + 1, gLifted.row);
+  if (lifted != seen.end()) return int(lifted - seen.begin()) + 1;
+  const bool isAbove = PositionOfEntry(gLifted.entryNo, gbNeedPlayed) < PlaceOfRow(menu, 1);
+  return isAbove ? 0 : kWaitingRows.perPage + 1;
+}
+
+void CarryRow(WindowRecord& menu, int x, int y) {
+  gLifted.pen = {x, y};
+  if (gRoom.TakesOrders() && PositionOfEntry(gLifted.entryNo, gbNeedPlayed) > 0)
+    KRDragMediaForSelectedView({x, y}, RowOfLifted(menu), gLifted.row);
+}
+
+// The list has been shown anew, without it. A message may have taken the finger.
+void CarryOn(WindowRecord& menu) {
+  const bool isHeld = GetCurLButtonDownView() && gSelectedSongsPen.state == kPenDragsRow;
+  if (isHeld && !IsFullScreenVideo()) CarryRow(menu, gLifted.pen.x, gLifted.pen.y);
 }
 
 void LetGoOfRows(WindowRecord& menu) {
@@ -329,6 +345,7 @@ void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
   DebugLog(kLog, __LINE__, "SelectedTopmenuLButtonDown (%d,%d)\n", x, y);
   gPressed = {};
   gLifted = {};
+  if (gSelectedSongsPen.state == kPenDragsRow) gSelectedSongsPen.Reset();  // that finger was lost
   if (!gSelectedSongsPen.Press(PenRules(menu), tick, x, y)) return;
   if (const Hotspot* row = WaitingRowAt(menu, x, y); row && !IsBefore(tick, gRowsMoved))
     gLifted = {SeenEntry(menu, RowOf(*row)), RowOf(*row)};
@@ -601,6 +618,7 @@ void ShowNextSong(WindowRecord& menu) {
   if (waits && menu.lCurData == 0 && rows > 0 && !NowPlays(SONGPLAY_MEDLEY))
     SongSelectedViewSinglePageDelShow(ghScrMemDC2, ghScrMemDC3, ghScrMemDC1, kWaitingRows.firstRow);
   menu.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
+  CarryOn(menu);
   gRowsMoved = GetTickCount();
 }
 
@@ -610,6 +628,7 @@ void Follow(WindowRecord& menu, uint32_t changes) {
   const bool showsHint = gnMultiPointPicShowFlag != 0, showsVideo = menu.dwTopID == kSelectedVideoPopUp;
   const int32_t around = showsHint ? kShowFullScreen : kShowAgain;
   Redraw(menu, !showsVideo ? int32_t(SHOWNEXTANDPROCPAGE) | around : showsHint ? around : kShowTopBand);
+  CarryOn(menu);
   gRowsMoved = GetTickCount();
 }
 
@@ -625,6 +644,7 @@ void WatchDownloads(Worker& self) {
           if (TopOf(gpCurTopMenu) != MODULE_TOPMENU_SELECTED) return;
           gpCurTopMenu->Draw();
           gpCurTopMenu->Show();
+          CarryOn(*gpCurTopMenu);
         },
         MODULE_TOPMENU_SELECTED);
   }
