@@ -7,7 +7,6 @@
 #include "app/room/time_prompts.h"
 #include "app/room_lock.h"
 #include "app/server_commands.h"
-#include "device/clock.h"
 #include "device/command_line.h"
 #include "device/log.h"
 #include "ktv/cloud/advertisements.h"
@@ -273,12 +272,10 @@ void CleanRoom(intptr_t, intptr_t) {
 }
 
 void TellJoinedBox() {
-  constexpr int64_t kAfterStart = 60'000;
-  static const int64_t firstJoined = MonotonicMs();
   if (!gRoom.IsOpen() || gnIsLockScreen) return TellOnceRoomIsClosed();
-  const bool wasOff = MonotonicMs() - firstJoined < kAfterStart;
-  const bool isFree = !gRoom.IsTimeUp() && !gRoom.IsCleared();
-  if (IsMainBox() && wasOff && isFree) STBSendInfo(kRoomOpened, 0);  // the other one may still wait for that
+  if (!IsMainBox() || gRoom.IsTimeUp() || gRoom.IsCleared()) return;
+  // It may still wait for that: either box may have been off meanwhile.
+  for (int twice = 0; twice < 2; ++twice) TellNewestReceiver(CommandText("STBCMD:%2d", kRoomOpened));
 }
 
 void FollowCleaning(intptr_t, intptr_t) {

@@ -212,14 +212,20 @@ int STBSendUDPMsg(std::string_view text) {
   return 1;
 }
 
+static void SendNotice(const NoticeReceiver& receiver, std::string text) {
+  if (receiver.relayed) text += " TargetIp:" + receiver.device;
+  LogRequest("", text);
+  SendDatagram(receiver.sender, receiver.port, text.c_str(), text.size() + 1);
+}
+
 int STBSendUDPListMsg(std::string_view text) {
-  const std::string plain(text);
-  for (const NoticeReceiver& receiver : NoticeReceivers()) {
-    std::string sent = receiver.relayed ? plain + " TargetIp:" + receiver.device : plain;
-    LogRequest("", sent);
-    SendDatagram(receiver.sender, receiver.port, sent.c_str(), sent.size() + 1);
-  }
+  for (const NoticeReceiver& receiver : NoticeReceivers()) SendNotice(receiver, std::string(text));
   return 1;
+}
+
+void TellNewestReceiver(std::string_view text) {
+  const std::vector<NoticeReceiver> receivers = NoticeReceivers();
+  if (!receivers.empty()) SendNotice(receivers.front(), std::string(text));
 }
 
 int STBSendTCPMsg(std::string_view text) {

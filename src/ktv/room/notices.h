@@ -25,6 +25,7 @@ int STBSendUDPMsg(std::string_view text);
 int STBSendTCPMsg(std::string_view text);
 int STBSendUDPListMsg(std::string_view text);
 int STBSendTCPListMsg(std::string_view text);
+void TellNewestReceiver(std::string_view text);  // main box, by UDP: that one alone
 
 // The venue's display (port 4322).
 void STBCreateCommUDPSocketList(int ignored, const char* ip, int port);

@@ -162,6 +162,10 @@ TEST_F(RoomThreads, APhoneRegistersAndGetsItsNotices) {
   EXPECT_EQ(byTcp, (std::vector<std::string>{"STBCMD:  94: param:" + param, "STBCMD:1004: LoginUser:1"}));
   info.Mute = 0;
 
+  TellNewestReceiver("STBCMD:48");
+  EXPECT_TRUE(Eventually([&] { return phone.Received().size() == 5; }));
+  EXPECT_EQ(phone.Received().back(), std::string("STBCMD:48 TargetIp:127.0.0.3") + '\0');
+
   // Who has just come outlasts a look; who stops registering is gone at the second one.
   PruneNoticeReceivers();
   ASSERT_EQ(NoticeReceivers().size(), 2u);
