@@ -6,6 +6,7 @@
 #include <optional>
 #include <vector>
 
+#include "device/clock.h"
 #include "device/command_line.h"
 #include "device/log.h"
 #include "ktv/camera_state.h"
@@ -146,8 +147,8 @@ bool AskSongs(const char* request) {
 
 bool AskStatus() {
   const auto answer = AskOfRoom<RelateStatusRecord>("GetKtvRelatedActivityStatus");
-  challenge.status = answer.empty() ? kUnknown : answer[0].status;
   if (answer.empty()) return false;
+  challenge.status = answer[0].status;
   DebugLog(kSource, __LINE__, "RelateStatus cur:%d\n name:%d\n status:%d\n", answer[0].cur, answer[0].name,
            answer[0].status);
   return true;
@@ -319,6 +320,7 @@ void SingNext(WindowRecord& view, int song) {
 void GoToNextLevel(WindowRecord& view) {
   const auto moved = AskOfRoom<int32_t>("AccessKTVRelatedActivityNext", "RoomIp");
   if (moved.empty() || moved[0] < 1) return KRMessageBox(kNotDone, kFailure);
+  challenge.status = kUnknown;
   if (Reload(view) && challenge.detail->award >= 1) KRMessageBox(kAlreadyClaimed, kNotice);
 }
 
@@ -328,6 +330,7 @@ void Restart(WindowRecord& view) {
   if (isDone) {
     AskDetail();
     isDone = AskStatus();
+    view.loadedAt = GetTickCount();  // nobody has seen its songs yet
   } else {
     challenge.songs = std::move(before);  // with the server away the button stays
     view.Initialize();
