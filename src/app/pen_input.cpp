@@ -31,12 +31,19 @@ namespace {
 
 constexpr char kSource[] = "app/pen_input";
 
+// As the main frame hands touches on
 WindowRecord* WindowAt(KRPoint at) {
+  WindowRecord* popUp = gpCurSecondaryTopMenu ? gpCurSecondaryTopMenu
+                        : gpCurTopMenu        ? gpCurTopMenu
+                                              : gpSurveyOpinionTopPanel;
+  if (gpReverbMainView) return gpReverbMainView;
+  if (gpCurLightControllerView) return popUp ? popUp : gpCurLightControllerView;
+  if (ModuleOf(gpCurClientView) == kSurveyPage) return popUp ? popUp : gpCurClientView;
+  if (ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_STAGEPICSCALE) return popUp;
   if (KRPtInRect(&gBottomPanel.rcWindow, at)) return &gBottomPanel;
   if (KRPtInRect(&gRightTopPanel.rcWindow, at) && !PopUpCoversBars(at)) return &gRightTopPanel;
-  if (gpCurSecondaryTopMenu) return gpCurSecondaryTopMenu;
-  if (gpCurTopMenu) return gpCurTopMenu;
-  if (gpSurveyOpinionTopPanel) return gpSurveyOpinionTopPanel;
+  if (gpGreetingTopPanel && KRPtInRect(&gpGreetingTopPanel->rcWindow, at)) return gpGreetingTopPanel;
+  if (popUp) return popUp;
   if (KRPtInRect(&gLeftTopPanel.rcWindow, at)) return &gLeftTopPanel;
   return PageHasKeyboard() && OnPageKeyboard(at.x, at.y) ? &gInputSpellView : gpCurClientView;
 }

@@ -38,11 +38,14 @@ async def hammer(guest, box, rest):
     """hammer N TEXT | hammer N X Y: taps there N times, as fast as he can; PLACE then PLACE: in turn"""
     times, where = rest.split(None, 1)
     places = [await place(guest, box, one) for one in where.split(" then ")]
+    last = None
     for x, y in places * int(times):
+        if last == (x, y):
+            await asyncio.sleep(0.06)  # elsewhere his other hand is there already
         box.pen(x, y, down=True)
         await asyncio.sleep(0.06)
         box.lift()
-        await asyncio.sleep(0.06)
+        last = x, y
 
 
 @act("press")

@@ -39,7 +39,7 @@ void CloseDeviceViews() {
   if (gpReverbMainView) gpReverbMainView->Destroy();
   if (gpCurLightControllerView) gpCurLightControllerView->Destroy();
   gMainFrame.Draw();
-  gMainFrame.Show();
+  if (gpCurClientView) gpCurClientView->Appear();
 }
 
 void BackToFirstPage() {

@@ -178,7 +178,7 @@ void SlideToPersonalSpace(WindowRecord& view) {
   view.Destroy();
   gpCurClientView = &gKUserHomeView;
   PublishOpenWindows();
-  gKUserHomeView.Show(nullptr, kShowWhole);
+  gKUserHomeView.Appear();
 }
 
 // Page by page the strip goes on to the next edge, or back when nobody has pushed it there; otherwise it

@@ -243,7 +243,9 @@ void SwitchTo(int kind) {
   menu.dwModuleID = kind == KEYBOARD_PINYIN && drinks ? uint32_t(kSpellDrinksPopUp) : to.id;
   PublishOpenWindows();
   menu.Create();
-  Redraw(menu);
+  menu.Initialize();
+  menu.Draw();
+  menu.Appear(kShowAgain);
 }
 
 void LButtonDown(WindowRecord& menu, uint32_t, int x, int y) {

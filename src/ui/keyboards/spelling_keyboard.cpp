@@ -480,7 +480,7 @@ void OpenGreetings() {
   MoveCaret(0);
   gpGreetingTopPanel->Initialize();
   gpGreetingTopPanel->Draw();
-  gpGreetingTopPanel->Show(nullptr, kShowWhole);
+  gpGreetingTopPanel->Appear();
 }
 
 void InputSpellTopMenuCreate(WindowRecord& menu) { Create(menu, {260, 230}); }

@@ -32,6 +32,12 @@ int WindowRecord::Initialize(intptr_t mode, intptr_t data, intptr_t more) {
   return done;
 }
 
+void WindowRecord::Appear(int32_t code) {
+  const uint32_t begins = shownAt = GetTickCount();
+  Show(nullptr, code);
+  if (shownAt == begins) shownAt = GetTickCount();  // a page that glides in has said it
+}
+
 HotspotList& WindowRecord::Hotspots() {
   if (!pHotspot) pHotspot = std::make_shared<HotspotList>();
   return *pHotspot;
@@ -59,10 +65,9 @@ void LogOpen(const WindowRecord* window) {
 }
 
 void Publish(std::atomic<uint32_t>& id, WindowRecord* window) {
-  constexpr uint32_t kToDraw = 100;
   if (id.exchange(ModuleOf(window)) == ModuleOf(window)) return;
   LogOpen(window);
-  if (window) window->shownAt = GetTickCount() + kToDraw;  // one that comes back
+  if (window) window->shownAt = GetTickCount();
 }
 
 }  // namespace
@@ -111,9 +116,7 @@ WindowRecord* Bring(WindowRecord*& place, WindowRecord& window, uint32_t module,
   PublishOpenWindows();  // a window may change its id
   if (open()) window.Draw(how.draw);
   NobodyHasSeenALatePage();
-  const uint32_t begins = window.shownAt = GetTickCount();
-  if (open()) window.Show(nullptr, how.show);
-  if (window.shownAt == begins) window.shownAt = GetTickCount();  // a page that glides in has said it
+  if (open()) window.Appear(how.show);
   return place;
 }
 

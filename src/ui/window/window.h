@@ -163,6 +163,7 @@ struct WindowRecord {
   void Show(Hotspot* button = nullptr, int32_t code = 0) {
     if (on.Show) on.Show(*this, button, code);
   }
+  void Appear(int32_t code = kShowWhole);  // Show, where guests have not seen the window until now
   void IdlePro(int what = 0) {
     if (on.IdlePro) on.IdlePro(*this, what);
   }

@@ -58,7 +58,7 @@ int RunCommand(WindowRecord& screen, uint32_t command) {
   }
   screen.Destroy();
   gMainFrame.Draw();
-  gMainFrame.Show();
+  if (gpCurClientView) gpCurClientView->Appear();
   return 1;
 }
 
@@ -80,7 +80,7 @@ void OpenDeviceScreen(WindowRecord& screen, WindowRecord*& place, const DeviceSc
   AddKey(screen, kDeviceScreenBack, {1080, 28, 1220, 84}, "返回");
   PauseThreadLock();
   place = &screen;
-  screen.Show();
+  screen.Appear();
 }
 
 }  // namespace ktv

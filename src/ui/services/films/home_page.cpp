@@ -321,7 +321,8 @@ void ReturnToHome() {
     UpdateLeftTopSurface(home.topic);
   else
     UpdateLeftTopSurface(home.IsResult() ? kResultCaption : Chosen() ? Chosen()->szName : "电影首页");
-  Refresh(view, kShowWhole);
+  view.Draw();
+  view.Appear();
 }
 
 void ReloadHome() {

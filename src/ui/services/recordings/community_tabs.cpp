@@ -203,7 +203,7 @@ void ReturnToMasters() {
   gpCurClientView = &masters;
   PublishOpenWindows();
   masters.Draw(4);
-  masters.Show(nullptr, kShowWhole);
+  masters.Appear();
 }
 
 void OpenTab(int tab) {

@@ -1,6 +1,5 @@
 #include "ui/services/survey/opinion.h"
 
-#include "device/clock.h"
 #include "device/log.h"
 #include "ui/keyboards/spelling_keyboard.h"
 #include "ui/services/survey/survey.h"
@@ -130,8 +129,7 @@ void OpenOpinionPanel() {
   WindowRecord& panel = *(gpSurveyOpinionTopPanel = &gSurveyOpinionTopPanel);
   panel.Initialize();
   panel.Draw();
-  panel.Show(nullptr, kShowWhole);
-  panel.shownAt = GetTickCount();
+  panel.Appear();
 }
 
 void DrawOpinionPanel(HDC to) {

@@ -448,7 +448,7 @@ void ReturnToUserPage() {
   gpCurClientView = &View();
   PublishOpenWindows();
   UpdateLeftTopSurface(kCaption);
-  View().Show(nullptr, kShowWhole);
+  View().Appear();
 }
 
 void OpenUserPage(const UserKey& user) {

@@ -332,7 +332,7 @@ void ChangeMode(WindowRecord& menu, uint32_t mode) {
   menu.dwModuleID = mode;
   PublishOpenWindows();
   menu.Draw();
-  menu.Show();
+  menu.Appear(kShowAgain);
 }
 
 void AddToLibrary(WindowRecord& menu) {

@@ -35,7 +35,7 @@ void ReturnToSingers(WindowRecord& view) {
   PageStack = wayBack.filter;
   ShowPageKeyboard(KEYBOARD_PINYIN | KEYBOARD_HANDWRITE);
   singers.Draw(4);
-  singers.Show(nullptr, kShowWhole);
+  singers.Appear();
 }
 
 }  // namespace

@@ -68,13 +68,13 @@ void ShowPage(PageAgain how) {
   if (how == PageAgain::kRedrawn) page->Draw();
   const bool withNeighbours = how == PageAgain::kWithNeighbours ||
                               (how == PageAgain::kAsItNeeds && !PreparesNoNeighbours(page->dwModuleID));
-  page->Show(nullptr, withNeighbours ? int32_t(SHOWNEXTANDPROCPAGE) : kShowAgain);
+  page->Appear(withNeighbours ? int32_t(SHOWNEXTANDPROCPAGE) : kShowAgain);
 }
 
 void ShowPopUpBelow(WindowRecord& below) {
   below.Draw();
   ShowWithPopUps(kScreen);
-  below.Show();
+  below.Appear(kShowAgain);
 }
 
 // ---- Its life
