@@ -310,7 +310,7 @@ void CarryRow(WindowRecord& menu, int x, int y) {
 
 // The list has been shown anew, without it. A message may have taken the finger.
 void CarryOn(WindowRecord& menu) {
-  const bool isHeld = GetCurLButtonDownView() && gSelectedSongsPen.state == kPenDragsRow;
+  const bool isHeld = GetCurLButtonDownView() == gpTotalTopMenu && gSelectedSongsPen.state == kPenDragsRow;
   if (isHeld && !IsFullScreenVideo()) CarryRow(menu, gLifted.pen.x, gLifted.pen.y);
 }
 
@@ -345,7 +345,6 @@ void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
   DebugLog(kLog, __LINE__, "SelectedTopmenuLButtonDown (%d,%d)\n", x, y);
   gPressed = {};
   gLifted = {};
-  if (gSelectedSongsPen.state == kPenDragsRow) gSelectedSongsPen.Reset();  // that finger was lost
   if (!gSelectedSongsPen.Press(PenRules(menu), tick, x, y)) return;
   if (const Hotspot* row = WaitingRowAt(menu, x, y); row && !IsBefore(tick, gRowsMoved))
     gLifted = {SeenEntry(menu, RowOf(*row)), RowOf(*row)};
