@@ -20,9 +20,11 @@ constexpr char kLog[] = "ktv/songlist";
 using Block = std::unique_ptr<char, FreeBlock>;
 
 Block Allocate(const QueryRules& rules, int64_t size) {
-  // One byte more, always zero: single bytes read as a terminated text.
-  Block block(size <= rules.whole.mostBytes ? static_cast<char*>(calloc(size + 1, 1)) : nullptr);
-  if (!block) DebugLog(kLog, __LINE__, "%sDon't malloc for DB data...", rules.log);
+  Block block(size <= rules.whole.mostBytes ? static_cast<char*>(malloc(size + 1)) : nullptr);
+  if (block)
+    block.get()[size] = 0;  // single bytes read as a terminated text
+  else
+    DebugLog(kLog, __LINE__, "%sDon't malloc for DB data...", rules.log);
   return block;
 }
 
