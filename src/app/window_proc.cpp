@@ -60,9 +60,9 @@ void Ignore(intptr_t, intptr_t) {}  // a number that senders may use and that me
 // state.
 void AddReceiver(intptr_t text, intptr_t lParam) {
   const char* fields = text ? strchr(reinterpret_cast<const char*>(text), ':') : nullptr;
-  if (!fields || !AddNoticeReceiver(fields)) return;
-  TellJoinedBox();
-  SendRoomState(text, lParam);
+  const Registration registration = fields ? AddNoticeReceiver(fields) : Registration::kKnown;
+  if (registration != Registration::kKnown) TellJoinedBox();
+  if (registration == Registration::kNew) SendRoomState(text, lParam);
 }
 
 void RemoveReceiver(intptr_t text, intptr_t) {

@@ -30,6 +30,7 @@
 #include "ui/bars/record_control.h"
 #include "ui/home/change_skin.h"
 #include "ui/home/status_icons.h"
+#include "ui/services/confession/confession.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/reminder/reminder.h"
 #include "ui/services/users/users.h"
@@ -45,7 +46,14 @@ namespace ktv {
 namespace {
 
 constexpr char kSource[] = "app/room_changes";
-enum Notice : int { kReminderEnds = 27, kRoomClosed = 32, kRoomOpened = 48, kRoomCleared = 51 };
+enum Notice : int {
+  kNoTimeLeft = 26,
+  kReminderEnds = 27,
+  kRoomClosed = 32,
+  kRoomOpened = 48,
+  kRoomCleared = 51,
+  kConfessionEnds = 1006,
+};
 enum RoomLight : int { kOpenLight = 0, kClosedLight = 1, kCleaningLight = 3 };  // of gnServiceLightControl
 enum AdvertisementList : int { kOfOpenRoom = 0, kOfClosedRoom = 1, kWithinSongs = 2 };
 
@@ -271,11 +279,12 @@ void CleanRoom(intptr_t, intptr_t) {
   OpenStaffLogin(kLoginForRoomPopUp);
 }
 
+// It may still wait for a word: either box, or the network, may have been off meanwhile.
 void TellJoinedBox() {
+  if (IsMainBox() && !GetConfessNowFlag() && !ShowsPlayingConfession())
+    TellNewestReceiver(kConfessionEnds, 0);
   if (!gRoom.IsOpen() || gnIsLockScreen) return TellOnceRoomIsClosed();
-  if (!IsMainBox() || gRoom.IsTimeUp() || gRoom.IsCleared()) return;
-  // It may still wait for that: either box may have been off meanwhile.
-  for (int twice = 0; twice < 2; ++twice) TellNewestReceiver(CommandText("STBCMD:%2d", kRoomOpened));
+  if (IsMainBox() && !gRoom.IsCleared()) TellNewestReceiver(gRoom.IsTimeUp() ? kNoTimeLeft : kRoomOpened, 0);
 }
 
 void FollowCleaning(intptr_t, intptr_t) {

@@ -6,6 +6,7 @@
 #include <sys/socket.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cstring>
 #include <deque>
 #include <map>
@@ -223,11 +224,6 @@ int STBSendUDPListMsg(std::string_view text) {
   return 1;
 }
 
-void TellNewestReceiver(std::string_view text) {
-  const std::vector<NoticeReceiver> receivers = NoticeReceivers();
-  if (!receivers.empty()) SendNotice(receivers.front(), std::string(text));
-}
-
 int STBSendTCPMsg(std::string_view text) {
   if (gBoxType == kMainBox) return STBSendTCPListMsg(text);
   Post(m_szMyIP, std::make_shared<const std::string>(text));
@@ -425,17 +421,31 @@ void Send(Way way, const std::string& text) {
 
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wformat-nonliteral"
-void SendForm(int number, const Form& form, intptr_t value) {
-  if (form.way == Way::kNone) return;
-  if (form.text) {
-    Send(form.way, CommandText(form.format, number, form.text(value).c_str()));
-    return;
-  }
+std::string TextOf(int number, const Form& form, intptr_t value) {
+  if (form.text) return CommandText(form.format, number, form.text(value).c_str());
   int filled[4] = {};
   for (int i = 0; i < 4 && form.numbers[i]; ++i) filled[i] = form.numbers[i](value);
-  Send(form.way, CommandText(form.format, number, filled[0], filled[1], filled[2], filled[3]));
+  return CommandText(form.format, number, filled[0], filled[1], filled[2], filled[3]);
 }
 #pragma GCC diagnostic pop
+
+void SendForm(int number, const Form& form, intptr_t value) {
+  if (form.way != Way::kNone) Send(form.way, TextOf(number, form, value));
+}
+
+const Notice* NoticeOf(int number) {
+  const Notice* notice = std::ranges::find(kNotices, number, &Notice::number);
+  return notice == std::end(kNotices) ? nullptr : notice;
+}
+
+// A box that has missed one of these shows another room. The venue and the lock pictures repeat them.
+void NoteRoomState(int number) {
+  constexpr int kTimeIsUp = 26, kRoomClosed = 32, kRoomOpened = 48, kConfessionEnds = 1006;
+  static std::atomic<int> last{0};
+  const bool isState =
+      number == kTimeIsUp || number == kRoomClosed || number == kRoomOpened || number == kConfessionEnds;
+  if (isState && last.exchange(number) != number) DoubtReceivers();
+}
 
 void SendPlayState() {
   STBSendInfo(7, 0);
@@ -491,9 +501,9 @@ int STBSendInfo(int number, intptr_t value) {
     SendRecording(value);
     return 1;
   }
-  auto notice = std::find_if(std::begin(kNotices), std::end(kNotices),
-                             [number](const Notice& one) { return one.number == number; });
-  if (notice == std::end(kNotices)) return 0;
+  const Notice* notice = NoticeOf(number);
+  if (!notice) return 0;
+  NoteRoomState(number);
   if (gBoxType != kMainBox)
     SendForm(number, notice->client, value);
   else if (notice->mainActs)
@@ -501,6 +511,20 @@ int STBSendInfo(int number, intptr_t value) {
   else
     SendForm(number, notice->main, value);
   return 1;
+}
+
+void TellNewestReceiver(int number, intptr_t value) {
+  const std::vector<NoticeReceiver> receivers = NoticeReceivers();
+  const Notice* notice = NoticeOf(number);
+  if (receivers.empty() || !notice || notice->main.way == Way::kNone) return;
+  const NoticeReceiver& newest = receivers.front();
+  const std::string text = TextOf(number, notice->main, value);
+  if (notice->main.way != Way::kTcp) {
+    SendNotice(newest, text);
+    if (notice->main.way == Way::kUdpTwice) SendNotice(newest, text);
+  } else if (!newest.relayed) {
+    Post(newest.device, std::make_shared<const std::string>(text));
+  }
 }
 
 }  // namespace ktv

@@ -14,6 +14,7 @@ struct EventObject;
 // Tells the room (main box) or asks the main box (client box). `number` is the room command's number; for 30,
 // 94 and 1003 `value` is a pointer to a GBK text. A number without a text for this box's role sends nothing.
 int STBSendInfo(int number, intptr_t value);
+void TellNewestReceiver(int number, intptr_t value);  // main box: who has registered last, alone
 
 void InitMultiCastSender();  // both start their threads
 void InitCommUDPSender();
@@ -25,7 +26,6 @@ int STBSendUDPMsg(std::string_view text);
 int STBSendTCPMsg(std::string_view text);
 int STBSendUDPListMsg(std::string_view text);
 int STBSendTCPListMsg(std::string_view text);
-void TellNewestReceiver(std::string_view text);  // main box, by UDP: that one alone
 
 // The venue's display (port 4322).
 void STBCreateCommUDPSocketList(int ignored, const char* ip, int port);
@@ -50,8 +50,10 @@ struct NoticeReceiver {
   std::string sender;  // where its registration came from; another one when a client box relays for a phone
   int port = 0;
   bool relayed = false;
+  bool isInDoubt = false;  // it may have missed the last word about the room's state
 };
-std::vector<NoticeReceiver> NoticeReceivers();  // a copy
-void PruneNoticeReceivers();                    // each 30 seconds
+std::vector<NoticeReceiver> NoticeReceivers();  // a copy, the newest first
+void DoubtReceivers();
+void PruneNoticeReceivers();  // each 30 seconds
 
 }  // namespace ktv

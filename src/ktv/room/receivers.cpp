@@ -36,28 +36,30 @@ bool ReadDevice(const std::string& fields, std::string& device) {
 
 }  // namespace
 
-bool AddNoticeReceiver(std::string_view fields) {
+Registration AddNoticeReceiver(std::string_view fields) {
   std::string text(fields), device;
   // The last "from:" is the one that the receiver of the command has written.
   constexpr std::string_view kFrom = " from:";
   size_t from = text.rfind(kFrom);
-  if (from == std::string::npos || !ReadDevice(text, device)) return false;
+  if (from == std::string::npos || !ReadDevice(text, device)) return Registration::kKnown;
   std::string sender = text.substr(from + kFrom.size());
-  if (!IsIpv4(sender)) return false;
+  if (!IsIpv4(sender)) return Registration::kKnown;
 
   std::lock_guard held(TagUDPSocketMutex);
   auto known = std::find_if(TagUDPSocketList.begin(), TagUDPSocketList.end(),
                             [&](const NoticeReceiver& receiver) { return receiver.device == device; });
   if (known != TagUDPSocketList.end()) {
     ++known->refreshes;
-    return false;
+    if (!std::exchange(known->isInDoubt, false)) return Registration::kKnown;
+    TagUDPSocketList.splice(TagUDPSocketList.begin(), TagUDPSocketList, known);
+    return Registration::kInDoubt;
   }
   const bool relayed = device != sender;
   const auto isOfSender = [&](const NoticeReceiver& each) { return each.relayed && each.sender == sender; };
   if (TagUDPSocketList.size() >= kMostReceivers ||
       (relayed &&
        std::count_if(TagUDPSocketList.begin(), TagUDPSocketList.end(), isOfSender) >= kMostRelayed))
-    return false;
+    return Registration::kKnown;
   NoticeReceiver added;
   added.refreshes = 1;  // the next look may come before it registers again
   added.device = device;
@@ -65,7 +67,7 @@ bool AddNoticeReceiver(std::string_view fields) {
   added.port = kRoomCommandUdpPort;
   added.relayed = relayed;
   TagUDPSocketList.push_front(std::move(added));
-  return true;
+  return Registration::kNew;
 }
 
 void RemoveNoticeReceiver(std::string_view fields) {
@@ -84,6 +86,11 @@ void RemoveNoticeReceiver(std::string_view fields) {
 std::vector<NoticeReceiver> NoticeReceivers() {
   std::lock_guard held(TagUDPSocketMutex);
   return {TagUDPSocketList.begin(), TagUDPSocketList.end()};
+}
+
+void DoubtReceivers() {
+  std::lock_guard held(TagUDPSocketMutex);
+  for (NoticeReceiver& receiver : TagUDPSocketList) receiver.isInDoubt = true;
 }
 
 void PruneNoticeReceivers() {

@@ -22,8 +22,13 @@ void StopRoomCommands();  // ends both and every connection
 int STBSendTCPMsgClient(const char* targetIP, const char* text);
 
 // Command 41, ":DeviceIP:%d CheckSum:%d from:%s", and 42, without "from:": `fields` is the text from its
-// colon on. True: it was not known.
-bool AddNoticeReceiver(std::string_view fields);
+// colon on.
+enum class Registration {
+  kKnown,    // or refused
+  kInDoubt,  // known, but it may have missed the last word about the room's state
+  kNew,
+};
+Registration AddNoticeReceiver(std::string_view fields);
 void RemoveNoticeReceiver(std::string_view fields);
 
 }  // namespace ktv

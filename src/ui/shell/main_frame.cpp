@@ -138,23 +138,24 @@ void LogPen(const char* what, int x, int y) {
     DebugLog(kSource, __LINE__, "%s x = %d, y = %d\n", what, x, y);
 }
 
+// It lets go of what the finger held: a button, a page, a song.
+void EndTouchOfPopUp(uint32_t tick) {
+  if (PressedPopUp()) gpTotalTopMenu->LBtnUp(tick, kOutside, kOutside);
+}
+
 // A box that waits for a server loses input that comes meanwhile, also the end of a touch. A button that
 // stays pressed would take the next one's release.
-void EndLostTouch() {
-  if (!gpCurLButtonDownView) return;
+void EndLostTouch(uint32_t tick) {
   WindowRecord* window = gpCurLButtonDownView;
-  if (window == gpTotalTopMenu)
-    window = PressedPopUp();
-  else if (window != gpCurClientView)
-    window = nullptr;  // a panel lets go itself; a device's page may have gone
-  ResetCurLButtonDownView();
-  if (window) ReleaseButtonAt(*window, kOutside, kOutside);
+  ResetCurLButtonDownView();  // a panel lets go itself; a device's page may have gone
+  if (window && window == gpCurClientView) ReleaseButtonAt(*window, kOutside, kOutside);
+  EndTouchOfPopUp(tick);
 }
 
 void MainFrameLBtnDown(WindowRecord&, uint32_t tick, int x, int y) {
   LogPen("MainFrameLBtnDown", x, y);
   const Touch touch = {tick, x, y};
-  EndLostTouch();
+  EndLostTouch(tick);
   if (SomethingMoves()) {
     if (!gnISSelectViewEffect) Route(kRulesInMotion, touch);
   } else if (!Route(kRules, touch)) {
@@ -165,7 +166,10 @@ void MainFrameLBtnDown(WindowRecord&, uint32_t tick, int x, int y) {
 void MainFrameLBtnUp(WindowRecord&, uint32_t tick, int x, int y) {
   LogPen("MainFrameLBtnUp", x, y);
   const bool isOfPage = gpCurLButtonDownView && gpCurLButtonDownView == gpCurClientView;
-  if (gpCurLButtonDownView) gpCurLButtonDownView->LBtnUp(tick, x, y);
+  if (gpCurLButtonDownView)
+    gpCurLButtonDownView->LBtnUp(tick, x, y);
+  else
+    EndTouchOfPopUp(tick);  // a message has taken the finger
   gpCurLButtonDownView = nullptr;
   if (isOfPage || interrupted != gpCurClientView) interrupted = nullptr;
   if (interrupted && !gpCurTopMenu && !DeviceHasScreen())

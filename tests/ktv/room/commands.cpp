@@ -162,9 +162,19 @@ TEST_F(RoomThreads, APhoneRegistersAndGetsItsNotices) {
   EXPECT_EQ(byTcp, (std::vector<std::string>{"STBCMD:  94: param:" + param, "STBCMD:1004: LoginUser:1"}));
   info.Mute = 0;
 
-  TellNewestReceiver("STBCMD:48");
-  EXPECT_TRUE(Eventually([&] { return phone.Received().size() == 5; }));
+  TellNewestReceiver(48, 0);
+  EXPECT_TRUE(Eventually([&] { return phone.Received().size() == 6; }));
   EXPECT_EQ(phone.Received().back(), std::string("STBCMD:48 TargetIp:127.0.0.3") + '\0');
+
+  // Whoever may have missed how the room is now asks for it with his next registration.
+  const std::string again = std::string(kPhone).substr(2) + " from:127.0.0.2";
+  for (int state : {32, 48}) {
+    STBSendInfo(state, 0);
+    EXPECT_EQ(AddNoticeReceiver(again), Registration::kInDoubt);
+    STBSendInfo(state, 0);
+    EXPECT_EQ(AddNoticeReceiver(again), Registration::kKnown);
+  }
+  EXPECT_EQ(NoticeReceivers()[0].device, "127.0.0.2");
 
   // Who has just come outlasts a look; who stops registering is gone at the second one.
   PruneNoticeReceivers();

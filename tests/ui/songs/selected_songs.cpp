@@ -376,6 +376,41 @@ TEST_F(SelectedSongs, ATapOutlastsAChangeOfTheQueueButNeverMeansAnotherSong) {
   EXPECT_EQ(menu.dwTopID, uint32_t(kSungSongsPopUp));
 }
 
+// A message takes the finger, or the box waits for a server when it lifts: the rows go back to their places,
+// and no tap means a row that stood elsewhere.
+TEST_F(SelectedSongs, ASongThatAFingerHasLostStaysWhereItWas) {
+  Fill(7);
+  Open();
+  const auto list = [] {
+    const KRRect area = PlaceOf(*gpCurTopMenu, {112, 180, 660, 610});
+    std::vector<uint32_t> pixels;
+    for (int y = area.top; y < area.bottom; ++y)
+      pixels.insert(pixels.end(), PixelsOf(ghDC, area.left, y), PixelsOf(ghDC, area.right, y));
+    return pixels;
+  };
+  const auto atRest = list();
+  const auto carry = [&] {
+    Lift(1);
+    Move(kRowX, RowY(3));
+    EXPECT_NE(list(), atRest);
+    ResetCurLButtonDownView();
+  };
+  carry();
+  Release(kRowX, RowY(3));
+  EXPECT_EQ(list(), atRest);
+  EXPECT_EQ(Queue(), "1 2 3 4 5 6 7 ");
+  SleepMs(2);
+  Tap(kDeleteX, RowY(1));
+  EXPECT_EQ(Queue(), "1 3 4 5 6 7 ");
+
+  carry();
+  Tap(kDeleteX, RowY(1));
+  EXPECT_EQ(Queue(), "1 3 4 5 6 7 ") << "another song has stood there";
+  SleepMs(2);
+  Tap(kDeleteX, RowY(1));
+  EXPECT_EQ(Queue(), "1 4 5 6 7 ");
+}
+
 TEST_F(SelectedSongs, ShowsTheVideo) {
   Fill(2);
   WindowRecord& menu = Open();

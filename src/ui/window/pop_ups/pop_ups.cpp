@@ -90,7 +90,7 @@ int TopMenuDrawWindow(WindowRecord& menu, int) {
 
 }  // namespace
 
-WindowRecord* PressedPopUp() { return IsOpen(captured) ? captured : nullptr; }
+WindowRecord* PressedPopUp() { return captured == OnTop() ? captured : nullptr; }
 
 bool StaysOpen(const WindowRecord* menu, Intruder against) {
   return menu && menu->pFrame && menu->pFrame->look.staysAgainst(*menu) & against;
