@@ -47,6 +47,7 @@ namespace {
 
 constexpr char kSource[] = "app/room_changes";
 enum Notice : int {
+  kMinutesLeft = 25,
   kNoTimeLeft = 26,
   kReminderEnds = 27,
   kRoomClosed = 32,
@@ -284,7 +285,10 @@ void TellJoinedBox() {
   if (IsMainBox() && !GetConfessNowFlag() && !ShowsPlayingConfession())
     TellNewestReceiver(kConfessionEnds, 0);
   if (!gRoom.IsOpen() || gnIsLockScreen) return TellOnceRoomIsClosed();
-  if (IsMainBox() && !gRoom.IsCleared()) TellNewestReceiver(gRoom.IsTimeUp() ? kNoTimeLeft : kRoomOpened, 0);
+  if (!IsMainBox() || gRoom.IsCleared()) return;
+  TellNewestReceiver(gRoom.IsTimeUp() ? kNoTimeLeft : kRoomOpened, 0);
+  if (ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKE)  // that has closed it there
+    TellNewestReceiver(kMinutesLeft, gpCurTopMenu->llUserData);
 }
 
 void FollowCleaning(intptr_t, intptr_t) {

@@ -16,12 +16,8 @@ namespace {
 void ForgetTouch() {
   ResetCurLButtonDownView();
   if (!gnTouchState.exchange(0)) return;
-  for (WindowRecord* window : {gpCurSecondaryTopMenu, gpCurTopMenu, gpCurClientView}) {
-    if (!window || !window->pHotspot) continue;
-    for (Hotspot& button : *window->pHotspot) {
-      if (button.wState == kPressed) button.wState = kNormal;
-    }
-  }
+  for (WindowRecord* window : {gpCurSecondaryTopMenu, gpCurTopMenu, gpCurClientView})
+    if (window) LetGoOfButtons(*window);
 }
 
 }  // namespace

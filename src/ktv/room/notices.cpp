@@ -6,7 +6,6 @@
 #include <sys/socket.h>
 
 #include <algorithm>
-#include <atomic>
 #include <cstring>
 #include <deque>
 #include <map>
@@ -438,15 +437,6 @@ const Notice* NoticeOf(int number) {
   return notice == std::end(kNotices) ? nullptr : notice;
 }
 
-// A box that has missed one of these shows another room. The venue and the lock pictures repeat them.
-void NoteRoomState(int number) {
-  constexpr int kTimeIsUp = 26, kRoomClosed = 32, kRoomOpened = 48, kConfessionEnds = 1006;
-  static std::atomic<int> last{0};
-  const bool isState =
-      number == kTimeIsUp || number == kRoomClosed || number == kRoomOpened || number == kConfessionEnds;
-  if (isState && last.exchange(number) != number) DoubtReceivers();
-}
-
 void SendPlayState() {
   STBSendInfo(7, 0);
   STBSendInfo(9, 0);
@@ -503,7 +493,6 @@ int STBSendInfo(int number, intptr_t value) {
   }
   const Notice* notice = NoticeOf(number);
   if (!notice) return 0;
-  NoteRoomState(number);
   if (gBoxType != kMainBox)
     SendForm(number, notice->client, value);
   else if (notice->mainActs)

@@ -50,10 +50,9 @@ struct NoticeReceiver {
   std::string sender;  // where its registration came from; another one when a client box relays for a phone
   int port = 0;
   bool relayed = false;
-  bool isInDoubt = false;  // it may have missed the last word about the room's state
+  uint32_t knows = 0;  // which state of the room, by its number
 };
 std::vector<NoticeReceiver> NoticeReceivers();  // a copy, the newest first
-void DoubtReceivers();
-void PruneNoticeReceivers();  // each 30 seconds
+void PruneNoticeReceivers();                    // each 30 seconds
 
 }  // namespace ktv

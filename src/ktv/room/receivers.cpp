@@ -9,6 +9,7 @@
 #include "ktv/net/connection.h"
 #include "ktv/room/notices.h"
 #include "ktv/room/room_commands.h"
+#include "ktv/room/room_state.h"
 
 namespace ktv {
 namespace {
@@ -50,9 +51,10 @@ Registration AddNoticeReceiver(std::string_view fields) {
                             [&](const NoticeReceiver& receiver) { return receiver.device == device; });
   if (known != TagUDPSocketList.end()) {
     ++known->refreshes;
-    if (!std::exchange(known->isInDoubt, false)) return Registration::kKnown;
+    const uint32_t now = gRoom.Changes();
+    if (std::exchange(known->knows, now) == now) return Registration::kKnown;
     TagUDPSocketList.splice(TagUDPSocketList.begin(), TagUDPSocketList, known);
-    return Registration::kInDoubt;
+    return Registration::kLater;
   }
   const bool relayed = device != sender;
   const auto isOfSender = [&](const NoticeReceiver& each) { return each.relayed && each.sender == sender; };
@@ -66,6 +68,7 @@ Registration AddNoticeReceiver(std::string_view fields) {
   added.sender = sender;
   added.port = kRoomCommandUdpPort;
   added.relayed = relayed;
+  added.knows = gRoom.Changes();
   TagUDPSocketList.push_front(std::move(added));
   return Registration::kNew;
 }
@@ -86,11 +89,6 @@ void RemoveNoticeReceiver(std::string_view fields) {
 std::vector<NoticeReceiver> NoticeReceivers() {
   std::lock_guard held(TagUDPSocketMutex);
   return {TagUDPSocketList.begin(), TagUDPSocketList.end()};
-}
-
-void DoubtReceivers() {
-  std::lock_guard held(TagUDPSocketMutex);
-  for (NoticeReceiver& receiver : TagUDPSocketList) receiver.isInDoubt = true;
 }
 
 void PruneNoticeReceivers() {

@@ -24,8 +24,8 @@ int STBSendTCPMsgClient(const char* targetIP, const char* text);
 // Command 41, ":DeviceIP:%d CheckSum:%d from:%s", and 42, without "from:": `fields` is the text from its
 // colon on.
 enum class Registration {
-  kKnown,    // or refused
-  kInDoubt,  // known, but it may have missed the last word about the room's state
+  kKnown,  // or refused
+  kLater,  // the first one after a change of the room, of which the notice may be lost
   kNew,
 };
 Registration AddNoticeReceiver(std::string_view fields);

@@ -19,7 +19,9 @@ void Room::Change(const char* event, uint32_t ends, uint32_t begins) {
   uint32_t before = state_, after;
   do after = (before & ~ends) | begins;
   while (!state_.compare_exchange_weak(before, after));
-  if (after != before) DebugLog(kSource, __LINE__, "%s: %x, was %x", event, after, before);
+  if (after == before) return;
+  ++changes_;
+  DebugLog(kSource, __LINE__, "%s: %x, was %x", event, after, before);
 }
 
 //                                              what ends                                  what begins

@@ -29,13 +29,16 @@ class Room {
   void ClearingEnds();
   void StaysOpen(bool always);
   void Follow(RoomAnswer answer);  // silence changes nothing
+  void ConfessionEnds() { ++changes_; }
+
+  uint32_t Changes() const { return changes_; }  // how many there have been: what a box must hear of
 
  private:
   enum : uint32_t { kClosed = 1, kAlwaysOpen = 2, kTimeIsUp = 4, kCleaned = 8, kCleared = 16 };
   bool Has(uint32_t any) const { return (state_ & any) != 0; }
   void Change(const char* event, uint32_t ends, uint32_t begins);
 
-  std::atomic<uint32_t> state_{0};
+  std::atomic<uint32_t> state_{0}, changes_{0};
 };
 
 extern Room gRoom;

@@ -131,12 +131,6 @@ static bool IsInside(const KRRect& grip, int x, int y) {
   return x > grip.left && x < grip.right && y > grip.top && y < grip.bottom;
 }
 
-// All pages are drawn with the same ones.
-static void LetGoOfButtons(WindowRecord& menu) {
-  for (Hotspot& button : menu.Hotspots())
-    if (button.wState == kPressed) button.wState = kNormal;
-}
-
 void PanePen::Down(const KRRect& where, uint32_t tick, int x, int y) {
   *this = {};
   grip = where;
@@ -150,7 +144,7 @@ void PanePen::Move(WindowRecord& menu, const SlidingPane& pane, uint32_t tick, i
   const int step = drags ? -finger.Step().x : -finger.Way().x;
   if (does == Finger::kRests || does == Finger::kIsLate || PagesOf(menu) == 1 || step == 0) return;
   if (!std::exchange(drags, true)) {
-    LetGoOfButtons(menu);
+    LetGoOfButtons(menu);  // all pages are drawn with the same ones
     DrawPages(menu, pane);
   }
   direction = step > 0 ? kTowardsEnd : kTowardsStart;

@@ -138,10 +138,8 @@ void LogPen(const char* what, int x, int y) {
     DebugLog(kSource, __LINE__, "%s x = %d, y = %d\n", what, x, y);
 }
 
-// It lets go of what the finger held: a button, a page, a song.
-void EndTouchOfPopUp(uint32_t tick) {
-  if (PressedPopUp()) gpTotalTopMenu->LBtnUp(tick, kOutside, kOutside);
-}
+// If one still waits for it: it lets go of what the finger held, a button, a page, a song.
+void EndTouchOfPopUp(uint32_t tick) { gpTotalTopMenu->LBtnUp(tick, kOutside, kOutside); }
 
 // A box that waits for a server loses input that comes meanwhile, also the end of a touch. A button that
 // stays pressed would take the next one's release.

@@ -250,6 +250,11 @@ Hotspot* ReleaseButtonAt(WindowRecord& window, int x, int y) {
   return IsStillThere(window, list) ? &*pressed : nullptr;
 }
 
+void LetGoOfButtons(WindowRecord& window) {
+  for (Hotspot& button : window.Hotspots())
+    if (button.wState == kPressed) button.wState = kNormal;
+}
+
 // ---- The draw thread
 
 SharedInt nPauseDrawThread{0};

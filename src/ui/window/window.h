@@ -262,6 +262,7 @@ void PressSeenButtonAt(WindowRecord& window, uint32_t tick, int x, int y, bool (
 // Releases the pressed button; inside it, its command runs. Null: none was pressed, or the command has
 // replaced the buttons. Show gets kShowReleased, in pop-ups the row 0 of a button with a pressed frame.
 Hotspot* ReleaseButtonAt(WindowRecord& window, int x, int y);
+void LetGoOfButtons(WindowRecord& window);  // without a command, and without showing it
 extern WindowRecord* gpCurLButtonDownView;  // took the last pen-down and gets what follows
 WindowRecord* GetCurLButtonDownView();
 void ResetCurLButtonDownView();

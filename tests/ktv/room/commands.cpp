@@ -13,6 +13,7 @@
 #include "ktv/player/playback.h"
 #include "ktv/room/notices.h"
 #include "ktv/room/room_commands.h"
+#include "ktv/room/room_state.h"
 #include "ktv/room_slots.h"
 #include "ktv/venue.h"
 #include "widget/input.h"
@@ -168,11 +169,10 @@ TEST_F(RoomThreads, APhoneRegistersAndGetsItsNotices) {
 
   // Whoever may have missed how the room is now asks for it with his next registration.
   const std::string again = std::string(kPhone).substr(2) + " from:127.0.0.2";
-  for (int state : {32, 48}) {
-    STBSendInfo(state, 0);
-    EXPECT_EQ(AddNoticeReceiver(again), Registration::kInDoubt);
-    STBSendInfo(state, 0);
+  for (void (Room::*change)() : {&Room::TimeIsUp, &Room::TimeGoesOn, &Room::ConfessionEnds}) {
     EXPECT_EQ(AddNoticeReceiver(again), Registration::kKnown);
+    (gRoom.*change)();
+    EXPECT_EQ(AddNoticeReceiver(again), Registration::kLater);
   }
   EXPECT_EQ(NoticeReceivers()[0].device, "127.0.0.2");
 

@@ -95,9 +95,7 @@ bool LoadSkin(WindowRecord& menu, OpenFrame& frame) {
 void Forget(WindowRecord& menu, bool withSkin) {
   ForgetList(menu);
   menu.llUserData = 0;
-  for (Hotspot& button : menu.Hotspots()) {
-    if (button.wState == kPressed) button.wState = kNormal;
-  }
+  LetGoOfButtons(menu);
   if (!withSkin) return;
   menu.pHotspot.reset();
   menu.hBGBitmap.reset();

@@ -68,7 +68,9 @@ void CloseByTapOutside() {
 void DispatcherUp(WindowRecord&, uint32_t tick, int x, int y) {
   constexpr uint32_t kByDispatcher = 0x80000000;
   WindowRecord* target = std::exchange(captured, nullptr);
-  if (IsOpen(target))
+  if (IsOpen(target) && target != OnTop() && IsTaken({x, y}))
+    LetGoOfButtons(*target);  // what covers it stays as it is
+  else if (IsOpen(target))
     target->LBtnUp(tick | kByDispatcher, x, y);
   else if (!target && !IsTaken({x, y}))
     CloseByTapOutside();
@@ -89,8 +91,6 @@ int TopMenuDrawWindow(WindowRecord& menu, int) {
 }
 
 }  // namespace
-
-WindowRecord* PressedPopUp() { return captured == OnTop() ? captured : nullptr; }
 
 bool StaysOpen(const WindowRecord* menu, Intruder against) {
   return menu && menu->pFrame && menu->pFrame->look.staysAgainst(*menu) & against;

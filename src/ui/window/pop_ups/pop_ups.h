@@ -8,7 +8,6 @@
 namespace ktv {
 
 void SetUpTopMenuDispatcher();
-WindowRecord* PressedPopUp();  // it has the pen; null: none
 WindowSlots DefaultTopMenuSlots();
 int TopMenuHandleLBtnUp(WindowRecord& menu, uint32_t command);  // the commands that many pop-ups share
 
