@@ -7,6 +7,7 @@
 #include "app/room/time_prompts.h"
 #include "app/room_lock.h"
 #include "app/server_commands.h"
+#include "device/clock.h"
 #include "device/command_line.h"
 #include "device/log.h"
 #include "ktv/cloud/advertisements.h"
@@ -47,7 +48,6 @@ namespace {
 
 constexpr char kSource[] = "app/room_changes";
 enum Notice : int {
-  kMinutesLeft = 25,
   kNoTimeLeft = 26,
   kReminderEnds = 27,
   kRoomClosed = 32,
@@ -287,8 +287,6 @@ void TellJoinedBox() {
   if (!gRoom.IsOpen() || gnIsLockScreen) return TellOnceRoomIsClosed();
   if (!IsMainBox() || gRoom.IsCleared()) return;
   TellNewestReceiver(gRoom.IsTimeUp() ? kNoTimeLeft : kRoomOpened, 0);
-  if (ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKE)  // that has closed it there
-    TellNewestReceiver(kMinutesLeft, gpCurTopMenu->llUserData);
 }
 
 void FollowCleaning(intptr_t, intptr_t) {
@@ -318,8 +316,12 @@ void ChangeRoom(intptr_t, intptr_t) {
 
 void FollowOpening(intptr_t, intptr_t) {
   if (IsMainBox()) return;
-  const bool waitsForIt = IsShut() || gRoom.IsTimeUp() || gRoom.IsCleared() || gnBillShareType == kRoomPaid ||
-                          ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKE;
+  // New minutes are a change, too, which the main box repeats with this word: it leaves their reminder open.
+  constexpr uint32_t kMayBeRepeated = 15000;
+  const bool showsOldMinutes = ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKE &&
+                               GetTickCount() - gpCurTopMenu->shownAt > kMayBeRepeated;
+  const bool waitsForIt =
+      IsShut() || gRoom.IsTimeUp() || gRoom.IsCleared() || gnBillShareType == kRoomPaid || showsOldMinutes;
   if (!waitsForIt) return updateQRCodeInfo();  // it is said to whoever has joined, too
   TakeWholeScreen();
   // The main box says it twice: what the first word has offered stays, unless it is more time that comes.

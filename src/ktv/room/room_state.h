@@ -28,10 +28,10 @@ class Room {
   void ClearingBegins();
   void ClearingEnds();
   void StaysOpen(bool always);
-  void Follow(RoomAnswer answer);  // silence changes nothing
-  void ConfessionEnds() { ++changes_; }
+  void Follow(RoomAnswer answer);     // silence changes nothing
+  void AlsoChanges() { ++changes_; }  // with its lock picture, and when a confession ends
 
-  uint32_t Changes() const { return changes_; }  // how many there have been: what a box must hear of
+  uint32_t Changes() const { return changes_; }  // how many there have been: what other boxes must hear of
 
  private:
   enum : uint32_t { kClosed = 1, kAlwaysOpen = 2, kTimeIsUp = 4, kCleaned = 8, kCleared = 16 };

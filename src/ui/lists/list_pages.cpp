@@ -253,6 +253,8 @@ bool PagesPen::Press(const ListPenRules& rules, uint32_t tick, int x, int y) {
     touch_.counted = {x, y};
     touch_.lastTick = tick;
     touch_.moves = 1;
+  } else if (state != kPenJumped) {
+    state = kPenIdle;  // the end of the last touch may have been lost
   }
   touch_.nearPress = 0;
   if (!SomethingMoves()) return true;

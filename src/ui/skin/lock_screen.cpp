@@ -10,6 +10,7 @@
 #include "device/turn.h"
 #include "gfx3d/display.h"
 #include "ktv/net/servers.h"
+#include "ktv/room/room_state.h"
 #include "ui/window/cover.h"
 #include "ui/window/hotspots.h"
 #include "widget/krdc.h"
@@ -48,7 +49,7 @@ void ShowLockPicture(KRImage& picture) {
   constexpr int kWidth = 1280, kHeight = 720, kPresentMs = 20;
   StopDrawThread();
   ForgetLockMark();
-  gnIsLockScreen = 1;
+  if (!gnIsLockScreen.exchange(1)) gRoom.AlsoChanges();
   SetBrushColor(ghScrMemDC6, 0xFF000000);
   FillBox(ghScrMemDC6, 0, 0, kWidth, kHeight);
   KRFillBoxWithPng(ghScrMemDC6, 0, 0, picture.mWidth, picture.mHeight, &picture);
@@ -63,6 +64,8 @@ bool ShowLockPicture() {
   return picture != nullptr;
 }
 
-void TakeLockPictureAway() { gnIsLockScreen = 0; }
+void TakeLockPictureAway() {
+  if (gnIsLockScreen.exchange(0)) gRoom.AlsoChanges();
+}
 
 }  // namespace ktv

@@ -169,7 +169,7 @@ TEST_F(RoomThreads, APhoneRegistersAndGetsItsNotices) {
 
   // Whoever may have missed how the room is now asks for it with his next registration.
   const std::string again = std::string(kPhone).substr(2) + " from:127.0.0.2";
-  for (void (Room::*change)() : {&Room::TimeIsUp, &Room::TimeGoesOn, &Room::ConfessionEnds}) {
+  for (void (Room::*change)() : {&Room::TimeIsUp, &Room::TimeGoesOn, &Room::AlsoChanges}) {
     EXPECT_EQ(AddNoticeReceiver(again), Registration::kKnown);
     (gRoom.*change)();
     EXPECT_EQ(AddNoticeReceiver(again), Registration::kLater);

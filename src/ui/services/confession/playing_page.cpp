@@ -140,7 +140,7 @@ void Destroy(WindowRecord&) {
   if (gBoxType != kMainBox) return;
   CourtshipConfessRecoverLightEffect();  // before the next song, which may bring its own
   GiveBackQueue();
-  gRoom.ConfessionEnds();
+  gRoom.AlsoChanges();
   STBSendInfo(kEndNotice, 0);
 }
 

@@ -434,12 +434,13 @@ void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
   DebugLog(kLog, __LINE__, "SelectedTopmenuLButtonUp (%d,%d)\n", x, y);
   if (InVideo(menu, x, y)) return ReleaseInVideo(menu);
   if (ReleaseButton(menu, x, y)) return;
+  const bool drags = gSelectedSongsPen.state == kPenDragsRow || gSelectedSongsPen.state == kPenDragsPage;
   if (gSelectedSongsPen.state == kPenDragsRow)
     DropRow(menu, x, y);
   else
     gSelectedSongsPen.Release(menu, PenRules(menu), x, y);
   // The end of a finger that was lost comes with the next one, which has not seen the rows in their places.
-  if (IsTaken({x, y})) gRowsMoved = GetTickCount();
+  if (drags && IsTaken({x, y})) gRowsMoved = GetTickCount();
 }
 
 // ---- Commands
