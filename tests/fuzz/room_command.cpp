@@ -10,9 +10,11 @@
 #include "ktv/net/servers.h"
 #include "ktv/room/notices.h"
 #include "ktv/room/room_commands.h"
+#include "ktv/room/room_state.h"
 #include "widget/input.h"
 
 ktv::InputSlots ktv::gInputSlots;
+ktv::Room ktv::gRoom;
 int ktv::KRSonixControl(int, const char*, Worker&) { abort(); }  // no line is served here
 
 // What strangers send in one datagram or on one line: registrations, announcements, frames of a receiver.
