@@ -7,7 +7,6 @@
 #include "app/room/time_prompts.h"
 #include "app/room_lock.h"
 #include "app/server_commands.h"
-#include "device/clock.h"
 #include "device/command_line.h"
 #include "device/log.h"
 #include "ktv/cloud/advertisements.h"
@@ -316,10 +315,7 @@ void ChangeRoom(intptr_t, intptr_t) {
 
 void FollowOpening(intptr_t, intptr_t) {
   if (IsMainBox()) return;
-  // New minutes are a change, too, which the main box repeats with this word: it leaves their reminder open.
-  constexpr uint32_t kMayBeRepeated = 15000;
-  const bool showsOldMinutes = ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKE &&
-                               GetTickCount() - gpCurTopMenu->shownAt > kMayBeRepeated;
+  const bool showsOldMinutes = ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKE && !TimeHasJustGoneOn();
   const bool waitsForIt =
       IsShut() || gRoom.IsTimeUp() || gRoom.IsCleared() || gnBillShareType == kRoomPaid || showsOldMinutes;
   if (!waitsForIt) return updateQRCodeInfo();  // it is said to whoever has joined, too
