@@ -7,6 +7,7 @@
 #include "app/room/time_prompts.h"
 #include "app/room_lock.h"
 #include "app/server_commands.h"
+#include "app/song_commands.h"
 #include "device/command_line.h"
 #include "device/log.h"
 #include "ktv/cloud/advertisements.h"
@@ -313,9 +314,11 @@ void ChangeRoom(intptr_t, intptr_t) {
   RefreshPlaybackBar();
 }
 
-void FollowOpening(intptr_t, intptr_t) {
+void FollowOpening(intptr_t text, intptr_t) {
   if (IsMainBox()) return;
-  const bool showsOldMinutes = ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKE && !TimeHasJustGoneOn();
+  int isRepeated = 0;
+  ReadField(reinterpret_cast<const char*>(text), kRepeated, isRepeated);
+  const bool showsOldMinutes = ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKE && !isRepeated;
   const bool waitsForIt =
       IsShut() || gRoom.IsTimeUp() || gRoom.IsCleared() || gnBillShareType == kRoomPaid || showsOldMinutes;
   if (!waitsForIt) return updateQRCodeInfo();  // it is said to whoever has joined, too

@@ -5,7 +5,6 @@
 
 #include "app/room/screen.h"
 #include "app/song_commands.h"
-#include "device/clock.h"
 #include "device/log.h"
 #include "ktv/room/client_boxes.h"
 #include "ktv/room/notices.h"
@@ -83,18 +82,10 @@ void TakeTimePrompt(intptr_t prompt, intptr_t) {
   TimePrompt(int(prompt & 0xFFFF), unsigned(prompt >> 16));
 }
 
-static int64_t wentOn = INT64_MIN / 2;  // when new minutes have come after "time is up"
-
-bool TimeHasJustGoneOn() {
-  constexpr int64_t kUntilRepeated = 25000;  // one registration may be lost
-  return MonotonicMs() - wentOn < kUntilRepeated;
-}
-
 void FollowReminder(intptr_t text, intptr_t) {
   int minutes = 0;
   if (gnIsLockScreen || !ReadField(CommandFields(text), "TIME:", minutes)) return;
   if (SomethingMoves() && !gRoom.IsTimeUp()) return KRDebugFunction(kSource, __LINE__, "WM_UDP_AWOKE1 break");
-  if (gRoom.IsTimeUp()) wentOn = MonotonicMs();
   gRoom.TimeGoesOn();
   TakeWholeScreen();
   ShowMinutesLeft(minutes);

@@ -16,9 +16,6 @@ void TimePrompt(int minutes, unsigned state);
 void TakeTimePrompt(intptr_t prompt, intptr_t);  // of the venue: minutes | state << 16
 void FollowReminder(intptr_t text, intptr_t);    // room command 25
 void FollowTimeUp(intptr_t, intptr_t);           // 26
-// With new minutes, at a client box: the main box repeats such a change by saying once more that the room is
-// open.
-bool TimeHasJustGoneOn();
 void CloseReminder();
 
 }  // namespace ktv

@@ -507,7 +507,7 @@ void TellNewestReceiver(int number, intptr_t value) {
   const Notice* notice = NoticeOf(number);
   if (receivers.empty() || !notice || notice->main.way == Way::kNone) return;
   const NoticeReceiver& newest = receivers.front();
-  const std::string text = TextOf(number, notice->main, value);
+  const std::string text = TextOf(number, notice->main, value) + " " + kRepeated + "1";
   if (notice->main.way != Way::kTcp) {
     SendNotice(newest, text);
     if (notice->main.way == Way::kUdpTwice) SendNotice(newest, text);

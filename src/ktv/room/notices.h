@@ -14,7 +14,10 @@ struct EventObject;
 // Tells the room (main box) or asks the main box (client box). `number` is the room command's number; for 30,
 // 94 and 1003 `value` is a pointer to a GBK text. A number without a text for this box's role sends nothing.
 int STBSendInfo(int number, intptr_t value);
-void TellNewestReceiver(int number, intptr_t value);  // main box: who has registered last, alone
+// The main box, to whoever has registered last, alone: how the room is, with a field that says that it is no
+// news.
+constexpr char kRepeated[] = "Again:";
+void TellNewestReceiver(int number, intptr_t value);
 
 void InitMultiCastSender();  // both start their threads
 void InitCommUDPSender();

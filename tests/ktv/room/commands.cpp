@@ -165,7 +165,7 @@ TEST_F(RoomThreads, APhoneRegistersAndGetsItsNotices) {
 
   TellNewestReceiver(48, 0);
   EXPECT_TRUE(Eventually([&] { return phone.Received().size() == 6; }));
-  EXPECT_EQ(phone.Received().back(), std::string("STBCMD:48 TargetIp:127.0.0.3") + '\0');
+  EXPECT_EQ(phone.Received().back(), std::string("STBCMD:48 Again:1 TargetIp:127.0.0.3") + '\0');
 
   // Whoever may have missed how the room is now asks for it with his next registration.
   const std::string again = std::string(kPhone).substr(2) + " from:127.0.0.2";
