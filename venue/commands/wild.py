@@ -332,7 +332,8 @@ class Visit:
         monkey, first = self.monkey(steps, index), len(self.guest.lines["heard"])
         self.venue.mishaps[:] = [Mishap(kind, way, value, True)]
         with self.orders.watched(touches_count=False):
-            await self.guest.command(step.line, step.box)
+            with contextlib.suppress(*FAULTS):  # what the step needs may have been on the page that did not come
+                await self.guest.command(step.line, step.box)
             if await self.guest.next_line("heard", kind, None, first, 2 * STEP * crowding()) is None:
                 return self.note(f"did not find again: {kind}")
             for _ in range(3 if way == "late" and step.place else 0):
