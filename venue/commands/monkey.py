@@ -150,7 +150,7 @@ class Monkey:
         songs = [song["id"] for song in self.guest.venue.tables.lists["songs"]]
         while True:
             chance = self.phone.random()
-            if chance < 0.4:
+            if songs and chance < 0.4:
                 await order.__wrapped__(self.guest, self.box, self.phone.choice(songs) + self.phone.choice(("", " next")))  # no waiting
             elif chance < 0.8:
                 place, other = self.phone.randrange(-1, 12), self.phone.randrange(-1, 12)

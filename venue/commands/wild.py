@@ -66,8 +66,8 @@ def lines_of_a_way(script):
             continue
         if word in IDLE_LOOKS and not learns or word == "see" and not (way and re.match(r"\d", way[-1][2])):
             continue
-        if word == "hammer":  # his own haste comes later
-            word, rest = "tap", rest.split(None, 1)[1]
+        if word == "hammer":  # his own haste comes later; what else is tapped there has mostly not been seen yet, and does nothing
+            word, rest = "tap", rest.split(None, 1)[1].split(" then ")[0]
         way.append((name, word, str(min(float(rest), STEP)) if word == "wait" else rest))
     return reversed(way)
 
@@ -215,7 +215,6 @@ class Visit:
         """To the script's end, or as far as it goes: whether it passes is another test's question."""
         lines, steps = self.guest.lines, []
         self.ways.append(steps)
-        self.guest.seen = {(kind, name): len(lines[kind]) for kind in lines for name in (None, *self.guest.boxes)}
         since = len(lines["log"]), len(lines["heard"])
         is_lost = False  # no look is worth its time until something has been done
         for name, word, rest in lines_of_a_way(script):
@@ -279,6 +278,8 @@ class Visit:
             await asyncio.sleep(0.2)
             await monkey.probe()
         self.guest.phone.send(self.guest.boxes["main"].address, NEXT)  # the last party's song goes on to its end
+        lines = self.guest.lines
+        self.guest.seen = {(kind, name): len(lines[kind]) for kind in lines for name in (None, *self.guest.boxes)}
 
     async def take(self, step, garbled=False):
         """Without looking. False when its window did not come as it did before."""
@@ -365,8 +366,9 @@ class Visit:
             if time.monotonic() > end:
                 break
             await deed()
-        steps = self.dice.choice([steps for steps in self.ways if steps])
-        await self.let_go(steps, self.dice.randrange(len(steps)), alarm=self.dice.random() < 0.5)
+        if ways := [steps for steps in self.ways if steps]:
+            steps = self.dice.choice(ways)
+            await self.let_go(steps, self.dice.randrange(len(steps)), alarm=self.dice.random() < 0.5)
 
 
 @command("wild")
