@@ -138,6 +138,21 @@ class Servers(unittest.IsolatedAsyncioTestCase):
         await self.venue.start(["query"])
         self.assertEqual(await self.ask(8899, "GetState\r\n\r\n"), struct.pack("<i", 6))
 
+    async def test_whoever_starts_a_server_may_give_up(self):
+        """Or another one starts it as well. It is there afterwards, each time."""
+        names = ["web", "volume"]
+        for turns in range(12):
+            await self.venue.stop(names)
+            starting = asyncio.create_task(self.venue.start(names))
+            for _ in range(turns):
+                await asyncio.sleep(0)
+            if turns % 2:
+                starting.cancel()
+            await self.venue.start()
+            await asyncio.gather(starting, return_exceptions=True)
+            self.assertIn(b" 404 ", await self.ask(80, "GET /optional/a.png HTTP/1.1\r\n\r\n"), turns)
+            self.assertFalse(self.venue.servers["volume"].transport.is_closing(), turns)
+
     async def test_mishaps_of_one_request(self):
         one = struct.pack("<i", 1)
         for way, value, answer, carried_out in (

@@ -3,6 +3,7 @@
 Every module here that has a function servers(venue) gives some: {name: server}. Everything that reaches one of them is
 told to Venue.heard, so that a script can wait for it.
 """
+import asyncio
 import fnmatch
 import importlib
 import mmap
@@ -34,6 +35,7 @@ class Venue:
         self.content = content
         self.listeners = []
         self.servers = {}
+        self.switching = asyncio.Lock()
         for found in pkgutil.iter_modules(__path__):
             module = importlib.import_module(f"{__name__}.{found.name}")
             if hasattr(module, "servers"):
@@ -81,12 +83,19 @@ class Venue:
         return found
 
     async def start(self, names=()):
-        for name in names or [name for name, server in self.servers.items() if getattr(server, "from_the_start", True)]:
-            await self.servers[name].start()
+        names = names or [name for name, server in self.servers.items() if getattr(server, "from_the_start", True)]
+        await self.switch([self.servers[name].start for name in names])
 
     async def stop(self, names=()):
-        for name in names or self.servers:
-            await self.servers[name].stop()
+        await self.switch([self.servers[name].stop for name in names or self.servers])
+
+    async def switch(self, steps):
+        """One after the other, whoever asks, and to the end, also when he gives up: no server is left half started."""
+        async def take():
+            async with self.switching:
+                for step in steps:
+                    await step()
+        await asyncio.shield(take())
 
 
 def plain_path(name):
