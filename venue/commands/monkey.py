@@ -1,5 +1,6 @@
 """A guest out of hand: fingers all over the panel, while phones send what they like and servers come and go."""
 import asyncio
+import contextlib
 import os
 import pathlib
 import random
@@ -20,6 +21,7 @@ BUTTONS = [(x, 665) for x in range(57, 1280, 100)] + [HOME, (256, 40), (1040, 40
 
 class Monkey:
     plugs = SERVERS
+    delays = (0, 0, 0.1, 0.3)
 
     def __init__(self, guest, box, seed, patience):
         self.guest, self.box, self.patience = guest, box, patience
@@ -158,7 +160,8 @@ class Monkey:
                     "5:", "6:", "7:", "7:", "9:", "11:", "1:", "50:", f"4:nIndex:{place}", f"3:nIndex:{place} nNewIndex:{other}",
                     "13:ModfiyType:1", "13:ModfiyType:0", "15:ToneType:1", "22:HunYinType:2", "23:XiaoGuoType:3")))
             else:
-                await send_nonsense(self.guest.phone, self.box, self.phone)
+                with contextlib.suppress(ConnectionResetError, BrokenPipeError):  # the box may hang up on it
+                    await send_nonsense(self.guest.phone, self.box, self.phone)
             await asyncio.sleep(self.phone.choice((0, 0.05, 0.3, 1, 2)))
 
     async def pull_plugs(self):
@@ -167,7 +170,7 @@ class Monkey:
             await asyncio.sleep(self.servers.uniform(0.5, 4))
             server = self.servers.choice(self.plugs)
             if self.servers.random() < 0.4:
-                venue.servers[server].delay = self.servers.choice((0, 0, 0.1, 0.3))
+                venue.servers[server].delay = self.servers.choice(self.delays)
                 continue
             await venue.stop([server])
             await asyncio.sleep(self.servers.uniform(0.1, 3))

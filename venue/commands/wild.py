@@ -108,6 +108,7 @@ class Orders:
 class WildMonkey(Monkey):
     """He stays where he was brought, likes the buttons that the script knows, and meets worse servers."""
     plugs = (*SERVERS, "business", "cloud", "community", "service", "management")
+    delays = (0,)  # an order is heard when it comes, or it would seem to follow later touches; late answers are in NONSENSE
 
     def __init__(self, guest, box, seed, buttons, orders):
         super().__init__(guest, box, seed, HANG * crowding())
@@ -127,6 +128,7 @@ class WildMonkey(Monkey):
         await self.calm.wait()
         while self.orders.is_fresh():
             await asyncio.sleep(HANDS_OFF)
+        self.orders.touches.append(time.monotonic())  # some buttons order while they are held
         await super().stroke(paths, seconds)
         self.orders.touches.append(time.monotonic())
 
@@ -331,6 +333,8 @@ class Visit:
         if not await self.go_to(steps, index):
             return
         monkey, first = self.monkey(steps, index), len(self.guest.lines["heard"])
+        if way == "late":  # until a slow box, too, has worked off the taps that follow
+            value = str(float(value) * crowding())
         self.venue.mishaps[:] = [Mishap(kind, way, value, True)]
         with self.orders.watched(touches_count=False):
             with contextlib.suppress(*FAULTS):  # what the step needs may have been on the page that did not come

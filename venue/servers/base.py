@@ -157,6 +157,7 @@ class Datagrams(asyncio.DatagramProtocol):
         if self.transport:
             self.transport.close()
             self.transport = None
+            await asyncio.sleep(0)  # only then is the port free
 
     def connection_made(self, transport):
         self.transport = transport
