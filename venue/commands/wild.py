@@ -333,8 +333,8 @@ class Visit:
         if not await self.go_to(steps, index):
             return
         monkey, first = self.monkey(steps, index), len(self.guest.lines["heard"])
-        if way == "late":  # until a slow box, too, has worked off the taps that follow
-            value = str(float(value) * crowding())
+        if way == "late":  # until a slow box, too, has worked off the taps that follow, but not until it gives up
+            value = str(min(float(value) * crowding(), 4))
         self.venue.mishaps[:] = [Mishap(kind, way, value, True)]
         with self.orders.watched(touches_count=False):
             with contextlib.suppress(*FAULTS):  # what the step needs may have been on the page that did not come
@@ -346,7 +346,7 @@ class Visit:
             if way == "lost":
                 await self.venue.stop(["query", "transfer", "management"])
                 await self.venue.start()
-            await asyncio.sleep(STEP)
+            await asyncio.sleep(STEP + (float(value) if way == "late" else 0))
             await monkey.probe()
         self.note(f"ordered once: {kind}, {way}")
 
