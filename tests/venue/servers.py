@@ -1,5 +1,6 @@
 """The stand-in servers over real sockets, in a world of their own."""
 import asyncio
+import gc
 import json
 import pathlib
 import socket
@@ -68,11 +69,15 @@ class Servers(unittest.IsolatedAsyncioTestCase):
         self.venue = Venue(HERE, folder / "nothing made", [folder])
         self.heard = []
         self.venue.listeners.append(lambda server, peer, text: self.heard.append((server, text)))
+        self.faults = []
+        asyncio.get_running_loop().set_exception_handler(lambda _, fault: self.faults.append(fault))
         await self.venue.start()
 
     async def asyncTearDown(self):
         await self.venue.stop()
         self.folder.cleanup()
+        gc.collect()  # a task's fault that nobody has asked for is told when the task goes
+        self.assertEqual(self.faults, [])
 
     async def ask(self, port, text):
         reader, writer = await asyncio.open_connection(HERE, port)
@@ -194,6 +199,16 @@ class Servers(unittest.IsolatedAsyncioTestCase):
             self.assertEqual(b"".join(packet[2] for packet in packets), self.media[offset * 1024:])
             writer.close()
         self.assertIn(b"404", await self.ask(98, "SETUP /%7C%7C%7C5 VSP/1.0\r\noffset:0\r\n\r\n"))
+
+    async def test_a_box_hangs_up_during_its_song(self):
+        for offset in (0, 99, 100):  # before the first packet, the last one, and the end
+            _, writer = await asyncio.open_connection(HERE, 98)
+            writer.write(f"SETUP /%7C%7C%7C1020%7C%7C%7C%7C100020 VSP/1.0\r\noffset:{offset}\r\n\r\n".encode())
+            writer.close()
+            async with asyncio.timeout(5):
+                while not any(server == "video" for server, _ in self.heard) or self.venue.servers["video"].connections:
+                    await asyncio.sleep(0.01)
+            self.heard.clear()
 
     def test_marks_of_play_modes(self):
         marks, mark = [], 0

@@ -1,5 +1,6 @@
 """The video server: a text request, then the media in packets that name the play mode and the position."""
 import asyncio
+import contextlib
 import re
 import struct
 import urllib.parse
@@ -78,7 +79,8 @@ class Videos(Server):
                 if step < 0 and position == 0:
                     break
                 position = max(0, position + step * self.PIECE)
-        writer.write_eof()
+        with contextlib.suppress(OSError):  # the box has hung up
+            writer.write_eof()
 
 
 def next_pack(speed, pack):
