@@ -28,7 +28,7 @@ int gModel = 0;
 
 struct Report {
   int state = -1;  // 1 touching, 0 released, -1: the report doesn't say
-  int x, y;
+  int x = 0, y = 0;
 };
 
 int Word(const uint8_t* bytes) { return bytes[0] | bytes[1] << 8; }
