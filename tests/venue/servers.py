@@ -1,5 +1,6 @@
 """The stand-in servers over real sockets, in a world of their own."""
 import asyncio
+import contextlib
 import gc
 import json
 import pathlib
@@ -80,7 +81,7 @@ class Servers(unittest.IsolatedAsyncioTestCase):
         self.assertEqual(self.faults, [])
 
     def note_fault(self, _, fault):
-        if isinstance(fault.get("future"), asyncio.Task):  # a stream's own future may tell of a peer that hung up
+        if type(fault.get("future")) is not asyncio.Future:  # a stream's own may tell of a peer that hung up
             self.faults.append(fault)
 
     async def ask(self, port, text):
@@ -204,15 +205,39 @@ class Servers(unittest.IsolatedAsyncioTestCase):
             writer.close()
         self.assertIn(b"404", await self.ask(98, "SETUP /%7C%7C%7C5 VSP/1.0\r\noffset:0\r\n\r\n"))
 
+    async def order_song(self, buffers, offset=0):
+        """The box's end of a connection for a song, and the server's."""
+        box = socket.socket()
+        box.setsockopt(socket.SOL_SOCKET, socket.SO_RCVBUF, buffers)
+        box.connect((HERE, 98))
+        box.setblocking(False)
+        while not self.venue.servers["video"].connections:
+            await asyncio.sleep(0.01)
+        server = next(iter(self.venue.servers["video"].connections)).transport
+        server.get_extra_info("socket").setsockopt(socket.SOL_SOCKET, socket.SO_SNDBUF, buffers)
+        box.send(f"SETUP /%7C%7C%7C1020%7C%7C%7C%7C100020 VSP/1.0\r\noffset:{offset}\r\n\r\n".encode())
+        return box, server
+
+    async def hang_up(self, box):
+        box.close()
+        async with asyncio.timeout(20):
+            while self.venue.servers["video"].connections:
+                await asyncio.sleep(0.01)
+
     async def test_a_box_hangs_up_during_its_song(self):
-        for offset in (0, 100):  # while there is more to send, and at its end
-            _, writer = await asyncio.open_connection(HERE, 98)
-            writer.write(f"SETUP /%7C%7C%7C1020%7C%7C%7C%7C100020 VSP/1.0\r\noffset:{offset}\r\n\r\n".encode())
-            writer.close()
-            async with asyncio.timeout(5):
-                while not any(server == "video" for server, _ in self.heard) or self.venue.servers["video"].connections:
-                    await asyncio.sleep(0.01)
-            self.heard.clear()
+        for offset in (0, 100):  # while there is more to send, and at the song's end
+            await self.hang_up((await self.order_song(1 << 20, offset))[0])
+
+    async def test_a_box_hangs_up_while_a_songs_last_bytes_wait(self):
+        box, server = await self.order_song(4096, 70)
+        async with asyncio.timeout(20):
+            while not server.get_write_buffer_size():
+                await asyncio.sleep(0.001)
+        with contextlib.suppress(BlockingIOError):
+            while box.recv(1 << 20):
+                pass
+        server.get_extra_info("socket").setsockopt(socket.SOL_SOCKET, socket.SO_SNDBUF, 1 << 20)
+        await self.hang_up(box)
 
     def test_marks_of_play_modes(self):
         marks, mark = [], 0

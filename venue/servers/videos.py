@@ -79,6 +79,8 @@ class Videos(Server):
                 if step < 0 and position == 0:
                     break
                 position = max(0, position + step * self.PIECE)
+        writer.transport.set_write_buffer_limits(0)
+        await writer.drain()  # all of it: an end that must wait is written where nobody catches its fault
         with contextlib.suppress(OSError):  # the box has hung up
             writer.write_eof()
 
