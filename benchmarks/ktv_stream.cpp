@@ -85,7 +85,7 @@ int main() {
     for (ssize_t got = 1; got > 0; total += size_t(got)) got = recv(socket->fd, buffer.data(), kPiece, 0);
     if (total < size_t(kSize)) std::abort();
   };
-  bool good = benchmarks::Compare("video stream, 64 MB / plain recv", 1.25, ours, plain, 21);
+  bool good = benchmarks::Compare("video stream, 64 MB / plain recv", 1.25, ours, plain, 101);
   good &= benchmarks::Report("a second of a song beside its decoder", 1, PumpLoad(), 0.05);
   return good ? 0 : 1;
 }
