@@ -8,13 +8,9 @@ import re
 
 import commands
 from commands import PATIENCE, START, ScriptFault, crowding
-from tables import STATE, Fault
+from tables import STATE, Fault, without_comment
 
 FAULTS = (ScriptFault, Fault, ValueError, TypeError, KeyError, OSError, asyncio.IncompleteReadError)
-
-
-def without_comment(line):
-    return re.sub(r"\s#\s.*|^\s*#.*", "", line).strip()
 
 
 class Guest:

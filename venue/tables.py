@@ -30,6 +30,10 @@ def script_of(row):
     return SCRIPTS.get(int(row.get("kind") or 0) >> 4, "gb18030")
 
 
+def without_comment(line):
+    return re.sub(r"\s#\s.*|^\s*#.*", "", line).strip()
+
+
 class Fault(Exception):
     pass
 
@@ -133,8 +137,8 @@ class Tables:
     def read(self, path):
         self.columns, self.block, self.into = None, None, None
         for number, line in enumerate(path.read_text(encoding="utf-8").splitlines(), 1):
-            text = line.strip()
-            if not text or text.startswith("#"):
+            text = without_comment(line)
+            if not text:
                 continue
             try:
                 self.line(text, line[0].isspace())

@@ -21,9 +21,9 @@ TABLE = """
 list things: id | name | kind
   1 | 茶 | 1
   2 | 一二三四五 | 2
-request GetThings 8899
-record 16
-  0  u32    id
+request GetThings 8899  # at this port
+record 16               # bytes
+  0  u32    id          # its number
   4  text5  name
   12 i32    price = -7
 from things where kind ~ Kind and name ^ Begin

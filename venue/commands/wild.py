@@ -12,9 +12,10 @@ import time
 
 from commands import LOADED, ScriptFault, command, crowding, hands
 from commands.monkey import PEN_UP, SERVERS, Monkey
-from guest import FAULTS, without_comment
+from guest import FAULTS
 from options import BOXES
 from servers.base import Mishap
+from tables import without_comment
 
 OPENED = re.compile(r"(?:page|pop-up) \d+ is open as \w+")
 LOOKS = ("see", "heard", "notice", "log", "state", "wait", "ready")
