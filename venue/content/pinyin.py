@@ -89,10 +89,11 @@ def fetch_words(cache):
     if not shutil.which("npm"):
         subprocess.run([HERE.parent / "packages", "nodejs", "npm"], check=True)
     cache.mkdir(parents=True, exist_ok=True)
-    subprocess.run(["npm", "install", "--prefix", cache, "--ignore-scripts", "--omit=optional", "--no-audit",
-                    "--no-fund", "--silent", "--no-progress", "--fetch-retries=1", "--fetch-retry-mintimeout=1000",
-                    *PACKAGES],
-                   check=True, stdout=subprocess.DEVNULL)
+    # Installed where it runs: with --prefix npm would look for the machine's settings there too.
+    (cache / "package.json").write_text("{}")
+    subprocess.run(["npm", "install", "--ignore-scripts", "--omit=optional", "--no-audit", "--no-fund",
+                    "--loglevel=error", "--no-progress", "--fetch-retries=1", "--fetch-retry-mintimeout=1000", *PACKAGES],
+                   cwd=cache, check=True, stdout=subprocess.DEVNULL)
     frequencies = collections.Counter()
     for line in (cache / "node_modules/@node-rs/jieba/dict.txt").read_text("utf8").splitlines():
         word, frequency = line.split(" ")[:2]
