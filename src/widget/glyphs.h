@@ -38,7 +38,8 @@ struct Character {
   int32_t length;  // bytes
 };
 Character CharacterAt(const KRString& text, int32_t offset, bool withFontSwitches = true);
-// A letter with an accent has two bytes in the Chinese code page. It is written as the other letters are.
+// A Greek or Russian letter, or one with an accent, has two bytes in the Chinese code page. It is written as
+// the other letters are.
 Character AsLetter(const Character& character, int fontIndex);
 
 bool PrepareText(KRHDC* context);  // false (and logged): nothing can be drawn; else the font has a pixel size

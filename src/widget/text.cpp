@@ -27,11 +27,15 @@ Character CharacterAt(const KRString& text, int32_t offset, bool withFontSwitche
 }
 
 Character AsLetter(const Character& character, int fontIndex) {
-  constexpr uint16_t kFirst = 0xA8A1, kLast = 0xA8C0;
-  if (fontIndex / 3 || character.kind != Character::kTwoByte || character.code < kFirst ||
-      character.code > kLast)
-    return character;
-  return {Character::kOneByte, CodePoint(0, character.code), character.length};
+  constexpr struct {
+    uint16_t first, last;
+  } kAlphabets[] = {{0xA6A1, 0xA6D8}, {0xA7A1, 0xA7F1}, {0xA8A1, 0xA8C0}};  // Greek, Cyrillic, accents
+  const bool isLetter = fontIndex / 3 == 0 && character.kind == Character::kTwoByte &&
+                        std::ranges::any_of(kAlphabets, [&](const auto& alphabet) {
+                          return alphabet.first <= character.code && character.code <= alphabet.last;
+                        });
+  return isLetter ? Character{Character::kOneByte, CodePoint(0, character.code), character.length}
+                  : character;
 }
 
 bool PrepareText(KRHDC* context) {

@@ -22,6 +22,7 @@ TEST(TextLines, ShowWhatTheChineseCodePageLacks) {
     EXPECT_NEAR(writer.Width("아름다운", face), writer.Width("月亮代表", known), 6) << way;
     EXPECT_NEAR(writer.Width("Björk#5#", face), writer.Width("Bjork#5#", known), 6) << way;
     EXPECT_NEAR(writer.Width("Jørgen Strauß", face), writer.Width("Jorgen Strauss", known), 6) << way;
+    EXPECT_NEAR(writer.Width("Хорор Ροκ", face), writer.Width("Xopop Pok", face), 6) << way;
     EXPECT_EQ(writer.Width("小林😀", face), writer.Width("小林", known)) << way;
     const int three = writer.Width("아름다", face);
     EXPECT_EQ(writer.Shortened("아름다운 사람들", face, three), "아름..") << way;
