@@ -11,6 +11,7 @@ namespace {
 constexpr size_t kNone = std::string_view::npos;
 constexpr size_t kLongestHead = 64 << 10;
 constexpr int kPiece = 32 << 10;
+constexpr int kMostBytes = kLongFile.mostBytes;  // of a body whose length nobody has said
 
 std::string_view Trimmed(std::string_view text) {
   while (!text.empty() && (text.front() == ' ' || text.front() == '\t')) text.remove_prefix(1);
@@ -52,7 +53,7 @@ class Chunks {
       if (lineEnd == kNone) return body.size() - next_ > kLongestLine ? kBroken : kMore;
       uint32_t size = 0;
       auto [end, error] = std::from_chars(&body[next_], &body[lineEnd], size, 16);
-      if (error != std::errc() || size > uint32_t{kAnswer.mostBytes}) return kBroken;
+      if (error != std::errc() || size > uint32_t{kMostBytes}) return kBroken;
       if (size == 0) return announced_ || !joined_.empty() ? kComplete : kBroken;
       const size_t chunkEnd = lineEnd + 2 + size;
       if (chunkEnd + 2 > body.size()) return kMore;
@@ -81,7 +82,7 @@ bool ReadWholeBody(const ReadSome& read, bool announced, const Patience& patienc
     if (got < 0 || patience.IsOver(body.size())) return false;
     if (got == 0) return !announced;
     body.append(piece, got);
-    if (body.size() > size_t{kAnswer.mostBytes}) return false;
+    if (body.size() > size_t{kMostBytes}) return false;
     if (state == Chunks::kMore) state = chunks.Scan(body);
   }
   if (state != Chunks::kComplete) return false;

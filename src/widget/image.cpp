@@ -13,6 +13,7 @@
 #include "device/log.h"
 #include "device/md5.h"
 #include "widget/gif.h"
+#include "widget/kept_pictures.h"
 
 namespace ktv {
 
@@ -421,7 +422,7 @@ HeapBlock<void> ReadPicture(const char* path, const LoadTexts& texts, int32_t& l
   FileHandle file(KRFileOpen(path));
   length = file ? KRFileLength(file.get()) : 0;
   const char* problem = !file ? texts.open : length < texts.minimum ? texts.tooShort : nullptr;
-  HeapBlock<void> block(problem ? nullptr : ReadWhole(file.get()).release());
+  HeapBlock<void> block(problem ? nullptr : ReadWhole(file.get(), kPictureFile).release());
   if (!problem && !block) problem = texts.read;
   if (problem) KRDebugFunction(kSource, __LINE__, problem);
   return block;

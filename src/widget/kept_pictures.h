@@ -6,9 +6,13 @@
 #include <memory>
 #include <mutex>
 
+#include "device/patience.h"
 #include "widget/dc.h"
 
 namespace ktv {
+
+// Phones make photos of more than 20 MB.
+constexpr AnswerLimits kPictureFile = {kAnswer.beginMs, kAnswer.bytesASecond, kAnswer.mostMs, 64 << 20};
 
 struct PictureFile;
 struct ScreenDevice;

@@ -137,6 +137,16 @@ TEST(Http, UnderstandsReplies) {
   }
 }
 
+// Phones take such photos, and their servers may not say how long they are.
+TEST(Http, TakesLongBodies) {
+  const std::string photo(22 << 20, 'p');
+  for (const std::string& head :
+       {"Content-Length: " + std::to_string(photo.size()) + "\r\n", std::string()}) {
+    bool found = false;
+    EXPECT_TRUE(Fetch("HTTP/1.1 200 OK\r\n" + head + "\r\n" + photo, &found) == photo) << head;
+  }
+}
+
 TEST(Http, GivesUpOnEndlessReplies) {
   for (const char* head : {"HTTP/1.1 200 OK\r\n\r\n", "HTTP/1.1 200 OK\r\nX: ",
                            "HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n5;"}) {
@@ -246,7 +256,7 @@ TEST(Http, AFileWithoutALengthIsThereFromItsHead) {
     c.ReadUntil("\r\n\r\n");
     c.Write("HTTP/1.1 200 OK\r\n\r\n");
     const std::string more(1 << 20, 'a');
-    for (int n = 0; n < 12 && c.Write(more); ++n) {
+    for (int n = 0; n < 70 && c.Write(more); ++n) {
     }
   });
   EXPECT_FALSE(KRFileOpen(peer.Url("/film").c_str()));

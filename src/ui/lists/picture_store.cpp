@@ -20,6 +20,7 @@
 #include "osd/drawing.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/motion/page_effects.h"
+#include "widget/kept_pictures.h"
 #include "widget/krdc.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
@@ -281,7 +282,7 @@ PicturePtr DownloadPicture(const std::string& address) {
   if (!NamesServer(address)) return nullptr;
   const std::string url = CheckIsLinuxServer() ? gbk::ToUtf8(address).value_or(address) : address;
   const FileHandle file(KRFileOpen(url.c_str()));
-  HeapBlock<char> bytes = ReadWhole(file.get());
+  HeapBlock<char> bytes = ReadWhole(file.get(), kPictureFile);
   PicturePtr image(KRImageCreate());
   if (!bytes || !image || !KRImageLoadPicFromBuff(image.get(), bytes.release(), KRFileLength(file.get())))
     return nullptr;
