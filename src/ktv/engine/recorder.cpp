@@ -21,6 +21,7 @@ constexpr char kLog[] = "ktv/recorder";
 constexpr int kPlaybackEndsCode = 253, kPlaybackCode = 254;  // lights of the panel
 
 std::atomic<Recorder> gState{Recorder::kIdle};
+std::atomic<PieceEnd> gLastEnd{PieceEnd::kRefused};
 std::mutex gLock;  // for what follows
 Piece gPiece;
 Listening gListening;
@@ -100,6 +101,7 @@ void EndPiece(PieceEnd why) {
     const bool isAskedFor = ended == Recorder::kIsToRecord && why != PieceEnd::kWithSong;
     if (!isPiece && !isAskedFor) return;
   } while (!gState.compare_exchange_weak(ended, Recorder::kIdle));
+  gLastEnd = why;
   // A recording that has not begun has no thread: what runs is an automatic one, or listens for the scorer.
   const bool hasThread = ended != Recorder::kIsToRecord;
   if (hasThread && why != PieceEnd::kServerLost) QuitRecordThread = QuitHostThread = 1;
@@ -115,6 +117,8 @@ void EndPiece(PieceEnd why) {
   }
   KM_SendNotifyMessage(nullptr, kMsgPieceEnded, intptr_t(why), ended == Recorder::kPlays);
 }
+
+PieceEnd HowPieceEnded() { return gLastEnd; }
 
 static std::atomic<int> gSearches{0};
 NextPieceIsSought::NextPieceIsSought() { ++gSearches; }

@@ -85,6 +85,7 @@ enum class PieceEnd : intptr_t {
 // and the list's mark at once; the bar, the other boxes and what the guest reads by the message
 // kMsgPieceEnded.
 void EndPiece(PieceEnd why);
+PieceEnd HowPieceEnded();  // the last one
 
 // Held while servers are asked for what is played back next: the silent video of the last piece waits for it,
 // and no song of the queue comes between the two.

@@ -141,6 +141,8 @@ void KRStartRecordThrd(Worker& self) {
   const bool isWished = IsRecording();
   const Recording::End end = Recording(self).Run();
   if (end == Recording::kIsKept) gRoomSlots.saveRecording();  // the next song writes over what it tells
+  if (end == Recording::kIsShort && isWished && HowPieceEnded() == PieceEnd::kByGuest)
+    MessageBoxWndProcHint(CommandText("录音不足%d秒,\t没有保存", gnShortestRecordTime.load()));
   if (end == Recording::kIsLost) {
     DebugLog(kSource, __LINE__, "the record server is lost");
     EndPiece(PieceEnd::kServerLost);
