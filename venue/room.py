@@ -227,7 +227,7 @@ class Log(asyncio.DatagramProtocol):
         self.keep("log", peer[0], from_gbk(data))
 
 
-async def take_typed_commands(guest, headless):
+async def take_typed_commands(guest):
     """Somebody at the terminal is the venue and the phone. A fault ends only the command."""
     loop, typed = asyncio.get_running_loop(), asyncio.Queue()
 
@@ -235,14 +235,14 @@ async def take_typed_commands(guest, headless):
         for line in sys.stdin:
             loop.call_soon_threadsafe(typed.put_nowait, line)
     threading.Thread(target=read, daemon=True).start()
-    welcoming = asyncio.create_task(guest.next_line("log", LOADED, None, 0, START))
-    welcome = WELCOME.format("" if headless else ": touch the panel's window to choose a song")
 
-    def greet(done):
-        is_up = done.result() is not None
-        guest.started = guest.started or is_up
-        print(welcome if is_up else NOT_UP, flush=True)
-    welcoming.add_done_callback(greet)
+    async def welcome():
+        if await guest.next_line("log", LOADED, None, 0, START) is None:
+            return print(NOT_UP, flush=True)
+        guest.started = True
+        has_windows = await guest.boxes["main"].ask("windows", 1) == b"\1"
+        print(WELCOME.format(": touch the panel's window to choose a song" if has_windows else ""), flush=True)
+    welcoming = asyncio.create_task(welcome())  # kept here, or it would go
     while True:
         try:
             await guest.play_line("", await typed.get())
@@ -287,7 +287,7 @@ async def main():
     if options.script:
         tasks[asyncio.create_task(guest.play(options.script))] = "script"
     else:
-        tasks[asyncio.create_task(take_typed_commands(guest, options.headless))] = "script"
+        tasks[asyncio.create_task(take_typed_commands(guest))] = "script"
     done, _ = await asyncio.wait(tasks, return_when=asyncio.FIRST_COMPLETED)
     first = done.pop()
     if tasks[first] == "script":

@@ -3,6 +3,7 @@
 //   picture OUTPUT WIDTH HEIGHT   the panel (0) or the TV (1), four bytes a pixel
 //   sound SECONDS                 what the speakers get from now on, signed 16-bit stereo at 48,000 Hz
 //   rest MILLISECONDS             one byte, as soon as the program rests (1) or that time is over (0)
+//   windows                       one byte: 1 when somebody can touch them
 //   pass SECONDS                  one byte, when the last touch is so much longer ago
 #include <sys/socket.h>
 #include <sys/un.h>
@@ -19,6 +20,7 @@
 #include <vector>
 
 #include "platform/plat.h"
+#include "platform/screens.h"
 
 namespace {
 
@@ -87,6 +89,11 @@ void SendRest(int peer, int milliseconds) {
   SendAll(peer, &rests, 1);
 }
 
+void SendWindows(int peer) {
+  const char areOpen = ktv::AreWindowsOpen();
+  SendAll(peer, &areOpen, 1);
+}
+
 void SendPassed(int peer, int seconds) {
   const auto pass = passTime.load();
   if (!pass) return;
@@ -120,6 +127,8 @@ void Serve() {
       SendSound(peer, seconds);
     else if (sscanf(line.c_str(), "rest %d", &milliseconds) == 1)
       SendRest(peer, milliseconds);
+    else if (line == "windows")
+      SendWindows(peer);
     else if (sscanf(line.c_str(), "pass %d", &passed) == 1)
       SendPassed(peer, passed);
     close(peer);

@@ -19,5 +19,6 @@ void DrawOutput(int output, const Surface& target);
 // The windows of a desktop, and their mouse and keys as the box's input devices.
 void StartWindows();
 void StopWindows();
+bool AreWindowsOpen();  // and on a desktop, where somebody can touch them
 
 }  // namespace ktv

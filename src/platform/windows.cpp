@@ -184,7 +184,7 @@ class Desktop {
 
 // Never destroyed: a program that ends without Plat_Shutdown still has it.
 std::thread& thread = *new std::thread;
-std::atomic<bool> stopping;
+std::atomic<bool> stopping, areOpen;
 
 // Whoever has started the program looks for them, and reads no log.
 void TellNoWindows(const char* why) { fprintf(stderr, "The box can't open its windows: %s\n", why); }
@@ -207,6 +207,7 @@ void Run() {
   Desktop desktop;
   bool open = desktop.Open(seen);
   if (!open) TellNoWindows(SDL_GetError());
+  areOpen = open && seen;
   while (open && !stopping) {
     SDL_Event event;
     while (SDL_PollEvent(&event)) desktop.Handle(event);
@@ -217,6 +218,7 @@ void Run() {
     timespec wait = {0, seen ? kFrameNanoseconds - now.tv_nsec % kFrameNanoseconds : kUnseenNanoseconds};
     nanosleep(&wait, nullptr);
   }
+  areOpen = false;
   desktop.Close();
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
   SDL_TLSCleanup();
@@ -234,6 +236,8 @@ void StartWindows() {
   thread = std::thread(Run);
   pthread_sigmask(SIG_SETMASK, &before, nullptr);
 }
+
+bool AreWindowsOpen() { return areOpen; }
 
 void StopWindows() {
   if (!thread.joinable()) return;

@@ -36,7 +36,7 @@ def show():
         word, *numbers = peer.makefile().readline().split()
         if word == "picture":
             peer.sendall(picture().resize((int(numbers[1]), int(numbers[2]))).tobytes("raw", "BGRX"))
-        elif word in ("rest", "pass"):
+        elif word in ("rest", "pass", "windows"):
             peer.sendall(b"\1")
         else:
             peer.sendall(struct.pack("<hh", 100, -100) * int(float(numbers[0]) * 48000))
