@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <span>
 #include <string>
 
 #include "device/command_line.h"
@@ -31,7 +32,8 @@ namespace {
 
 constexpr char kSource[] = "test/LeftTopPanel";
 constexpr KRRect kBar = {0, 0, 990, 80};
-constexpr int kFirstTabX = 300, kMostTabs = 15, kNameX = 18;  // a tab's name, in the tab
+constexpr int kFirstTabX = 300, kNameX = 18;  // a tab's name, in the tab
+constexpr size_t kMostTabs = 15;
 constexpr uint32_t kTabs = 0x91000100, kSeparators = 0x91000200, kMarks = 0x91000300;
 constexpr uint32_t kWhite = 0xFFFFFFFF, kRed = 0xFFE61C64, kGold = 0xFFE9D5AD;
 
@@ -75,14 +77,18 @@ void LayTalentShowOver(HDC tab, int width) {
   DeleteCompatibleDC(picture);
 }
 
-HDC DrawTab(const Label& label, int width) {
+HDC DrawTab(const Label& label, int width, double scale) {
+  constexpr int kSmallest = 12;
   const bool isRestored = gnIsChangeSkin == 2;
   const uint32_t colour = isRestored                               ? kWhite
                           : label.record.type == kPartnerSongLabel ? kRed
                           : gnIsLumaris                            ? kGold
                                                                    : kWhite;
+  TextStyle style = CaptionStyle(colour);
+  const int size = std::max(int(style.size * scale), kSmallest), top = 26 + (style.size - size) / 2;
+  style.size = size;
   HDC tab = NewContext(width, kBar.bottom);
-  Canvas(tab).WriteIn({kNameX, 26, width, kBar.bottom}, label.Name(), CaptionStyle(colour));
+  Canvas(tab).WriteIn({int(kNameX * scale), top, width, kBar.bottom}, label.Name(), style);
   if (!isRestored && IsTalentShow(label)) LayTalentShowOver(tab, width);
   return tab;
 }
@@ -97,25 +103,30 @@ HDC DrawMark(const Label& label, int width) {
   return mark;
 }
 
-void AddTabs(WindowRecord& panel, const std::vector<Label>& labels) {
+int FullWidth(const Label& label) { return 12 * int(label.Name().size()) + 36; }
+
+void AddTabs(WindowRecord& panel, std::span<const Label> labels) {
+  labels = labels.first(std::min(labels.size(), kMostTabs));
   const KRImage* point = gpPngPic[2];
-  const int gap = point ? point->mWidth : 0, pointHeight = point ? point->mHeight : 0;
+  // All have their place in the bar: beside it lie the right one's keys. Where there are many, each has less.
+  const int count = std::max(int(labels.size()), 1), room = kBar.right - kFirstTabX;
+  const int gap = point ? std::min(point->mWidth, room / count / 2) : 0;
+  const int pointHeight = point ? point->mHeight : 0;
+  int wanted = 1;
+  for (const Label& label : labels) wanted += FullWidth(label);
+  const double scale = std::min(1.0, double(room - gap * (count - 1)) / wanted);
   int x = kFirstTabX;
-  for (size_t i = 0; i < labels.size() && i < kMostTabs; ++i) {
+  for (size_t i = 0; i < labels.size(); ++i) {
     const Label& label = labels[i];
-    const int width = 12 * int(label.Name().size()) + 36;
+    const int width = int(FullWidth(label) * scale);
     const uint32_t number = uint32_t(i) + 1;
-    const bool isSeparated = i > 0 && point;
-    if (x + gap * isSeparated + kNameX >= kBar.right) break;  // nothing of its name would be seen
-    if (isSeparated) {
+    if (i > 0 && gap > 0) {
       HDC separator = NewContext(gap, pointHeight);
       KRFillBoxWithPng(separator, 0, 0, gap, pointHeight, point);
       AddButton(panel, kSeparators + number - 1, separator, {x, 39, x + gap, 39 + pointHeight});
       x += gap;
     }
-    // The last one is cut off: beside the bar lie the right one's keys.
-    AddButton(panel, kTabs + number, DrawTab(label, width),
-              {x, 0, std::min(x + width, kBar.right), kBar.bottom});
+    AddButton(panel, kTabs + number, DrawTab(label, width, scale), {x, 0, x + width, kBar.bottom});
     AddButton(panel, kMarks + number, DrawMark(label, width + gap),
               {x - gap / 2, 0, std::min(x - gap / 2 + width + gap, kBar.right), kBar.bottom});
     if (label.IsFilms()) {

@@ -384,6 +384,14 @@ void MakePictures() {
     MakePictureSlot(slot, picture.nWidth, picture.nHeight);
     GFX3D_Image_Update(gh3DImage[slot], picture.hDC, 0, 0, picture.nWidth, picture.nHeight);
   }
+  // The skin has the chosen tab's ground for a few kinds of singers; with more of them it is narrower.
+  const PicDcInfo& ground = gSingerInfoPic[3];
+  const int width = TabWidth() + 20, height = ground.nHeight;
+  if (!ground.hDC || ground.nWidth <= width) return;
+  const MemoryDC narrow(CreateCompatibleDCEx(ghDC, width, height));
+  LayScaled(narrow.get(), {0, 0, width, height}, ground.hDC);
+  MakePictureSlot(kChosenTabSlot, width, height);
+  GFX3D_Image_Update(gh3DImage[kChosenTabSlot], narrow.get(), 0, 0, width, height);
 }
 
 // ---- Buttons that the skin doesn't have
@@ -392,11 +400,14 @@ void MakePictures() {
 Picture TabPicture(const std::string& name, int width, int height) {
   HDC frames = CreateCompatibleDCEx(ghDC, width, 3 * height);
   if (!frames) return {};
-  const int font = LanguageFont(1);
+  constexpr int kGap = 4;  // to the next name
+  TextStyle style = {.font = LanguageFont(1), .size = 16};
   Canvas canvas(frames);
-  for (int n = 0; n < 3; ++n)
-    canvas.WriteCentred(width / 2, n * height + (height - 16) / 2, gbk::Cut(name, 12),
-                        {font, 16, n ? 0xffffffff : 0xffccffff});
+  for (int n = 0; n < 3; ++n) {
+    style.colour = n ? 0xffffffff : 0xffccffff;
+    canvas.WriteCentred(width / 2, n * height + (height - style.size) / 2,
+                        canvas.Fit(gbk::Cut(name, 12), style, width - kGap), style);
+  }
   return OwnPicture(frames);
 }
 

@@ -22,6 +22,13 @@ TextFace FaceOf(const TextStyle& style, Script script) {
           .isRoomy = style.isRoomy};
 }
 
+// A text that is too wide for its place loses its end.
+Words Fitting(TextWriter& writer, const Words& words, const TextStyle& style, int width) {
+  TextFace face = FaceOf(style, words.script);
+  face.isRoomy = false;
+  return {writer.Fit(words.text, face, width), words.script};
+}
+
 }  // namespace
 
 int LanguageFont(int sizeClass) {
@@ -67,21 +74,19 @@ void Canvas::WriteIn(const KRRect& box, const Words& words, const TextStyle& sty
 }
 
 int Canvas::Write(int x, int y, const Words& words, const TextStyle& style, int right) {
-  TextFace face = FaceOf(style, words.script);
-  face.isRoomy = false;
-  const Words fitting = {writer_.Fit(words.text, face, right - x + kMargin), words.script};
-  WriteIn({x, y, right, y + style.size}, fitting, style);
+  WriteIn({x, y, right, y + style.size}, Fitting(writer_, words, style, right - x + kMargin), style);
   return x + Width(words, style);
 }
 
 void Canvas::WriteRight(int right, int y, const Words& words, const TextStyle& style) {
-  const int width = Width(words, style);
-  WriteIn({right - width, y, right + style.size, y + style.size}, words, style);
+  const Words fitting = Fitting(writer_, words, style, right);
+  WriteIn({right - Width(fitting, style), y, right + style.size, y + style.size}, fitting, style);
 }
 
 void Canvas::WriteCentred(int middle, int y, const Words& words, const TextStyle& style) {
-  const int width = Width(words, style);
-  WriteIn({middle - width / 2, y, middle - width / 2 + width + style.size, y + style.size}, words, style);
+  const Words fitting = Fitting(writer_, words, style, 2 * std::min(middle, WidthOf(to_) - middle) + 1);
+  const int width = Width(fitting, style), left = middle - width / 2;
+  WriteIn({left, y, left + width + style.size, y + style.size}, fitting, style);
 }
 
 int Canvas::Width(const Words& words, const TextStyle& style) {

@@ -299,25 +299,24 @@ TEST_F(Bars, TopBarMarksTheSectionAndOffersTheWayBack) {
   EXPECT_TRUE(isSeen(kBackButton) && !isSeen(0x91000302));
 }
 
-TEST_F(Bars, TabsEndBeforeTheKeysOnTheRight) {
+TEST_F(Bars, AllTabsHaveRoomBeforeTheKeysOnTheRight) {
   gnInputType = 1;
   gnDrinkUiType = 2;
   strcpy(gDamSongSrvIp, "10.10.1.7");
   LoadPictures();
-  LeftTopPanelCreate();
-  const int count = int(ActiveLabels()->size());
-  EXPECT_TRUE(gLeftTopPanel.Find(kFirstTab + 6));
-  ASSERT_EQ(count, 8);
-  EXPECT_FALSE(gLeftTopPanel.Find(0x91000207)) << "a point with no tab after it";
-
-  // With wider points only a part of the last tab has room.
-  std::swap(gpPngPic[2], gpPngPic[3]);
-  LeftTopPanelCreate();
-  std::swap(gpPngPic[2], gpPngPic[3]);
-  EXPECT_TRUE(gLeftTopPanel.Find(kFirstTab + 3));
-  EXPECT_FALSE(gLeftTopPanel.Find(kFirstTab + 4));
-  for (const Hotspot& button : gLeftTopPanel.Hotspots())
-    EXPECT_LE(button.rcHotspot.right, 990) << button.dwID;
+  for (const char* points : {"narrow", "wide"}) {
+    LeftTopPanelCreate();
+    ASSERT_EQ(ActiveLabels()->size(), 8u);
+    for (uint32_t tab = 0; tab < 8; ++tab) {
+      const Hotspot* button = gLeftTopPanel.Find(kFirstTab + tab);
+      ASSERT_TRUE(button) << points;
+      EXPECT_GE(button->rcHotspot.right - button->rcHotspot.left, 30) << points << tab;
+    }
+    for (const Hotspot& button : gLeftTopPanel.Hotspots())
+      EXPECT_LE(button.rcHotspot.right, 990) << points << button.dwID;
+    See((std::string("top bar with many tabs and points that are ") + points).c_str());
+    std::swap(gpPngPic[2], gpPngPic[3]);
+  }
   gnDrinkUiType = 0;
   gDamSongSrvIp[0] = 0;
 }
