@@ -15,6 +15,7 @@ def read_options():
     options.add_argument("--boxes", type=int, default=1, choices=range(1, 5),
                          help=f"a main box and its client boxes: {', '.join(BOXES)}")
     options.add_argument("--late", metavar="BOX", help="a box that is off until `start BOX`")
+    options.add_argument("--clock", action="store_true", help="the command `clock` sets the boxes' clock")
     options.add_argument("--log", action="store_true", help="print what the boxes log and write, and what the servers are asked")
     options.add_argument("--tables", type=pathlib.Path, action="append", default=[],
                          help="a folder with tables/, video/, web/, disk/ and skin/ of its own, which come before the venue's")

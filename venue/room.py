@@ -25,6 +25,7 @@ from tables import from_gbk  # noqa: E402
 
 ROOM = pathlib.Path("/opt/room")  # seen by the house and by the boxes, gone with their world
 CONTENT = HERE.parent / "build/venue-content"
+CLOCK = ROOM / "clock"  # seconds that the boxes' wall clock is ahead, with --clock
 FILM_PLAYER = CONTENT / "tftp/KavimorSystem/libhwsmarket_5816.so"
 # A world has no sound card for ALSA to look for, and perhaps no home in which shaders can be kept.
 QUIET = {"SDL_AUDIODRIVER": "pulseaudio,pipewire,dummy", "MESA_SHADER_CACHE_DIR": str(HERE.parent / "build/shader-cache")}
@@ -97,6 +98,9 @@ class Box:
         for variable, source in (("WORLD_CAMERA", self.options.camera), ("WORLD_HDMI", self.options.hdmi)):
             if source and self.name == "main":
                 environment[variable] = str(source.resolve())
+        if self.options.clock:
+            environment.update(LD_PRELOAD=str(CONTENT / "clock/clock.so"), CLOCK_AHEAD=str(CLOCK),
+                               ASAN_OPTIONS=os.environ.get("ASAN_OPTIONS", "") + ":verify_asan_link_order=0")
         if self.options.headless:
             environment.update(SDL_VIDEODRIVER="dummy", SDL_AUDIODRIVER="dummy")
         # "setarch -R" for programs built with sanitizers: newer kernels leave them no room otherwise.
@@ -256,6 +260,7 @@ async def main():
         print("There is no display: the box runs without windows. Ctrl-C ends it.", flush=True)
         options.headless = True
     ROOM.mkdir()
+    CLOCK.write_bytes(bytes(8))
     boxes = {name: Box(name, options) for name in list(ADDRESSES)[:options.boxes]}
     venue = Venue("10.10.1.1", CONTENT, options.tables)
     phone = Phone([box.address for box in boxes.values()][:1])

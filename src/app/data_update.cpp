@@ -103,13 +103,6 @@ bool HasNewModules() {
   return modules && !gOnlineModulesUpdate.list.empty();
 }
 
-void TakeModules() {
-  if (SomethingMoves() || !HasNewModules()) return;
-  FirstPageHold hold;
-  StopDrawThread();
-  UpdateOnlineModuleListInfo();
-}
-
 // ---- The thread. What changes windows and asks servers meanwhile is left to the message thread.
 
 void LookForUpdates() {
@@ -118,13 +111,20 @@ void LookForUpdates() {
     CallOnMessageThread([folder] { TakeFolder(folder); });
   }
   GetNewModuleListInfo();
-  if (HasNewModules()) CallOnMessageThread(TakeModules);
+  if (HasNewModules()) CallOnMessageThread(TakeNewModules);
   AskServerStates();
   DebugLog(kSource, __LINE__, "gnIsCloudDownLoad ================== %d, gnIsDrawPic = %d\n",
            gnIsCloudDownLoad.load(), gnIsDrawPic.load());
 }
 
 }  // namespace
+
+void TakeNewModules() {
+  if (SomethingMoves() || !HasNewModules()) return;
+  FirstPageHold hold;
+  StopDrawThread();
+  UpdateOnlineModuleListInfo();
+}
 
 void KRCheckUpdateThread() {
   StartJob("data update", [](Worker& self) {

@@ -4,6 +4,7 @@
 namespace ktv {
 
 void KRCheckUpdateThread();  // starts the thread that looks once a minute
+void TakeNewModules();       // onto the first page, unless something moves there
 
 const char* KM_GetVersion(const char* unknown);  // of the box's software
 

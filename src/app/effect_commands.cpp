@@ -83,7 +83,7 @@ void PlaySceneSound(intptr_t text, intptr_t) {
   constexpr int kRest = 2;  // seconds between two
   constexpr void (*kCheers[])() = {PovShowWelcome, PovShowLaugh, PovShowLove};
   static std::optional<int64_t> last;
-  const int64_t now = GetMyTickCount();
+  const int64_t now = MonotonicMs() / 1000;
   int type = 0;
   if (last && now - *last <= kRest) return;
   last = now;

@@ -14,6 +14,7 @@
 #include "ktv/engine/recorder.h"
 #include "ktv/message_codes.h"
 #include "ktv/net/servers.h"
+#include "ktv/net/start_questions.h"
 #include "ktv/room/notices.h"
 #include "ktv/room_slots.h"
 #include "osd/info_bar.h"
@@ -53,7 +54,7 @@ void ShowOnPanel() {
 
 }  // namespace
 
-void ShowError(int code) {
+static void ShowError(int code) {
   gbKTVError = 1;
   DebugLog(kSource, __LINE__, "ShowError ====== %d\n", code);
   for (HDC context : {ghDC, ghScrMemDC, ghScrMemDC1}) FillBlack(context);
@@ -80,7 +81,19 @@ void ShowError(int code) {
   picture.reset();
   ShowOnPanel();
   KRDebugFunction(kSource, __LINE__, "show error end");
-  WaitForEndOfProgram();
+}
+
+bool TryBehindError(int code, const std::function<bool()>& succeeds) {
+  const int64_t since = MonotonicMs();
+  for (ShowError(code);;) {
+    for (const int64_t due = NextTry(since); MonotonicMs() < due; SleepMs(100)) {
+      if (BoxIsStopping()) return false;
+    }
+    if (succeeds()) break;
+  }
+  FillBlack(ghDC);
+  gbKTVError = 0;
+  return true;
 }
 
 void FireAlarm(int on) {

@@ -1,13 +1,15 @@
 #include "app/first_screen.h"
 
-#include <cstring>
+#include <span>
 #include <utility>
+#include <vector>
 
 #include "app/error_screens.h"
 #include "app/service_config.h"
 #include "device/command_line.h"
 #include "device/log.h"
 #include "ktv/net/query.h"
+#include "ktv/net/start_questions.h"
 #include "ktv/play_state.h"
 #include "ktv/room/room_state.h"
 #include "ktv/template.h"
@@ -39,21 +41,23 @@ void Scale(HDC to, Size size, HDC from, Size whole) {
              size.width, size.height, 0, 255);
 }
 
-// What the picture service shows for a photo that is missing. False: it has nothing.
-bool FetchStandIn(const char* request, HDC to, Size size) {
-  auto bytes = Query<char>(Ask::kPictures, request);
+void Draw(std::span<const char> file, HDC to, Size size) {
   KRBitmap bitmap = {};
-  if (!bytes.empty()) HstBitmapLoad(&bitmap, const_cast<char*>(bytes.begin()), int32_t(bytes.size()));
-  if (!bitmap.bmBits) {
-    DebugLog(kSource, __LINE__, "Loading %.*s ERROR ......", int(strcspn(request, "\r")), request);
-    return false;
-  }
+  if (!file.empty()) HstBitmapLoad(&bitmap, const_cast<char*>(file.data()), int32_t(file.size()));
   const Size whole = {int(bitmap.bmWidth), int(bitmap.bmHeight)};
-  MemoryDC picture(CreateCompatibleDCEx(ghDC, whole.width, whole.height));
-  if (!picture) return false;
+  MemoryDC picture(bitmap.bmBits ? CreateCompatibleDCEx(ghDC, whole.width, whole.height) : nullptr);
+  if (!picture) return KRDebugFunction(kSource, __LINE__, "no stand-in for missing photos");
   KRFillBoxWithBitmap(picture.get(), 0, 0, whole.width, whole.height, &bitmap);
   Scale(to, size, picture.get(), whole);
-  return true;
+}
+
+// What the picture service shows for a photo that is missing, in place of the skin's picture.
+void AskForStandIn(const char* request, HDC to, Size size) {
+  AskNow({request, [=]() -> StartQuestion::Take {
+            const auto bytes = Query<char>(Ask::kPictures, CommandText("%s\r\n\r\n", request));
+            if (!bytes.answered) return nullptr;
+            return [=, file = std::vector(bytes.begin(), bytes.end())] { Draw(file, to, size); };
+          }});
 }
 
 void LoadSongPicture() {
@@ -75,10 +79,10 @@ int LoadDefaultPictures() {
   ReFreshSurfacePen(ghScrDownBodyMemDC, gnDownBodyWidth, gnDownBodyHeight);
   if (!KRInitDcWithPngPic("MasterError.png", kFromSkin, &ghMasterErrorDC, &missing.width, &missing.height))
     return kNoTexts;
-  if (!FetchStandIn("GetMasterDefaultPic\r\n\r\n", ghMasterDefaultDC, kMaster))
-    Scale(ghMasterDefaultDC, kMaster, ghMasterErrorDC, missing);
-  if (!FetchStandIn("GetSquareSongDefaultPic\r\n\r\n", ghSquareSongDefaultDC, kSong))
-    KRBitBlt(ghSquareSongDefaultDC, 0, 0, kSong.width, kSong.height, ghSquareSongErrorDC, 0, 0);
+  Scale(ghMasterDefaultDC, kMaster, ghMasterErrorDC, missing);
+  KRBitBlt(ghSquareSongDefaultDC, 0, 0, kSong.width, kSong.height, ghSquareSongErrorDC, 0, 0);
+  AskForStandIn("GetMasterDefaultPic", ghMasterDefaultDC, kMaster);
+  AskForStandIn("GetSquareSongDefaultPic", ghSquareSongDefaultDC, kSong);
   for (HDC* done : {&ghMasterErrorDC, &ghSquareSongErrorDC}) MemoryDC(std::exchange(*done, nullptr));
   return 0;
 }

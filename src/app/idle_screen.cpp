@@ -18,6 +18,7 @@
 #include "ktv/message_codes.h"
 #include "ktv/net/query.h"
 #include "ktv/net/servers.h"
+#include "ktv/net/start_questions.h"
 #include "ktv/room/notices.h"
 #include "ktv/room/room_state.h"
 #include "osd/info_bar.h"
@@ -47,7 +48,7 @@ namespace {
 constexpr char kSource[] = "app/idle_screen";
 constexpr int kPassMs = 100, kPresentMs = 20, kIdleSeconds = 60;
 
-int Now() { return int(GetMyTickCount()); }
+int Now() { return int(MonotonicMs() / 1000); }
 int IdleSeconds() { return std::max(Now() - gdwTCount, 0); }
 void NoteActivity() { gdwTCount = nPaPaPaStartTime = Now(); }
 
@@ -322,8 +323,7 @@ void AskForSurvey(intptr_t, intptr_t) {
 void GetPicData() {
   char value[16] = {};
   gbUsePic = KRGetConfigInfo("showpicture", value, nullptr, 15) && atoi(value) == 1;
-  const bool loaded = LoadFirstPic();
-  if (!loaded) gbUsePic = 0;
+  if (!LoadFirstPic() && WebServerAnswers()) gbUsePic = 0;  // the venue has none
   if (KRGetConfigInfo("showtime", value, nullptr, 15)) pictureSeconds = std::max(atoi(value) - 1, 4);
 }
 

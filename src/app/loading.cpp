@@ -17,6 +17,7 @@
 #include "app/data_update.h"
 #include "app/error_screens.h"
 #include "app/first_screen.h"
+#include "app/late_servers.h"
 #include "app/service_config.h"
 #include "app/settings.h"
 #include "app/skin_texts.h"
@@ -44,6 +45,7 @@
 #include "ktv/net/media_paths.h"
 #include "ktv/net/query.h"
 #include "ktv/net/servers.h"
+#include "ktv/net/start_questions.h"
 #include "ktv/play_state.h"
 #include "ktv/player/external_player.h"
 #include "ktv/player/playback.h"
@@ -57,6 +59,7 @@
 #include "osd/phones/phone_overlays.h"
 #include "osd/singing/record_upload.h"
 #include "osd/wx_code.h"
+#include "ui/bars/left_top_panel.h"
 #include "ui/lists/navigation_bar.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/partner/partner.h"
@@ -109,7 +112,7 @@ int ClearScreen() {
 }
 
 int AskBusinessSettings() {
-  StartJob("business settings", [](Worker&) { GetNewDrinkSettingInfo(); });
+  GetNewDrinkSettingInfo(ShowLateSections);
   return 0;
 }
 
@@ -278,8 +281,7 @@ int AskRecordServer() {
   ReadLoadingSettings();
   ClearScreen();
   GetRecordSvrIP(gszRecordSvrIP);
-  if (gszRecordSvrIP[0])
-    gnIsAutoRecord = std::max(QueryStatus(Ask::kRecordServer, "GetAutoRecordState\r\n\r\n").value, 0);
+  AskWhetherAllIsRecorded();
   return 0;
 }
 
@@ -292,29 +294,14 @@ int ReadRoomTexts() {
   auto welcome = Query<Text>(Ask::kVenue, "Get_Salutatory \r\n\r\n");
   SetInfoBarWelcome(welcome.empty() ? UserText(91) : gbk::Field(welcome[0].text));
 
-  auto seconds = Query<int32_t>(Ask::kInternet, "GetShortestRecordTime\r\n\r\n");
-  if (!seconds.empty()) gnShortestRecordTime = seconds[0];
-  int right =
-      QueryStatus(Ask::kCloudSongs,
-                  CommandText("GetStbLotteryCanUseService GameCode:%s Ip:%s\r\n\r\n", "208", m_szMyIP))
-          .value;
-  gnIsShiShiCaiHaveRight = right < 1 ? 0 : right;
   gUseADEnable = 0;
   gdwCurrentSkinID = uint32_t(roomSkin.skin);
-  return 0;
-}
-
-int SaveOsdPictures() {
-  GetKTVLOGOFromSkinpackage(roomSkin.skin);
-  GetMaxFileFromSkinpackage(roomSkin.skin);
   return 0;
 }
 
 // ---- The on-screen display
 
 int StartTvAdvertisements() {
-  constexpr int kCaptions = 4;
-  GetOnlineAdVideoList(kCaptions);
   KRShowTVADWordInfoThread();
   KRShowTVADThread();
   return 0;
@@ -323,6 +310,11 @@ int StartTvAdvertisements() {
 int StartInfoBar() {
   PauseADBarThreads();  // until the first page is there
   ADBarThread();
+  return 0;
+}
+
+int LoadModuleList() {
+  AskNow({"on-line modules", Asks<GetNewModuleListInfo>, TakeNewModules});
   return 0;
 }
 
@@ -360,21 +352,6 @@ int PlaceMainVideo() {
 int LoadSongLists() {
   InitSongList();
   CreateSongList();
-  return 0;
-}
-
-int PrepareTalentShow() {
-  if (GetXuanxiuStatus() > 0 && GetXuanxiuTvInfo(gHDMI) > 0) SetMusicRecordFlag(0);
-  return 0;
-}
-
-int LoadSoftwareCodes() {
-  gnSoftwareCount = KRInitSoftwareQRCodeImageToDC(nullptr);
-  return 0;
-}
-
-int FindOwnSoftware() {
-  gnVudiroZuvLocalID = KRGetSoftWareLocalIDbyName("移动悦唱屋");
   return 0;
 }
 
@@ -421,12 +398,12 @@ struct LoadingStep {
 
 constexpr LoadingStep kSteps[] = {
     {"venue record", Do<GetKtvMsgInfo>},
-    {"talent show", PrepareTalentShow},
+    {"talent show", Do<PrepareTalentShow>},
     {"red packets", Do<UpdateRedpackDataThread>},
     {"drinks settings", AskBusinessSettings},
     {"TV advertisements", StartTvAdvertisements, kOnMainBox},
     {"screen", ClearScreen},
-    {"query servers", Do<IsAllServerValid>},
+    {"query servers", Do<AskWhichQueryServers>},
     {"partner link", Do<ConnectTovelRoom>},
     {"notice senders", StartSenders},
     {"media paths", Do<SetServerVideoPath>},
@@ -449,11 +426,11 @@ constexpr LoadingStep kSteps[] = {
     {"recording volumes", Do<ReadRecordVolumes>, kOnMainBox},
     {"recordings' upload", Do<UpLoadRecordSongThread>, kOnMainBox},
     {"room texts", ReadRoomTexts},
-    {"OSD pictures", SaveOsdPictures},
+    {"late servers", Do<AskWhatCanWait>},
+    {"OSD pictures", Do<SaveTvPictures>},
     {"hotel pictures", Load<KRInitBookingRoomsPicturetoDc>},
     {"song lists", LoadSongLists},
-    {"progress bar", Do<KRProcressbarPicLoad>},
-    {"lottery clock", Do<KRGetLotteryTimeOffset>, kAnyBox, 20},
+    {"progress bar", Do<KRProcressbarPicLoad>, kAnyBox, 20},
     {"skin pictures", Load<PngPicLoad>},
     {"web pictures", Load<PngPicLoadFromApache>},
     {"song cells", Load<SongPngPicLoad>},
@@ -476,22 +453,19 @@ constexpr LoadingStep kSteps[] = {
     {"background videos", Do<LoadBackgroundVideos>},
     {"film server", Do<KRGetSMServerIP>},
     {"film service", Do<StartFilmService>},
-    {"first song", Do<KRKtvNext>},
+    {"first song", Do<PlayFirstVideo>},
     {"advertisement reports", Do<KRSaveADUpdateThread>, kOnMainBox},
     {"on-screen display", Do<KM_CleanOSDStart>, kAnyBox, 80},
     {"information bar", StartInfoBar},
-    {"action thread", Do<KRActionThread>},
-    {"software codes", LoadSoftwareCodes, kAnyBox, 90},
+    {"action thread", Do<KRActionThread>, kAnyBox, 90},
     {"room code", Do<KRInitRoombindQRCodeImageToDC>},
-    {"films' hint", Load<KRNewMovieGetCloseRoomHintInfo>},
     {"backgrounds", Load<GetBGFile>},
     {"default pictures", LoadDefaultPictures, kAnyBox, 100},
-    {"on-line modules", Do<GetNewModuleListInfo>},
+    {"on-line modules", LoadModuleList},
     {"room's template", LoadRoomTemplate},
     {"first page", BuildScreen},
     {"lock picture", LockClosedRoom},
     {"information bar's texts", ResumeInfoBar},
-    {"own software", FindOwnSoftware},
     {"caption bar", StartCaptionBar, kOnMainBox},
     {"card reader", Do<StartCardReader>, kOnMainBox},
     {"fade-in", StartFadeIn},
@@ -549,13 +523,9 @@ int LoadingConfig() {
     if (BoxIsStopping()) return 0;
     if (step.where == kOnMainBox && gBoxType != kMainBox) continue;
     DebugLog(kSource, __LINE__, "loading: %s", step.name);
-    const int result = Run(step);
+    int result = Run(step);
+    if (result > 0 && !TryBehindError(result, [&] { return (result = Run(step)) <= 0; })) return 0;
     if (result == kStop) return 0;
-    if (result > 0) {
-      ShowError(result);
-      gbKTVError = result;
-      return 0;
-    }
     if (step.progress) KRProcessbarShow(step.progress);
   }
   return 1;

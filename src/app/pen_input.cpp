@@ -90,7 +90,7 @@ WindowRecord& Target() {
 // What presses and moves have in common. False: they end here.
 bool ReachesWindows(int code, int x, int y) {
   if (IsFullScreenVideo() || !gnScreenTouchEnable) return false;
-  gdwTCount = nPaPaPaStartTime = int(GetMyTickCount());
+  gdwTCount = nPaPaPaStartTime = int(MonotonicMs() / 1000);
   if (IsLocked()) {
     if (code != MSG_LBUTTONDOWN) return false;
     gnTouchState = 1;

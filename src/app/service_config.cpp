@@ -19,6 +19,7 @@
 #include "ktv/engine/preview.h"
 #include "ktv/net/query.h"
 #include "ktv/net/servers.h"
+#include "ktv/net/start_questions.h"
 #include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
@@ -174,8 +175,7 @@ struct WebFile {
   void (*use)(std::string_view text);
 };
 
-// Those that are still to come.
-std::vector<WebFile> gAwaited = {
+constexpr WebFile kWebFiles[] = {
     {"UserSerialData.txt", [](std::string_view text) { UseSerialTable(ParseSerialTable(text)); }},
     {"HouseLight.ini", UseLightList},
     {"UserLightInfo.txt", UseLightsAndVolumes},
@@ -185,31 +185,20 @@ std::vector<WebFile> gAwaited = {
 
 // Empty when the server has no such file. Nothing while it can't say: it is off, or still starts.
 std::optional<std::string> WebText(const char* name) {
-  constexpr int kServersFault = 500;
   const FileHandle file(KRFileOpen(CommandText("http://%s/%s", gKtvsvrip.Get().c_str(), name).c_str()));
-  const int status = file ? HttpFileStatus(file.get()) : 0;
-  if (status == 0 || status >= kServersFault) return {};
+  if (!WebServerAnswers(file.get())) return {};
   if (file->length == 0) return "";
   const HeapBlock<char> text = ReadWhole(file.get());
   return text ? std::optional(std::string(text.get(), size_t(file->length))) : std::nullopt;
 }
 
-using WebTexts = std::vector<std::pair<WebFile, std::string>>;
-
-WebTexts FetchAwaited() {
-  WebTexts came;
-  std::erase_if(gAwaited, [&](const WebFile& file) {
-    std::optional<std::string> text = WebText(file.name);
-    DebugLog(kSource, __LINE__, text ? "%s has come" : "%s is still to come", file.name);
-    if (text) came.emplace_back(file, std::move(*text));
-    return text.has_value();
-  });
-  return came;
-}
-
-void Use(const WebTexts& texts) {
-  LockGuard engine(gKtv.mKtvLock);  // it reads them too
-  for (const auto& [file, text] : texts) file.use(text);
+StartQuestion::Take AskWebFile(const WebFile& file) {
+  std::optional<std::string> text = WebText(file.name);
+  if (!text) return nullptr;
+  return [&file, text = std::move(*text)] {
+    LockGuard engine(gKtv.mKtvLock);  // it reads them too
+    file.use(text);
+  };
 }
 
 void SendLightAgain() {
@@ -237,21 +226,9 @@ void FollowLateSettings() {
 
 }  // namespace
 
-void LoadWebSettings() { Use(FetchAwaited()); }
-
-void AwaitWebSettings() {
-  if (gAwaited.empty()) return;
-  StartJob("late settings", [](Worker& self) {
-    constexpr int kPauseMs = 3000;
-    while (!gAwaited.empty() && self.Wait(kPauseMs)) {
-      const WebTexts came = FetchAwaited();
-      if (came.empty()) continue;
-      CallOnMessageThread([came] {
-        Use(came);
-        FollowLateSettings();
-      });
-    }
-  });
+void LoadWebSettings() {
+  for (const WebFile& file : kWebFiles)
+    AskNow({file.name, [&] { return AskWebFile(file); }, FollowLateSettings});
 }
 
 void SetRoomLEDStatus() {

@@ -16,8 +16,7 @@ struct BackgroundVideo {
   std::string picture;  // its URL
 };
 
-void LoadWebSettings();   // what the web server says of the room, its devices and services
-void AwaitWebSettings();  // what it could not say yet, however late it is switched on
+void LoadWebSettings();  // what the web server says of the room, its devices and services
 void GetADInfo();
 void SetRoomLEDStatus();
 void ShowRoomStateOnLights();  // at the start, and once their codes have come

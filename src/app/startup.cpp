@@ -34,6 +34,7 @@
 #include "ktv/engine/engine.h"
 #include "ktv/message_codes.h"
 #include "ktv/net/query.h"
+#include "ktv/net/start_questions.h"
 #include "ktv/player/playback.h"
 #include "ktv/room/client_boxes.h"
 #include "ktv/room/notices.h"
@@ -98,7 +99,7 @@ void CheckHDMIIN() {
     }
     SP_HDMIRX_Stop();
     SP_HDMIRX_Close();
-    if (gnInputType == 1) CallOnMessageThread(ShowSectionsWithVideoInput);
+    if (gnInputType == 1) CallOnMessageThread(ShowSectionsAgain);
   });
 }
 
@@ -198,12 +199,7 @@ int32_t WaitForRest(int32_t milliseconds) {
 // ---- The venue
 
 void ConnectThread() {
-  if (int result = ConnectServerS(); result != 0) {
-    if (BoxIsStopping() || result == kNoAnnouncements) return;
-    gbKTVError = 1;
-    ShowError(kNoVenue);
-    return;
-  }
+  if (ConnectServerS() != 0) return;  // the program ends
   LoadWebSettings();
   LoadWelcomPic();
   SerialPanelInit();
@@ -215,7 +211,7 @@ void ConnectThread() {
     if (gbKTVError == 0) gbKTVError = 1;
     return;
   }
-  AwaitWebSettings();
+  AllQuestionsAreAsked();
   GetPicData();
   ShowVGAPic();
   gbIsRevCallBackMsg = 1;
@@ -224,15 +220,11 @@ void ConnectThread() {
   if (gBoxType == kMainBox) CreateMainBoxListenThread();
 }
 
-void ReportResolution() {
-  QueryStatus(Ask::kBusiness, CommandText("GetRoomResolution RoomIP:%s Resolution:%d \r\n\r\n", m_szMyIP,
-                                          gHDMI == 0 ? 480 : gHDMI.load()));
-}
-
 // ---- The touch panel
 
 void ReadTouchPanel() {
-  const int64_t start = GetMyTickCount();
+  constexpr int kSettleMs = 1000;
+  const int64_t start = MonotonicMs();
   bool armed = false;
   int before = 0;
   int pen = 0;  // some reports don't tell: it is as it was
@@ -240,7 +232,7 @@ void ReadTouchPanel() {
     int x = 0, y = 0;
     bool read = TPRead(&pen, &x, &y) != 0;
     if (!armed) {
-      armed = GetMyTickCount() - start > 0;
+      armed = MonotonicMs() - start > kSettleMs;
     } else if (read) {
       TPCorrect(x, y, &x, &y);
       int code = pen == 0 ? MSG_LBUTTONUP : pen == 1 && before == 0 ? MSG_LBUTTONDOWN : MSG_MOUSEMOVE;
@@ -331,7 +323,7 @@ bool BoxIsStopping() { return WaitForEnd(0); }
 void WaitForEndOfProgram() { WaitForEnd(-1); }
 
 int64_t Update_gdwTCount() {
-  gdwTCount = int(GetMyTickCount());
+  gdwTCount = int(MonotonicMs() / 1000);
   return gdwTCount;
 }
 
@@ -368,7 +360,6 @@ int RunBox() {
   KM_MpegDecoderSetAudioOutput(0);
 
   MessageHInit();
-  ReportResolution();
   if (gBoxType == kClientBox) AskForRoomState();
   CheckRoomStateChanged();
   ReadTouchPanel();

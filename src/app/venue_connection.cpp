@@ -142,6 +142,12 @@ void FillServerTables(const Answer<KtvMappingRecord>& mapping) {
   SetQueryKavimorBusinessesServer(&entry, 1);
 }
 
+// Before it has named the others. A failure has taken it out of use.
+void UseDatabase(const std::string& address) {
+  const QueryServerInfo first = QueryEntry(address, 1);
+  SetQueryServer(&first, 1);
+}
+
 void FindServiceServers() {
   std::string internet = KRGetServerIP(kInternetServer);
   if (!internet.empty()) gInternetsvrip.Set(internet);
@@ -206,8 +212,7 @@ int ConnectServerS() {
   gbk::Copy(gDBSvrip, ReadSetting(kNetworkSettings, "SERVER").value_or(""));
   KR_IninUpdataServer(m_szMyIP);
   if (!KR_UpdataServerOpen()) {
-    ShowError(kNoAnnouncements);
-    return kNoAnnouncements;
+    if (!TryBehindError(kNoAnnouncements, KR_UpdataServerOpen)) return kNoAnnouncements;
   }
   std::string venueServer, database;
   while (!KR_UpdataGetServerInfo(venueServer, database)) {
@@ -222,15 +227,20 @@ int ConnectServerS() {
 
   InitVideoServer();
   InitQueryServer();
-  QueryServerInfo first = QueryEntry(database, 1);
-  SetQueryServer(&first, 1);
-
-  auto mapping =
-      Query<KtvMappingRecord>(Ask::kVenue, CommandText("Lookup_KTVMapping STB_IP:%s\r\n\r\n", m_szMyIP));
-  if (mapping.empty()) return 3;
+  Answer<KtvMappingRecord> mapping;
+  const auto findMapping = [&] {
+    UseDatabase(database);
+    mapping = Query<KtvMappingRecord>(Ask::kVenue,
+                                      CommandText("Lookup_KTVMapping STB_IP:%s\r\n\r\n", m_szMyIP));
+    return !mapping.empty();
+  };
+  if (!findMapping() && !TryBehindError(kNoVenue, findMapping)) return kNoVenue;
   FillServerTables(mapping);
 
-  int result = KRKtvOpen(venueServer.c_str(), 99, m_szRealIP, mainBoxSetting ? mainBoxSetting->c_str() : " ");
+  const int linked =
+      KRKtvOpen(venueServer.c_str(), 99, m_szRealIP, mainBoxSetting ? mainBoxSetting->c_str() : " ");
+  // The link goes on trying by itself.
+  if (linked != 0 && !TryBehindError(kNoVenue, [] { return gKtv.mOpenStatus == 0; })) return kNoVenue;
   if (gBoxType == kClientBox) {
     InitMultiCastSender();  // the main box must know this one before it is asked for its songs
     ET_doWithHBeat();
@@ -240,7 +250,7 @@ int ConnectServerS() {
   KR_UpdataServerThread();
   KR_RecvUDPCmdThread();
   KR_RecvTCPCmdThread();
-  return result;
+  return 0;
 }
 
 void AskServerStates() {

@@ -79,17 +79,17 @@ class Advertisements {
   void Show(Worker& self, const OnlineAdItem& item);
 
   std::vector<Advertisement> list_;
-  int64_t loaded_ = 0;
+  int64_t due_ = 0;  // when the list is asked for again
 };
 
 void Advertisements::Load() {
   constexpr int kWithinPages = 3;
-  constexpr int64_t kRefreshMs = 30 * 60'000;
-  if (loaded_ && MonotonicMs() - loaded_ < kRefreshMs) return;
-  loaded_ = MonotonicMs();
+  constexpr int64_t kRefreshMs = 30 * 60'000, kAgainMs = 30'000;
+  if (MonotonicMs() < due_) return;
   OnlineAdItem* items = nullptr;
   const int count = GetVgaInPageAdList(&items, kWithinPages);
   HeapBlock<OnlineAdItem> owner(items);
+  due_ = MonotonicMs() + (count < 0 ? kAgainMs : kRefreshMs);
   if (!items || count <= 0) return;
   list_.clear();
   for (const OnlineAdItem& item : std::span(items, count)) {

@@ -70,7 +70,7 @@ void Put(std::deque<Caption>& queue, Caption caption, bool isFirst = false) {
     std::lock_guard held(gLock);
     if (queue.size() < kMostWaiting) queue.insert(isFirst ? queue.begin() : queue.end(), std::move(caption));
   }
-  dwOsdTickCount = GetMyTickCount();
+  dwOsdTickCount = MonotonicMs() / 1000;
   SetEvent(gNewText);
 }
 

@@ -109,7 +109,7 @@ void ShowText(Worker& self, Words words) {
 }
 
 void RunInfoBar(Worker& self) {
-  int64_t lastText = GetMyTickCount();
+  int64_t lastText = MonotonicMs() / 1000;
   while (!self.Stopping()) {
     InfoBar now;
     ResetEvent(gNewText);
@@ -119,13 +119,13 @@ void RunInfoBar(Worker& self) {
       if (now.pauses == 0) gADBarInfo.isPending = false;
     }
     const int64_t quietSince = std::max(lastText, LastCaptionTime());
-    const bool isIdle = !now.isPending && GetMyTickCount() - quietSince >= kIdleSeconds;
+    const bool isIdle = !now.isPending && MonotonicMs() / 1000 - quietSince >= kIdleSeconds;
     if (now.pauses > 0) {
       KROsd_ReleaseOsdNode(OSDNODE_INFOBAR);
     } else if (now.isPending || isIdle) {
       if (isIdle || now.state == kClientHint) now.text = {IdleText(), Script::kChinese};
       ShowText(self, now.text);
-      lastText = GetMyTickCount();
+      lastText = MonotonicMs() / 1000;
     }
     {
       std::lock_guard held(gLock);

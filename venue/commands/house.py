@@ -1,5 +1,9 @@
 """What the venue does: its commands, its servers' faults and its state."""
+import asyncio
+import random
 import re
+import struct
+import time
 
 from commands import LOADED, START, ScriptFault, act, command, crowding, until
 from servers.base import WAYS, Mishap
@@ -38,6 +42,33 @@ async def start(guest, box, name):
     first = len(guest.lines["log"])
     is_new = await guest.boxes[name].plug_in()
     if is_new and await guest.next_line("log", LOADED, name, first, START * crowding()) is None:
+        raise ScriptFault(f"the box has not come up; the last that came:{guest.last_lines('log')}")
+
+
+@command("clock")
+async def set_clock(guest, box, rest):
+    """clock 1970|right|SECONDS: the boxes' wall clock is set: to its first second, to the PC's, or so far ahead; needs --clock"""
+    ahead = {"1970": -time.time(), "right": 0}.get(rest) or float(rest if rest != "right" else 0)
+    with open("/opt/room/clock", "r+b") as file:
+        file.write(struct.pack("<q", int(ahead)))
+
+
+@command("powercut")
+async def power_cut(guest, box, rest):
+    """powercut SECONDS [SEED]: box and servers are off; then the box is on, and the servers come within so long, in an order that it prints"""
+    seconds, seed = (rest.split() + [str(random.randrange(10**6))])[:2]
+    servers = sorted(name for name, one in guest.venue.servers.items()
+                     if name != "query" and getattr(one, "from_the_start", True))  # that one stands for several
+    random.Random(seed).shuffle(servers)
+    print(f"powercut {seconds} {seed}: {' '.join(servers)}", flush=True)
+    await guest.venue.stop(servers)
+    first = len(guest.lines["log"])
+    await box.lose_power()
+    await box.plug_in()
+    for name in servers:
+        await asyncio.sleep(float(seconds) / len(servers))
+        await guest.venue.start([name])
+    if await guest.next_line("log", LOADED, box.name, first, START * crowding()) is None:
         raise ScriptFault(f"the box has not come up; the last that came:{guest.last_lines('log')}")
 
 

@@ -206,7 +206,7 @@ void WelcomeParty(const StoredSongs& songs) {
   ClearAdCaptions();
   GetOnlineAdVideoList(kOfOpenRoom);
   GetOnlineAdVideoList(kWithinSongs);
-  nPaPaPaStartTime = int(GetMyTickCount());
+  nPaPaPaStartTime = int(MonotonicMs() / 1000);
 }
 
 // At the box where the staff have sold the room.

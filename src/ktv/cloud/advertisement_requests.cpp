@@ -7,6 +7,7 @@
 
 #include "device/box.h"
 #include "device/command_line.h"
+#include "device/gbk.h"
 #include "device/log.h"
 #include "device/socket.h"
 #include "device/worker.h"
@@ -21,40 +22,46 @@ namespace ktv {
 namespace {
 
 constexpr char kSource[] = "ktv/advertisement_requests";
-constexpr int kHalfHour = 1'800'000;
+constexpr int kHalfHour = 1'800'000, kAgainMs = 30'000;
 
 struct Reply {
+  bool answered = false;
   int count = 0;
   char* text = nullptr;  // the parsers take it over
 };
 
 Reply AskForList(const char* request, int roomType) {
-  Reply reply;
-  reply.count =
-      GetDatabase_KavimorService_Json(CommandText("%s RoomType:%d", request, roomType), &reply.text);
-  if (reply.text) DebugLog(kSource, __LINE__, "%s", reply.text);
+  const TextAnswer answer = QueryJson(Ask::kService, CommandText("%s RoomType:%d", request, roomType));
+  Reply reply = {answer.answered, answer.total, nullptr};
+  if (answer.text.empty()) return reply;
+  reply.text = IConvConvert_UTF8ToGBK_Json(answer.text.c_str());
+  if (!reply.text) reply.text = strdup(answer.text.c_str());
+  DebugLog(kSource, __LINE__, "%s", reply.text);
   return reply;
 }
 
-void LoadBetweenSongs(int mode) {
+bool LoadBetweenSongs(int mode) {
   Reply reply = AskForList("GetADVideoList", mode);
-  if (!reply.text || (mode == 0 && reply.count <= 0)) return free(reply.text);
+  if (!reply.text) return reply.answered;
   EnterOnlineAdInfoMsgCrtSec();
   bool found = ParseOnlineVideoAdListJsonString(&reply.text, mode) > 0;
   if (found && (gnADVideoPlayStates == 3 || (mode == 1 && gnADVideoPlayStates == 0)))
     gnADVideoPlayStates = mode;
   LeaveOnlineAdInfoMsgCrtSec();
   free(reply.text);
+  return true;
 }
 
 // The answer comes first: song changes need the list's lock.
-void LoadWithinSong() {
+bool LoadWithinSong() {
   Reply reply = AskForList("GetADVideoList", 2);
+  if (!reply.answered) return false;
   EnterOnlineMidAdVideoInfoMsgCrtSec();
   DeleteOnlineMidAdVideoInfoChain();
   gnMidVideoAdCount = reply.count > 0 && reply.text ? ParseOnlineVideoAdListJsonString(&reply.text, 2) : 0;
   LeaveOnlineMidAdVideoInfoMsgCrtSec();
   free(reply.text);
+  return true;
 }
 
 // ---- Reports
@@ -79,20 +86,20 @@ void Report(const Shown& shown) {
 
 }  // namespace
 
-void GetOnlineAdVideoList(int mode) {
-  if (mode == 0 || mode == 1) LoadBetweenSongs(mode);
-  if (mode == 2) LoadWithinSong();
-  if (mode == 4) {
-    Reply reply = AskForList("GetADCaptionInfo", 4);
-    if (reply.text) ParseOnlineAdCaptionListJsonString(&reply.text, 4);
-    free(reply.text);
-  }
+bool GetOnlineAdVideoList(int mode) {
+  if (mode == 0 || mode == 1) return LoadBetweenSongs(mode);
+  if (mode == 2) return LoadWithinSong();
+  if (mode != 4) return true;
+  Reply reply = AskForList("GetADCaptionInfo", 4);
+  if (reply.text) ParseOnlineAdCaptionListJsonString(&reply.text, 4);
+  free(reply.text);
+  return reply.answered;
 }
 
 int GetVgaInPageAdList(OnlineAdItem** items, int roomType) {
   *items = nullptr;
   Reply reply = AskForList("GetUniversalAdList", roomType);
-  if (reply.count <= 0 || !reply.text) return free(reply.text), 0;
+  if (!reply.text) return reply.answered ? 0 : -1;
   int count = ParseOnlineVideoAdListJsonString(&reply.text, roomType);
   if (count <= 0 || (roomType != 3 && roomType != 5)) return free(reply.text), 0;
   *items = reinterpret_cast<OnlineAdItem*>(reply.text);
@@ -101,9 +108,10 @@ int GetVgaInPageAdList(OnlineAdItem** items, int roomType) {
 
 void GetOnlieMidAdVideoThead() {
   listLoader.Start("advertisements", [](Worker& self) {
+    bool isAnswered = true;
     do {
-      if (gRoom.TakesOrders()) GetOnlineAdVideoList(2);
-    } while (self.Wait(kHalfHour));
+      if (gRoom.TakesOrders()) isAnswered = GetOnlineAdVideoList(2);
+    } while (self.Wait(isAnswered ? kHalfHour : kAgainMs));
   });
 }
 

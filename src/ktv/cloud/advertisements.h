@@ -34,8 +34,9 @@ void ClearAdCaptions();
 
 // Asks the service server: 0 videos between the songs of an open room, 1 of a closed one, 2 those within a
 // song, 4 captions.
-void GetOnlineAdVideoList(int mode);
-int GetVgaInPageAdList(OnlineAdItem** items, int roomType);  // a heap array for the caller; its length
+bool GetOnlineAdVideoList(int mode);  // false: nobody has answered, what was known stays
+// A heap array for the caller; its length, -1 when nobody has answered.
+int GetVgaInPageAdList(OnlineAdItem** items, int roomType);
 
 // Start their threads, on the main box: the list of videos within a song each half hour, and the reports of
 // what was shown.

@@ -1,4 +1,4 @@
-// What the venue has set for drinks, payments, calls, VIP rooms and the survey. The start asks once.
+// What the venue has set for drinks, payments, calls, VIP rooms and the survey.
 #pragma once
 
 #include <string>
@@ -20,7 +20,9 @@ extern SharedInt gnSelfCustmerCardIsInUse;  // guests have cards to serve themse
 extern SharedInt gnRoomActivityIsOpen;      // an offer can be chosen when the room is opened
 extern SharedInt gnStandCustmerTime;        // the first period that is billed
 
-void GetNewDrinkSettingInfo();  // asks for all of them, which takes as long as the server does
+// Asks for all of them until they are known. `follow` runs after each answer: drinks may be offered from then
+// on.
+void GetNewDrinkSettingInfo(void (*follow)());
 
 // Dotted numbers, of which the third does not count: -1 `a` is older or no version, 0 the same, 1 newer.
 int VersionCompare(const char* a, const char* b);

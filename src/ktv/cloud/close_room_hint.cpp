@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <mutex>
 #include <string>
 
 #include "device/box.h"
@@ -24,6 +25,12 @@ struct MovieCloseRoomHint {
   int nLoopTime = 900;  // seconds
 } NewMovieCloseRoomHintInfo;
 
+std::mutex hintLock;
+MovieCloseRoomHint Hint() {
+  std::lock_guard held(hintLock);
+  return NewMovieCloseRoomHintInfo;
+}
+
 int Refuse(int line, const char* why, int result = 0) {
   KRDebugFunction(kSource, line, why);
   return result;
@@ -31,7 +38,7 @@ int Refuse(int line, const char* why, int result = 0) {
 
 void NewMovieCloseRoomHintThreadFun(Worker& self) {
   constexpr int kBeforeMessages = 4, kUsualColour = 244, kDay = 86'400;
-  const MovieCloseRoomHint hint = NewMovieCloseRoomHintInfo;
+  const MovieCloseRoomHint hint = Hint();
   while (self.Wait(std::clamp(hint.nLoopTime, 1, kDay) * 1000)) {
     Tell(gSongEvents.caption, hint.szHintInfo.c_str(), kBeforeMessages, 1, 0,
          static_cast<const char*>(nullptr), 0, kUsualColour);
@@ -48,7 +55,7 @@ int KRNewMovieGetCloseRoomHintInfo() {
       CommandText("GetNewMovieCloseRoomHintInfo_NewVersion roomip:%s type:%d\r\n\r\n", m_szMyIP, 1));
   if (answer.total <= 0) {
     DebugLog(kSource, __LINE__, "ERROR: nTotalByte == %d \n", answer.total);
-    return 0;
+    return answer.answered ? 0 : -1;
   }
   const Json reply = Json::Parse(answer.text);
   if (!reply) return Refuse(__LINE__, "ERROR: cJSON_Parse json ==NULL \n");
@@ -56,6 +63,7 @@ int KRNewMovieGetCloseRoomHintInfo() {
   const JsonValue hints = reply["list"];
   if (!hints) return Refuse(__LINE__, "ERROR: cJSON_GetObjectItem pArray == NULL \n", reply["total"].Int());
   if (hints.Size() == 0) return Refuse(__LINE__, "ERROR: cJSON_GetArraySize nTotal == 0 \n");
+  std::lock_guard held(hintLock);
   NewMovieCloseRoomHintInfo = {std::string(gbk::Cut(hints[0]["szHintInfo"].Text(), kLongestHint)),
                                hints[0]["nLoopTime"].Int()};
   return hints.Size();

@@ -3,7 +3,8 @@
 
 namespace ktv {
 
-int KRNewMovieGetCloseRoomHintInfo();      // at the start: text and interval. How many the cloud has, 0 none
+int KRNewMovieGetCloseRoomHintInfo();      // at the start: text and interval. How many the cloud has, -1 no
+                                           // answer
 void NewMovieCreateCloseRoomHintThread();  // from now on, until the box is switched off
 
 }  // namespace ktv

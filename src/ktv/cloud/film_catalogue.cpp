@@ -95,7 +95,7 @@ const char* CompanyName(bool isPartner) { return isPartner ? "尚幕" : "岚沐"
 int GetMovieLeftNaviData() {
   auto reply = FilmEnvelope(CommandText("GetMovieLeftNav roomip:%s stb_type:%d \r\n\r\n", m_szMyIP, kBoxKind))
                    .Read(ReadLibrary);
-  const int count = int(reply.list.size());
+  const int count = reply.code ? int(reply.list.size()) : -1;
   DebugLog(kLog, __LINE__, "SM GetMovieLeftNaviData gpLeftNaviNum ====== %d", count);
   std::lock_guard held(lock);
   libraries = std::move(reply.list);

@@ -58,7 +58,7 @@ struct MovieLeftNaviData {
   int watchtime = 0;  // seconds
 };
 
-int GetMovieLeftNaviData();  // asks anew: how many there are. After a failure there are none
+int GetMovieLeftNaviData();  // asks anew: how many there are, -1 without an answer, which leaves none
 std::optional<MovieLeftNaviData> PartnerLibrary();
 
 // ---- Lists, of the library that is chosen

@@ -8,11 +8,11 @@
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "device/log.h"
-#include "device/worker.h"
 #include "ktv/cloud/film_catalogue.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/preview.h"
 #include "ktv/net/http_services.h"
+#include "ktv/net/start_questions.h"
 #include "ktv/player/partner_players.h"
 
 namespace ktv {
@@ -26,11 +26,9 @@ namespace {
 
 constexpr char kLog[] = "ktv/film_service";
 constexpr size_t kShortestAddress = 7;
-constexpr int kRetryMs = 1000;
 
 SharedInt gnHaveSMServer{0}, gnMovieRoomType{0};
 SharedInt uselessPolls{0}, readyPolls{0};  // in a row
-Worker binder;
 
 struct Reply {
   bool isEmpty = true;
@@ -84,33 +82,43 @@ bool FindRoom() {
   return false;
 }
 
-void GetHwMovieBindThread(Worker& self) {
+bool BindRoom() {
   KRDebugFunction(kLog, __LINE__, "SM 尚幕电影 机顶盒绑定 \n");
-  while (!FindRoom()) {
-    if (!self.Wait(kRetryMs)) return;
-  }
-  while (!StbAppBindForMControl(gzMovieAppID, gzMovieRoomID)) {
-    KRDebugFunction(kLog, __LINE__, "SM StbAppBindForMControl failure !!!!!\n");
-    if (!self.Wait(kRetryMs)) return;
-  }
-  KRDebugFunction(kLog, __LINE__, "SM StbAppBindForMControl Success !!!!!\n");
-  KRDebugFunction(kLog, __LINE__, "SM GetHwMovieBindThread thread over\n");
+  const bool isBound = FindRoom() && StbAppBindForMControl(gzMovieAppID, gzMovieRoomID);
+  KRDebugFunction(
+      kLog, __LINE__,
+      isBound ? "SM StbAppBindForMControl Success !!!!!\n" : "SM StbAppBindForMControl failure !!!!!\n");
+  return isBound;
 }
 
-bool StbAppInitForMControl() {
+// A library is fetched and started once, however late its server comes.
+bool HasPlayer() {
+  static bool isStarted = false;
+  DebugLog(kLog, __LINE__, "SM 是否配置了尚幕投影仪 gnHwMoviePlayer === %d\n", int(gnHwMoviePlayer));
+  if (gnHwMoviePlayer || isStarted) return true;
+  isStarted = StartPlayerLibrary();
+  if (!isStarted) KRDebugFunction(kLog, __LINE__, "SM 动态加载 尚幕播放库失败 认为没有尚幕服务器!!!");
+  return isStarted;
+}
+
+// The cloud knows whether the venue offers his films; then he must know the box.
+StartQuestion::Take AskPartner() {
+  const int libraries = GetMovieLeftNaviData();
+  if (libraries < 0) return nullptr;
+  if (libraries == 0 || !HasPlayer()) return kTaken;
   gbk::Copy(gzMovieAppID, m_szMyIP);
   KRDebugFunction(kLog, __LINE__, "SM StbAppInitForMControl register and bind \n");
-  DebugLog(kLog, __LINE__, "SM 是否配置了尚幕投影仪 gnHwMoviePlayer === %d\n", int(gnHwMoviePlayer));
-  if (!gnHwMoviePlayer && !StartPlayerLibrary()) {
-    KRDebugFunction(kLog, __LINE__, "SM 动态加载 尚幕播放库失败 认为没有尚幕服务器!!!");
-    return false;
+  bool isAnswered = false;
+  if (StbAppRegForMControl(gzMovieAppID, m_szMyIP, &isAnswered)) {
+    return [] {
+      gnHaveSMServer = 1;
+      AskMeanwhile({"film partner's room", Asks<BindRoom>});
+    };
   }
-  if (!StbAppRegForMControl(gzMovieAppID, m_szMyIP)) {
-    KRDebugFunction(kLog, __LINE__, "SM 注册失败认为没有尚幕服务器 不在进行绑定操作");
-    StopPlayerCommands();
-    return false;
-  }
-  return binder.Start("film binding", GetHwMovieBindThread);
+  if (!isAnswered) return nullptr;
+  KRDebugFunction(kLog, __LINE__, "SM 注册失败认为没有尚幕服务器 不在进行绑定操作");
+  StopPlayerCommands();
+  return kTaken;
 }
 
 }  // namespace
@@ -118,12 +126,11 @@ bool StbAppInitForMControl() {
 // ---- The service
 
 void StartFilmService() {
-  gnHaveSMServer =
-      gzMovieAppSvrIp.size() >= kShortestAddress && GetMovieLeftNaviData() > 0 && StbAppInitForMControl();
+  if (gzMovieAppSvrIp.size() >= kShortestAddress) AskNow({"film partner", AskPartner});
 }
 
 void StopFilmService() {
-  binder.Stop();
+  StopAsking();
   StopPlayerCommands();
   gnHaveSMServer = 0;
   gnMovieAppState = kFilmAppUnknown;
@@ -131,9 +138,10 @@ void StopFilmService() {
 
 bool IsHaveSMServer() { return gnHaveSMServer != 0; }
 
-int StbAppRegForMControl(const char* appId, const char* appName) {
+int StbAppRegForMControl(const char* appId, const char* appName, bool* isAnswered) {
   const Reply reply =
       Get("reg.do", OfApp(appId).Add("appname", appName), "SM StbAppRegForMControl Error: Reg");
+  if (isAnswered) *isAnswered = !reply.isEmpty;
   return Reach(kFilmAppRegistered, reply.code || reply.message == "appid已存在");
 }
 

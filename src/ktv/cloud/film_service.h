@@ -15,7 +15,7 @@ class Worker;
 // ---- The service
 
 extern std::string gzMovieAppSvrIp;  // "address:port", empty: none. Set once, at the start
-void StartFilmService();             // after that; switches the service on when it can be used
+void StartFilmService();             // after that; the service is on once cloud and partner have agreed
 void StopFilmService();              // ends its threads and switches it off
 bool IsHaveSMServer();
 
@@ -29,7 +29,7 @@ struct MControlRoomInfo {
 };
 
 // Not 0: done.
-int StbAppRegForMControl(const char* appId, const char* appName);
+int StbAppRegForMControl(const char* appId, const char* appName, bool* isAnswered = nullptr);
 int StbAppUnregForMControl(const char* appId);
 int StbAppBindForMControl(const char* appId, const char* roomId);
 int StbAppUnbindForMControl(const char* appId);

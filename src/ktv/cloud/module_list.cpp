@@ -10,6 +10,7 @@
 #include "device/log.h"
 #include "ktv/net/http_services.h"
 #include "ktv/net/servers.h"
+#include "ktv/net/start_questions.h"
 
 namespace ktv {
 
@@ -90,29 +91,34 @@ PicturePtr GetOnlineModuleBgPic(const char* url) {
   return image->mBitmap ? std::move(image) : nullptr;
 }
 
-void GetNewModuleListInfo() {
+bool GetNewModuleListInfo() {
   std::string message;
   OnlineModules found;
   found.list = ParseSonModuleNewMovieListJsonString(kModuleFile, message);
   const bool isFirst = !std::exchange(firstLoadIsOver, true);
-  if (found.list.empty()) return;
+  if (found.list.empty()) return true;
   {
     TryLockGuard hold(gOnLineSubModuleMutex);
     if (!hold) {
       KRDebugFunction(kSource, __LINE__, "the modules are in use");
-      return;
+      return false;
     }
     if (IsKnown(found.list)) {
       KRDebugFunction(kSource, __LINE__, "数据匹配相同不需要重新加载");
-      return;
+      return true;
     }
   }
   for (const OnlineSubModuleInfo& module : found.list) {
     found.backgrounds.push_back(GetOnlineModuleBgPic(module.szModuleBGpic.c_str()));
     found.pictures.push_back(GetOnlineModuleBgPic(module.szModulePic.c_str()));
   }
+  // The list would count as known, and its pictures never come.
+  if (std::ranges::any_of(found.pictures, [](const PicturePtr& picture) { return !picture; }) &&
+      !WebServerAnswers())
+    return false;
   LockGuard hold(gOnLineSubModuleMutex);
   std::swap(isFirst ? gOnlineModules : gOnlineModulesUpdate, found);
+  return true;
 }
 
 int CheckModuleIsOnline(int moduleId) {

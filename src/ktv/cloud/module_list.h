@@ -29,7 +29,7 @@ extern CriticalSection gOnLineSubModuleMutex;  // guards both
 extern OnlineModules gOnlineModules;           // what the views show
 extern OnlineModules gOnlineModulesUpdate;  // a newer list, which the first page takes over when it suits it
 
-void GetNewModuleListInfo();
+bool GetNewModuleListInfo();  // false: they are still to come
 int CheckModuleIsOnline(int moduleId);
 
 // Modules of a file on the venue's server. `message` gets what the file says, or why it can't be read.

@@ -69,7 +69,7 @@ void ClearTovelRecipeTypeNo() { gzTovelRecipeTypeNo.clear(); }
 
 std::vector<TovelDrinkTypeInfo> TovelDrinkTypes(bool isGift) {
   return GetDataBaseForTovel(kTovelDrinkTypes, {to_string(isGift), "1000", "0", TovelStaffNumber(), "", "2",
-                                                "", GetTovelRoomNo()})
+                                                "", kThisTovelRoom})
       .List<TovelDrinkTypeInfo>();
 }
 
@@ -79,7 +79,7 @@ std::function<std::vector<TovelRecipeInfo>()> TovelRecipesQuestion(bool isGift, 
   return [=] {
     return GetDataBaseForTovel(kTovelRecipes,
                                {to_string(isGift), type, to_string(room.thirdNumber), "0", "0", staff, "0",
-                                to_string(room.firstNumber), room.number, "0", "1", "2", letters})
+                                to_string(room.firstNumber), kThisTovelRoom, "0", "1", "2", letters})
         .List<TovelRecipeInfo>();
   };
 }
@@ -95,7 +95,7 @@ std::vector<std::string> TovelTastes(const TovelRecipeInfo& recipe) {
 TovelAnswer ChooseTovelDrink(bool isGift, const TovelRecipeInfo& recipe, int quantity) {
   const TovelRoomInfo room = GetTovelRoomInfo();
   return GetDataBaseForTovel(kTovelChooseDrink,
-                             {to_string(isGift), room.number, recipe.code, to_string(quantity),
+                             {to_string(isGift), kThisTovelRoom, recipe.code, to_string(quantity),
                               to_string(room.thirdNumber), TovelStaffNumber()});
 }
 

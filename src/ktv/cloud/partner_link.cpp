@@ -78,9 +78,13 @@ std::string TovelFrame(int operation, const std::vector<std::string>& fields) {
   return frame;
 }
 
-TovelAnswer GetDataBaseForTovel(int operation, const std::vector<std::string>& fields) {
+TovelAnswer GetDataBaseForTovel(int operation, std::vector<std::string> fields) {
   TovelAnswer answer;
   if (!GetTovelServer()) return answer;
+  if (const auto room = std::ranges::find(fields, kThisTovelRoom); room != fields.end()) {
+    *room = GetTovelRoomNo();
+    if (room->empty()) return answer;
+  }
   DebugLog(kSource, __LINE__, "Tovel Cmd: %d\n", operation);
   char* block = nullptr;
   const int size = GetTovelDataFromServer(TovelFrame(operation, fields), &block, server.address, server.port);
@@ -103,7 +107,7 @@ std::vector<TovelService> TovelServices() {
 std::string SelectTovelService(const std::string& code, int count) {
   const std::string number = count > 0 ? std::to_string(count) : std::string();
   const std::string staff = gpTovelStaff ? gpTovelStaff->name : std::string();
-  return GetDataBaseForTovel(kTovelCall, {GetTovelRoomNo(), code, number, staff, "", "", ""}).text(1);
+  return GetDataBaseForTovel(kTovelCall, {kThisTovelRoom, code, number, staff, "", "", ""}).text(1);
 }
 
 }  // namespace ktv

@@ -20,7 +20,10 @@ std::string TovelPhotoAddress(const std::string& photoNumber);            // of 
 
 // ---- Questions to the partner's server. Each takes a connection of its own and at most ten seconds.
 
-TovelAnswer GetDataBaseForTovel(int operation, const std::vector<std::string>& fields);
+// The field that names this box's room. Until the partner has said which one that is, nothing with it is
+// sent.
+constexpr char kThisTovelRoom[] = "\x01";
+TovelAnswer GetDataBaseForTovel(int operation, std::vector<std::string> fields);
 std::string TovelFrame(int operation, const std::vector<std::string>& fields);  // as it is sent
 
 struct TovelService {
@@ -38,7 +41,8 @@ struct TovelRoomInfo {
   std::string number;                                      // GBK. Empty: not bound
   int firstNumber = 0, secondNumber = 0, thirdNumber = 0;  // the partner's own, which requests send back
 };
-// While the box starts. From then on a thread follows the room's state, and tells when that has changed.
+// Asked until the partner knows the box. From then on a thread follows the room's state, and tells when that
+// has changed.
 void BoundTovelRoom(void (*stateChanged)());
 TovelRoomInfo GetTovelRoomInfo();
 std::string GetTovelRoomNo();

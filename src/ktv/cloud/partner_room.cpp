@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <ctime>
 #include <mutex>
 #include <utility>
 
@@ -12,6 +11,7 @@
 #include "ktv/cloud/partner_cart.h"
 #include "ktv/cloud/partner_link.h"
 #include "ktv/message_codes.h"
+#include "ktv/net/start_questions.h"
 #include "widget/messages.h"
 
 namespace ktv {
@@ -28,7 +28,7 @@ constexpr int kFromReader = 1;
 struct TovelCardInfo {
   std::string number = {};
   int kind = 0;
-  time_t swipedAt = 0;
+  int64_t swipedAt = 0;  // MonotonicMs
 };
 
 std::mutex lock;  // of these four
@@ -47,33 +47,35 @@ TovelAnswer AskLogged(TovelOperation operation, const std::vector<std::string>& 
   return answer;
 }
 
-TovelAnswer Insist(TovelOperation operation, const std::vector<std::string>& fields, const char* givingUp) {
-  constexpr int kTries = 5, kPauseMs = 100;
-  for (int tried = 0; tried < kTries; ++tried) {
-    if (tried) SleepMs(kPauseMs);
-    if (TovelAnswer answer = AskLogged(operation, fields); answer.done()) return answer;
-  }
-  puts(givingUp);
-  DebugLog(kSource, __LINE__, "%s", givingUp);
-  return {};
-}
-
-void AskCheckTypes() {
-  const TovelAnswer ofStaff = Insist(kTovelSetting, {"122"}, "try get tovel checktype 5 times out");
+// Whether staff show cards, and whether guests order without them.
+bool AskCheckTypes() {
+  const TovelAnswer ofStaff = AskLogged(kTovelSetting, {"122"});
+  if (!ofStaff.answered) return false;
   checkType = ofStaff.at().number(2);
   DebugLog(kSource, __LINE__, "Tovel CheckType == %d", checkType.load());
   const TovelAnswer ofOrders = AskLogged(kTovelSetting, {"320"});
-  if (!ofOrders.done()) return;
-  if (const int type = ofOrders.at().number(2); type >= 0)
+  if (!ofOrders.answered) return false;
+  if (const int type = ofOrders.done() ? ofOrders.at().number(2) : -1; type >= 0)
     gnTovelPointCheckType = type;
   else
     DebugLog(kSource, __LINE__, "TovelPointCheckType < 0, Use Default CheckType");
+  return true;
+}
+
+// A refusal is no answer: without its room the box can't order anything.
+bool AskWhichRoom() {
+  const TovelAnswer answer = AskLogged(kTovelBindRoom, {"", m_szMyIP, "0", "", "", "", ""});
+  if (!answer.done()) return false;
+  const TovelFields reply = answer.at();
+  std::lock_guard held(lock);
+  room = {reply.text(2, 16), reply.number(4), reply.number(5), reply.number(6)};
+  return true;
 }
 
 bool RoomStateHasChanged() {
   constexpr size_t kFirst = 2, kEnd = 47;
   const TovelAnswer answer =
-      GetDataBaseForTovel(kTovelRoomState, {GetTovelRoomNo(), SerialIn(AskTovelRoomSerial()), "0"});
+      GetDataBaseForTovel(kTovelRoomState, {kThisTovelRoom, SerialIn(AskTovelRoomSerial()), "0"});
   if (!answer.done()) return false;
   const std::vector<std::string> now(answer.fields.begin() + kFirst, answer.fields.begin() + kEnd);
   std::lock_guard held(lock);
@@ -84,20 +86,16 @@ bool RoomStateHasChanged() {
 
 void BoundTovelRoom(void (*stateChanged)()) {
   constexpr int kStatePeriodMs = 30'000;
-  AskCheckTypes();
-  const TovelAnswer answer =
-      Insist(kTovelBindRoom, {"", m_szMyIP, "0", "", "", "", ""}, "try get tovel boundroom 5 times out");
-  if (!answer.done()) return;
-  const TovelFields reply = answer.at();
-  {
-    std::lock_guard held(lock);
-    room = {reply.text(2, 16), reply.number(4), reply.number(5), reply.number(6)};
-  }
-  StartJob("partner's room state", [stateChanged](Worker& self) {
-    do {
-      if (RoomStateHasChanged()) stateChanged();
-    } while (self.Wait(kStatePeriodMs));
-  });
+  AskNow({"partner's check types", Asks<AskCheckTypes>});
+  AskNow({"partner's room", [stateChanged]() -> StartQuestion::Take {
+            if (!AskWhichRoom()) return nullptr;
+            StartJob("partner's room state", [stateChanged](Worker& self) {
+              do {
+                if (RoomStateHasChanged()) stateChanged();
+              } while (self.Wait(kStatePeriodMs));
+            });
+            return kTaken;
+          }});
 }
 
 TovelRoomInfo GetTovelRoomInfo() {
@@ -107,7 +105,7 @@ TovelRoomInfo GetTovelRoomInfo() {
 
 std::string GetTovelRoomNo() { return GetTovelRoomInfo().number; }
 
-TovelAnswer AskTovelRoomSerial() { return GetDataBaseForTovel(kTovelRoomSerial, {GetTovelRoomNo(), "", ""}); }
+TovelAnswer AskTovelRoomSerial() { return GetDataBaseForTovel(kTovelRoomSerial, {kThisTovelRoom, "", ""}); }
 
 std::string GetTovelRoomState() {
   static constexpr struct Caption {
@@ -151,18 +149,17 @@ void SetTovelCardIdNo(const std::string& number, int kind) {
   if (GetTovelCheckType() == 0) return;
   {
     std::lock_guard held(lock);
-    card = {number.substr(0, kLongest), kind, time(nullptr)};
+    card = {number.substr(0, kLongest), kind, MonotonicMs()};
     ++swipes;
   }
   KM_SendNotifyMessage(nullptr, WM_TOVELCARDID, 1, 0);
 }
 
 std::string GetTovelCardIdNo() {
-  constexpr uint64_t kLifeSeconds = 20;  // a clock that was set back ends it too
+  constexpr int64_t kLifeMs = 20'000;
   {
     std::lock_guard held(lock);
-    if (card.kind != kFromReader || uint64_t(time(nullptr) - card.swipedAt) <= kLifeSeconds)
-      return card.number;
+    if (card.kind != kFromReader || MonotonicMs() - card.swipedAt <= kLifeMs) return card.number;
     card = {};
   }
   KM_SendNotifyMessage(nullptr, WM_TOVELCARDID, 0, 0);

@@ -5,6 +5,7 @@
 #include <ctime>
 #include <mutex>
 
+#include "device/clock.h"
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "device/log.h"
@@ -20,7 +21,8 @@ SharedInt gnIsWeatherEnable{0};
 std::vector<LotteryTicketRecord> gpLotteryTicket;
 std::vector<BarleyInfoRecord> gpBarleyInfo;
 LotterySwitch gLotterySwitch;
-SharedInt gIsGetLotterySystemTimeFlag{0}, gLotterySystemTimeOffset{0};
+SharedInt gIsGetLotterySystemTimeFlag{0};
+std::atomic<int64_t> gLotterySystemTimeOffset{0};
 
 namespace {
 
@@ -139,7 +141,7 @@ int KRGetLotteryTypes() {
   return gLotterySwitch.gamesOn;
 }
 
-void KRGetLotteryTimeOffset() {
+bool KRGetLotteryTimeOffset() {
   struct Reply {
     char status[10], time[24];
   };
@@ -147,12 +149,13 @@ void KRGetLotteryTimeOffset() {
   tm there = {};
   there.tm_isdst = -1;
   gIsGetLotterySystemTimeFlag = 0;
-  if (answer.empty() || gbk::Field(answer[0].status) != "0000") return;
+  if (answer.empty() || gbk::Field(answer[0].status) != "0000") return answer.answered;
   std::string text(gbk::Field(answer[0].time));
   DebugLog(kSource, __LINE__, "SYSTEMTIME:%s\n", text.c_str());
-  if (!strptime(text.c_str(), "%Y-%m-%d %H:%M:%S", &there)) return;
-  gLotterySystemTimeOffset = int(mktime(&there) - time(nullptr));
+  if (!strptime(text.c_str(), "%Y-%m-%d %H:%M:%S", &there)) return true;
+  gLotterySystemTimeOffset = mktime(&there) - MonotonicMs() / 1000;
   gIsGetLotterySystemTimeFlag = 1;
+  return true;
 }
 
 std::shared_ptr<const KtvInfo> VenueInfo() {

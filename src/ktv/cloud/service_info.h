@@ -1,6 +1,7 @@
 // What the service pages show: weather, tickets, lottery games and the venue's own record.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -71,8 +72,9 @@ struct LotterySwitch {
 extern LotterySwitch gLotterySwitch;
 int KRGetLotteryNewTypes();
 int KRGetLotteryTypes();        // for older servers, which are asked for each game; how many are on
-void KRGetLotteryTimeOffset();  // learns the lottery service's clock
-extern SharedInt gIsGetLotterySystemTimeFlag, gLotterySystemTimeOffset;  // known; seconds that it is ahead
+bool KRGetLotteryTimeOffset();  // learns the lottery service's clock. False: nobody has answered
+extern SharedInt gIsGetLotterySystemTimeFlag;          // 1: it is known
+extern std::atomic<int64_t> gLotterySystemTimeOffset;  // seconds that it is ahead of MonotonicMs()
 
 // ---- The venue
 struct KtvInfo {

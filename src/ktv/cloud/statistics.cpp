@@ -165,6 +165,7 @@ EventQueue<UsagePoint> usagePoints;
 
 std::mutex visitLock;
 std::optional<ModuleEvent> pendingVisit;
+int64_t visitBegan = 0;  // MonotonicMs, in seconds
 
 std::mutex numbersLock;
 std::vector<ModuleUniqueNo> uniqueNumbers;
@@ -232,7 +233,7 @@ void EndVisit(std::string_view exitInfo) {
   ModuleEvent visit = std::move(*pendingVisit);
   pendingVisit.reset();
   visit.exitInfo = gbk::Cut(exitInfo, 63);
-  if (visit.type == 1 && visit.dataType == 1) visit.end = GetMyTickCount();
+  if (visit.type == 1 && visit.dataType == 1) visit.end = visit.start + MonotonicMs() / 1000 - visitBegan;
   modules.Push(std::move(visit));
 }
 
@@ -290,6 +291,7 @@ void SaveModuleData(int type, int dataType, int total, int moduleId, const char*
     return;
   }
   pendingVisit = NewModuleEvent(type, dataType, total, moduleId, uniqueNo);
+  visitBegan = MonotonicMs() / 1000;
   if (dataType == 2) EndVisit({});
 }
 

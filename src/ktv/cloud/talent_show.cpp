@@ -50,9 +50,9 @@ void Light(int code) {
 void FollowLights(ClosedRoom& closed) {
   if (!gRoom.TakesOrders()) {
     if (closed.since == 0) {
-      closed = {GetMyTickCount(), false};
+      closed = {MonotonicMs() / 1000, false};
       DebugLog(kSource, __LINE__, "CloseRoom NowTime[0x%x]", unsigned(closed.since));
-    } else if (!closed.lightsAreOff && GetMyTickCount() - closed.since >= gnCloseRoomTime * 60) {
+    } else if (!closed.lightsAreOff && MonotonicMs() / 1000 - closed.since >= gnCloseRoomTime * 60) {
       closed.lightsAreOff = true;
       Light(gpOpenOrCloseRoom[1]);
     }
@@ -66,20 +66,20 @@ void FollowLights(ClosedRoom& closed) {
 
 void FollowRoomCode(std::string& known) {
   std::string code = gcWxCode_a.Get();
-  if (code.empty() || code == known) return;
+  auto show = TalentShow();
+  if (code.empty() || code == known || GetMusicRecordFlag() == 1 || !show) return;
   known = code;
   PicturePtr image;
-  auto show = TalentShow();
-  if (GetMusicRecordFlag() != 1 && show) GetXuanxiuCode(show->pictureW, show->pictureW, image);
+  GetXuanxiuCode(show->pictureW, show->pictureW, image);
   LockGuard hold(gXuanxiuCodeLock);
   std::swap(gpXuanxiuCodeImage, image);
 }
 
 }  // namespace
 
-int GetXuanxiuStatus() {
+std::optional<int> GetXuanxiuStatus() {
   WebReply answer = AskCloud(CloudAddress(Cloud::kUsers, "/interface/activity/170311.php"));
-  if (!answer.answered) return 0;
+  if (!answer.answered) return {};
   Json reply = answer.Parse();
   if (!reply["is_use"] || !reply["title"]) return -1;
   DebugLog(kSource, __LINE__, "xuanxiustatus:%d", reply["is_use"].Int());

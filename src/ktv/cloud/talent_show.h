@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "device/json.h"
@@ -22,8 +23,8 @@ struct XuanxiuTvInfo {
   std::string recordingsHotspots, shareHotspots, signUpButton, recordingsBackground;
 };
 
-int GetXuanxiuStatus();                             // above 0: the show is on; 0 no answer, -1 not understood
-int GetXuanxiuTvInfo(int lines);                    // 1, or -1 when the layout lacks this display
+std::optional<int> GetXuanxiuStatus();  // above 0: the show is on; -1 not understood. Nothing: no answer
+int GetXuanxiuTvInfo(int lines);        // 1, or -1 when the layout lacks this display
 std::shared_ptr<const XuanxiuTvInfo> TalentShow();  // gpXuanxiuTvInfo; null: none
 std::shared_ptr<const XuanxiuTvInfo> ReadTalentShow(const Json& layout, int lines);
 

@@ -195,7 +195,7 @@ struct Progress {
     return true;
   }
   bool IsTime() {
-    const int now = GetMyTickCount();
+    const int now = MonotonicMs() / 1000;
     if (toldAt != 0 && now - toldAt <= kProgressPause) return false;
     toldAt = now;
     return true;

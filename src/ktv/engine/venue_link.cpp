@@ -85,8 +85,7 @@ class Link {
       }
       DebugLog(kLog, __LINE__, "Connection break");
       connection_.Close();
-      // A server that is down or going down must not be hammered; one that refused is asked again at once.
-      if (result == kNoConnection || result == kBroken) worker_.Wait(1000);
+      if (result != kLinked) worker_.Wait(1000);  // a server that is down, or refuses, must not be hammered
     }
     connection_.Close();
     EngineCommandHandled();  // whoever waits for the first attempt

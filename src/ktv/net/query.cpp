@@ -14,6 +14,7 @@
 #include "device/turn.h"
 #include "ktv/net/query_core.h"
 #include "ktv/net/servers.h"
+#include "ktv/net/start_questions.h"
 
 namespace ktv {
 
@@ -29,7 +30,7 @@ constexpr int kBusinessSeconds = 10, kPaySeconds = 15;
 
 // A few failures silence it for long: whom a turn has not asked again has not failed again.
 void MarkCloudSong(const char* ip, int port, int valid) {
-  if (!IsGivenUp(ServerName(ip, port))) UpdataQueryCloudKtvSongServer(ip, port, valid);
+  if (!IsGivenUp(ServerName(ip, port))) UpdataQueryCloudKtvSongServer(ip, port, valid, MonotonicMs() / 1000);
 }
 
 constexpr QueryRules kVenue = {.log = "", .mark = UpdataQueryServer};
@@ -119,9 +120,17 @@ RawAnswer AskGroup(const Question& question, int port, int group, int k) {
   return answer;
 }
 
-RawAnswer AskCloudSongs(const Question& question, const QueryRules& rules) {
-  RawAnswer answer = AskChosen(GetConnectedQueryCloudKtvSongServer, "GetConnectedQueryCloudKtvSongServer",
-                               rules, kCloudSongPort, question);
+// After its failures this server is left alone for long. The questions of the start find out when it is back.
+int FindCloudSongServer(std::string& ip) {
+  if (GetConnectedQueryCloudKtvSongServer(ip)) return 1;
+  if (IsStartQuestion()) ip = gTransfersvrip.Get();  // the same machine
+  return !ip.empty();
+}
+
+RawAnswer AskCloudSongs(const Question& question, QueryRules rules) {
+  if (IsStartQuestion()) rules.mark = nullptr;
+  RawAnswer answer =
+      AskChosen(FindCloudSongServer, "GetConnectedQueryCloudKtvSongServer", rules, kCloudSongPort, question);
   if (answer.answered) ResetCloudKtvSong();
   return answer;
 }

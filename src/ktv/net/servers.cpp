@@ -259,7 +259,10 @@ void UpdataQueryCloudKtvSongServer(const char* ip, int port, int valid, int64_t 
 }
 
 void ResetCloudKtvSong() {
-  gpCloudKtvSongQueryServer.With([](auto&) { gnCloudktvsongDisConnectNum = 0; });
+  gpCloudKtvSongQueryServer.With([](std::vector<QueryServerInfo>& servers) {
+    gnCloudktvsongDisConnectNum = 0;
+    if (!servers.empty()) servers[0].mQueryIsValid = 1;
+  });
 }
 
 int GetMinConnectedServer(int group, std::string& ip, int& id, const Addresses& except) {

@@ -24,6 +24,7 @@ constexpr char kLog[] = "ktv/ktvvideo";
 constexpr int kMedleyJumpPass = 2;
 constexpr int kSlowRead = 2000;
 constexpr int kBroadcastSilence = 2000;
+constexpr int kEmptyRest = 1000;
 
 class Pump : StreamFeeder {
  public:
@@ -42,10 +43,11 @@ class Pump : StreamFeeder {
       if (step == Step::kEnd) break;
       if (step == Step::kPushed) ++pass_;
     }
-    const bool stopped = video_->Stopping();
-    if (!stopped && !HasShown()) {
+    if (!video_->Stopping() && !HasShown()) {
       DebugLog(kLog, __LINE__, "nothing of %s could be shown", stream_->mStreamFileName.c_str());
+      if (!QueuePlays()) video_->Rest(kEmptyRest);  // the quiet room's video would be asked for again at once
     }
+    const bool stopped = video_->Stopping();
     work_.End();
     if (stopped) work_.EndStopped();
     const VideoId id = video_->id;

@@ -143,7 +143,7 @@ int InsertDownLoadingSongList(uint32_t id, const char* serial) {
   download.id = id;
   download.serial = serial;
   download.number = atoi(serial);
-  download.lastAsked = GetMyTickCount();
+  download.lastAsked = MonotonicMs() / 1000;
   LockGuard held(gDownLoadingCrtSec);
   if (!*serial || !Find(download.number)) gDownloads.insert(gDownloads.begin(), download);
   return 1;

@@ -10,7 +10,7 @@ namespace ktv {
 
 int InsertDownLoadingSongList(uint32_t id, const char* serial);
 // Asks the cloud how far they are, at most each 5 seconds. 1: some percent changed.
-int GetDownLoadingPrecent(int64_t now = GetMyTickCount());
+int GetDownLoadingPrecent(int64_t now = MonotonicMs() / 1000);
 void DelDownLoadListNode();  // forgets the finished ones
 
 int GetFirstSelectSong_DownLoadInfoAndOrder();  // finished downloads of the queue become ordinary songs

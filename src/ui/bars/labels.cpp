@@ -122,6 +122,16 @@ bool Label::IsFilms() const {
 
 LabelList DefaultLabels() { return defaultLabels; }
 LabelList ActiveLabels() { return UsesTemplate() ? templateLabels : defaultLabels; }
+
+bool SectionsAreOld() {
+  const LabelList shown = ActiveLabels();
+  std::vector<Label> own;
+  AddOwnLabels(own);
+  auto isSame = [](const Label& a, const Label& b) { return a.Name() == b.Name(); };
+  return shown &&
+         (own.size() > shown->size() || !std::equal(own.rbegin(), own.rend(), shown->rbegin(), isSame));
+}
+
 void DropTemplateLabels() { templateLabels.reset(); }
 
 void UseLocalServices(std::vector<LocalServiceConfigEntry> services) {

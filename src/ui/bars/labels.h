@@ -60,6 +60,7 @@ using LabelList = std::shared_ptr<const std::vector<Label>>;
 LabelList ActiveLabels();   // of the default template, or of the one that the guests chose
 LabelList DefaultLabels();  // null: never loaded
 void LoadLabels();          // asks the venue again
+bool SectionsAreOld();      // the box has come to offer others since
 void DropTemplateLabels();  // those of the chosen template
 void UseLocalServices(std::vector<LocalServiceConfigEntry> services);  // those switched off go
 

@@ -252,11 +252,15 @@ void InitLeftLableHotSpot(WindowRecord& panel) {
   gnLeftTopPaneUpdateFlag = 2;
 }
 
-void ShowSectionsWithVideoInput() {
+void ShowSectionsAgain() {
   if (gnLeftTopPaneUpdateFlag == 0) return;
   EndMotions();  // they read the bar and its sections; no other begins while this thread is here
   InitLeftLableHotSpot(gLeftTopPanel);
   gLeftTopPanel.Show();
+}
+
+void ShowLateSections() {
+  if (SectionsAreOld()) ShowSectionsAgain();
 }
 
 void UpdateLeftTopPanelLogo() {

@@ -23,7 +23,8 @@ extern SharedInt gnIsChangeLogo;  // the venue's own logo is shown
 void LeftTopPanelCreate();
 void InitLeftLableHotSpot(WindowRecord& panel);  // skin, sections and logo anew
 void UpdateLeftTopPanelLogo();
-void ShowSectionsWithVideoInput();  // the input was found after the bar had been built without them
+void ShowSectionsAgain();  // asks for them anew, once there is a bar
+void ShowLateSections();   // when a server has said later what the box offers
 
 int LeftTopPanelHandleLBtnUp(WindowRecord& panel, uint32_t command);
 void GoHome();         // to the beginning of the first page, without filters

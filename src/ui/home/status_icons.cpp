@@ -117,10 +117,10 @@ void DrawWeather(std::string_view temperature) {
 
 void KR_DrawWeatherIcon() {
   constexpr int64_t kSeconds = 7200, kSecondsEmpty = 60;
-  static int64_t drawn = 0, asked = 0;
+  static int64_t drawn = -kSeconds - 1, asked = -kSecondsEmpty - 1;
   static const int first = GetWeatherInfo();
   (void)first;
-  const int64_t now = GetMyTickCount();
+  const int64_t now = MonotonicMs() / 1000;
   if (now - drawn <= kSeconds) return;
   if (TryLockGuard held(gWeatherThreadMutex); held && gnIsWeatherEnable > 0 && gpWeather) {
     DrawWeather(gbk::Field(gpWeather->head));
@@ -180,14 +180,15 @@ PicturePtr LoadTip(const std::string& path) {
 
 void GetPushTipsImage_Movie() {
   constexpr int kPicture = 1, kShortestPath = 16;
-  constexpr int64_t kSeconds = 1800;
-  static std::atomic<int64_t> asked{0};
-  const int64_t now = GetMyTickCount();
-  if (now - asked < kSeconds) return;
-  asked = now;
+  constexpr int64_t kRestMs = 1'800'000, kAgainMs = 30'000;
+  static std::atomic<int64_t> due{0};
+  if (MonotonicMs() < due) return;
+  due = MonotonicMs() + kAgainMs;
   auto tips = Query<TipRecord>(
       Ask::kCloudSongs,
       CommandText("GetPushToKtvData roomip:%s stb_id:%d datatype:%d\r\n\r\n", m_szMyIP, 0, 1));
+  if (!tips.answered) return;
+  due = MonotonicMs() + kRestMs;
   auto tip = std::find_if(tips.begin(), tips.end(), [](const TipRecord& record) {
     return record.type == kPicture && gbk::Field(record.path).size() >= kShortestPath;
   });

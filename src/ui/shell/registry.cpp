@@ -510,8 +510,9 @@ int TopMenuLoadNew() {
 
 void RemakeTopMenu(int index) {
   WindowRecord& menu = gTopMenu[index];
-  const SkinFile& skin = gPbtTempForTopMenu[index];
+  SkinFile& skin = gPbtTempForTopMenu[index];
   if (gpCurTopMenu == &menu) CloseTopMenu();
+  if (kTopMenuRows[index].loading == kTalentShow) FetchTopMenuSkin(kTopMenuRows[index], skin);
   if (skin.bytes && ParsePngHotspotFromHst(skin.bytes.get(), skin.size, menu, 1))
     kTopMenuRows[index].prepare(menu);
 }

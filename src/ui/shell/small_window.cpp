@@ -24,7 +24,7 @@ constexpr char kSource[] = "ui/small_window";
 constexpr KRRect kScreen = {0, 0, kPanelWidth, kPanelHeight};
 constexpr int kPresentMs = 20;
 
-void NoteActivity() { gdwTCount = int(GetMyTickCount()); }
+void NoteActivity() { gdwTCount = int(MonotonicMs() / 1000); }
 
 // Mode 1 without weights leaves nothing of a picture: the video behind it is seen.
 void CutHole(HDC picture, const KRRect& area) {

@@ -77,7 +77,7 @@ void PaoWuYunDong3DAppendSong(int slot, int x, int y, int w, int h, int scrolled
     const int gap = ModuleOf(gpCurClientView) == kSearchResultPage ? 20 : 0;  // above a found song's name
     gfDownLoadingMsg_X = float(cell.x);
     gfDownLoadingMsg_Y = float(cell.y + gap - gh3DObject[kTip]->rect.h);
-    gdwDownLoadingMsgTCount = uint32_t(GetMyTickCount());
+    gdwDownLoadingMsgTCount = uint32_t(MonotonicMs() / 1000);
     gnDownLoadingOffsetX = scrolled;
   }
   Fly(kListButton, slot, x, y, std::min(w, kWidest), std::min(h, kColumnHeight - y));
@@ -85,7 +85,7 @@ void PaoWuYunDong3DAppendSong(int slot, int x, int y, int w, int h, int scrolled
 
 void DrawDownloadingTip(int scrolled) {
   if (!gnDownLoadingMsgIsShow) return;
-  if (uint32_t(GetMyTickCount()) - gdwDownLoadingMsgTCount > kTipSeconds) {
+  if (uint32_t(MonotonicMs() / 1000) - gdwDownLoadingMsgTCount > kTipSeconds) {
     gnDownLoadingMsgIsShow = 0;
     return;
   }

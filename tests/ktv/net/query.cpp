@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <filesystem>
 #include <map>
 #include <thread>
@@ -13,6 +14,7 @@
 #include "ktv/cloud/advertisements.h"
 #include "ktv/cloud/business.h"
 #include "ktv/net/query_core.h"
+#include "ktv/net/start_questions.h"
 #include "ktv/queue/song_lookup.h"
 #include "ktv/venue.h"
 
@@ -180,6 +182,27 @@ TEST_F(Query, OneLateAnswerOfTheCloudIsOneFailure) {
     EXPECT_TRUE(GetConnectedQueryCloudKtvSongServer(ip)) << n;
   }
   EXPECT_EQ(silent.Connections(), 1);
+}
+
+TEST_F(Query, AStartQuestionIsAskedUntilItsServerIsThereAndFindsTheCloudAgain) {
+  const QueryServerInfo cloud = QueryServer("127.0.0.4");
+  SetQueryCloudKtvSongServer(&cloud, 1);
+  gTransfersvrip.Set("127.0.0.4");
+  ResetCloudKtvSong();
+  for (int n = 0; n < 3; ++n) UpdataQueryCloudKtvSongServer("127.0.0.4", 0, 0, MonotonicMs() / 1000);
+  std::atomic<int> asked{0};
+  AskMeanwhile({"a question", [&]() -> StartQuestion::Take {
+                  ++asked;
+                  return QueryStatus(Ask::kCloudSongs, "A\r\n\r\n").answered ? kTaken : nullptr;
+                }});
+  ASSERT_TRUE(Eventually([&] { return asked == 1; }));
+  std::string ip;
+  UpdataQueryCloudKtvSongServer("127.0.0.4", 0, 1, MonotonicMs() / 1000);  // it announces itself
+  EXPECT_FALSE(GetConnectedQueryCloudKtvSongServer(ip));
+  const QueryPeer comesLate("127.0.0.4", Number(1), 11210);
+  EXPECT_TRUE(Eventually([&] { return GetConnectedQueryCloudKtvSongServer(ip) == 1; }));
+  StopAsking();
+  EXPECT_EQ(asked, 2);
 }
 
 TEST_F(Query, TheNextServerAnswersWhenTheFirstDies) {

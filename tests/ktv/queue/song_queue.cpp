@@ -439,7 +439,7 @@ TEST_F(SongQueueTest, TurnsADownloadIntoASongWhenItIsComplete) {
   DatabasePeer database;
   DatabasePeer cloud([&](auto&) { return CloudState(percent, "/group7/x.mpg", 7, 4711); }, "127.0.0.4",
                      21454);
-  const int64_t now = GetMyTickCount();
+  const int64_t now = MonotonicMs() / 1000;
   GetDownLoadingPrecent(now + 6);  // what other tests left
   DelDownLoadListNode();
   cloud.Heard();

@@ -27,7 +27,8 @@ constexpr bool IsTab(uint32_t command) { return (command & ~0xFFFu) == kFirstTab
 
 struct Home {
   std::vector<MovieTypeInfo> categories;
-  size_t tabs = 0;  // how many of them have room in the bar
+  size_t tabs = 0;            // how many of them have room in the bar
+  bool hasLibraries = false;  // the partner's beside the own one; he may come later
 
   // What the tiles show: one of the two. The painters hold them too.
   std::shared_ptr<const std::vector<MovieFirstPageModule>> modules;

@@ -34,10 +34,10 @@ constexpr uint32_t kPale = 0xFFE3E2E0, kPriceColour = 0xFFF66508;
 
 const PicDcInfo& Pic(HomePicture n) { return gNewMovie_Pic[n]; }
 int StripWidth() { return Pic(kOwnLibraryPicture).nWidth; }
-int StripShift() { return IsHaveSMServer() ? StripWidth() + 10 : 0; }  // tiles make room for the libraries
+int StripShift() { return home.hasLibraries ? StripWidth() + 10 : 0; }  // tiles make room for the libraries
 bool IsTopic(const WindowRecord& view) { return view.dwTopID == kMovieTopicListPage; }
 bool ShowsLibraries(const WindowRecord& view) {
-  return IsHaveSMServer() && !IsTopic(view) && !home.IsResult();
+  return home.hasLibraries && !IsTopic(view) && !home.IsResult();
 }
 bool ShowsPackage(const WindowRecord& view) {
   return ShowsLibraries(view) && getMovieType() == kPartnerLibrary;
@@ -131,7 +131,7 @@ void StartFirstPage(WindowRecord& view) {
   }
   StartTileSheet(
       view, std::move(places), right - kSheetRight,
-      {.flingMessage = DRAWMSG_MOVIEFIRSTPAGEMOVE, .clipLeft = IsHaveSMServer() ? StripWidth() + 40 : 0},
+      {.flingMessage = DRAWMSG_MOVIEFIRSTPAGEMOVE, .clipLeft = home.hasLibraries ? StripWidth() + 40 : 0},
       [modules = home.modules](HDC to, size_t n, const KMRect& box) { PaintModule(to, box, (*modules)[n]); });
 }
 
@@ -228,7 +228,7 @@ void NoteLocation(const WindowRecord& view) {
 // ---- Buttons
 
 void AddMovieTypeSelectHotspotToView(WindowRecord& view) {
-  if (!IsHaveSMServer()) return;
+  if (!home.hasLibraries) return;
   AddButton(view, kOwnLibraryButton, {40, 160}, Pic(kOwnLibraryPicture), kWithHeldFrame);
   AddButton(view, kPartnerLibraryButton, {40, 339}, Pic(kPartnerLibraryPicture), kWithHeldFrame);
   AddButton(view, kBuyPackage, {40, 540}, Pic(kPackagePicture), kWithDisabledFrame);
@@ -267,7 +267,7 @@ Picture TabPicture(const std::string& name, int width, bool isFirst) {
 void AddMovieTypeNaviHotspotToView(WindowRecord& view) {
   view.Hotspots().remove_if(
       [](const Hotspot& button) { return IsTab(button.dwID) || button.dwID == kMoreTabs; });
-  int left = IsHaveSMServer() ? Pic(kSearchPicture).nWidth + 69 : 20;
+  int left = home.hasLibraries ? Pic(kSearchPicture).nWidth + 69 : 20;
   for (home.tabs = 0; home.tabs < home.categories.size(); ++home.tabs) {
     const std::string& name = home.categories[home.tabs].szName;
     const int width = int(name.size()) * 10 + 40;
@@ -297,7 +297,7 @@ void StartHomeTiles(WindowRecord& view) {
     return StartTileRow(view, {{40, 264, 152, 258}, 172, kTopicColumns, 156}, home.films->size(),
                         {.flingMessage = DRAWMSG_MOVIESPECTYPELISTMOVE, .stretch = 80}, paint);
   }
-  const bool hasStrip = IsHaveSMServer();
+  const bool hasStrip = home.hasLibraries;
   StartTileRow(
       view, {{39 + StripShift(), 161, 241, 350}, 251, kClassColumns, hasStrip ? 106 : 46}, home.films->size(),
       {.flingMessage = DRAWMSG_MOVIECOMMTYPELISTMOVE, .clipLeft = hasStrip ? StripWidth() + 50 : 0}, paint);

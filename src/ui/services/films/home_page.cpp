@@ -352,9 +352,10 @@ void ktv::ViewMovieFirstPageAndTypeCreate(WindowRecord& view) {
                        .Draw = ViewMovieFirstPageAndTypeDraw,
                        .Show = ViewMovieFirstPageAndTypeShow,
                        .IdlePro = ViewMovieFirstPageAndTypeIdlePro});
+  home.hasLibraries = IsHaveSMServer();
   MakeHomeLayers();
-  setMovieType(IsHaveSMServer() ? kOwnLibrary : kNoPartnerLibrary);
-  if (IsHaveSMServer())
+  setMovieType(home.hasLibraries ? kOwnLibrary : kNoPartnerLibrary);
+  if (home.hasLibraries)
     GetMovieLeftNaviData();
   else
     KRDebugFunction(kSource, __LINE__, "gnHaveSMServer == 0 No SM Server !!!!!!");

@@ -39,7 +39,7 @@ NoSale StatusOf(const std::string& code) {
 
 }  // namespace
 
-Moment Moment::Now() { return {MonotonicMs(), time(nullptr) + gLotterySystemTimeOffset}; }
+Moment Moment::Now() { return {MonotonicMs(), MonotonicMs() / 1000 + gLotterySystemTimeOffset}; }
 
 std::string HoursLeft(int64_t seconds) {
   return CommandText("%02d:%02d:%02d", int(seconds / kHour), int(seconds % kHour / kMinute),

@@ -102,7 +102,7 @@ PagedList list = {.perPage = kLinesOfPage,
 
 int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   const TovelAnswer answer =
-      GetDataBaseForTovel(kTovelBill, {GetTovelRoomNo(), "1", GetTovelCardIdNo(), "0", "", "0"});
+      GetDataBaseForTovel(kTovelBill, {kThisTovelRoom, "1", GetTovelCardIdNo(), "0", "", "0"});
   bill = answer.done() ? std::optional(TovelBillInfo::Read(answer)) : std::nullopt;
   view.lDBTotal = bill ? int(bill->lines.size()) : 0;
   list.pen = view.lDBTotal > kLinesOfPage ? ListPen::kRolls : ListPen::kTaps;

@@ -97,7 +97,7 @@ std::string WhyNotNow(const TovelAnswer& permission) {
 }  // namespace
 
 void PayTovelBill() {
-  const std::string room = GetTovelRoomNo();
+  const std::string room = kThisTovelRoom;
   const TovelAnswer permission = GetDataBaseForTovel(kTovelMayPay, {room});
   if (!permission.done()) return KRMessageBox(WhyNotNow(permission), kNotice);
   const TovelAnswer state = GetDataBaseForTovel(kTovelPayState, {room});

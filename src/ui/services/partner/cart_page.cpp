@@ -59,12 +59,12 @@ void Delete(WindowRecord& view, int index) {
 
 void Send(const Signature& by) {
   enum { kByCard = 1, kOrderByLogin, kGiftByLogin };
-  const TovelAnswer answer = SubmitGetTovelSelDrink(
-      ActiveTovelCart(), {gnIsPresent, gnIsOtherRoom ? gszOtherRoomIP : GetTovelRoomNo(),
-                          by.isCard     ? kByCard
-                          : gnIsPresent ? kGiftByLogin
-                                        : kOrderByLogin,
-                          by.number, by.password});
+  const TovelAnswer answer =
+      SubmitGetTovelSelDrink(ActiveTovelCart(), {gnIsPresent, gnIsOtherRoom ? gszOtherRoomIP : kThisTovelRoom,
+                                                 by.isCard     ? kByCard
+                                                 : gnIsPresent ? kGiftByLogin
+                                                               : kOrderByLogin,
+                                                 by.number, by.password});
   if (!answer.done()) return KRSecondaryMessageBox(answer.ReasonOr(kNoContact), kNotice);
   EndPresents();
   ClearTovelRecipeTypeNo();

@@ -151,7 +151,7 @@ std::string Submit() {
   const TovelAnswer staff = AskTovelStaff(1, card, "");
   if (!staff.done()) return staff.ReasonOr(kNetworkError);
   const TovelAnswer answer = GetDataBaseForTovel(
-      kTovelComplaint, {complaint.hostess, "", complaint.reasons[complaint.chosen].name, GetTovelRoomNo(),
+      kTovelComplaint, {complaint.hostess, "", complaint.reasons[complaint.chosen].name, kThisTovelRoom,
                         complaint.roomSerial, TovelStaffInfo::Read(staff.at()).complaintText, "", "", ""});
   return answer.done() ? "提交成功!" : answer.ReasonOr(kNetworkError);
 }

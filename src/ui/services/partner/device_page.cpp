@@ -83,7 +83,7 @@ void TypeCount(WindowRecord& view, int index) {
 
 // Of a login the partner takes the password alone.
 void SaveTovelDeviceCheck(const Signature& by) {
-  std::vector<std::string> fields = {GetTovelRoomNo(), by.isCard ? by.number : by.password,
+  std::vector<std::string> fields = {kThisTovelRoom, by.isCard ? by.number : by.password,
                                      std::to_string(devices.size())};
   for (const TovelDeviceItem& device : devices) {
     fields.insert(fields.end(), {device.number, device.name, std::to_string(device.standard),
@@ -114,7 +114,7 @@ constexpr PagedList kList = {.perPage = 2 * kRowsOfColumn,
                              .pen = ListPen::kTaps};
 
 int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
-  devices = GetDataBaseForTovel(kTovelDevices, {GetTovelRoomNo(), "0", "0"}).List<TovelDeviceItem>();
+  devices = GetDataBaseForTovel(kTovelDevices, {kThisTovelRoom, "0", "0"}).List<TovelDeviceItem>();
   view.lDBTotal = int(devices.size());
   return 1;
 }

@@ -133,7 +133,7 @@ void ChangeDuty(WindowRecord& view, int) {
   if (!IsDone(holder, kNetworkError)) return;
   const std::string hostess = TovelGongGuanCardInfo::Read(holder.at()).number;
   const TovelAnswer answer = key == kOnDuty
-                                 ? GetDataBaseForTovel(kTovelOnDuty, {hostess, GetTovelRoomNo(), "", "", ""})
+                                 ? GetDataBaseForTovel(kTovelOnDuty, {hostess, kThisTovelRoom, "", "", ""})
                                  : GetDataBaseForTovel(kTovelOffDuty, {hostess, attendance.roomSerial, ""});
   if (IsDone(answer, kNetworkError)) Reload(view);
 }
@@ -141,7 +141,7 @@ void ChangeDuty(WindowRecord& view, int) {
 void Register(WindowRecord&, int) {
   const std::string card = CardFor(kRegister, kSwipePrompt);
   if (!card.empty() &&
-      IsDone(GetDataBaseForTovel(kTovelRegisterHostess, {GetTovelRoomNo(), card}), kNetworkError))
+      IsDone(GetDataBaseForTovel(kTovelRegisterHostess, {kThisTovelRoom, card}), kNetworkError))
     KRMessageBox("登记成功!", kNotice);
 }
 
@@ -177,7 +177,7 @@ TovelTiXianInfo withdrawals;  // without lines it has no totals either
 bool IsSubmitted() { return withdrawals.submitState == 1; }
 
 int AskWithdrawals(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
-  const TovelAnswer answer = GetDataBaseForTovel(kTovelWithdrawals, {GetTovelRoomNo(), "10000", "0"});
+  const TovelAnswer answer = GetDataBaseForTovel(kTovelWithdrawals, {kThisTovelRoom, "10000", "0"});
   withdrawals = answer.done() ? TovelTiXianInfo::Read(answer) : TovelTiXianInfo{};
   view.lDBTotal = int(withdrawals.lines.size());
   return 1;
@@ -225,12 +225,12 @@ void WithdrawForOne(WindowRecord& view, int) {
   const TovelAnswer holder = AskCardHolder(kTovelStaffCard, card);
   if (const auto by = IsDone(holder) ? Signer(card) : std::nullopt)
     Send(view, kTovelWithdrawForOne,
-         {GetTovelRoomNo(), TovelStaffCard::Read(holder.at()).number, by->number, by->name});
+         {kThisTovelRoom, TovelStaffCard::Read(holder.at()).number, by->number, by->name});
 }
 
 void WithdrawForAll(WindowRecord& view, int) {
   if (const auto by = IsLocked() ? std::nullopt : Signer(CardFor(kForAll, kSwipePrompt)))
-    Send(view, kTovelWithdrawForAll, {GetTovelRoomNo(), by->number, by->name});
+    Send(view, kTovelWithdrawForAll, {kThisTovelRoom, by->number, by->name});
 }
 
 KeyLook LookOfSubmit(const WindowRecord&, int) {
@@ -240,7 +240,7 @@ KeyLook LookOfSubmit(const WindowRecord&, int) {
 
 void SubmitWithdrawals(WindowRecord& view, int) {
   if (const auto by = Signer(CardFor(kSubmit, kSwipePrompt)))
-    Send(view, kTovelSubmitWithdrawals, {GetTovelRoomNo(), by->number, by->name, ""});
+    Send(view, kTovelSubmitWithdrawals, {kThisTovelRoom, by->number, by->name, ""});
 }
 
 int PayTypeOf(int index) { return index + 2 - int(kFirstPayType & 0xF); }
@@ -255,7 +255,7 @@ KeyLook LookOfPayType(const WindowRecord&, int index) {
 void ChoosePayType(WindowRecord& view, int index) {
   if (IsLocked()) return;
   const TovelAnswer answer =
-      GetDataBaseForTovel(kTovelWithdrawalPayType, {GetTovelRoomNo(), std::to_string(PayTypeOf(index))});
+      GetDataBaseForTovel(kTovelWithdrawalPayType, {kThisTovelRoom, std::to_string(PayTypeOf(index))});
   if (!answer.refusal.empty()) KRMessageBox(answer.refusal, kPrompt);
   if (!answer.done()) return;
   gnTovelGongGuanPayType = PayTypeOf(index);
@@ -275,7 +275,7 @@ std::optional<TovelStaffInfo> SignerOfLine(WithdrawalKey action, int index) {
 
 void DropLine(WindowRecord& view, int index) {
   if (const auto by = SignerOfLine(kDrop, index))
-    Send(view, kTovelDropWithdrawal, {GetTovelRoomNo(), withdrawals.lines[index].key, by->number, by->name});
+    Send(view, kTovelDropWithdrawal, {kThisTovelRoom, withdrawals.lines[index].key, by->number, by->name});
 }
 
 // An amount that was not taken is not shown any longer.

@@ -18,18 +18,18 @@ void Tell(const TovelAnswer& answer, std::string_view success) {
 template <int kind>
 void SettleBill(const Signature& by) {
   Tell(GetDataBaseForTovel(kTovelSettleBill, {by.isCard ? "1" : "0", by.isCard ? by.number : by.password,
-                                              GetTovelRoomNo(), std::to_string(kind)}),
+                                              kThisTovelRoom, std::to_string(kind)}),
        "申请结账服务已发送，请稍等");
 }
 
 void OperateRoom(const Signature& by) {
   Tell(GetDataBaseForTovel(kTovelRoomOperation,
-                           {by.isCard ? "1" : "2", by.number, by.password, GetTovelRoomNo(), ""}),
+                           {by.isCard ? "1" : "2", by.number, by.password, kThisTovelRoom, ""}),
        "操作成功");
 }
 
 void FreeRoom(const Signature& by) {
-  Tell(GetDataBaseForTovel(kTovelFreeRoom, {by.isCard ? "1" : "3", by.number, by.password, GetTovelRoomNo(),
+  Tell(GetDataBaseForTovel(kTovelFreeRoom, {by.isCard ? "1" : "3", by.number, by.password, kThisTovelRoom,
                                             by.isCard ? "" : "0"}),
        "房台已置为可用房");
 }

@@ -22,7 +22,7 @@ CardHolder swiped(kTovelStaffCard);
 
 // A refusal may mean that nobody has been registered yet.
 void Load() {
-  const TovelAnswer answer = GetDataBaseForTovel(kTovelWaiters, {GetTovelRoomNo()});
+  const TovelAnswer answer = GetDataBaseForTovel(kTovelWaiters, {kThisTovelRoom});
   room = answer.done() ? Registration::Read(answer.at()) : Registration{};
   isKnown = answer.answered;
 }
@@ -34,7 +34,7 @@ bool MayChange() {
 }
 
 void SaveTovelWaiterRegist(WindowRecord& view) {
-  std::vector<std::string> fields = {GetTovelRoomNo(), std::to_string(room.guests)};
+  std::vector<std::string> fields = {kThisTovelRoom, std::to_string(room.guests)};
   for (const Registration::Person& person : room.staff)
     fields.insert(fields.end(), {person.number, person.name});
   const TovelAnswer answer = GetDataBaseForTovel(kTovelSaveWaiters, fields);

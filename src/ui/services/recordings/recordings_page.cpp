@@ -404,7 +404,7 @@ static void FollowRecording(WindowRecord& view, uint32_t changes) {
   CloseSecondaryTopMenu();
   const bool keepsPopUp = ModuleOf(gpCurTopMenu) == kMessageBoxPopUp || StaysOpen(gpCurTopMenu, kMessage);
   if (!keepsPopUp) {
-    gdwTCount = int(GetMyTickCount());
+    gdwTCount = int(MonotonicMs() / 1000);
     CloseTopMenu();
   }
   if (changes & kRecordingsChanged) view.Initialize();

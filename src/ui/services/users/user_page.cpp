@@ -8,6 +8,8 @@
 #include "gfx3d/image.h"
 #include "ktv/cloud/partner_link.h"
 #include "ktv/engine/engine.h"
+#include "ktv/net/query.h"
+#include "ktv/net/start_questions.h"
 #include "ktv/queue/playlist.h"
 #include "ktv/room/notices.h"
 #include "ui/bars/labels.h"
@@ -419,9 +421,8 @@ void ViewLoginUserInfoCreate(WindowRecord& view) {
              .Draw = ViewLoginUserInfoDraw,
              .Show = ViewLoginUserInfoShow,
              .IdlePro = ViewLoginUserInfoIdlePro,
-             .Fling = [](WindowRecord&, int direction, int speed) {
-               FlingAndSpringBack(TheStrip(), direction, speed);
-             },
+             .Fling = [](WindowRecord&, int direction,
+                         int speed) { FlingAndSpringBack(TheStrip(), direction, speed); },
              .Follow = FollowSongs};
   isCovered = false;
   for (int panel = 0; panel < kPanels; ++panel)
@@ -493,12 +494,25 @@ void FollowLoginUsers() {
   if (!isCovered && !PageIsHidden()) view->Show();
 }
 
+// They are the same for everybody.
+static StartQuestion::Take AskPosters() {
+  const auto posters =
+      Query<UserBillRecord>(Ask::kCloudSongs, "GetUserBillList Appid:(null) UserID:(null) Type:1");
+  if (!posters.answered) return nullptr;
+  return [list = std::vector(posters.begin(), posters.end())] { gpLoginUserPoster = list; };
+}
+
+static void PutInLateUsers() {
+  GetUserAndPutIn();
+  if (!DeviceHasScreen() && !gpCurTopMenu) FollowLoginUsers();
+}
+
 void UserNavigationViewCreate() {
   CreateHeadsBar();
   GetUserAndPutIn();
   InitChuanShaoUserList();
-  // The posters are the same for everybody.
-  gpLoginUserPoster = AskCloud<UserBillRecord>("GetUserBillList Appid:(null) UserID:(null) Type:1");
+  // The cloud that tells them late knows the room's users, too.
+  AskNow({"users' posters", AskPosters, PutInLateUsers});
 }
 
 void ConnectUsers() {
