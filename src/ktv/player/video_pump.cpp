@@ -24,7 +24,7 @@ constexpr char kLog[] = "ktv/ktvvideo";
 constexpr int kMedleyJumpPass = 2;
 constexpr int kSlowRead = 2000;
 constexpr int kBroadcastSilence = 2000;
-constexpr int kEmptyRest = 1000;
+constexpr int kEmptyRest = 5000;
 
 class Pump : StreamFeeder {
  public:
