@@ -513,7 +513,8 @@ void RemakeTopMenu(int index) {
   SkinFile& skin = gPbtTempForTopMenu[index];
   if (gpCurTopMenu == &menu) CloseTopMenu();
   if (kTopMenuRows[index].loading == kTalentShow) FetchTopMenuSkin(kTopMenuRows[index], skin);
-  if (skin.bytes && ParsePngHotspotFromHst(skin.bytes.get(), skin.size, menu, 1))
+  if (skin.bytes && ParsePngHotspotFromHst(skin.bytes.get(), skin.size, menu, 1) &&
+      kTopMenuRows[index].prepare)
     kTopMenuRows[index].prepare(menu);
 }
 
