@@ -52,9 +52,7 @@ void ShowOnPanel() {
   Set2DIsDisplay();
 }
 
-}  // namespace
-
-static void ShowError(int code) {
+void ShowError(int code) {
   gbKTVError = 1;
   DebugLog(kSource, __LINE__, "ShowError ====== %d\n", code);
   for (HDC context : {ghDC, ghScrMemDC, ghScrMemDC1}) FillBlack(context);
@@ -83,14 +81,16 @@ static void ShowError(int code) {
   KRDebugFunction(kSource, __LINE__, "show error end");
 }
 
+}  // namespace
+
 bool TryBehindError(int code, const std::function<bool()>& succeeds) {
   const int64_t since = MonotonicMs();
-  for (ShowError(code);;) {
+  ShowError(code);
+  do {
     for (const int64_t due = NextTry(since); MonotonicMs() < due; SleepMs(100)) {
       if (BoxIsStopping()) return false;
     }
-    if (succeeds()) break;
-  }
+  } while (!succeeds());
   FillBlack(ghDC);
   gbKTVError = 0;
   return true;

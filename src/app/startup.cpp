@@ -320,7 +320,6 @@ void StopBox() {
   (void)!write(endOfProgram, &one, sizeof one);
 }
 bool BoxIsStopping() { return WaitForEnd(0); }
-void WaitForEndOfProgram() { WaitForEnd(-1); }
 
 int64_t Update_gdwTCount() {
   gdwTCount = int(MonotonicMs() / 1000);

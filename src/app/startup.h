@@ -8,8 +8,7 @@ namespace ktv {
 
 int RunBox();  // main's whole work; returns when the box has no address, or after StopBox()
 
-void StopBox();              // any thread or signal; the box itself runs until it is switched off
-void WaitForEndOfProgram();  // blocks until StopBox()
+void StopBox();  // any thread or signal; the box itself runs until it is switched off
 bool BoxIsStopping();
 
 void FillSlots();  // what lower modules ask of higher ones: all of it, before any thread runs

@@ -211,9 +211,8 @@ void AskForRoomState() {
 int ConnectServerS() {
   gbk::Copy(gDBSvrip, ReadSetting(kNetworkSettings, "SERVER").value_or(""));
   KR_IninUpdataServer(m_szMyIP);
-  if (!KR_UpdataServerOpen()) {
-    if (!TryBehindError(kNoAnnouncements, KR_UpdataServerOpen)) return kNoAnnouncements;
-  }
+  if (!KR_UpdataServerOpen() && !TryBehindError(kNoAnnouncements, KR_UpdataServerOpen))
+    return kNoAnnouncements;
   std::string venueServer, database;
   while (!KR_UpdataGetServerInfo(venueServer, database)) {
     if (BoxIsStopping()) return kNoVenue;
@@ -230,8 +229,8 @@ int ConnectServerS() {
   Answer<KtvMappingRecord> mapping;
   const auto findMapping = [&] {
     UseDatabase(database);
-    mapping = Query<KtvMappingRecord>(Ask::kVenue,
-                                      CommandText("Lookup_KTVMapping STB_IP:%s\r\n\r\n", m_szMyIP));
+    mapping =
+        Query<KtvMappingRecord>(Ask::kVenue, CommandText("Lookup_KTVMapping STB_IP:%s\r\n\r\n", m_szMyIP));
     return !mapping.empty();
   };
   if (!findMapping() && !TryBehindError(kNoVenue, findMapping)) return kNoVenue;

@@ -48,26 +48,29 @@ async def start(guest, box, name):
 @command("clock")
 async def set_clock(guest, box, rest):
     """clock 1970|right|SECONDS: the boxes' wall clock is set: to its first second, to the PC's, or so far ahead; needs --clock"""
-    ahead = {"1970": -time.time(), "right": 0}.get(rest) or float(rest if rest != "right" else 0)
+    ahead = -time.time() if rest == "1970" else 0 if rest == "right" else float(rest)
     with open("/opt/room/clock", "r+b") as file:
         file.write(struct.pack("<q", int(ahead)))
 
 
 @command("powercut")
 async def power_cut(guest, box, rest):
-    """powercut SECONDS [SEED]: box and servers are off; then the box is on, and the servers come within so long, in an order that it prints"""
+    """powercut SECONDS [SEED]: all is off; the box comes first, its servers within so long, in an order that is printed"""
     seconds, seed = (rest.split() + [str(random.randrange(10**6))])[:2]
     servers = sorted(name for name, one in guest.venue.servers.items()
                      if name != "query" and getattr(one, "from_the_start", True))  # that one stands for several
-    random.Random(seed).shuffle(servers)
-    print(f"powercut {seconds} {seed}: {' '.join(servers)}", flush=True)
     await guest.venue.stop(servers)
+    if box.options.clock:
+        await guest.command("clock 1970", box)
+    order = servers + ["clock"] * box.options.clock
+    random.Random(seed).shuffle(order)
+    print(f"powercut {seconds} {seed}: {' '.join(order)}", flush=True)
     first = len(guest.lines["log"])
     await box.lose_power()
     await box.plug_in()
-    for name in servers:
-        await asyncio.sleep(float(seconds) / len(servers))
-        await guest.venue.start([name])
+    for name in order:
+        await asyncio.sleep(float(seconds) / len(order))
+        await (guest.command("clock right", box) if name == "clock" else guest.venue.start([name]))
     if await guest.next_line("log", LOADED, box.name, first, START * crowding()) is None:
         raise ScriptFault(f"the box has not come up; the last that came:{guest.last_lines('log')}")
 

@@ -28,34 +28,37 @@ struct Awaited {
 };
 
 std::mutex lock;
-std::list<Awaited> awaited;  // anybody adds at its end; only the worker takes away
+std::list<Awaited> awaited;  // anybody adds at its end; only the worker moves them and takes them away
 bool noMoreCome = false;
 Worker asker;
 thread_local bool isAsker = false;
 
 void Answer(const StartQuestion& question, const StartQuestion::Take& take) {
-  DebugLog(kLog, __LINE__, "%s: answered", question.name);
   CallOnMessageThread([take, follow = question.follow] {
     take();
     if (follow) follow();
   });
 }
 
-// In one turn: who lets the first question wait in vain is not waited for with the next ones.
+// In one turn: who lets the first question wait in vain is not waited for with the next ones. That one may be
+// all that it does not answer, so next time it comes last.
 void AskWhatIsDue(const Worker& self) {
+  constexpr int64_t kLongMs = 1000;
   const Turn round;
   std::unique_lock held(lock);
-  for (auto entry = awaited.begin(); entry != awaited.end() && !self.Stopping();) {
-    if (entry->due > MonotonicMs()) {
-      ++entry;
-      continue;
-    }
+  for (auto next = awaited.begin(); next != awaited.end() && !self.Stopping();) {
+    const auto entry = next++;
+    const int64_t begin = MonotonicMs();
+    if (entry->due > begin) continue;
     held.unlock();
     const StartQuestion::Take take = entry->question.ask();
     if (take) Answer(entry->question, take);
     held.lock();
     entry->due = NextTry(entry->since);
-    entry = take ? awaited.erase(entry) : std::next(entry);
+    if (take)
+      awaited.erase(entry);
+    else if (MonotonicMs() - begin > kLongMs)
+      awaited.splice(awaited.end(), awaited, entry);
   }
 }
 

@@ -1,5 +1,8 @@
 // Pages of large tiles: the channels of the menu, the types of a channel, and the offers for opening a room.
 
+#include <algorithm>
+#include <ctime>
+
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "ktv/cloud/partner_link.h"
@@ -106,7 +109,8 @@ void PayForOffer(WindowRecord&, int index) {
   ForgetPayment();
   gnCurRoomActivityIndex = index;
   gnRoomActivityRuleTime = gnStandCustmerTime;
-  gtRoomActivityStartTime = time(nullptr) - kVenueZoneSeconds;
+  // None while nobody has set the clock, as where a room is opened without an offer.
+  gtRoomActivityStartTime = std::max<time_t>(time(nullptr) - kVenueZoneSeconds, 0);
   OpenTopMenu(kPayOpenRoomMenu, {.top = kPayOpenRoomPopUp});
 }
 
