@@ -249,13 +249,16 @@ def code_picture(venue, text):
 
 @operation(203, 205)
 def order_state(venue, trade, number):
-    if venue.state["partner_payment"] != "paid":
+    if venue.state["partner_payment"] not in ("paid", number):
         raise Refusal("等待付款")
 
 
 @operation(171)
 def report_payment(venue, room, _, trade, total, way):
-    venue.state.update(partner_paid=int(venue.state["partner_paid"]) + int(total), partner_payment="open")
+    """What has been reported before is not counted again."""
+    if f"partner_report.{trade}" not in venue.state:
+        venue.state["partner_paid"] = int(venue.state["partner_paid"]) + int(total)
+    venue.state.update({f"partner_report.{trade}": total, "partner_payment": "open"})
 
 
 # ---- Hostesses

@@ -254,6 +254,12 @@ bool TakeFromCart(const CartOrder& booked) {
   return isTaken;
 }
 
+bool IsInCart(const CartOrder& ordered) {
+  return ordered.lines && std::ranges::any_of(*ordered.lines, [](const Line& line) {
+           return line.IsSold() && FindItem(line).has_value();
+         });
+}
+
 std::span<const Line> GroupAt(size_t position) {
   if (position >= gSelectList.size() || !gSelectList[position].IsMain()) return {};
   const auto first = gSelectList.begin() + position;

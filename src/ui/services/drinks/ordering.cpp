@@ -111,11 +111,11 @@ void FinishChoice() {
 }
 
 void SubmitCart(const StaffId& by) {
-  if (Payments().BookAgain(VenueSale::kCart) == false || gSelectList.empty()) return;
+  if (Payments().BookAgain(Sale::kCart) == false || gSelectList.empty()) return;
   if (const ActResult order = SubmitDrinks(by); !order.done()) return KRMessageBox(order.reason, kFailure);
   ReopenDrinks();
   KRMessageBox("提交成功!", kSuccess);
-  Payments().CancelSale(VenueSale::kCart);
+  Payments().CancelSale(Sale::kCart);
   SaveOperateButtonData(1, 1, 1, 0, "A100000036");
 }
 
@@ -127,7 +127,6 @@ void PayForCart(int popUp, uint32_t variant) {
     return KRMessageBox("未开台，请联系服务生开台", kNotice);
   CloseTopMenu();
   ForgetPayment();
-  if (Payments().BookAgain(VenueSale::kCart)) return;  // what is left in the cart he pays next
   if (gSelectList.empty()) return KRMessageBox("获取酒水明细失败!", kFailure);
   OpenTopMenu(popUp, {.top = variant});
 }

@@ -69,8 +69,23 @@ bool Book(const Purchase& bought, bool isShown) {
 
 // ---- The order
 
+// A notice without an order's number may be about drinks, and a cancel is refused when it comes too late.
+OrderNews AskWhetherPaid(FilmGoods goods, int id) {
+  if (goods == FilmGoods::kPackage) {
+    GetMovieLeftNaviData();
+    const auto library = PartnerLibrary();
+    return {!library ? OrderState::kUnknown : library->isbuy ? OrderState::kPaid : OrderState::kOpen};
+  }
+  const auto reply = AskPayState(id);
+  if (reply.list.empty()) return {};
+  return {reply.list[0].PayState == MovieDemandedInfo::kPaid ? OrderState::kPaid : OrderState::kOpen};
+}
+
 PaySteps StepsOf(const Purchase& purchase) {
-  PaySteps steps;
+  const auto [goods, id] = std::pair(purchase.goods, purchase.id);
+  PaySteps steps{.sale = {goods == FilmGoods::kFilm ? Sale::kFilm : Sale::kFilmPackage, id}};
+  steps.periodMs = 0;
+  steps.query = [=](const CodeOrder&) { return AskWhetherPaid(goods, id); };
   steps.book = [purchase](const CodeOrder&, bool isShown) { return Book(purchase, isShown); };
   steps.cancelEnded = [](const OrderNews& news) {
     CloseTopMenu();

@@ -48,25 +48,25 @@ OrderNews Order(const Bill& bill) {
           {.id = order.at().text(2, 64), .number = number, .code = AskCode(order.at().text(3, 128))}};
 }
 
-OrderNews AskState(const Bill& bill, const CodeOrder& held, OrderState unpaid) {
+OrderNews AskState(const Bill& bill, const CodeOrder& held) {
   const int state =
       GetDataBaseForTovel(bill.isWeChat ? kTovelWeChatState : kTovelAlipayState, {held.id, held.number})
           .result;
-  return {state == 1 ? OrderState::kPaid : state == 0 ? OrderState::kUnknown : unpaid, held};
+  return {state == 1 ? OrderState::kPaid : state == 0 ? OrderState::kUnknown : OrderState::kOpen, held};
 }
-
-// ---- On the message thread
 
 TovelAnswer Report(const Bill& bill, const CodeOrder& order) {
   return GetDataBaseForTovel(
       kTovelReportPayment, {bill.room, "0", order.id, std::to_string(bill.total), bill.isWeChat ? "1" : "2"});
 }
 
+// ---- On the message thread
+
 bool Book(const Bill& bill, const CodeOrder& order, bool isShown) {
   const TovelAnswer answer = Report(bill, order);
   if (isShown) CloseTopMenu();
   if (!answer.done())
-    TellAboutPayment(answer.ReasonOr("支付成功，但后台提交失败，请联系服务员"), kNotice);
+    TellAboutPayment(PaidInVain("支付成功，但后台提交失败，请联系服务员", answer.refusal), kNotice);
   else if (isShown)
     OpenBillShare(CommandText("%d.00", bill.total));
   else
@@ -77,13 +77,14 @@ bool Book(const Bill& bill, const CodeOrder& order, bool isShown) {
 PaySteps StepsOf(const Bill& bill) {
   // An order without a picture has been seen by nobody: another one takes its place.
   const auto ask = [bill](const CodeOrder& held) {
-    return held.code.picture ? AskState(bill, held, OrderState::kOpen) : Order(bill);
+    return held.code.picture ? AskState(bill, held) : Order(bill);
   };
   // The partner cannot cancel, but the guest may have paid already.
-  return {.order = ask,
+  return {.sale = Sale::kPartnersBill,
+          .order = ask,
           .query = ask,
-          .cancel = [bill](const CodeOrder& held) { return AskState(bill, held, OrderState::kCancelled); },
-          .retryMs = PaySteps().periodMs,
+          .cancel = [bill](const CodeOrder& held) { return AskState(bill, held); },
+          .retryMs = PaySteps::kPeriodMs,
           .goods = CommandText("partner's bill %d %d", bill.isWeChat, bill.total),
           .book = [bill](const CodeOrder& order, bool isShown) { return Book(bill, order, isShown); },
           .settle = [bill](const CodeOrder& order) { return Report(bill, order).done(); }};
@@ -99,6 +100,8 @@ std::string WhyNotNow(const TovelAnswer& permission) {
 void PayTovelBill() {
   const std::string room = kThisTovelRoom;
   const TovelAnswer permission = GetDataBaseForTovel(kTovelMayPay, {room});
+  // It may wait for the report of what he has paid.
+  if (permission.result == kTovelPaymentWaits && Payments().BookAgain(Sale::kPartnersBill)) return;
   if (!permission.done()) return KRMessageBox(WhyNotNow(permission), kNotice);
   const TovelAnswer state = GetDataBaseForTovel(kTovelPayState, {room});
   if (!state.done()) return KRMessageBox(state.ReasonOr(kNoContact), kNotice);

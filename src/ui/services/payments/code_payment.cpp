@@ -33,13 +33,44 @@ std::string_view OrderNumberIn(std::string_view text) {
 
 // ---- Ordering and polling
 
-void CodePayment::Show(PaySteps steps) {
+void CodePayment::Show(PaySteps steps, Payments earlier) {
   steps_ = std::move(steps);
+  earlier_ = std::move(earlier);
   stage_ = Stage::kOpen;
   isShown_ = true;
-  isTriedAgain_ = false;
   hasAsked_ = bool(order_);
-  Ask();
+  GoOn();
+}
+
+// Nobody is asked for money while the same may be paid already.
+void CodePayment::GoOn() {
+  isHeldUp_ = false;
+  while (isShown_ && !earlier_.empty()) {
+    const auto earlier = earlier_.front();
+    earlier_.erase(earlier_.begin());
+    if (earlier->HoldsUp(shared_from_this())) return;
+  }
+  earlier_.clear();
+  if (!order_ || steps_.periodMs > 0) Ask();
+}
+
+// Until it is booked, cancelled, or known to be open all the same.
+bool CodePayment::HoldsUp(const std::shared_ptr<CodePayment>& next) {
+  if (stage_ == Stage::kOpen) Cancel();
+  if (stage_ != Stage::kCancelling && stage_ != Stage::kUnbooked) return false;
+  LetNextGoOn();  // whose window has gone
+  next->isHeldUp_ = true;
+  next_ = next;
+  if (stage_ == Stage::kUnbooked)
+    all_.around_.ask([] { return OrderNews{OrderState::kPaid}; },
+                     [self = shared_from_this()](const OrderNews&) {
+                       self->stage_ == Stage::kUnbooked ? void(self->BookNow()) : self->LetNextGoOn();
+                     });
+  return true;
+}
+
+void CodePayment::LetNextGoOn() {
+  if (const auto next = std::exchange(next_, nullptr)) next->GoOn();
 }
 
 void CodePayment::Check() {
@@ -49,18 +80,18 @@ void CodePayment::Check() {
 
 void CodePayment::Ask() {
   const PaySteps::Question& question = order_ && !isTakenUp_ ? steps_.query : steps_.order;
-  if (!isPending() || !question) return;
+  if (!isPending() || !question || isHeldUp_) return;
   // The answer that is on its way may be older than the reason to ask.
   asksAgain_ = isAsking_;
   if (std::exchange(isAsking_, true)) return;
   ++timer_;
   isTakenUp_ = false;
-  around_.ask([question, held = order_] { return AskWithPicture(question, held); },
-              [self = shared_from_this()](const OrderNews& news) { self->TakeAnswer(news); });
+  all_.around_.ask([question, held = order_] { return AskWithPicture(question, held); },
+                   [self = shared_from_this()](const OrderNews& news) { self->TakeAnswer(news); });
 }
 
 void CodePayment::AskAfter(int milliseconds) {
-  around_.after(milliseconds, [self = shared_from_this(), timer = ++timer_] {
+  all_.around_.after(milliseconds, [self = shared_from_this(), timer = ++timer_] {
     if (timer == self->timer_ && self->stage_ == Stage::kOpen) self->Ask();
   });
 }
@@ -68,6 +99,7 @@ void CodePayment::AskAfter(int milliseconds) {
 void CodePayment::AskNext(OrderState last) {
   if (std::exchange(asksAgain_, false)) return Ask();
   if (stage_ != Stage::kOpen) return;
+  if (order_ && steps_.periodMs == 0) return;
   if (order_) return AskAfter(isShown_ ? steps_.periodMs : kUnseenPeriodMs);
   if (steps_.retryMs > 0) AskAfter(last == OrderState::kRefused ? steps_.periodMs : steps_.retryMs);
 }
@@ -84,6 +116,7 @@ void CodePayment::TakeAnswer(const OrderNews& news) {
   owesRedraw_ |= !std::exchange(hasAsked_, true);
   AskNext(news.state);
   if (isShown_ && std::exchange(owesRedraw_, false) && steps_.changed) std::function(steps_.changed)();
+  if (!isAsking_) LetNextGoOn();
 }
 
 void CodePayment::TakeOpenOrder(const CodeOrder& order) {
@@ -91,7 +124,8 @@ void CodePayment::TakeOpenOrder(const CodeOrder& order) {
   if (isAnother && (!isShown_ || stage_ != Stage::kOpen)) {
     // Nobody has seen its code, so nobody pays it; and it has taken the place of the one that was held.
     if (stage_ == Stage::kOpen) stage_ = Stage::kDropped;
-    if (steps_.cancel) around_.ask([cancel = steps_.cancel, order] { return cancel(order); }, [](auto) {});
+    if (steps_.cancel)
+      all_.around_.ask([cancel = steps_.cancel, order] { return cancel(order); }, [](auto) {});
     return;
   }
   owesRedraw_ |= isAnother || order.code.picture != order_.code.picture;
@@ -105,19 +139,20 @@ void CodePayment::Cancel() {
   if (!order_) stage_ = Stage::kDropped;
   if (!order_ || !steps_.cancel) return EndCancel({OrderState::kCancelled});
   stage_ = Stage::kCancelling;
-  around_.ask([cancel = steps_.cancel, held = order_] { return cancel(held); },
-              [self = shared_from_this()](const OrderNews& news) { self->TakeCancelAnswer(news); });
+  all_.around_.ask([cancel = steps_.cancel, held = order_] { return cancel(held); },
+                   [self = shared_from_this()](const OrderNews& news) { self->TakeCancelAnswer(news); });
 }
 
 void CodePayment::TakeCancelAnswer(const OrderNews& news) {
   if (news.state == OrderState::kPaid) return Book(order_);
   if (stage_ != Stage::kCancelling) return;
-  const bool isVoid = news.state == OrderState::kCancelled;
+  const bool isVoid = news.state == OrderState::kCancelled, staysOpen = news.state == OrderState::kOpen;
   stage_ = isVoid || partyHasGone_ ? Stage::kDropped : Stage::kOpen;
-  if (partyHasGone_ && !isVoid) around_.tell(LateEnd::kNotCancelled, othersAreThere_);
+  if (partyHasGone_ && !isVoid && !staysOpen) all_.around_.tell(LateEnd::kNotCancelled, othersAreThere_);
   if (news.state == OrderState::kRefused) steps_.goods.clear();
-  EndCancel(news);
+  EndCancel(staysOpen ? OrderNews{OrderState::kCancelled} : news);
   Ask();
+  if (!isAsking_) LetNextGoOn();
 }
 
 void CodePayment::EndCancel(const OrderNews& news) {
@@ -131,6 +166,7 @@ void CodePayment::Leave() {
 
 void CodePayment::PartyGoes() {
   if (std::exchange(partyHasGone_, true)) return;
+  if (stage_ == Stage::kUnbooked) return Settle();
   Leave();
   Cancel();
   if (stage_ == Stage::kOpen) stage_ = Stage::kDropped;  // it can't be cancelled
@@ -140,27 +176,53 @@ void CodePayment::PartyGoes() {
 
 void CodePayment::Book(const CodeOrder& order) {
   if (stage_ == Stage::kUnbooked || stage_ == Stage::kSettled) return;
-  const auto self = shared_from_this();  // booking closes the window that holds it
   order_ = order;
-  stage_ = Stage::kSettled;
-  const bool wasShown = std::exchange(isShown_, false);
-  if (partyHasGone_) return Settle();
-  if (!steps_.book(order_, wasShown) && !steps_.goods.empty()) stage_ = Stage::kUnbooked;
+  partyHasGone_ ? Settle() : void(BookNow());
 }
 
-// Once: what fails now is the front desk's, and holds up no other order. A start with the same goods still
-// takes it up.
-bool CodePayment::BookAgain() {
-  isTriedAgain_ = true;
+bool CodePayment::BookNow() {
+  const auto self = shared_from_this();  // booking closes the window that holds it
+  const bool isAgain = stage_ == Stage::kUnbooked;
   stage_ = Stage::kSettled;
-  const bool isBooked = steps_.book(order_, false);
-  if (!isBooked && !steps_.goods.empty()) stage_ = Stage::kUnbooked;
+  if (isNeedless_) {
+    all_.around_.tell(LateEnd::kNotBooked, false);
+    LetNextGoOn();
+    return true;
+  }
+  // Another code of the sale asks for too much now: its window is this one's.
+  const bool isShown = all_.Shows(steps_.sale);
+  isShown_ = false;
+  const auto next = std::exchange(next_, nullptr);
+  const bool isBooked = steps_.book(order_, isShown);
+  const bool waits = !isBooked && (!isAgain || !steps_.isOwed || steps_.isOwed());
+  if (waits) stage_ = Stage::kUnbooked;
+  if (next) {
+    next->Leave();
+    next->GoOn();
+  }
+  all_.FollowPaid(*this);
   return isBooked;
 }
 
+// The lock picture may be on its way: who tells comes after it.
 void CodePayment::Settle() {
-  const bool isSettled = steps_.settle && steps_.settle(order_);
-  around_.tell(isSettled ? LateEnd::kSettled : LateEnd::kNotBooked, othersAreThere_);
+  stage_ = Stage::kSettled;
+  all_.around_.ask(
+      [settle = steps_.settle, order = order_] {
+        return OrderNews{settle && settle(order) ? OrderState::kPaid : OrderState::kUnknown};
+      },
+      [self = shared_from_this()](const OrderNews& news) {
+        const bool isSettled = news.state == OrderState::kPaid;
+        self->all_.around_.tell(isSettled ? LateEnd::kSettled : LateEnd::kNotBooked, self->othersAreThere_);
+      });
+}
+
+// It may be paid already, or still be when no server answers.
+void CodePayment::BecomeNeedless() {
+  if (isShown_ || partyHasGone_) return;
+  isNeedless_ = true;
+  steps_.goods.clear();
+  stage_ == Stage::kUnbooked ? void(BookNow()) : Cancel();
 }
 
 bool CodePayment::TakeNotice(std::string_view number) {
@@ -168,11 +230,11 @@ bool CodePayment::TakeNotice(std::string_view number) {
   const std::string_view own = OrderNumberIn(order_.number);
   const bool isUnnamed = own.empty() || number.empty();
   const bool isMeant = isUnnamed ? isShown_ : own == number;
-  if (steps_.query && (isShown_ || isUnnamed || isMeant)) Ask();
-  if (!steps_.query && isMeant) Book(order_);
-  // One without a number has asked whether it was paid; the notice may name an order of another box.
-  const bool mayNameAnother = steps_.query && own.empty() && !number.empty();
-  return isMeant && !mayNameAnother;
+  const bool asks = steps_.query && (isUnnamed || steps_.periodMs > 0);
+  if (asks && (isShown_ || isUnnamed || isMeant)) Ask();
+  if (!asks && isMeant) Book(order_);
+  // Who has to ask whether he is meant leaves the notice to the other boxes too.
+  return isMeant && !(asks && isUnnamed);
 }
 
 // ---- All of them
@@ -184,15 +246,25 @@ std::shared_ptr<CodePayment> CodePayments::Start(PaySteps steps, CodeOrder place
     return payment.use_count() == 1 && payment->stage_ != Stage::kUnbooked &&
            (!payment->isPending() || payment->partyHasGone_);
   });
-  const auto earlier = std::ranges::find_if(payments_, [&](const auto& payment) {
-    const bool waits = payment->stage_ == Stage::kOpen || payment->stage_ == Stage::kUnbooked;
-    return waits && !payment->isShown_ && !steps.goods.empty() && payment->steps_.goods == steps.goods;
+  CodePayment::Payments earlier;
+  std::ranges::copy_if(payments_, std::back_inserter(earlier), [&](const auto& payment) {
+    return payment->steps_.sale == steps.sale && !payment->isShown_ && !payment->partyHasGone_;
   });
-  const bool isNew = placed || earlier == payments_.end();
-  const auto payment = isNew ? payments_.emplace_back(std::make_shared<CodePayment>(around_)) : *earlier;
-  if (placed) payment->order_ = std::move(placed);
-  payment->isTakenUp_ = !isNew;
-  payment->Show(std::move(steps));
+  const auto same = std::ranges::find_if(earlier, [&](const auto& payment) {
+    return payment->stage_ == Stage::kOpen && !steps.goods.empty() && payment->steps_.goods == steps.goods;
+  });
+  const bool isUnpaid =
+      std::ranges::none_of(earlier, [](const auto& payment) { return payment->stage_ == Stage::kUnbooked; });
+  std::shared_ptr<CodePayment> payment;
+  if (!placed && isUnpaid && same != earlier.end()) {
+    payment = *same;
+    earlier.erase(same);
+    payment->isTakenUp_ = true;
+  } else {
+    payment = payments_.emplace_back(std::make_shared<CodePayment>(*this, steps.sale));
+    payment->order_ = std::move(placed);
+  }
+  payment->Show(std::move(steps), std::move(earlier));
   return payment;
 }
 
@@ -202,34 +274,36 @@ bool CodePayments::TakeNotice(std::string_view number) {
   return isMeant;
 }
 
-std::optional<bool> CodePayments::BookAgain(VenueSale sale) {
+std::optional<bool> CodePayments::BookAgain(Sale sale) {
   std::optional<bool> areBooked;
   for (const auto& payment : std::vector(payments_)) {
-    const bool waits = payment->stage_ == CodePayment::Stage::kUnbooked && !payment->isTriedAgain_;
-    if (payment->steps_.sale != sale || !waits) continue;
-    areBooked = payment->BookAgain();
-    // A server that was silent is asked for nothing else now. The others keep their try.
-    if (!*areBooked) break;
+    if (payment->steps_.sale != sale || payment->stage_ != CodePayment::Stage::kUnbooked) continue;
+    areBooked = payment->BookNow();
+    if (*areBooked) continue;
+    // A server that was silent is asked for nothing else now. The others come first the next time.
+    std::ranges::stable_partition(payments_, [&](const auto& other) { return other != payment; });
+    break;
   }
   return areBooked;
 }
 
-void CodePayments::CancelSale(VenueSale sale) {
+void CodePayments::CancelSale(Sale sale) {
   for (const auto& payment : std::vector(payments_)) {
-    // One that is settled may be what has ordered it.
-    if (payment->steps_.sale != sale || payment->isShown_ || payment->stage_ == CodePayment::Stage::kSettled)
-      continue;
-    if (payment->isTriedAgain_ && payment->stage_ == CodePayment::Stage::kUnbooked) {
-      payment->stage_ = CodePayment::Stage::kSettled;  // he has been sent to the front desk
-      continue;
-    }
-    // It may be paid already, or still be when no server answers. What it is for has been ordered.
-    payment->steps_.goods.clear();
-    payment->steps_.book = [tell = around_.tell](const CodeOrder&, bool) {
-      tell(LateEnd::kNotBooked, false);
-      return false;
-    };
-    payment->stage_ == CodePayment::Stage::kUnbooked ? void(payment->BookAgain()) : payment->Cancel();
+    if (payment->steps_.sale == sale) payment->BecomeNeedless();
+  }
+}
+
+bool CodePayments::Shows(Sale sale) const {
+  return std::ranges::any_of(
+      payments_, [=](const auto& payment) { return payment->isShown_ && payment->steps_.sale == sale; });
+}
+
+// Nobody is to pay for the same again. Two codes for drinks that are paid all the same are two orders.
+void CodePayments::FollowPaid(const CodePayment& paid) {
+  const bool isDone = paid.stage_ == CodePayment::Stage::kSettled && paid.steps_.sale.IsPaidOnce();
+  for (const auto& payment : std::vector(payments_)) {
+    if (payment.get() == &paid || payment->steps_.sale != paid.steps_.sale || payment->isShown_) continue;
+    isDone ? payment->BecomeNeedless() : payment->Cancel();
   }
 }
 
@@ -241,9 +315,7 @@ void CodePayments::PartyGoes() {
   // Those who go now were the next party for whoever has gone before. A closing that is told twice is none.
   if (!std::ranges::all_of(payments_, [](const auto& payment) { return payment->partyHasGone_; }))
     PartyComes();
-  for (const auto& payment : payments_) payment->PartyGoes();
-  std::erase_if(payments_,
-                [](const auto& payment) { return payment->stage_ == CodePayment::Stage::kUnbooked; });
+  for (const auto& payment : std::vector(payments_)) payment->PartyGoes();
 }
 
 }  // namespace ktv

@@ -1,12 +1,13 @@
 // The steps of a payment by QR code, without windows: order, show, poll, cancel, book.
 //
-//   payment = Payments().Start({.order = AskForOrder, .query = AskForState, .cancel = AskToCancel,
-//                               .periodMs = 3000, .changed = Redraw, .book = Deliver});
+//   payment = Payments().Start({.sale = Sale::kRoom, .order = AskForOrder, .query = AskForState,
+//                               .cancel = AskToCancel, .changed = Redraw, .book = Deliver});
 //   DrawQrBox(to, payment->order().code, box);  // in Draw
 //   payment->Leave();                           // in Destroy
 //
 // An order that the guest has seen is followed until it is booked, it is cancelled or the party goes, also
-// when its window has gone. Everything is called on the message thread; the questions run on workers.
+// when its window has gone. What is paid for the same sale is booked before there is another code, and the
+// older code is cancelled. Everything is called on the message thread; the questions run on workers.
 #pragma once
 
 #include <cstdint>
@@ -44,32 +45,42 @@ struct OrderNews {
   std::string text = {};  // the server's, for the guest
 };
 
-// What can be ordered without a code too.
-enum class VenueSale : uint8_t { kNone, kCart, kRoom };
+// What the money is for.
+struct Sale {
+  enum Kind : uint8_t { kCart, kRoom, kFilm, kFilmPackage, kPartnersBill, kStar } kind;
+  int id;  // of the film, the library or the star
+
+  constexpr Sale(Kind kind, int id = 0) : kind(kind), id(id) {}  // NOLINT: a kind alone is a sale
+  bool operator==(const Sale&) const = default;
+  bool IsPaidOnce() const { return kind != kCart; }
+};
 
 struct PaySteps {
+  Sale sale;
+
   // On a worker: they capture copies, and touch no window.
   using Question = std::function<OrderNews(const CodeOrder& held)>;
   Question order = {};   // while none is held, and for one that is taken up
   Question query = {};   // without it nothing is polled, and the venue's notice is believed
-  Question cancel = {};  // without it an order is never cancelled
+  Question cancel = {};  // kOpen: it can't be cancelled. Without it an order is never cancelled
 
-  int periodMs = 3000;  // between two queries
-  int retryMs = 0;      // after an order that got no answer; 0: only Check() orders again
-  // Method, amount and goods. A start with the same text takes up an order that is still followed, or that is
-  // paid and not booked. Empty: never.
+  static constexpr int kPeriodMs = 3000;
+  int periodMs = kPeriodMs;  // between two queries; 0: only a notice without a number asks
+  int retryMs = 0;           // after an order that got no answer; 0: only Check() orders again
+  // Method, amount and goods. A start with the same text shows a code again that is still open. Empty: never.
   std::string goods = {};
-  VenueSale sale = VenueSale::kNone;  // see CancelSale
 
   // While it is shown.
   std::function<void()> changed = {};                      // order() or problem(), and after every Check()
   std::function<void(const OrderNews&)> cancelEnded = {};  // not when the order turned out to be paid
 
-  // Once for a paid order; `isShown` is false when its window has gone. False: it was not booked, and the
-  // guest has been told.
+  // Once for a paid order; `isShown` is false when no window of its sale is open. False: it was not booked,
+  // and the guest has been told. Then it comes again before more is sold.
   std::function<bool(const CodeOrder&, bool isShown)> book = {};
-  // The same for a party that has gone, where it owes the money, as with a bill. Without it nothing is booked
-  // for those.
+  // After it has failed again. False: nothing of it is still to be paid, so it holds up nothing more.
+  std::function<bool()> isOwed = {};
+  // On a worker, for a party that has gone, where it owes the money, as with a bill. Without it nothing is
+  // booked for those.
   std::function<bool(const CodeOrder&)> settle = {};
 };
 
@@ -83,9 +94,11 @@ struct PaySurroundings {
   std::function<void(LateEnd end, bool othersAreThere)> tell;
 };
 
+class CodePayments;
+
 class CodePayment : public std::enable_shared_from_this<CodePayment> {
  public:
-  explicit CodePayment(const PaySurroundings& around) : around_(around) {}
+  CodePayment(CodePayments& all, Sale sale) : all_(all), steps_{.sale = sale} {}
 
   void Check();   // asks now; orders when there is no order yet
   void Cancel();  // ends in `cancelEnded` or `book`; at once when there is nothing to cancel
@@ -105,9 +118,13 @@ class CodePayment : public std::enable_shared_from_this<CodePayment> {
     kUnbooked,  // paid; the guest knows that it was not booked
     kSettled
   };
+  using Payments = std::vector<std::shared_ptr<CodePayment>>;
 
   bool isPending() const { return stage_ == Stage::kOpen || stage_ == Stage::kCancelling; }
-  void Show(PaySteps steps);
+  void Show(PaySteps steps, Payments earlier);
+  void GoOn();
+  bool HoldsUp(const std::shared_ptr<CodePayment>& next);
+  void LetNextGoOn();
   void Ask();
   void AskAfter(int milliseconds);
   void AskNext(OrderState last);
@@ -116,12 +133,13 @@ class CodePayment : public std::enable_shared_from_this<CodePayment> {
   void TakeCancelAnswer(const OrderNews& news);
   void EndCancel(const OrderNews& news);
   void Book(const CodeOrder& order);
-  bool BookAgain();
+  bool BookNow();
   void Settle();
   bool TakeNotice(std::string_view number);
   void PartyGoes();
+  void BecomeNeedless();
 
-  PaySurroundings around_;
+  CodePayments& all_;
   PaySteps steps_;
   CodeOrder order_;
   std::string problem_;
@@ -129,8 +147,13 @@ class CodePayment : public std::enable_shared_from_this<CodePayment> {
   bool isShown_ = false, hasAsked_ = false;
   bool partyHasGone_ = false, othersAreThere_ = false;
   bool isAsking_ = false, asksAgain_ = false;  // one order or query at a time
-  bool owesRedraw_ = false, isTakenUp_ = false, isTriedAgain_ = false;
-  unsigned timer_ = 0;  // only the last one counts
+  bool owesRedraw_ = false, isTakenUp_ = false;
+  bool isNeedless_ = false;  // the same was ordered in another way
+  unsigned timer_ = 0;       // only the last one counts
+
+  Payments earlier_;                   // of the same sale, which may be paid
+  bool isHeldUp_ = false;              // by one of those
+  std::shared_ptr<CodePayment> next_;  // that this one holds up
 };
 
 class CodePayments {
@@ -140,16 +163,19 @@ class CodePayments {
   // `placed`: an order that the caller has made itself. No step runs before this has returned.
   std::shared_ptr<CodePayment> Start(PaySteps steps, CodeOrder placed = {});
   bool TakeNotice(std::string_view number);  // the venue says "paid". False: another box's order may be meant
-  // Before more is ordered: what is paid and was not booked is tried once more. False: one again in vain, and
-  // the guest has been told to see the front desk; those after it wait for the next call. Nothing: there is
-  // none.
-  std::optional<bool> BookAgain(VenueSale sale);
+  // Before something is paid without a code: what is paid and was not booked is tried once more. False: in
+  // vain, and the guest has been told. Nothing: there is none.
+  std::optional<bool> BookAgain(Sale sale);
   // It was ordered in another way: nobody is to pay for it any more, and who has paid is told.
-  void CancelSale(VenueSale sale);
-  void PartyGoes();   // cancels what is open; the next party finds nothing
+  void CancelSale(Sale sale);
+  void PartyGoes();   // cancels what is open, settles or tells what is paid; the next party finds nothing
   void PartyComes();  // and hears of nothing
 
  private:
+  friend class CodePayment;
+  bool Shows(Sale sale) const;
+  void FollowPaid(const CodePayment& paid);
+
   PaySurroundings around_;
   std::vector<std::shared_ptr<CodePayment>> payments_;
 };

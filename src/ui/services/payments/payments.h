@@ -26,6 +26,9 @@ inline std::string gszBillShareMoney;   // what the share pop-up tells of
 // that stays, and stands on the lock picture and the TV when the room is closed.
 void TellAboutPayment(std::string_view text, int kind);
 
+// That he has paid in vain, and below it the server's reason. Where there is one line, it is the first.
+std::string PaidInVain(std::string_view text, std::string_view reason);
+
 // Invites the guest to share what he has spent ("88.00"). `then` follows when it has closed, unless another
 // pop-up has taken its place.
 void OpenBillShare(std::string_view money, std::function<void()> then = {});
@@ -41,7 +44,7 @@ void OpenPartnerFee(PartnerBill bill);  // its amounts alone, with a button that
 bool PaymentTakesCard(const std::string& card);  // a member's. False: no payment is open
 void CancelShownCode();                          // for the room or the drinks, if there is one
 
-void ForgetPayments();  // the party goes: what is open is cancelled, what was not booked is the front desk's
+void ForgetPayments();         // the party goes: what is open is cancelled, who has paid in vain is told
 void ForgetPaymentMessages();  // the next one comes
 
 // ---- For the tables of windows

@@ -127,14 +127,23 @@ std::string GoodsOf(const Purchase& purchase, PayType type) {
                      purchase.drinks.text.c_str());
 }
 
+// Drinks that the guest has taken out of his cart are no longer to be paid.
+std::function<bool()> OwedCheckOf(const Purchase& purchase) {
+  if (purchase.isRoom()) return {};
+  return [drinks = purchase.drinks] { return IsInCart(drinks); };
+}
+
 Purchase ChosenHere(std::string_view subject, float due) {
   return {ModuleOf(gpCurClientView), std::string(subject), due, LoggedInStaff()};
 }
 
-void TellFailure(const Purchase& purchase, const ActResult& booking) {
-  CloseTopMenu();
-  ForgetPayment();
-  TellAboutPayment(booking.ReasonOr(purchase.isRoom() ? "开台失败" : "酒水结算失败"), kFailure);
+void TellFailure(const Purchase& purchase, PayType type, const ActResult& booking, bool isShown) {
+  const std::string reason = booking.ReasonOr(purchase.isRoom() ? "开台失败" : "酒水结算失败");
+  if (isShown) {
+    CloseTopMenu();
+    ForgetPayment();
+  }
+  TellAboutPayment(IsByCode(type) ? PaidInVain(kPaidButNotBooked, reason) : reason, kFailure);
 }
 
 }  // namespace
@@ -173,17 +182,19 @@ std::optional<Purchase> AskRoomFee(int ruleId, const std::string& card) {
 PaySteps StepsOfVenue(const Purchase& purchase, PayType type) {
   constexpr int kPeriodMs = 3000;
   const PaySteps::Question order = std::bind_front(OrderOrPoll, purchase, type);
-  return {.order = order,
+  return {.sale = purchase.sale(),
+          .order = order,
           .query = order,
           .cancel = std::bind_front(CancelOrder, type),
           .periodMs = kPeriodMs,
           .retryMs = kPeriodMs,
           .goods = GoodsOf(purchase, type),
-          .sale = purchase.sale()};
+          .isOwed = OwedCheckOf(purchase)};
 }
 
 PaySteps StepsOfSelfService(const Purchase& purchase) {
   return {
+      .sale = Sale::kCart,
       .order =
           [=](const CodeOrder& held) { return PreOrder(purchase, kByWeChat, held).value_or(OrderNews{}); },
       .query = GetPayStateForRecipes,
@@ -191,7 +202,7 @@ PaySteps StepsOfSelfService(const Purchase& purchase) {
       .periodMs = 16000,
       .retryMs = 1000,
       .goods = GoodsOf(purchase, kByWeChat),
-      .sale = VenueSale::kCart};
+      .isOwed = OwedCheckOf(purchase)};
 }
 
 // ---- Booking
@@ -218,13 +229,10 @@ bool TakeBooking(const Purchase& purchase, bool isShown) {
   const bool isCart = !purchase.isRoom() && TakeFromCart(purchase.drinks);
   gszBillShareMoney = purchase.Money();
   gnBillShareType = purchase.isRoom() ? kRoomPaid : kDrinksPaid;
-  // A code for a cart that has just lost some of its drinks asks for too much.
-  const bool isOutOfDate = isCart && ModuleOf(gpCurTopMenu) == kDrinkQrPayPopUp;
   const bool isChanging =
       ModuleOf(gpCurTopMenu) == kDrinkNumberPopUp;  // a line of the cart, which he goes on with
-  const bool isThere = isShown || isOutOfDate ||
-                       ((isCart || purchase.isRoom()) && !gnIsLockScreen && !isChanging &&
-                        purchase.page == ModuleOf(gpCurClientView));
+  const bool isThere = isShown || ((isCart || purchase.isRoom()) && !gnIsLockScreen && !isChanging &&
+                                   purchase.page == ModuleOf(gpCurClientView));
   if (isCart && !isThere && !gnIsLockScreen && gpCurClientView) {
     EndMotions();
     gpCurClientView->Draw();  // it may show the cart
@@ -235,6 +243,7 @@ bool TakeBooking(const Purchase& purchase, bool isShown) {
 
 bool KRPayProcess(const Purchase& paid, PayType type, int orderId, bool isShown) {
   const Purchase purchase = paid;  // which may go with its pop-up
+  if (type == kByMemberCard && Payments().BookAgain(purchase.sale())) return false;
   if (type == kByMemberCard && !(gCurMemberCardInfo && gCurMemberCardInfo->fBalance >= purchase.due)) {
     KRSecondaryMessageBox("卡内余额不足", kFailure);
     return false;
@@ -243,13 +252,12 @@ bool KRPayProcess(const Purchase& paid, PayType type, int orderId, bool isShown)
   const ActResult booking = BookPurchase(purchase, type, card, orderId);
   if (!booking.done()) {
     gnBillShareType = kNothingPaid;
-    isShown ? TellFailure(purchase, booking) : TellAboutPayment(kPaidButNotBooked, kFailure);
+    TellFailure(purchase, type, booking, isShown);
     return false;
   }
   const bool goesOn = TakeBooking(purchase, isShown);
   if (goesOn) ReopenDrinks();
-  // Two codes for drinks are two orders. A room is opened once; a code that was shown has now left the panel.
-  if (purchase.isRoom() || type == kByMemberCard) Payments().CancelSale(purchase.sale());
+  if (!IsByCode(type)) Payments().CancelSale(purchase.sale());  // a code that was shown has left the panel
   if (goesOn && !purchase.isRoom() && IsByCode(type)) OpenBillShare(purchase.Money());
   return true;
 }

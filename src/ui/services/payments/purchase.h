@@ -25,7 +25,7 @@ struct Purchase {
   time_t begin = 0;
 
   bool isRoom() const { return drinks.text.empty(); }
-  VenueSale sale() const { return isRoom() ? VenueSale::kRoom : VenueSale::kCart; }
+  Sale sale() const { return isRoom() ? Sale::kRoom : Sale::kCart; }
   std::string Money() const;  // "88.00"
 };
 
@@ -33,7 +33,7 @@ struct Purchase {
 std::optional<Purchase> AskDrinksFee(const std::string& card);  // of the cart
 std::optional<Purchase> AskRoomFee(int ruleId, const std::string& card);
 
-// The questions and `goods` of its payment by Alipay or WeChat.
+// Its payment by Alipay or WeChat, but for the windows' steps.
 PaySteps StepsOfVenue(const Purchase& purchase, PayType type);  // the pre-order is also the query
 PaySteps StepsOfSelfService(const Purchase& purchase);          // WeChat, with a query of its own
 
@@ -42,7 +42,8 @@ ActResult BookPurchase(const Purchase& purchase, PayType type, const std::string
 // been told.
 bool TakeBooking(const Purchase& purchase, bool isShown);
 
-// Books it, closes the pop-ups and leads back to the drinks' first page. False: the guest is told why not.
+// Books it, closes the pop-ups and leads back to the drinks' first page. False: the guest is told why not,
+// and that he has paid. Who would pay by card gets what he has paid by a code, if that waits to be booked.
 bool KRPayProcess(const Purchase& purchase, PayType type, int orderId = 0, bool isShown = true);
 
 inline int IdOf(const CodeOrder& order) { return atoi(order.id.c_str()); }

@@ -103,18 +103,24 @@ int Draw(WindowRecord& menu, int) {
 
 // ---- The payment
 
-void Book(const Purchase& bought, const CodeOrder& order, bool isShown) {
+bool Book(const Purchase& bought, const CodeOrder& order, bool isShown) {
   const ActResult booking = BookPurchase(bought, kByWeChat, "0", IdOf(order));
   if (booking.done()) {
-    if (!TakeBooking(bought, isShown)) return;
+    if (!TakeBooking(bought, isShown)) return true;
     SwitchView(CLIENTVIEW_DRINKTYPENEW, {.show = int32_t(SHOWNEXTANDPROCPAGE)});
-    return OpenBillShare(bought.Money());
+    OpenBillShare(bought.Money());
+    return true;
   }
-  if (!isShown) return TellAboutPayment(kPaidButNotBooked, kFailure);
-  CloseSecondaryTopMenu();
-  Menu().SetText("Error:" + booking.ReasonOr(booking.outcome == ActOutcome::kUnanswered ? "请求服务器失败"
-                                                                                        : "下单失败"));
-  TurnTo(kFailed);
+  const std::string reason =
+      booking.ReasonOr(booking.outcome == ActOutcome::kUnanswered ? "请求服务器失败" : "下单失败");
+  if (isShown) {
+    CloseSecondaryTopMenu();
+    Menu().SetText("Error:" + reason);
+    TurnTo(kFailed);
+  } else {
+    TellAboutPayment(PaidInVain(kPaidButNotBooked, reason), kFailure);
+  }
+  return false;
 }
 
 void EndCancel(const OrderNews& news) {
@@ -132,10 +138,8 @@ int Initialize(WindowRecord&, intptr_t, intptr_t, intptr_t) {
   PaySteps steps = StepsOfSelfService(*bill);
   steps.changed = [] { RefreshPopUp(Menu()); };
   steps.cancelEnded = EndCancel;
-  // One that was not booked is the front desk's from then on: no later start takes it up.
   steps.book = [bought = *bill](const CodeOrder& order, bool isShown) {
-    Book(bought, order, isShown);
-    return true;
+    return Book(bought, order, isShown);
   };
   payment = Payments().Start(std::move(steps));
   return 1;

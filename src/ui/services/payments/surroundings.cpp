@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "device/box.h"
+#include "device/gbk.h"
 #include "device/log.h"
 #include "device/worker.h"
 #include "gfx3d/display.h"
@@ -87,17 +88,29 @@ void ForgetPayments() {
 void ForgetPaymentMessages() {
   ++parties;
   Payments().PartyComes();
-  Payments().CancelSale(VenueSale::kRoom);  // the room is open, whoever has opened it
+  Payments().CancelSale(Sale::kRoom);  // the room is open, whoever has opened it
   ClearCaptionsForThoseGone();
+}
+
+std::string PaidInVain(std::string_view text, std::string_view reason) {
+  constexpr size_t kLongestLine = 46;  // of a message box, in bytes
+  std::string told(text);
+  while (!reason.empty()) {
+    const std::string_view line = gbk::Cut(reason, kLongestLine);
+    told.append("\t").append(line);
+    reason.remove_prefix(line.size());
+  }
+  return told;
 }
 
 void TellAboutPayment(std::string_view text, int kind) {
   constexpr int kCaptionTimes = 3, kOnLockPictureMs = 60000;
   const std::string kept(text);
   if (gnIsLockScreen) {
-    DebugLog("ui/payments", __LINE__, "%s", kept.c_str());
-    WriteOnLockPicture(kept, kOnLockPictureMs);
-    SetOsdShowWord(kept.c_str(), kCaptionForThoseGone, kCaptionTimes, 0);
+    const std::string line = kept.substr(0, gbk::Find(kept, '\t'));
+    DebugLog("ui/payments", __LINE__, "%s", line.c_str());
+    WriteOnLockPicture(line, kOnLockPictureMs);
+    SetOsdShowWord(line.c_str(), kCaptionForThoseGone, kCaptionTimes, 0);
     return;
   }
   KRSecondaryMessageBox(text, kind);

@@ -119,6 +119,7 @@ void PaPaPaShowPayTopMenu(int index) {
   PushPaPaPaClicks(kBuyClick);
   if (!OpenWithSkin(kStarSlapPayMenu, gPage->resources.paySkin, 0, index)) return;
   payment = Payments().Start({
+      .sale = {Sale::kStar, star.id},
       .order = [id = star.id, name = star.name,
                 fee = star.fee](const CodeOrder&) { return GetPaPaPaPayOrders(id, name, fee); },
       .query = PaPaPaQueryPay,

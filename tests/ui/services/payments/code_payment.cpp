@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <deque>
 #include <map>
 #include <random>
@@ -27,8 +28,9 @@ struct Evening {
   std::map<std::string, int> booked;
   int party = 1, toldLate = 0, cancelsEnded = 0, redraws = 0;
   bool polls = true, refusesBooking = false, refusesCancel = false, isBill = false;
-  bool hasGone = false, othersAreThere = false, hasNumbers = true;
+  bool hasGone = false, othersAreThere = false, hasNumbers = true, isOwed = true;
   std::string goods = "tea", story;
+  Sale sale = Sale::kCart;
 
   CodePayments payments{{[this](auto ask, auto then) {
                            questions.push_back({ask, then});
@@ -70,23 +72,33 @@ struct Evening {
     Leave();
     const PaySteps::Question order = [this, by = party](const CodeOrder& held) { return Order(held, by); };
     window =
-        payments.Start({.order = order,
+        payments.Start({.sale = sale,
+                        .order = order,
                         .query = polls ? order : nullptr,
                         .cancel = [this](const CodeOrder& held) { return Cancel(held); },
                         .retryMs = 1000,
                         .goods = goods,
-                        .sale = VenueSale::kCart,
                         .changed = [this] { Look(), ++redraws; },
                         .cancelEnded = [this](const OrderNews&) { Leave(), ++cancelsEnded; },
                         .book = [this](const CodeOrder& paid, bool isShown) { return Book(paid, isShown); },
+                        .isOwed = [this] { return isOwed; },
                         .settle = isBill ? [this](const CodeOrder& paid) { return SettleBill(paid); }
                                          : std::function<bool(const CodeOrder&)>()});
     Look();
   }
   void Look() {
     if (!window->order()) return;
-    EXPECT_EQ(owners[window->order().id], party) << story;
-    seen.insert(window->order().id);
+    const std::string& id = window->order().id;
+    EXPECT_EQ(owners[id], party) << story;
+    EXPECT_FALSE(seen.insert(id).second && IsOwedSomething()) << id << ": " << story;
+  }
+  // He has paid, and knows that it was not booked.
+  bool IsOwedSomething() {
+    return isOwed && std::ranges::any_of(orders, [this](const auto& order) {
+             const std::string& id = order.first;
+             return order.second == kPaid && owners[id] == party && !booked[id] && !onBill.contains(id) &&
+                    (refused.contains(id) || sentToDesk.contains(id));
+           });
   }
   void Leave() {
     if (window) std::exchange(window, nullptr)->Leave();
@@ -95,10 +107,10 @@ struct Evening {
   bool PayByCard() {
     if (window) return false;
     onBill = seen;
-    payments.CancelSale(VenueSale::kCart);
+    payments.CancelSale(sale);
     return true;
   }
-  bool PutOnBill() { return !window && (payments.BookAgain(VenueSale::kCart) == false || PayByCard()); }
+  bool PutOnBill() { return !window && (payments.BookAgain(sale) == false || PayByCard()); }
   // The last code that he has seen and that can still be paid.
   bool Pay() {
     const auto open = std::find_if(seen.rbegin(), seen.rend(), [&](auto& id) { return orders[id] == kOpen; });
@@ -222,6 +234,7 @@ void ChangeHands(Evening& evening, const Change& change) {
 // From a code on the screen. False: these events can't happen in this order.
 bool Play(const std::vector<size_t>& events, const Change* change, bool isBill) {
   Evening evening;
+  evening.sale = isBill ? Sale::kPartnersBill : Sale::kCart;
   evening.isBill = isBill;
   evening.Start();
   evening.Answer();
@@ -252,6 +265,7 @@ TEST(CodePayment, WhatIsPaidIsBookedOnceOrTheGuestIsToldInEveryOrderOfEvents) {
     std::mt19937 dice(seed);
     Evening evening;
     evening.isBill = dice() % 2;
+    evening.sale = dice() % 2 ? Sale::kRoom : Sale::kCart;
     evening.Start();
     for (int step = 0; step < 60; ++step) Happen(evening, dice() % std::size(kEvents));
     if (!evening.hasGone) ChangeHands(evening, kChanges[dice() % std::size(kChanges)]);
@@ -276,16 +290,28 @@ TEST_F(CodeOnScreen, StaysWhenPollsGetNoAnswerAndIsRedrawnWhenTheServerReplacesI
   EXPECT_EQ(seen, (std::set<std::string>{"1", "2"}));
 }
 
-TEST_F(CodeOnScreen, IsTakenUpAfterAnUnansweredCancelOnlyForTheSameGoods) {
+TEST_F(CodeOnScreen, IsTakenUpAfterAnUnansweredCancelForTheSameGoodsAndElseCancelled) {
   window->Cancel();
   Answer(kNeverArrives);
   EXPECT_EQ(cancelsEnded, 1);
-  for (const auto& [wanted, id] : {std::pair("beer", "2"), {"tea", "1"}}) {
+  for (const auto& [wanted, id] : {std::pair("tea", "1"), {"beer", "2"}}) {
     goods = wanted;
     Start();
     Answer();
     EXPECT_EQ(window->order().id, id);
   }
+  EXPECT_EQ(orders["1"], kCancelled);
+}
+
+TEST_F(CodeOnScreen, IsBookedInPlaceOfAnotherWhenItWasPaidMeanwhile) {
+  Leave();
+  Pay();
+  goods = "beer";
+  Start();
+  Answer();
+  EXPECT_EQ(booked["1"], 1);
+  EXPECT_EQ(window, nullptr);
+  EXPECT_EQ(orders.size(), 1u);
 }
 
 TEST_F(CodeOnScreen, IsBookedByTheNextStartWhenItsBookingFailed) {
@@ -301,51 +327,52 @@ TEST_F(CodeOnScreen, IsBookedByTheNextStartWhenItsBookingFailed) {
   EXPECT_EQ(orders.size(), 1u);
 }
 
-TEST_F(CodeOnScreen, IsBookedOnceMoreBeforeMoreIsOrdered) {
-  for (const bool isRefused : {true, false}) {
-    goods = isRefused ? "tea" : "beer";
+TEST_F(CodeOnScreen, IsBookedBeforeMoreIsSoldInAnyWay) {
+  refusesBooking = true;
+  Pay();
+  Poll();
+  EXPECT_EQ(payments.BookAgain(Sale::kRoom), std::nullopt);
+  EXPECT_EQ(payments.BookAgain(sale), false);
+  goods = "beer";
+  Start();
+  Answer();
+  EXPECT_EQ(window, nullptr) << "he has been told again";
+  EXPECT_EQ(orders.size(), 1u);
+  refusesBooking = false;
+  EXPECT_EQ(payments.BookAgain(sale), true);
+  EXPECT_EQ(payments.BookAgain(sale), std::nullopt);
+  EXPECT_EQ(booked["1"], 1);
+}
+
+TEST_F(CodeOnScreen, HoldsUpNothingMoreWhenNothingOfItIsStillToBePaid) {
+  refusesBooking = true;
+  Pay();
+  Poll();
+  isOwed = false;
+  EXPECT_EQ(payments.BookAgain(sale), false);
+  EXPECT_EQ(payments.BookAgain(sale), std::nullopt);
+  Start();
+  Answer();
+  EXPECT_EQ(window->order().id, "2");
+  PartyGoes();
+  Answer();
+  EXPECT_EQ(toldLate, 0) << "it is the front desk's";
+}
+
+TEST_F(CodeOnScreen, IsToldOfOnceMoreWhenItWasNotBookedAndThePartyGoes) {
+  for (const bool isDebt : {false, true}) {
+    isBill = isDebt;
     Start();
     Answer();
     refusesBooking = true;
     Pay();
     Poll();
-    refusesBooking = isRefused;
-    EXPECT_EQ(payments.BookAgain(VenueSale::kRoom), std::nullopt);
-    EXPECT_EQ(payments.BookAgain(VenueSale::kCart), !isRefused);
-    EXPECT_EQ(payments.BookAgain(VenueSale::kCart), std::nullopt) << "it is the front desk's";
-  }
-  const std::string tea = "1", beer = "2";
-  EXPECT_EQ(booked[beer], 1);
-  goods = "tea";
-  Start();
-  Answer();
-  EXPECT_EQ(booked[tea], 1) << "it is paid, and is not paid twice";
-}
-
-TEST_F(CodeOnScreen, KeepsItsLastTryWhileTheServerIsSilentForAnother) {
-  refusesBooking = true;
-  for (const char* bought : {"tea", "beer"}) {
-    goods = bought;
-    Start();
+    refusesBooking = false;
+    PartyGoes();
     Answer();
-    Pay();
-    Poll();
+    EXPECT_EQ(toldLate, 1);
   }
-  EXPECT_EQ(payments.BookAgain(VenueSale::kCart), false);
-  refusesBooking = false;
-  EXPECT_EQ(payments.BookAgain(VenueSale::kCart), true);
-  EXPECT_EQ(payments.BookAgain(VenueSale::kCart), std::nullopt);
-  const std::string beer = "2";
-  EXPECT_EQ(booked[beer], 1);
-}
-
-TEST_F(CodeOnScreen, IsNotSpokenOfAgainWhenTheFrontDeskHasIt) {
-  refusesBooking = true;
-  Pay();
-  Poll();
-  EXPECT_EQ(payments.BookAgain(VenueSale::kCart), false);
-  EXPECT_TRUE(PayByCard());
-  EXPECT_EQ(toldLate, 0);
+  EXPECT_EQ(booked["2"], 1);
 }
 
 TEST_F(CodeOnScreen, IsAskedForAgainWhenTheNoticeOvertakesAPoll) {

@@ -16,7 +16,9 @@ TEST_F(FeePopUp, APartnersBillGoesOnToHisPayment) {
   const Hotspot& weChat = AddButton(methods, kPartnerWeChat, {100, 400, 200, 450});
 
   OpenPartnerFee(
-      {{"应收金额 : 80元", "花单费 : 0元", "提现金额 : 0元", "提现手续费 : 0元", "合计应收 : 80元"}, {}, {}});
+      {{"应收金额 : 80元", "花单费 : 0元", "提现金额 : 0元", "提现手续费 : 0元", "合计应收 : 80元"},
+       {Sale::kPartnersBill},
+       {Sale::kPartnersBill}});
   See("partner-fee");
   EXPECT_FALSE(fee.Find(kOpenUnpaid)->wFlags & kLive);
   TapButton(fee, kPay);
