@@ -58,9 +58,8 @@ void CodePayment::GoOn() {
 bool CodePayment::HoldsUp(const std::shared_ptr<CodePayment>& next) {
   if (stage_ == Stage::kOpen) Cancel();
   if (stage_ != Stage::kCancelling && stage_ != Stage::kUnbooked) return false;
-  LetNextGoOn();  // whose window has gone
   next->isHeldUp_ = true;
-  next_ = next;
+  if (const auto gone = std::exchange(next_, next)) gone->GoOn();  // its window has
   if (stage_ == Stage::kUnbooked)
     all_.around_.ask([] { return OrderNews{OrderState::kPaid}; },
                      [self = shared_from_this()](const OrderNews&) {
@@ -116,7 +115,7 @@ void CodePayment::TakeAnswer(const OrderNews& news) {
   owesRedraw_ |= !std::exchange(hasAsked_, true);
   AskNext(news.state);
   if (isShown_ && std::exchange(owesRedraw_, false) && steps_.changed) std::function(steps_.changed)();
-  if (!isAsking_) LetNextGoOn();
+  if (!isAsking_ && stage_ != Stage::kCancelling) LetNextGoOn();
 }
 
 void CodePayment::TakeOpenOrder(const CodeOrder& order) {
