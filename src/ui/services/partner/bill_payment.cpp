@@ -98,11 +98,11 @@ std::string WhyNotNow(const TovelAnswer& permission) {
 }  // namespace
 
 void PayTovelBill() {
-  const std::string room = kThisTovelRoom;
-  const TovelAnswer permission = GetDataBaseForTovel(kTovelMayPay, {room});
+  const TovelAnswer permission = GetDataBaseForTovel(kTovelMayPay, {kThisTovelRoom});
   // It may wait for the report of what he has paid.
   if (permission.result == kTovelPaymentWaits && Payments().BookAgain(Sale::kPartnersBill)) return;
   if (!permission.done()) return KRMessageBox(WhyNotNow(permission), kNotice);
+  const std::string room = GetTovelRoomNo();
   const TovelAnswer state = GetDataBaseForTovel(kTovelPayState, {room});
   if (!state.done()) return KRMessageBox(state.ReasonOr(kNoContact), kNotice);
   const TovelPayState fee = TovelPayState::Read(state.at());
