@@ -36,7 +36,8 @@ LOOK, MOST = 0.4, 10  # seconds between two looks at a page; so many at most: so
 NEAR = 40             # of 255: shades that count as one
 BLOCK, FEW = 16, 3    # pixels; so many blocks may differ: the time of day has changed
 LATE = 15             # seconds that a page may take to look right; left alone for long, the panel shows something else
-CHANGES = {"lottery": [(250, 80, 900, 110), (0, 240, 240, 610)]}  # its clock and past draws
+CHANGES = {"lottery": [(250, 80, 900, 110), (0, 240, 240, 610)],  # its clock and past draws
+           "chorus": [(40, 240, 410, 505)]}                       # pictures that take turns
 
 
 def differing(name, data, kept):
