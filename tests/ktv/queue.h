@@ -39,7 +39,9 @@ inline SongQueue QueueOf(const std::string& line) {
 }
 
 inline void SetQueue(const std::string& line) {
+  static int32_t lastEntry = 0;
   SongQueue queue = QueueOf(line);
+  for (SongEntry& song : queue) song.entryNo = ++lastEntry;
   LockGuard held(gSongListCrtSec);
   gSongs.swap(queue);
 }

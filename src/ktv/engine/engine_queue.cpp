@@ -127,10 +127,11 @@ int KRInsertSendSong(const SongEntry& song) {
   DebugLog(kLog, __LINE__, "%u szSongName = %s group = %x", song.dwSongID, song.szSongName.text.c_str(),
            song.btMediaGroup);
   LockGuard engine(gKtv.mKtvLock);
+  const DatabaseOrder before = OrderInDatabase();
   int result = InsertSongList(0, song, false);
-  StartOrStore([&song] {
+  StartOrStore([&] {
     AppendMediaToDatabase(song.dwSongID, song.szMediaSerialNo.c_str());
-    PutAheadInDatabase(song.dwSongID, GetSongListTotalCount(gbNeedPlayed));
+    ArrangeDatabase(before);
   });
   return result;
 }

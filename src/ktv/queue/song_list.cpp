@@ -77,10 +77,10 @@ TakenEntry TakeOut(int position, int countAll) {
   return taken;
 }
 
-// Only the main box tells the database: a client box has sent the same edit to it.
-void TellDatabase(const char* format, int number) {
-  if (gBoxType == kMainBox && number != kNotThere)
-    QueryStatus(Ask::kVenue, CommandText(format, number, m_szMyIP));
+// Only the main box tells the database: a client box has sent the same edit to it. False: nobody has heard it.
+bool TellDatabase(const char* format, int number) {
+  return gBoxType == kMainBox && number != kNotThere &&
+         QueryStatus(Ask::kVenue, CommandText(format, number, m_szMyIP)).answered;
 }
 
 bool IsSpecial(const SongEntry& song) {
@@ -264,10 +264,10 @@ void CliendBoxUpdateSongList(const std::vector<SongWire>& songs) {
 }
 
 // Deals the waiting songs into four piles and takes them up again from piles drawn at random.
-int ReInitSongListByRandom() {
+static void Shuffle() {
   LockGuard held(gSongListCrtSec);
   Place playing = PlayingEntry();
-  if (playing == gSongs.end()) return 1;
+  if (playing == gSongs.end()) return;
   SongQueue piles[4];
   size_t left = 0;
   for (Place at = std::next(playing); at != gSongs.end(); ++left) {
@@ -282,6 +282,12 @@ int ReInitSongListByRandom() {
     gSongs.splice(gSongs.end(), pile, pile.begin());
     --left;
   }
+}
+
+int ReInitSongListByRandom() {
+  const DatabaseOrder before = OrderInDatabase();
+  Shuffle();
+  ArrangeDatabase(before);
   return 1;
 }
 
@@ -337,20 +343,16 @@ int AppendMediaEx(int position, SongEntry& song) {
 }
 
 int InsertMediaEx(int position, int target, int countAll, std::string& songName, uint8_t& mediaType) {
-  int number = -1;
-  uint32_t id;
+  const DatabaseOrder before = OrderInDatabase();
   {
     LockGuard held(gSongListCrtSec);
     TakenEntry taken = TakeOut(position, countAll);
     if (taken.entry.empty()) return 0;
-    number = taken.number;
-    id = taken.entry.front().dwSongID;
     songName = taken.entry.front().szSongName.text;
     mediaType = taken.entry.front().btMediaType;
     LinkEntry(gSongs, taken.entry, target, false);
   }
-  DebugLog(kLog, __LINE__, "nStandPos = %d", number);
-  PutAheadInDatabase(id, number);
+  ArrangeDatabase(before);
   return 1;
 }
 
@@ -428,23 +430,35 @@ int AppendMediaToDatabase(uint32_t id, const char* serial) {
 }
 
 int InsertMediaToDatabase(int sequence) {
-  TellDatabase("Move_Media2Ahead List_Sequence:%d STB_IP:%s\r\n\r\n", sequence);
-  return 1;
+  return TellDatabase("Move_Media2Ahead List_Sequence:%d STB_IP:%s\r\n\r\n", sequence);
 }
 
-void PutAheadInDatabase(uint32_t id, int number) {
-  constexpr int kSecond = 2;
-  if (number == kNotThere) return;
-  bool isSecond;
-  {
-    LockGuard held(gSongListCrtSec);
-    const Place at = std::find_if(gSongs.begin(), gSongs.end(), [id](const SongEntry& song) {
-      return song.dwSongID == id && WaitsInDatabase(song);
-    });
-    isSecond = at != gSongs.end() && DatabaseNumber(at, 0) == kSecond;
+DatabaseOrder OrderInDatabase() {
+  DatabaseOrder order;
+  LockGuard held(gSongListCrtSec);
+  for (const SongEntry& song : gSongs) {
+    if (WaitsInDatabase(song)) order.push_back(song.entryNo);
   }
-  InsertMediaToDatabase(number);
-  if (isSecond) InsertMediaToDatabase(kSecond);  // the first one gets its place back
+  if (gFirstIsSungAgain && !order.empty()) order.erase(order.begin());
+  return order;
+}
+
+// The database can only put an entry first: all are, from the last one on, but those that stand right at the
+// end.
+void ArrangeDatabase(DatabaseOrder order) {
+  const DatabaseOrder wanted = OrderInDatabase();
+  const auto has = [](const DatabaseOrder& all, int32_t entry) { return std::ranges::count(all, entry) > 0; };
+  std::erase_if(order, [&](int32_t entry) { return !has(wanted, entry); });
+  for (const int32_t entry : wanted) {
+    if (!has(order, entry)) order.push_back(entry);
+  }
+  size_t ahead = wanted.size();
+  for (size_t n = order.size(); n > 0 && ahead > 0; --n) ahead -= order[n - 1] == wanted[ahead - 1];
+  while (ahead > 0) {
+    const auto at = std::ranges::find(order, wanted[--ahead]);
+    if (!InsertMediaToDatabase(int(at - order.begin()) + 1)) return;
+    std::rotate(order.begin(), at, at + 1);
+  }
 }
 
 int DeleteDatabaseTopMedia(int sequence) {

@@ -104,9 +104,11 @@ bool ReturnPlayingSong();  // what was chosen last did not begin: it is the next
                            // none
 void SkipNextSong();       // the first song that waits counts as sung
 int AppendMediaToDatabase(uint32_t id, const char* serial);
-int InsertMediaToDatabase(int sequence);
+int InsertMediaToDatabase(int sequence);  // 0: the database has not answered
 int DeleteDatabaseTopMedia(int sequence);
-void PutAheadInDatabase(uint32_t id, int sequence);  // as it has been put ahead in the queue
+using DatabaseOrder = std::vector<int32_t>;  // of entries, by their numbers
+DatabaseOrder OrderInDatabase();
+void ArrangeDatabase(DatabaseOrder order);  // from that order to the queue's; what is not in it is the last
 
 // ---- What comes next. The engine asks with its lock held; the entry that played is finished by the
 // question.

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "device/event.h"
-#include "ktv/queue/song_list.h"
+#include "ktv/queue/playlist.h"
 #include "osd/wx_code.h"
 #include "ui/window/canvas.h"
 #include "ui/window/pictures.h"
@@ -12,9 +12,15 @@
 
 namespace ktv {
 
+// A client box's copy lacks the middle of a long list.
+static int CountSongs() {
+  const int missing = gBoxType == kClientBox ? std::max(gnMainBoxTotal - gSelectedCount, 0) : 0;
+  return GetSongListTotalCount(gbNeedPlayed) + missing;
+}
+
 void KRSelectedSongCountDraw(HDC to, int place) {
   constexpr int kMost = 999;
-  const std::string count = std::to_string(std::min(GetSongListTotalCount(gbNeedPlayed), kMost));
+  const std::string count = std::to_string(std::min(CountSongs(), kMost));
   Canvas canvas(to);
   if (place == 0) {
     canvas.WriteRight(1145, 649, count, {.size = 24, .laidOut = true});
