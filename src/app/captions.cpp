@@ -57,7 +57,7 @@ bool IsControlText(const char* text) {
     return true;
   }
   if (const char* volume = After(text, "回放音量:")) {
-    gnPhoneSongVolome = atoi(volume);
+    gnPhoneSongVolome = gnPhoneSongVolomeMax = atoi(volume);
     return true;
   }
   if (strstr(text, "岚沐更新模版测试")) {

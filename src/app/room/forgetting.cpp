@@ -6,19 +6,25 @@
 #include "ktv/confession.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
+#include "ktv/player/phone_microphones.h"
+#include "ktv/player/playback.h"
 #include "ktv/queue/phone_messages.h"
 #include "ktv/room/room_state.h"
 #include "ktv/users.h"
 #include "osd/caption.h"
 #include "osd/info_bar.h"
+#include "osd/lyrics.h"
 #include "osd/phones/phone_overlays.h"
 #include "ui/bars/left_top_panel.h"
+#include "ui/bars/playback_bar.h"
+#include "ui/bars/right_top_panel.h"
 #include "ui/bars/scoring_switch.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/services/medley/medley.h"
 #include "ui/services/payments/payments.h"
 #include "ui/services/star_slap/star_slap.h"
 #include "ui/services/users/users.h"
+#include "ui/songs/menus/selected_songs.h"
 #include "ui/window/page_context.h"
 
 namespace ktv {
@@ -38,6 +44,10 @@ void ForgetCodes() {
   ClearRoomCode();
   ClearRedpacketQRCode();
   if (gRoom.IsAlwaysOpen()) updateQRCodeInfo();
+}
+
+void ForgetTransliteration() {
+  if (gnUseChangeLyricFlg.exchange(0)) RefreshTopPanel();
 }
 
 struct Forgetting {
@@ -72,6 +82,13 @@ constexpr Forgetting kForgettings[] = {
     {kPartyGoes, ForgetCodes},
     {kPartyGoes, ClearPaPaPaGameDate},
     {kPartyGoes, ResetScoring},
+    {kPartyGoes, [] { gIsClickScoreSwitch = 0; }},  // the next one is invited to be scored
+    {kPartyGoes, ForgetTransliteration},
+    {kPartyGoes, StopMobileMics},
+    {kPartyGoes, ResetMicrophones},
+    {kPartyGoes, ResetOtherVolumes},  // the last song is sung to its end at its own
+    {kPartyGoes, ForgetSelectedTab},
+    {kPartyGoes, ForgetMessageTab},
     {kRoomOpens, ForgetPaymentMessages},        // until then they may still reach those who have paid
     {kRoomOpens, ForgetLight},                  // with the light that the opening switches on
     {kRoomOpens, [] { SwitchScreens(true); }},  // the venue may have saved energy

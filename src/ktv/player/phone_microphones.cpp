@@ -55,6 +55,8 @@ int SlotOf(uint32_t phone) {
   return slot == gSlots.end() ? -1 : static_cast<int>(slot - gSlots.begin());
 }
 
+void TellItHasNone(uint32_t phone) { STBSendUDPMsg("STBCMD:53 MobileIp:" + Text(phone) + " Port:-1"); }
+
 // The free slot with the highest number, or the one that has been silent longest.
 int ChooseSlot() {
   for (int i = kSlots - 1; i >= 0; --i) {
@@ -63,7 +65,7 @@ int ChooseSlot() {
   int silent = gSlots[0].silentSeconds > gSlots[1].silentSeconds ? 0 : 1;
   if (gSlots[2].silentSeconds > gSlots[silent].silentSeconds) silent = 2;
   DebugLog(kLog, __LINE__, "MobiMic: Channel %d  was replaced", silent);
-  STBSendUDPMsg("STBCMD:53 MobileIp:" + Text(gSlots[silent].phone) + " Port:-1");
+  TellItHasNone(gSlots[silent].phone);
   return silent;
 }
 
@@ -197,7 +199,10 @@ void StopMobileMicByIndex(int slot) {
 }
 
 void StopMobileMics() {
-  for (Slot& slot : gSlots) slot.voice.Stop();
+  for (Slot& slot : gSlots) {
+    if (const uint32_t phone = slot.phone) TellItHasNone(phone);
+    slot.voice.Stop();
+  }
 }
 
 int KRGetMobileMicOn(int slot) {

@@ -12,7 +12,7 @@ int MobileMicConnect(const char* ip);  // the phone's port, or -1: no address
 int CreateMobileMicThread(int port);
 int MobileMicClose(const char* ip);   // 0, or -1: it has none
 void StopMobileMicByIndex(int slot);  // slots 1 and 2: frees the mixer's channel for somebody else
-void StopMobileMics();                // at the end of the program
+void StopMobileMics();                // the guests have gone
 
 int KRGetMobileMicOn(int slot);
 int KRGetMobileMicVolume();

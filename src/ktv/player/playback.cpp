@@ -91,6 +91,17 @@ void KRVideoInitConfig() {
   SongImageAudioSetVoluem(info.CurrentVolume, 0);
 }
 
+int FirstMicVolume() {
+  return gnMicStepValue ? gnMicInitValue : gnVerIsTamsel ? kTamselMic : gnInitMic.load();
+}
+
+void ResetOtherVolumes() {
+  info.CurrentBroadcastVolume = FirstVolume();
+  if (!gnVerIsTamsel) info.Mp3Volume = gInitVol.load();
+  gRecordPlayVol = gRecordPlayVolMax.load();
+  gnPhoneSongVolome = gnPhoneSongVolomeMax.load();
+}
+
 int KR_VideoSoundEffectInit() {
   info.StaticShowVolume = info.CurrentVolume = FirstVolume();
   info.MicVolume = gnInitMic.load();

@@ -41,6 +41,8 @@ int KR_VideoInit();
 void KRVideoInitConfig();
 int KR_VideoSoundEffectInit();          // before each song
 int KR_VideoSoundEffectInitFromFile();  // volumes, key and effect back to the configured values
+int FirstMicVolume();
+void ResetOtherVolumes();  // of hall broadcasts and recordings
 
 // ---- Decoders. A decoder belongs to the video that opened it last: closing it under another id does
 // nothing.
@@ -117,7 +119,9 @@ int KR_DefaultYinDiao();
 int KR_GetYinDiaoVolume();
 void Unmute();                     // whatever plays
 int KR_AudioMute(int unmuteOnly);  // 0 toggles
+void EndMute();                    // likewise, when it was muted
 void ResetMusic();                 // heard, and at its first volume, whatever plays: a new party has come
+void ResetMicrophones();           // to their first volume
 void SayPaused(bool paused);       // whoever halts the decoder; what goes on fades in again
 int KR_VideoPause();
 int KR_VideoResume();

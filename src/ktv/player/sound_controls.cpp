@@ -1,6 +1,7 @@
 // Microphones, key, mute and pause.
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "device/box.h"
 #include "ktv/cloud/film_service.h"
@@ -132,14 +133,26 @@ int KR_AudioMute(int unmuteOnly) {
   return 1;
 }
 
+void EndMute() {
+  if (!info.Mute) return;
+  Unmute();
+  if (IsPlaySongImage()) SongImageAudioMute(0);
+  if (gBoxType == kMainBox) STBSendInfo(kMuteNotice, 0);  // a client box would ask for a change with it
+}
+
 void ResetMusic() {
-  if (info.Mute) {
-    Unmute();
-    if (IsPlaySongImage()) SongImageAudioMute(0);
-    if (gBoxType == kMainBox) STBSendInfo(kMuteNotice, 0);  // a client box would ask for a change with it
-  }
+  EndMute();
   if (!KRGetStaticVol()) info.CurrentVolume = gInitVol.load();  // also of what opens next
   KR_VideoSetVolumeDirect(gInitVol);
+}
+
+// The room's mixer has no word for it but louder and softer.
+void ResetMicrophones() {
+  const int first = FirstMicVolume(), before = info.MicVolume.exchange(first);
+  if (gBoxType != kMainBox || first == before) return;
+  const int steps = std::abs(first - before) / (gnMicStepValue ? gnMicStepValue : 1);
+  for (int n = 0; n < steps; ++n) SendLight(first > before ? kMicUp : kMicDown);
+  STBSendInfo(kMicNotice, 0);
 }
 
 void SayPaused(bool paused) {

@@ -75,6 +75,17 @@ void CourtshipConfessRecoverLightEffect() {
   TopmenuLightEffectHandleLBtnUp(gTopMenu[kLightBoard], kFirstLightKey + uint32_t(giLightEffectFlags));
 }
 
+// Its videos are louder than songs.
+int songVolume = kVolume;
+
+void RaiseVolume() { songVolume = info.CurrentVolume.exchange(kVolume); }
+
+// The guests may have changed it meanwhile.
+void LowerVolume() {
+  if (info.CurrentVolume == kVolume) info.CurrentVolume = songVolume;
+  songVolume = kVolume;
+}
+
 // Null: the venue has no videos.
 std::shared_ptr<const ConfessRecord> WithVideoPaths(const ConfessRecord& confession) {
   const auto tasks = KRGetCourtshipConfessResourcespath();
@@ -96,7 +107,7 @@ void PlayFirstVideo(std::shared_ptr<const ConfessRecord> found) {
   if (gKtv.mEmergency) return;  // the lights stay on
   const std::string url = ServerAddress(kDiskPath, shown->firstVideoPath);
   DebugLog(kConfessionLog, __LINE__, "Confess first VideoPath =========== %s\n", url.c_str());
-  info.CurrentVolume = kVolume;
+  RaiseVolume();
   if (GetMuteStatus()) PressPlaybackBar(BOTTOMPANEL_MUTED);
   CourtshipConfessSetLightEffect();
   const bool plays = KRKTVPlayConfessVideo(url.c_str(), shown->addressee, SONGPLAY_CONFESS);
@@ -139,8 +150,8 @@ void Destroy(WindowRecord&) {
   KRDeleteConfessOSDNode();
   if (gBoxType != kMainBox) return;
   CourtshipConfessRecoverLightEffect();  // before the next song, which may bring its own
+  LowerVolume();
   GiveBackQueue();
-  gRoom.AlsoChanges();
   STBSendInfo(kEndNotice, 0);
 }
 

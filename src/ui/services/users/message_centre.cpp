@@ -295,6 +295,8 @@ void MessageCenterTopmenuLButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
 
 }  // namespace
 
+void ForgetMessageTab() { tab = kAllTab; }
+
 void MessageCenterTopmenuCreate(WindowRecord& menu) {
   pen.Reset();
   SetUpPopUp(menu,

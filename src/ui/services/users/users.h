@@ -53,6 +53,7 @@ void OpenLibraryPad();  // asks for the number in a pop-up
 // ---- Phones' messages
 
 void ExchangePhoneMessages(std::string_view json);  // what a phone or another box says of them; GBK
+void ForgetMessageTab();                            // where their pop-up would come back
 
 // ---- For the tables of windows
 

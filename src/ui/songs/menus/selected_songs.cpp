@@ -698,6 +698,8 @@ void SelectedTopmenuInitHst(WindowRecord& menu) {
 
 // ---- For the rest of the system
 
+void ForgetSelectedTab() { gLastTab = MODULE_TOPMENU_SELECTED; }
+
 void ToggleSelectedSongs() {
   TryLockGuard held(gDrawDCMutexForMovieMsgBox);
   if (!held) return;

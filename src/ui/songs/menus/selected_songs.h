@@ -20,6 +20,8 @@ void SelectedTopmenuInitHst(WindowRecord& menu);  // when its skin is there: the
 // guest pays stay.
 void ToggleSelectedSongs();
 
+void ForgetSelectedTab();  // where the pop-up would come back
+
 void ShowVideoThroughPopUp();  // its tab with the video, after the page below it was drawn
 
 // Whoever opens or closes the pop-up beside its own commands only tries it.
