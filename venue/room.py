@@ -127,6 +127,9 @@ class Box:
         self.keys = os.open(devices / "event2", os.O_RDWR)
         return True
 
+    async def pull_cable(self, out):
+        await run("ip", "link", "set", self.name, "down" if out else "up")
+
     async def lose_power(self):
         """All that it knew is gone. The next one waits to be plugged in."""
         last = self.process

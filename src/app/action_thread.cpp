@@ -120,9 +120,17 @@ void KRActionThread() {
 }
 
 void CheckRoomStateChanged() {
-  const RoomAnswer room = AskWhetherRoomIsOpen(RoomAnswer::kOpen);
-  if (room == RoomAnswer::kOpen && !gRoom.IsOpen()) KM_SendNotifyMessage(nullptr, WM_OPENROOM, 0, 0);
-  if (room == RoomAnswer::kClosed && gRoom.IsOpen()) KM_SendNotifyMessage(nullptr, WM_CLOSEROOM, 0, 0);
+  StartJob("room state", [](Worker& self) {
+    do {
+      const uint32_t before = gRoom.Changes();
+      const RoomAnswer room = AskWhetherRoomIsOpen(RoomAnswer::kSilent);
+      if (gRoom.Changes() != before) continue;  // a word that has come meanwhile is younger
+      // Whoever sits in a room that is never locked stays there.
+      if (room == RoomAnswer::kClosed && gRoom.IsUnknown() && gRoom.IsAlwaysOpen()) return gRoom.Closes();
+      if (gRoom.Differs(room)) return OpenOrClose(room);
+      if (!gRoom.IsUnknown()) return;
+    } while (self.Wait(kAgainMs));
+  });
 }
 
 }  // namespace ktv

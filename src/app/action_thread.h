@@ -4,7 +4,10 @@
 
 namespace ktv {
 
-void KRActionThread();         // starts the thread
-void CheckRoomStateChanged();  // posts the message when the server disagrees with the box
+void KRActionThread();  // starts the thread
+
+// Opens or closes the room when the business server disagrees with the box: the venue's word may have come
+// while the box was being started, or the main server.
+void CheckRoomStateChanged();
 
 }  // namespace ktv

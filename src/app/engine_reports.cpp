@@ -3,6 +3,7 @@
 #include <cstring>
 #include <string>
 
+#include "app/action_thread.h"
 #include "app/error_screens.h"
 #include "app/room/numbered_commands.h"
 #include "app/room/time_prompts.h"
@@ -23,6 +24,10 @@ void Report() {
   if (gbIsRevCallBackMsg) KM_SendNotifyMessage(nullptr, code, wParam, 0);
 }
 
+void AskWhatWasMissed() {
+  if (gbIsRevCallBackMsg) CheckRoomStateChanged();
+}
+
 void ReportEndOfRelay(std::string why) {
   if (!gbIsRevCallBackMsg) return;
   KM_SendNotifyMessage(nullptr, WM_REDRAWNETSPORTLIVEVIEW, reinterpret_cast<intptr_t>(strdup(why.c_str())),
@@ -34,6 +39,7 @@ void ReportEndOfRelay(std::string why) {
 void ConnectEngine() {
   gRoomSlots.roomCommand = TakeRoomCommand;
   gRoomSlots.alarmIsRaised = RaiseFireAlarm;
+  gRoomSlots.venueIsLinked = AskWhatWasMissed;
   gRoomSlots.relayHasEnded = ReportEndOfRelay;
   gRoomSlots.broadcastHasChanged = Report<WM_REDRAWBROADCASTVIEW>;
   gRoomSlots.queueHasChanged = Report<WM_REDRAWSELECTVIEW>;

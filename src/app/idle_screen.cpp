@@ -115,13 +115,7 @@ RoomAnswer AskRoom() {
   return gRoom.IsAlwaysOpen() ? RoomAnswer::kOpen : AskWhetherRoomIsOpen(RoomAnswer::kSilent);
 }
 
-// The venue's word has not come, or nobody was there to hear it.
-void FollowServer(RoomAnswer room) {
-  KM_SendNotifyMessage(nullptr, room == RoomAnswer::kOpen ? WM_OPENROOM : WM_CLOSEROOM, 0, 0);
-}
-
 void LockRoom(const PicturePtr& lock) {
-  gRoom.Closes();
   CloseTopMenu();
   FirstPageHold hold;
   if (lock) ShowLockPicture(*lock);
@@ -168,27 +162,17 @@ Next KeepPaused() {
   return Next::kRest;
 }
 
-std::atomic<bool> hasJoined{false};
-
-void TellOfClosing() {
-  constexpr int kRoomClosed = 32;
-  LockGuard windows(gDCMutex);
-  const bool isClosed = gnIsLockScreen && !gRoom.IsCleaned() && !IsAlarm();  // a room command was quicker
-  if (isClosed && gBoxType == kMainBox && hasJoined.exchange(false)) STBSendInfo(kRoomClosed, 0);
-}
-
 // The pictures change until the business server says that the room is open.
 Next TurnLockPicture() {
   if (!gnIsLockScreen) return Next::kGoOn;
   if (IdleSeconds() <= gnLockPicShowTime || IsLockMarkShown()) return Next::kRest;
   const RoomAnswer room = AskRoom();
-  if (room == RoomAnswer::kClosed) TellOfClosing();  // at once: the next picture may be long in coming
   const PicturePtr next = room == RoomAnswer::kOpen ? nullptr : GetLockScreenBmp();
   LockGuard windows(gDCMutex);
   if (IsAlarm()) return Next::kRest;
   NoteActivity();
   if (!gnIsLockScreen || gRoom.IsCleaned()) return Next::kRest;  // a room command was quicker
-  if (room == RoomAnswer::kOpen) FollowServer(room);
+  if (room == RoomAnswer::kOpen || gRoom.IsUnknown()) OpenOrClose(room);
   if (next) ShowLockPicture(*next);
   return Next::kRest;
 }
@@ -207,7 +191,7 @@ Next WatchRoom() {
   if (IsAlarm() || gRoom.TakesOrders() != wasOpen || gRoom.IsCleaned() || IdleSeconds() <= patience)
     return Next::kRest;
   const bool changes = room != RoomAnswer::kSilent && (room == RoomAnswer::kOpen) != wasOpen;
-  if (changes) FollowServer(room);
+  if (changes) OpenOrClose(room);
   if (room == RoomAnswer::kClosed && !changes) LockRoom(lock);
   if (!isClient && !changes && room != RoomAnswer::kClosed) return Next::kGoOn;
   NoteActivity();
@@ -311,8 +295,6 @@ constexpr Next (*kSteps[])() = {StandStill,      FollowConfession,   OpenSurvey,
                                 OfferRedPackets, LetBarMove};
 
 }  // namespace
-
-void TellOnceRoomIsClosed() { hasJoined = true; }
 
 void AskForSurvey(intptr_t, intptr_t) {
   if (InThisViewsDoNothingBreakNow(1) || DeviceHasScreen() || ModuleOf(gpCurClientView) == kSurveyPage)

@@ -12,7 +12,6 @@ void ShowVGAPic();  // starts the thread; the first picture is loaded by then
 void GetPicData();  // settings "showpicture" and "showtime"
 
 inline int GetRedPacketTime() { return nRedPacketTime; }
-void TellOnceRoomIsClosed();  // the other boxes, with the next lock picture: the server is asked then
 void AskForSurvey(intptr_t, intptr_t);  // WM_SURVEY: it opens once the guests have left the panel alone
 
 }  // namespace ktv

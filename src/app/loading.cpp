@@ -141,11 +141,10 @@ int AskPasswords() {
   return 0;
 }
 
-// Nothing is known yet: without an answer the room is closed. The idle panel asks again.
 int AskRoomState() {
   AskWhetherRoomIsAlwaysOpen();
   const RoomAnswer room = AskWhetherRoomIsOpen(RoomAnswer::kOpen);
-  gRoom.Follow(room == RoomAnswer::kSilent ? RoomAnswer::kClosed : room);
+  room == RoomAnswer::kSilent ? gRoom.NobodyKnows() : gRoom.Follow(room);
   return 0;
 }
 

@@ -107,7 +107,7 @@ void KnockAtLock() {
   gnTouchState = 0;
   if (gBoxType == kClientBox) {
     const RoomAnswer room = AskWhetherRoomIsOpen(RoomAnswer::kSilent);
-    if (room == RoomAnswer::kOpen) return OpenRoom(0, 0);
+    if (room == RoomAnswer::kOpen) return OpenRoom(kFoundOpen, 0);
     gRoom.Follow(room);
   }
   TakeLockMarkAway();

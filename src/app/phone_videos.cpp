@@ -30,7 +30,6 @@
 #include "ktv/queue/song_forms.h"
 #include "ktv/queue/song_lookup.h"
 #include "ktv/room/notices.h"
-#include "ktv/room/room_state.h"
 #include "osd/phones/phone_pictures.h"
 #include "ui/services/payments/payments.h"
 #include "ui/songs/menus/preview.h"
@@ -202,13 +201,11 @@ std::optional<FilmTurn> TurnOf(int how, int now, int last) {
 
 }  // namespace
 
+void RefuseFilm() { Refuse("未开台 无法点播电影!!"); }
+
 void OrderFilm(intptr_t text, intptr_t) {
   if (gBoxType != kMainBox) return;
   SwitchVideo();
-  if (!gRoom.TakesOrders()) {
-    Refuse("未开台 无法点播电影!!");
-    return;
-  }
   std::string id, order;
   const std::string_view fields = TextOf(text).substr(std::min(kNumberLength, TextOf(text).size()));
   KRKtvGetValueFromResponse(fields, id, "movieid");

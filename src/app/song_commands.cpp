@@ -162,8 +162,6 @@ void AppendFromPhone(intptr_t wParam, intptr_t) {
 
 void SendRoomState(intptr_t, intptr_t) {
   if (gBoxType != kMainBox) return;
-  constexpr int kNoTimeLeft = 26;
-  if (gRoom.IsTimeUp()) STBSendInfo(kNoTimeLeft, 0);
   for (int notice : {1, 13, 11, 15, 19, 9, 7, 28}) STBSendInfo(notice, 0);
   TellWhatPlays();  // a box that joins during a song offers its keys
 }

@@ -15,6 +15,7 @@
 #include "app/error_screens.h"
 #include "app/idle_screen.h"
 #include "app/loading.h"
+#include "app/room/room_changes.h"
 #include "app/server_commands.h"
 #include "app/service_config.h"
 #include "app/settings.h"
@@ -359,7 +360,7 @@ int RunBox() {
   KM_MpegDecoderSetAudioOutput(0);
 
   MessageHInit();
-  if (gBoxType == kClientBox) AskForRoomState();
+  gBoxType == kClientBox ? AskForRoomState() : TellFirstState();
   CheckRoomStateChanged();
   ReadTouchPanel();
   StopMessageThreads();

@@ -27,7 +27,10 @@
 #include "device/lock.h"
 #include "device/log.h"
 #include "ktv/message_codes.h"
+#include "ktv/queue/playlist.h"
+#include "ktv/room/notices.h"
 #include "ktv/room/room_commands.h"
+#include "ktv/room/room_state.h"
 #include "ui/services/live/live.h"
 #include "ui/services/lottery/lottery.h"
 #include "ui/services/partner/partner.h"
@@ -48,21 +51,30 @@ enum Payload : uint8_t {
   kCall,      // a MessageCall
 };
 
+// In which room a main box takes a command of a phone or another box.
+enum Taken : uint8_t {
+  kNoCommand,
+  kAlways,
+  kUnlessTimeIsUp,
+  kFromGuests,  // while it serves some, and their time is not up
+};
+
 struct MessageRow {
   int32_t code;
   Payload payload;
   void (&handler)(intptr_t wParam, intptr_t lParam);  // no row goes without: a function, or Ignore
+  Taken taken = kNoCommand;
+  void (*refuse)() = nullptr;
 };
 
 void Ignore(intptr_t, intptr_t) {}  // a number that senders may use and that means nothing to the box
 
-// A client box does not know that its main box has been started again: its next heartbeat brings it the new
-// state.
+// A phone asks what it wants to know.
 void AddReceiver(intptr_t text, intptr_t lParam) {
   const char* fields = text ? strchr(reinterpret_cast<const char*>(text), ':') : nullptr;
-  const Registration registration = fields ? AddNoticeReceiver(fields) : Registration::kKnown;
-  if (registration != Registration::kKnown) TellJoinedBox();
-  if (registration == Registration::kNew) SendRoomState(text, lParam);
+  const Registration registration = fields ? AddNoticeReceiver(fields) : Registration();
+  if (!registration.box.empty()) return TellAgain(registration.box, registration.missedSince);
+  if (registration.isNew) SendRoomState(text, lParam);
 }
 
 void RemoveReceiver(intptr_t text, intptr_t) {
@@ -100,73 +112,73 @@ constexpr MessageRow kMessages[] = {
     {WM_OPENROOM, kNumbers, OpenRoom},
     {WM_REDRAWBROADCASTVIEW, kNumbers, ShowBroadcastViewAgain},
     {WM_REDRAWSELECTVIEW, kNumbers, ShowQueueAgain},
-    {WM_UDP_APPENDMEDIA, kRoomText, AppendFromPhone},
-    {WM_UDP_GETLIST, kRoomText, SendRoomState},
-    {WM_UDP_GETPLAYING, kRoomText, SendPlayingSong},
-    {WM_UDP_INSERTMEDIA, kRoomText, MoveSong},
-    {WM_UDP_DELETEMEDIA, kRoomText, DeleteSong},
-    {WM_UDP_NEXTMEDIA, kRoomText, PlayNext},
-    {WM_UDP_REPLAY, kRoomText, PlayAgain},
-    {WM_UDP_PAUSE, kRoomText, TogglePause},
-    {WM_UDP_RESERVED8, kRoomText, Ignore},
-    {WM_UDP_AUDIOSWITCH, kRoomText, SwitchVoice},
-    {WM_UDP_RESERVED10, kRoomText, Ignore},
-    {WM_UDP_MUTE, kRoomText, ToggleMute},
-    {WM_UDP_RESERVED12, kRoomText, Ignore},
-    {WM_UDP_VOLUME, kRoomText, ChangeVolume},
-    {WM_UDP_RESERVED14, kRoomText, Ignore},
-    {WM_UDP_TONE, kRoomText, ChangeKey},
-    {WM_UDP_RESERVED16, kRoomText, Ignore},
-    {WM_UDP_RESERVED17, kRoomText, Ignore},
-    {WM_UDP_CALLWAITER, kRoomText, TakeStaffCall},
-    {WM_UDP_MICRADDSUB, kRoomText, ChangeMicrophone},
-    {WM_UDP_RESERVED20, kRoomText, Ignore},
-    {WM_UDP_RESERVED21, kRoomText, Ignore},
-    {WM_UDP_HUNYIN, kRoomText, PlaySceneSound},
-    {WM_UDP_XIAOGUO, kRoomText, ChangeLightOrSound},
-    {WM_UDP_AWOKE1, kRoomText, FollowReminder},
-    {WM_UDP_AWOKE2, kRoomText, FollowTimeUp},
-    {WM_UDP_AWOKE3, kRoomText, FollowCleaning},
-    {WM_UDP_BROADCAST, kRoomText, SwitchBroadcast},
-    {WM_UDP_RECORD, kRoomText, ControlRecording},
-    {WM_UDP_MEMBERSERIAL, kRoomText, TakeMemberCard},
-    {WM_UDP_CLOSEROOMCMD, kRoomText, FollowClosing},
-    {WM_CARDID, kRoomText, TakeCard},
-    {WM_UDP_FIREALARM, kRoomText, TakeFireAlarm},
-    {WM_UDP_RESERVED37, kRoomText, Ignore},
-    {WM_UDP_RESERVED38, kRoomText, Ignore},
-    {WM_CANCLECLEANCLIENT, kRoomText, EndClearing},
-    {WM_UDP_ADDVERSIONIP, kRoomText, AddReceiver},
-    {WM_UDP_REMOVEVERSIONIP, kRoomText, RemoveReceiver},
-    {WM_UDP_AUTOLOADING, kRoomText, LogInFromPhone},
-    {WM_UDP_GREETINGS, kRoomText, ShowGreeting},
-    {WM_UDP_GREETINGOSD, kRoomText, ShowGreetingAsCaption},
-    {WM_UDP_OPENROOMCMD, kRoomText, FollowOpening},
-    {WM_UDP_GETUNPLAYED, kRoomText, SendSungSongs},
-    {WM_CLEANCLIENT, kRoomText, ClearRoom},
-    {WM_SURVEY, kRoomText, AskForSurvey},
-    {WM_UDP_MOBIMIC, kRoomText, ConnectPhoneMicrophone},
+    {WM_UDP_APPENDMEDIA, kRoomText, AppendFromPhone, kFromGuests, AskAboutRoom},
+    {WM_UDP_GETLIST, kRoomText, SendRoomState, kAlways},
+    {WM_UDP_GETPLAYING, kRoomText, SendPlayingSong, kUnlessTimeIsUp},
+    {WM_UDP_INSERTMEDIA, kRoomText, MoveSong, kFromGuests},
+    {WM_UDP_DELETEMEDIA, kRoomText, DeleteSong, kFromGuests},
+    {WM_UDP_NEXTMEDIA, kRoomText, PlayNext, kFromGuests},
+    {WM_UDP_REPLAY, kRoomText, PlayAgain, kFromGuests},
+    {WM_UDP_PAUSE, kRoomText, TogglePause, kFromGuests},
+    {WM_UDP_RESERVED8, kRoomText, Ignore, kFromGuests},
+    {WM_UDP_AUDIOSWITCH, kRoomText, SwitchVoice, kFromGuests},
+    {WM_UDP_RESERVED10, kRoomText, Ignore, kFromGuests},
+    {WM_UDP_MUTE, kRoomText, ToggleMute, kFromGuests},
+    {WM_UDP_RESERVED12, kRoomText, Ignore, kFromGuests},
+    {WM_UDP_VOLUME, kRoomText, ChangeVolume, kFromGuests},
+    {WM_UDP_RESERVED14, kRoomText, Ignore, kFromGuests},
+    {WM_UDP_TONE, kRoomText, ChangeKey, kFromGuests},
+    {WM_UDP_RESERVED16, kRoomText, Ignore, kFromGuests},
+    {WM_UDP_RESERVED17, kRoomText, Ignore, kFromGuests},
+    {WM_UDP_CALLWAITER, kRoomText, TakeStaffCall, kAlways},
+    {WM_UDP_MICRADDSUB, kRoomText, ChangeMicrophone, kFromGuests},
+    {WM_UDP_RESERVED20, kRoomText, Ignore, kFromGuests},
+    {WM_UDP_RESERVED21, kRoomText, Ignore, kFromGuests},
+    {WM_UDP_HUNYIN, kRoomText, PlaySceneSound, kFromGuests},
+    {WM_UDP_XIAOGUO, kRoomText, ChangeLightOrSound, kFromGuests},
+    {WM_UDP_AWOKE1, kRoomText, FollowReminder, kUnlessTimeIsUp},
+    {WM_UDP_AWOKE2, kRoomText, FollowTimeUp, kUnlessTimeIsUp},
+    {WM_UDP_AWOKE3, kRoomText, FollowCleaning, kUnlessTimeIsUp},
+    {WM_UDP_BROADCAST, kRoomText, SwitchBroadcast, kFromGuests},
+    {WM_UDP_RECORD, kRoomText, ControlRecording, kFromGuests},
+    {WM_UDP_MEMBERSERIAL, kRoomText, TakeMemberCard, kFromGuests},
+    {WM_UDP_CLOSEROOMCMD, kRoomText, FollowClosing, kUnlessTimeIsUp},
+    {WM_CARDID, kRoomText, TakeCard, kUnlessTimeIsUp},
+    {WM_UDP_FIREALARM, kRoomText, TakeFireAlarm, kAlways},
+    {WM_UDP_RESERVED37, kRoomText, Ignore, kFromGuests},
+    {WM_UDP_RESERVED38, kRoomText, Ignore, kFromGuests},
+    {WM_CANCLECLEANCLIENT, kRoomText, EndClearing, kUnlessTimeIsUp},
+    {WM_UDP_ADDVERSIONIP, kRoomText, AddReceiver, kAlways},
+    {WM_UDP_REMOVEVERSIONIP, kRoomText, RemoveReceiver, kAlways},
+    {WM_UDP_AUTOLOADING, kRoomText, LogInFromPhone, kFromGuests},
+    {WM_UDP_GREETINGS, kRoomText, ShowGreeting, kFromGuests},
+    {WM_UDP_GREETINGOSD, kRoomText, ShowGreetingAsCaption, kFromGuests},
+    {WM_UDP_OPENROOMCMD, kRoomText, FollowOpening, kUnlessTimeIsUp},
+    {WM_UDP_GETUNPLAYED, kRoomText, SendSungSongs, kUnlessTimeIsUp},
+    {WM_CLEANCLIENT, kRoomText, ClearRoom, kUnlessTimeIsUp},
+    {WM_SURVEY, kRoomText, AskForSurvey, kFromGuests},
+    {WM_UDP_MOBIMIC, kRoomText, ConnectPhoneMicrophone, kFromGuests},
     {WM_PAYSUCCESS, kNumbers, TakePayment},
-    {WM_UDP_PAYCLOSE, kRoomText, TakePayClose},
-    {WM_TRANSLYRIC, kRoomText, SwitchTransliteration},
+    {WM_UDP_PAYCLOSE, kRoomText, TakePayClose, kAlways},
+    {WM_TRANSLYRIC, kRoomText, SwitchTransliteration, kFromGuests},
     {WM_DRAW_MESSAGEBOX, kText, ShowMessage},
-    {WM_UDP_USER_USERINFO, kRoomText, TakeUserInfo},
-    {WM_UDP_USER_COMMENTS, kRoomText, QueueComment},
-    {WM_UDP_USER_RANKING, kRoomText, QueueRanking},
-    {WM_UDP_USER_MESSAGE, kRoomText, QueueGiftText},
-    {WM_UDP_SCOREMSG, kRoomText, TakeScoreMessage},
-    {WM_UDP_USER_SCORE_RANKING, kRoomText, ShowScoreRanking},
-    {WM_PHONEMSG, kRoomText, TakePhoneMessage},
-    {WM_UDP_PHONEFILES, kRoomText, ShowPhoneFiles},
-    {WM_UDP_PHONEMV, kRoomText, QueuePhoneMV},
-    {WM_UDP_LOTTERYINFORM, kRoomText, TakeLotteryIssue},
-    {WM_UDP_LOTTERYRESULT, kRoomText, TakeLotteryResult},
-    {WM_UDP_LOTTERYHISTORY, kRoomText, TakeLotteryDraw},
-    {WM_UDP_APPENDMOVIE, kRoomText, OrderFilm},
-    {WM_UDP_GIFT, kRoomText, QueueGift},
-    {WM_UDP_REDPACKET, kRoomText, ShowRedPacket},
-    {WM_UDP_SCORESWITCH, kRoomText, SwitchScore},
-    {WM_UDP_CONFESS, kRoomText, TakeConfession},
+    {WM_UDP_USER_USERINFO, kRoomText, TakeUserInfo, kFromGuests},
+    {WM_UDP_USER_COMMENTS, kRoomText, QueueComment, kFromGuests},
+    {WM_UDP_USER_RANKING, kRoomText, QueueRanking, kFromGuests},
+    {WM_UDP_USER_MESSAGE, kRoomText, QueueGiftText, kFromGuests},
+    {WM_UDP_SCOREMSG, kRoomText, TakeScoreMessage, kFromGuests},
+    {WM_UDP_USER_SCORE_RANKING, kRoomText, ShowScoreRanking, kFromGuests},
+    {WM_PHONEMSG, kRoomText, TakePhoneMessage, kFromGuests},
+    {WM_UDP_PHONEFILES, kRoomText, ShowPhoneFiles, kFromGuests},
+    {WM_UDP_PHONEMV, kRoomText, QueuePhoneMV, kFromGuests, AskAboutRoom},
+    {WM_UDP_LOTTERYINFORM, kRoomText, TakeLotteryIssue, kUnlessTimeIsUp},
+    {WM_UDP_LOTTERYRESULT, kRoomText, TakeLotteryResult, kUnlessTimeIsUp},
+    {WM_UDP_LOTTERYHISTORY, kRoomText, TakeLotteryDraw, kUnlessTimeIsUp},
+    {WM_UDP_APPENDMOVIE, kRoomText, OrderFilm, kFromGuests, RefuseFilm},
+    {WM_UDP_GIFT, kRoomText, QueueGift, kFromGuests},
+    {WM_UDP_REDPACKET, kRoomText, ShowRedPacket, kFromGuests},
+    {WM_UDP_SCORESWITCH, kRoomText, SwitchScore, kFromGuests},
+    {WM_UDP_CONFESS, kRoomText, TakeConfession, kFromGuests},
     {MSG_FIVESWIPERIGHT, kNumbers, SwipeToNextSong},
     {MSG_FIVESWIPEUP, kNumbers, SwipeLastSongAhead},
     {MSG_TWOFINGERSWIPERIGHT, kNumbers, SwipeToOwnPage},
@@ -175,15 +187,15 @@ constexpr MessageRow kMessages[] = {
     {MSG_FIVESWIPEDOWN, kNumbers, SwipeToSelectedSongs},
     {WM_REDRAWNETSPORTLIVEVIEW, kText, SportRelayHasEnded},
     {WM_TOVELCARDID, kNumbers, TakeTovelCard},
-    {WM_TCP_GETSONGLIST, kRoomText, ReceiveSongList},
-    {WM_TCP_GETMOVIELIST, kRoomText, TakeFilmRequest},
-    {WM_TCP_GETCHUANSHAOSONGLIST, kRoomText, TakeMedley},
-    {WM_IPHONEVOICE_MSG, kRoomText, TakeMessageNotice},
-    {WM_LOGINUSER, kRoomText, ReloadRoomUsers},
-    {WM_SONGCLIMAXB, kRoomText, JumpToClimax},
-    {WM_CONFESS, kRoomText, FollowEndOfConfession},
-    {WM_CURRENTVIDEOPLAYTYPE, kRoomText, FollowVideoType},
-    {WM_CURRENTAUDIOPLAYTYPEBYTCP, kRoomText, FollowAudioType},
+    {WM_TCP_GETSONGLIST, kRoomText, ReceiveSongList, kUnlessTimeIsUp},
+    {WM_TCP_GETMOVIELIST, kRoomText, TakeFilmRequest, kFromGuests, AskAboutRoom},
+    {WM_TCP_GETCHUANSHAOSONGLIST, kRoomText, TakeMedley, kFromGuests, AskAboutRoom},
+    {WM_IPHONEVOICE_MSG, kRoomText, TakeMessageNotice, kFromGuests},
+    {WM_LOGINUSER, kRoomText, ReloadRoomUsers, kUnlessTimeIsUp},
+    {WM_SONGCLIMAXB, kRoomText, JumpToClimax, kFromGuests},
+    {WM_CONFESS, kRoomText, FollowEndOfConfession, kUnlessTimeIsUp},
+    {WM_CURRENTVIDEOPLAYTYPE, kRoomText, FollowVideoType, kUnlessTimeIsUp},
+    {WM_CURRENTAUDIOPLAYTYPEBYTCP, kRoomText, FollowAudioType, kUnlessTimeIsUp},
     {kMsgTuneChanged, kNumbers, ShowTuneAgain},
     {kMsgSecondVideoOpened, kNumbers, MakeRoomForSecondVideo},
     {kMsgSceneSoundEnded, kNumbers, EndSceneSound},
@@ -193,11 +205,29 @@ constexpr MessageRow kMessages[] = {
 };
 static_assert(std::is_sorted(std::begin(kMessages), std::end(kMessages),
                              [](const MessageRow& a, const MessageRow& b) { return a.code < b.code; }));
+static_assert(std::all_of(std::begin(kMessages), std::end(kMessages), [](const MessageRow& row) {
+  return (row.payload == kRoomText) == (row.taken != kNoCommand);
+}));
 
 const MessageRow* FindRow(int code) {
   const MessageRow* row = std::lower_bound(std::begin(kMessages), std::end(kMessages), code,
                                            [](const MessageRow& r, int wanted) { return r.code < wanted; });
   return row != std::end(kMessages) && row->code == code ? row : nullptr;
+}
+
+bool IsTaken(const MessageRow& row) {
+  if (row.taken == kFromGuests && !gRoom.ServesGuests()) return false;
+  return row.taken == kAlways || !gRoom.IsTimeUp();
+}
+
+void Refuse(const MessageRow& row) {
+  DebugLog("app/window_proc", __LINE__, "the room does not take command %d now", row.code - kFirstRoomCommand);
+  if (row.refuse) row.refuse();
+}
+
+void Handle(const MessageRow& row, intptr_t wParam, intptr_t lParam) {
+  if (row.payload != kRoomText || lParam != kSentToMainBox) return row.handler(wParam, lParam);
+  IsTaken(row) ? row.handler(wParam, 0) : Refuse(row);
 }
 
 void FreePayload(Payload payload, intptr_t wParam) {
@@ -212,7 +242,7 @@ int WndProc(void*, int code, intptr_t wParam, intptr_t lParam) {
   const MessageRow* row = FindRow(code);
   if (!row) return 0;
   // While an error picture or the fire alarm is up nothing is handled.
-  if (gbKTVError == 0) row->handler(wParam, lParam);
+  if (gbKTVError == 0) Handle(*row, wParam, lParam);
   FreePayload(row->payload, wParam);
   return 0;
 }
@@ -226,6 +256,10 @@ int SendMessage(void* hwnd, int code, intptr_t wParam, intptr_t lParam) {
 int RoomCommandMessage(int number) {
   const MessageRow* row = number >= 0 ? FindRow(number + kFirstRoomCommand) : nullptr;
   return row && row->payload == kRoomText ? row->code : 0;
+}
+
+bool TakesRoomCommand(int number) {
+  return RoomCommandMessage(number) && IsTaken(*FindRow(number + kFirstRoomCommand));
 }
 
 }  // namespace ktv

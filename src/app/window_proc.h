@@ -14,5 +14,9 @@ int SendMessage(void* hwnd, int code, intptr_t wParam, intptr_t lParam);
 
 // The message code of a room command's number; 0 for a number that is none.
 int RoomCommandMessage(int number);
+constexpr intptr_t kSentToMainBox = 2;  // lParam of those that phones and client boxes have sent
+
+// Whether a main box takes it as the room is now.
+bool TakesRoomCommand(int number);
 
 }  // namespace ktv

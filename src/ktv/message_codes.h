@@ -7,6 +7,12 @@ namespace ktv {
 
 constexpr int kFirstRoomCommand = 46;
 
+enum RoomOpening : int {
+  kForParty = 0,   // that has just come
+  kMoreTime = 1,   // for the one that is here
+  kFoundOpen = 2,  // a server was asked; the venue's word has not come, or nobody was there to hear it
+};
+
 enum MessageCode : int32_t {
   MSG_MICKEY = 21,
   MSG_KRCALLBACK = 22,        // the playing song changed
@@ -18,7 +24,7 @@ enum MessageCode : int32_t {
   WM_CLEANROOM = 34,
   WM_CHANGEROOM = 35,
   WM_FIREALARM = 40,
-  WM_OPENROOM = 42,  // wParam 0 opened, 1 continued
+  WM_OPENROOM = 42,  // wParam: RoomOpening
   WM_REDRAWBROADCASTVIEW = 43,
   WM_REDRAWSELECTVIEW = 45,
   WM_UDP_APPENDMEDIA = 46,

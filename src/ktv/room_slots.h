@@ -30,6 +30,7 @@ struct RoomSlots {
   // News, on any thread and often with the engine's lock held: who takes them only posts messages.
   ServiceSlot<void(std::string text, int digits)> roomCommand;  // its number has so many digits
   ServiceSlot<void()> alarmIsRaised;
+  ServiceSlot<void()> venueIsLinked;  // again, after which it tells nothing of what it said meanwhile
   ServiceSlot<void(std::string why)> relayHasEnded;  // of a match; for the guests
   ServiceSlot<void()> broadcastHasChanged;
   ServiceSlot<void()> queueHasChanged, mainBoxHasClosed,

@@ -18,6 +18,8 @@
 #include "ktv/message_codes.h"
 #include "ktv/net/venue_link.h"
 #include "ktv/play_state.h"
+#include "ktv/room/room_state.h"
+#include "ktv/score_state.h"
 #include "ktv/song_events.h"
 #include "widget/open_windows.h"
 #include "widget/window_ids.h"
@@ -132,11 +134,48 @@ TEST_F(Commands, OfPhonesAndBoxesAreCheckedByNumber) {
   EXPECT_STREQ(gpAlipayOrderCurNo, "77a");
 }
 
-TEST_F(Commands, FewPassWhileTimeIsUp) {
-  gTopMenuID = MODULE_TOPMENU_AWOKETIMEOUT;
-  for (const char* text : {"18:", "19:", "55:"}) TakeRoomCommand(text, 2);
-  gTopMenuID = 0;
-  EXPECT_EQ(Posted(), (std::vector<std::string>{"64 '18:'", "101 '55:'"}));
+// An open room, one that is cleared for the next guests, cleaned, closed, and one whose time is up.
+TEST_F(Commands, OfPhonesAreTakenAsTheRoomIs) {
+  struct State {
+    void (Room::*event)();
+    std::vector<int> taken;
+  };
+  const std::vector<int> always = {1, 18, 34, 41, 42, 55};
+  // Questions, and what staff, the venue or the other boxes say of the room.
+  const std::vector<int> inAnyRoom = {1,  2,  18, 25, 26, 27, 32, 33, 34, 40, 41,   42,   48,  50,
+                                      51, 55, 87, 88, 89, 1000, 1004, 1006, 1007, 1008};
+  std::vector<int> all;
+  for (int number = 0; number < 2000; ++number) {
+    if (RoomCommandMessage(number)) all.push_back(number);
+  }
+  EXPECT_GT(all.size(), 70u);
+  const State states[] = {{&Room::Opens, all},
+                          {&Room::ClearingBegins, inAnyRoom},
+                          {&Room::CleaningBegins, inAnyRoom},
+                          {&Room::Closes, inAnyRoom},
+                          {&Room::TimeIsUp, always}};
+  for (const State& state : states) {
+    gRoom.Opens();
+    (gRoom.*state.event)();
+    std::vector<int> taken;
+    for (const int number : all) {
+      if (TakesRoomCommand(number)) taken.push_back(number);
+    }
+    EXPECT_EQ(taken, state.taken) << &state - states;
+  }
+
+  // One that waited while the room was closed is not taken any more. What the box tells itself is.
+  gRoom.Closes();
+  ScoreMsg& score = gScoreMsg;
+  score.rank = 0;
+  const auto send = [](intptr_t from) {
+    WndProc(nullptr, WM_UDP_SCOREMSG, reinterpret_cast<intptr_t>(strdup("80:Name:a Per:9,7")), from);
+  };
+  send(kSentToMainBox);
+  EXPECT_EQ(score.rank, 0);
+  send(0);
+  EXPECT_EQ(score.rank, 7);
+  gRoom.Opens();
 }
 
 TEST_F(Commands, BeforeTheStartIsDoneOnlyTheFireAlarmCounts) {

@@ -75,6 +75,15 @@ async def power_cut(guest, box, rest):
         raise ScriptFault(f"the box has not come up; the last that came:{guest.last_lines('log')}")
 
 
+@command("cable")
+async def cable(guest, box, rest):
+    """cable BOX out|in: its network cable is pulled out, and put back"""
+    name, _, way = rest.partition(" ")
+    if name not in guest.boxes or way not in ("out", "in"):
+        raise ScriptFault(cable.__doc__)
+    await guest.boxes[name].pull_cable(way == "out")
+
+
 @command("late")
 async def late(guest, box, rest):
     """late SERVER SECONDS: it answers each new connection so much later; 0 ends that"""

@@ -7,7 +7,6 @@
 #include "device/log.h"
 #include "ktv/engine/engine.h"
 #include "ktv/room/notices.h"
-#include "ktv/room/room_state.h"
 #include "ui/services/confession/confession.h"
 #include "ui/window/cover.h"
 #include "ui/window/pop_ups/pop_ups.h"
@@ -58,10 +57,7 @@ void TakeConfession(intptr_t text, intptr_t) {
 
 void FollowEndOfConfession(intptr_t, intptr_t) {
   if (!ShowsPlayingConfession()) {
-    if (gBoxType == kMainBox && GetConfessNowFlag()) {
-      gRoom.AlsoChanges();
-      STBSendInfo(kEndNotice, 0);  // other client boxes show it
-    }
+    if (gBoxType == kMainBox && GetConfessNowFlag()) STBSendInfo(kEndNotice, 0);  // other client boxes show it
     return SetConfessNowFlag(0);
   }
   TakeWholeScreen();

@@ -14,8 +14,6 @@
 #include "ktv/room/room_commands.h"
 #include "ui/services/payments/code_payment.h"
 #include "widget/messages.h"
-#include "widget/open_windows.h"
-#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -23,34 +21,30 @@ namespace {
 
 constexpr char kSource[] = "app/numbered_commands";
 constexpr std::string_view kNotice = "STBCMD:";  // begins every text of a main box
-constexpr int kStateAsked = 1, kStaffCall = 18, kAlarm = 34, kRegistration = 41, kSignOff = 42,
-              kPaySuccess = 54, kPayClose = 55;
+constexpr int kAlarm = 34, kRegistration = 41, kPaySuccess = 54;
 
 int NumberIn(std::string_view text, int digits) { return atoi(std::string(text.substr(0, digits)).c_str()); }
 
 // The window procedure frees the copy.
-void Post(int code, const std::string& text) {
-  KM_SendNotifyMessage(nullptr, code, reinterpret_cast<intptr_t>(strdup(text.c_str())), 0);
+void Post(int code, const std::string& text, intptr_t lParam = 0) {
+  KM_SendNotifyMessage(nullptr, code, reinterpret_cast<intptr_t>(strdup(text.c_str())), lParam);
 }
 
 // Phones reach the main box: "nn:fields".
 void MainBoxCommand(const std::string& text, int digits) {
   const int number = NumberIn(text, digits);
-  // While time is up only questions, calls, registrations and closing a payment pass.
-  const bool passes = number == kStateAsked || number == kStaffCall || number == kRegistration ||
-                      number == kSignOff || number == kPayClose;
-  if (gTopMenuID == MODULE_TOPMENU_AWOKETIMEOUT && !passes) return;
   // Nobody but the venue's server says that something is paid.
   const int code = number == kPaySuccess ? 0 : RoomCommandMessage(number);
   if (code == 0) return;
   const bool isWhole = text.size() > size_t(digits) && text[digits] == ':';
   KRDebugFunction(kSource, __LINE__, isWhole ? "ok package" : "Invalid UDP package");
-  if (isWhole) Post(code, text);
+  if (isWhole) Post(code, text, kSentToMainBox);
 }
 
 // A client box takes the notices of its main box: "STBCMD:nn fields".
 void ClientBoxCommand(const std::string& text, int digits) {
   if (!text.starts_with(kNotice)) return;
+  ++gNoticesHeard;
   const int number = NumberIn(std::string_view(text).substr(kNotice.size()), digits);
   if (number == kPaySuccess && digits == 2) {
     constexpr std::string_view kOrder = "No:";

@@ -18,6 +18,7 @@
 #include "ktv/engine/broadcast.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/recorder.h"
+#include "ktv/message_codes.h"
 #include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/other_videos.h"
@@ -29,6 +30,7 @@
 #include "ktv/room_slots.h"
 #include "ui/bars/playback_bar.h"
 #include "ui/bars/record_control.h"
+#include "ui/bars/room_recordings.h"
 #include "ui/home/change_skin.h"
 #include "ui/home/status_icons.h"
 #include "ui/services/confession/confession.h"
@@ -48,8 +50,8 @@ namespace {
 
 constexpr char kSource[] = "app/room_changes";
 enum Notice : int {
-  kNoTimeLeft = 26,
-  kReminderEnds = 27,
+  kCleaningBegins = 27,
+  kRecording = 29,
   kRoomClosed = 32,
   kRoomOpened = 48,
   kRoomCleared = 51,
@@ -60,17 +62,10 @@ enum AdvertisementList : int { kOfOpenRoom = 0, kOfClosedRoom = 1, kWithinSongs 
 
 bool IsMainBox() { return gBoxType == kMainBox; }
 
-// Nobody is at the panel, whatever a phone's order has already told the box.
-bool IsShut() { return !gRoom.IsOpen() || gnIsLockScreen || gRoom.IsCleaned(); }
-
-// Also in a room that is always open, though the venue has called it closed.
+// Guests may be at the panel. Whatever a phone's order has already told the box, they are not while it is
+// locked; in a room that is always open they are there though the venue has called it closed.
 bool MayHaveGuests() { return gRoom.TakesOrders() && !gnIsLockScreen && !gRoom.IsCleaned(); }
-
-// Where the venue has called an always open room closed, only their songs tell that guests are those of
-// before.
-bool PartyIsHere(const StoredSongs& songs) {
-  return MayHaveGuests() && !gRoom.IsCleared() && !AreOthers(songs) && (gRoom.IsOpen() || !songs.empty());
-}
+bool HasParty() { return gRoom.IsOpen() && MayHaveGuests(); }
 
 // ---- What plays
 
@@ -191,7 +186,7 @@ void SetDefaultLight() {
 
 // The songs that it brings begin at once.
 void WelcomeParty(const StoredSongs& songs) {
-  if (!gRoom.IsAlwaysOpen()) ResetMusic();
+  gRoom.IsAlwaysOpen() ? EndMute() : ResetMusic();
   gnCustomVideoIndex = gnCustomVideoPlayTimes = 0;
   gnCustomVideoIsPlay = 1;
   EndSingingGame();
@@ -221,7 +216,7 @@ void ReceiveParty(Party party, const StoredSongs& songs = {}) {
   CloseDeviceViews();
   EndLivePictures();
   // Those before may still have been here a moment ago.
-  if (party == Party::kMovesIn ? MayHaveGuests() : !IsShut()) EmptyRoom();
+  if (party == Party::kMovesIn ? MayHaveGuests() : HasParty()) EmptyRoom();
   if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
   CloseTopMenu();
   ForgetAt(kRoomOpens);
@@ -240,14 +235,23 @@ void ShowPartyAgain() {
   updateQRCodeInfo();
 }
 
+// The box was started again while they sat here.
+void GoOn() {
+  if (gnIsLockScreen) TakeWholeScreen();
+  UnlockRoom(0);
+  ReloadLoginUsers();
+  if (IsMainBox() && !SongPlays() && !WaitsForServers()) KRKtvNext();  // what an open room plays
+}
+
 }  // namespace
 
-void OpenRoom(intptr_t isContinued, intptr_t) {
+void OpenRoom(intptr_t opening, intptr_t) {
   if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
   set_leds(gnServiceLightControl[kOpenLight]);
+  if (gRoom.IsUnknown() && opening != kForParty) return GoOn();
   const bool wasCleared = gRoom.IsCleared();
-  if (IsShut() || (wasCleared && !isContinued))
-    return ReceiveParty(isContinued ? Party::kStays : Party::kNew);
+  if (!HasParty() || (wasCleared && opening != kMoreTime))
+    return ReceiveParty(opening == kMoreTime ? Party::kStays : Party::kNew);
   gRoom.Opens();  // or the party has got more time
   if (wasCleared) ShowPartyAgain();
   const uint32_t popUp = ModuleOf(gpCurTopMenu);
@@ -271,22 +275,20 @@ void CleanRoom(intptr_t, intptr_t) {
   SetConfessSecVideoFlag(0);
   if (!EndBroadcast() && wasOpen) EndVideo();
   EndPiece(PieceEnd::kWithParty);
-  const std::string notice = CommandText("STBCMD:%2d: TIME:%d", kReminderEnds, 0);
-  STBSendUDPMsg(notice);
-  STBSendUDPMsg(notice);
+  STBSendInfo(kCleaningBegins, 0);
   CloseDeviceViews();
   EndLivePictures();
   LeaveCleanedRoom();
   OpenStaffLogin(kLoginForRoomPopUp);
 }
 
-// It may still wait for a word: either box, or the network, may have been off meanwhile.
-void TellJoinedBox() {
-  if (IsMainBox() && !GetConfessNowFlag() && !ShowsPlayingConfession())
-    TellNewestReceiver(kConfessionEnds, 0);
-  if (!gRoom.IsOpen() || gnIsLockScreen) return TellOnceRoomIsClosed();
-  if (!IsMainBox() || gRoom.IsCleared()) return;
-  TellNewestReceiver(gRoom.IsTimeUp() ? kNoTimeLeft : kRoomOpened, 0);
+void TellFirstState() {
+  if (!IsMainBox()) return;
+  SendRoomState(0, 0);
+  STBSendInfo(kRecording, RECORD_STOPPED);
+  STBSendInfo(kConfessionEnds, 0);
+  if (gRoom.IsOpen()) STBSendInfo(kRoomOpened, 0);
+  if (!gRoom.TakesOrders() && !gRoom.IsUnknown()) STBSendInfo(kRoomClosed, 0);
 }
 
 void FollowCleaning(intptr_t, intptr_t) {
@@ -297,12 +299,14 @@ void FollowCleaning(intptr_t, intptr_t) {
   LeaveCleanedRoom();
 }
 
-// A party moves in with its songs. One that sits here already keeps all that it has.
+// A party moves in with its songs. One that sits here already keeps all that it has. Where the venue has
+// called an always open room closed, only their songs tell that guests are those of before.
 void ChangeRoom(intptr_t, intptr_t) {
   gnProcessRoom = 0;
   set_leds(gnServiceLightControl[kOpenLight]);
   const StoredSongs songs = GetStoredSongs();
-  if (!PartyIsHere(songs)) {
+  const bool isHere = songs.empty() ? HasParty() : MayHaveGuests() && !AreOthers(songs);
+  if (!isHere || gRoom.IsCleared()) {
     ReceiveParty(Party::kMovesIn, songs);
   } else {
     TakeWholeScreen();
@@ -314,14 +318,12 @@ void ChangeRoom(intptr_t, intptr_t) {
   RefreshPlaybackBar();
 }
 
-void FollowOpening(intptr_t text, intptr_t) {
+void FollowOpening(intptr_t, intptr_t) {
   if (IsMainBox()) return;
-  int isRepeated = 0;
-  ReadField(reinterpret_cast<const char*>(text), kRepeated, isRepeated);
-  const bool showsOldMinutes = ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKE && !isRepeated;
+  const bool showsOldMinutes = ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKE;
   const bool waitsForIt =
-      IsShut() || gRoom.IsTimeUp() || gRoom.IsCleared() || gnBillShareType == kRoomPaid || showsOldMinutes;
-  if (!waitsForIt) return updateQRCodeInfo();  // it is said to whoever has joined, too
+      !HasParty() || gRoom.IsTimeUp() || gRoom.IsCleared() || gnBillShareType == kRoomPaid || showsOldMinutes;
+  if (!waitsForIt) return updateQRCodeInfo();  // it may be said again
   TakeWholeScreen();
   // The main box says it twice: what the first word has offered stays, unless it is more time that comes.
   if (gpCurTopMenu != &gTopMenu[kBillShareMenu] || gRoom.IsTimeUp()) CloseTopMenu();

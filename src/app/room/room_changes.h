@@ -11,8 +11,8 @@ void CloseRoom(intptr_t onlySongs, intptr_t);
 void CleanRoom(intptr_t, intptr_t);  // until staff have logged in and the room is closed again
 void ChangeRoom(intptr_t, intptr_t);
 
-// Another box has been switched on, or this one: what it shows may be the last party's.
-void TellJoinedBox();
+// The main box has been started: what a client box shows may be older. It hears this as it registers.
+void TellFirstState();
 
 // ---- Room commands
 

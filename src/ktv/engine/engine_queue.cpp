@@ -109,7 +109,7 @@ int InsertSendSong(SongEntry song) {
   DebugLog(kLog, __LINE__,
            "InsertSendSong gnRoomStates = %d, gnRoomAllwaysOpen = %d, pInMediaSerialNo = %s, nInSongID = %u",
            !gRoom.IsOpen(), gRoom.IsAlwaysOpen(), song.szMediaSerialNo.c_str(), song.dwSongID);
-  if (!gRoom.TakesOrders()) return 0;
+  if (!gRoom.ServesGuests()) return 0;
   if (song.MvFlg == SONGPLAY_SONG) {
     CutSerial(song);
     SaveSelectMediaData(2, 1, song.szMediaSerialNo.c_str(), "", "", gnCurrentModuleID, gnSearchID, "");

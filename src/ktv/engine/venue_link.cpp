@@ -80,6 +80,7 @@ class Link {
       if (worker_.Stopping()) break;
       VenueLinkTried(result);
       if (result == kLinked) {
+        gRoomSlots.venueIsLinked();
         Serve();
         if (!worker_.Stopping()) gKtv.mOpenStatus = kBroken;
       }

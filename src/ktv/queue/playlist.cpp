@@ -84,15 +84,6 @@ int AppendOnClientBox(int position, SongEntry& song) {
 
 // ---- Main box
 
-// The guest's tap is refused, but the next one may succeed.
-void AskAboutRoom() {
-  AskWhetherRoomIsAlwaysOpen();
-  gRoom.Follow(AskWhetherRoomIsOpen(RoomAnswer::kOpen));
-  if (!gRoom.IsOpen()) return;
-  RequestAction(kRoomCodes);
-  set_leds(gnServiceLightControl[0]);
-}
-
 // 0: the group has the video; -1: it has not; else it has not, and this group may.
 int AskGroupForVideo(const std::string& serial, int group) {
   void* block = nullptr;
@@ -180,7 +171,7 @@ int AppendMedia(int position, SongEntry song) {
            song.szMediaSerialNo.c_str(), song.dwSongID, song.btMediaGroup);
   giLastTimeAppendSongID = 0;
   if (gBoxType != kMainBox) return AppendOnClientBox(position, song);
-  if (!gRoom.TakesOrders() || gRoom.IsCleared()) {
+  if (!gRoom.ServesGuests()) {
     AskAboutRoom();
     return 0;
   }
@@ -197,8 +188,16 @@ int AppendMedia(int position, SongEntry song) {
   return 1;
 }
 
+void AskAboutRoom() {
+  AskWhetherRoomIsAlwaysOpen();
+  gRoom.Follow(AskWhetherRoomIsOpen(RoomAnswer::kOpen));
+  if (!gRoom.IsOpen()) return;
+  RequestAction(kRoomCodes);
+  set_leds(gnServiceLightControl[0]);
+}
+
 bool RoomStaysClosed() {
-  if (gRoom.TakesOrders() && !gRoom.IsCleared()) return false;
+  if (gRoom.ServesGuests()) return false;
   AskAboutRoom();
   return !gRoom.TakesOrders();
 }

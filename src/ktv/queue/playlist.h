@@ -14,6 +14,8 @@ void ChosenByCurrentUser(SongEntry& song);  // the community user who is logged 
 int InsertMedia(int position, int target, int countAll);
 int DeleteMedia(int position, int countAll);
 
+// Whoever orders in a closed room is refused, but the venue may have opened it: his next order succeeds then.
+void AskAboutRoom();
 bool RoomStaysClosed();  // asks the venue when it is, or was cleaned
 
 // Client box: "Total" of the main box's last list, beside gSelectedCount. The handler of that list sets both.

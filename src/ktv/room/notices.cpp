@@ -6,6 +6,7 @@
 #include <sys/socket.h>
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <deque>
 #include <map>
@@ -218,8 +219,11 @@ static void SendNotice(const NoticeReceiver& receiver, std::string text) {
   SendDatagram(receiver.sender, receiver.port, text.c_str(), text.size() + 1);
 }
 
+// What this thread tells now is for that client box alone.
+static thread_local std::string gOnlyTo;
+
 int STBSendUDPListMsg(std::string_view text) {
-  for (const NoticeReceiver& receiver : NoticeReceivers()) SendNotice(receiver, std::string(text));
+  for (const NoticeReceiver& receiver : Audience(gOnlyTo)) SendNotice(receiver, std::string(text));
   return 1;
 }
 
@@ -231,7 +235,7 @@ int STBSendTCPMsg(std::string_view text) {
 
 int STBSendTCPListMsg(std::string_view text) {
   auto shared = std::make_shared<const std::string>(text);
-  for (const NoticeReceiver& receiver : NoticeReceivers()) {
+  for (const NoticeReceiver& receiver : Audience(gOnlyTo)) {
     if (!receiver.relayed) Post(receiver.device, shared);
   }
   return 1;
@@ -327,8 +331,32 @@ struct Form {
   std::string (*text)(intptr_t value) = nullptr;
 };
 
+// What a notice tells of. How a thing is now is what was told last of it: a client box that has missed that
+// hears it again.
+enum Thing : uint8_t {
+  kNews,  // told once
+  kPartyLeft,
+  kRoomIs,
+  kQueue,
+  kPause,
+  kVoice,
+  kMute,
+  kVolume,
+  kKey,
+  kMicrophones,
+  kBroadcast,
+  kRecording,
+  kConfession,
+  kMessages,
+  kUsers,
+  kVideoKind,
+  kAudioKind,
+  kThings,
+};
+
 struct Notice {
   int number;
+  Thing of;
   Form main, client;
   void (*mainActs)(intptr_t value) = nullptr;  // in place of a form
 };
@@ -351,62 +379,75 @@ std::string PayOrder(intptr_t) {
   return order;
 }
 
+// The community's playback carries its own text; the playback's start is the main box's, its request the
+// client's.
+std::string Recording(intptr_t value) {
+  constexpr int kPlaybackStarted = 0x40000020, kPlaybackAsked = 0x40000010;
+  const int code = static_cast<int>(value);
+  const std::string text = std::to_string(code);
+  if (code != (gBoxType == kMainBox ? kPlaybackStarted : kPlaybackAsked) || !gRoomSlots.recordingJson)
+    return text;
+  const std::unique_ptr<char, FreeBlock> json(gRoomSlots.recordingJson(code));
+  return text + " Json:" + (json ? json.get() : "");
+}
+
 void SendSongList(intptr_t);
 void SendPlayingSong(intptr_t);
 void SendSungSongs(intptr_t);
-void SendRecording(intptr_t value);
 void SendScore(intptr_t);
 
 // Blanks and colons differ from row to row: the phones know each text as it stands.
 constexpr Notice kNotices[] = {
-    {1, {}, {Way::kUdp, "%2d: ClientID:%d", {Zero}}, SendSongList},
-    {2, {}, {Way::kUdp, "%2d: ClientID:%d", {Zero}}, SendPlayingSong},
-    {5, {}, {Way::kUdp, "%2d: ClientID:%d", {Zero}}},
-    {6, {}, {Way::kUdp, "%2d:ClientID:%d", {Zero}}},
-    {7, {Way::kUdpTwice, "STBCMD:%2d: Pause:%d", {Paused}}, {Way::kUdp, "%2d: ClientID:%d", {Zero}}},
-    {9, {Way::kUdpTwice, "STBCMD:%2d: YBC:%d", {Channel}}, {Way::kUdp, "%2d:ClientID:%d", {Zero}}},
-    {11, {Way::kUdpTwice, "STBCMD:%2d: Mute:%d", {Muted}}, {Way::kUdp, "%2d:ClientID:%d", {Zero}}},
-    {13,
+    {1, kQueue, {}, {Way::kUdp, "%2d: ClientID:%d", {Zero}}, SendSongList},
+    {2, kNews, {}, {Way::kUdp, "%2d: ClientID:%d", {Zero}}, SendPlayingSong},
+    {5, kNews, {}, {Way::kUdp, "%2d: ClientID:%d", {Zero}}},
+    {6, kNews, {}, {Way::kUdp, "%2d:ClientID:%d", {Zero}}},
+    {7, kPause, {Way::kUdpTwice, "STBCMD:%2d: Pause:%d", {Paused}}, {Way::kUdp, "%2d: ClientID:%d", {Zero}}},
+    {9, kVoice, {Way::kUdpTwice, "STBCMD:%2d: YBC:%d", {Channel}}, {Way::kUdp, "%2d:ClientID:%d", {Zero}}},
+    {11, kMute, {Way::kUdpTwice, "STBCMD:%2d: Mute:%d", {Muted}}, {Way::kUdp, "%2d:ClientID:%d", {Zero}}},
+    {13, kVolume,
      {Way::kUdpTwice, "STBCMD:%2d: VOL:%d", {Volume}},
      {Way::kUdp, "%2d:ModfiyType:%d ClientID:%d", {Value, Zero}}},
-    {15,
+    {15, kKey,
      {Way::kUdpTwice, "STBCMD:%2d: TONE:%d", {Key}},
      {Way::kUdp, "%2d:ToneType:%d ClientID:%d", {Value, Zero}}},
-    {18,
+    {18, kNews,
      {Way::kUdp, "CALLSERVICE:%2d:CallType:%d ClientID:%d", {Value, Zero}},
      {Way::kUdp, "%2d:CallType:%d ClientID:%d", {Value, Zero}}},
-    {19,
+    {19, kMicrophones,
      {Way::kUdpTwice, "STBCMD:%2d: MIC:%d", {Microphone}},
      {Way::kUdp, "%2d:ModfiyType:%d ClientID:%d", {Value, Zero}}},
-    {22, {}, {Way::kUdp, "%2d:HunYinType:%d ClientID:%d", {Value, Zero}}},
-    {23, {}, {Way::kUdp, "%2d:XiaoGuoType:%d ClientID:%d", {Value, Zero}}},
-    {25, {Way::kUdpTwice, "STBCMD:%2d: TIME:%d", {Value}}, {}},
-    {26, {Way::kUdpTwice, "STBCMD:%2d: PERCENT:%d", {Value}}, {}},
-    {28,
+    {22, kNews, {}, {Way::kUdp, "%2d:HunYinType:%d ClientID:%d", {Value, Zero}}},
+    {23, kNews, {}, {Way::kUdp, "%2d:XiaoGuoType:%d ClientID:%d", {Value, Zero}}},
+    {25, kNews, {Way::kUdpTwice, "STBCMD:%2d: TIME:%d", {Value}}, {}},
+    {26, kRoomIs, {Way::kUdpTwice, "STBCMD:%2d: PERCENT:%d", {Value}}, {}},
+    {27, kPartyLeft, {Way::kUdpTwice, "STBCMD:%2d: TIME:%d", {Zero}}, {}},
+    {28, kBroadcast,
      {Way::kUdp,
       "STBCMD:%2d: BroadCast:%d BroadCastStatus:%d VOL:%d BroadCastType:%d",
       {Value, BroadcastStatus, Volume, BroadcastKind}},
      {Way::kUdp, "%2d:BroadCast:%d BroadCastType:%d", {Value, BroadcastKind}}},
-    {30, {Way::kUdpTwice, "STBCMD:%2d: MemberSerianNO:%s", {}, ValueText}, {}},
-    {32, {Way::kUdpTwice, "STBCMD:%2d"}, {Way::kUdp, "%2d:ClientID:%d", {Zero}}},
-    {34, {Way::kUdpTwice, "STBCMD:%2d"}, {Way::kUdp, "%2d:CT:%d ClientID:%d", {Value, Zero}}},
-    {39, {}, {Way::kUdp, "%2d: ClientID:%d", {Zero}}, SendSungSongs},
-    {47, {}, {Way::kUdpTwice, "%2d:GreetingMsg:%s", {}, Greeting}},
-    {48, {Way::kUdpTwice, "STBCMD:%2d"}, {Way::kUdp, "%2d:ClientID:%d", {Zero}}},
-    {49, {}, {}, SendScore},
-    {51, {Way::kUdpTwice, "STBCMD:%2d"}, {}},
-    {54, {Way::kUdp, "STBCMD:%2d No:%s", {}, PayOrder}, {}},
-    {55, {Way::kUdp, "STBCMD:%2d"}, {Way::kUdp, "STBCMD:%2d"}},
-    {56, {Way::kUdp, "STBCMD:%2d: TransLyric:%d", {Value}}, {Way::kUdp, "%2d: TransLyric:%d", {Value}}},
-    {94, {Way::kTcp, "STBCMD:%4d: param:%s", {}, ValueText}, {}},
-    {1003,
+    {29, kRecording, {Way::kUdp, "STBCMD:%2d: Record:%s", {}, Recording}, {Way::kUdp, "%2d: Record:%s", {}, Recording}},
+    {30, kNews, {Way::kUdpTwice, "STBCMD:%2d: MemberSerianNO:%s", {}, ValueText}, {}},
+    {32, kPartyLeft, {Way::kUdpTwice, "STBCMD:%2d"}, {Way::kUdp, "%2d:ClientID:%d", {Zero}}},
+    {34, kNews, {Way::kUdpTwice, "STBCMD:%2d"}, {Way::kUdp, "%2d:CT:%d ClientID:%d", {Value, Zero}}},
+    {39, kNews, {}, {Way::kUdp, "%2d: ClientID:%d", {Zero}}, SendSungSongs},
+    {47, kNews, {}, {Way::kUdpTwice, "%2d:GreetingMsg:%s", {}, Greeting}},
+    {48, kRoomIs, {Way::kUdpTwice, "STBCMD:%2d"}, {Way::kUdp, "%2d:ClientID:%d", {Zero}}},
+    {49, kNews, {}, {}, SendScore},
+    {51, kPartyLeft, {Way::kUdpTwice, "STBCMD:%2d"}, {}},
+    {54, kNews, {Way::kUdp, "STBCMD:%2d No:%s", {}, PayOrder}, {}},
+    {55, kNews, {Way::kUdp, "STBCMD:%2d"}, {Way::kUdp, "STBCMD:%2d"}},
+    {56, kNews, {Way::kUdp, "STBCMD:%2d: TransLyric:%d", {Value}}, {Way::kUdp, "%2d: TransLyric:%d", {Value}}},
+    {94, kConfession, {Way::kTcp, "STBCMD:%4d: param:%s", {}, ValueText}, {}},
+    {1003, kMessages,
      {Way::kTcp, "STBCMD:%4d: IphoneVoice_Msg:%s", {}, ValueText},
      {Way::kTcp, "%4d: IphoneVoice_Msg:%s", {}, ValueText}},
-    {1004, {Way::kTcp, "STBCMD:%4d: LoginUser:%d", {Value}}, {Way::kTcp, "%4d: LoginUser:%d", {Value}}},
-    {1005, {Way::kTcp, "STBCMD:%4d: SongClimax:%d", {Value}}, {Way::kTcp, "%4d: SongClimax:%d", {Value}}},
-    {1006, {Way::kTcp, "STBCMD:%4d: Confess:%d", {Value}}, {Way::kTcp, "%4d: Confess:%d", {Value}}},
-    {1007, {Way::kTcp, "STBCMD:%4d: CurrentVideoPlayType:%d", {Value}}, {}},
-    {1008, {Way::kTcp, "STBCMD:%4d: CurrentAudioPlayType:%d", {Value}}, {}},
+    {1004, kUsers, {Way::kTcp, "STBCMD:%4d: LoginUser:%d", {Value}}, {Way::kTcp, "%4d: LoginUser:%d", {Value}}},
+    {1005, kNews, {Way::kTcp, "STBCMD:%4d: SongClimax:%d", {Value}}, {Way::kTcp, "%4d: SongClimax:%d", {Value}}},
+    {1006, kConfession, {Way::kTcp, "STBCMD:%4d: Confess:%d", {Value}}, {Way::kTcp, "%4d: Confess:%d", {Value}}},
+    {1007, kVideoKind, {Way::kTcp, "STBCMD:%4d: CurrentVideoPlayType:%d", {Value}}, {}},
+    {1008, kAudioKind, {Way::kTcp, "STBCMD:%4d: CurrentAudioPlayType:%d", {Value}}, {}},
 };
 
 void Send(Way way, const std::string& text) {
@@ -470,50 +511,55 @@ void SendScore(intptr_t) {
   Send(Way::kUdp, text);
 }
 
-// The community's playback carries its own text; the playback's start is the main box's, its request the
-// client's.
-void SendRecording(intptr_t value) {
-  constexpr int kPlaybackStarted = 0x40000020, kPlaybackAsked = 0x40000010;
-  bool main = gBoxType == kMainBox;
-  const int code = static_cast<int>(value);
-  std::string text = CommandText(main ? "STBCMD:%2d: Record:%d" : "%2d: Record:%d", 29, code);
-  if (code == (main ? kPlaybackStarted : kPlaybackAsked) && gRoomSlots.recordingJson) {
-    std::unique_ptr<char, FreeBlock> json(gRoomSlots.recordingJson(code));
-    text += " Json:" + std::string(json ? json.get() : "");
-  }
-  Send(Way::kUdp, text);
+struct Told {
+  int number = 0;  // 0: nothing yet
+  intptr_t value = 0;
+  std::string text;  // of a value that is one
+  int64_t when = 0;
+};
+std::mutex gToldLock;
+std::array<Told, kThings> gTold;
+
+void Remember(const Notice& notice, intptr_t value) {
+  if (notice.of == kNews || !gOnlyTo.empty()) return;
+  const std::string text = notice.main.text == ValueText ? ValueText(value) : "";
+  std::lock_guard held(gToldLock);
+  gTold[notice.of] = {notice.number, value, text, MonotonicMs()};
+}
+
+std::vector<Told> ToldSince(int64_t since) {
+  std::vector<Told> told;
+  std::lock_guard held(gToldLock);
+  std::ranges::copy_if(gTold, std::back_inserter(told),
+                       [since](const Told& each) { return each.number && each.when >= since; });
+  // A box that has just been started has had no party before this one.
+  const Told& left = gTold[kPartyLeft];
+  if (since == 0 && left.when < gTold[kRoomIs].when) std::erase_if(told, [&left](const Told& each) { return each.number == left.number; });
+  std::ranges::stable_sort(told, {}, &Told::when);
+  return told;
 }
 
 }  // namespace
 
 int STBSendInfo(int number, intptr_t value) {
-  if (number == 29) {
-    SendRecording(value);
-    return 1;
-  }
   const Notice* notice = NoticeOf(number);
   if (!notice) return 0;
-  if (gBoxType != kMainBox)
+  if (gBoxType != kMainBox) {
     SendForm(number, notice->client, value);
-  else if (notice->mainActs)
-    notice->mainActs(value);
-  else
-    SendForm(number, notice->main, value);
+    return 1;
+  }
+  Remember(*notice, value);
+  notice->mainActs ? notice->mainActs(value) : SendForm(number, notice->main, value);
   return 1;
 }
 
-void TellNewestReceiver(int number, intptr_t value) {
-  const std::vector<NoticeReceiver> receivers = NoticeReceivers();
-  const Notice* notice = NoticeOf(number);
-  if (receivers.empty() || !notice || notice->main.way == Way::kNone) return;
-  const NoticeReceiver& newest = receivers.front();
-  const std::string text = TextOf(number, notice->main, value) + " " + kRepeated + "1";
-  if (notice->main.way != Way::kTcp) {
-    SendNotice(newest, text);
-    if (notice->main.way == Way::kUdpTwice) SendNotice(newest, text);
-  } else if (!newest.relayed) {
-    Post(newest.device, std::make_shared<const std::string>(text));
-  }
+void TellAgain(const std::string& box, int64_t since) {
+  const std::vector<Told> missed = ToldSince(since);
+  DebugLog(kLog, __LINE__, "%s has missed notices: %zu are told again", box.c_str(), missed.size());
+  gOnlyTo = box;
+  for (const Told& told : missed)
+    STBSendInfo(told.number, told.text.empty() ? told.value : reinterpret_cast<intptr_t>(told.text.c_str()));
+  gOnlyTo.clear();
 }
 
 }  // namespace ktv

@@ -2,6 +2,7 @@
 // act.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -14,10 +15,9 @@ struct EventObject;
 // Tells the room (main box) or asks the main box (client box). `number` is the room command's number; for 30,
 // 94 and 1003 `value` is a pointer to a GBK text. A number without a text for this box's role sends nothing.
 int STBSendInfo(int number, intptr_t value);
-// The main box, to whoever has registered last, alone: how the room is, with a field that says that it is no
-// news.
-constexpr char kRepeated[] = "Again:";
-void TellNewestReceiver(int number, intptr_t value);
+// The main box, to one client box: what has been told since then and tells how things are.
+void TellAgain(const std::string& box, int64_t since);
+inline std::atomic<uint32_t> gNoticesHeard{0};  // a client box: those that it has taken
 
 void InitMultiCastSender();  // both start their threads
 void InitCommUDPSender();
@@ -53,9 +53,12 @@ struct NoticeReceiver {
   std::string sender;  // where its registration came from; another one when a client box relays for a phone
   int port = 0;
   bool relayed = false;
-  uint32_t knows = 0;  // which state of the room, by its number
+  // Of a client box. What is on its way counts as lost, and is told once too often.
+  uint32_t told = 0, heard = 0, lost = 0;
+  int64_t knowsUntil = 0;  // when it had last missed nothing
 };
-std::vector<NoticeReceiver> NoticeReceivers();  // a copy, the newest first
+std::vector<NoticeReceiver> NoticeReceivers();                   // a copy, the newest first
+std::vector<NoticeReceiver> Audience(const std::string& only);   // of one text, which counts it; "": all
 void PruneNoticeReceivers();                    // each 30 seconds
 
 }  // namespace ktv

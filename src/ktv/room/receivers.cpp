@@ -2,14 +2,16 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
+#include <cstring>
 #include <list>
 #include <mutex>
 
+#include "device/clock.h"
 #include "device/log.h"
 #include "ktv/net/connection.h"
 #include "ktv/room/notices.h"
 #include "ktv/room/room_commands.h"
-#include "ktv/room/room_state.h"
 
 namespace ktv {
 namespace {
@@ -35,6 +37,24 @@ bool ReadDevice(const std::string& fields, std::string& device) {
   return true;
 }
 
+// A box that has been started again has heard less than before, and knows nothing.
+Registration WhatItMissed(NoticeReceiver& receiver, const std::string& fields, bool isNew) {
+  constexpr char kHeard[] = " Heard:";
+  constexpr int kOnItsWay = 1000;
+  const size_t at = fields.find(kHeard);
+  if (at == std::string::npos) return {};  // a phone, which asks when it wants to know
+  const auto heard = uint32_t(strtoul(fields.c_str() + at + strlen(kHeard), nullptr, 10));
+  const uint32_t lost = receiver.told - heard;
+  if (heard < receiver.heard) isNew = true;
+  const bool missed = isNew || int32_t(lost - receiver.lost) > 0;
+  receiver.heard = heard;
+  receiver.lost = lost;
+  if (isNew) receiver.knowsUntil = 0;
+  if (missed) return {.box = receiver.device, .missedSince = receiver.knowsUntil};
+  receiver.knowsUntil = MonotonicMs() - kOnItsWay;
+  return {};
+}
+
 }  // namespace
 
 Registration AddNoticeReceiver(std::string_view fields) {
@@ -42,35 +62,33 @@ Registration AddNoticeReceiver(std::string_view fields) {
   // The last "from:" is the one that the receiver of the command has written.
   constexpr std::string_view kFrom = " from:";
   size_t from = text.rfind(kFrom);
-  if (from == std::string::npos || !ReadDevice(text, device)) return Registration::kKnown;
+  if (from == std::string::npos || !ReadDevice(text, device)) return {};
   std::string sender = text.substr(from + kFrom.size());
-  if (!IsIpv4(sender)) return Registration::kKnown;
+  if (!IsIpv4(sender)) return {};
 
   std::lock_guard held(TagUDPSocketMutex);
   auto known = std::find_if(TagUDPSocketList.begin(), TagUDPSocketList.end(),
                             [&](const NoticeReceiver& receiver) { return receiver.device == device; });
   if (known != TagUDPSocketList.end()) {
     ++known->refreshes;
-    const uint32_t now = gRoom.Changes();
-    if (std::exchange(known->knows, now) == now) return Registration::kKnown;
-    TagUDPSocketList.splice(TagUDPSocketList.begin(), TagUDPSocketList, known);
-    return Registration::kLater;
+    return WhatItMissed(*known, text, false);
   }
   const bool relayed = device != sender;
   const auto isOfSender = [&](const NoticeReceiver& each) { return each.relayed && each.sender == sender; };
   if (TagUDPSocketList.size() >= kMostReceivers ||
       (relayed &&
        std::count_if(TagUDPSocketList.begin(), TagUDPSocketList.end(), isOfSender) >= kMostRelayed))
-    return Registration::kKnown;
+    return {};
   NoticeReceiver added;
   added.refreshes = 1;  // the next look may come before it registers again
   added.device = device;
   added.sender = sender;
   added.port = kRoomCommandUdpPort;
   added.relayed = relayed;
-  added.knows = gRoom.Changes();
+  Registration registration = WhatItMissed(added, text, true);
+  registration.isNew = true;
   TagUDPSocketList.push_front(std::move(added));
-  return Registration::kNew;
+  return registration;
 }
 
 void RemoveNoticeReceiver(std::string_view fields) {
@@ -84,6 +102,17 @@ void RemoveNoticeReceiver(std::string_view fields) {
     }
     receiver->refreshes = 0;
   }
+}
+
+std::vector<NoticeReceiver> Audience(const std::string& only) {
+  std::vector<NoticeReceiver> audience;
+  std::lock_guard held(TagUDPSocketMutex);
+  for (NoticeReceiver& receiver : TagUDPSocketList) {
+    if (!only.empty() && receiver.device != only) continue;
+    ++receiver.told;
+    audience.push_back(receiver);
+  }
+  return audience;
 }
 
 std::vector<NoticeReceiver> NoticeReceivers() {

@@ -22,11 +22,11 @@ void StopRoomCommands();  // ends both and every connection
 int STBSendTCPMsgClient(const char* targetIP, const char* text);
 
 // Command 41, ":DeviceIP:%d CheckSum:%d from:%s", and 42, without "from:": `fields` is the text from its
-// colon on.
-enum class Registration {
-  kKnown,  // or refused
-  kLater,  // the first one after a change of the room, of which the notice may be lost
-  kNew,
+// colon on. A client box adds "Heard:%u": how many notices it has taken since its start.
+struct Registration {
+  bool isNew = false;
+  std::string box;          // that has missed some
+  int64_t missedSince = 0;  // by MonotonicMs()
 };
 Registration AddNoticeReceiver(std::string_view fields);
 void RemoveNoticeReceiver(std::string_view fields);

@@ -11,14 +11,17 @@ enum class RoomAnswer { kOpen, kClosed, kSilent };
 class Room {
  public:
   bool TakesOrders() const { return IsOpen() || IsAlwaysOpen(); }
+  bool ServesGuests() const { return TakesOrders() && !Has(kCleaned | kCleared); }
   bool IsOpen() const { return !Has(kClosed); }
   bool IsAlwaysOpen() const { return Has(kAlwaysOpen); }  // whatever else is said of it
   bool IsTimeUp() const { return Has(kTimeIsUp); }
   bool IsCleaned() const { return Has(kCleaned); }                // by the staff, who have not logged in yet
   bool IsCleared() const { return Has(kCleared); }                // for the next guests: it takes no songs
+  bool IsUnknown() const { return Has(kUnknown); }  // nobody has said since the start whether it is open
   bool RestsPaused() const { return Has(kTimeIsUp | kCleaned); }  // the panel stays as it is
 
   // Each sets all that follows from it.
+  void NobodyKnows();  // at the start: it is locked, but guests may sit there
   void Opens();
   void Closes();
   void TimeIsUp();
@@ -28,13 +31,13 @@ class Room {
   void ClearingBegins();
   void ClearingEnds();
   void StaysOpen(bool always);
-  void Follow(RoomAnswer answer);     // silence changes nothing
-  void AlsoChanges() { ++changes_; }  // with its lock picture, and when a confession ends
+  void Follow(RoomAnswer answer);  // silence changes nothing
+  bool Differs(RoomAnswer answer) const;
 
-  uint32_t Changes() const { return changes_; }  // how many there have been: what other boxes must hear of
+  uint32_t Changes() const { return changes_; }  // how many there have been
 
  private:
-  enum : uint32_t { kClosed = 1, kAlwaysOpen = 2, kTimeIsUp = 4, kCleaned = 8, kCleared = 16 };
+  enum : uint32_t { kClosed = 1, kAlwaysOpen = 2, kTimeIsUp = 4, kCleaned = 8, kCleared = 16, kUnknown = 32 };
   bool Has(uint32_t any) const { return (state_ & any) != 0; }
   void Change(const char* event, uint32_t ends, uint32_t begins);
 
@@ -43,9 +46,10 @@ class Room {
 
 extern Room gRoom;
 
-// The business server has the last word. An answer that is neither yes nor no counts as the caller says. It
-// may take seconds.
+// The business server has the last word. An answer that is neither yes nor no counts as the caller says; where
+// nobody knows better, it opens the room. It may take seconds.
 RoomAnswer AskWhetherRoomIsOpen(RoomAnswer unclear);
+void OpenOrClose(RoomAnswer answer);  // by a message, with all that follows
 void AskWhetherRoomIsAlwaysOpen();  // the venue's database, which says it to gRoom
 
 // What was paid last, and can be shared. A room that was paid for offers that when it opens.

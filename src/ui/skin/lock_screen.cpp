@@ -10,7 +10,6 @@
 #include "device/turn.h"
 #include "gfx3d/display.h"
 #include "ktv/net/servers.h"
-#include "ktv/room/room_state.h"
 #include "ui/window/cover.h"
 #include "ui/window/hotspots.h"
 #include "widget/krdc.h"
@@ -49,7 +48,7 @@ void ShowLockPicture(KRImage& picture) {
   constexpr int kWidth = 1280, kHeight = 720, kPresentMs = 20;
   StopDrawThread();
   ForgetLockMark();
-  if (!gnIsLockScreen.exchange(1)) gRoom.AlsoChanges();
+  gnIsLockScreen = 1;
   SetBrushColor(ghScrMemDC6, 0xFF000000);
   FillBox(ghScrMemDC6, 0, 0, kWidth, kHeight);
   KRFillBoxWithPng(ghScrMemDC6, 0, 0, picture.mWidth, picture.mHeight, &picture);
@@ -64,8 +63,6 @@ bool ShowLockPicture() {
   return picture != nullptr;
 }
 
-void TakeLockPictureAway() {
-  if (gnIsLockScreen.exchange(0)) gRoom.AlsoChanges();
-}
+void TakeLockPictureAway() { gnIsLockScreen = 0; }
 
 }  // namespace ktv

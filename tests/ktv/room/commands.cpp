@@ -163,19 +163,6 @@ TEST_F(RoomThreads, APhoneRegistersAndGetsItsNotices) {
   EXPECT_EQ(byTcp, (std::vector<std::string>{"STBCMD:  94: param:" + param, "STBCMD:1004: LoginUser:1"}));
   info.Mute = 0;
 
-  TellNewestReceiver(48, 0);
-  EXPECT_TRUE(Eventually([&] { return phone.Received().size() == 6; }));
-  EXPECT_EQ(phone.Received().back(), std::string("STBCMD:48 Again:1 TargetIp:127.0.0.3") + '\0');
-
-  // Whoever may have missed how the room is now asks for it with his next registration.
-  const std::string again = std::string(kPhone).substr(2) + " from:127.0.0.2";
-  for (void (Room::*change)() : {&Room::TimeIsUp, &Room::TimeGoesOn, &Room::AlsoChanges}) {
-    EXPECT_EQ(AddNoticeReceiver(again), Registration::kKnown);
-    (gRoom.*change)();
-    EXPECT_EQ(AddNoticeReceiver(again), Registration::kLater);
-  }
-  EXPECT_EQ(NoticeReceivers()[0].device, "127.0.0.2");
-
   // Who has just come outlasts a look; who stops registering is gone at the second one.
   PruneNoticeReceivers();
   ASSERT_EQ(NoticeReceivers().size(), 2u);
@@ -185,6 +172,48 @@ TEST_F(RoomThreads, APhoneRegistersAndGetsItsNotices) {
   EXPECT_EQ(NoticeReceivers()[0].device, "127.0.0.2");
   PruneNoticeReceivers();
   EXPECT_TRUE(NoticeReceivers().empty());
+}
+
+// A client box says how many notices it has taken: it gets again, alone, what has changed since it last had them
+// all.
+TEST_F(RoomThreads, AClientBoxHearsAgainWhatItHasMissed) {
+  auto nothing = [](const std::string&) { return std::vector<std::string>(); };
+  constexpr char kBox[] = "127.0.0.3";
+  std::atomic<int> byTcp{0};
+  UdpPeer phone(nothing, kRoomCommandUdpPort, "127.0.0.2"), box(nothing, kRoomCommandUdpPort, kBox);
+  TcpPeer boxTcp([&](Connection&) { ++byTcp; }, kRoomCommandTcpPort, kBox);  // of what other tests have told
+  InitMultiCastSender();
+  const auto registers = [](int heard) {
+    const Registration registration = AddNoticeReceiver(
+        ":DeviceIP:50331775 CheckSum:130 Heard:" + std::to_string(heard) + " from:127.0.0.3");
+    if (!registration.box.empty()) TellAgain(registration.box, registration.missedSince);
+    return !registration.box.empty();
+  };
+  const auto told = [] { return int(NoticeReceivers().front().told); };
+  const auto hears = [&](const std::string& text) {
+    EXPECT_TRUE(Eventually([&] { return int(box.Received().size()) + byTcp == told(); }));
+    const std::vector<std::string> all = box.Received();
+    EXPECT_NE(std::ranges::find(all, text + '\0'), all.end()) << text;
+  };
+  AddNoticeReceiver(":DeviceIP:33554559 CheckSum:129 from:127.0.0.2");
+
+  info.Mute = 1;
+  STBSendInfo(11, 0);
+  EXPECT_TRUE(registers(0)) << "it has just been switched on";
+  hears("STBCMD:11: Mute:1");
+  EXPECT_FALSE(registers(told()));
+  info.YinDiao = 3;
+  STBSendInfo(15, 0);
+  EXPECT_FALSE(registers(told()));
+  info.YinDiao = 4;
+  const int before = told();
+  STBSendInfo(15, 0);
+  EXPECT_TRUE(registers(before)) << "both datagrams were lost";
+  hears("STBCMD:15: TONE:4");
+  EXPECT_FALSE(registers(told() - 2)) << "it has got the repeated ones";
+  EXPECT_TRUE(registers(0)) << "it was switched off and on";
+  EXPECT_EQ(phone.Received().size(), 6u) << "who does not count asks for what he wants to know";
+  info.Mute = info.YinDiao = 0;
 }
 
 // A phone behind a gateway registers through it, and so does a whole party. No sender takes all places.

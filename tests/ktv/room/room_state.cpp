@@ -15,6 +15,7 @@ std::string StateOf(const Room& room) {
   if (room.IsCleaned()) state += ", cleaned";
   if (room.IsCleared()) state += ", cleared";
   if (room.RestsPaused()) state += ", paused";
+  if (room.IsUnknown()) state += ", unknown";
   return state;
 }
 
@@ -23,7 +24,7 @@ TEST(Room, IsLeftByEachEventAsItShouldBe) {
   constexpr Event kOpens = &Room::Opens, kCloses = &Room::Closes, kTimeIsUp = &Room::TimeIsUp,
                   kTimeGoesOn = &Room::TimeGoesOn, kCleaning = &Room::CleaningBegins,
                   kCleaned = &Room::CleaningEnds, kClearing = &Room::ClearingBegins,
-                  kClearingEnds = &Room::ClearingEnds;
+                  kClearingEnds = &Room::ClearingEnds, kStarts = &Room::NobodyKnows;
   struct Case {
     std::vector<Event> events;
     const char* state;
@@ -47,12 +48,30 @@ TEST(Room, IsLeftByEachEventAsItShouldBe) {
       {{kClearing, kOpens}, "open"},
       {{kClearing, kCloses, kOpens}, "open"},
       {{kCloses, kOpens}, "open"},
+      {{kStarts}, "closed, unknown"},
+      {{kStarts, kOpens}, "open"},
+      {{kStarts, kCloses}, "closed"},
+      {{kStarts, kCleaning, kCleaned}, "closed"},
   };
   for (const Case& c : cases) {
     Room room;
     for (const Event event : c.events) (room.*event)();
     EXPECT_EQ(StateOf(room), c.state) << &c - cases;
   }
+}
+
+// Whether guests sit there is settled by the opening or closing that follows, not by the answer alone.
+TEST(Room, IsUnknownUntilSomebodyHasSaidHowItIs) {
+  Room room;
+  room.NobodyKnows();
+  EXPECT_FALSE(room.ServesGuests());
+  EXPECT_FALSE(room.Differs(RoomAnswer::kSilent));
+  EXPECT_TRUE(room.Differs(RoomAnswer::kClosed));
+  room.Follow(RoomAnswer::kOpen);
+  EXPECT_EQ(StateOf(room), "open, unknown");
+  EXPECT_TRUE(room.Differs(RoomAnswer::kOpen));
+  room.Opens();
+  EXPECT_FALSE(room.Differs(RoomAnswer::kOpen));
 }
 
 TEST(Room, KnowsMoreThanAServerThatIsSilentOrMistaken) {

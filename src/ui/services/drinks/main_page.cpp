@@ -71,8 +71,8 @@ void StayAfterClosing() {
 // A box that has missed the venue's word opens or closes first, with all that follows.
 void OpenRoom(WindowRecord&, int) {
   const RoomAnswer room = AskWhetherRoomIsOpen(RoomAnswer::kSilent);
-  if (room == RoomAnswer::kSilent || (room == RoomAnswer::kOpen) == gRoom.IsOpen()) return OfferToOpen();
-  KM_SendNotifyMessage(nullptr, room == RoomAnswer::kOpen ? WM_OPENROOM : WM_CLOSEROOM, 0, 0);
+  if (!gRoom.Differs(room)) return OfferToOpen();
+  OpenOrClose(room);
   CallOnMessageThread([] {
     if (!gRoom.IsOpen()) StayAfterClosing();
     OfferToOpen();
