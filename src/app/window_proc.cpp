@@ -221,7 +221,8 @@ bool IsTaken(const MessageRow& row) {
 }
 
 void Refuse(const MessageRow& row) {
-  DebugLog("app/window_proc", __LINE__, "the room does not take command %d now", row.code - kFirstRoomCommand);
+  DebugLog("app/window_proc", __LINE__, "the room does not take command %d now",
+           row.code - kFirstRoomCommand);
   if (row.refuse) row.refuse();
 }
 

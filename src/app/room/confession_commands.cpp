@@ -57,7 +57,8 @@ void TakeConfession(intptr_t text, intptr_t) {
 
 void FollowEndOfConfession(intptr_t, intptr_t) {
   if (!ShowsPlayingConfession()) {
-    if (gBoxType == kMainBox && GetConfessNowFlag()) STBSendInfo(kEndNotice, 0);  // other client boxes show it
+    if (gBoxType == kMainBox && GetConfessNowFlag())
+      STBSendInfo(kEndNotice, 0);  // other client boxes show it
     return SetConfessNowFlag(0);
   }
   TakeWholeScreen();

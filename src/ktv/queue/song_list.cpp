@@ -77,7 +77,8 @@ TakenEntry TakeOut(int position, int countAll) {
   return taken;
 }
 
-// Only the main box tells the database: a client box has sent the same edit to it. False: nobody has heard it.
+// Only the main box tells the database: a client box has sent the same edit to it. False: nobody has heard
+// it.
 bool TellDatabase(const char* format, int number) {
   return gBoxType == kMainBox && number != kNotThere &&
          QueryStatus(Ask::kVenue, CommandText(format, number, m_szMyIP)).answered;

@@ -57,8 +57,8 @@ struct NoticeReceiver {
   uint32_t told = 0, heard = 0, lost = 0;
   int64_t knowsUntil = 0;  // when it had last missed nothing
 };
-std::vector<NoticeReceiver> NoticeReceivers();                   // a copy, the newest first
-std::vector<NoticeReceiver> Audience(const std::string& only);   // of one text, which counts it; "": all
-void PruneNoticeReceivers();                    // each 30 seconds
+std::vector<NoticeReceiver> NoticeReceivers();                  // a copy, the newest first
+std::vector<NoticeReceiver> Audience(const std::string& only);  // of one text, which counts it; "": all
+void PruneNoticeReceivers();                                    // each 30 seconds
 
 }  // namespace ktv

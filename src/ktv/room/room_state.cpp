@@ -54,10 +54,10 @@ bool Room::Differs(RoomAnswer answer) const {
 RoomAnswer AskWhetherRoomIsOpen(RoomAnswer unclear) {
   const Status room =
       QueryStatus(Ask::kBusiness, CommandText("RoomCanOrderSongs RoomIpAddress:%s \r\n\r\n", m_szMyIP));
-  const RoomAnswer answer = !room.answered    ? RoomAnswer::kSilent
-                            : room.value == 0 ? RoomAnswer::kClosed
+  const RoomAnswer answer = !room.answered                         ? RoomAnswer::kSilent
+                            : room.value == 0                      ? RoomAnswer::kClosed
                             : room.value == 1 || gRoom.IsUnknown() ? RoomAnswer::kOpen
-                                              : unclear;
+                                                                   : unclear;
   KRDebugFunction(kSource, __LINE__,
                   answer == RoomAnswer::kOpen     ? "get room states OPEN"
                   : answer == RoomAnswer::kClosed ? "get room states CLOSE"

@@ -15,8 +15,8 @@ class Room {
   bool IsOpen() const { return !Has(kClosed); }
   bool IsAlwaysOpen() const { return Has(kAlwaysOpen); }  // whatever else is said of it
   bool IsTimeUp() const { return Has(kTimeIsUp); }
-  bool IsCleaned() const { return Has(kCleaned); }                // by the staff, who have not logged in yet
-  bool IsCleared() const { return Has(kCleared); }                // for the next guests: it takes no songs
+  bool IsCleaned() const { return Has(kCleaned); }  // by the staff, who have not logged in yet
+  bool IsCleared() const { return Has(kCleared); }  // for the next guests: it takes no songs
   bool IsUnknown() const { return Has(kUnknown); }  // nobody has said since the start whether it is open
   bool RestsPaused() const { return Has(kTimeIsUp | kCleaned); }  // the panel stays as it is
 
@@ -46,11 +46,11 @@ class Room {
 
 extern Room gRoom;
 
-// The business server has the last word. An answer that is neither yes nor no counts as the caller says; where
-// nobody knows better, it opens the room. It may take seconds.
+// The business server has the last word. An answer that is neither yes nor no counts as the caller says;
+// where nobody knows better, it opens the room. It may take seconds.
 RoomAnswer AskWhetherRoomIsOpen(RoomAnswer unclear);
 void OpenOrClose(RoomAnswer answer);  // by a message, with all that follows
-void AskWhetherRoomIsAlwaysOpen();  // the venue's database, which says it to gRoom
+void AskWhetherRoomIsAlwaysOpen();    // the venue's database, which says it to gRoom
 
 // What was paid last, and can be shared. A room that was paid for offers that when it opens.
 enum LastPaid : int { kDrinksPaid = 0, kRoomPaid = 3, kNothingPaid = 255 };

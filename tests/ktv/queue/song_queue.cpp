@@ -93,7 +93,8 @@ TEST_F(SongQueueTest, MovesAndDeletesWhatTheListShowsAndTellsTheDatabase) {
       {kMove, "B1 C0 D0 E0", 3, 0, 0, "B1 E0 C0 D0", "Move_Media2Ahead List_Sequence:3"},
       {kMove, "B1 C0 D0 E0", 1, 2, 0, "B1 D0 C0 E0", "Move_Media2Ahead List_Sequence:2"},
       {kMove, "B1 C0 D0 E0 F0", 4, 3, 0, "B1 C0 D0 F0 E0",
-       "Move_Media2Ahead List_Sequence:4; Move_Media2Ahead List_Sequence:3; Move_Media2Ahead List_Sequence:3"},
+       "Move_Media2Ahead List_Sequence:4; Move_Media2Ahead List_Sequence:3; Move_Media2Ahead "
+       "List_Sequence:3"},
       {kMove, "C0 D0 E0", 2, 0, 0, "C0 E0 D0",  // nothing was sung: C stays the first
        "Move_Media2Ahead List_Sequence:3; Move_Media2Ahead List_Sequence:2"},
       {kMove, "B1 C0 D0 E0", 1, 9, 0, "B1 D0 E0 C0",

@@ -174,8 +174,8 @@ TEST_F(RoomThreads, APhoneRegistersAndGetsItsNotices) {
   EXPECT_TRUE(NoticeReceivers().empty());
 }
 
-// A client box says how many notices it has taken: it gets again, alone, what has changed since it last had them
-// all.
+// A client box says how many notices it has taken: it gets again, alone, what has changed since it last had
+// them all.
 TEST_F(RoomThreads, AClientBoxHearsAgainWhatItHasMissed) {
   auto nothing = [](const std::string&) { return std::vector<std::string>(); };
   constexpr char kBox[] = "127.0.0.3";
