@@ -64,7 +64,7 @@ struct MessageRow {
   Payload payload;
   void (&handler)(intptr_t wParam, intptr_t lParam);  // no row goes without: a function, or Ignore
   Taken taken = kNoCommand;
-  void (*refuse)() = nullptr;
+  void (*refuse)() = nullptr;  // in a room without guests
 };
 
 void Ignore(intptr_t, intptr_t) {}  // a number that senders may use and that means nothing to the box
@@ -223,7 +223,7 @@ bool IsTaken(const MessageRow& row) {
 void Refuse(const MessageRow& row) {
   DebugLog("app/window_proc", __LINE__, "the room does not take command %d now",
            row.code - kFirstRoomCommand);
-  if (row.refuse) row.refuse();
+  if (row.refuse && !gRoom.ServesGuests()) row.refuse();
 }
 
 void Handle(const MessageRow& row, intptr_t wParam, intptr_t lParam) {
