@@ -124,6 +124,7 @@ void CheckRoomStateChanged() {
     do {
       const uint32_t before = gRoom.Changes();
       const RoomAnswer room = AskWhetherRoomIsOpen(RoomAnswer::kSilent);
+      if (gRoom.IsCleaned()) return;            // until the staff sign it off
       if (gRoom.Changes() != before) continue;  // a word that has come meanwhile is younger
       // Whoever sits in a room that is never locked stays there.
       if (room == RoomAnswer::kClosed && gRoom.IsUnknown() && gRoom.IsAlwaysOpen()) return gRoom.Closes();

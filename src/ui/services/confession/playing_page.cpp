@@ -82,8 +82,10 @@ void RaiseVolume() { songVolume = info.CurrentVolume.exchange(kVolume); }
 
 // The guests may have changed it meanwhile.
 void LowerVolume() {
-  if (info.CurrentVolume == kVolume) info.CurrentVolume = songVolume;
-  songVolume = kVolume;
+  const int before = std::exchange(songVolume, kVolume);
+  if (info.CurrentVolume != kVolume || before == kVolume) return;
+  info.CurrentVolume = before;
+  STBSendInfo(kVolumeNotice, 0);
 }
 
 // Null: the venue has no videos.
