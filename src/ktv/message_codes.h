@@ -7,12 +7,6 @@ namespace ktv {
 
 constexpr int kFirstRoomCommand = 46;
 
-enum RoomOpening : int {
-  kForParty = 0,   // that has just come
-  kMoreTime = 1,   // for the one that is here
-  kFoundOpen = 2,  // a server was asked; the venue's word has not come, or nobody was there to hear it
-};
-
 enum MessageCode : int32_t {
   MSG_MICKEY = 21,
   MSG_KRCALLBACK = 22,        // the playing song changed
@@ -24,7 +18,7 @@ enum MessageCode : int32_t {
   WM_CLEANROOM = 34,
   WM_CHANGEROOM = 35,
   WM_FIREALARM = 40,
-  WM_OPENROOM = 42,  // wParam: RoomOpening
+  WM_OPENROOM = 42,  // wParam: RoomOpening of ktv/room/room_state.h
   WM_REDRAWBROADCASTVIEW = 43,
   WM_REDRAWSELECTVIEW = 45,
   WM_UDP_APPENDMEDIA = 46,

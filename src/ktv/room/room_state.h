@@ -8,6 +8,13 @@ namespace ktv {
 
 enum class RoomAnswer { kOpen, kClosed, kSilent };
 
+// Why the room is to be opened: of WM_OPENROOM.
+enum RoomOpening : int {
+  kForParty = 0,   // that has just come
+  kMoreTime = 1,   // for the one that is here
+  kFoundOpen = 2,  // a server was asked; the venue's word has not come, or nobody was there to hear it
+};
+
 class Room {
  public:
   bool TakesOrders() const { return IsOpen() || IsAlwaysOpen(); }
