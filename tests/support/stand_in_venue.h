@@ -20,16 +20,14 @@ namespace ktv::tests {
 
 class StandInVenue {
  public:
-  // `days`: a folder of venue/days, whose tables come first.
-  explicit StandInVenue(const char* days = nullptr) {
+  StandInVenue() {
     int words[2], orders[2];
     if (pipe2(words, O_CLOEXEC) != 0 || pipe2(orders, O_CLOEXEC) != 0) return;
     process_ = fork();
     if (process_ == 0) {
       dup2(orders[0], 0);
       dup2(words[1], 1);
-      execl("/usr/bin/python3", "python3", "venue/venue.py", "--obeys", days ? "--tables" : nullptr, days,
-            nullptr);
+      execl("/usr/bin/python3", "python3", "venue/venue.py", "--obeys", nullptr);
       _exit(127);
     }
     close(words[1]);

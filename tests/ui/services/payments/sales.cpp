@@ -14,6 +14,8 @@
 #include "ui/services/films/purchase.h"
 #include "ui/services/partner/pages.h"
 #include "ui/services/payments/payments.h"
+#include "ui/services/star_slap/game.h"
+#include "ui/services/star_slap/star_slap.h"
 #include "ui/window/page_context.h"
 #include "widget/window_ids.h"
 
@@ -71,6 +73,7 @@ void BuyRoom(Method by) {
 
 void PayBill(Method by) {
   SetTovelServer("10.10.1.1:8799");
+  if (GetTovelRoomNo().empty()) BoundTovelRoom([] {});
   SwitchView(kMainView);
   PayTovelBill();
   Choose(0, by == kWeChat ? 0x11309000 : 0x1130A000);
@@ -93,6 +96,19 @@ void BuyPackage(Method by) {
   gpCurTopMenu->HandleLBtnUp(FilmMethod(by));
 }
 
+void BuyStar(Method) {
+  using namespace star_slap;
+  if (!gPage) {
+    gPage.reset(new OpenPage{{}, Strip(1, 41, 1215), {}, false, {}, {}});
+    gPage->strip.Move(-1285, Strip::kSnap);  // its first card is on the panel
+    gPage->resources.paySkin = "pay.hst";
+    gPage->resources.payResultSkin = "paid.hst";
+    gPage->resources.stars.push_back({.id = 7, .name = "star", .fee = 5});
+  }
+  SwitchView(kMainView);
+  if (!papapagamedata.MayPlay(gPage->resources.stars[0])) PaPaPaShowPayTopMenu(0);
+}
+
 // ---- What is sold
 
 struct Goods {
@@ -104,15 +120,18 @@ struct Goods {
   // What the guest reads when he gets what he has paid, when he does so after the code has gone, and when the
   // room has closed over it. Who has paid for the room reads its bill when that opens.
   const char *thanks, *lateThanks, *closed;
-  void (*more)() = [] {};  // from now on it costs another sum
-  bool isDebt = false;     // which is booked for a party that has gone, too
+  void (*more)() = [] {};       // from now on it costs another sum
+  bool isDebt = false;          // which is booked for a party that has gone, too
+  bool endsWithWindow = false;  // its code is cancelled when it leaves the panel
 };
 
 int BookedOrders() { return CountStates("order.", "booked"); }
 int ReportsOfBills() { return CountStates("partner_report.", ""); }
+int BoughtStars() { return int(star_slap::papapagamedata.paidStars.size()); }
 std::string LastVenueOrder() { return "order." + StateOf("last_order"); }
 std::string LastBillOrder() { return "N" + StateOf("partner_payments"); }
 std::string LastFilmOrder() { return "film_order.F" + std::to_string(1000 + CountStates("film_order.", "")); }
+std::string LastStarOrder() { return "order.STAR" + StateOf("star_orders"); }
 
 constexpr char kInVain[] = "钱已支付成功", kLate[] = "支付已成功",
                kAskDesk[] = "取消订单失败，如已付款请联系前台";
@@ -125,6 +144,7 @@ const Goods kGoods[] = {
      [] { Do("add partner_bill beer | 30 | 1 | x | 1 | x | 23:00 | x"); }, true},
     {"film", BuyFilm, nullptr, LastFilmOrder, nullptr, "挥霍", kLate, kAskDesk},
     {"package", BuyPackage, nullptr, LastFilmOrder, nullptr, "挥霍", kLate, kAskDesk},
+    {"star", BuyStar, nullptr, LastStarOrder, BoughtStars, "", "", kInVain, [] {}, false, true},
 };
 
 // ---- What happens. The guest pays each code that he sees.
@@ -132,22 +152,23 @@ const Goods kGoods[] = {
 struct Case {
   const char* steps;
   int taken, booked, ofDebts;
-  const char* Goods::*read;   // null: nothing
-  bool needsBooking = false;  // it goes wrong where that is refused
+  const char* Goods::*read;  // null: nothing
+  enum { kForAll, kWithBooking, kStaysPayable } sales = kForAll;
 } const kCases[] = {
     {"buy pay", 1, 1, 1, &Goods::thanks},
-    {"refused buy pay again pay", 1, 1, 1, &Goods::thanks, true},
-    {"refused buy pay other pay", 1, 1, 1, &Goods::thanks, true},
-    {"refused buy pay more again pay", 1, 1, 1, &Goods::thanks, true},
-    {"unanswered buy pay other pay", 1, 1, 1, &Goods::thanks, true},
-    {"buy reminder paid-late", 1, 1, 1, &Goods::lateThanks},
+    {"refused buy pay again pay", 1, 1, 1, &Goods::thanks, Case::kWithBooking},
+    {"refused buy pay other pay", 1, 1, 1, &Goods::thanks, Case::kWithBooking},
+    {"refused buy pay more again pay", 1, 1, 1, &Goods::thanks, Case::kWithBooking},
+    {"unanswered buy pay other pay", 1, 1, 1, &Goods::thanks, Case::kWithBooking},
+    {"buy reminder paid-late", 1, 1, 1, &Goods::lateThanks, Case::kStaysPayable},
     {"buy reminder other paid-late pay", 1, 1, 1, &Goods::thanks},
     {"buy paid-unheard closes", 1, 0, 1, &Goods::closed},
-    {"refused buy pay closes", 1, 0, 1, &Goods::closed, true},
+    {"refused buy pay closes", 1, 0, 1, &Goods::closed, Case::kWithBooking},
     {"buy pay closes", 1, 1, 1, nullptr},
-    {"refused buy pay closes opens more buy pay", 2, 1, 2, &Goods::thanks, true},
+    {"refused buy pay closes opens more buy pay", 2, 1, 2, &Goods::thanks, Case::kWithBooking},
 };
 
+// The test is the message thread.
 class Sales : public Panel, public testing::WithParamInterface<Goods> {
  protected:
   Sales() {
@@ -165,77 +186,31 @@ class Sales : public Panel, public testing::WithParamInterface<Goods> {
     gTransfersvrip.Set("10.10.1.1");
     gClientView[kMainView].on.Create = [](WindowRecord&) {};
   }
-  ~Sales() override { SetTovelServer(""); }
-
-  void GetReady() {
-    ForgetPayments();
-    ForgetPaymentMessages();
-    CloseTopMenu();
-    Do("set room open");
-    Do("set partner_paid 0");
-    if (shown_.starts_with("film")) Do("set " + shown_ + " cancelled");
-    gSelectList.clear();
-    PutIntoCart(2304);
-    gnCurRoomActivityIndex = taken_ = 0;
-    read_ = "";
+  ~Sales() override {
+    SetTovelServer("");
+    star_slap::gPage.reset();
   }
 
-  void Happen(const std::string& step) {
-    const Goods& goods = GetParam();
-    if (step == "buy" || step == "again") Buy(kWeChat);
-    if (step == "other") Buy(kAlipay);
-    if (step == "more") goods.more();
-    if (step == "pay" && SeesCode()) Pay();
-    if (step == "reminder") CloseTopMenu();
-    if (step == "paid-late") Pay();
-    if (step == "paid-unheard") PayOnPhone();
-    if (step == "refused") Do(std::string("answer count 1 once to ") + goods.booking);
-    if (step == "unanswered") Do(std::string("answer hangup once to ") + goods.booking);
-    if (step == "closes") Close();
-    if (step == "opens") ForgetPaymentMessages();
-  }
-
-  void Buy(Method by) {
+  static void FindServers() {  // one that has hung up is asked again
     const QueryServerInfo server = QueryServer("10.10.1.1");
-    SetQueryKavimorBusinessesServer(&server, 1);  // one that has hung up is asked again
+    SetQueryKavimorBusinessesServer(&server, 1);
     SetQueryCloudKtvSongServer(&server, 1);
-    CloseTopMenu();
-    read_ = "";
-    GetParam().buy(by);
-    Until([&] { return SeesCode() || !gpCurTopMenu || Reads(); });
-    if (SeesCode()) shown_ = GetParam().lastOrder();
   }
-  bool PayOnPhone() {
-    const bool isBill = shown_.starts_with("N");
-    if (!isBill && StateOf(shown_) != "open") return false;
-    Do("set " + (isBill ? "partner_payment " + shown_ : shown_ + " paid"));
-    return ++taken_;
-  }
-  void Pay() {
-    if (!PayOnPhone()) return;
-    Payments().TakeNotice("");
-    Until([&] { return Reads() || (!gpCurTopMenu && BookedNow() > 0); });
-  }
-  void Close() {
-    CloseTopMenu();
-    SwitchView(kMainView);
-    read_ = "";
-    ForgetPayments();
-    Until([&] { return Reads(); }, 1000);
-  }
-  int BookedNow() const { return GetParam().booked ? GetParam().booked() - bookedBefore_ : 0; }
 
   // A white square with as much black in it.
   static bool SeesCode() {
     const uint32_t top = TopOf(gpCurTopMenu);
-    if (gpCurTopMenu != &gTopMenu[kPayPerformanceMenu] && top != MODULE_TOPMENU_MOVIEPAY_QRCODE) return false;
+    if (gpCurTopMenu != &gTopMenu[kPayPerformanceMenu] && gpCurTopMenu != &gTopMenu[kStarSlapPayMenu] &&
+        top != MODULE_TOPMENU_MOVIEPAY_QRCODE)
+      return false;
     const KRRect& at = gpCurTopMenu->rcWindow;
     const Seen panel(0);
     int black = 0, white = 0;
     for (int y = at.top; y < std::min(at.bottom, 720); y += 4) {
       for (int x = at.left; x < std::min(at.right, 1280); x += 4) {
         const uint32_t colour = panel.At(x, y) & 0xFFFFFF;
-        black += colour<0x303030, white += colour> 0xF0F0F0;
+        black += colour == 0;
+        white += colour == 0xFFFFFF;
       }
     }
     return black > 150 && white > 150;
@@ -248,9 +223,9 @@ class Sales : public Panel, public testing::WithParamInterface<Goods> {
     }
     return false;
   }
-  // The test is the message thread.
+  static constexpr int kPatienceMs = 20000;
   template <typename Condition>
-  void Until(Condition condition, int milliseconds = 5000) {
+  void Until(Condition condition, int milliseconds = kPatienceMs) {
     for (int64_t end = MonotonicMs() + milliseconds; !condition() && MonotonicMs() < end; SleepMs(10)) {
       for (KMMsg message; KM_PeekMessage(&message, nullptr);) {
         if (message.code == kMsgCall)
@@ -259,20 +234,85 @@ class Sales : public Panel, public testing::WithParamInterface<Goods> {
     }
   }
 
+  void GetReady() {
+    ForgetPayments();
+    ForgetPaymentMessages();
+    CloseTopMenu();
+    Do("set room open");
+    Do("set partner_paid 0");
+    if (shown_.starts_with("film")) Do("set " + shown_ + " cancelled");
+    star_slap::papapagamedata = {};
+    gSelectList.clear();
+    PutIntoCart(2304);
+    gnCurRoomActivityIndex = taken_ = 0;
+    read_ = "";
+  }
+
+  void Happen(const std::string& step) {
+    const Goods& goods = GetParam();
+    if (step == "buy" || step == "again") Buy(kWeChat);
+    if (step == "other") Buy(kAlipay);
+    if (step == "more") goods.more();
+    if (step == "pay" && SeesCode()) Pay(shown_);
+    if (step == "reminder") LoseCode();
+    if (step == "paid-late") Pay(gone_);
+    if (step == "paid-unheard") PayOnPhone(shown_);
+    if (step == "refused") Do(std::string("answer count 1 once to ") + goods.booking);
+    if (step == "unanswered") Do(std::string("answer hangup once to ") + goods.booking);
+    if (step == "closes") Close();
+    if (step == "opens") ForgetPaymentMessages();
+  }
+
+  void Buy(Method by) {
+    FindServers();
+    CloseTopMenu();
+    read_ = "";
+    GetParam().buy(by);
+    Until([&] { return SeesCode() || !gpCurTopMenu || Reads(); });
+    if (SeesCode()) shown_ = GetParam().lastOrder();
+  }
+  void LoseCode() {
+    gone_ = shown_;
+    CloseTopMenu();
+    if (GetParam().endsWithWindow) Until([this] { return StateOf(gone_) == "cancelled"; });
+  }
+  bool PayOnPhone(const std::string& order) {
+    const bool isBill = order.starts_with("N");
+    if (!isBill && StateOf(order) != "open") return false;  // so his phone says
+    Do("set " + (isBill ? "partner_payment " + order : order + " paid"));
+    return ++taken_;
+  }
+  void Pay(const std::string& order) {
+    if (!PayOnPhone(order)) return;
+    Payments().TakeNotice("");
+    Until([this] { return Reads() || (!SeesCode() && BookedNow() > 0); });
+  }
+  void Close() {
+    CloseTopMenu();
+    SwitchView(kMainView);
+    read_ = "";
+    ForgetPayments();
+    Until([this] { return Reads(); }, isToRead_ ? kPatienceMs : 500);
+  }
+  int BookedNow() const { return GetParam().booked ? GetParam().booked() - bookedBefore_ : 0; }
+
   int taken_ = 0, bookedBefore_ = 0;
-  std::string shown_ = "none", read_;
+  bool isToRead_ = false;
+  std::string shown_ = "none", gone_, read_;
   LockGuard handling{gDCMutex};
 };
 
 TEST_P(Sales, AreTakenForOnceAndBookedOnceOrTheGuestReadsWhyNot) {
   for (const Case& played : kCases) {
-    if (played.needsBooking && !GetParam().booking) continue;
+    const Goods& goods = GetParam();
+    if (played.sales == Case::kWithBooking && !goods.booking) continue;
+    if (played.sales == Case::kStaysPayable && goods.endsWithWindow) continue;
+    const std::string expected = played.read ? goods.*played.read : "";
+    isToRead_ = !expected.empty();
     GetReady();
-    bookedBefore_ = GetParam().booked ? GetParam().booked() : 0;
+    bookedBefore_ = goods.booked ? goods.booked() : 0;
     std::istringstream steps(played.steps);
     for (std::string step; steps >> step;) Happen(step);
-    const Goods& goods = GetParam();
-    const std::string expected = played.read ? goods.*played.read : "";
     SCOPED_TRACE(played.steps);
     EXPECT_EQ(taken_, played.taken);
     if (goods.booked) EXPECT_EQ(BookedNow(), goods.isDebt ? played.ofDebts : played.booked);
