@@ -53,6 +53,7 @@ struct NoticeReceiver {
   std::string sender;  // where its registration came from; another one when a client box relays for a phone
   int port = 0;
   bool relayed = false;
+  bool isBox = false;  // a client box: it stays, though its cable may be out for long
   // Of a client box. What is on its way counts as lost, and is told once too often.
   uint32_t told = 0, heard = 0, lost = 0;
   int64_t knowsUntil = 0;  // when it had last missed nothing

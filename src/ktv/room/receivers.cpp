@@ -45,6 +45,7 @@ Registration WhatItMissed(NoticeReceiver& receiver, const std::string& fields, b
   if (at == std::string::npos) return {};  // a phone, which asks when it wants to know
   const auto heard = uint32_t(strtoul(fields.c_str() + at + strlen(kHeard), nullptr, 10));
   const uint32_t lost = receiver.told - heard;
+  receiver.isBox = true;
   if (heard < receiver.heard) isNew = true;
   const bool missed = isNew || int32_t(lost - receiver.lost) > 0;
   receiver.heard = heard;
@@ -124,7 +125,7 @@ void PruneNoticeReceivers() {
   std::lock_guard held(TagUDPSocketMutex);
   std::erase_if(TagUDPSocketList, [](NoticeReceiver& receiver) {
     DebugLog(kLog, __LINE__, "%s %s", receiver.refreshes ? "stays" : "goes", receiver.sender.c_str());
-    return std::exchange(receiver.refreshes, 0) == 0;
+    return std::exchange(receiver.refreshes, 0) == 0 && !receiver.isBox;
   });
 }
 
