@@ -50,7 +50,7 @@ struct Sale {
   enum Kind : uint8_t { kCart, kRoom, kFilm, kFilmPackage, kPartnersBill, kStar } kind;
   int id;  // of the film, the library or the star
 
-  constexpr Sale(Kind kind, int id = 0) : kind(kind), id(id) {}  // NOLINT: a kind alone is a sale
+  constexpr Sale(Kind kind, int id = 0) : kind(kind), id(id) {}
   bool operator==(const Sale&) const = default;
   bool IsPaidOnce() const { return kind != kCart; }
 };
