@@ -253,6 +253,19 @@ TEST_F(SelectedSongs, PagesFormARing) {
   EXPECT_EQ((menu.lCurData % 3 + 3) % 3, 0);
 }
 
+TEST_F(SelectedSongs, ADeletionKeepsThePageAsFarAsTheListReaches) {
+  Fill(12);  // 11 rows
+  WindowRecord& menu = Open();
+  menu.lCurData = 2;
+  menu.Draw();
+  Tap(kDeleteX, RowY(1));
+  EXPECT_EQ(Queue(), "1 2 3 4 5 6 7 8 9 10 11 ");
+  EXPECT_EQ(menu.lCurData, 1);
+  Tap(kDeleteX, RowY(1));
+  EXPECT_EQ(Queue(), "1 2 3 4 5 6 8 9 10 11 ");
+  EXPECT_EQ(menu.lCurData, 1);
+}
+
 TEST_F(SelectedSongs, AListThatStillTurnsIsThrownOnByAQuickMove) {
   Fill(40);
   WindowRecord& menu = Open();

@@ -25,6 +25,7 @@
 #include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 #include "ui/window/service_slots.h"
+#include "ui/window/touches.h"
 #include "widget/screens.h"
 #include "widget/window_ids.h"
 
@@ -188,8 +189,10 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
   if (kind == kSong) QueueSong(songs[size_t(index)]);
   if (kind == kSingNext && !InsertSendSong(EntryOf(songs[size_t(index)])))
     KRDebugFunction(kLog, __LINE__, "TOPINSERTMEDIATYPE  error\n");
-  if (kind == kQueueAll)
+  if (kind == kQueueAll) {
     for (const CloudSongRecord& song : songs) QueueSong(song);
+    ThatWasChosen();  // the second half of a double tap would queue them all again
+  }
   if (isOfSong || kind == kQueueAll) RefreshPopUp(menu);
   if (kind == kPageBack) TurnPage(menu, -1);
   if (kind == kPageOn) TurnPage(menu, 1);

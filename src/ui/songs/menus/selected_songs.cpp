@@ -102,12 +102,15 @@ std::vector<ListedSong> WaitingPage(WindowRecord& menu) {
 
 namespace {
 
-// Pages form a ring.
-void WrapPage(WindowRecord& menu) {
-  menu.lDBTotal = std::max(menu.lDBTotal, 0);
+// Pages form a ring: whoever turns beyond the last comes to the first. A list that grows shorter keeps its page
+// as far as it still reaches.
+void TakeCount(WindowRecord& menu, int rows) {
+  const bool wasThere = menu.lCurData * menu.lPageSize < menu.lDBTotal;
+  menu.lDBTotal = std::max(rows, 0);
   if (menu.lDBTotal == 0) return;
-  if (menu.lCurData * menu.lPageSize >= menu.lDBTotal) menu.lCurData = 0;
-  if (menu.lCurData < 0) menu.lCurData = PagesOf(menu) - 1;
+  const int last = PagesOf(menu) - 1;
+  if (menu.lCurData > last) menu.lCurData = wasThere ? last : 0;
+  if (menu.lCurData < 0) menu.lCurData = last;
 }
 
 void SetButton(Hotspot& button, bool live, HotspotState state = kNormal) {
@@ -182,13 +185,11 @@ void NoteSeenSongs(const WindowRecord& menu, const std::vector<ListedSong>& rows
 void UpdateSelectedSongs(WindowRecord& menu, std::vector<ListedSong>& rows) {
   rows.clear();
   if (menu.dwTopID == MODULE_TOPMENU_SELECTED) {
-    menu.lDBTotal = GetSongListTotalCount(gbNeedPlayed) - 1;
-    WrapPage(menu);
+    TakeCount(menu, GetSongListTotalCount(gbNeedPlayed) - 1);
     if (menu.lDBTotal > 0) rows = WaitingPage(menu);
   } else if (menu.dwTopID == kSungSongsPopUp) {
     std::vector<SongEntry> songs = SungSongs();
-    menu.lDBTotal = int32_t(songs.size());
-    WrapPage(menu);
+    TakeCount(menu, int(songs.size()));
     const size_t first = size_t(menu.lCurData) * menu.lPageSize;
     for (size_t i = first; i < std::min(songs.size(), first + menu.lPageSize); ++i)
       rows.push_back({std::move(songs[i])});
@@ -509,8 +510,7 @@ void OpenTab(WindowRecord& menu, uint32_t tab) {
 // The song in a row of the sung tab, which becomes the chosen one.
 bool ChooseSung(WindowRecord& menu, int row, SongEntry& song) {
   std::vector<SongEntry> songs = SungSongs();
-  menu.lDBTotal = int32_t(songs.size());
-  WrapPage(menu);
+  TakeCount(menu, int(songs.size()));
   DebugLog(kLog, __LINE__, "nPlayedSongCount==%d\n", menu.lDBTotal);
   const int at = menu.lCurData * menu.lPageSize + row - 1;
   if (menu.dwTopID != kSungSongsPopUp || row < 1 || at >= menu.lDBTotal) return false;
