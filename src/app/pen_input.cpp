@@ -49,37 +49,42 @@ WindowRecord* WindowAt(KRPoint at) {
 }
 
 // A key that has gone grey is still that key.
-uint32_t ButtonIdAt(WindowRecord& window, KRPoint at) {
-  if (const Hotspot* button = ButtonAt(window, at.x, at.y)) return button->dwID;
+const Hotspot* ButtonUnder(WindowRecord& window, KRPoint at) {
+  if (const Hotspot* button = ButtonAt(window, at.x, at.y)) return button;
   const KRPoint inside = {at.x - window.rcWindow.left, at.y - window.rcWindow.top};
   for (const Hotspot& button : window.Hotspots())
-    if (button.wFlags & kLive && Hits(button, inside)) return button.dwID;
-  return 0;
+    if (button.wFlags & kLive && Hits(button, inside)) return &button;
+  return nullptr;
 }
 
-TapMeaning MeaningAt(KRPoint at) {
+uint32_t Later(uint32_t a, uint32_t b) { return IsBefore(a, b) ? b : a; }
+
+UnderFinger Under(KRPoint at) {
   WindowRecord* window = WindowAt(at);
-  const bool types = window == gpCurClientView && OnOwnLetters(at.x, at.y);
+  const Hotspot* button = window ? ButtonUnder(*window, at) : nullptr;
+  const uint32_t id = button ? button->dwID : 0;
   // The keys of a pop-up may change the page below it.
   const bool isPopUp = window && (window == gpCurTopMenu || window == gpCurSecondaryTopMenu);
   WindowRecord* page = isPopUp ? nullptr : gpCurClientView;
-  // The last three have no id of their own.
-  return {.windows = {ModuleOf(page), TopOf(page), ModuleOf(gpCurTopMenu), TopOf(gpCurTopMenu),
-                      ModuleOf(gpCurSecondaryTopMenu), gpSurveyOpinionTopPanel != nullptr,
-                      gpReverbMainView != nullptr, gpCurLightControllerView != nullptr},
-          .button = window ? ButtonIdAt(*window, at) : 0,
-          .rows = window && !types ? window->lDBTotal : 0,  // typing shortens the list
-          .isCovered = IsFullScreenVideo() || IsLocked() || gnMultiPointPicShowFlag};
+  UnderFinger under = {
+      // The last three have no id of their own.
+      .meaning = {.windows = {ModuleOf(page), TopOf(page), ModuleOf(gpCurTopMenu), TopOf(gpCurTopMenu),
+                              ModuleOf(gpCurSecondaryTopMenu), gpSurveyOpinionTopPanel != nullptr,
+                              gpReverbMainView != nullptr, gpCurLightControllerView != nullptr},
+                  .button = id,
+                  .record = button && window->on.RecordOf ? window->on.RecordOf(*window, *button) : 0,
+                  .isCovered = IsFullScreenVideo() || IsLocked() || gnMultiPointPicShowFlag},
+      .counts = window && ((window->on.Counts && window->on.Counts(*window, id)) ||
+                           (window == gpCurClientView && OnOwnLetters(at.x, at.y)))};
+  if (!window) return under;
+  under.since =
+      window == &gInputSpellView ? gpCurClientView->since : window->since;  // it comes with its page
+  const bool isTyped = under.counts && !under.meaning.record;  // the same key, however often it is drawn anew
+  if (under.since && button && !isTyped) under.since = Later(under.since, button->since);
+  return under;
 }
 
-TouchFilter touches(MeaningAt);
-
-// 0: that of a bar, which is always there.
-uint32_t ShownAt(KRPoint at) {
-  const WindowRecord* window = WindowAt(at);
-  if (window == &gInputSpellView) window = gpCurClientView;  // it comes with its page
-  return window ? window->shownAt : 0;
-}
+TouchFilter touches(Under);
 
 // The reminder that time is up and the shared bill take every touch themselves.
 WindowRecord& Target() {
@@ -144,25 +149,36 @@ void CloseGestureHint() {
   gnMultiPointPicShowFlag = 0;
 }
 
+static void Press(uint32_t tick, int x, int y) {
+  if (!ReachesWindows(MSG_LBUTTONDOWN, x, y)) return;
+  Target().LBtnDown(tick, x, y);
+  touches.HasPressed();
+  gnTouchState = 1;
+}
+
 void PenDown(intptr_t tick, intptr_t position) {
   const int x = PenX(position), y = PenY(position);
   if (touches.Rests({x, y})) return PenMove(tick, position);
-  if (!touches.Begins(uint32_t(tick), {x, y}, ShownAt({x, y})))
-    return DebugLog(kSource, __LINE__, "not meant for what is there now: %d %d", x, y);
-  if (!ReachesWindows(MSG_LBUTTONDOWN, x, y)) return;
-  Target().LBtnDown(uint32_t(tick), x, y);
-  gnTouchState = 1;
+  const bool passes = touches.Begins(uint32_t(tick), {x, y});
+  DebugLog(kSource, __LINE__,
+           !passes            ? "not meant for what is there now"
+           : touches.Counts() ? "each tap counts here"
+                              : "a double tap is one tap here");
+  if (passes) Press(uint32_t(tick), x, y);
 }
 
 void PenMove(intptr_t tick, intptr_t position) {
   const int x = PenX(position), y = PenY(position);
+  if (const auto start = touches.BeginsDrag({x, y}, 3 * gnRecgRange))
+    Press(start->tick, start->place.x, start->place.y);
   if (touches.Passes() && ReachesWindows(MSG_MOUSEMOVE, x, y)) Target().MouseMove(uint32_t(tick), x, y);
 }
 
 void PenUp(intptr_t tick, intptr_t position) {
   const int x = int16_t(PenX(position)), y = int16_t(PenY(position));  // negative: a gesture has taken it
-  if (!touches.Ends(uint32_t(tick), {x, y})) return;
-  Release(uint32_t(tick), x, y);
+  const auto end = touches.Ends(uint32_t(tick), {x, y});
+  if (!end) return;
+  Release(uint32_t(tick), end->x, end->y);
   touches.HasActed(GetTickCount());
 }
 

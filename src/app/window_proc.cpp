@@ -35,6 +35,7 @@
 #include "ui/services/lottery/lottery.h"
 #include "ui/services/partner/partner.h"
 #include "ui/window/pop_ups/message_box.h"
+#include "ui/window/window.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
 #include "widget/screens.h"
@@ -245,6 +246,7 @@ int WndProc(void*, int code, intptr_t wParam, intptr_t lParam) {
   // While an error picture or the fire alarm is up nothing is handled.
   if (gbKTVError == 0) Handle(*row, wParam, lParam);
   FreePayload(row->payload, wParam);
+  TakeStock();
   return 0;
 }
 

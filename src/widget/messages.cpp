@@ -41,7 +41,6 @@ struct KMMsgQueue {
   KMNotifyNode* tail = nullptr;
   std::unique_ptr<KMMsg[]> ring;  // null: there is no queue
   int size = 0, read = 0, write = 0;
-  std::atomic<uint32_t> busySince{0};
   struct {
     void* hwnd;
     intptr_t id;
@@ -258,7 +257,6 @@ int KM_GetMessage(KMMsg* msg, void* hwnd) {
     }
     if (Take(queue, msg, hwnd)) return 1;
     WaitForNews(queue);
-    queue.busySince = GetTickCount();
   }
 }
 
@@ -274,8 +272,6 @@ bool KM_MoveIsWaiting() {
   return (queue.head && queue.head->msg.code == MSG_MOUSEMOVE) ||
          (queue.read != queue.write && queue.ring[queue.read].code == MSG_MOUSEMOVE);
 }
-
-uint32_t KM_BusyTime() { return GetTickCount() - km_mg_msgs.busySince; }
 
 void KM_SendMessage(void*, int code, intptr_t wParam, intptr_t lParam) {
   if (gInputSlots.windowProc) gInputSlots.windowProc(code, wParam, lParam);

@@ -62,8 +62,6 @@ int KM_PeekMessage(KMMsg* msg, void* hwnd);  // 0 when there is none
 bool KM_MoveIsWaiting();  // the pen has moved on meanwhile: a drag leaves out this frame, so that it never
                           // lags
 
-uint32_t KM_BusyTime();  // ms since the message thread last had nothing to do
-
 // Runs the window procedure at once, on this thread and without a lock.
 void KM_SendMessage(void* hwnd, int code, intptr_t wParam, intptr_t lParam);
 void KM_DispatchMessage(const KMMsg* msg);

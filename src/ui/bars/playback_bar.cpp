@@ -310,6 +310,7 @@ void BottomPanelCreate() {
   bar.on.Draw = BottomPanelDrawWindow;
   bar.on.Show = BottomPanelShowWindow;
   bar.on.Follow = Follow;
+  bar.on.Counts = CountsAmong<~0u, BOTTOMPANEL_NEXT>;  // twice skips two songs
   LoadPanelSkin("BottomPanel.hst", bar);
 }
 

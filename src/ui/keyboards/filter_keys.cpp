@@ -39,6 +39,14 @@ int KeyNumber(const FilterKeys& keyboard, uint32_t command) {
              : -1;
 }
 
+// A stroke by hand may be a dot. A length or a language is chosen once.
+bool IsTyped(int kind, uint32_t command) {
+  if (command == kBackspaceKey || command == kStrokeBackspaceKey || command == kWritingBackspace) return true;
+  if (kind == KEYBOARD_HANDWRITE) return !command || command == kFirstPad || command == kSecondPad;
+  const FilterKeys& keyboard = KeysOf(kind);
+  return (keyboard.AreLetters() || kind == KEYBOARD_STROKE) && KeyNumber(keyboard, command) >= 0;
+}
+
 // ---- Texts
 
 std::string LetterCaption(int kind, int key) {

@@ -41,6 +41,7 @@ constexpr int kWrittenCharacters = 5, kOfferedCandidates = 6;
 const FilterKeys& KeysOf(int kind);                              // the letters for an unknown one
 const FilterKeys* KeysOfTab(uint32_t command);                   // null: not a tab
 int KeyNumber(const FilterKeys& keyboard, uint32_t command);     // -1: not on this keyboard
+bool IsTyped(int kind, uint32_t command);                        // each tap counts (WindowSlots::Counts)
 std::string LetterCaption(int kind, int key);                    // with the font that has it
 std::string TypedText(int kind, const PageStackRecord& filter);  // what the keyboard's line shows
 std::string LastLetters(const PageStackRecord& filter, size_t most);

@@ -7,7 +7,6 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "device/worker.h"
-#include "ui/window/touches.h"
 #include "widget/messages.h"
 
 namespace ktv {
@@ -284,7 +283,6 @@ bool WritingDesk::Choose(int candidate) {
   const int of = Offered();
   const std::string_view all = Candidates();
   if (of < 0 || candidate < 0 || size_t(candidate) >= gbk::Count(all)) return false;
-  ThatWasChosen();
   std::string_view rest = all, chosen;
   for (int i = 0; i <= candidate; ++i) chosen = gbk::Next(rest);
   Replace(of, chosen);

@@ -219,14 +219,16 @@ void Create(WindowRecord& menu) {
   if (KeysOf(kind).AreLetters()) SetLettersAside(kind);
   if (LanguageOfKeyboard(kind)) UseLanguage(LanguageOfKeyboard(kind));
   kind == KEYBOARD_HANDWRITE ? OpenDesk(menu) : desk.Close();
-  SetUpPopUp(menu, {.place = {568, 206, 1240, 530}, .pageAgain = PageAgain::kWithNeighbours},
-             {.Destroy = Destroy,
-              .Initialize = Initialize,
-              .LBtnUp = LButtonUp,
-              .LBtnDown = LButtonDown,
-              .MouseMove = [](WindowRecord&, uint32_t, int x, int y) { desk.PenMove(x, y); },
-              .Draw = Draw,
-              .Show = Show});
+  SetUpPopUp(
+      menu, {.place = {568, 206, 1240, 530}, .pageAgain = PageAgain::kWithNeighbours},
+      {.Destroy = Destroy,
+       .Initialize = Initialize,
+       .LBtnUp = LButtonUp,
+       .LBtnDown = LButtonDown,
+       .MouseMove = [](WindowRecord&, uint32_t, int x, int y) { desk.PenMove(x, y); },
+       .Draw = Draw,
+       .Show = Show,
+       .Counts = [](const WindowRecord& window, uint32_t key) { return IsTyped(KindOf(window), key); }});
 }
 
 // The keyboard that is left keeps its state.

@@ -13,6 +13,8 @@
 
 namespace ktv {
 
+struct WindowRecord;
+
 enum class KeypadKey { kOther, kDigit, kBackspace, kOk, kClear };
 struct KeypadPress {
   KeypadKey key = KeypadKey::kOther;
@@ -22,6 +24,15 @@ struct KeypadPress {
 // In the skins of pop-ups the keys count on from the id of the 0, in bits 20 to 23.
 constexpr uint32_t kKeypadZero = 0x65000000, kLoginZero = 0x66000000, kKeypadClose = 0x60100000;
 KeypadPress ReadKeypad(uint32_t command, uint32_t zero = kKeypadZero);
+
+// Each tap on these counts (WindowSlots::Counts).
+constexpr bool IsTyped(KeypadPress press) {
+  return press.key == KeypadKey::kDigit || press.key == KeypadKey::kBackspace;
+}
+template <uint32_t zero = kKeypadZero>
+bool CountsOnKeypad(const WindowRecord&, uint32_t command) {
+  return IsTyped(ReadKeypad(command, zero));
+}
 
 struct DigitField {
   std::string text = {};

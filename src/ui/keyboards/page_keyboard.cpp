@@ -276,6 +276,7 @@ int KeyBoardAnalysis() {
   if (!gh3DImage[kSlot]) gh3DImage[kSlot] = GFX3D_Image_Create(ghDisplay, nullptr, kWidth, kHeight, kSlot);
   if (!gh3DObject[kSlot] && gh3DImage[kSlot])
     gh3DObject[kSlot] = GFX3D_Object_Create(ghDisplay, gh3DImage[kSlot]);
+  gInputSpellView.on.Counts = [](const WindowRecord&, uint32_t key) { return IsTyped(currentKind, key); };
   return 1;
 }
 

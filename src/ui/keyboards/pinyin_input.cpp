@@ -6,7 +6,6 @@
 
 #include "PY_Input/engine.h"
 #include "device/gbk.h"
-#include "ui/window/touches.h"
 
 namespace ktv {
 
@@ -43,7 +42,6 @@ void PinyinInput::Backspace() {
 
 std::optional<std::string> PinyinInput::Choose(int word) {
   if (word < 0 || size_t(word) >= words_.size()) return {};
-  ThatWasChosen();
   Feed(std::to_string(word + 1).c_str());
   char phrase[256] = {};
   if (GetPYFinalString(phrase, sizeof phrase) != 1) return {};

@@ -22,7 +22,6 @@
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "ui/window/skin_files.h"
-#include "ui/window/touches.h"
 #include "widget/screens.h"
 #include "widget/window_ids.h"
 
@@ -62,6 +61,17 @@ bool IsLetter(uint32_t key) {
 bool IsSign(uint32_t key) {  // digits too
   const uint32_t kind = key >> 20;
   return key == kDotCom || ((kind == 0x601 || kind == 0x602) && (key & 255) >= ' ' && (key & 255) < 127);
+}
+
+bool IsTyped(const WindowRecord&, uint32_t key) {
+  constexpr uint32_t kOthers[] = {kBackspace, kBackspace2, kNextWords, kPreviousWords, kPad};
+  return IsLetter(key) || IsSign(key) || std::ranges::count(kOthers, key);
+}
+
+// Each letter and each chosen word brings others.
+uint64_t WordOn(const WindowRecord& menu, const Hotspot& key) {
+  const uint32_t kind = key.dwID & ~15u;
+  return kind == kWord || kind == kCandidate ? std::hash<std::string_view>()(menu.czNavigation) : 0;
 }
 
 // ---- The text
@@ -351,7 +361,6 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t key) {
       case kLanguage2:
         pinyin.Drop();
         isEnglish = !isEnglish;
-        ThatWasSwitched();
         break;
       case kLetters:
       case kNumbers:
@@ -418,7 +427,9 @@ void Create(WindowRecord& menu, KRPoint corner) {
               .MouseMove = MouseMove,
               .HandleLBtnUp = HandleLBtnUp,
               .Draw = Draw,
-              .Show = Show});
+              .Show = Show,
+              .RecordOf = WordOn,
+              .Counts = IsTyped});
 }
 
 }  // namespace

@@ -9,7 +9,6 @@
 #include "ui/keyboards/page_keyboard.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/finger.h"
-#include "ui/window/touches.h"
 #include "widget/messages.h"
 
 namespace ktv {
@@ -57,16 +56,10 @@ Hotspot* Pressed(const BandPen& rules, WindowRecord& page) {
   return nullptr;
 }
 
-bool ComesWithList(const BandPen& rules, const Hotspot& button, int x, int y) {
-  return OnItems(rules, x, y) || (rules.comesWithList && rules.comesWithList(button.dwID));
-}
-
-void PressButton(const BandPen& rules, WindowRecord& page, uint32_t tick, int x, int y) {
+void PressButton(const BandPen& rules, WindowRecord& page, int x, int y) {
   pen.at = InPage(rules, page, x, y);
   for (Hotspot& button : page.Hotspots()) {
     if (!IsPressable(button) || !Hits(button, pen.at)) continue;
-    if (ComesWithList(rules, button, x, y) && IsBefore(tick, page.loadedAt))
-      return;  // what the last list had there was meant
     button.wState = kPressed;
     pen.pressed = button.dwID;
     pen.list = rules.band().Lists();
@@ -143,6 +136,13 @@ bool ReleaseButton(const BandPen& rules, WindowRecord& page, int x, int y) {
 
 }  // namespace
 
+uint64_t BandRecordOf(const BandPen& rules, const WindowRecord& page, const Hotspot& button) {
+  const KRRect& place = button.rcHotspot;
+  const int x = page.rcWindow.left + (place.left + place.right) / 2,
+            y = page.rcWindow.top + (place.top + place.bottom) / 2;
+  return OnItems(rules, x, y) ? uint64_t(rules.band().Lists()) : 0;
+}
+
 void BandLBtnDown(const BandPen& rules, WindowRecord& page, uint32_t tick, int x, int y) {
   pen = {};
   pen.stoppedGlide = nPauseDrawThread == 1;
@@ -164,7 +164,7 @@ void BandLBtnDown(const BandPen& rules, WindowRecord& page, uint32_t tick, int x
     if (OnItems(rules, x, y)) return;  // between two pages nobody means a song
     band.Scroll(0);
   }
-  PressButton(rules, page, tick, x, y);
+  PressButton(rules, page, x, y);
 }
 
 void BandMouseMove(const BandPen& rules, WindowRecord& page, uint32_t tick, int x, int y) {

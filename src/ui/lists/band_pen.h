@@ -10,7 +10,6 @@ struct BandPen {
   ColumnBand& (*band)();
   int top, bottom;                                    // between them, on the screen, the band can be dragged
   int itemsTop, itemsBottom;                          // buttons there move with the band; 0: none does
-  bool (*comesWithList)(uint32_t command) = nullptr;  // a button that stands still; null: none does
   int flingMessage;                                   // to the draw thread
   void (*beforePress)(WindowRecord& page) = nullptr;  // which buttons can be pressed now
   // A button that has just been pressed. Null: the page shows it.
@@ -24,6 +23,9 @@ void BandLBtnDown(const BandPen& rules, WindowRecord& page, uint32_t tick, int x
 void BandMouseMove(const BandPen& rules, WindowRecord& page, uint32_t tick, int x, int y);
 void BandLBtnUp(const BandPen& rules, WindowRecord& page, uint32_t tick, int x, int y);
 
+// The list that the band shows, for a button that moves with it; 0: another one.
+uint64_t BandRecordOf(const BandPen& rules, const WindowRecord& page, const Hotspot& button);
+
 // Gives the page's pen to its band.
 template <const BandPen& rules>
 void UseBandPen(WindowSlots& on) {
@@ -34,6 +36,9 @@ void UseBandPen(WindowSlots& on) {
     BandMouseMove(rules, page, tick, x, y);
   };
   on.LBtnUp = [](WindowRecord& page, uint32_t tick, int x, int y) { BandLBtnUp(rules, page, tick, x, y); };
+  on.RecordOf = [](const WindowRecord& page, const Hotspot& button) {
+    return BandRecordOf(rules, page, button);
+  };
 }
 
 }  // namespace ktv

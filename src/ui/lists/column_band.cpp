@@ -94,7 +94,6 @@ void ColumnBand::Start(WindowRecord& page, Content content, void (*turned)()) {
   content_ = std::make_shared<const Content>(std::move(content));
   page_ = &page;
   ++lists_;
-  page.loadedAt = GetTickCount();
   turned_ = turned;
   std::fill(places_.begin(), places_.end(), Place{kNothing, 0});
   offset_ = inColumn_ = inSpan_ = 0;

@@ -16,7 +16,6 @@
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
-#include "ui/window/touches.h"
 
 namespace ktv {
 
@@ -47,9 +46,16 @@ KeyUse KeyOf(const WindowRecord& view, uint32_t id) {
   return place >= 0 && place < pager.Shown() ? KeyUse{key, pager.First() + place} : KeyUse{};
 }
 
-bool IsOfRecord(const WindowRecord& view, const Hotspot& button) {
-  const ListKey* key = FindKey(view, button.dwID);
-  return key && key->isOfRecord;
+// When a record goes, others come to the places behind it.
+uint64_t RecordOf(const WindowRecord& view, const Hotspot& button) {
+  const KeyUse use = KeyOf(view, button.dwID);
+  if (!use.key || !use.key->isOfRecord) return 0;
+  return uint64_t(view.takes) << 32 | uint64_t(view.lDBTotal) << 16 | uint64_t(use.index + 1);
+}
+
+bool Counts(const WindowRecord& view, uint32_t id) {
+  const ListKey* key = FindKey(view, id);
+  return key && (key->counts || key->run == TurnToPreviousPage || key->run == TurnToNextPage);
 }
 
 KeyLook LookOf(const WindowRecord& view, const KeyUse& use) {
@@ -234,8 +240,7 @@ void Press(WindowRecord& view, uint32_t tick, int x, int y) {
   if (SomethingMoves()) return;
   if (list.pen != ListPen::kTaps && KRPtInRect(&list.grip, {x, y})) gesture.finger.Press(tick, {x, y});
   const Hotspot* button = ButtonAt(view, x, y);
-  if (!button || (IsOfRecord(view, *button) && IsBefore(tick, view.loadedAt))) return;
-  if (LookOf(view, KeyOf(view, button->dwID)) == KeyLook::kLive) PressButtonAt(view, x, y);
+  if (button && LookOf(view, KeyOf(view, button->dwID)) == KeyLook::kLive) PressButtonAt(view, x, y);
 }
 
 void Move(WindowRecord& view, uint32_t tick, int x, int y) {
@@ -271,12 +276,6 @@ KeyLook GreyedAtEnd(const WindowRecord& view, int step) {
 
 }  // namespace
 
-void OtherRecordsHaveCome(WindowRecord& view) {
-  view.loadedAt = GetTickCount();
-  for (Hotspot& button : view.Hotspots())
-    if (button.wState == kPressed && IsOfRecord(view, button)) button.wState = kNormal;
-}
-
 void TurnToPreviousPage(WindowRecord& view, int) { Turn(view, kPreviousPage); }
 void TurnToNextPage(WindowRecord& view, int) { Turn(view, kNextPage); }
 KeyLook LiveWithRecords(const WindowRecord& view, int) { return LiveIf(view.lDBTotal > 0); }
@@ -309,6 +308,8 @@ void SetUpPagedList(WindowRecord& view, const PagedList& list, const WindowSlots
   if (!slots.Draw) slots.Draw = Draw;
   if (!slots.Show) slots.Show = ShowPagedList;
   if (!slots.Press) slots.Press = ClientViewPressShell;
+  slots.RecordOf = RecordOf;
+  slots.Counts = Counts;
   SetUpFlatPage(view, {.background = list.background}, slots);
   view.pHotspot = std::make_shared<HotspotList>(view.Hotspots());
   for (Hotspot& button : *view.pHotspot) button.wState = kNormal;

@@ -42,11 +42,9 @@ struct ListKey {
   void (*run)(WindowRecord&, int index) = nullptr;
   KeyLook (*look)(const WindowRecord&, int index) = nullptr;  // null: live
   bool isOfRecord = false;                                    // one in each cell; hidden in empty ones
-  uint32_t mask = 0xFF000;                                    // the bits of the id that count
+  uint32_t mask = 0xFF000;                                    // the bits of the id that matter
+  bool counts = false;  // each tap, however quick: plus and minus, letters. Page keys do so anyway
 };
-
-// No tap that has begun by now means them. For records that come by themselves, behind Initialize.
-void OtherRecordsHaveCome(WindowRecord& view);
 
 void TurnToPreviousPage(WindowRecord& view, int = 0);  // both stop at the ends
 void TurnToNextPage(WindowRecord& view, int = 0);

@@ -75,6 +75,7 @@ class PixelList {
 
   bool PenDown(uint32_t tick, int x, int y);  // false: beside it. It stops a glide, and is no tap then
   void PenMove(uint32_t tick, int y);
+  bool MayTap() const { return pen_.mayTap; }  // the touch that is down: it means a row
   std::optional<Tap> PenUp(int x, int y);
 
   void Glide(int direction, int speed);  // on the draw thread

@@ -8,7 +8,6 @@
 #include "ui/lists/list_pages.h"
 #include "ui/window/motion/glide.h"
 #include "ui/window/pop_ups/pop_up.h"
-#include "ui/window/touches.h"
 #include "widget/krdc.h"
 #include "widget/messages.h"
 #include "widget/screens.h"
@@ -99,11 +98,11 @@ void RestPane(WindowRecord& menu, const SlidingPane& pane) {
   menu.Show();
 }
 
-bool StopPane(WindowRecord& menu, const SlidingPane& pane, uint32_t tick) {
+bool StopPane(WindowRecord& menu, const SlidingPane& pane) {
   const bool moves = gPosition % (WidthOf(pane) / 2) != 0;
   EndMotions();
   if (moves) RestPane(menu, pane);
-  return !moves && !IsBefore(tick, menu.loadedAt);
+  return !moves;
 }
 
 void SettlePane(WindowRecord& menu, const SlidingPane& pane, int direction, int distance) {

@@ -26,8 +26,7 @@ void ResetPane();
 void ScrollPane(WindowRecord& menu, const SlidingPane& pane, int distance);     // without showing it
 void ScrollToPage(WindowRecord& menu, const SlidingPane& pane, int direction);  // likewise; 1 or -1
 void RestPane(WindowRecord& menu, const SlidingPane& pane);  // on the nearest column, and shows the pop-up
-// For a press. False: it is no tap, since the pane moved or had other records when it began.
-bool StopPane(WindowRecord& menu, const SlidingPane& pane, uint32_t tick);
+bool StopPane(WindowRecord& menu, const SlidingPane& pane);  // for a press. False: it moved, this is no tap
 void SettlePane(WindowRecord& menu, const SlidingPane& pane, int direction,
                 int distance);  // on the draw thread
 

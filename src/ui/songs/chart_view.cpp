@@ -493,6 +493,7 @@ void TopLibViewCreate(WindowRecord& view) {
   view.on.Press = ClientViewPressShell;
   UseBandPen<kPen>(view.on);
   view.on.HandleLBtnUp = HandleLBtnUp;
+  view.on.Counts = CountsAmong<0xfff0, kPageBack, kPageForward>;
   view.on.Draw = Draw;
   UseRowFrames<kList>(view.on);
   view.on.SongAt = [](const WindowRecord& page, int64_t index) {

@@ -278,6 +278,7 @@ void CustomViewCreate(WindowRecord& view) {
   view.on.Press = ClientViewPressShell;
   UseBandPen<kPen>(view.on);
   view.on.HandleLBtnUp = HandleLBtnUp;
+  view.on.Counts = CountsAmong<0xff000, kPageBack << 12, kPageForward << 12>;
   view.on.Draw = Draw;
   view.on.Show = Show;
   view.on.IdlePro = IdlePro;

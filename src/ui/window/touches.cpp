@@ -1,24 +1,17 @@
 #include "ui/window/touches.h"
 
-#include <algorithm>
-#include <atomic>
 #include <cstdlib>
 #include <utility>
-
-#include "device/clock.h"
-#include "widget/messages.h"
 
 namespace ktv {
 
 namespace {
 
-std::atomic<uint32_t> changes, unseenUntil;
-std::atomic<Deed> done{Deed::kOther};
-
-bool IsNear(KRPoint a, KRPoint b) {
-  constexpr int kSamePlace = 40;
-  return std::abs(a.x - b.x) < kSamePlace && std::abs(a.y - b.y) < kSamePlace;
+bool IsNear(KRPoint a, KRPoint b, int distance = 40) {
+  return std::abs(a.x - b.x) < distance && std::abs(a.y - b.y) < distance;
 }
+
+constexpr KRPoint kTaken = {-1, -1};  // ends without a tap
 
 }  // namespace
 
@@ -27,63 +20,63 @@ bool IsBefore(uint32_t tick, uint32_t end) {
   return end - tick < kLongestWait;
 }
 
-void NobodyHasSeenThisYet() {
-  ++changes;
-  unseenUntil = GetTickCount();
+// Also whatever is tapped there before the box has carried out the first half. Who hammers on is heard now
+// and then.
+bool TouchFilter::IsSecondHalf(const Touch& last, uint32_t tick, KRPoint at) const {
+  constexpr uint32_t kDoubleTapMs = 300, kLongestMs = 1500;
+  if (!last.isTap || !IsNear(at, last.place)) return false;
+  return IsBefore(tick, last.acted) ||
+         (tick - last.released < kDoubleTapMs && tick - last.acted < kLongestMs);
 }
 
-void NobodyHasSeenALatePage() {
-  constexpr uint32_t kLateMs = 1000;
-  if (KM_BusyTime() > kLateMs) NobodyHasSeenThisYet();
+TouchFilter::State TouchFilter::StateOf(const Touch& now, const UnderFinger& under) const {
+  if (under.since && IsBefore(now.began, under.since)) return kDropped;
+  for (const Touch& last : last_) {
+    if (!IsSecondHalf(last, now.began, now.place)) continue;
+    if (at_(last.place).meaning != last.meaning)
+      return kDropped;  // what it has brought there is not seen yet
+    const bool hasGoneOn = &last != &last_[0] && !IsBefore(now.began, last.acted);
+    if (now.meaning == last.meaning && !under.counts && !hasGoneOn) return kMayDrag;
+  }
+  return kPasses;
 }
 
-void ThatWasChosen() { done = Deed::kChoice; }
-void ThatWasSwitched() { done = Deed::kSwitch; }
-
-bool TouchFilter::MeansTheSame(const Touch& touch, KRPoint at) const {
-  if (touch.deed == Deed::kChoice) return false;
-  if (touch.deed == Deed::kSwitch && meaningAt_(at).button == touch.meaning.button) return false;
-  return changes == touch.changes && meaningAt_(touch.place) == touch.meaning;
-}
-
-bool TouchFilter::IsMeant(uint32_t tick, KRPoint at) const {
-  constexpr uint32_t kDoubleTapMs = 300;
-  if (IsBefore(tick, unseenUntil)) return false;
-  return std::ranges::all_of(last_, [&](const Touch& last) {
-    const bool isSecond = last.isTap && IsNear(at, last.place) &&
-                          (IsBefore(tick, last.acted) || tick - last.released < kDoubleTapMs);
-    return !isSecond || MeansTheSame(last, at);
-  });
-}
-
-bool TouchFilter::Begins(uint32_t tick, KRPoint at, uint32_t shownAt) {
-  isDown_ = true;
-  isDropped_ = (shownAt && IsBefore(tick, shownAt)) || !IsMeant(tick, at);
-  now_ = {.place = at, .meaning = meaningAt_(at), .changes = changes};
+bool TouchFilter::Begins(uint32_t tick, KRPoint at) {
+  const UnderFinger under = at_(at);
+  now_ = {.place = at, .began = tick, .meaning = under.meaning, .pressed = under.meaning};
+  now_.counts = under.counts;
+  for (const Touch& last : last_) now_.isSecondHalf |= IsSecondHalf(last, tick, at);
+  state_ = StateOf(now_, under);
   return Passes();
 }
 
-bool TouchFilter::Ends(uint32_t tick, KRPoint at) {
-  const bool passes = Passes(), isTap = isDown_ && IsNear(at, now_.place);
-  done = Deed::kOther;  // by a key, a phone or a card: that was no tap's
-  if (!IsNear(now_.place, last_[0].place)) {
-    std::swap(last_[0], last_[1]);
-    // The guest has gone on, and had seen what it did: who comes back to it means it.
-    if (!IsBefore(tick, last_[1].acted)) last_[1].deed = Deed::kOther;
-  }
-  Touch& last = last_[0];
-  if (passes) last = now_;
-  last.place = now_.place;  // who hammers on has still seen only what the first one meant
-  last.isTap = isTap;
-  last.released = tick;
-  if (passes) last.acted = tick;
-  isDown_ = isDropped_ = false;
-  return passes;
+void TouchFilter::HasPressed() { now_.pressed = at_(now_.place).meaning; }
+
+std::optional<TouchFilter::Start> TouchFilter::BeginsDrag(KRPoint at, int still) {
+  if (state_ != kMayDrag || IsNear(at, now_.place, still)) return {};
+  state_ = kPasses;
+  return Start{now_.began, now_.place};
 }
 
-void TouchFilter::HasActed(uint32_t tick) {
-  last_[0].acted = tick;
-  last_[0].deed = done.exchange(Deed::kOther);
+std::optional<KRPoint> TouchFilter::Ends(uint32_t tick, KRPoint at) {
+  constexpr uint32_t kNothing = ~0u;
+  const State state = std::exchange(state_, kUp);
+  const bool isTap = state != kUp && IsNear(at, now_.place), passes = state == kPasses;
+  if (!IsNear(now_.place, last_[0].place)) std::swap(last_[0], last_[1]);
+  Touch& last = last_[0];
+  if (passes || !now_.isSecondHalf) {  // who hammers on has still seen only what the first one meant
+    last = now_;
+    last.acted = tick;
+    if (!passes) last.meaning.button = kNothing;  // nor has he seen what lies there
+  }
+  last.isTap = isTap;
+  last.released = tick;
+  if (!passes) return {};
+  const TapMeaning there = at_(now_.place).meaning;
+  const bool isOther = there.windows == now_.pressed.windows && there.record != now_.pressed.record;
+  return isTap && isOther ? kTaken : at;
 }
+
+void TouchFilter::HasActed(uint32_t tick) { last_[0].acted = tick; }
 
 }  // namespace ktv

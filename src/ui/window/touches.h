@@ -1,12 +1,14 @@
-// A tap means what the guest has seen.
+// A tap means what stood under the finger when it began, and a double tap is one tap.
 //
-// Touches wait their turn, and the window that is there by then gets them. The second half of a double tap
-// would so run whatever the first half has brought under the finger, and a guest who grows impatient would
-// tap on pages that he does not know yet. Such touches do nothing.
+// Touches wait their turn, and the window that is there by then gets them. Who grows impatient would so tap
+// on what he does not know yet, and the second half of a double tap would do again, or undo, what the first
+// has done. Such touches do nothing. What a button stands for and whether each tap on it counts is said by
+// its window (WindowSlots::RecordOf and Counts).
 #pragma once
 
 #include <array>
 #include <cstdint>
+#include <optional>
 
 #include "device/krrect.h"
 
@@ -19,59 +21,56 @@ bool IsBefore(uint32_t tick, uint32_t end);
 struct TapMeaning {
   std::array<uint32_t, 8> windows{};  // that are open
   uint32_t button = 0;
-  int rows = 0;            // of the list there: when one goes, the next one comes up
+  uint64_t record = 0;     // that the button stands for
   bool isCovered = false;  // by the room's video or the lock
   bool operator==(const TapMeaning&) const = default;
 };
-
-// The windows tell what ids and counts don't: a window or other rows have come up that no touch can mean
-// which has begun by now. Any thread.
-void NobodyHasSeenThisYet();
-// For a page that comes up now: if it had to be waited for, who has tapped meanwhile, and be it elsewhere,
-// knew only the old one.
-void NobodyHasSeenALatePage();
-
-enum class Deed { kOther, kChoice, kSwitch };
-
-// The tap whose command runs has chosen what lay there, such as a suggested word, or has done what is done
-// once. Its button and those beside it may stay and offer the next ones.
-void ThatWasChosen();
-// It has done what the same button would switch back, or do to what has come next. A neighbour may be meant,
-// however close it lies.
-void ThatWasSwitched();
+struct UnderFinger {
+  TapMeaning meaning;
+  uint32_t since = 0;   // tick: when that came to stand there; 0: it always does
+  bool counts = false;  // each tap on it, however quick
+};
 
 // Stands before all routing. Ticks are those that the touches carry: when they began and ended, however late
 // they are handled.
 class TouchFilter {
  public:
-  explicit TouchFilter(TapMeaning (*meaningAt)(KRPoint)) : meaningAt_(meaningAt) {}
+  explicit TouchFilter(UnderFinger (*at)(KRPoint)) : at_(at) {}
 
   // A panel may report a finger that rests as one that comes down. It has pressed already, and what lies
   // there by now may be another thing.
-  bool Rests(KRPoint at) const { return isDown_ && at.x == now_.place.x && at.y == now_.place.y; }
-  // `shownAt`: when the window came up that is there now, 0 if it always is. False: the touch does nothing,
-  // nor does what follows of it.
-  bool Begins(uint32_t tick, KRPoint at, uint32_t shownAt = 0);
-  bool Passes() const { return !isDropped_; }
-  bool Ends(uint32_t tick, KRPoint at);
+  bool Rests(KRPoint at) const { return state_ != kUp && at.x == now_.place.x && at.y == now_.place.y; }
+  bool Begins(uint32_t tick, KRPoint at);  // false: the touch does nothing, nor does what follows of it
+  void HasPressed();                       // the windows have got it
+  bool Passes() const { return state_ == kPasses; }
+  bool Counts() const { return now_.counts; }  // each tap there
+  // The second half of a double tap that goes on as a drag: where and when it began. It passes from now on.
+  struct Start {
+    uint32_t tick;
+    KRPoint place;
+  };
+  std::optional<Start> BeginsDrag(KRPoint at, int still);
+  // Where it ends for the windows: nowhere if others have come under the resting finger. Nothing: it did not
+  // pass.
+  std::optional<KRPoint> Ends(uint32_t tick, KRPoint at);
   void HasActed(uint32_t tick);  // the command of the touch that ended last
 
  private:
+  enum State { kUp, kPasses, kMayDrag, kDropped };
   struct Touch {
     KRPoint place{};
-    TapMeaning meaning;
-    uint32_t changes = 0;  // of what only windows know, until then
-    uint32_t released = 0, acted = 0;
-    bool isTap = false;
-    Deed deed = Deed::kOther;
+    uint32_t began = 0;
+    TapMeaning meaning, pressed;       // as it came down, and once the windows had it
+    uint32_t released = 0, acted = 0;  // the last tap there, and the last that did something
+    bool isTap = false, isSecondHalf = false, counts = false;
   };
-  bool MeansTheSame(const Touch& touch, KRPoint at) const;
-  bool IsMeant(uint32_t tick, KRPoint at) const;
+  bool IsSecondHalf(const Touch& last, uint32_t tick, KRPoint at) const;
+  State StateOf(const Touch& now, const UnderFinger& under) const;
 
-  TapMeaning (*meaningAt_)(KRPoint);
+  UnderFinger (*at_)(KRPoint);
   Touch now_;
   std::array<Touch, 2> last_;  // at two places, the later one first: two guests may tap in turn
-  bool isDown_ = false, isDropped_ = false;
+  State state_ = kUp;
 };
 
 }  // namespace ktv

@@ -1,6 +1,7 @@
 #include "ui/window/window.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "device/clock.h"
 #include "device/gbk.h"
@@ -11,7 +12,6 @@
 #include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
 #include "ui/window/surroundings.h"
-#include "ui/window/touches.h"
 #include "widget/messages.h"
 #include "widget/open_windows.h"
 
@@ -28,14 +28,24 @@ char gszRoomSNO[16] = {};
 
 int WindowRecord::Initialize(intptr_t mode, intptr_t data, intptr_t more) {
   const int done = on.Initialize ? on.Initialize(*this, mode, data, more) : 0;
-  loadedAt = GetTickCount();
+  ++takes;
   return done;
 }
 
 void WindowRecord::Appear(int32_t code) {
-  const uint32_t begins = shownAt = GetTickCount();
+  const uint32_t begins = since = GetTickCount();
+  TakeStock();
   Show(nullptr, code);
-  if (shownAt == begins) shownAt = GetTickCount();  // a page that glides in has said it
+  if (since == begins) since = GetTickCount();  // a page that glides in has said it
+}
+
+void WindowRecord::TakeStock() {
+  if (!pHotspot) return;
+  for (Hotspot& button : *pHotspot) {
+    const uint64_t now =
+        !(button.wFlags & kLive) ? 0 : 1 + (on.RecordOf ? on.RecordOf(*this, button) : takes);
+    if (std::exchange(button.record, now) != now) button.since = GetTickCount();
+  }
 }
 
 HotspotList& WindowRecord::Hotspots() {
@@ -52,6 +62,11 @@ Hotspot* WindowRecord::Find(uint32_t command) {
 
 void WindowRecord::SetText(std::string_view text) { gbk::Copy(czNavigation, text); }
 
+void TakeStock() {
+  for (WindowRecord* window : {gpCurClientView, gpCurTopMenu, gpCurSecondaryTopMenu})
+    if (window) window->TakeStock();
+}
+
 namespace {
 
 constexpr char kSource[] = "ui/window";
@@ -67,7 +82,7 @@ void LogOpen(const WindowRecord* window) {
 void Publish(std::atomic<uint32_t>& id, WindowRecord* window) {
   if (id.exchange(ModuleOf(window)) == ModuleOf(window)) return;
   LogOpen(window);
-  if (window) window->shownAt = GetTickCount();
+  if (window) window->since = GetTickCount();
 }
 
 }  // namespace
@@ -115,7 +130,6 @@ WindowRecord* Bring(WindowRecord*& place, WindowRecord& window, uint32_t module,
   if (open() && how.afterInitialize) how.afterInitialize(window);
   PublishOpenWindows();  // a window may change its id
   if (open()) window.Draw(how.draw);
-  NobodyHasSeenALatePage();
   if (open()) window.Appear(how.show);
   return place;
 }
@@ -230,11 +244,6 @@ void PressButtonAt(WindowRecord& window, int x, int y) {
   button->wState = kPressed;
   bool hasFrame = button->wFlags & kPressedFrame;
   window.Show(button, !hasFrame ? int32_t(kShowPressed) : button->wFlags & kStateFrame ? 1 : 0);
-}
-
-void PressSeenButtonAt(WindowRecord& window, uint32_t tick, int x, int y, bool (*isOfRecord)(uint32_t id)) {
-  const Hotspot* button = ButtonAt(window, x, y);
-  if (button && !(isOfRecord(button->dwID) && IsBefore(tick, window.loadedAt))) PressButtonAt(window, x, y);
 }
 
 Hotspot* ReleaseButtonAt(WindowRecord& window, int x, int y) {

@@ -53,6 +53,8 @@ struct Hotspot {
   Picture hBitmap;                // the frames of its states, one below the other; null: none
   KRRect rcHotspot{};             // relative to the window
   std::vector<KRPoint> pPolygon;  // hit instead of the rectangle when there is one
+  uint64_t record = 0;            // what it stands for (WindowSlots::RecordOf); 0: it is not there
+  uint32_t since = 0;             // tick: when that came to stand there. Both are TakeStock's
 };
 using HotspotList = std::list<Hotspot>;  // nodes keep their places
 
@@ -104,7 +106,20 @@ struct WindowSlots {
   void (*Fling)(WindowRecord&, int direction, int speed) = nullptr;
   std::optional<PageSong> (*SongAt)(const WindowRecord&, int64_t index) = nullptr;  // pages that list songs
   void (*Follow)(WindowRecord&, uint32_t changes) = nullptr;  // shows again what has changed elsewhere
+  // Which record a button stands for: another number when another one comes to its place, 0 for a button of
+  // no record. Null: whenever the window takes records, its buttons stand for others.
+  uint64_t (*RecordOf)(const WindowRecord&, const Hotspot&) = nullptr;
+  // Of these buttons each tap counts, however quick: letters, arrows, plus and minus, instruments and games.
+  // Of all others the second half of a double tap does nothing. 0: a place without a button.
+  bool (*Counts)(const WindowRecord&, uint32_t command) = nullptr;
 };
+
+// For Counts: each tap anywhere; those on the buttons whose ids are these under the mask.
+constexpr bool CountsAlways(const WindowRecord&, uint32_t) { return true; }
+template <uint32_t mask, uint32_t... ids>
+constexpr bool CountsAmong(const WindowRecord&, uint32_t command) {
+  return (((command & mask) == ids) || ...);
+}
 
 struct WindowRecord {
   int32_t dwIndex = 0;      // place in gClientView
@@ -121,8 +136,8 @@ struct WindowRecord {
 
   std::unique_ptr<void, FreeBlock> pData;  // the records that the window shows
   int32_t lDBTotal = 0;                    // how many
-  uint32_t loadedAt = 0;                   // tick: a tap that began before meant other ones
-  uint32_t shownAt = 0;                    // tick: one that began before was not for this window at all
+  uint32_t takes = 0;                      // how often it has taken records
+  uint32_t since = 0;                      // tick: when it came up; 0: it always stands there
   int32_t lCurData = 0;                    // page, or position among them
   int32_t lPageSize = 0;                   // records on a page
   int32_t lCurObject = 0;                  // 3-D object of the current page
@@ -183,9 +198,14 @@ struct WindowRecord {
   }
   template <typename Record>
   void Take(Answer<Record>&& answer) {
-    lDBTotal = int32_t(answer.size());
+    Take(int32_t(answer.size()));
     pData.reset(answer.release());
   }
+  void Take(int32_t records) {  // wherever the window keeps them
+    lDBTotal = records;
+    ++takes;
+  }
+  void TakeStock();  // notes since when its buttons stand for what they do
 
   int Width() const { return rcWindow.right - rcWindow.left; }
   int Height() const { return rcWindow.bottom - rcWindow.top; }
@@ -211,6 +231,8 @@ inline uint32_t TopOf(const WindowRecord* window) { return window ? window->dwTo
 // Tells other threads which windows are open (widget/open_windows.h). The functions below and the window
 // procedure call it; code that changes a pointer or an id by hand does so too.
 void PublishOpenWindows();
+
+void TakeStock();  // of them all; the message thread, after each message
 
 // ---- Opening and closing
 
@@ -257,8 +279,6 @@ bool Hits(const Hotspot& button, KRPoint point);        // point relative to the
 Hotspot* ButtonAt(WindowRecord& window, int x, int y);  // live and not disabled; screen coordinates
 // Show gets the button with the row of its pressed frame (0 or 1), or kShowPressed when it has none.
 void PressButtonAt(WindowRecord& window, int x, int y);
-// Not one of the window's records if the tap began before these were loaded: it meant another.
-void PressSeenButtonAt(WindowRecord& window, uint32_t tick, int x, int y, bool (*isOfRecord)(uint32_t id));
 // Releases the pressed button; inside it, its command runs. Null: none was pressed, or the command has
 // replaced the buttons. Show gets kShowReleased, in pop-ups the row 0 of a button with a pressed frame.
 Hotspot* ReleaseButtonAt(WindowRecord& window, int x, int y);

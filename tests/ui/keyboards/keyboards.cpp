@@ -23,7 +23,6 @@
 #include "ui/window/page_context.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/service_slots.h"
-#include "ui/window/touches.h"
 #include "widget/window_ids.h"
 
 namespace ktv::tests {
@@ -149,16 +148,8 @@ TEST_F(ListKeyboards, LettersNarrowTheListAndOnlyThoseThatFollowCanBePressed) {
   EXPECT_EQ(asked, 1);
 }
 
-// The guest taps the key of that command twice; the key itself stays where it is.
-bool SecondTapCounts(const std::function<void()>& command) {
-  constexpr KRPoint kKey = {600, 300};
-  TouchFilter touches([](KRPoint) { return TapMeaning{.button = 1}; });
-  const uint32_t tick = GetTickCount() + 1000;
-  EXPECT_TRUE(touches.Begins(tick, kKey) && touches.Ends(tick + 60, kKey));
-  command();
-  touches.HasActed(tick + 60);
-  return touches.Begins(tick + 120, kKey);
-}
+// Each of his taps, however quick.
+bool Counts(uint32_t key) { return gpCurTopMenu->on.Counts(*gpCurTopMenu, key); }
 
 TEST_F(ListKeyboards, ATabLeadsToAnotherKeyboardAndTheLanguageFollows) {
   LoadSkin(kDrinkSpellMenu, "Spell", TopMenuInitKeyBoardHotSpotWord);
@@ -237,7 +228,8 @@ TEST_F(ListKeyboards, ACandidateThatIsPickedAtOnceStays) {
   Drag(900, 410, 1100, 410);
   ASSERT_TRUE(Until([] { return Text() == "山一"; }));
   Key(kWrittenCharacter + 1);  // its answer has not come when the guest picks
-  EXPECT_FALSE(SecondTapCounts([this] { Key(kCandidateKey + 2); })) << "another one may lie there";
+  EXPECT_FALSE(Counts(kCandidateKey + 2)) << "another one may lie there then";
+  Key(kCandidateKey + 2);
   const std::string picked = Text();
   ASSERT_NE(picked, "山一");
   gpCurClientView->on.Show = [](WindowRecord&, Hotspot*, int32_t) { ++asked; };  // with every answer
@@ -367,10 +359,15 @@ TEST_F(SpellingTest, PinyinBecomesWords) {
   LoadDictionary();
   OpenSpellingKeyboard(kTaxiSpellMenu, {.most = 6, .changed = Changed});
   Key(Letter('n'));
-  EXPECT_TRUE(SecondTapCounts([this] { Key(Letter('i')); }));
+  EXPECT_TRUE(Counts(Letter('i')));
+  Key(Letter('i'));
   See("spelling_pinyin");
   ASSERT_TRUE(CanPress(0x19202001));
-  EXPECT_FALSE(SecondTapCounts([this] { KeyWithWord(0x19202001); }));
+  EXPECT_FALSE(Counts(0x19202001));
+  const Hotspot& word = *gpCurTopMenu->Find(0x19202001);
+  const uint64_t offered = gpCurTopMenu->on.RecordOf(*gpCurTopMenu, word);
+  KeyWithWord(0x19202001);
+  EXPECT_NE(gpCurTopMenu->on.RecordOf(*gpCurTopMenu, word), offered) << "the next ones have come";
   const std::string first = field;
   EXPECT_EQ(first.size(), 2u);
   EXPECT_EQ(gbk::Count(first), 1u);

@@ -5,6 +5,7 @@
 #include "ui/screen.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/touches.h"
 #include "widget/open_windows.h"
 #include "widget/window_ids.h"
 
@@ -71,25 +72,21 @@ TEST_F(ListOfPages, ALongPressRunsItsKeyOnce) {
   EXPECT_EQ(chosen.size(), 1u);
 }
 
-TEST_F(ListOfPages, NoTapChoosesARecordThatHasComeUnderTheFinger) {
+TEST_F(ListOfPages, ItsKeysSayWhatTheyStandForAndSinceWhen) {
   Open(11, ListPen::kHolds);
-  const uint32_t before = GetTickCount();
-  Press(300, 240);
-  OtherRecordsHaveCome(view);
-  RefreshFlatPage(view);
-  Release(300, 240);
-  gMainFrame.LBtnDown(before, 300, 300);  // it has waited its turn
-  gMainFrame.LBtnUp(before, 300, 300);
-  EXPECT_TRUE(chosen.empty());
-
-  Press(730, 560);
-  OtherRecordsHaveCome(view);
-  Release(730, 560);
-  EXPECT_EQ(view.lCurData, 1) << "the next page, whatever stands there";
-  SleepMs(2);
-  gMainFrame.LBtnDown(GetTickCount(), 300, 240);
-  gMainFrame.LBtnUp(GetTickCount(), 300, 240);
-  EXPECT_EQ(chosen, std::vector{5});
+  const Hotspot &cell = *view.Find(0x11335001), &arrow = *view.Find(0x11302000);
+  const auto areNewAfter = [&](auto change) {
+    SleepMs(2);
+    const uint32_t before = GetTickCount();
+    change();
+    TakeStock();
+    return std::pair(IsBefore(before, cell.since), IsBefore(before, arrow.since));
+  };
+  EXPECT_EQ(areNewAfter([&] { RefreshFlatPage(view); }), std::pair(false, false));
+  EXPECT_EQ(areNewAfter([&] { view.Take(11); }), std::pair(true, false)) << "other records";
+  EXPECT_EQ(areNewAfter([&] { Tap(730, 560); }), std::pair(true, false)) << "the next page";
+  EXPECT_TRUE(view.on.Counts(view, arrow.dwID));
+  EXPECT_FALSE(view.on.Counts(view, cell.dwID));
 }
 
 TEST_F(ListOfPages, ADragCancelsTheTapOnlyWhereThereAreSeveralPages) {

@@ -379,11 +379,11 @@ TEST_F(SelectedSongs, ATapOutlastsAChangeOfTheQueueButNeverMeansAnotherSong) {
     NextMediaEx(next);
   });
   EXPECT_EQ(Queue(), "2 4 9 ");
-  const uint32_t before = GetTickCount();
-  Announce(kQueueChanged);
-  gMainFrame.LBtnDown(before, kDeleteX, RowY(1));
-  Release(kDeleteX, RowY(1));
-  EXPECT_EQ(Queue(), "2 4 9 ") << "the finger came before the rows";
+  const Hotspot& bin = *menu.Find(0x20130012);
+  const uint64_t stoodThere = menu.on.RecordOf(menu, bin);
+  Tap(kDeleteX, RowY(1));
+  EXPECT_EQ(Queue(), "2 9 ");
+  EXPECT_NE(menu.on.RecordOf(menu, bin), stoodThere) << "no tap from before means the song that has come up";
   const KRRect& tab = menu.Find(kSecondTab)->rcHotspot;
   tapWhile(menu.rcWindow.left + tab.left + 5, menu.rcWindow.top + tab.top + 5, kQueueChanged, oneComes);
   EXPECT_EQ(menu.dwTopID, uint32_t(kSungSongsPopUp));

@@ -152,12 +152,11 @@ TEST_F(MessageBoxes, OverAPopUpItLiesOnTopAndLeavesIt) {
 // An impatient guest has tapped again while the box waited for a server.
 TEST_F(MessageBoxes, NoTapFromBeforeClosesThem) {
   OpenTopMenu(kCallStaffMenu);
-  TouchFilter touches([](KRPoint) { return TapMeaning(); });
   for (auto show : {KRSecondaryMessageBox, KRMessageBox, KRMessageBox}) {  // the last one finds a box
+    SleepMs(2);
     const uint32_t before = GetTickCount();
     show("打车失败", kFailure);
-    EXPECT_FALSE(touches.Begins(before, {100, 400}));
-    touches.Ends(before, {100, 400});
+    EXPECT_TRUE(IsBefore(before, gTopMenu[kMessageBoxMenu].since));
   }
 }
 

@@ -2,56 +2,71 @@
 
 #include <gtest/gtest.h>
 
+#include <string>
+
 #include "device/clock.h"
 
 namespace ktv {
 namespace {
 
-constexpr KRPoint kPlace = {600, 300};
+constexpr KRPoint kPlace = {600, 300}, kElsewhere = {100, 100};
 constexpr uint32_t kTile = 0x11300000, kSong = 0x11350000;
-const TapMeaning kBefore = {.windows = {1}, .button = kTile};
+const UnderFinger kBefore = {.meaning = {.windows = {1}, .button = kTile}};
 
-TapMeaning shown;
-TapMeaning WhatIsShown(KRPoint) { return shown; }
+UnderFinger shown;
+UnderFinger WhatIsShown(KRPoint) { return shown; }
+
+// Keys of 50 pixels, of which letters count.
+UnderFinger Keys(KRPoint at) {
+  UnderFinger key = shown;
+  key.meaning.button = uint32_t(at.x / 50);
+  return key;
+}
 
 // A guest who taps every 120 ms, as fast as a finger can.
 struct Hasty {
   TouchFilter touches{WhatIsShown};
   uint32_t tick = GetTickCount() + 1000;
 
-  Hasty() { shown = kBefore; }
+  explicit Hasty(UnderFinger (*at)(KRPoint) = WhatIsShown) : touches(at) { shown = kBefore; }
   bool Tap(KRPoint at = kPlace, uint32_t commandMs = 0) {
     const bool begins = touches.Begins(tick, at);
+    if (begins) touches.HasPressed();
     EXPECT_TRUE(touches.Rests(at));
-    EXPECT_EQ(touches.Ends(tick + 60, at), begins);
+    EXPECT_EQ(touches.Ends(tick + 60, at).has_value(), begins);
     if (begins) touches.HasActed(tick + 60 + commandMs);
     tick += 120;
     return begins;
   }
 };
 
-TEST(Touches, TheSecondHalfOfADoubleTapRunsNothingNew) {
+TEST(Touches, ADoubleTapIsOneTap) {
   struct Case {
     const char* what;
-    TapMeaning now;
+    UnderFinger now;
     uint32_t pause, commandMs;
     KRPoint at;
     bool passes;
   };
-  TapMeaning page = kBefore, button = kBefore, rows = kBefore, covered = kBefore;
-  page.windows[0] = 2;
-  button.button = kSong;
-  rows.rows = 3;
-  covered.isCovered = true;
-  for (const Case& c : {Case{"another page", page, 0, 0, kPlace, false},
+  UnderFinger page = kBefore, button = kBefore, record = kBefore, covered = kBefore, letter = kBefore;
+  page.meaning.windows[0] = 2;
+  button.meaning.button = kSong;
+  record.meaning.record = 3;
+  covered.meaning.isCovered = true;
+  letter.counts = true;
+  UnderFinger otherLetter = letter;
+  otherLetter.meaning.windows[0] = 2;
+  for (const Case& c : {Case{"the same button", kBefore, 0, 0, kPlace, false},
+                        {"a letter", letter, 0, 0, kPlace, true},
+                        {"a letter of another page", otherLetter, 0, 0, kPlace, false},
+                        {"another page", page, 0, 0, kPlace, false},
                         {"another button", button, 0, 0, kPlace, false},
-                        {"a row less", rows, 0, 0, kPlace, false},
+                        {"another record", record, 0, 0, kPlace, false},
                         {"the video has gone", covered, 0, 0, kPlace, false},
                         {"a slipping finger", page, 0, 0, {630, 270}, false},
-                        {"all as it was", kBefore, 0, 0, kPlace, true},
                         {"elsewhere", page, 0, 0, {650, 300}, true},
-                        {"later", page, 250, 0, kPlace, true},
-                        {"later, but the server is late too", page, 1500, 2000, kPlace, false}}) {
+                        {"calmly", kBefore, 250, 0, kPlace, true},
+                        {"calmly, but the server is late too", page, 1500, 2000, kPlace, false}}) {
     Hasty guest;
     EXPECT_TRUE(guest.Tap(kPlace, c.commandMs)) << c.what;
     guest.tick += c.pause;
@@ -60,51 +75,70 @@ TEST(Touches, TheSecondHalfOfADoubleTapRunsNothingNew) {
   }
 }
 
-TEST(Touches, HammeringIsHarmlessUntilThePause) {
+TEST(Touches, WhoHammersIsHeardNowAndThen) {
   Hasty guest;
-  EXPECT_TRUE(guest.Tap());
-  shown.windows[2] = 7;
-  for (int i = 0; i < 8; ++i) EXPECT_FALSE(guest.Tap());
+  std::string heard;
+  for (int i = 0; i < 26; ++i) heard += guest.Tap() ? '!' : '.';
+  EXPECT_EQ(heard, "!............!............");
   guest.tick += 300;
   EXPECT_TRUE(guest.Tap());
 }
 
 TEST(Touches, TypingIsAsFastAsThePanel) {
-  Hasty guest;
-  guest.touches =
-      TouchFilter([](KRPoint at) { return TapMeaning{.windows = {3}, .button = uint32_t(at.x)}; });
-  for (int x : {200, 200, 800, 800, 800, 800, 830, 800})  // YY8888, and keys that lie close together
+  Hasty guest(Keys);
+  shown.counts = true;
+  for (int x : {200, 200, 800, 800, 800, 800, 840, 800})  // YY8888, and keys that lie close together
     EXPECT_TRUE(guest.Tap({x, 300})) << x;
+  shown.counts = false;
+  EXPECT_TRUE(guest.Tap({840, 300})) << "OK beside the last digit";
+  EXPECT_FALSE(guest.Tap({840, 300}));
 }
 
-TEST(Touches, AFingerThatWasThereBeforeTheWindowDoesNothingInIt) {
-  constexpr KRPoint kElsewhere = {100, 100};
-  TouchFilter touches(WhatIsShown);
-  SleepMs(2);  // after the windows of other tests
-  const uint32_t tick = GetTickCount();
-  ASSERT_TRUE(touches.Begins(tick, kPlace));
-  NobodyHasSeenThisYet();
-  EXPECT_TRUE(touches.Ends(tick, kPlace)) << "the old window has its press";
+TEST(Touches, ATapMeansWhatStoodThereWhenItBegan) {
+  Hasty guest;
+  shown.since = guest.tick + 1;
+  EXPECT_FALSE(guest.Tap());
+  EXPECT_FALSE(guest.Tap()) << "its second half";
+  guest.tick += 300;
+  EXPECT_TRUE(guest.Tap());
+}
 
-  ASSERT_FALSE(touches.Begins(tick, kElsewhere));
-  EXPECT_TRUE(touches.Rests(kElsewhere)) << "it has not left the panel";
-  EXPECT_FALSE(touches.Ends(tick + 1000, kElsewhere));
-  EXPECT_FALSE(touches.Begins(tick + 1100, kElsewhere)) << "the same button has another text";
-  EXPECT_FALSE(touches.Ends(tick + 1160, kElsewhere));
-  EXPECT_TRUE(touches.Begins(tick + 1600, kElsewhere));
-  EXPECT_TRUE(touches.Ends(tick + 1660, kElsewhere));
+TEST(Touches, AFingerThatRestsWhileOthersComeMeansNoneOfThem) {
+  Hasty guest;
+  ASSERT_TRUE(guest.touches.Begins(guest.tick, kPlace));
+  guest.touches.HasPressed();
+  shown.meaning.record = 7;
+  const auto end = guest.touches.Ends(guest.tick + 500, kPlace);
+  ASSERT_TRUE(end) << "the window hears that it lifts";
+  EXPECT_LT(end->x, 0) << "but of no tap";
+  guest.tick += 2000;
+  ASSERT_TRUE(guest.touches.Begins(guest.tick, kPlace));
+  guest.touches.HasPressed();
+  shown.meaning.record = 8;
+  EXPECT_EQ(guest.touches.Ends(guest.tick + 500, kElsewhere)->x, kElsewhere.x) << "a drag goes on";
+}
 
-  const uint32_t shownAt = tick + 3000;
-  EXPECT_FALSE(touches.Begins(shownAt - 1, kPlace, shownAt));
-  EXPECT_FALSE(touches.Ends(shownAt + 60, kPlace));
-  EXPECT_TRUE(touches.Begins(shownAt + 500, kPlace, shownAt));
+TEST(Touches, TheSecondHalfOfADoubleTapMayDrag) {
+  Hasty guest;
+  ASSERT_TRUE(guest.Tap());
+  ASSERT_FALSE(guest.touches.Begins(guest.tick, kPlace));
+  EXPECT_FALSE(guest.touches.BeginsDrag({kPlace.x + 5, kPlace.y}, 18));
+  const auto start = guest.touches.BeginsDrag({kPlace.x + 30, kPlace.y}, 18);
+  ASSERT_TRUE(start);
+  EXPECT_EQ(start->tick, guest.tick);
+  EXPECT_EQ(start->place.x, kPlace.x);
+  EXPECT_TRUE(guest.touches.Passes());
+  EXPECT_FALSE(guest.touches.BeginsDrag({kPlace.x + 60, kPlace.y}, 18)) << "once";
+  EXPECT_TRUE(guest.touches.Ends(guest.tick + 200, {kPlace.x + 300, kPlace.y}));
+  guest.tick += 250;
+  EXPECT_TRUE(guest.Tap()) << "that was no tap";
 }
 
 TEST(Touches, AFingerRestsUntilItLeaves) {
   Hasty guest;
   EXPECT_FALSE(guest.touches.Rests(kPlace));
   ASSERT_TRUE(guest.touches.Begins(guest.tick, kPlace));
-  shown.windows[2] = 7;
+  shown.meaning.windows[2] = 7;
   EXPECT_TRUE(guest.touches.Rests(kPlace)) << "it presses nothing that has come up under it";
   EXPECT_FALSE(guest.touches.Rests({kPlace.x + 1, kPlace.y}))
       << "its release was lost: this is another touch";
@@ -115,65 +149,11 @@ TEST(Touches, AFingerRestsUntilItLeaves) {
 TEST(Touches, TwoGuestsWhoTapInTurnRunNothingNewEither) {
   Hasty guests;
   EXPECT_TRUE(guests.Tap());
-  shown.button = kSong;
-  EXPECT_TRUE(guests.Tap({100, 100}));
+  EXPECT_TRUE(guests.Tap(kElsewhere));
+  EXPECT_TRUE(guests.Tap()) << "he has gone on, and comes back";
+  shown.meaning.button = kSong;
+  EXPECT_FALSE(guests.Tap(kElsewhere));
   EXPECT_FALSE(guests.Tap());
-}
-
-TEST(Touches, AChosenWordMakesRoomForTheNextOne) {
-  Hasty guest;
-  ASSERT_TRUE(guest.touches.Begins(guest.tick, kPlace));
-  ASSERT_TRUE(guest.touches.Ends(guest.tick + 60, kPlace));
-  ThatWasChosen();
-  guest.touches.HasActed(guest.tick + 60);
-  guest.tick += 120;
-  EXPECT_FALSE(guest.Tap());
-  EXPECT_TRUE(guest.Tap({600, 400})) << "a letter";
-  guest.tick += 300;
-  EXPECT_TRUE(guest.Tap());
-  EXPECT_TRUE(guest.Tap()) << "it was another key then";
-}
-
-TEST(Touches, ASwitchThatIsTappedTwiceSwitchesOnce) {
-  Hasty guest;
-  guest.touches =
-      TouchFilter([](KRPoint at) { return TapMeaning{.windows = {3}, .button = uint32_t(at.x / 50)}; });
-  auto tapAt = [&](KRPoint at, void (*whatItDoes)(), uint32_t forMs = 0) {
-    const bool begins = guest.touches.Begins(guest.tick, at);
-    guest.touches.Ends(guest.tick + 60, at);
-    if (begins) {
-      whatItDoes();
-      guest.touches.HasActed(guest.tick + 60 + forMs);
-    }
-    guest.tick += 120;
-    return begins;
-  };
-  EXPECT_TRUE(tapAt({610, 300}, ThatWasSwitched));
-  EXPECT_FALSE(tapAt({610, 300}, ThatWasSwitched));
-  EXPECT_FALSE(tapAt({620, 300}, ThatWasSwitched)) << "he hammers on";
-  EXPECT_TRUE(tapAt({655, 300}, ThatWasSwitched));
-  EXPECT_TRUE(tapAt({690, 300 + 60}, ThatWasSwitched)) << "elsewhere";
-  guest.tick += 300;
-  EXPECT_TRUE(tapAt({690, 300 + 60}, ThatWasSwitched)) << "he has changed his mind";
-  guest.tick += 300;
-  EXPECT_TRUE(tapAt({645, 300}, ThatWasChosen));
-  EXPECT_FALSE(tapAt({655, 300}, ThatWasChosen)) << "the word beside it is a new one, too";
-  guest.tick += 300;
-  EXPECT_TRUE(tapAt({655, 300}, ThatWasChosen)) << "OK";
-  EXPECT_TRUE(tapAt({800, 300}, ThatWasChosen)) << "a digit of the password";
-  EXPECT_TRUE(tapAt({655, 300}, ThatWasChosen)) << "and OK again";
-  guest.tick += 300;
-  EXPECT_TRUE(tapAt({655, 300}, ThatWasChosen, 1000)) << "it takes a second";
-  EXPECT_TRUE(tapAt({800, 300}, ThatWasChosen));
-  EXPECT_FALSE(tapAt({655, 300}, ThatWasChosen)) << "he has not seen yet what it does";
-}
-
-TEST(Touches, RowsThatMoveAreOthers) {
-  Hasty guest;
-  EXPECT_TRUE(guest.Tap());
-  NobodyHasSeenThisYet();
-  EXPECT_FALSE(guest.Tap());
-  EXPECT_TRUE(guest.Tap({600, 400}));
 }
 
 }  // namespace

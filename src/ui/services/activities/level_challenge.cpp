@@ -330,7 +330,7 @@ void Restart(WindowRecord& view) {
   if (isDone) {
     AskDetail();
     isDone = AskStatus();
-    view.loadedAt = GetTickCount();  // nobody has seen its songs yet
+    view.Take(int32_t(challenge.songs.size()));
   } else {
     challenge.songs = std::move(before);  // with the server away the button stays
     view.Initialize();
@@ -397,17 +397,12 @@ int ChuangGuanViewHandleLBtnUp(WindowRecord& view, uint32_t command) {
   return 1;
 }
 
-void PressPen(WindowRecord& view, uint32_t tick, int x, int y) {
-  PressSeenButtonAt(view, tick, x, y, [](uint32_t id) { return SongOfCommand(id) >= 0; });
-}
-
 }  // namespace
 
 void ChuangGuanViewCreate(WindowRecord& view) {
   SetUpFlatPage(view, {},
                 {.Destroy = [](WindowRecord&) { challenge = {}; },
                  .Initialize = ChuangGuanViewInitialize,
-                 .LBtnDown = PressPen,
                  .HandleLBtnUp = ChuangGuanViewHandleLBtnUp,
                  .Draw = ChuangGuanViewDraw});
 }

@@ -94,7 +94,8 @@ void TopMenuActivityInfoCreate(WindowRecord& menu) {
              {.Destroy = TopMenuActivityInfoDestroy,
               .Initialize = TopMenuActivityInfoInitialize,
               .HandleLBtnUp = TopMenuActivityInfoHandleLBtnUp,
-              .Draw = TopMenuActivityInfoDrawWindow});
+              .Draw = TopMenuActivityInfoDrawWindow,
+              .Counts = CountsAmong<~0u, kPageBack, kPageForward>});
   const SkinFile& skin = gActivityPopUpSkin;
   if (!skin.bytes || !ParsePngHotspotFromHst(skin.bytes.get(), skin.size, menu, 1))
     KRDebugFunction("test/TopMenuActivityInfo", __LINE__, "Right Menu parse FAILED ......");

@@ -325,7 +325,8 @@ void ActivitySongViewCreate(WindowRecord& view) {
   InstallRowPage<kPage>(view, {.Destroy = ActivitySongViewDestroy,
                                .Initialize = ActivitySongViewInitialize,
                                .HandleLBtnUp = ActivitySongViewHandleLBtnUp,
-                               .Follow = FollowPlayback});
+                               .Follow = FollowPlayback,
+                               .Counts = CountsAmong<0xff000, kPageBack, kPageForward>});
   view.on.LBtnUp = ActivitySongViewLBtnUp;
   gnActivityTagSelected = kDetails;
   gszSquareSongSearchWord[0] = 0;  // the community's

@@ -352,7 +352,8 @@ void SetUp(WindowRecord& view) {
                               .Initialize = ScoreViewInitialize<page>,
                               .HandleLBtnUp = ScoreViewHandleLBtnUp,
                               .SongAt = SongAt,
-                              .Follow = FollowQueue});
+                              .Follow = FollowQueue,
+                              .Counts = CountsAmong<0xf000, kPageKey>});
   UseBandPen<kPen>(view.on);
   gnRankingFlag = 0;
   MakePictureSlot(kTabsSlot, kTabsPlace.right - kTabsPlace.left, kTabsPlace.bottom - kTabsPlace.top);

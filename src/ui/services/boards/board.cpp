@@ -70,7 +70,8 @@ void SetUpBoard(WindowRecord& menu, const KRRect& place, int shadow, int bottomS
               .HandleLBtnUp = menu.on.HandleLBtnUp,
               .Draw = menu.on.Draw,
               .Show = Show,
-              .Follow = menu.on.Follow});
+              .Follow = menu.on.Follow,
+              .Counts = menu.on.Counts});
 }
 
 Hotspot& AddKey(WindowRecord& menu, uint32_t command, const KRRect& place, std::string_view caption) {

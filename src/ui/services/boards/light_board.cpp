@@ -121,6 +121,7 @@ void TopmenuLightEffectCreate(WindowRecord& menu) {
   menu.on.HandleLBtnUp = TopmenuLightEffectHandleLBtnUp;
   menu.on.Draw = Draw;
   menu.on.Follow = RedrawAfter<kLightsChanged>;
+  menu.on.Counts = CountsAmong<~0u, kBrighter, kDarker>;
   SetUpBoard(menu, kPlace, kShadow, kBottomShadow);
 }
 

@@ -238,6 +238,7 @@ void TopmenuTuneCreate(WindowRecord& menu) {
   menu.on.HandleLBtnUp = TopmenuTuneHandleLBtnUp;
   menu.on.Draw = Draw;
   menu.on.Follow = RedrawAfter<kTuneChanged | kSongChanged | kRecordingChanged>;
+  menu.on.Counts = CountsAmong<~0u, kSofter, kLouder, kMicSofter, kMicLouder, kLower, kHigher>;
   SetUpBoard(menu, kPlace, kShadow, kShadow);
 }
 

@@ -75,7 +75,8 @@ void OpenDeviceScreen(WindowRecord& screen, WindowRecord*& place, const DeviceSc
                .LBtnDown = ViewLBtnDownNormal,
                .HandleLBtnUp = RunCommand,
                .Draw = Draw,
-               .Show = Show};
+               .Show = Show,
+               .Counts = what.counts};
   what.addKeys(screen);
   AddKey(screen, kDeviceScreenBack, {1080, 28, 1220, 84}, "返回");
   PauseThreadLock();

@@ -13,6 +13,7 @@ struct DeviceScreen {
   void (*drawValues)(Canvas& canvas);
   void (*runKey)(uint32_t command);
   void (*closed)();
+  bool (*counts)(const WindowRecord&, uint32_t command) = nullptr;  // WindowSlots::Counts
 };
 constexpr uint32_t kDeviceScreenBack = 0xF3600001;
 

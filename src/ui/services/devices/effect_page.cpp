@@ -91,7 +91,12 @@ void RunKey(uint32_t command) {
   KeepLevels();
 }
 
-const DeviceScreen kScreen = {"音效处理器", AddKeys, DrawLevels, RunKey, [] { gIsReverbViewOK = 0; }};
+const DeviceScreen kScreen = {"音效处理器",
+                              AddKeys,
+                              DrawLevels,
+                              RunKey,
+                              [] { gIsReverbViewOK = 0; },
+                              [](const WindowRecord&, uint32_t key) { return key >= kFirstKey; }};
 
 }  // namespace
 

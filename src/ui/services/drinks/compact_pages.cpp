@@ -27,8 +27,8 @@ constexpr TextStyle kGoodsStyle = {2, 20}, kNoteStyle = {2, 16, kHeadColour};
 constexpr uint32_t kFamily = 0xFF00, kOneKey = 0xFFFF;
 constexpr uint32_t kCartKeyId = 0x4001, kCopiedKeys = 0x11304002;
 
-constexpr ListKey CellKey(uint32_t family, void (*run)(WindowRecord&, int)) {
-  return {.id = family, .run = run, .isOfRecord = true, .mask = kFamily};
+constexpr ListKey CellKey(uint32_t family, void (*run)(WindowRecord&, int), bool counts = true) {
+  return {.id = family, .run = run, .isOfRecord = true, .mask = kFamily, .counts = counts};
 }
 KeyLook OnlyShown(const WindowRecord&, int) { return KeyLook::kGreyed; }
 constexpr ListKey CellFrame(uint32_t family) { return {family, nullptr, OnlyShown, true, kFamily}; }
@@ -249,7 +249,7 @@ constexpr ListKey kEntryKeys[] = {
     CellKey(0x3000, StepEntry<-1>),
     CellFrame(0x3100),
     CellKey(0x3200, StepEntry<1>),
-    CellKey(0x3300, StepEntry<kDelete>),
+    CellKey(0x3300, StepEntry<kDelete>, false),
     {kCartKeyId, nullptr, [](const WindowRecord&, int) { return KeyLook::kCurrent; }, false, kOneKey},
     kPayKey,
     kPreviousKey,

@@ -165,7 +165,8 @@ void NewDrinkDiscountTopMenuCreate(WindowRecord& menu) {
       {.Destroy = [](WindowRecord&) { discount = {}; },
        .Initialize = Initialize,
        .HandleLBtnUp = RunKey,
-       .Draw = Draw});
+       .Draw = Draw,
+       .Counts = CountsOnKeypad<>});
 }
 
 }  // namespace ktv

@@ -91,7 +91,8 @@ void SetUpNumberPad(WindowRecord& menu, const KRRect& place) {
              {.Destroy = [](WindowRecord& closing) { PadOf(closing) = {}; },
               .LBtnDown = PressNumberKey,
               .HandleLBtnUp = RunNumberKey,
-              .Draw = DrawNumber});
+              .Draw = DrawNumber,
+              .Counts = CountsOnKeypad<>});
 }
 
 Opening Asking(const NumberQuestion& question) {
@@ -197,7 +198,11 @@ void NewDrinkNumTopMenuCreate(WindowRecord& menu) {
              {.Destroy = [](WindowRecord&) { quantityPad = {}; },
               .HandleLBtnUp = RunQuantityKey,
               .Draw = DrawQuantity,
-              .Show = ShowQuantity});
+              .Show = ShowQuantity,
+              .Counts =
+                  [](const WindowRecord&, uint32_t key) {
+                    return IsTyped(ReadKeypad(key)) || key == kPreviousTastes || key == kNextTastes;
+                  }});
 }
 
 }  // namespace ktv

@@ -14,8 +14,7 @@ namespace ktv {
 template <typename Goods>
 void ShowGoods(WindowRecord& view, std::vector<Goods>& shown, std::vector<Goods> found) {
   shown = std::move(found);
-  view.lDBTotal = int(shown.size());
-  OtherRecordsHaveCome(view);
+  view.Take(int(shown.size()));
 }
 
 // Until the answer comes `shown` is what the guest sees. A late one opens on the page that was left.

@@ -15,7 +15,6 @@
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
 #include "ui/window/surroundings.h"
-#include "ui/window/touches.h"
 #include "widget/texts.h"
 #include "widget/window_ids.h"
 
@@ -119,7 +118,6 @@ void Check(WindowRecord& menu, const StaffId& staff, const std::string& password
 // ---- Keys
 
 void Confirm(WindowRecord& menu) {
-  ThatWasSwitched();  // the second half of a double tap would confirm the next field, which is empty
   if (std::exchange(login.active, kPassword) == kNumber) return RefreshPopUp(menu);
   const Login typed = login;
   if (!typed.partner) return Check(menu, {typed.fields[kNumber].text, false}, typed.fields[kPassword].text);
@@ -202,7 +200,8 @@ void StaffLoginTopMenuCreate(WindowRecord& menu) {
               .LBtnUp = Release,
               .LBtnDown = Press,
               .HandleLBtnUp = NewDrinkTopMenuHandleLBtnUp,
-              .Draw = Draw});
+              .Draw = Draw,
+              .Counts = CountsOnKeypad<kLoginZero>});
 }
 
 }  // namespace ktv

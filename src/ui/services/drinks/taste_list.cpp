@@ -106,7 +106,8 @@ void NewDrinkTasteTopMenuCreate(WindowRecord& menu) {
              {.Destroy = [](WindowRecord&) { rows.clear(); },
               .Initialize = NewDrinkTasteTopMenuInitialize,
               .HandleLBtnUp = RunKey,
-              .Draw = NewDrinkTasteTopMenuDraw});
+              .Draw = NewDrinkTasteTopMenuDraw,
+              .Counts = CountsAmong<~0u, kPreviousTastes, kNextTastes>});
 }
 
 }  // namespace ktv

@@ -20,7 +20,6 @@
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
-#include "ui/window/touches.h"
 #include "widget/window_ids.h"
 
 namespace ktv::films {
@@ -261,7 +260,6 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
       CountButton("A100000056");
       if (n >= shown.recommended.size()) break;
       OpenMovieDetail(shown.recommended[n].key, WayToDetail(int(gnWayToMovieDetail_New)));
-      NobodyHasSeenThisYet();  // another film is recommended there now
       break;
   }
   return 1;

@@ -19,7 +19,6 @@
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/registry.h"
 #include "ui/window/surroundings.h"
-#include "ui/window/touches.h"
 #include "widget/window_ids.h"
 
 namespace ktv::films {
@@ -230,7 +229,6 @@ void OpenKeyboard(WindowRecord& view) {
 }
 
 void LeaveResult() {
-  ThatWasChosen();  // a list may come up that is as long: a second tap would leave it too
   home.sought.clear();
   home.typed.clear();
   home.showsSearchBox = false;
@@ -247,6 +245,10 @@ void GoBack(const WindowRecord& view) {
   if ((isTopic ? gnWayToMovieSpecTypeList_New : gnWayToMovieCommTypeList_New).exchange(0) == kFromOutside)
     return OpenMainPage();
   ShowFirstPage(isTopic ? "电影首页" : "电影分类");
+}
+
+bool TurnsPage(const WindowRecord&, uint32_t command) {
+  return GroupOf(command) == kPreviousGroup || GroupOf(command) == kNextGroup;
 }
 
 void RunSkinButton(WindowRecord& view, uint32_t group) {
@@ -351,7 +353,8 @@ void ktv::ViewMovieFirstPageAndTypeCreate(WindowRecord& view) {
                        .HandleLBtnUp = HandleLBtnUp,
                        .Draw = ViewMovieFirstPageAndTypeDraw,
                        .Show = ViewMovieFirstPageAndTypeShow,
-                       .IdlePro = ViewMovieFirstPageAndTypeIdlePro});
+                       .IdlePro = ViewMovieFirstPageAndTypeIdlePro,
+                       .Counts = TurnsPage});
   home.hasLibraries = IsHaveSMServer();
   MakeHomeLayers();
   setMovieType(home.hasLibraries ? kOwnLibrary : kNoPartnerLibrary);

@@ -1,7 +1,6 @@
 #include "ui/services/films/tiles.h"
 
 #include <algorithm>
-#include <set>
 #include <utility>
 
 #include "ui/keyboards/page_keyboard.h"
@@ -19,9 +18,6 @@ constexpr int kSlice = 256, kSlicesOnScreen = kPanelWidth / kSlice + 1, kSlicesA
 BandPen pen;
 std::vector<KMRect> places;  // with the band at its start
 std::optional<size_t> tapped;
-std::set<uint32_t> seen;  // the buttons that were there before the tiles
-
-bool ComesWithTiles(uint32_t command) { return command == kTileCommand || !seen.contains(command); }
 
 std::optional<size_t> TileAt(int x, int y) {
   if (x < Tiles().Shape().clipLeft) return {};
@@ -49,9 +45,6 @@ void Start(WindowRecord& page, BandShape shape, ColumnBand::Content content, con
   pen.bottom = motion.bottom;
   pen.flingMessage = motion.flingMessage;
   page.lDBTotal = int(places.size());
-  seen.clear();
-  for (const Hotspot& button : page.Hotspots())
-    if (button.wFlags & kLive) seen.insert(button.dwID);
   Tiles().Start(page, std::move(content));
 }
 
@@ -71,8 +64,10 @@ void SetUpTilePage(WindowRecord& page, const WindowSlots& own) {
   pen = {};
   pen.band = Tiles;
   pen.press = Press;
-  pen.comesWithList = ComesWithTiles;
   UseBandPen<pen>(page.on);
+  page.on.RecordOf = [](const WindowRecord&, const Hotspot& button) {
+    return button.dwID == kTileCommand ? uint64_t(Tiles().Lists()) : 0;
+  };
   SetKeyBoardShowType(KEYBOARD_NONE);
   if (page.Find(kTileCommand)) return;
   Hotspot& area = page.Hotspots().emplace_back();

@@ -243,10 +243,6 @@ void Roll(WindowRecord& view, bool isForwards) {
   }
 }
 
-void PressPen(WindowRecord& view, uint32_t tick, int x, int y) {
-  PressSeenButtonAt(view, tick, x, y, [](uint32_t id) { return ClassOf(id) == kRow; });
-}
-
 void MovePen(WindowRecord& view, uint32_t, int x, int y) {
   if (visit.hasTurned || !KRPtInRect(&kDragArea, {x, y})) return;
   if (!visit.dragStart) visit.dragStart = y;
@@ -387,12 +383,12 @@ void MovieAndBroadcastViewCreate(WindowRecord& view) {
                 {.Destroy = Destroy,
                  .Initialize = Initialize,
                  .LBtnUp = LiftPen,
-                 .LBtnDown = PressPen,
                  .MouseMove = MovePen,
                  .HandleLBtnUp = RunCommand,
                  .Draw = Draw,
                  .Show = Show,
-                 .Follow = Follow});
+                 .Follow = Follow,
+                 .Counts = CountsAmong<0xff000, kVolume>});
   view.lPageSize = kRows;
   view.lCurData = ShowsChannels(view) ? std::max(RelayedChannel() - 1, 0) / kRows : 0;
   SaveBackground(&view);

@@ -300,7 +300,8 @@ void ViewNetSportsEventsLiveCreate(WindowRecord& view) {
        .MouseMove = [](WindowRecord&, uint32_t tick, int x, int y) { pen.Move(tick, x, y); },
        .HandleLBtnUp = RunCommand,
        .Draw = Draw,
-       .Fling = [](WindowRecord&, int direction, int distance) { pen.Glide(direction, distance); }});
+       .Fling = [](WindowRecord&, int direction, int distance) { pen.Glide(direction, distance); },
+       .Counts = CountsAmong<~0u, kPictureBefore, kPictureAfter>});
   if (!hasSkin) return;
   AddButtons(view);
   LayBackground(gNetSportEventLiveBG_Pic.hDC);

@@ -23,7 +23,6 @@
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
 #include "ui/window/surroundings.h"
-#include "ui/window/touches.h"
 #include "ui/window/way_back.h"
 #include "widget/messages.h"
 #include "widget/window_ids.h"
@@ -109,7 +108,6 @@ void TapBet(const PixelList::Tap& tap) {
   if (!HasMark(row) || !KRPtInRect(&mark, tap.at)) return;
   record.Remove(*row.deletes);
   ShowNewBets();
-  NobodyHasSeenThisYet();  // the next bet has come up
 }
 
 // ---- Strip and banner
@@ -303,8 +301,6 @@ void Add(Pick pick) {
   ShowNewBets();
   if (built != Built::kDone)
     KRMessageBox(built == Built::kTooMany ? "选择注数不能超过五注" : game.HowToBet(), kFailure);
-  else if (pick == Pick::kMarked)
-    ThatWasChosen();  // the marks are a bet now: a second tap would find none
 }
 
 void Multiply(int times) {
@@ -370,7 +366,6 @@ void Choose(uint32_t tabOrCell) {
   const int before = record.ticketCount;
   const char* refusal = visit->game->Choose(tabOrCell);
   if (refusal) return KRMessageBox(refusal, kFailure);
-  ThatWasSwitched();
   if (record.ticketCount != before) ListBets();
   RefreshFlatPage(visit->view);
 }
@@ -404,6 +399,11 @@ void PenUp(WindowRecord& view, uint32_t, int x, int y) {
 }
 
 // ---- Its life
+
+bool Counts(const WindowRecord&, uint32_t id) {
+  const Key* key = KeyOf(id);
+  return key && (key->action == Action::kMore || key->action == Action::kLess);
+}
 
 void AddCells(WindowRecord& view, const CellGrid& grid) {
   const Hotspot* anchor = view.Find(grid.anchor);
@@ -440,7 +440,8 @@ void OpenPage(WindowRecord& view, std::unique_ptr<Game> game) {
                  .MouseMove = PenMove,
                  .HandleLBtnUp = RunCommand,
                  .Draw = Draw,
-                 .Show = Show});
+                 .Show = Show,
+                 .Counts = Counts});
   visit = std::make_unique<Visit>(view, std::move(game));
   gLotterySwitch.defaultGame = visit->table.number;  // the order takes its game from there
   gISClickSwitch = 0;

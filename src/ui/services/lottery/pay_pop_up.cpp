@@ -17,7 +17,6 @@
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
-#include "ui/window/touches.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
@@ -186,7 +185,6 @@ void Pay(WindowRecord& menu) {
 int RunCommand(WindowRecord& menu, uint32_t command) {
   if (command == kConsentBox) {
     gnIsSelectLotteryContent = !gnIsSelectLotteryContent;
-    ThatWasSwitched();
     RefreshPopUp(menu);
   }
   if (command == kReadAgreement) GoTo(menu, kAgreement, {FetchAgreement});

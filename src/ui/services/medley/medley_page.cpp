@@ -30,7 +30,6 @@
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/registry.h"
-#include "ui/window/touches.h"
 #include "ui/window/way_back.h"
 #include "widget/messages.h"
 #include "widget/texts.h"
@@ -398,7 +397,6 @@ int RunCommand(WindowRecord& view, uint32_t command) {
     case kDelete:
       DeletePick(number);
       Refresh(view);
-      NobodyHasSeenThisYet();  // the next song has come up
       break;
     case kHead:
       number == kAddUserEntry ? InviteUser() : ChangeOwner(view, number);

@@ -408,7 +408,8 @@ void MakeMusicCreate(WindowRecord& view) {
                  .MouseMove = MakeMusicMouseMove,
                  .HandleLBtnUp = MakeMusicHandleLBtnUp,
                  .Draw = MakeMusicDraw,
-                 .Show = MakeMusicShow});
+                 .Show = MakeMusicShow,
+                 .Counts = [](const WindowRecord&, uint32_t id) { return KindOf(id) == kNote; }});
   SetPlayers(nullptr);
   page = OpenPage();
   page->isMuted = GetMuteStatus();

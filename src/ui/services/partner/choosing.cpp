@@ -37,8 +37,7 @@ void SelectTovelDrink(Wish wish) {
 
 // ---- The pop-up of tastes
 
-constexpr uint32_t kFirstTaste = 0xF2F00001, kPreviousTastes = 0xF2F01001, kNextTastes = 0xF2F01002,
-                   kConfirm = 0x65B00000;
+constexpr uint32_t kConfirm = 0x65B00000;  // the keys of tastes are those of the other keypads
 constexpr uint32_t kTasteKeys = 8;
 constexpr int kTastesOfPage = 4, kPitch = 90;
 
@@ -115,7 +114,8 @@ void TopMenuTovelTasteCreate(WindowRecord& menu) {
              {.Destroy = [](WindowRecord&) { question = {}; },
               .HandleLBtnUp = RunCommand,
               .Draw = Draw,
-              .Show = Show});
+              .Show = Show,
+              .Counts = CountsAmong<~0u, kPreviousTastes, kNextTastes>});
 }
 
 }  // namespace ktv

@@ -104,8 +104,8 @@ constexpr ListKey kKeys[] = {OneKey(kBackKeyId, BackToSection),
                              OneKey(kPrevious, TurnToPreviousPage, GreyedOnFirstPage),
                              OneKey(kNext, TurnToNextPage, GreyedOnLastPage),
                              {kBody, TypeCount, nullptr, true, kClassMask},
-                             {kLess, Step<-1>, nullptr, true, kClassMask},
-                             {kMore, Step<1>, nullptr, true, kClassMask}};
+                             {kLess, Step<-1>, nullptr, true, kClassMask, true},
+                             {kMore, Step<1>, nullptr, true, kClassMask, true}};
 constexpr PagedList kList = {.perPage = 2 * kRowsOfColumn,
                              .keys = kKeys,
                              .DrawPage = DrawPage,

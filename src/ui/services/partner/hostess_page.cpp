@@ -2,7 +2,6 @@
 
 #include "ui/services/partner/pages.h"
 #include "ui/window/registry.h"
-#include "ui/window/touches.h"
 
 namespace ktv {
 
@@ -34,8 +33,6 @@ void DrawFrame(const WindowRecord& view, Canvas& canvas, std::span<const Column>
 
 void Reload(WindowRecord& view) {
   view.Initialize();
-  OtherRecordsHaveCome(view);
-  NobodyHasSeenThisYet();  // a key that was tapped meanwhile meant the line that stood there
   RefreshFlatPage(view);
 }
 
@@ -307,8 +304,8 @@ constexpr ListKey kWithdrawalKeys[] = {kPageUp,
                                        OneKey(kForAll, WithdrawForAll),
                                        OneKey(kSubmit, SubmitWithdrawals, LookOfSubmit),
                                        ClassKey(0x6000, ChoosePayType, LookOfPayType),
-                                       {kLess, ChangeAmount<-kStep>, UntilSubmitted, true, kActionMask},
-                                       {kMore, ChangeAmount<kStep>, UntilSubmitted, true, kActionMask},
+                                       {kLess, ChangeAmount<-kStep>, UntilSubmitted, true, kActionMask, true},
+                                       {kMore, ChangeAmount<kStep>, UntilSubmitted, true, kActionMask, true},
                                        {kDrop, DropLine, UntilSubmitted, true, kActionMask},
                                        {kSendAmount, SendAmount, OnceChanged, true, kActionMask}};
 

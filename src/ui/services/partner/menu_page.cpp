@@ -306,8 +306,8 @@ constexpr ListKey kKeys[] = {
     {0x11304000, OpenCart, OfMenu, false, kWhole},
     {0x11305000, Confirm, OfGroups, false, kWhole},
     {0x11309000, LeaveDrinks, nullptr, false, kWhole},
-    {0x11311000, TurnTypes<-1>, LookOfTypesKey<-1>, false, kNumbered},
-    {0x11312000, TurnTypes<1>, LookOfTypesKey<1>, false, kNumbered},
+    {0x11311000, TurnTypes<-1>, LookOfTypesKey<-1>, false, kNumbered, true},
+    {0x11312000, TurnTypes<1>, LookOfTypesKey<1>, false, kNumbered, true},
     {0x11314000, ChooseType, LookOfType, false, kNumbered},
     {0x11321000, TurnToPreviousPage, GreyedOnFirstPage, false, kNumbered},
     {0x11322000, TurnToNextPage, GreyedOnLastPage, false, kNumbered},
@@ -315,9 +315,9 @@ constexpr ListKey kKeys[] = {
     {kGroupRows.id, ChooseRow, OfGroups, true, kNumbered},
     {0x60300050, nullptr, NeverPressed, false, kWhole},
     {0x60300051, nullptr, NeverPressed, false, kWhole},
-    {0x60300052, DeleteLetter, LookOfLetter, false, kWhole},
-    {0x60300060, TypeLetter<0x60>, LookOfLetter, false, kNumbered},
-    {0x60300070, TypeLetter<0x70>, LookOfLetter, false, kNumbered},
+    {0x60300052, DeleteLetter, LookOfLetter, false, kWhole, true},
+    {0x60300060, TypeLetter<0x60>, LookOfLetter, false, kNumbered, true},
+    {0x60300070, TypeLetter<0x70>, LookOfLetter, false, kNumbered, true},
 };
 
 constexpr PagedList TwoLists(void (*drawRow)(const WindowRecord&, Canvas&, int, int)) {

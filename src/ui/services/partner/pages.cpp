@@ -6,7 +6,6 @@
 #include "ui/window/motion/page_effects.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
-#include "ui/window/touches.h"
 #include "ui/window/way_back.h"
 
 namespace ktv {
@@ -57,7 +56,6 @@ void AskSignature(uint32_t key, std::string_view prompt, uint32_t purpose,
   const std::string card = CardFor(key, prompt);
   if (card.empty()) return;
   then({true, card, ""});
-  ThatWasChosen();  // the second half of a double tap would sign once more
 }
 
 bool FindStaff(const Signature& by) {

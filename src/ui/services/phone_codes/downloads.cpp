@@ -73,7 +73,8 @@ void TopMenuSoftwareDownloadCreate(WindowRecord& menu) {
       {.Destroy = [](WindowRecord&) { codes.clear(); },
        .Initialize = Initialize,
        .HandleLBtnUp = TurnPage,
-       .Draw = Draw});
+       .Draw = Draw,
+       .Counts = CountsAmong<~0u, kPrevious, kNext>});
 }
 
 }  // namespace ktv

@@ -304,9 +304,11 @@ void LoadSquareSongs() {
 
 void SquareSongViewCreate(WindowRecord& view) {
   if (gnMasterTotalType == 0) gnMasterTotalType = 1;
-  InstallRowPage<kPage>(
-      view,
-      {.Destroy = Destroy, .Initialize = Initialize, .HandleLBtnUp = HandleLBtnUp, .Follow = FollowPlayback});
+  InstallRowPage<kPage>(view, {.Destroy = Destroy,
+                               .Initialize = Initialize,
+                               .HandleLBtnUp = HandleLBtnUp,
+                               .Follow = FollowPlayback,
+                               .Counts = CountsAmong<0xff000, kPageBack, kPageForward>});
   KR3D_UpdateBGSurface();
 }
 

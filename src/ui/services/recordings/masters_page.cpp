@@ -381,6 +381,7 @@ void SquareViewCreate(WindowRecord& view) {
   view.on.Press = ClientViewPressShell;
   UseBandPen<kPen>(view.on);
   view.on.HandleLBtnUp = HandleLBtnUp;
+  view.on.Counts = CountsAmong<0xff000, kPageBack, kPageForward>;
   view.on.Draw = Draw;
   view.on.Show = Show;
   view.on.IdlePro = [](WindowRecord&, int copy) {

@@ -419,7 +419,8 @@ void MyKSongViewCreate(WindowRecord& view) {
   InstallRowPage<kPage>(view, {.Destroy = Destroy,
                                .Initialize = Initialize,
                                .HandleLBtnUp = HandleLBtnUp,
-                               .Follow = FollowRecording});
+                               .Follow = FollowRecording,
+                               .Counts = CountsAmong<0xff000, kPageBack, kPageForward>});
   gCurOperateKMasterID = 0;
   MakePictureSlot(kHintSlot, kHintPlace.right - kHintPlace.left, kHintPlace.bottom - kHintPlace.top);
   LayOwnBackground();

@@ -218,9 +218,11 @@ void Destroy(WindowRecord& view) {
 }  // namespace
 
 void MyKWorkViewCreate(WindowRecord& view) {
-  InstallRowPage<kPage>(
-      view,
-      {.Destroy = Destroy, .Initialize = Initialize, .HandleLBtnUp = HandleLBtnUp, .Follow = FollowPlayback});
+  InstallRowPage<kPage>(view, {.Destroy = Destroy,
+                               .Initialize = Initialize,
+                               .HandleLBtnUp = HandleLBtnUp,
+                               .Follow = FollowPlayback,
+                               .Counts = CountsAmong<0xff000, kPageBack, kPageForward>});
   KR3D_UpdateBGSurface();
 }
 

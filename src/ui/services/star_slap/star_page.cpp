@@ -19,7 +19,6 @@
 #include "ui/window/motion/glide.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/surroundings.h"
-#include "ui/window/touches.h"
 #include "widget/messages.h"
 #include "widget/window_ids.h"
 
@@ -279,7 +278,6 @@ void RunStarPageCommand(uint32_t id) {
   if (group == kBack && gPage->strip.CardAt(0).x >= kScreen.right) return GoToFirstPage();
   if (group != kBack && group != kToStars) return;
   group == kBack ? gPage->strip.GoHome(ShowTimedFrame) : gPage->strip.GoToStars(ShowTimedFrame);
-  ThatWasChosen();  // the second half of a double tap would leave the game
   RefreshFlatPage(View());
 }
 

@@ -146,7 +146,8 @@ void PaPaPaCreate(WindowRecord& view) {
                  .HandleLBtnUp = PaPaPaHandleLBtnUp,
                  .Draw = PaPaPaDraw,
                  .Show = PaPaPaShow,
-                 .IdlePro = PaPaPaIdlePro});
+                 .IdlePro = PaPaPaIdlePro,
+                 .Counts = [](const WindowRecord& game, uint32_t) { return IsStarSlapGame(&game); }});
   if (IsStarSlapGame(&view)) return;
   ClearArea(ghScrWithOutBGMemDC, view.rcWindow);
   ShowFlatPage(view);

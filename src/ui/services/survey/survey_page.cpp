@@ -25,7 +25,6 @@
 #include "ui/window/registry.h"
 #include "ui/window/skin_files.h"
 #include "ui/window/surroundings.h"
-#include "ui/window/touches.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
@@ -237,7 +236,6 @@ void Press(WindowRecord& view, uint32_t, int x, int y) {
 void Choose(uint32_t box) {
   size_t& chosen = survey.questions[LineOf(box)].chosen;
   chosen = chosen == ColumnOf(box) + 1 ? 0 : ColumnOf(box) + 1;
-  ThatWasSwitched();
 }
 
 void Release(WindowRecord& view, uint32_t, int x, int y) {

@@ -16,7 +16,6 @@
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
-#include "ui/window/touches.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
@@ -138,7 +137,7 @@ void Hold(int row) {
 }
 
 void TopMenuLightItLButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
-  if (list.PenDown(tick, x, y) && !IsBefore(tick, menu.loadedAt)) Hold(RowButtonAt(x, y));
+  if (list.PenDown(tick, x, y) && list.MayTap()) Hold(RowButtonAt(x, y));
   PressButtonAt(menu, x, y);
 }
 

@@ -147,7 +147,7 @@ int TopMenuTheyFlashedYouHandleLBtnUp(WindowRecord& menu, uint32_t command) {
 // ---- The pen
 
 void TopMenuTheyFlashedYouButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
-  const bool mayTap = StopPane(menu, kPane, tick);
+  const bool mayTap = StopPane(menu, kPane);
   pen.Down(kGrip, tick, x, y);
   if (mayTap) PressButtonAt(menu, x, y);
 }
@@ -186,7 +186,8 @@ void TopMenuLightYouCreate(WindowRecord& menu) {
               .MouseMove = TopMenuTheyFlashedYouMouseMove,
               .HandleLBtnUp = TopMenuTheyFlashedYouHandleLBtnUp,
               .Draw = TopMenuTheyFlashedYouDrawWindow,
-              .Show = TopMenuTheyFlashedYouShowWindow});
+              .Show = TopMenuTheyFlashedYouShowWindow,
+              .Counts = CountsAmong<kKindMask, kPageBack, kPageOn>});
 }
 
 }  // namespace ktv

@@ -150,7 +150,8 @@ void TopMenuMyLibMainCreate(WindowRecord& menu) {
               .Initialize = Initialize,
               .HandleLBtnUp = TopMenuMyLibMainHandleLBtnUp,
               .Draw = TopMenuMyLibMainDrawWindow,
-              .Show = TopMenuMyLibMainShowWindow});
+              .Show = TopMenuMyLibMainShowWindow,
+              .Counts = [](const WindowRecord&, uint32_t key) { return IsTyped(KeyOfPad(key)); }});
 }
 
 }  // namespace
@@ -160,7 +161,8 @@ void MyLibLoginViewCreate(WindowRecord& view) {
                 {.Destroy = Destroy,
                  .Initialize = Initialize,
                  .HandleLBtnUp = MyLibLoginViewBtnHandleUp,
-                 .Draw = MyLibLoginViewDraw});
+                 .Draw = MyLibLoginViewDraw,
+                 .Counts = [](const WindowRecord&, uint32_t key) { return IsTyped(KeyOfPage(key)); }});
   if (view.hBGBitmap.get() == ghScrMemBackgroundDC) return;  // its skin has brought none
   LayAt(ghScrMemBackgroundDC, view.rcWindow.left, view.rcWindow.top, view.hBGBitmap.get());
   BackgroundChanged();

@@ -16,7 +16,6 @@
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/small_window.h"
-#include "ui/window/touches.h"
 #include "widget/krdc.h"
 #include "widget/window_ids.h"
 
@@ -198,7 +197,6 @@ void Play(int position) {
   auto message = GetIphoneVoiceList(position, Filter());
   if (!message) return;
   const Replay replay = ReplayPhoneMessage(std::move(*message));
-  if (replay == Replay::kBegun) ThatWasChosen();  // the second half of a double tap would be refused
   if (replay == Replay::kScreenIsTaken) KRSecondaryMessageBox(kAnotherMessagePlays, kFailure);
   if (replay == Replay::kSoundIsTaken)
     MessageBoxWndProcHint("当前正在播放wav或mp3,不可以播放语音!!", kFailure);

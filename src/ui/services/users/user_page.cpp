@@ -37,7 +37,6 @@
 #include "ui/window/registry.h"
 #include "ui/window/service_slots.h"
 #include "ui/window/surroundings.h"
-#include "ui/window/touches.h"
 #include "ui/window/way_back.h"
 #include "widget/window_ids.h"
 
@@ -367,8 +366,7 @@ void ViewLoginUserInfoLBtnDown(WindowRecord& view, uint32_t tick, int x, int y) 
   pen.Down(view, tick, x, y);
   SetPressed(view, 0);  // a message box may have taken the last release
   gUserLoginNavigationView.LBtnDown(tick, x, y);
-  const bool meantAnotherUser = InBand(view, y) && IsBefore(tick, view.loadedAt);
-  if (!meantAnotherUser) SetPressed(view, CommandAt(view, x, y));
+  SetPressed(view, CommandAt(view, x, y));
 }
 
 void ViewLoginUserInfoMouseMove(WindowRecord& view, uint32_t tick, int x, int y) {

@@ -218,7 +218,8 @@ void VIPRoomGirlViewCreate(WindowRecord& view) {
                    {.Initialize = VIPRoomGirlViewInitialize,
                     .HandleLBtnUp = VIPRoomGirlViewHandleLBtnUp,
                     .Draw = VIPRoomGirlViewDraw,
-                    .Show = VIPRoomGirlViewShow});
+                    .Show = VIPRoomGirlViewShow,
+                    .Counts = CountsAmong<~0u, kVipPrevious, kVipNext>});
   UseBandPen<kPen>(view.on);
   view.lPageSize = kOnPage;
 }

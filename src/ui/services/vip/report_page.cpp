@@ -49,8 +49,8 @@ constexpr ListKey kKeys[] = {
     {0x000, Toggle, LiveWhere<false>, true, kKindAndSub},
     {0x100, Toggle, LiveWhere<true>, true, kKindAndSub},
     {0x200, Toggle, nullptr, true, kKindAndSub},
-    {0x1000, Turn<kPreviousPage>, LiveWithRecords},
-    {0x2000, Turn<kNextPage>, LiveWithRecords},
+    {.id = 0x1000, .run = Turn<kPreviousPage>, .look = LiveWithRecords, .counts = true},
+    {.id = 0x2000, .run = Turn<kNextPage>, .look = LiveWithRecords, .counts = true},
     {0x3000, [](WindowRecord&, int) { BackToVipMain(); }},
     {0x41000, [](WindowRecord& view, int) { OrderRoomReport(ChosenItems(view, chosen)); }, LiveWithRecords},
 };

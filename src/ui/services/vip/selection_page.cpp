@@ -279,7 +279,8 @@ void VIPSelViewCreate(WindowRecord& view) {
                     .HandleLBtnUp = VIPSelViewHandleLBtnUp,
                     .Draw = VIPSelViewDraw,
                     .Show = VIPSelViewShow,
-                    .Proc = ViewWindowProcNormal});
+                    .Proc = ViewWindowProcNormal,
+                    .Counts = CountsAmong<~0u, kVipPrevious, kVipNext>});
   UseBandPen<kPen>(view.on);
   view.on.MouseMove = VIPSelViewMouseMove;
   view.lPageSize = kWholeCards;

@@ -25,7 +25,6 @@
 #include "ui/window/refresh.h"
 #include "ui/window/registry.h"
 #include "ui/window/service_slots.h"
-#include "ui/window/touches.h"
 #include "widget/screens.h"
 #include "widget/window_ids.h"
 
@@ -189,10 +188,8 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
   if (kind == kSong) QueueSong(songs[size_t(index)]);
   if (kind == kSingNext && !InsertSendSong(EntryOf(songs[size_t(index)])))
     KRDebugFunction(kLog, __LINE__, "TOPINSERTMEDIATYPE  error\n");
-  if (kind == kQueueAll) {
+  if (kind == kQueueAll)
     for (const CloudSongRecord& song : songs) QueueSong(song);
-    ThatWasChosen();  // the second half of a double tap would queue them all again
-  }
   if (isOfSong || kind == kQueueAll) RefreshPopUp(menu);
   if (kind == kPageBack) TurnPage(menu, -1);
   if (kind == kPageOn) TurnPage(menu, 1);
@@ -203,7 +200,7 @@ int HandleLBtnUp(WindowRecord& menu, uint32_t command) {
 // ---- The pen
 
 void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
-  const bool mayTap = StopPane(menu, Pane(menu), tick);
+  const bool mayTap = StopPane(menu, Pane(menu));
   gPen.Down(PlaceOf(menu, kGrip), tick, x, y);
   Hotspot* button = mayTap ? ButtonAt(menu, x, y) : nullptr;
   if (!button) return;
@@ -318,7 +315,8 @@ void TopMenuMoreGuessILikeOrMyLoveSongCreate(WindowRecord& menu) {
                   .HandleLBtnUp = HandleLBtnUp,
                   .Draw = Draw,
                   .Show = Show,
-                  .Follow = Follow}))
+                  .Follow = Follow,
+                  .Counts = CountsAmong<kKindMask, kPageBack, kPageOn>}))
     AddCells(menu);
 }
 

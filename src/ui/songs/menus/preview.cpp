@@ -383,10 +383,12 @@ void Destroy(WindowRecord& menu) {
   ResumeADBarThreads();
 }
 
+constexpr uint32_t kLyricsBack = 0xf1707000, kLyricsOn = 0xf1708000;
+
 }  // namespace
 
 bool SongMenuHandleKey(WindowRecord& menu, uint32_t command) {
-  constexpr uint32_t kThirdOfPage = 0xfc000, kLyricsBack = 0xf1707000, kLyricsOn = 0xf1708000;
+  constexpr uint32_t kThirdOfPage = 0xfc000;
   switch (command) {
     case kQueue:
       GiveToPage(menu, kQueueChosenSong);
@@ -434,7 +436,8 @@ void TopMenuPreViewCreate(WindowRecord& menu) {
               .MouseMove = MouseMove,
               .HandleLBtnUp = TopMenuHandleLBtnUp,
               .Draw = Draw,
-              .Show = Show});
+              .Show = Show,
+              .Counts = CountsAmong<~0u, kLyricsBack, kLyricsOn>});
 }
 
 // ---- Opening

@@ -102,8 +102,8 @@ std::vector<ListedSong> WaitingPage(WindowRecord& menu) {
 
 namespace {
 
-// Pages form a ring: whoever turns beyond the last comes to the first. A list that grows shorter keeps its page
-// as far as it still reaches.
+// Pages form a ring: whoever turns beyond the last comes to the first. A list that grows shorter keeps its
+// page as far as it still reaches.
 void TakeCount(WindowRecord& menu, int rows) {
   const bool wasThere = menu.lCurData * menu.lPageSize < menu.lDBTotal;
   menu.lDBTotal = std::max(rows, 0);
@@ -207,22 +207,17 @@ void UpdateSelectedSongs(WindowRecord& menu, std::vector<ListedSong>& rows) {
 
 namespace {
 
-// The queue may change under the finger: it means the entry that stood there.
-struct PressedRow {
-  uint32_t command = 0;
+// What the finger has pressed. The queue may change under it: it means the entry that stood there, also when
+// it lifts that and carries it to another place.
+struct RowUnderFinger {
   int32_t entryNo = 0;
-};
-PressedRow gPressed;
-
-// What a resting finger lifts
-struct LiftedRow {
-  int32_t entryNo = 0;
-  int row = 0;  // where it stood: there ghScrMemDC6 keeps its picture
+  int row = 0;           // where it stood: there ghScrMemDC6 keeps the picture of a lifted one
+  uint32_t command = 0;  // of the row's button; 0: none, or it is not meant any more
   KRPoint pen = {};
 };
-LiftedRow gLifted;
+RowUnderFinger gUnder;
 
-uint32_t gRowsMoved = 0;  // when others did that last
+uint32_t gRowsBack = 0;  // tick: when they went back to their places because a carrying finger was lost
 
 int RowOf(const Hotspot& button) {
   const uint32_t group = GroupOf(button);
@@ -246,13 +241,17 @@ std::span<const int32_t> SeenEntries(const WindowRecord& menu) {
 
 int32_t SeenEntry(const WindowRecord& menu, int row) {
   const auto seen = SeenEntries(menu);
-  return row >= 1 && size_t(row) <= seen.size() ? seen[size_t(row) - 1] : EntryInRow(menu, row);
+  return row >= 1 && size_t(row) <= seen.size() ? seen[size_t(row) - 1] : 0;
+}
+
+uint64_t RecordOf(const WindowRecord& menu, const Hotspot& button) {
+  return IsOfRow(button) ? uint64_t(SeenEntry(menu, RowOf(button))) : 0;
 }
 
 bool IsPressed(const WindowRecord& menu, const Hotspot& button) {
   if (!(button.wFlags & kLive)) return false;
   if (!IsOfRow(button)) return button.wState == kPressed;
-  return button.dwID == gPressed.command && EntryInRow(menu, RowOf(button)) == gPressed.entryNo;
+  return button.dwID == gUnder.command && EntryInRow(menu, RowOf(button)) == gUnder.entryNo;
 }
 
 bool IsOwnTab(const WindowRecord& menu, const Hotspot& button) {
@@ -283,13 +282,13 @@ void HoldRow(WindowRecord& menu, uint32_t sinceDown, int x, int y) {
   if (sinceDown <= kLongPress || menu.dwTopID != MODULE_TOPMENU_SELECTED) return;
   const KRPoint down = gSelectedSongsPen.Pressed();
   Hotspot* button = WaitingRowAt(menu, down.x, down.y);
-  if (!button || !gLifted.entryNo || EntryInRow(menu, RowOf(*button)) != gLifted.entryNo)
+  if (!button || !gUnder.entryNo || EntryInRow(menu, RowOf(*button)) != gUnder.entryNo)
     return;  // another one is there now
   button->wState = kNormal;
-  gPressed = {};
+  gUnder.command = 0;
   if (IntervalAdPlays()) KRKtvNext();
   gSelectedSongsPen.state = kPenDragsRow;
-  gLifted.pen = {x, y};
+  gUnder.pen = {x, y};
   menu.Show(button, kShowPressed);
 }
 
@@ -297,26 +296,26 @@ void HoldRow(WindowRecord& menu, uint32_t sinceDown, int x, int y) {
 // another page by now.
 int RowOfLifted(const WindowRecord& menu) {
   const auto seen = SeenEntries(menu);
-  const auto lifted = std::ranges::find(seen, gLifted.entryNo);
+  const auto lifted = std::ranges::find(seen, gUnder.entryNo);
   if (lifted != seen.end()) return int(lifted - seen.begin()) + 1;
-  const bool isAbove = PositionOfEntry(gLifted.entryNo, gbNeedPlayed) < PlaceOfRow(menu, 1);
+  const bool isAbove = PositionOfEntry(gUnder.entryNo, gbNeedPlayed) < PlaceOfRow(menu, 1);
   return isAbove ? 0 : kWaitingRows.perPage + 1;
 }
 
 void CarryRow(WindowRecord& menu, int x, int y) {
-  gLifted.pen = {x, y};
-  if (gRoom.TakesOrders() && PositionOfEntry(gLifted.entryNo, gbNeedPlayed) > 0)
-    KRDragMediaForSelectedView({x, y}, RowOfLifted(menu), gLifted.row);
+  gUnder.pen = {x, y};
+  if (gRoom.TakesOrders() && PositionOfEntry(gUnder.entryNo, gbNeedPlayed) > 0)
+    KRDragMediaForSelectedView({x, y}, RowOfLifted(menu), gUnder.row);
 }
 
 // The list has been shown anew, without it. A message may have taken the finger.
 void CarryOn(WindowRecord& menu) {
   const bool isHeld = GetCurLButtonDownView() == gpTotalTopMenu && gSelectedSongsPen.state == kPenDragsRow;
-  if (isHeld && !IsFullScreenVideo()) CarryRow(menu, gLifted.pen.x, gLifted.pen.y);
+  if (isHeld && !IsFullScreenVideo()) CarryRow(menu, gUnder.pen.x, gUnder.pen.y);
 }
 
 void LetGoOfRows(WindowRecord& menu) {
-  gPressed = {};
+  gUnder.command = 0;
   for (Hotspot& button : menu.Hotspots()) {
     if (GroupOf(button) != kSungRow || !(button.wFlags & kLive) || button.wState != kPressed) continue;
     button.wState = kNormal;
@@ -344,14 +343,13 @@ bool InVideo(const WindowRecord& menu, int x, int y) {
 
 void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
   DebugLog(kLog, __LINE__, "SelectedTopmenuLButtonDown (%d,%d)\n", x, y);
-  gPressed = {};
-  gLifted = {};
+  gUnder = {};
   if (!gSelectedSongsPen.Press(PenRules(menu), tick, x, y)) return;
-  if (const Hotspot* row = WaitingRowAt(menu, x, y); row && !IsBefore(tick, gRowsMoved))
-    gLifted = {SeenEntry(menu, RowOf(*row)), RowOf(*row)};
   Hotspot* button = ButtonAt(menu, x, y);
-  if (!button || IsDecoration(*button) || (IsOfRow(*button) && IsBefore(tick, gRowsMoved))) return;
-  if (IsOfRow(*button)) gPressed = {button->dwID, SeenEntry(menu, RowOf(*button))};
+  const Hotspot* row = button && IsOfRow(*button) ? button : WaitingRowAt(menu, x, y);
+  if (row && IsBefore(tick, gRowsBack)) return;
+  if (row) gUnder = {SeenEntry(menu, RowOf(*row)), RowOf(*row), row == button ? button->dwID : 0};
+  if (!button || IsDecoration(*button)) return;
   const bool isOwnTab = IsOwnTab(menu, *button);
   button->wState = kPressed;
   if (!isOwnTab && (GroupOf(*button) == kSungRow || button->wFlags & kStateFrame >> kPressed))
@@ -398,7 +396,7 @@ bool ReleaseButton(WindowRecord& menu, int x, int y) {
   if (!buttons) return false;
   auto pressed = std::find_if(buttons->begin(), buttons->end(),
                               [&menu](const Hotspot& button) { return IsPressed(menu, button); });
-  gPressed = {};
+  gUnder.command = 0;
   if (pressed == buttons->end()) return false;
   Hotspot& button = *pressed;
   const bool isOwnTab = IsOwnTab(menu, button),
@@ -425,7 +423,7 @@ void DropRow(WindowRecord& menu, int x, int y) {
   const KRRect& window = menu.rcWindow;
   const int height = kWaitingRows.height, top = window.top + kWaitingRows.firstRow;
   const int target = (std::clamp(y, top, window.top + 712) - top) / height + 1;
-  if (!IsTaken({x, y})) menu.HandleLBtnUp(kMoveRow | uint32_t(gLifted.row) << 4 | uint32_t(target));
+  if (!IsTaken({x, y})) menu.HandleLBtnUp(kMoveRow | uint32_t(gUnder.row) << 4 | uint32_t(target));
   gSelectedSongsPen.Reset();
   menu.Draw();
   menu.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
@@ -441,7 +439,7 @@ void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
   else
     gSelectedSongsPen.Release(menu, PenRules(menu), x, y);
   // The end of a finger that was lost comes with the next one, which has not seen the rows in their places.
-  if (drags && IsTaken({x, y})) gRowsMoved = GetTickCount();
+  if (drags && IsTaken({x, y})) gRowsBack = GetTickCount();
 }
 
 // ---- Commands
@@ -471,7 +469,6 @@ void EditRow(WindowRecord& menu, int row, uint32_t action) {
     if (action == kToTop) SongSelectedViewSinglePageInsertShow(ghScrMemDC3, ghScrMemDC1, y);
     if (action == kDelete) SongSelectedViewSinglePageDelShow(ghScrMemDC2, ghScrMemDC3, ghScrMemDC1, y);
   }
-  NobodyHasSeenThisYet();  // the rows have moved under whoever has tapped meanwhile
   menu.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
   RefreshPlaybackBar();
 }
@@ -486,7 +483,7 @@ void Shuffle(WindowRecord& menu) {
 
 // The lifted one, wherever it stands by now. It may have begun or be gone.
 void MoveRow(WindowRecord& menu, int to) {
-  const int from = PositionOfEntry(gLifted.entryNo, gbNeedPlayed), place = PlaceOfRow(menu, to);
+  const int from = PositionOfEntry(gUnder.entryNo, gbNeedPlayed), place = PlaceOfRow(menu, to);
   if (from < 1 || from == place) return;
   InsertMedia(AfterAdvert(from), place, gbNeedPlayed);
   Redraw(menu, kShowAgain);
@@ -623,7 +620,6 @@ void ShowNextSong(WindowRecord& menu) {
     SongSelectedViewSinglePageDelShow(ghScrMemDC2, ghScrMemDC3, ghScrMemDC1, kWaitingRows.firstRow);
   menu.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
   CarryOn(menu);
-  gRowsMoved = GetTickCount();
 }
 
 void Follow(WindowRecord& menu, uint32_t changes) {
@@ -633,7 +629,6 @@ void Follow(WindowRecord& menu, uint32_t changes) {
   const int32_t around = showsHint ? kShowFullScreen : kShowAgain;
   Redraw(menu, !showsVideo ? int32_t(SHOWNEXTANDPROCPAGE) | around : showsHint ? around : kShowTopBand);
   CarryOn(menu);
-  gRowsMoved = GetTickCount();
 }
 
 // Downloads go on while nobody looks; the list shows how far they are.
@@ -671,7 +666,8 @@ void SelectedTopmenuCreate(WindowRecord& menu) {
               .HandleLBtnUp = HandleLBtnUp,
               .Draw = SelectedTopmenuDrawWindow,
               .Show = SelectedTopmenuShowWindow,
-              .Follow = Follow});
+              .Follow = Follow,
+              .RecordOf = RecordOf});
   PlaceBroadcastVideo(false);
   if (!gPercent.Running()) gPercent.Start("downloads", WatchDownloads);
   DebugLog(kLog, __LINE__, "SelectedTopmenuCreate end");

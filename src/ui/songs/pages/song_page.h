@@ -45,6 +45,7 @@ void NewSongViewIdlePro(WindowRecord& view, int copy);
 void NewSongViewLBtnDown(WindowRecord& view, uint32_t tick, int x, int y);
 void NewSongViewMouseMove(WindowRecord& view, uint32_t tick, int x, int y);
 void NewSongViewLBtnUp(WindowRecord& view, uint32_t tick, int x, int y);
+uint64_t NewSongViewRecordOf(const WindowRecord& view, const Hotspot& button);
 
 int NewSongViewHandleLBtnUp(WindowRecord& view, uint32_t command);
 int LeaveSongPage(WindowRecord& view);  // the way back

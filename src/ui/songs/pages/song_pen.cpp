@@ -89,4 +89,8 @@ void NewSongViewLBtnUp(WindowRecord& view, uint32_t tick, int x, int y) {
   gCellPress = {};
 }
 
+uint64_t NewSongViewRecordOf(const WindowRecord& view, const Hotspot& button) {
+  return BandRecordOf(kPen, view, button);
+}
+
 }  // namespace ktv

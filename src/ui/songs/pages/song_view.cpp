@@ -132,6 +132,8 @@ void CreatePage(WindowRecord& view) {
   view.on.LBtnDown = NewSongViewLBtnDown;
   view.on.MouseMove = NewSongViewMouseMove;
   view.on.HandleLBtnUp = NewSongViewHandleLBtnUp;
+  view.on.RecordOf = NewSongViewRecordOf;
+  view.on.Counts = CountsAmong<kSongButtonClass, kPageBack, kPageForward>;
   view.on.Draw = NewSongViewDraw;
   view.on.Show = NewSongViewShow;
   view.on.IdlePro = NewSongViewIdlePro;

@@ -533,6 +533,20 @@ void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
 
 // ---- Its life
 
+bool IsTyped(const WindowRecord& menu, uint32_t key) {
+  constexpr uint32_t kOthers[] = {kDelete, kNextPage, kPreviousPage, kPadKey};
+  return IsLetter(key) || IsNumberOrSpace(key) || CodeOf(key, TabOf(menu).keyboard) >= 0 ||
+         std::ranges::count(kOthers, key);
+}
+
+// Each letter and each chosen word brings others.
+uint64_t WordOn(const WindowRecord&, const Hotspot& key) {
+  const uint32_t kind = key.dwID & ~15u;
+  return kind == kHotWord || kind == kPinyinWord || kind == kCandidate
+             ? std::hash<std::string>()(typed + pinyin.Shown())
+             : 0;
+}
+
 int Initialize(WindowRecord& menu, intptr_t, intptr_t, intptr_t) {
   if (isFresh) menu.SetText(UserText(kPlaceholder));
   Suggest(menu);
@@ -629,7 +643,9 @@ void SearchTopMenuCreate(WindowRecord& menu) {
               .MouseMove = MouseMove,
               .HandleLBtnUp = HandleLBtnUp,
               .Draw = Draw,
-              .Show = Show});
+              .Show = Show,
+              .RecordOf = WordOn,
+              .Counts = IsTyped});
   SaveBackground(&menu);
   KR3D_UpdateClientBgBlut();
   StartCursor();

@@ -301,6 +301,7 @@ void SearchResultViewCreate(WindowRecord& view) {
   view.on.Press = ClientViewPressShell;
   UseBandPen<kPen>(view.on);
   view.on.HandleLBtnUp = HandleLBtnUp;
+  view.on.Counts = CountsAmong<0xff000, kPageBack, kPageForward>;
   view.on.Draw = Draw;
   UseRowFrames<kList>(view.on);
   view.on.SongAt = SongAmongFound;

@@ -12,7 +12,6 @@
 #include "ui/window/screen_state.h"
 #include "ui/window/small_window.h"
 #include "ui/window/surroundings.h"
-#include "ui/window/touches.h"
 #include "widget/open_windows.h"
 #include "widget/window_ids.h"
 
@@ -50,10 +49,9 @@ void Log(std::string_view text) {
 }
 
 void Refill(WindowRecord& box, std::string_view text, int kind) {
-  NobodyHasSeenThisYet();  // who taps meant the last text
   box.SetText(text);
   box.Draw(kind);
-  box.Show();
+  box.Appear(kShowAgain);  // who taps meant the last text
 }
 
 }  // namespace
@@ -111,7 +109,6 @@ void Destroy(WindowRecord& box) {
 }  // namespace
 
 void MsgBoxTopMenuCreate(WindowRecord& box) {
-  NobodyHasSeenThisYet();  // a tap from before would close it
   SetUpPopUp(
       box,
       {.place = {308, 190, 979, 522},
