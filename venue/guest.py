@@ -31,6 +31,7 @@ class Guest:
         self.script = "guest"
         self.place = ""
         self.status = 0  # of a script that has come to its end
+        self.is_hasty = False  # he taps everything twice
 
     def keep(self, kind, peer, text):
         if kind != "unknown":

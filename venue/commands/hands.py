@@ -8,6 +8,8 @@ from commands.eyes import steady_place
 
 BETWEEN_FINGERS, SLIP = 70, 4
 SAME_PLACE, LOOK = 50, 0.45  # pixels, seconds
+ONE_TAP = "a double tap is one tap here"  # the box logs this for what lies under the finger
+PRESS = 0.2  # seconds after which a finger would hold what it has pressed
 
 
 async def place(guest, box, rest):
@@ -28,9 +30,16 @@ async def tap(guest, box, rest):
     """tap TEXT | tap X Y"""
     x, y = await place(guest, box, rest)
     await look(box, x, y)
+    said = len(guest.lines["log"])
     box.pen(x, y, down=True)
     await asyncio.sleep(0.06)
+    again = guest.is_hasty and await guest.next_line("log", ONE_TAP, box.name, said, PRESS) is not None
     box.lift()
+    if again:
+        await asyncio.sleep(0.06)
+        box.pen(x, y, down=True)
+        await asyncio.sleep(0.06)
+        box.lift()
 
 
 @act("hammer")
