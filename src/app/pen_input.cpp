@@ -59,6 +59,12 @@ const Hotspot* ButtonUnder(WindowRecord& window, KRPoint at) {
 
 uint32_t Later(uint32_t a, uint32_t b) { return IsBefore(a, b) ? b : a; }
 
+const WindowRecord* OpenMessage() {
+  for (const WindowRecord* popUp : {gpCurSecondaryTopMenu, gpCurTopMenu})
+    if (ModuleOf(popUp) == kMessageBoxPopUp) return popUp;
+  return nullptr;
+}
+
 UnderFinger Under(KRPoint at) {
   WindowRecord* window = WindowAt(at);
   const Hotspot* button = window ? ButtonUnder(*window, at) : nullptr;
@@ -77,8 +83,12 @@ UnderFinger Under(KRPoint at) {
       .counts = window && ((window->on.Counts && window->on.Counts(*window, id)) ||
                            (window == gpCurClientView && OnOwnLetters(at.x, at.y)))};
   if (!window) return under;
-  under.since =
-      window == &gInputSpellView ? gpCurClientView->since : window->since;  // it comes with its page
+  // A keyboard comes with its page. The bars always stand there, but what they do closes a message: somebody
+  // should have read it.
+  const WindowRecord* comes = window == &gInputSpellView ? gpCurClientView
+                              : window->since            ? window
+                                                         : OpenMessage();
+  under.since = comes ? comes->since : 0;
   const bool isTyped = under.counts && !under.meaning.record;  // the same key, however often it is drawn anew
   if (under.since && button && !isTyped) under.since = Later(under.since, button->since);
   return under;

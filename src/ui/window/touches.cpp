@@ -61,7 +61,8 @@ std::optional<TouchFilter::Start> TouchFilter::BeginsDrag(KRPoint at, int still)
 std::optional<KRPoint> TouchFilter::Ends(uint32_t tick, KRPoint at) {
   constexpr uint32_t kNothing = ~0u;
   const State state = std::exchange(state_, kUp);
-  const bool isTap = state != kUp && IsNear(at, now_.place), passes = state == kPasses;
+  if (state == kUp) return at;
+  const bool isTap = IsNear(at, now_.place), passes = state == kPasses;
   if (!IsNear(now_.place, last_[0].place)) std::swap(last_[0], last_[1]);
   Touch& last = last_[0];
   if (passes || !now_.isSecondHalf) {  // who hammers on has still seen only what the first one meant

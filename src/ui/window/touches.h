@@ -42,8 +42,8 @@ class TouchFilter {
   bool Rests(KRPoint at) const { return state_ != kUp && at.x == now_.place.x && at.y == now_.place.y; }
   bool Begins(uint32_t tick, KRPoint at);  // false: the touch does nothing, nor does what follows of it
   void HasPressed();                       // the windows have got it
-  bool Passes() const { return state_ == kPasses; }
-  bool Counts() const { return now_.counts; }  // each tap there
+  bool Passes() const { return state_ == kPasses || state_ == kUp; }  // the start of one may have been lost
+  bool Counts() const { return now_.counts; }                         // each tap there
   // The second half of a double tap that goes on as a drag: where and when it began. It passes from now on.
   struct Start {
     uint32_t tick;
