@@ -31,7 +31,7 @@ class Guest:
         self.script = "guest"
         self.place = ""
         self.status = 0  # of a script that has come to its end
-        self.is_hasty = False  # he taps everything twice
+        self.haste = None  # a number: he taps everything twice, and servers answer so many seconds later
 
     def keep(self, kind, peer, text):
         if kind != "unknown":

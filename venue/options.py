@@ -19,8 +19,9 @@ def read_options():
     options.add_argument("--log", action="store_true", help="print what the boxes log and write, and what the servers are asked")
     options.add_argument("--tables", type=pathlib.Path, action="append", default=[],
                          help="a folder with tables/, video/, web/, disk/ and skin/ of its own, which come before the venue's")
-    options.add_argument("--hasty", action="store_true", help="the scripted guest taps everything twice, but on keys of which each tap "
-                                                              "counts: a double tap does what one tap does")
+    options.add_argument("--hasty", type=float, nargs="?", const=0, metavar="SECONDS",
+                         help="the scripted guest taps everything twice, but on keys of which each tap counts: a double tap does what "
+                              "one tap does, also with servers that answer so much later")
     for name, what in (("camera", "a camera"), ("hdmi", "an HDMI input")):
         options.add_argument(f"--{name}", type=pathlib.Path, nargs="?", const=INPUTS / f"{name}.mp4", metavar="SOURCE",
                              help=f"the main box has {what}: the demo's clip, another one, or a device such as /dev/video0")

@@ -269,7 +269,7 @@ async def main():
     phone = Phone([box.address for box in boxes.values()][:1])
     venue.servers["effects"].box = boxes["main"]
     guest = Guest(venue, boxes, phone)
-    guest.is_hasty = options.hasty
+    guest.haste = options.hasty
 
     def keep(kind, peer, text):
         guest.keep(kind, peer, text)

@@ -30,10 +30,13 @@ async def tap(guest, box, rest):
     """tap TEXT | tap X Y"""
     x, y = await place(guest, box, rest)
     await look(box, x, y)
+    if guest.haste:  # once the box is up
+        await guest.command(f"late query {guest.haste}")
+        guest.haste = 0
     said = len(guest.lines["log"])
     box.pen(x, y, down=True)
     await asyncio.sleep(0.06)
-    again = guest.is_hasty and await guest.next_line("log", ONE_TAP, box.name, said, PRESS) is not None
+    again = guest.haste is not None and await guest.next_line("log", ONE_TAP, box.name, said, PRESS) is not None
     box.lift()
     if again:
         await asyncio.sleep(0.06)
