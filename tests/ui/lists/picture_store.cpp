@@ -73,7 +73,8 @@ class PictureStoreThreads : public Panel {
   HttpPeer web{[this](const HttpRequest& request) {
     if (request.path.starts_with("/slow")) slowReplies.acquire();
     if (request.path.starts_with("/text")) return HttpReplyText(std::string(200, 'x'));
-    if (request.path.starts_with("/huge")) return HttpReplyText(Bmp(1500, 1500));
+    if (request.path.starts_with("/huge"))
+      return "HTTP/1.1 200 OK\r\nContent-Length: 70000000\r\n\r\n" + Bmp(80, 40);
     return request.path.starts_with("/none") ? HttpNotFound() : HttpReplyText(Bmp(80, 40));
   }};
 };
