@@ -451,7 +451,8 @@ void ViewChuanShaoCreate(WindowRecord& view) {
              .Press = ClientViewPressShell,
              .HandleLBtnUp = RunCommand,
              .Draw = Draw,
-             .Fling = Fling};
+             .Fling = Fling,
+             .Counts = CountsAmong<0xffff0, kPageBack, kPageOn>};
   UseBandPen<kPen>(view.on);
   UseRowFrames<kList>(view.on);
   view.on.Show = Show;

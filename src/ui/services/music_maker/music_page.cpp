@@ -409,7 +409,7 @@ void MakeMusicCreate(WindowRecord& view) {
                  .HandleLBtnUp = MakeMusicHandleLBtnUp,
                  .Draw = MakeMusicDraw,
                  .Show = MakeMusicShow,
-                 .Counts = [](const WindowRecord&, uint32_t id) { return KindOf(id) == kNote; }});
+                 .Counts = CountsAmong<0xff000, kNote, kOctave>});
   SetPlayers(nullptr);
   page = OpenPage();
   page->isMuted = GetMuteStatus();

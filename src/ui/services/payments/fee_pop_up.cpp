@@ -235,7 +235,8 @@ void PayforOpenRoomTopMenuCreate(WindowRecord& menu) {
              {.Destroy = [](WindowRecord&) { partnerBill.reset(); },
               .Initialize = Initialize,
               .HandleLBtnUp = RunCommand,
-              .Draw = Draw});
+              .Draw = Draw,
+              .Counts = CountsAmong<~0u, kLonger, kShorter, kLongerWithCard, kShorterWithCard>});
 }
 
 }  // namespace ktv

@@ -11,6 +11,7 @@
 #include "ktv/cloud/staff_call.h"
 #include "osd/shared_pictures.h"
 #include "ui/services/drinks/drinks.h"
+#include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
 #include "ui/window/motion/glide.h"
 #include "ui/window/pop_ups/message_box.h"
@@ -103,6 +104,18 @@ int QuantityButtonAt(const WindowRecord& menu, int x, int y) {
   return -1;
 }
 
+// The strip finds and draws them itself. As buttons they tell which taps count.
+void PlaceQuantityButtons(WindowRecord& menu) {
+  const int left = kStrip.left + strip.offset + kPitch * strip.selected, top = kStrip.top;
+  for (const auto& [command, place] : kQuantityPlaces) {
+    Hotspot* button = menu.Find(command);
+    if (!button) button = &menu.Hotspots().emplace_front();
+    button->dwID = command;
+    SetLiveIf(*button, strip.selected >= 0);
+    button->rcHotspot = {left + place.left, top + place.top, left + place.right, top + place.bottom};
+  }
+}
+
 bool IsPressed(QuantityButton button) {
   return strip.pressedButton >= 0 && kQuantityPlaces[strip.pressedButton].command == button;
 }
@@ -155,6 +168,7 @@ void DrawTile(Canvas& canvas, int tile, std::string_view name) {
 
 int Draw(WindowRecord& menu, int) {
   ClearArea(ghScrMemDC2, menu.rcWindow);
+  PlaceQuantityButtons(menu);
   if (!strip.tile) return 1;
   Canvas canvas(strip.tile.get());
   const KRRect place = PlaceOf(menu, kStrip);
@@ -341,7 +355,8 @@ void TopmenuJustCallCreate(WindowRecord& menu) {
               .MouseMove = Drag,
               .HandleLBtnUp = RunCommand,
               .Draw = Draw,
-              .Show = Show});
+              .Show = Show,
+              .Counts = CountsAmong<~0u, kFewer, kMore>});
 }
 
 // `choose`: the choice opens even for one kind, or none.

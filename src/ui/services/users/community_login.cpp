@@ -383,7 +383,8 @@ void KSongLoginTopMenuCreate(WindowRecord&) {
              {.Destroy = KSongLoginTopMenuDestory,
               .LBtnUp = KSongLoginTopMenuLButtonUp,
               .HandleLBtnUp = KSongLoginTopMenuHandleLBtnUp,
-              .Draw = KSongLoginTopMenuDrawWindow});
+              .Draw = KSongLoginTopMenuDrawWindow,
+              .Counts = CountsAmong<0xf000, kTurnCards << 12>});
 }
 
 }  // namespace
