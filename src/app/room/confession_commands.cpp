@@ -55,12 +55,13 @@ void TakeConfession(intptr_t text, intptr_t) {
   SetConfessNowFlag(1);
 }
 
+void DropWaitingConfession() {
+  if (gBoxType == kMainBox && GetConfessNowFlag()) STBSendInfo(kEndNotice, 0);  // client boxes show it
+  SetConfessNowFlag(0);
+}
+
 void FollowEndOfConfession(intptr_t, intptr_t) {
-  if (!ShowsPlayingConfession()) {
-    if (gBoxType == kMainBox && GetConfessNowFlag())
-      STBSendInfo(kEndNotice, 0);  // other client boxes show it
-    return SetConfessNowFlag(0);
-  }
+  if (!ShowsPlayingConfession()) return DropWaitingConfession();
   TakeWholeScreen();
   LeaveConfession();
 }

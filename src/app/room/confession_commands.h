@@ -11,5 +11,6 @@ void FollowEndOfConfession(intptr_t text, intptr_t);  // 1006
 
 // On the idle thread, while one waits. False: the lock picture keeps it waiting.
 bool OfferConfession();
+void DropWaitingConfession();  // its guests have left or ended it
 
 }  // namespace ktv

@@ -1,9 +1,9 @@
 #include "app/room/forgetting.h"
 
+#include "app/room/confession_commands.h"
 #include "app/room/screen.h"
 #include "ktv/cloud/partner_link.h"
 #include "ktv/cloud/qr_codes.h"
-#include "ktv/confession.h"
 #include "ktv/devices/RoomSerial.h"
 #include "ktv/devices/RoomSerialTable.h"
 #include "ktv/player/phone_microphones.h"
@@ -70,7 +70,7 @@ constexpr Forgetting kForgettings[] = {
     // Not at the opening: the venue and a quick phone may have greeted the next party already.
     {kPartyGoes, ClearPhoneOverlays},
     {kPartyGoes, ClearCaptions},
-    {kPartyGoes, [] { SetConfessNowFlag(0); }},
+    {kPartyGoes, DropWaitingConfession},
     {kPartyGoes, DeleteUserLogin},
     {kRoomOpens, ReloadLoginUsers},                // the server knows who has logged in for the new party
     {kPartyGoes | kRoomOpens, ForgetDrinksVisit},  // staff may have opened the room at its panel
