@@ -256,7 +256,7 @@ bool TakeFromCart(const CartOrder& booked) {
 
 bool IsInCart(const CartOrder& ordered) {
   return ordered.lines && std::ranges::any_of(*ordered.lines, [](const Line& line) {
-           return line.IsSold() && FindItem(line).has_value();
+           return line.IsSold() && PlaceOf(line.group).has_value();
          });
 }
 

@@ -90,7 +90,7 @@ struct CartOrder {
 CartOrder GetRecipeDetails();  // of the cart as it is now
 // What is still there of a booked order. What has been added since stays. False: nothing was there.
 bool TakeFromCart(const CartOrder& booked);
-bool IsInCart(const CartOrder& ordered);  // some of it
+bool IsInCart(const CartOrder& ordered);  // some of it. What was taken out and chosen again is new
 void ClearSelectList();
 
 struct [[gnu::packed]] MemberCardInfo {

@@ -62,6 +62,8 @@ TovelAnswer Report(const Bill& bill, const CodeOrder& order) {
 
 // ---- On the message thread
 
+int askedTotal = 0;  // by the partner, the last time
+
 bool Book(const Bill& bill, const CodeOrder& order, bool isShown) {
   const TovelAnswer answer = Report(bill, order);
   if (isShown) CloseTopMenu();
@@ -87,6 +89,8 @@ PaySteps StepsOf(const Bill& bill) {
           .retryMs = PaySteps::kPeriodMs,
           .goods = CommandText("partner's bill %d %d", bill.isWeChat, bill.total),
           .book = [bill](const CodeOrder& order, bool isShown) { return Book(bill, order, isShown); },
+          // Who asks for less than was paid has heard of it.
+          .isOwed = [bill] { return askedTotal >= bill.total; },
           .settle = [bill](const CodeOrder& order) { return Report(bill, order).done(); }};
 }
 
@@ -106,6 +110,7 @@ void PayTovelBill() {
   const TovelAnswer state = GetDataBaseForTovel(kTovelPayState, {room});
   if (!state.done()) return KRMessageBox(state.ReasonOr(kNoContact), kNotice);
   const TovelPayState fee = TovelPayState::Read(state.at());
+  askedTotal = fee.total;
   if (fee.total <= 0) return KRMessageBox("消费账单已结清，无需重复支付", kNotice);
   OpenPartnerPayment(
       {{CommandText("应收金额 : %d元", fee.receivable), CommandText("花单费 : %d元", fee.flowerFee),

@@ -38,6 +38,7 @@ void CodePayment::Show(PaySteps steps, Payments earlier) {
   earlier_ = std::move(earlier);
   stage_ = Stage::kOpen;
   isShown_ = true;
+  isNeedless_ = false;
   hasAsked_ = bool(order_);
   GoOn();
 }
@@ -51,7 +52,7 @@ void CodePayment::GoOn() {
     if (earlier->HoldsUp(shared_from_this())) return;
   }
   earlier_.clear();
-  if (!order_ || steps_.periodMs > 0) Ask();
+  if (!order_ || steps_.periodMs > 0 || asksAgain_) Ask();
 }
 
 // Until it is booked, cancelled, or known to be open all the same.
@@ -79,10 +80,10 @@ void CodePayment::Check() {
 
 void CodePayment::Ask() {
   const PaySteps::Question& question = order_ && !isTakenUp_ ? steps_.query : steps_.order;
-  if (!isPending() || !question || isHeldUp_) return;
+  if (!isPending() || !question) return;
   // The answer that is on its way may be older than the reason to ask.
-  asksAgain_ = isAsking_;
-  if (std::exchange(isAsking_, true)) return;
+  asksAgain_ = isAsking_ || isHeldUp_;
+  if (isHeldUp_ || std::exchange(isAsking_, true)) return;
   ++timer_;
   isTakenUp_ = false;
   all_.around_.ask([question, held = order_] { return AskWithPicture(question, held); },
@@ -98,14 +99,17 @@ void CodePayment::AskAfter(int milliseconds) {
 void CodePayment::AskNext(OrderState last) {
   if (std::exchange(asksAgain_, false)) return Ask();
   if (stage_ != Stage::kOpen) return;
-  if (order_ && steps_.periodMs == 0) return;
-  if (order_) return AskAfter(isShown_ ? steps_.periodMs : kUnseenPeriodMs);
+  const int periodMs =
+      steps_.periodMs == 0 && last == OrderState::kUnknown ? steps_.kPeriodMs : steps_.periodMs;
+  if (order_ && periodMs == 0) return;
+  if (order_) return AskAfter(isShown_ ? periodMs : kUnseenPeriodMs);
   if (steps_.retryMs > 0) AskAfter(last == OrderState::kRefused ? steps_.periodMs : steps_.retryMs);
 }
 
 void CodePayment::TakeAnswer(const OrderNews& news) {
   isAsking_ = false;
-  if (news.state == OrderState::kPaid && news.order) return Book(news.order);
+  const bool tellsOfAnother = isNeedless_ && steps_.periodMs == 0;  // which was paid for the same goods
+  if (news.state == OrderState::kPaid && news.order && !tellsOfAnother) return Book(news.order);
   if (news.state == OrderState::kOpen && news.order) TakeOpenOrder(news.order);
   if (news.state == OrderState::kCancelled && stage_ == Stage::kOpen && !isShown_) stage_ = Stage::kDropped;
   if (news.state != OrderState::kUnknown) {
@@ -194,7 +198,10 @@ bool CodePayment::BookNow() {
   const auto next = std::exchange(next_, nullptr);
   const bool isBooked = steps_.book(order_, isShown);
   const bool waits = !isBooked && (!isAgain || !steps_.isOwed || steps_.isOwed());
-  if (waits) stage_ = Stage::kUnbooked;
+  if (waits) {
+    stage_ = Stage::kUnbooked;
+    all_.PutLast(*this);
+  }
   if (next) {
     next->Leave();
     next->GoOn();
@@ -250,19 +257,21 @@ std::shared_ptr<CodePayment> CodePayments::Start(PaySteps steps, CodeOrder place
     return payment->steps_.sale == steps.sale && !payment->isShown_ && !payment->partyHasGone_;
   });
   const auto same = std::ranges::find_if(earlier, [&](const auto& payment) {
-    return payment->stage_ == Stage::kOpen && !steps.goods.empty() && payment->steps_.goods == steps.goods;
+    if (payment->stage_ != Stage::kOpen) return false;
+    return placed ? payment->order_.id == placed.id
+                  : !steps.goods.empty() && payment->steps_.goods == steps.goods;
   });
   const bool isUnpaid =
       std::ranges::none_of(earlier, [](const auto& payment) { return payment->stage_ == Stage::kUnbooked; });
   std::shared_ptr<CodePayment> payment;
-  if (!placed && isUnpaid && same != earlier.end()) {
+  if (isUnpaid && same != earlier.end()) {
     payment = *same;
     earlier.erase(same);
-    payment->isTakenUp_ = true;
+    payment->isTakenUp_ = !placed;
   } else {
     payment = payments_.emplace_back(std::make_shared<CodePayment>(*this, steps.sale));
-    payment->order_ = std::move(placed);
   }
+  if (placed) payment->order_ = std::move(placed);
   payment->Show(std::move(steps), std::move(earlier));
   return payment;
 }
@@ -278,10 +287,7 @@ std::optional<bool> CodePayments::BookAgain(Sale sale) {
   for (const auto& payment : std::vector(payments_)) {
     if (payment->steps_.sale != sale || payment->stage_ != CodePayment::Stage::kUnbooked) continue;
     areBooked = payment->BookNow();
-    if (*areBooked) continue;
-    // A server that was silent is asked for nothing else now. The others come first the next time.
-    std::ranges::stable_partition(payments_, [&](const auto& other) { return other != payment; });
-    break;
+    if (!*areBooked) break;  // a server that was silent is asked for nothing else now
   }
   return areBooked;
 }
@@ -295,6 +301,11 @@ void CodePayments::CancelSale(Sale sale) {
 bool CodePayments::Shows(Sale sale) const {
   return std::ranges::any_of(
       payments_, [=](const auto& payment) { return payment->isShown_ && payment->steps_.sale == sale; });
+}
+
+// The others are tried first the next time.
+void CodePayments::PutLast(const CodePayment& refused) {
+  std::ranges::stable_partition(payments_, [&](const auto& payment) { return payment.get() != &refused; });
 }
 
 // Nobody is to pay for the same again. Two codes for drinks that are paid all the same are two orders.

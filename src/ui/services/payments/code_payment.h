@@ -65,9 +65,12 @@ struct PaySteps {
   Question cancel = {};  // kOpen: it can't be cancelled. Without it an order is never cancelled
 
   static constexpr int kPeriodMs = 3000;
-  int periodMs = kPeriodMs;  // between two queries; 0: only a notice without a number asks
-  int retryMs = 0;           // after an order that got no answer; 0: only Check() orders again
-  // Method, amount and goods. A start with the same text shows a code again that is still open. Empty: never.
+  // Between two queries. 0: the query tells of the goods and not of the order, and only a notice without a
+  // number asks.
+  int periodMs = kPeriodMs;
+  int retryMs = 0;  // after an order that got no answer; 0: only Check() orders again
+  // Method, amount and goods. A start with the same text shows a code again that is still open. Empty: never,
+  // unless the caller has got the same order again.
   std::string goods = {};
 
   // While it is shown.
@@ -174,6 +177,7 @@ class CodePayments {
  private:
   friend class CodePayment;
   bool Shows(Sale sale) const;
+  void PutLast(const CodePayment& refused);
   void FollowPaid(const CodePayment& paid);
 
   PaySurroundings around_;

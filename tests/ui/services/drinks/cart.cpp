@@ -213,9 +213,11 @@ TEST_F(Cart, OfWhatIsPaidGoesWhatIsStillThere) {
   // Deleted and chosen again, beside something else that was chosen since.
   Order(kWater, 2);
   const CartOrder again = GetRecipeDetails();
+  EXPECT_TRUE(IsInCart(again));
   DeleteOneNodeFromSelectList(0);
   Order(kParty, 1);
   Order(kWater, 3);
+  EXPECT_FALSE(IsInCart(again)) << "he may be asked to pay for it";
   EXPECT_TRUE(TakeFromCart(again));
   EXPECT_EQ(Lines(), "4101x1 3301x1 3101x2 2304x1");
 }

@@ -29,7 +29,7 @@ struct Evening {
   int party = 1, toldLate = 0, cancelsEnded = 0, redraws = 0;
   bool polls = true, refusesBooking = false, refusesCancel = false, isBill = false;
   bool hasGone = false, othersAreThere = false, hasNumbers = true, isOwed = true;
-  std::string goods = "tea", story;
+  std::string goods = "tea", neverBooked, story;
   Sale sale = Sale::kCart;
 
   CodePayments payments{{[this](auto ask, auto then) {
@@ -59,8 +59,9 @@ struct Evening {
     EXPECT_EQ(owners[order.id], party) << "order " << order.id << ": " << story;
     EXPECT_FALSE(onBill.contains(order.id)) << "order " << order.id << ": " << story;
     if (isShown) Leave();
-    refusesBooking ? void((isShown ? refused : sentToDesk).insert(order.id)) : void(++booked[order.id]);
-    return !refusesBooking;
+    const bool isRefused = refusesBooking || order.id == neverBooked;
+    isRefused ? void((isShown ? refused : sentToDesk).insert(order.id)) : void(++booked[order.id]);
+    return !isRefused;
   }
   bool SettleBill(const CodeOrder& order) {
     EXPECT_TRUE(isBill) << story;
@@ -440,6 +441,96 @@ TEST(CodePayment, WithoutAQueryOnlyItsOwnNoticeIsBelieved) {
     evening.payments.TakeNotice(c.number);
     EXPECT_EQ(evening.booked["1"], c.isBooked) << c.number;
   }
+}
+
+// Films: the page places the order, only notices tell of it, and its server knows the film's state alone.
+struct FilmOnScreen : testing::Test, Evening {
+  void Place(const std::string& id) {
+    Leave();
+    orders[id] = kOpen;
+    window = payments.Start({.sale = {Sale::kFilm, 5},
+                             .query =
+                                 [this](const CodeOrder&) {
+                                   const bool isPaid = std::ranges::any_of(
+                                       orders, [](auto& order) { return order.second == kPaid; });
+                                   return OrderNews{isPaid ? kPaid : kOpen};
+                                 },
+                             .cancel =
+                                 [this](const CodeOrder& held) {
+                                   return orders[held.id] == kPaid ? OrderNews{kRefused} : Cancel(held);
+                                 },
+                             .periodMs = 0,
+                             .book = [this](const CodeOrder&, bool) { return Leave(), ++bought, true; }},
+                            {.id = id, .number = id});
+  }
+  void SetUp() override { Place("1"); }
+  int bought = 0;
+};
+
+TEST_F(FilmOnScreen, IsAskedForAgainWhenTheAnswerAfterItsNoticeWasLost) {
+  orders["1"] = kPaid;
+  payments.TakeNotice("");
+  Answer(kNeverArrives);
+  Poll();
+  EXPECT_EQ(bought, 1);
+  EXPECT_TRUE(timers.empty());
+}
+
+TEST_F(FilmOnScreen, HearsOfItsPaymentWhileAnOlderCodeIsCancelled) {
+  Place("2");
+  orders["2"] = kPaid;
+  payments.TakeNotice("");
+  Arrive(kAnswered);
+  Answer(kNeverArrives);
+  EXPECT_EQ(orders["1"], kCancelled);
+  Poll();
+  EXPECT_EQ(bought, 1);
+}
+
+TEST_F(FilmOnScreen, IsPaidInVainOnlyWhenItsOwnNoticeSaysSo) {
+  refusesCancel = true;
+  Place("2");
+  Answer();
+  orders["2"] = kPaid;
+  for (const char* number : {"2", ""}) {  // the second is about drinks
+    payments.TakeNotice(number);
+    Answer();
+    EXPECT_EQ(std::pair(bought, toldLate), std::pair(1, 0));
+  }
+  payments.TakeNotice("1");
+  EXPECT_EQ(std::pair(bought, toldLate), std::pair(1, 1));
+}
+
+TEST_F(FilmOnScreen, IsBoughtOnceWhenANoticeMayMeanEachOfItsCodes) {
+  refusesCancel = true;
+  Place("2");
+  Answer();
+  orders["2"] = kPaid;
+  payments.TakeNotice("");
+  Answer();
+  EXPECT_EQ(std::pair(bought, toldLate), std::pair(1, 0));
+}
+
+TEST_F(FilmOnScreen, StaysPayableWhenTheServerGivesTheSameOrderAgain) {
+  Place("1");
+  Answer();
+  EXPECT_EQ(orders["1"], kOpen);
+}
+
+TEST_F(CodeOnScreen, IsBookedThoughAnotherThatWasPaidIsAlwaysRefused) {
+  refusesBooking = true;
+  Leave();
+  goods = "beer";
+  refusesCancel = true;
+  Start();
+  Answer();
+  orders["1"] = orders["2"] = kPaid;
+  Poll();
+  EXPECT_TRUE(booked.empty());
+  neverBooked = "1";
+  refusesBooking = false;
+  for (int i = 0; i < 2; ++i) Start(), Answer();
+  EXPECT_EQ(booked["2"], 1);
 }
 
 }  // namespace

@@ -315,7 +315,9 @@ TEST_P(Sales, AreTakenForOnceAndBookedOnceOrTheGuestReadsWhyNot) {
     for (std::string step; steps >> step;) Happen(step);
     SCOPED_TRACE(played.steps);
     EXPECT_EQ(taken_, played.taken);
-    if (goods.booked) EXPECT_EQ(BookedNow(), goods.isDebt ? played.ofDebts : played.booked);
+    if (goods.booked) {
+      EXPECT_EQ(BookedNow(), goods.isDebt ? played.ofDebts : played.booked);
+    }
     EXPECT_TRUE(expected.empty() ? read_.empty() : read_.starts_with(expected))
         << gbk::ToUtf8LeavingOut(read_);
   }
