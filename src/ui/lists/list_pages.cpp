@@ -232,6 +232,14 @@ int PagesOf(const WindowRecord& menu) {
   return menu.lPageSize > 0 ? std::max((menu.lDBTotal + menu.lPageSize - 1) / menu.lPageSize, 1) : 1;
 }
 
+void TakeCount(WindowRecord& menu, int rows) {
+  const bool wasThere = menu.lCurData * menu.lPageSize < menu.lDBTotal;
+  menu.lDBTotal = std::max(rows, 0);
+  const int last = PagesOf(menu) - 1;
+  if (menu.lCurData > last) menu.lCurData = wasThere ? last : 0;
+  if (menu.lCurData < 0) menu.lCurData = last;
+}
+
 void PrepareNeighbours(WindowRecord& menu) {
   const int pages = PagesOf(menu), page = (menu.lCurData % pages + pages) % pages;
   if (pages > 1) {

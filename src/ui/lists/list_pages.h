@@ -81,6 +81,9 @@ class PagesPen {
 };
 
 int PagesOf(const WindowRecord& menu);  // at least 1
+// They form a ring: whoever turns beyond the last comes to the first. A list that grows shorter keeps its
+// page as far as it still reaches: a bin may lie under the finger.
+void TakeCount(WindowRecord& menu, int rows);
 
 // ---- Draw messages: a list that was thrown while the draw thread was busy
 void ThrowList(intptr_t speed, intptr_t distance);   // DRAWMSG_SELECTMOVE

@@ -127,8 +127,10 @@ void PaintAside(WindowRecord& view, HDC to) {
 
 int Draw(WindowRecord& view, int target) {
   const PagedList& list = ListOf(view);
+  const bool wasThere = PagerOf(view).Has(0);  // a shorter list keeps its page as far as it reaches
   if (list.Count) list.Count(view);
-  if (!PagerOf(view).Has(0)) view.lCurData = view.lCurData < 0 ? std::max(PagerOf(view).Pages() - 1, 0) : 0;
+  if (!PagerOf(view).Has(0))
+    view.lCurData = wasThere || view.lCurData < 0 ? std::max(PagerOf(view).Pages() - 1, 0) : 0;
   SetKeys(view);
   if (target == kButtonsOnly) return 0;
   if (target == kNextPage || target == kPreviousPage) {

@@ -89,6 +89,18 @@ TEST_F(ListOfPages, ItsKeysSayWhatTheyStandForAndSinceWhen) {
   EXPECT_FALSE(view.on.Counts(view, cell.dwID));
 }
 
+TEST_F(ListOfPages, ADeletionKeepsThePageAsFarAsTheListReaches) {
+  static int left;
+  left = 11;
+  Open(left, ListPen::kHolds);
+  list.Count = [](WindowRecord& page) { page.lDBTotal = left; };
+  for (int i = 0; i < 2; ++i) Tap(730, 560);
+  ASSERT_EQ(view.lCurData, 2);
+  left = 10;
+  RefreshFlatPage(view);
+  EXPECT_EQ(view.lCurData, 1);
+}
+
 TEST_F(ListOfPages, ADragCancelsTheTapOnlyWhereThereAreSeveralPages) {
   for (int records : {5, 6}) {
     Open(records, ListPen::kHolds);

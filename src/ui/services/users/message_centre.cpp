@@ -73,9 +73,7 @@ void Count(WindowRecord& menu) {
   liveSender = gSingleNodeForLive.UserId;
   menu.dwTopID = kMessageTabs + uint32_t(tab);
   menu.lPageSize = kRows - gLiveFlg;
-  menu.lDBTotal = counts[size_t(tab - 1)];
-  if (menu.lCurData >= PagesOf(menu)) menu.lCurData = 0;
-  if (menu.lCurData < 0) menu.lCurData = PagesOf(menu) - 1;
+  TakeCount(menu, counts[size_t(tab - 1)]);
 }
 
 // From the oldest message and from 0; below 0 the row is empty.

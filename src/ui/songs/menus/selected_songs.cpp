@@ -102,17 +102,6 @@ std::vector<ListedSong> WaitingPage(WindowRecord& menu) {
 
 namespace {
 
-// Pages form a ring: whoever turns beyond the last comes to the first. A list that grows shorter keeps its
-// page as far as it still reaches.
-void TakeCount(WindowRecord& menu, int rows) {
-  const bool wasThere = menu.lCurData * menu.lPageSize < menu.lDBTotal;
-  menu.lDBTotal = std::max(rows, 0);
-  if (menu.lDBTotal == 0) return;
-  const int last = PagesOf(menu) - 1;
-  if (menu.lCurData > last) menu.lCurData = wasThere ? last : 0;
-  if (menu.lCurData < 0) menu.lCurData = last;
-}
-
 void SetButton(Hotspot& button, bool live, HotspotState state = kNormal) {
   button.wFlags = live ? button.wFlags | kLive : button.wFlags & ~kLive;
   button.wState = state;
