@@ -336,7 +336,8 @@ struct Form {
 enum Thing : uint8_t {
   kNews,  // told once
   kPartyLeft,
-  kRoomIs,
+  kRoomIsOpen,
+  kTimeIsUp,
   kQueue,
   kPause,
   kVoice,
@@ -423,7 +424,7 @@ constexpr Notice kNotices[] = {
     {22, kNews, {}, {Way::kUdp, "%2d:HunYinType:%d ClientID:%d", {Value, Zero}}},
     {23, kNews, {}, {Way::kUdp, "%2d:XiaoGuoType:%d ClientID:%d", {Value, Zero}}},
     {25, kNews, {Way::kUdpTwice, "STBCMD:%2d: TIME:%d", {Value}}, {}},
-    {26, kRoomIs, {Way::kUdpTwice, "STBCMD:%2d: PERCENT:%d", {Value}}, {}},
+    {26, kTimeIsUp, {Way::kUdpTwice, "STBCMD:%2d: PERCENT:%d", {Value}}, {}},
     {27, kPartyLeft, {Way::kUdpTwice, "STBCMD:%2d: TIME:%d", {Zero}}, {}},
     {28,
      kBroadcast,
@@ -440,7 +441,7 @@ constexpr Notice kNotices[] = {
     {34, kNews, {Way::kUdpTwice, "STBCMD:%2d"}, {Way::kUdp, "%2d:CT:%d ClientID:%d", {Value, Zero}}},
     {39, kNews, {}, {Way::kUdp, "%2d: ClientID:%d", {Zero}}, SendSungSongs},
     {47, kNews, {}, {Way::kUdpTwice, "%2d:GreetingMsg:%s", {}, Greeting}},
-    {48, kRoomIs, {Way::kUdpTwice, "STBCMD:%2d"}, {Way::kUdp, "%2d:ClientID:%d", {Zero}}},
+    {48, kRoomIsOpen, {Way::kUdpTwice, "STBCMD:%2d"}, {Way::kUdp, "%2d:ClientID:%d", {Zero}}},
     {49, kNews, {}, {}, SendScore},
     {51, kPartyLeft, {Way::kUdpTwice, "STBCMD:%2d"}, {}},
     {54, kNews, {Way::kUdp, "STBCMD:%2d No:%s", {}, PayOrder}, {}},
@@ -552,10 +553,13 @@ std::vector<Told> ToldSince(int64_t since) {
   std::lock_guard held(gToldLock);
   std::ranges::copy_if(gTold, std::back_inserter(told),
                        [since](const Told& each) { return each.number && each.when >= since; });
+  const auto isOver = [opened = gTold[kRoomIsOpen].when](Thing thing) { return gTold[thing].when < opened; };
+  const auto drop = [&told](Thing thing) {
+    std::erase_if(told, [thing](const Told& each) { return each.number == gTold[thing].number; });
+  };
+  if (isOver(kTimeIsUp)) drop(kTimeIsUp);
   // A box that has just been started has had no party before this one.
-  const Told& left = gTold[kPartyLeft];
-  if (since == 0 && left.when < gTold[kRoomIs].when)
-    std::erase_if(told, [&left](const Told& each) { return each.number == left.number; });
+  if (since == 0 && isOver(kPartyLeft)) drop(kPartyLeft);
   std::ranges::stable_sort(told, {}, &Told::when);
   return told;
 }
