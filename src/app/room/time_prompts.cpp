@@ -29,10 +29,16 @@ enum Notice : int { kMinutesLeft = 25, kNoTimeLeft = 26, kRoomOpened = 48 };
 constexpr int kPopUpIsDue = 0x8000, kMinutesBits = 0xfff;
 int glTPState = kPopUpIsDue;  // and the minutes that were told last; -1: time is up
 
+// Client boxes hear that it is no longer up, also those that come later.
+void LetTimeGoOn() {
+  if (gBoxType == kMainBox && gRoom.IsTimeUp()) STBSendInfo(kRoomOpened, 0);
+  gRoom.TimeGoesOn();
+}
+
 void Remind(int minutes, unsigned state) {
   constexpr int kBeforeMinutes = 92, kAfterMinutes = 93, kUsualColour = -1;
   if (SomethingMoves() && !gRoom.IsTimeUp()) return;
-  gRoom.TimeGoesOn();
+  LetTimeGoOn();
   if (state != kPromptQuiet) glTPState |= kPopUpIsDue;
   const std::string text = UserText(kBeforeMinutes) + std::to_string(minutes) + UserText(kAfterMinutes);
   const bool isOpen = ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKE;
@@ -64,8 +70,7 @@ void TimePrompt(int minutes, unsigned state) {
   DebugLog(kSource, __LINE__, "LeftTime = %d,iTPState = %d\n", minutes, int(state));
   if (state == kPromptEnds) {
     glTPState = kPopUpIsDue;
-    if (gBoxType == kMainBox && gRoom.IsTimeUp()) STBSendInfo(kRoomOpened, 0);
-    gRoom.TimeGoesOn();
+    LetTimeGoOn();
     CloseReminder();
   } else if (state < kTimeIsUp) {
     Remind(minutes, state);
