@@ -47,6 +47,8 @@ void FillBlack(HDC context) {
   FillBox(context, 0, 0, kWidth, kHeight);
 }
 
+void ClearTv() { KM_OSD_fillrect2(0, 0, KROSDWIDTH, KROSDHEIGHT); }
+
 void ShowOnPanel() {
   SleepMs(20);
   Set2DIsDisplay();
@@ -92,6 +94,7 @@ bool TryBehindError(int code, const std::function<bool()>& succeeds) {
     }
   } while (!succeeds());
   FillBlack(ghDC);
+  ClearTv();
   gbKTVError = 0;
   return true;
 }
@@ -114,7 +117,7 @@ void FireAlarm(int on) {
 }
 
 void KM_CleanOSDStart() {
-  KM_OSD_fillrect2(0, 0, KROSDWIDTH, KROSDHEIGHT);
+  ClearTv();
   KROSD_MainThread();
 }
 

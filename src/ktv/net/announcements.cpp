@@ -178,7 +178,7 @@ void HandleServerAnnouncement(std::span<const std::byte> datagram, std::string_v
       UpdataQueryCloudServer(ip, 0, 1);
       break;
     case SERVER_CLOUDKTVSONG:
-      UpdataQueryCloudKtvSongServer(ip, 0, 1, MonotonicMs() / 1000);
+      UpdataQueryCloudKtvSongServer(ip, 0, 1);
       break;
     case SERVER_KTVSERVICESERVER:
       UpdataQueryKTVServiceServer(ip, 0, 1);

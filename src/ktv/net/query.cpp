@@ -30,7 +30,7 @@ constexpr int kBusinessSeconds = 10, kPaySeconds = 15;
 
 // A few failures silence it for long: whom a turn has not asked again has not failed again.
 void MarkCloudSong(const char* ip, int port, int valid) {
-  if (!IsGivenUp(ServerName(ip, port))) UpdataQueryCloudKtvSongServer(ip, port, valid, MonotonicMs() / 1000);
+  if (!IsGivenUp(ServerName(ip, port))) UpdataQueryCloudKtvSongServer(ip, port, valid);
 }
 
 constexpr QueryRules kVenue = {.log = "", .mark = UpdataQueryServer};

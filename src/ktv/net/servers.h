@@ -75,7 +75,7 @@ void UpdataQueryKavimorBusinessesServer(const char* ip, int port, int valid);
 void UpdataQueryKTVServiceServer(const char* ip, int port, int valid);
 void UpdataQueryKavimorServiceServer(const char* ip, int port, int valid);
 void UpdataQueryCloudServer(const char* ip, int port, int valid);
-void UpdataQueryCloudKtvSongServer(const char* ip, int port, int valid, int64_t now = GetMyTickCount());
+void UpdataQueryCloudKtvSongServer(const char* ip, int port, int valid, int64_t now = MonotonicMs() / 1000);
 void ResetCloudKtvSong();
 
 // Selection. 1: found, `ip` (and `id`) are filled; 0: none, they keep what they had. Addresses in `except`

@@ -45,12 +45,13 @@ void Answer(const StartQuestion& question, const StartQuestion::Take& take) {
 void AskWhatIsDue(const Worker& self) {
   constexpr int64_t kLongMs = 1000;
   const Turn round;
+  const int64_t roundBegan = MonotonicMs();  // what falls due meanwhile is for the next one
   std::unique_lock held(lock);
   for (auto next = awaited.begin(); next != awaited.end() && !self.Stopping();) {
     const auto entry = next++;
-    const int64_t begin = MonotonicMs();
-    if (entry->due > begin) continue;
+    if (entry->due > roundBegan) continue;
     held.unlock();
+    const int64_t begin = MonotonicMs();
     const StartQuestion::Take take = entry->question.ask();
     if (take) Answer(entry->question, take);
     held.lock();

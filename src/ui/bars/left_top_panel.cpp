@@ -14,6 +14,7 @@
 #include "ui/bars/panels.h"
 #include "ui/window/background.h"
 #include "ui/window/canvas.h"
+#include "ui/window/cover.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
@@ -256,7 +257,7 @@ void ShowSectionsAgain() {
   if (gnLeftTopPaneUpdateFlag == 0) return;
   EndMotions();  // they read the bar and its sections; no other begins while this thread is here
   InitLeftLableHotSpot(gLeftTopPanel);
-  gLeftTopPanel.Show();
+  if (!PageIsCovered()) gLeftTopPanel.Show();
 }
 
 void ShowLateSections() {

@@ -189,7 +189,7 @@ TEST_F(Query, AStartQuestionIsAskedUntilItsServerIsThereAndFindsTheCloudAgain) {
   SetQueryCloudKtvSongServer(&cloud, 1);
   gTransfersvrip.Set("127.0.0.4");
   ResetCloudKtvSong();
-  for (int n = 0; n < 3; ++n) UpdataQueryCloudKtvSongServer("127.0.0.4", 0, 0, MonotonicMs() / 1000);
+  for (int n = 0; n < 3; ++n) UpdataQueryCloudKtvSongServer("127.0.0.4", 0, 0);
   std::atomic<int> asked{0};
   AskMeanwhile({"a question", [&]() -> StartQuestion::Take {
                   ++asked;
@@ -197,7 +197,7 @@ TEST_F(Query, AStartQuestionIsAskedUntilItsServerIsThereAndFindsTheCloudAgain) {
                 }});
   ASSERT_TRUE(Eventually([&] { return asked == 1; }));
   std::string ip;
-  UpdataQueryCloudKtvSongServer("127.0.0.4", 0, 1, MonotonicMs() / 1000);  // it announces itself
+  UpdataQueryCloudKtvSongServer("127.0.0.4", 0, 1);  // it announces itself
   EXPECT_FALSE(GetConnectedQueryCloudKtvSongServer(ip));
   const QueryPeer comesLate("127.0.0.4", Number(1), 11210);
   EXPECT_TRUE(Eventually([&] { return GetConnectedQueryCloudKtvSongServer(ip) == 1; }));
