@@ -39,6 +39,7 @@ inline SongQueue QueueOf(const std::string& line) {
 }
 
 inline void SetQueue(const std::string& line) {
+  AwaitDatabase();  // it hears of the last queue no more
   static int32_t lastEntry = 0;
   SongQueue queue = QueueOf(line);
   for (SongEntry& song : queue) song.entryNo = ++lastEntry;
@@ -77,6 +78,7 @@ class DatabasePeer {
       : answer_(std::move(answer)), peer_([this](Connection& c) { Serve(c); }, port, ip) {}
 
   std::string Heard() {  // since the last time, separated by "; "
+    AwaitDatabase();
     std::lock_guard held(lock_);
     std::string heard;
     for (const std::string& question : heard_) heard += (heard.empty() ? "" : "; ") + question;

@@ -2,15 +2,20 @@
 
 #include <algorithm>
 #include <atomic>
+#include <chrono>
+#include <condition_variable>
 #include <cstdlib>
 #include <ctime>
+#include <deque>
 #include <iterator>
+#include <mutex>
 #include <utility>
 
 #include "device/clock.h"
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "device/log.h"
+#include "device/worker.h"
 #include "ktv/cloud/advertisements.h"
 #include "ktv/engine/engine.h"
 #include "ktv/net/query.h"
@@ -77,11 +82,66 @@ TakenEntry TakeOut(int position, int countAll) {
   return taken;
 }
 
-// Only the main box tells the database: a client box has sent the same edit to it. False: nobody has heard
-// it.
-bool TellDatabase(const char* format, int number) {
-  return gBoxType == kMainBox && number != kNotThere &&
-         QueryStatus(Ask::kVenue, CommandText(format, number, m_szMyIP)).answered;
+// What is edited goes to the database in this order, and nobody waits for it: a shuffled queue is one move
+// for each song.
+class Edits {
+ public:
+  // A move that nobody has heard takes the rest of its `group` with it, which would move others.
+  void Add(std::string text, int group = 0) {
+    std::lock_guard held(lock_);
+    waiting_.push_back({std::move(text), group});
+    if (worker_.Running()) return worker_.Wake();
+    worker_.Start("queue edits", [this](Worker& self) {
+      do SendAll(self);
+      while (self.Wait(-1));
+    });
+  }
+  int NewGroup() { return ++groups_; }
+  void Forget() {
+    std::lock_guard held(lock_);
+    waiting_.clear();
+  }
+  void AwaitAll() {
+    constexpr std::chrono::seconds kLongest{5};  // a silent server may keep them for minutes
+    std::unique_lock held(lock_);
+    allSent_.wait_for(held, kLongest,
+                      [this] { return !worker_.Running() || (!isSending_ && waiting_.empty()); });
+  }
+
+ private:
+  struct Edit {
+    std::string text;
+    int group;
+  };
+
+  void SendAll(const Worker& self) {
+    std::unique_lock held(lock_);
+    while (!waiting_.empty() && !self.Stopping()) {
+      const Edit edit = std::move(waiting_.front());
+      waiting_.pop_front();
+      isSending_ = true;
+      held.unlock();
+      const bool isHeard = QueryStatus(Ask::kVenue, edit.text).answered;
+      held.lock();
+      isSending_ = false;
+      if (!isHeard && edit.group)
+        std::erase_if(waiting_, [&edit](const Edit& next) { return next.group == edit.group; });
+    }
+    allSent_.notify_all();
+  }
+
+  std::mutex lock_;
+  std::condition_variable allSent_;
+  std::deque<Edit> waiting_;
+  bool isSending_ = false;
+  std::atomic<int> groups_{0};
+  Worker worker_;  // last: it goes first
+};
+Edits gEdits;
+
+// Only the main box tells the database: a client box has sent the same edit to it.
+void TellDatabase(const char* format, int number, int group = 0) {
+  if (gBoxType == kMainBox && number != kNotThere) gEdits.Add(CommandText(format, number, m_szMyIP), group);
 }
 
 bool IsSpecial(const SongEntry& song) {
@@ -211,7 +271,10 @@ int CreateSongList() {
   return 1;
 }
 
+void AwaitDatabase() { gEdits.AwaitAll(); }
+
 StoredSongs GetStoredSongs() {
+  AwaitDatabase();
   const auto songs = AskStoredSongs("GetStandby_Medias STB_IP:%s\r\n\r\n");
   return {songs.begin(), songs.end()};
 }
@@ -231,6 +294,7 @@ int CountStoredSongs() {
 }
 
 void DestroySongList() {
+  gEdits.Forget();
   DeleteChuanShaoManageListAndSongList();
   {
     SongQueue gone;
@@ -425,13 +489,16 @@ int MediaChainA2S(int position) {
 }
 
 int AppendMediaToDatabase(uint32_t id, const char* serial) {
-  QueryStatus(Ask::kVenue, CommandText("Append_Medias Media_ID:%u Media_NO:%s STB_IP:%s\r\n\r\n", id,
-                                       serial ? serial : "", m_szMyIP));
+  gEdits.Add(CommandText("Append_Medias Media_ID:%u Media_NO:%s STB_IP:%s\r\n\r\n", id, serial ? serial : "",
+                         m_szMyIP));
   return 1;
 }
 
+static constexpr char kMoveAhead[] = "Move_Media2Ahead List_Sequence:%d STB_IP:%s\r\n\r\n";
+
 int InsertMediaToDatabase(int sequence) {
-  return TellDatabase("Move_Media2Ahead List_Sequence:%d STB_IP:%s\r\n\r\n", sequence);
+  TellDatabase(kMoveAhead, sequence);
+  return 1;
 }
 
 DatabaseOrder OrderInDatabase() {
@@ -455,9 +522,10 @@ void ArrangeDatabase(DatabaseOrder order) {
   }
   size_t ahead = wanted.size();
   for (size_t n = order.size(); n > 0 && ahead > 0; --n) ahead -= order[n - 1] == wanted[ahead - 1];
+  const int group = gEdits.NewGroup();
   while (ahead > 0) {
     const auto at = std::ranges::find(order, wanted[--ahead]);
-    if (!InsertMediaToDatabase(int(at - order.begin()) + 1)) return;
+    TellDatabase(kMoveAhead, int(at - order.begin()) + 1, group);
     std::rotate(order.begin(), at, at + 1);
   }
 }

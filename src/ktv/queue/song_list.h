@@ -98,13 +98,14 @@ int DeleteMovieNodeFromSelectedList(
 int ReplaceCurrentPlaySong(int ignored, const char* name, const char* actor, uint8_t mediaType, uint32_t id,
                            uint8_t group, const char* serial, int playType);
 
-// ---- The database's list of waiting songs
+// ---- The database's list of waiting songs. What changes it goes out in order, behind the caller's back.
+void AwaitDatabase();             // until it has heard all, for some seconds
 int MediaChainA2S(int position);  // its number of an entry, counted over all entries; -1 none
 bool ReturnPlayingSong();  // what was chosen last did not begin: it is the next one again. False: there is
                            // none
 void SkipNextSong();       // the first song that waits counts as sung
 int AppendMediaToDatabase(uint32_t id, const char* serial);
-int InsertMediaToDatabase(int sequence);  // 0: the database has not answered
+int InsertMediaToDatabase(int sequence);
 int DeleteDatabaseTopMedia(int sequence);
 using DatabaseOrder = std::vector<int32_t>;  // of entries, by their numbers
 DatabaseOrder OrderInDatabase();

@@ -52,6 +52,21 @@ TEST_F(SongQueueThreads, NobodyWaitsForTheDatabase) {
     EXPECT_TRUE(TryLockGuard(gSongListCrtSec)) << &test - kCases;
     mayAnswer = true;
     caller.join();
+    AwaitDatabase();
+  }
+}
+
+TEST_F(SongQueueThreads, AShuffledQueueIsToldBehindTheCallersBack) {
+  std::atomic<bool> hasReturned{false};
+  DatabasePeer database([&](auto&) {
+    EXPECT_TRUE(Eventually([&] { return hasReturned.load(); }));
+    return Number(0);
+  });
+  SetQueue("B1 C0 D0 E0 F0 G0 H0 I0");
+  while (database.Heard().empty()) {  // by chance it stays as it was
+    hasReturned = false;
+    ReInitSongListByRandom();
+    hasReturned = true;
   }
 }
 
