@@ -142,7 +142,7 @@ constexpr MessageRow kMessages[] = {
     {WM_UDP_AWOKE3, kRoomText, FollowCleaning, kUnlessTimeIsUp},
     {WM_UDP_BROADCAST, kRoomText, SwitchBroadcast, kFromGuests},
     {WM_UDP_RECORD, kRoomText, ControlRecording, kFromGuests},
-    {WM_UDP_MEMBERSERIAL, kRoomText, TakeMemberCard, kFromGuests},
+    {WM_UDP_MEMBERSERIAL, kRoomText, TakeMemberCard, kUnlessTimeIsUp},
     {WM_UDP_CLOSEROOMCMD, kRoomText, FollowClosing, kUnlessTimeIsUp},
     {WM_CARDID, kRoomText, TakeCard, kUnlessTimeIsUp},
     {WM_UDP_FIREALARM, kRoomText, TakeFireAlarm, kAlways},

@@ -142,7 +142,7 @@ TEST_F(Commands, OfPhonesAreTakenAsTheRoomIs) {
   };
   const std::vector<int> always = {1, 18, 34, 41, 42, 55};
   // Questions, and what staff, the venue or the other boxes say of the room.
-  const std::vector<int> inAnyRoom = {1,  2,  18, 25, 26, 27, 32, 33,   34,   40,   41,   42,
+  const std::vector<int> inAnyRoom = {1,  2,  18, 25, 26, 27, 30, 32,   33,   34,   40,   41,  42,
                                       48, 50, 51, 55, 87, 88, 89, 1000, 1004, 1006, 1007, 1008};
   std::vector<int> all;
   for (int number = 0; number < 2000; ++number) {

@@ -1,6 +1,9 @@
 // The first page: what the venue's answers make of it, and what a finger does to it.
 #include "ui/home/first_page.h"
 
+#include <sys/syscall.h>
+#include <unistd.h>
+
 #include <ctime>
 #include <map>
 #include <mutex>
@@ -21,14 +24,12 @@
 #include "widget/open_windows.h"
 #include "widget/window_ids.h"
 
-static std::atomic<time_t> secondsLater{0};
+static thread_local time_t secondsLater = 0;  // for whom that is so
 
-extern "C" time_t time(time_t* result) noexcept {
-  timespec now;
-  clock_gettime(CLOCK_REALTIME, &now);
-  now.tv_sec += secondsLater;
-  if (result) *result = now.tv_sec;
-  return now.tv_sec;
+extern "C" int clock_gettime(clockid_t clock, timespec* now) noexcept {
+  const long failed = syscall(SYS_clock_gettime, clock, now);
+  if (!failed && clock == CLOCK_MONOTONIC) now->tv_sec += secondsLater;
+  return int(failed);
 }
 
 namespace ktv {
@@ -373,6 +374,7 @@ TEST_F(FirstPage, HasTheWeatherWithinAMinuteOfALateCloud) {
   returnToPage(kMinute);
   returnToPage(0);
   EXPECT_TRUE(hasWeather());
+  secondsLater = 0;
 }
 
 }  // namespace
