@@ -2,6 +2,7 @@
 // act.
 #pragma once
 
+#include <array>
 #include <atomic>
 #include <cstdint>
 #include <string>
@@ -54,9 +55,10 @@ struct NoticeReceiver {
   int port = 0;
   bool relayed = false;
   bool isBox = false;  // a client box: it stays, though its cable may be out for long
-  // Of a client box. What is on its way counts as lost, and is told once too often.
+  // Of a client box.
   uint32_t told = 0, heard = 0, lost = 0;
-  int64_t knowsUntil = 0;  // when it had last missed nothing
+  std::array<int64_t, 16> lastTold{};  // when: MonotonicMs()
+  int64_t knowsUntil = 0;              // when it had last missed nothing
 };
 std::vector<NoticeReceiver> NoticeReceivers();                  // a copy, the newest first
 std::vector<NoticeReceiver> Audience(const std::string& only);  // of one text, which counts it; "": all

@@ -45,14 +45,19 @@ Registration WhatItMissed(NoticeReceiver& receiver, const std::string& fields, b
   if (at == std::string::npos) return {};  // a phone, which asks when it wants to know
   const auto heard = uint32_t(strtoul(fields.c_str() + at + strlen(kHeard), nullptr, 10));
   const uint32_t lost = receiver.told - heard;
+  const int64_t now = MonotonicMs();
   receiver.isBox = true;
   if (heard < receiver.heard) isNew = true;
-  const bool missed = isNew || int32_t(lost - receiver.lost) > 0;
   receiver.heard = heard;
+  // What is on its way is not lost. If it is, the next registration says so.
+  const int more = int32_t(lost - receiver.lost);
+  const auto onItsWay =
+      std::ranges::count_if(receiver.lastTold, [now](int64_t when) { return now - when < kOnItsWay; });
+  if (!isNew && more > 0 && more <= onItsWay) return {};
   receiver.lost = lost;
   if (isNew) receiver.knowsUntil = 0;
-  if (missed) return {.box = receiver.device, .missedSince = receiver.knowsUntil};
-  receiver.knowsUntil = MonotonicMs() - kOnItsWay;
+  if (isNew || more > 0) return {.box = receiver.device, .missedSince = receiver.knowsUntil};
+  receiver.knowsUntil = now - kOnItsWay;
   return {};
 }
 
@@ -110,7 +115,7 @@ std::vector<NoticeReceiver> Audience(const std::string& only) {
   std::lock_guard held(TagUDPSocketMutex);
   for (NoticeReceiver& receiver : TagUDPSocketList) {
     if (!only.empty() && receiver.device != only) continue;
-    ++receiver.told;
+    receiver.lastTold[++receiver.told % receiver.lastTold.size()] = MonotonicMs();
     audience.push_back(receiver);
   }
   return audience;

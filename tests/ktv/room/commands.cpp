@@ -208,7 +208,9 @@ TEST_F(RoomThreads, AClientBoxHearsAgainWhatItHasMissed) {
   info.YinDiao = 4;
   const int before = told();
   STBSendInfo(15, 0);
-  EXPECT_TRUE(registers(before)) << "both datagrams were lost";
+  EXPECT_FALSE(registers(before)) << "both datagrams may be on their way";
+  SleepMs(1100);
+  EXPECT_TRUE(registers(before)) << "both were lost";
   hears("STBCMD:15: TONE:4");
   EXPECT_FALSE(registers(told() - 2)) << "it has got the repeated ones";
   EXPECT_TRUE(registers(0)) << "it was switched off and on";
