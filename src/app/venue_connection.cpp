@@ -173,8 +173,9 @@ int ApplyforSTBUDPList(int number) {
   inet_aton(m_szRealIP, &own);
   const auto* bytes = reinterpret_cast<const uint8_t*>(&own.s_addr);
   int packed = int(bytes[0] | bytes[1] << 8 | bytes[2] << 16 | uint32_t(bytes[3]) << 24);
-  return STBSendUDPMsg(CommandText("%2d:DeviceIP:%d CheckSum:%d Heard:%u", number, packed,
-                                   bytes[0] + bytes[1] + bytes[2] + bytes[3], gNoticesHeard.load()));
+  return STBSendUDPMsg(WithPostscript(
+      CommandText("%2d:DeviceIP:%d CheckSum:%d", number, packed, bytes[0] + bytes[1] + bytes[2] + bytes[3]),
+      MarksOfNotices()));
 }
 
 void ET_doWithHBeat() {

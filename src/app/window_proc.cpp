@@ -74,7 +74,7 @@ void Ignore(intptr_t, intptr_t) {}  // a number that senders may use and that me
 void AddReceiver(intptr_t text, intptr_t lParam) {
   const char* fields = text ? strchr(reinterpret_cast<const char*>(text), ':') : nullptr;
   const Registration registration = fields ? AddNoticeReceiver(fields) : Registration();
-  if (!registration.box.empty()) return TellAgain(registration.box, registration.missedSince);
+  if (!registration.box.empty()) return TellAgain(registration);
   if (registration.isNew) SendRoomState(text, lParam);
 }
 

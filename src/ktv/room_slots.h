@@ -28,7 +28,8 @@ struct RoomSlots {
   ServiceSlot<void()> effectsBoxGone;     // on the thread of its port
 
   // News, on any thread and often with the engine's lock held: who takes them only posts messages.
-  ServiceSlot<void(std::string text, int digits)> roomCommand;  // its number has so many digits
+  ServiceSlot<bool(std::string text, int digits)>
+      roomCommand;  // its number has so many digits; false: not now
   ServiceSlot<void()> alarmIsRaised;
   ServiceSlot<void()> venueIsLinked;  // again, after which it tells nothing of what it said meanwhile
   ServiceSlot<void(std::string why)> relayHasEnded;  // of a match; for the guests

@@ -44,7 +44,6 @@ void MainBoxCommand(const std::string& text, int digits) {
 // A client box takes the notices of its main box: "STBCMD:nn fields".
 void ClientBoxCommand(const std::string& text, int digits) {
   if (!text.starts_with(kNotice)) return;
-  ++gNoticesHeard;
   const int number = NumberIn(std::string_view(text).substr(kNotice.size()), digits);
   if (number == kPaySuccess && digits == 2) {
     constexpr std::string_view kOrder = "No:";
@@ -65,13 +64,15 @@ void PassAlarmOn(const std::string& text) {
 
 }  // namespace
 
-void TakeRoomCommand(std::string text, int digits) {
+bool TakeRoomCommand(std::string text, int digits) {
   if (gFireStatus) PassAlarmOn(text);
   if (gbIsRevCallBackMsg == 0) {  // of the main box's commands only the alarm does not wait for the start
-    if (gBoxType == kClientBox && text.starts_with("STBCMD:34")) return RaiseFireAlarm();
-    return KRDebugFunction(kSource, __LINE__, "gbIsRevCallBackMsg == FALSE");
+    if (gBoxType == kClientBox && text.starts_with("STBCMD:34")) RaiseFireAlarm();
+    KRDebugFunction(kSource, __LINE__, "gbIsRevCallBackMsg == FALSE");
+    return false;
   }
   gBoxType == kMainBox ? MainBoxCommand(text, digits) : ClientBoxCommand(text, digits);
+  return true;
 }
 
 }  // namespace ktv

@@ -5,7 +5,8 @@
 
 namespace ktv {
 
-// The number stands in the first `digits` characters, on a client box behind "STBCMD:".
-void TakeRoomCommand(std::string text, int digits);
+// The number stands in the first `digits` characters, on a client box behind "STBCMD:". False: the start goes
+// on.
+bool TakeRoomCommand(std::string text, int digits);
 
 }  // namespace ktv

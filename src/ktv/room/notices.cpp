@@ -213,17 +213,24 @@ int STBSendUDPMsg(std::string_view text) {
   return 1;
 }
 
+// What this thread tells now: its mark, and the client box that alone is told.
+static thread_local std::string gMark, gOnlyTo;
+
+static std::vector<NoticeReceiver> Audience() {
+  std::vector<NoticeReceiver> audience = NoticeReceivers();
+  if (!gOnlyTo.empty()) std::erase_if(audience, [](const auto& each) { return each.device != gOnlyTo; });
+  return audience;
+}
+
 static void SendNotice(const NoticeReceiver& receiver, std::string text) {
   if (receiver.relayed) text += " TargetIp:" + receiver.device;
   LogRequest("", text);
+  if (receiver.isBox) text = WithPostscript(text, gMark);
   SendDatagram(receiver.sender, receiver.port, text.c_str(), text.size() + 1);
 }
 
-// What this thread tells now is for that client box alone.
-static thread_local std::string gOnlyTo;
-
 int STBSendUDPListMsg(std::string_view text) {
-  for (const NoticeReceiver& receiver : Audience(gOnlyTo)) SendNotice(receiver, std::string(text));
+  for (const NoticeReceiver& receiver : Audience()) SendNotice(receiver, std::string(text));
   return 1;
 }
 
@@ -234,9 +241,10 @@ int STBSendTCPMsg(std::string_view text) {
 }
 
 int STBSendTCPListMsg(std::string_view text) {
-  auto shared = std::make_shared<const std::string>(text);
-  for (const NoticeReceiver& receiver : Audience(gOnlyTo)) {
-    if (!receiver.relayed) Post(receiver.device, shared);
+  const auto plain = std::make_shared<const std::string>(text);
+  const auto marked = std::make_shared<const std::string>(WithPostscript(*plain, gMark));
+  for (const NoticeReceiver& receiver : Audience()) {
+    if (!receiver.relayed) Post(receiver.device, receiver.isBox ? marked : plain);
   }
   return 1;
 }
@@ -392,13 +400,14 @@ std::string Recording(intptr_t value) {
 }
 
 void SendSongList(intptr_t);
+void SendBoxesSongList(intptr_t);
 void SendPlayingSong(intptr_t);
 void SendSungSongs(intptr_t);
 void SendScore(intptr_t);
 
 // Blanks and colons differ from row to row: the phones know each text as it stands.
 constexpr Notice kNotices[] = {
-    {1, kQueue, {}, {Way::kUdp, "%2d: ClientID:%d", {Zero}}, SendSongList},
+    {1, kNews, {}, {Way::kUdp, "%2d: ClientID:%d", {Zero}}, SendSongList},
     {2, kNews, {}, {Way::kUdp, "%2d: ClientID:%d", {Zero}}, SendPlayingSong},
     {5, kNews, {}, {Way::kUdp, "%2d: ClientID:%d", {Zero}}},
     {6, kNews, {}, {Way::kUdp, "%2d:ClientID:%d", {Zero}}},
@@ -451,6 +460,7 @@ constexpr Notice kNotices[] = {
      {Way::kUdp, "STBCMD:%2d: TransLyric:%d", {Value}},
      {Way::kUdp, "%2d: TransLyric:%d", {Value}}},
     {94, kConfession, {Way::kTcp, "STBCMD:%4d: param:%s", {}, ValueText}, {}},
+    {1000, kQueue, {}, {}, SendBoxesSongList},
     {1003,
      kNews,
      {Way::kTcp, "STBCMD:%4d: IphoneVoice_Msg:%s", {}, ValueText},
@@ -507,9 +517,11 @@ void SendPlayState() {
 void SendSongList(intptr_t) {
   GetUnPlaySong(1);
   SendPlayState();
-  GetUnPlaySongForClientSTB(1000);
+  STBSendInfo(1000, 0);
   SendPlayState();
 }
+
+void SendBoxesSongList(intptr_t) { GetUnPlaySongForClientSTB(1000); }
 
 void SendSungSongs(intptr_t) { GetUnPlayedSong(39); }
 
@@ -536,32 +548,56 @@ struct Told {
   int number = 0;  // 0: nothing yet
   intptr_t value = 0;
   std::string text;  // of a value that is one
-  int64_t when = 0;
+  int64_t when = 0;  // no two are the same
 };
 std::mutex gToldLock;
 std::array<Told, kThings> gTold;
 
-void Remember(const Notice& notice, intptr_t value) {
-  if (notice.of == kNews || !gOnlyTo.empty()) return;
-  const std::string text = notice.main.text == ValueText ? ValueText(value) : "";
-  std::lock_guard held(gToldLock);
-  gTold[notice.of] = {notice.number, value, text, MonotonicMs()};
+std::string MarkOf(const Told& told) {
+  return told.number ? CommandText(" %d=", told.number) + std::to_string(told.when) + " " : "";
 }
 
-std::vector<Told> ToldSince(int64_t since) {
-  std::vector<Told> told;
+Told Remember(const Notice& notice, intptr_t value) {
+  if (notice.of == kNews) return {};
+  const std::string text = notice.main.text == ValueText ? ValueText(value) : "";
   std::lock_guard held(gToldLock);
-  std::ranges::copy_if(gTold, std::back_inserter(told),
-                       [since](const Told& each) { return each.number && each.when >= since; });
-  const auto isOver = [opened = gTold[kRoomIsOpen].when](Thing thing) { return gTold[thing].when < opened; };
-  const auto drop = [&told](Thing thing) {
-    std::erase_if(told, [thing](const Told& each) { return each.number == gTold[thing].number; });
+  static int64_t last = 0;
+  last = std::max(last + 1, MonotonicMs());
+  return gTold[notice.of] = {notice.number, value, text, last};
+}
+
+void Tell(const Notice& notice, intptr_t value, const Told& told) {
+  const std::string outer = std::exchange(gMark, MarkOf(told));
+  notice.mainActs ? notice.mainActs(value) : SendForm(notice.number, notice.main, value);
+  gMark = outer;
+}
+
+std::vector<Told> MissedBy(const Registration& box) {
+  constexpr int kOnItsWay = 1000;
+  std::array<Told, kThings> all;
+  {
+    std::lock_guard held(gToldLock);
+    all = gTold;
+  }
+  // The next opening has ended these. A box that has just been started has had no party before it.
+  const int64_t opened = all[kRoomIsOpen].when;
+  if (all[kTimeIsUp].when < opened) all[kTimeIsUp] = {};
+  if (all[kPartyLeft].when < std::min(opened, box.began)) all[kPartyLeft] = {};
+
+  const int64_t arrived = box.isNew ? INT64_MAX : box.came - kOnItsWay;
+  const auto isMissed = [&](const Told& told) {
+    return told.when < arrived && box.marks.find(MarkOf(told)) == box.marks.npos;
   };
-  if (isOver(kTimeIsUp)) drop(kTimeIsUp);
-  // A box that has just been started has had no party before this one.
-  if (since == 0 && isOver(kPartyLeft)) drop(kPartyLeft);
-  std::ranges::stable_sort(told, {}, &Told::when);
-  return told;
+  // A party takes much with it: all that has been told since is told after it.
+  int64_t since = INT64_MAX;
+  for (const Thing change : {kPartyLeft, kRoomIsOpen})
+    if (isMissed(all[change])) since = std::min(since, all[change].when);
+  std::vector<Told> missed;
+  std::ranges::copy_if(all, std::back_inserter(missed), [&](const Told& told) {
+    return told.number && (told.when >= since || isMissed(told));
+  });
+  std::ranges::sort(missed, {}, &Told::when);
+  return missed;
 }
 
 }  // namespace
@@ -569,21 +605,21 @@ std::vector<Told> ToldSince(int64_t since) {
 int STBSendInfo(int number, intptr_t value) {
   const Notice* notice = NoticeOf(number);
   if (!notice) return 0;
-  if (gBoxType != kMainBox) {
+  if (gBoxType == kMainBox)
+    Tell(*notice, value, Remember(*notice, value));
+  else
     SendForm(number, notice->client, value);
-    return 1;
-  }
-  Remember(*notice, value);
-  notice->mainActs ? notice->mainActs(value) : SendForm(number, notice->main, value);
   return 1;
 }
 
-void TellAgain(const std::string& box, int64_t since) {
-  const std::vector<Told> missed = ToldSince(since);
-  DebugLog(kLog, __LINE__, "%s has missed notices: %zu are told again", box.c_str(), missed.size());
-  gOnlyTo = box;
+void TellAgain(const Registration& box) {
+  const std::vector<Told> missed = MissedBy(box);
+  if (missed.empty()) return;
+  DebugLog(kLog, __LINE__, "%s has missed notices: %zu are told again", box.box.c_str(), missed.size());
+  gOnlyTo = box.box;
   for (const Told& told : missed)
-    STBSendInfo(told.number, told.text.empty() ? told.value : reinterpret_cast<intptr_t>(told.text.c_str()));
+    Tell(*NoticeOf(told.number),
+         told.text.empty() ? told.value : reinterpret_cast<intptr_t>(told.text.c_str()), told);
   gOnlyTo.clear();
 }
 

@@ -2,8 +2,6 @@
 // act.
 #pragma once
 
-#include <array>
-#include <atomic>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -12,13 +10,13 @@
 namespace ktv {
 
 struct EventObject;
+struct Registration;
 
 // Tells the room (main box) or asks the main box (client box). `number` is the room command's number; for 30,
 // 94 and 1003 `value` is a pointer to a GBK text. A number without a text for this box's role sends nothing.
 int STBSendInfo(int number, intptr_t value);
-// The main box, to one client box: what has been told since then and tells how things are.
-void TellAgain(const std::string& box, int64_t since);
-inline std::atomic<uint32_t> gNoticesHeard{0};  // a client box: those that it has taken
+// The main box, to one client box: how the things are of which it has missed the last notice.
+void TellAgain(const Registration& box);
 
 void InitMultiCastSender();  // both start their threads
 void InitCommUDPSender();
@@ -55,13 +53,9 @@ struct NoticeReceiver {
   int port = 0;
   bool relayed = false;
   bool isBox = false;  // a client box: it stays, though its cable may be out for long
-  // Of a client box.
-  uint32_t told = 0, heard = 0, lost = 0;
-  std::array<int64_t, 16> lastTold{};  // when: MonotonicMs()
-  int64_t knowsUntil = 0;              // when it had last missed nothing
+  int64_t began = 0;   // when it had heard nothing yet: MonotonicMs()
 };
-std::vector<NoticeReceiver> NoticeReceivers();                  // a copy, the newest first
-std::vector<NoticeReceiver> Audience(const std::string& only);  // of one text, which counts it; "": all
-void PruneNoticeReceivers();                                    // each 30 seconds
+std::vector<NoticeReceiver> NoticeReceivers();  // a copy, the newest first
+void PruneNoticeReceivers();                    // each 30 seconds
 
 }  // namespace ktv

@@ -7,7 +7,6 @@
 #include <list>
 #include <mutex>
 
-#include "device/clock.h"
 #include "device/log.h"
 #include "ktv/net/connection.h"
 #include "ktv/room/notices.h"
@@ -37,28 +36,20 @@ bool ReadDevice(const std::string& fields, std::string& device) {
   return true;
 }
 
-// A box that has been started again has heard less than before, and knows nothing.
-Registration WhatItMissed(NoticeReceiver& receiver, const std::string& fields, bool isNew) {
-  constexpr char kHeard[] = " Heard:";
-  constexpr int kOnItsWay = 1000;
-  const size_t at = fields.find(kHeard);
-  if (at == std::string::npos) return {};  // a phone, which asks when it wants to know
-  const auto heard = uint32_t(strtoul(fields.c_str() + at + strlen(kHeard), nullptr, 10));
-  const uint32_t lost = receiver.told - heard;
-  const int64_t now = MonotonicMs();
+// Only client boxes say what they have heard: a phone asks when it wants to know.
+Registration ReadMarks(NoticeReceiver& receiver, const std::string& fields) {
+  constexpr std::string_view kHeard = " Heard:", kCame = " came:";
+  const size_t heard = fields.find(kHeard), came = fields.rfind(kCame);
+  if (heard == fields.npos || came == fields.npos || came < heard) return {};
+  const size_t marks = heard + kHeard.size();
+  Registration box = {.isNew = came == marks,
+                      .box = receiver.device,
+                      .marks = fields.substr(marks, came - marks),
+                      .came = atoll(fields.c_str() + came + kCame.size())};
   receiver.isBox = true;
-  if (heard < receiver.heard) isNew = true;
-  receiver.heard = heard;
-  // What is on its way is not lost. If it is, the next registration says so.
-  const int more = int32_t(lost - receiver.lost);
-  const auto onItsWay =
-      std::ranges::count_if(receiver.lastTold, [now](int64_t when) { return now - when < kOnItsWay; });
-  if (!isNew && more > 0 && more <= onItsWay) return {};
-  receiver.lost = lost;
-  if (isNew) receiver.knowsUntil = 0;
-  if (isNew || more > 0) return {.box = receiver.device, .missedSince = receiver.knowsUntil};
-  receiver.knowsUntil = now - kOnItsWay;
-  return {};
+  if (box.isNew) receiver.began = box.came;
+  box.began = receiver.began;
+  return box;
 }
 
 }  // namespace
@@ -77,7 +68,7 @@ Registration AddNoticeReceiver(std::string_view fields) {
                             [&](const NoticeReceiver& receiver) { return receiver.device == device; });
   if (known != TagUDPSocketList.end()) {
     ++known->refreshes;
-    return WhatItMissed(*known, text, false);
+    return ReadMarks(*known, text);
   }
   const bool relayed = device != sender;
   const auto isOfSender = [&](const NoticeReceiver& each) { return each.relayed && each.sender == sender; };
@@ -91,7 +82,7 @@ Registration AddNoticeReceiver(std::string_view fields) {
   added.sender = sender;
   added.port = kRoomCommandUdpPort;
   added.relayed = relayed;
-  Registration registration = WhatItMissed(added, text, true);
+  Registration registration = ReadMarks(added, text);
   registration.isNew = true;
   TagUDPSocketList.push_front(std::move(added));
   return registration;
@@ -108,17 +99,6 @@ void RemoveNoticeReceiver(std::string_view fields) {
     }
     receiver->refreshes = 0;
   }
-}
-
-std::vector<NoticeReceiver> Audience(const std::string& only) {
-  std::vector<NoticeReceiver> audience;
-  std::lock_guard held(TagUDPSocketMutex);
-  for (NoticeReceiver& receiver : TagUDPSocketList) {
-    if (!only.empty() && receiver.device != only) continue;
-    receiver.lastTold[++receiver.told % receiver.lastTold.size()] = MonotonicMs();
-    audience.push_back(receiver);
-  }
-  return audience;
 }
 
 std::vector<NoticeReceiver> NoticeReceivers() {

@@ -9,7 +9,9 @@
 #include <atomic>
 #include <cstdlib>
 #include <cstring>
+#include <map>
 #include <memory>
+#include <mutex>
 #include <utility>
 
 #include "device/box.h"
@@ -50,16 +52,27 @@ class Unread {
   const size_t size_;
 };
 
+std::mutex gMarksLock;
+std::map<int, std::string> gMarks;  // by the notice's number
+
+std::string CutPostscript(std::string& text) {
+  const size_t end = strlen(text.c_str());
+  const std::string postscript = end < text.size() ? text.c_str() + end + 1 : "";
+  text.resize(end);
+  return postscript;
+}
+
 // Hands a command to the application, or drops what this box takes from nobody or not from this sender.
 void TakeCommand(int digits, std::string text, const std::string& sender) {
-  text.resize(strlen(text.c_str()));
+  const std::string postscript = CutPostscript(text);
   bool notice = text.starts_with(kNotice);
-  const bool isCard = atoi(text.c_str() + (notice ? kNotice.size() : 0)) == kCard;
-  LogRequest("", isCard ? std::string_view("33:***") : text);
+  const int number = atoi(text.c_str() + (notice ? kNotice.size() : 0));
+  LogRequest("", number == kCard ? std::string_view("33:***") : text);
   if (gBoxType == kMainBox) {
     if (notice) return;  // its own, come back over the group
-    if (atoi(text.c_str()) == kRegistration) {
+    if (number == kRegistration) {
       if (!TestIP(sender.c_str())) return;
+      if (!postscript.empty()) text += postscript + " came:" + std::to_string(MonotonicMs());
       text += " from:" + sender;
     }
   } else if (!notice || sender != m_szMyIP) {
@@ -68,7 +81,10 @@ void TakeCommand(int digits, std::string text, const std::string& sender) {
   }
   const auto unread = std::make_shared<Unread>(text.size());
   if (Unread::AreTooMany()) return DebugLog(kLog, __LINE__, "too many commands wait, this one is lost");
-  gRoomSlots.roomCommand(std::move(text), digits);
+  if (gRoomSlots.roomCommand(std::move(text), digits) && !postscript.empty()) {
+    std::lock_guard held(gMarksLock);
+    gMarks[number] = postscript;
+  }
   CallOnMessageThread([unread] {});  // comes behind the command
 }
 
@@ -123,7 +139,7 @@ void ReceiveDatagrams(Worker& self, int fd) {
       DebugLog(kLog, __LINE__, got == 0 ? "UDP hello time out" : "UDP hello socket error");
       continue;
     }
-    TakeCommand(kUdpDigits, std::string(buffer.data(), strnlen(buffer.data(), got)), AddressText(from));
+    TakeCommand(kUdpDigits, std::string(buffer.data(), got), AddressText(from));
   }
 }
 
@@ -253,6 +269,18 @@ void KR_RecvTCPCmdThread() {
 void StopRoomCommands() {
   gUdpReceiver.Stop();
   gTcpReceiver.Stop();
+}
+
+std::string WithPostscript(std::string text, std::string_view postscript) {
+  if (!postscript.empty()) text.append(1, '\0').append(postscript);
+  return text;
+}
+
+std::string MarksOfNotices() {
+  std::string marks = " Heard:";
+  std::lock_guard held(gMarksLock);
+  for (const auto& [number, mark] : gMarks) marks += mark;
+  return marks;
 }
 
 int SendRoomCommand(const std::string& targetIP, const std::string& text, const Worker* worker) {

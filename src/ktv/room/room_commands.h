@@ -21,12 +21,19 @@ void StopRoomCommands();  // ends both and every connection
 // One room command by TCP to a box's port 4321: the bytes sent, -1 for a missing argument, -2 for a failure.
 int STBSendTCPMsgClient(const char* targetIP, const char* text);
 
+// Between boxes a text may have a postscript behind its NUL, where phones and older boxes don't look. That of
+// a notice is its mark; that of a client box's registration holds the last mark of each notice that it has
+// taken.
+std::string WithPostscript(std::string text, std::string_view postscript);
+std::string MarksOfNotices();
+
 // Command 41, ":DeviceIP:%d CheckSum:%d from:%s", and 42, without "from:": `fields` is the text from its
-// colon on. A client box adds "Heard:%u": how many notices it has taken since its start.
+// colon on.
 struct Registration {
-  bool isNew = false;
-  std::string box;          // that has missed some
-  int64_t missedSince = 0;  // by MonotonicMs()
+  bool isNew = false;           // who registers knows nothing yet
+  std::string box;              // a client box's address
+  std::string marks;            // of what it has heard
+  int64_t came = 0, began = 0;  // this one, and its last without marks: by MonotonicMs()
 };
 Registration AddNoticeReceiver(std::string_view fields);
 void RemoveNoticeReceiver(std::string_view fields);

@@ -38,7 +38,7 @@ class RoomThreads : public testing::Test {
     gBoxType = kMainBox;
     KRKtvInitial();
     running_ = this;
-    gRoomSlots.roomCommand = [](std::string text, int digits) { running_->Take(text, digits); };
+    gRoomSlots.roomCommand = [](std::string text, int digits) { return running_->Take(text, digits); };
   }
   void TearDown() override {
     StopRoomCommands();
@@ -48,12 +48,13 @@ class RoomThreads : public testing::Test {
     for (int i = 0; i < 2; ++i) PruneNoticeReceivers();
     gBoxType = kMainBox;
   }
-  void Take(const std::string& text, int digits) {
+  bool Take(const std::string& text, int digits) {
     if (text.starts_with("41")) AddNoticeReceiver(text.substr(2));
     if (text.starts_with("42")) RemoveNoticeReceiver(text.substr(2));
     std::lock_guard held(lock_);
     taken_.insert(std::to_string(digits) + "|" + text);
     ++count_;
+    return takes_;
   }
   std::multiset<std::string> Taken() {
     std::lock_guard held(lock_);
@@ -82,6 +83,7 @@ class RoomThreads : public testing::Test {
   static inline RoomThreads* running_ = nullptr;
   std::multiset<std::string> taken_;
   int count_ = 0;
+  bool takes_ = true;  // the start is done
 };
 
 constexpr char kPhone[] = "41:DeviceIP:33554559 CheckSum:129";  // 127.0.0.2
@@ -120,6 +122,19 @@ TEST_F(RoomThreads, AClientBoxTakesNoticesOfItsMainBoxOnly) {
   EXPECT_TRUE(Eventually([&] { return Count() == 1; }));
   SleepMs(50);
   EXPECT_EQ(Taken(), (std::multiset<std::string>{"2|STBCMD:11: Mute:1"}));
+
+  // Of those that the application takes it keeps the last marks.
+  auto comes = [this, count = 1](const char* text, const char* mark, bool isTaken = true) mutable {
+    takes_ = isTaken;
+    SendUdp(WithPostscript(text, mark), "127.0.0.9");
+    EXPECT_TRUE(Eventually([&, expected = ++count] { return Count() == expected; }));
+  };
+  comes("STBCMD:11: Mute:1", " 11=5 ");
+  comes("STBCMD:11: Mute:0", " 11=7 ");
+  comes("STBCMD:53 MobileIp:127.0.0.2 Port:1", "");
+  comes("STBCMD:15: TONE:1", " 15=8 ", false);
+  comes("STBCMD:13: VOL:9", " 13=6 ");
+  EXPECT_TRUE(Eventually([] { return MarksOfNotices() == " Heard: 11=7  13=6 "; })) << MarksOfNotices();
 }
 
 TEST_F(RoomThreads, APhoneRegistersAndGetsItsNotices) {
@@ -174,47 +189,89 @@ TEST_F(RoomThreads, APhoneRegistersAndGetsItsNotices) {
   EXPECT_TRUE(NoticeReceivers().empty());
 }
 
-// A client box says how many notices it has taken: it gets again, alone, what has changed since it last had
-// them all.
+// A client box says which notice of each kind it has taken last: it hears again, alone, what it has missed.
 TEST_F(RoomThreads, AClientBoxHearsAgainWhatItHasMissed) {
-  auto nothing = [](const std::string&) { return std::vector<std::string>(); };
-  constexpr char kBox[] = "127.0.0.3";
-  std::atomic<int> byTcp{0};
-  UdpPeer phone(nothing, kRoomCommandUdpPort, "127.0.0.2"), box(nothing, kRoomCommandUdpPort, kBox);
-  TcpPeer boxTcp([&](Connection&) { ++byTcp; }, kRoomCommandTcpPort, kBox);  // of what other tests have told
+  using Texts = std::vector<std::string>;
+  auto nothing = [](const std::string&) { return Texts(); };
+  constexpr int kLater = 5000;
+  UdpPeer phone(nothing, kRoomCommandUdpPort, "127.0.0.2"), box(nothing, kRoomCommandUdpPort, "127.0.0.3");
   InitMultiCastSender();
-  const auto registers = [](int heard) {
-    const Registration registration = AddNoticeReceiver(
-        ":DeviceIP:50331775 CheckSum:130 Heard:" + std::to_string(heard) + " from:127.0.0.3");
-    if (!registration.box.empty()) TellAgain(registration.box, registration.missedSince);
-    return !registration.box.empty();
+  std::map<int, std::string> marks;
+  size_t known = 0;
+  // What it has been sent since, and takes unless it is lost.
+  const auto isSent = [&](bool isLost = false) {
+    const std::string end = "end " + std::to_string(known);
+    STBSendUDPMsg(end);
+    EXPECT_TRUE(
+        Eventually([&] { return !box.Received().empty() && box.Received().back().starts_with(end); }));
+    Texts texts;
+    const Texts all = box.Received();
+    for (; known + 1 < all.size(); ++known) {
+      texts.emplace_back(all[known].c_str());
+      const std::string mark = all[known].c_str() + texts.back().size() + 1;
+      if (!isLost) marks[atoi(texts.back().c_str() + strlen("STBCMD:"))] = mark;
+    }
+    ++known;
+    return texts;
   };
-  const auto told = [] { return int(NoticeReceivers().front().told); };
-  const auto hears = [&](const std::string& text) {
-    EXPECT_TRUE(Eventually([&] { return int(box.Received().size()) + byTcp == told(); }));
-    const std::vector<std::string> all = box.Received();
-    EXPECT_NE(std::ranges::find(all, text + '\0'), all.end()) << text;
+  const auto registers = [&](int later) {
+    std::string heard;
+    for (const auto& [number, mark] : marks) heard += mark.c_str();
+    TellAgain(AddNoticeReceiver(":DeviceIP:50331775 CheckSum:130 Heard:" + heard +
+                                " came:" + std::to_string(MonotonicMs() + later) + " from:127.0.0.3"));
   };
+  const auto tellsKey = [](int key) {
+    info.YinDiao = key;
+    STBSendInfo(15, 0);
+  };
+  const auto tellsMute = [](int mute) {
+    info.Mute = mute;
+    STBSendInfo(11, 0);
+  };
+  const auto twice = [](const std::string& text) { return Texts(2, text); };
   AddNoticeReceiver(":DeviceIP:33554559 CheckSum:129 from:127.0.0.2");
 
-  info.Mute = 1;
-  STBSendInfo(11, 0);
-  EXPECT_TRUE(registers(0)) << "it has just been switched on";
-  hears("STBCMD:11: Mute:1");
-  EXPECT_FALSE(registers(told()));
-  info.YinDiao = 3;
-  STBSendInfo(15, 0);
-  EXPECT_FALSE(registers(told()));
-  info.YinDiao = 4;
-  const int before = told();
-  STBSendInfo(15, 0);
-  EXPECT_FALSE(registers(before)) << "both datagrams may be on their way";
+  tellsMute(1);
+  registers(0);
+  EXPECT_NE(std::ranges::count(isSent(), "STBCMD:11: Mute:1"), 0) << "it has just been switched on";
+  registers(kLater);
+  EXPECT_EQ(isSent(), Texts());
+
+  tellsKey(3);
+  registers(0);
+  EXPECT_EQ(isSent(), twice("STBCMD:15: TONE:3")) << "it was on its way";
+  tellsKey(4);
+  isSent(true);
   SleepMs(1100);
-  EXPECT_TRUE(registers(before)) << "both were lost";
-  hears("STBCMD:15: TONE:4");
-  EXPECT_FALSE(registers(told() - 2)) << "it has got the repeated ones";
-  EXPECT_TRUE(registers(0)) << "it was switched off and on";
-  EXPECT_EQ(phone.Received().size(), 6u) << "who does not count asks for what he wants to know";
+  tellsMute(0);
+  registers(0);
+  EXPECT_EQ(isSent(),
+            (Texts{"STBCMD:11: Mute:0", "STBCMD:11: Mute:0", "STBCMD:15: TONE:4", "STBCMD:15: TONE:4"}));
+  tellsKey(5);
+  isSent(true);
+  registers(kLater);
+  EXPECT_EQ(isSent(true), twice("STBCMD:15: TONE:5")) << "one that arrived late hides no loss";
+  registers(kLater);
+  EXPECT_EQ(isSent(), twice("STBCMD:15: TONE:5")) << "lost again";
+
+  // A party takes much with it: what came after it is told after it.
+  STBSendInfo(32, 0);
+  isSent(true);
+  STBSendInfo(48, 0);
+  tellsMute(1);
+  isSent();
+  registers(kLater);
+  EXPECT_EQ(isSent(), (Texts{"STBCMD:32", "STBCMD:32", "STBCMD:48", "STBCMD:48", "STBCMD:11: Mute:1",
+                             "STBCMD:11: Mute:1"}));
+  marks.clear();
+  registers(0);
+  const Texts first = isSent();
+  EXPECT_EQ(std::ranges::count(first, "STBCMD:48"), 2);
+  EXPECT_EQ(std::ranges::count(first, "STBCMD:32"), 0)
+      << "switched on again, it has had no party before this one";
+  registers(kLater);
+  EXPECT_EQ(isSent(), Texts());
+  for (const std::string& text : phone.Received()) EXPECT_EQ(text.size(), strlen(text.c_str()) + 1);
   info.Mute = info.YinDiao = 0;
 }
 
