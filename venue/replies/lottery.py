@@ -77,6 +77,7 @@ def order(venue, asked):
         return [{"code": "3001", "message": "金额不符"}]
     number = int(venue.state["lottery_orders"]) + 1
     venue.state["lottery_orders"] = number
+    venue.state[f"ticket.L{number:04}"] = "open"
     return [{"message": "下单成功", "picture": f"http://10.10.1.1/lottery/order.png?number=L{number:04}"}]
 
 

@@ -53,6 +53,9 @@ void TakePayment(intptr_t, intptr_t) {
   if (!Payments().TakeNotice(gbk::Field(gpAlipayOrderCurNo)) && gBoxType == kMainBox) STBSendInfo(kPaid, 0);
 }
 
-void TakePayClose(intptr_t, intptr_t) { CancelShownCode(); }
+void TakePayClose(intptr_t, intptr_t) {
+  CancelShownCode();
+  Payments().BookAgain(Sale::kRoom);  // or it is sold there a second time
+}
 
 }  // namespace ktv

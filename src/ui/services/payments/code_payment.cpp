@@ -177,6 +177,15 @@ void CodePayment::PartyGoes() {
 
 // ---- Booking
 
+// Of one that has left the panel the server is asked there and then.
+bool CodePayment::IsPaid() {
+  if (stage_ == Stage::kUnbooked) return true;
+  if (!isPending() || isShown_ || partyHasGone_ || !order_ || !steps_.cancel) return false;
+  const OrderState state = steps_.cancel(order_).state;
+  if (state == OrderState::kCancelled && stage_ == Stage::kOpen) stage_ = Stage::kDropped;
+  return state == OrderState::kPaid;
+}
+
 void CodePayment::Book(const CodeOrder& order) {
   if (stage_ == Stage::kUnbooked || stage_ == Stage::kSettled) return;
   order_ = order;
@@ -285,7 +294,7 @@ bool CodePayments::TakeNotice(std::string_view number) {
 std::optional<bool> CodePayments::BookAgain(Sale sale) {
   std::optional<bool> areBooked;
   for (const auto& payment : std::vector(payments_)) {
-    if (payment->steps_.sale != sale || payment->stage_ != CodePayment::Stage::kUnbooked) continue;
+    if (payment->steps_.sale != sale || !payment->IsPaid()) continue;
     areBooked = payment->BookNow();
     if (!*areBooked) break;  // a server that was silent is asked for nothing else now
   }

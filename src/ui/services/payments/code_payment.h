@@ -135,6 +135,7 @@ class CodePayment : public std::enable_shared_from_this<CodePayment> {
   void TakeOpenOrder(const CodeOrder& order);
   void TakeCancelAnswer(const OrderNews& news);
   void EndCancel(const OrderNews& news);
+  bool IsPaid();
   void Book(const CodeOrder& order);
   bool BookNow();
   void Settle();
@@ -166,8 +167,8 @@ class CodePayments {
   // `placed`: an order that the caller has made itself. No step runs before this has returned.
   std::shared_ptr<CodePayment> Start(PaySteps steps, CodeOrder placed = {});
   bool TakeNotice(std::string_view number);  // the venue says "paid". False: another box's order may be meant
-  // Before something is paid without a code: what is paid and was not booked is tried once more. False: in
-  // vain, and the guest has been told. Nothing: there is none.
+  // Before something is paid without a code: what is paid is booked first, also by a code that has left the
+  // panel just now. False: in vain, and the guest has been told. Nothing: there is none.
   std::optional<bool> BookAgain(Sale sale);
   // It was ordered in another way: nobody is to pay for it any more, and who has paid is told.
   void CancelSale(Sale sale);

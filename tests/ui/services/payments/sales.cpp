@@ -4,6 +4,7 @@
 
 #include <sstream>
 
+#include "device/command_line.h"
 #include "device/gbk.h"
 #include "ktv/cloud/film_catalogue.h"
 #include "ktv/cloud/partner_link.h"
@@ -12,6 +13,7 @@
 #include "ui/services/drinks/visit.h"
 #include "ui/services/films/films.h"
 #include "ui/services/films/purchase.h"
+#include "ui/services/lottery/lottery.h"
 #include "ui/services/partner/pages.h"
 #include "ui/services/payments/payments.h"
 #include "ui/services/star_slap/game.h"
@@ -109,6 +111,16 @@ void BuyStar(Method) {
   if (!papapagamedata.MayPlay(gPage->resources.stars[0])) PaPaPaShowPayTopMenu(0);
 }
 
+void BuyTicket(Method) {
+  constexpr uint32_t kOneRandom = 0x60500000, kBuy = 0x61300000, kPay = 0x1130F001;
+  const std::string issue = "gamecode:208 issue:1 bdate:1970-01-01 00:00:00 edate:2099-01-01 12:00:00";
+  SwitchView(CLIENTVIEW_VIEWSHISHICAI);
+  TakeLotteryIssue(intptr_t(issue.c_str()), 0);
+  gpCurClientView->HandleLBtnUp(kOneRandom);
+  gpCurClientView->HandleLBtnUp(kBuy);
+  if (gpCurTopMenu == &gTopMenu[kLotteryPayMenu]) gpCurTopMenu->HandleLBtnUp(kPay);
+}
+
 // ---- What is sold
 
 struct Goods {
@@ -123,6 +135,7 @@ struct Goods {
   void (*more)() = [] {};       // from now on it costs another sum
   bool isDebt = false;          // which is booked for a party that has gone, too
   bool endsWithWindow = false;  // its code is cancelled when it leaves the panel
+  bool isEachItsOwn = false;    // who orders again gets one more
 };
 
 int BookedOrders() { return CountStates("order.", "booked"); }
@@ -131,6 +144,7 @@ int BoughtStars() { return int(star_slap::papapagamedata.paidStars.size()); }
 std::string LastVenueOrder() { return "order." + StateOf("last_order"); }
 std::string LastBillOrder() { return "N" + StateOf("partner_payments"); }
 std::string LastFilmOrder() { return "film_order.F" + std::to_string(1000 + CountStates("film_order.", "")); }
+std::string LastTicket() { return "ticket.L" + CommandText("%04d", CountStates("ticket.", "")); }
 std::string LastStarOrder() { return "order.STAR" + StateOf("star_orders"); }
 
 constexpr char kInVain[] = "钱已支付成功", kLate[] = "支付已成功",
@@ -145,6 +159,8 @@ const Goods kGoods[] = {
     {"film", BuyFilm, nullptr, LastFilmOrder, nullptr, "挥霍", kLate, kAskDesk},
     {"package", BuyPackage, nullptr, LastFilmOrder, nullptr, "挥霍", kLate, kAskDesk},
     {"star", BuyStar, nullptr, LastStarOrder, BoughtStars, "", "", kInVain, [] {}, false, true},
+    // The lottery's service keeps the tickets, and tells the box of them.
+    {"lottery", BuyTicket, nullptr, LastTicket, nullptr, "购票成功", "购票成功", "", [] {}, false, false, true},
 };
 
 // ---- What happens. The guest pays each code that he sees.
@@ -153,7 +169,7 @@ struct Case {
   const char* steps;
   int taken, booked, ofDebts;
   const char* Goods::*read;  // null: nothing
-  enum { kForAll, kWithBooking, kStaysPayable } sales = kForAll;
+  enum { kForAll, kWithBooking, kStaysPayable, kSoldOnce } sales = kForAll;
 } const kCases[] = {
     {"buy pay", 1, 1, 1, &Goods::thanks},
     {"refused buy pay again pay", 1, 1, 1, &Goods::thanks, Case::kWithBooking},
@@ -161,7 +177,7 @@ struct Case {
     {"refused buy pay more again pay", 1, 1, 1, &Goods::thanks, Case::kWithBooking},
     {"unanswered buy pay other pay", 1, 1, 1, &Goods::thanks, Case::kWithBooking},
     {"buy reminder paid-late", 1, 1, 1, &Goods::lateThanks, Case::kStaysPayable},
-    {"buy reminder other paid-late pay", 1, 1, 1, &Goods::thanks},
+    {"buy reminder other paid-late pay", 1, 1, 1, &Goods::thanks, Case::kSoldOnce},
     {"buy paid-unheard closes", 1, 0, 1, &Goods::closed},
     {"refused buy pay closes", 1, 0, 1, &Goods::closed, Case::kWithBooking},
     {"buy pay closes", 1, 1, 1, nullptr},
@@ -201,7 +217,7 @@ class Sales : public Panel, public testing::WithParamInterface<Goods> {
   static bool SeesCode() {
     const uint32_t top = TopOf(gpCurTopMenu);
     if (gpCurTopMenu != &gTopMenu[kPayPerformanceMenu] && gpCurTopMenu != &gTopMenu[kStarSlapPayMenu] &&
-        top != MODULE_TOPMENU_MOVIEPAY_QRCODE)
+        top != MODULE_TOPMENU_MOVIEPAY_QRCODE && top != kLotteryCodePopUp)
       return false;
     const KRRect& at = gpCurTopMenu->rcWindow;
     const Seen panel(0);
@@ -285,6 +301,8 @@ class Sales : public Panel, public testing::WithParamInterface<Goods> {
   void Pay(const std::string& order) {
     if (!PayOnPhone(order)) return;
     Payments().TakeNotice("");
+    if (const size_t number = order.find(".L"); number != order.npos)
+      TakeLotteryResult(intptr_t(("status:1 orderno:" + order.substr(number + 1)).c_str()), 0);
     Until([this] { return Reads() || (!SeesCode() && BookedNow() > 0); });
   }
   void Close() {
@@ -307,6 +325,7 @@ TEST_P(Sales, AreTakenForOnceAndBookedOnceOrTheGuestReadsWhyNot) {
     const Goods& goods = GetParam();
     if (played.sales == Case::kWithBooking && !goods.booking) continue;
     if (played.sales == Case::kStaysPayable && goods.endsWithWindow) continue;
+    if (played.sales == Case::kSoldOnce && goods.isEachItsOwn) continue;
     const std::string expected = played.read ? goods.*played.read : "";
     isToRead_ = !expected.empty();
     GetReady();
