@@ -89,9 +89,11 @@ bool TryBehindError(int code, const std::function<bool()>& succeeds) {
   const int64_t since = MonotonicMs();
   ShowError(code);
   do {
-    for (const int64_t due = NextTry(since); MonotonicMs() < due; SleepMs(100)) {
+    const int64_t due = NextTry(since);
+    do {
       if (BoxIsStopping()) return false;
-    }
+      SleepMs(100);
+    } while (MonotonicMs() < due && !nFireAlarm);
   } while (!succeeds());
   FillBlack(ghDC);
   ClearTv();

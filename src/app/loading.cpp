@@ -523,7 +523,9 @@ int LoadingConfig() {
     if (step.where == kOnMainBox && gBoxType != kMainBox) continue;
     DebugLog(kSource, __LINE__, "loading: %s", step.name);
     int result = Run(step);
-    if (result > 0 && !TryBehindError(result, [&] { return (result = Run(step)) <= 0; })) return 0;
+    const auto canGoOn = [&] { return nFireAlarm || (result = Run(step)) <= 0; };
+    if (result > 0 && !TryBehindError(result, canGoOn)) return 0;
+    if (result > 0) result = StopForFireAlarm();
     if (result == kStop) return 0;
     if (step.progress) KRProcessbarShow(step.progress);
   }
