@@ -573,7 +573,7 @@ void Tell(const Notice& notice, intptr_t value, const Told& told) {
 }
 
 std::vector<Told> MissedBy(const Registration& box) {
-  constexpr int kOnItsWay = 1000;
+  constexpr int kOnItsWay = 2000;  // by TCP a lost packet takes a second
   std::array<Told, kThings> all;
   {
     std::lock_guard held(gToldLock);

@@ -189,11 +189,12 @@ TEST_F(RoomThreads, APhoneRegistersAndGetsItsNotices) {
   EXPECT_TRUE(NoticeReceivers().empty());
 }
 
+constexpr int kOnItsWay = 2000;  // a notice that is so young may still come
+
 // A client box says which notice of each kind it has taken last: it hears again, alone, what it has missed.
 TEST_F(RoomThreads, AClientBoxHearsAgainWhatItHasMissed) {
   using Texts = std::vector<std::string>;
   auto nothing = [](const std::string&) { return Texts(); };
-  constexpr int kLater = 5000;
   UdpPeer phone(nothing, kRoomCommandUdpPort, "127.0.0.2"), box(nothing, kRoomCommandUdpPort, "127.0.0.3");
   InitMultiCastSender();
   std::map<int, std::string> marks;
@@ -214,11 +215,11 @@ TEST_F(RoomThreads, AClientBoxHearsAgainWhatItHasMissed) {
     ++known;
     return texts;
   };
-  const auto registers = [&](int later) {
+  const auto registers = [&](int64_t came = MonotonicMs() + 2 * kOnItsWay) {
     std::string heard;
     for (const auto& [number, mark] : marks) heard += mark.c_str();
     TellAgain(AddNoticeReceiver(":DeviceIP:50331775 CheckSum:130 Heard:" + heard +
-                                " came:" + std::to_string(MonotonicMs() + later) + " from:127.0.0.3"));
+                                " came:" + std::to_string(came) + " from:127.0.0.3"));
   };
   const auto tellsKey = [](int key) {
     info.YinDiao = key;
@@ -232,26 +233,28 @@ TEST_F(RoomThreads, AClientBoxHearsAgainWhatItHasMissed) {
   AddNoticeReceiver(":DeviceIP:33554559 CheckSum:129 from:127.0.0.2");
 
   tellsMute(1);
-  registers(0);
+  registers(MonotonicMs());
   EXPECT_NE(std::ranges::count(isSent(), "STBCMD:11: Mute:1"), 0) << "it has just been switched on";
-  registers(kLater);
+  registers();
   EXPECT_EQ(isSent(), Texts());
 
   tellsKey(3);
-  registers(0);
+  registers(MonotonicMs());
   EXPECT_EQ(isSent(), twice("STBCMD:15: TONE:3")) << "it was on its way";
   tellsKey(4);
   isSent(true);
-  SleepMs(1100);
+  SleepMs(10);
+  const int64_t between = MonotonicMs();
+  SleepMs(10);
   tellsMute(0);
-  registers(0);
+  registers(between + kOnItsWay);
   EXPECT_EQ(isSent(),
             (Texts{"STBCMD:11: Mute:0", "STBCMD:11: Mute:0", "STBCMD:15: TONE:4", "STBCMD:15: TONE:4"}));
   tellsKey(5);
   isSent(true);
-  registers(kLater);
+  registers();
   EXPECT_EQ(isSent(true), twice("STBCMD:15: TONE:5")) << "one that arrived late hides no loss";
-  registers(kLater);
+  registers();
   EXPECT_EQ(isSent(), twice("STBCMD:15: TONE:5")) << "lost again";
 
   // A party takes much with it: what came after it is told after it.
@@ -260,16 +263,16 @@ TEST_F(RoomThreads, AClientBoxHearsAgainWhatItHasMissed) {
   STBSendInfo(48, 0);
   tellsMute(1);
   isSent();
-  registers(kLater);
+  registers();
   EXPECT_EQ(isSent(), (Texts{"STBCMD:32", "STBCMD:32", "STBCMD:48", "STBCMD:48", "STBCMD:11: Mute:1",
                              "STBCMD:11: Mute:1"}));
   marks.clear();
-  registers(0);
+  registers(MonotonicMs());
   const Texts first = isSent();
   EXPECT_EQ(std::ranges::count(first, "STBCMD:48"), 2);
   EXPECT_EQ(std::ranges::count(first, "STBCMD:32"), 0)
       << "switched on again, it has had no party before this one";
-  registers(kLater);
+  registers();
   EXPECT_EQ(isSent(), Texts());
   for (const std::string& text : phone.Received()) EXPECT_EQ(text.size(), strlen(text.c_str()) + 1);
   info.Mute = info.YinDiao = 0;
