@@ -579,10 +579,10 @@ std::vector<Told> MissedBy(const Registration& box) {
     std::lock_guard held(gToldLock);
     all = gTold;
   }
-  // The next opening has ended these. A box that has just been started has had no party before it.
-  const int64_t opened = all[kRoomIsOpen].when;
-  if (all[kTimeIsUp].when < opened) all[kTimeIsUp] = {};
-  if (all[kPartyLeft].when < std::min(opened, box.began)) all[kPartyLeft] = {};
+  // These are over. A box that has just been started has had no party before the one that is here.
+  const int64_t opened = all[kRoomIsOpen].when, left = all[kPartyLeft].when;
+  if (all[kTimeIsUp].when < std::max(opened, left)) all[kTimeIsUp] = {};
+  if (left < std::min(opened, box.began)) all[kPartyLeft] = {};
 
   const int64_t arrived = box.isNew ? INT64_MAX : box.came - kOnItsWay;
   const auto isMissed = [&](const Told& told) {

@@ -274,6 +274,12 @@ TEST_F(RoomThreads, AClientBoxHearsAgainWhatItHasMissed) {
       << "switched on again, it has had no party before this one";
   registers();
   EXPECT_EQ(isSent(), Texts());
+  STBSendInfo(26, 1);
+  isSent(true);
+  STBSendInfo(32, 0);
+  isSent();
+  registers();
+  EXPECT_EQ(isSent(), Texts()) << "their time is up, but they have left";
   for (const std::string& text : phone.Received()) EXPECT_EQ(text.size(), strlen(text.c_str()) + 1);
   info.Mute = info.YinDiao = 0;
 }
