@@ -177,11 +177,11 @@ void CodePayment::PartyGoes() {
 
 // ---- Booking
 
-// Of one that has left the panel the server is asked there and then.
+// Of one that has left the panel the server is asked there and then. A needless one has nothing to book.
 bool CodePayment::IsPaid() {
   if (stage_ == Stage::kUnbooked) return true;
-  if (!isPending() || isShown_ || partyHasGone_ || !order_ || !steps_.cancel) return false;
-  const OrderState state = steps_.cancel(order_).state;
+  if (!isPending() || isShown_ || isNeedless_ || partyHasGone_ || !order_ || !steps_.cancel) return false;
+  const OrderState state = all_.around_.askNow(std::bind(steps_.cancel, order_)).state;
   if (state == OrderState::kCancelled && stage_ == Stage::kOpen) stage_ = Stage::kDropped;
   return state == OrderState::kPaid;
 }

@@ -92,6 +92,8 @@ enum class LateEnd : uint8_t { kSettled, kNotBooked, kNotCancelled };  // the la
 // What payments need around them. A test brings its own.
 struct PaySurroundings {
   std::function<void(std::function<OrderNews()> question, std::function<void(OrderNews)> then)> ask;
+  // The guest waits, so after a few seconds there are no news.
+  std::function<OrderNews(std::function<OrderNews()> question)> askNow;
   std::function<void(int milliseconds, std::function<void()> then)> after;
   // The party has gone over an order that is or may be paid. Once others are there, nobody is told.
   std::function<void(LateEnd end, bool othersAreThere)> tell;

@@ -1,6 +1,8 @@
 // The box around its payments: workers for their questions, and messages that reach the guest.
 
 #include <atomic>
+#include <chrono>
+#include <future>
 
 #include "device/box.h"
 #include "device/gbk.h"
@@ -41,6 +43,15 @@ void AskOnWorker(std::function<OrderNews()> question, std::function<void(OrderNe
   if (!StartJob("pay question", ask)) CallOnMessageThread(std::bind(then, OrderNews{}));
 }
 
+// On a worker too: a server that is silent here is still asked to book.
+OrderNews AskNow(std::function<OrderNews()> question) {
+  constexpr std::chrono::seconds kPatience(5);
+  const auto answer = std::make_shared<std::promise<OrderNews>>();
+  std::future<OrderNews> news = answer->get_future();
+  StartJob("pay question", [=](Worker&) { answer->set_value(question()); });
+  return news.wait_for(kPatience) == std::future_status::ready ? news.get() : OrderNews{};
+}
+
 unsigned parties = 0;
 
 void TellLateEnd(LateEnd end, bool othersAreThere) {
@@ -74,7 +85,7 @@ void RunAfter(int milliseconds, std::function<void()> then) {
 
 CodePayments& Payments() {
   // Never destroyed: its pictures would outlive the screens.
-  static auto* payments = new CodePayments({AskOnWorker, RunAfter, TellLateEnd});
+  static auto* payments = new CodePayments({AskOnWorker, AskNow, RunAfter, TellLateEnd});
   return *payments;
 }
 

@@ -35,6 +35,7 @@ struct Evening {
   CodePayments payments{{[this](auto ask, auto then) {
                            questions.push_back({ask, then});
                          },
+                         [](auto ask) { return ask(); },
                          [this](int, auto then) { timers.push_back(then); },
                          [this](LateEnd end, bool toOthers) {
                            toldLate += end != LateEnd::kSettled;
@@ -343,6 +344,18 @@ TEST_F(CodeOnScreen, IsBookedBeforeMoreIsSoldInAnyWay) {
   EXPECT_EQ(payments.BookAgain(sale), true);
   EXPECT_EQ(payments.BookAgain(sale), std::nullopt);
   EXPECT_EQ(booked["1"], 1);
+}
+
+TEST_F(CodeOnScreen, IsNoPaymentForWhatIsOrderedAfterItsGoodsWereOrderedInAnotherWay) {
+  Leave();
+  PayByCard();
+  Answer(kNeverArrives);  // it can still be paid
+  Pay();
+  EXPECT_EQ(payments.BookAgain(sale), std::nullopt);
+  EXPECT_EQ(toldLate, 0) << "the next order's messages would cover it";
+  Poll();
+  EXPECT_EQ(toldLate, 1);
+  EXPECT_TRUE(booked.empty());
 }
 
 TEST_F(CodeOnScreen, HoldsUpNothingMoreWhenNothingOfItIsStillToBePaid) {
