@@ -346,7 +346,7 @@ TEST_F(RoomThreads, AClientBoxAsksItsMainBox) {
                         {13, 1, {"13:ModfiyType:1 ClientID:0"}},
                         {29, 0x10000000, {"29: Record:268435456"}},
                         {47, 0, {"47:GreetingMsg:Hi", "47:GreetingMsg:Hi"}},
-                        {55, 0, {"STBCMD:55"}},
+                        {55, 0, {"55:ClientID:0"}},
                         {21, 0, {}},
                         {25, 3, {}}};
   for (const Case& one : cases) {
