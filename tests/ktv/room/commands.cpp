@@ -83,7 +83,7 @@ class RoomThreads : public testing::Test {
   static inline RoomThreads* running_ = nullptr;
   std::multiset<std::string> taken_;
   int count_ = 0;
-  bool takes_ = true;  // the start is done
+  std::atomic<bool> takes_{true};  // the start is done
 };
 
 constexpr char kPhone[] = "41:DeviceIP:33554559 CheckSum:129";  // 127.0.0.2
