@@ -37,7 +37,8 @@ NEAR = 40             # of 255: shades that count as one
 BLOCK, FEW = 16, 3    # pixels; so many blocks may differ: the time of day has changed
 LATE = 15             # seconds that a page may take to look right; left alone for long, the panel shows something else
 CHANGES = {"lottery": [(250, 80, 900, 110), (0, 240, 240, 610)],  # its clock and past draws
-           "chorus": [(40, 240, 410, 505)]}                       # pictures that take turns
+           # pictures that take turns; with one of them the edge of the next column comes
+           "chorus": [(40, 240, 410, 505), (1264, 130, 1280, 500)]}
 
 
 def differing(name, data, kept):
