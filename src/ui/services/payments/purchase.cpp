@@ -243,7 +243,9 @@ bool TakeBooking(const Purchase& purchase, bool isShown) {
 
 bool KRPayProcess(const Purchase& paid, PayType type, int orderId, bool isShown) {
   const Purchase purchase = paid;  // which may go with its pop-up
-  if (type == kByMemberCard && Payments().BookAgain(purchase.sale())) return false;
+  const auto isBooked = IsByCode(type) ? std::nullopt : Payments().BookAgain(purchase.sale());
+  // A room that the server refuses to who has paid can still be opened without a payment.
+  if (isBooked && (*isBooked || type == kByMemberCard)) return false;
   if (type == kByMemberCard && !(gCurMemberCardInfo && gCurMemberCardInfo->fBalance >= purchase.due)) {
     KRSecondaryMessageBox("卡内余额不足", kFailure);
     return false;

@@ -35,8 +35,7 @@ struct Evening {
   CodePayments payments{{[this](auto ask, auto then) {
                            questions.push_back({ask, then});
                          },
-                         [](auto ask) { return ask(); },
-                         [this](int, auto then) { timers.push_back(then); },
+                         [](auto ask) { return ask(); }, [this](int, auto then) { timers.push_back(then); },
                          [this](LateEnd end, bool toOthers) {
                            toldLate += end != LateEnd::kSettled;
                            EXPECT_EQ(toOthers, othersAreThere) << story;
