@@ -559,7 +559,8 @@ std::string MarkOf(const Told& told) {
 
 Told Remember(const Notice& notice, intptr_t value) {
   if (notice.of == kNews) return {};
-  const std::string text = notice.main.text == ValueText ? ValueText(value) : "";
+  std::string text;
+  if (notice.main.text == ValueText) text = ValueText(std::exchange(value, 0));  // the pointer's text goes
   std::lock_guard held(gToldLock);
   static int64_t last = 0;
   last = std::max(last + 1, MonotonicMs());

@@ -36,11 +36,11 @@ bool ReadDevice(const std::string& fields, std::string& device) {
   return true;
 }
 
-// Only client boxes say what they have heard: a phone asks when it wants to know.
-Registration ReadMarks(NoticeReceiver& receiver, const std::string& fields) {
-  constexpr std::string_view kHeard = " Heard:", kCame = " came:";
+// Only client boxes say what they have heard, each for itself: a phone asks when it wants to know.
+Registration ReadMarks(NoticeReceiver& receiver, const std::string& fields, bool relayed) {
+  constexpr std::string_view kCame = " came:";
   const size_t heard = fields.find(kHeard), came = fields.rfind(kCame);
-  if (heard == fields.npos || came == fields.npos || came < heard) return {};
+  if (relayed || heard == fields.npos || came == fields.npos || came < heard) return {};
   const size_t marks = heard + kHeard.size();
   Registration box = {.isNew = came == marks,
                       .box = receiver.device,
@@ -63,14 +63,14 @@ Registration AddNoticeReceiver(std::string_view fields) {
   std::string sender = text.substr(from + kFrom.size());
   if (!IsIpv4(sender)) return {};
 
+  const bool relayed = device != sender;
   std::lock_guard held(TagUDPSocketMutex);
   auto known = std::find_if(TagUDPSocketList.begin(), TagUDPSocketList.end(),
                             [&](const NoticeReceiver& receiver) { return receiver.device == device; });
   if (known != TagUDPSocketList.end()) {
     ++known->refreshes;
-    return ReadMarks(*known, text);
+    return ReadMarks(*known, text, relayed);
   }
-  const bool relayed = device != sender;
   const auto isOfSender = [&](const NoticeReceiver& each) { return each.relayed && each.sender == sender; };
   if (TagUDPSocketList.size() >= kMostReceivers ||
       (relayed &&
@@ -82,7 +82,7 @@ Registration AddNoticeReceiver(std::string_view fields) {
   added.sender = sender;
   added.port = kRoomCommandUdpPort;
   added.relayed = relayed;
-  Registration registration = ReadMarks(added, text);
+  Registration registration = ReadMarks(added, text, relayed);
   registration.isNew = true;
   TagUDPSocketList.push_front(std::move(added));
   return registration;

@@ -72,7 +72,7 @@ void TakeCommand(int digits, std::string text, const std::string& sender) {
     if (notice) return;  // its own, come back over the group
     if (number == kRegistration) {
       if (!TestIP(sender.c_str())) return;
-      if (!postscript.empty()) text += postscript + " came:" + std::to_string(MonotonicMs());
+      if (postscript.starts_with(kHeard)) text += postscript + " came:" + std::to_string(MonotonicMs());
       text += " from:" + sender;
     }
   } else if (!notice || sender != m_szMyIP) {
@@ -81,7 +81,7 @@ void TakeCommand(int digits, std::string text, const std::string& sender) {
   }
   const auto unread = std::make_shared<Unread>(text.size());
   if (Unread::AreTooMany()) return DebugLog(kLog, __LINE__, "too many commands wait, this one is lost");
-  if (gRoomSlots.roomCommand(std::move(text), digits) && !postscript.empty()) {
+  if (gRoomSlots.roomCommand(std::move(text), digits) && notice && !postscript.empty()) {
     std::lock_guard held(gMarksLock);
     gMarks[number] = postscript;
   }
@@ -277,7 +277,7 @@ std::string WithPostscript(std::string text, std::string_view postscript) {
 }
 
 std::string MarksOfNotices() {
-  std::string marks = " Heard:";
+  std::string marks(kHeard);
   std::lock_guard held(gMarksLock);
   for (const auto& [number, mark] : gMarks) marks += mark;
   return marks;

@@ -24,6 +24,7 @@ int STBSendTCPMsgClient(const char* targetIP, const char* text);
 // Between boxes a text may have a postscript behind its NUL, where phones and older boxes don't look. That of
 // a notice is its mark; that of a client box's registration holds the last mark of each notice that it has
 // taken.
+constexpr std::string_view kHeard = " Heard:";  // begins the latter
 std::string WithPostscript(std::string text, std::string_view postscript);
 std::string MarksOfNotices();
 

@@ -92,9 +92,10 @@ TEST_F(RoomThreads, AMainBoxTakesCommandsAndNoNotices) {
   KR_RecvUDPCmdThread();
   KR_RecvTCPCmdThread();
   SleepMs(100);
+  const std::string marks = MarksOfNotices();
   SendUdp("STBCMD: 7: Pause:1");
-  SendUdp(" 5: ClientID:0");
-  SendUdp(std::string(kPhone), "127.0.0.2");
+  SendUdp(WithPostscript(" 5: ClientID:0", "what the last command has left"));
+  SendUdp(WithPostscript(kPhone, "7 likewise"), "127.0.0.2");
   SendUdp(std::string(kPhone), "10.10.1.20");  // another subnet
   SendTcp(Frame("STBCMD:1004: LoginUser:1"));
   SendTcp(Number(0));
@@ -107,6 +108,7 @@ TEST_F(RoomThreads, AMainBoxTakesCommandsAndNoNotices) {
             (std::multiset<std::string>{"2| 5: ClientID:0", "2|" + std::string(kPhone) + " from:127.0.0.2",
                                         "4|1001: Param:" + std::string(300000, 'x'), "4|1002: Param:{}"}));
   StopRoomCommands();
+  EXPECT_EQ(MarksOfNotices(), marks) << "a main box keeps none";
   EXPECT_EQ(STBSendTCPMsgClient("127.0.0.1", "1002: Param:{}"), -2);
   EXPECT_EQ(STBSendTCPMsgClient(nullptr, "x"), -1);
 }
@@ -284,6 +286,34 @@ TEST_F(RoomThreads, AClientBoxHearsAgainWhatItHasMissed) {
   info.Mute = info.YinDiao = 0;
 }
 
+// The sender's block has gone by then, also that of an empty text.
+TEST_F(RoomThreads, ATextIsToldAgainAsItWas) {
+  std::mutex lock;
+  std::vector<std::string> texts;
+  TcpPeer box(
+      [&](Connection& connection) {
+        int32_t length = 0;
+        connection.Read(sizeof length).copy(reinterpret_cast<char*>(&length), sizeof length);
+        const std::string text = connection.Read(length);
+        std::lock_guard held(lock);
+        if (text.starts_with("STBCMD:  94")) texts.emplace_back(text.c_str());
+      },
+      kRoomCommandTcpPort, "127.0.0.3");
+  InitMultiCastSender();
+  const char registration[] = ":DeviceIP:50331775 CheckSum:130 Heard: came:5 from:127.0.0.3";
+  AddNoticeReceiver(registration);
+  char block[16] = "";
+  STBSendInfo(94, reinterpret_cast<intptr_t>(block));
+  strcpy(block, "something else");
+  TellAgain(AddNoticeReceiver(registration));
+  EXPECT_TRUE(Eventually([&] {
+    std::lock_guard held(lock);
+    return texts.size() == 2;
+  }));
+  std::lock_guard held(lock);
+  EXPECT_EQ(texts, std::vector<std::string>(2, "STBCMD:  94: param:"));
+}
+
 // A phone behind a gateway registers through it, and so does a whole party. No sender takes all places.
 TEST_F(RoomThreads, OneSenderLeavesPlacesForTheOthers) {
   auto registerDevice = [](int last, const std::string& sender) {
@@ -299,6 +329,9 @@ TEST_F(RoomThreads, OneSenderLeavesPlacesForTheOthers) {
   registerDevice(7, "127.0.0.3");                                        // known already
   registerDevice(255, "127.0.0.3");
   EXPECT_EQ(NoticeReceivers().size(), relayed + 2);
+  const std::string marks = std::string(kPhone).substr(2) + " Heard: came:5 from:";
+  EXPECT_EQ(AddNoticeReceiver(marks + "127.0.0.3").box, "") << "a client box speaks for itself";
+  EXPECT_EQ(AddNoticeReceiver(marks + "127.0.0.2").box, "127.0.0.2");
 }
 
 // While the panel waits for a server, nobody reads them.
