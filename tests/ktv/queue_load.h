@@ -92,6 +92,8 @@ inline uint64_t LoadQueue(int milliseconds) {
   EXPECT_EQ(left, expected);
   EXPECT_EQ(gSongs.front().szSongName.text, "A");
   EXPECT_EQ(std::next(gSongs.begin())->szSongName.text, "B");
+  DestroySongList();  // the slow database would hear of it for minutes
+  AwaitDatabase();
   return operations;
 }
 
