@@ -67,8 +67,10 @@ class Guest:
 
     async def command(self, line, box=None):
         prefix = re.match(r"(\w+):\s+", line)
-        self.named = prefix[1] if prefix and prefix[1] in self.boxes else None
-        word, _, rest = (line[prefix.end():] if self.named else line).partition(" ")
+        self.named = prefix[1] if prefix else None
+        if prefix and self.named not in self.boxes:
+            raise ScriptFault(f"there is no box {self.named} with --boxes {len(self.boxes)}")
+        word, _, rest = (line[prefix.end():] if prefix else line).partition(" ")
         if word not in self.commands:
             raise ScriptFault("no such command")
         rest = self.venue.tables.with_state(rest.strip())

@@ -13,7 +13,8 @@ CASES = (("see panel 点了 8 次", r"see panel 点了 8 次: it is not there af
          ("phone ask:GetNothing A:1\nwait 20", "unknown request at 8899: GetNothing A:1"),
          ("phone ask:RoomCanOrderSongs\nunheard RoomCan 20", "unheard RoomCan 20: it was asked: RoomCanOrderSongs"),
          ("state room closed", "state room closed: it is open"),
-         ("set bill $nothing", "the venue has no state nothing"))
+         ("set bill $nothing", "the venue has no state nothing"),
+         ("client: see panel 点了", "there is no box client with --boxes 1"))
 
 
 class Failures(unittest.TestCase):
