@@ -401,7 +401,9 @@ Picture TabPicture(const std::string& name, int width, int height) {
   HDC frames = CreateCompatibleDCEx(ghDC, width, 3 * height);
   if (!frames) return {};
   constexpr int kGap = 4;  // to the next name
-  TextStyle style = {.font = LanguageFont(1), .size = 16};
+  // Among many narrow tabs "全部歌星" is still whole, and apart from its neighbour.
+  const int size = std::clamp((width - 10) / 4, 12, 16);
+  TextStyle style = {.font = LanguageFont(1), .size = size};
   Canvas canvas(frames);
   for (int n = 0; n < 3; ++n) {
     style.colour = n ? 0xffffffff : 0xffccffff;
