@@ -155,6 +155,9 @@ class Desktop {
         if (event.window.event == SDL_WINDOWEVENT_CLOSE)
           kill(getpid(), SIGTERM);  // either one: the box is one thing
         break;
+      case SDL_QUIT:  // a Wayland display has gone
+        kill(getpid(), SIGTERM);
+        break;
     }
   }
 
@@ -189,6 +192,15 @@ std::atomic<bool> stopping, areOpen;
 // Whoever has started the program looks for them, and reads no log.
 void TellNoWindows(const char* why) { fprintf(stderr, "The box can't open its windows: %s\n", why); }
 
+// Xlib calls exit() on the windows' thread once its server has gone. The program's other threads still run,
+// and exit() would wait for them for ever; but first it destroys what belongs to the thread that calls it.
+struct EndOfDisplay {
+  bool isClosed = false;
+  ~EndOfDisplay() {
+    if (!isClosed) _exit(EXIT_FAILURE);
+  }
+};
+
 void Run() {
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
@@ -200,6 +212,7 @@ void Run() {
     SDL_TLSCleanup();
     return;
   }
+  thread_local EndOfDisplay display;
   // Without a desktop nobody looks at the windows, but their input counts.
   const char* driver = SDL_GetCurrentVideoDriver();
   bool seen = strcmp(driver, "dummy") != 0 && strcmp(driver, "offscreen") != 0;
@@ -222,6 +235,7 @@ void Run() {
   desktop.Close();
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
   SDL_TLSCleanup();
+  display.isClosed = true;
 }
 
 }  // namespace

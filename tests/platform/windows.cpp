@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <chrono>
+#include <cstdlib>
 #include <thread>
 #include <vector>
 
@@ -108,6 +109,18 @@ TEST_F(Windows, AMouseThatIsHeldStillTellsItsPlaceAgain) {
     EXPECT_EQ(records[again + 3], (Record{EV_SYN, SYN_REPORT, 0}));
   }
   Push({Mouse(SDL_MOUSEBUTTONUP, 640, 360)});
+}
+
+// Xlib calls exit(), which would go on to wait for threads that nobody has stopped.
+TEST(WindowsDeathTest, TheBoxEndsAtOnceWhenItsDisplayGoes) {
+  setenv("SDL_VIDEODRIVER", "dummy", 1);
+  const auto loseDisplay = [] {
+    SDL_AddEventWatch([](void*, SDL_Event*) -> int { exit(0); }, nullptr);  // on the thread of the windows
+    alarm(20);
+    KM_KTV_sys_init();
+    pause();
+  };
+  EXPECT_EXIT(loseDisplay(), testing::ExitedWithCode(1), "");
 }
 
 }  // namespace
