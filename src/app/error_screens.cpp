@@ -83,10 +83,24 @@ void ShowError(int code) {
   KRDebugFunction(kSource, __LINE__, "show error end");
 }
 
+// What the picture covers. Whoever was drawing on it, also in memory, goes on with it.
+class Covered {
+ public:
+  explicit Covered(HDC context) : context_(context), kept_(CreateCompatibleDCEx(ghDC, kWidth, kHeight)) {
+    KRBitBlt(kept_.get(), 0, 0, kWidth, kHeight, context_, 0, 0);
+  }
+  ~Covered() { KRBitBlt(context_, 0, 0, kWidth, kHeight, kept_.get(), 0, 0); }
+
+ private:
+  const HDC context_;
+  const MemoryDC kept_;
+};
+
 }  // namespace
 
 bool TryBehindError(int code, const std::function<bool()>& succeeds) {
   const int64_t since = MonotonicMs();
+  const Covered panel(ghDC), first(ghScrMemDC), second(ghScrMemDC1);
   ShowError(code);
   do {
     const int64_t due = NextTry(since);
@@ -95,7 +109,6 @@ bool TryBehindError(int code, const std::function<bool()>& succeeds) {
       SleepMs(100);
     } while (MonotonicMs() < due && !nFireAlarm);
   } while (!succeeds());
-  FillBlack(ghDC);
   ClearTv();
   gbKTVError = 0;
   return true;

@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cstdio>
 #include <cstring>
 #include <string>
@@ -23,6 +24,7 @@
 #include "app/skin_texts.h"
 #include "app/startup.h"
 #include "device/box.h"
+#include "device/clock.h"
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "device/krstring.h"
@@ -477,6 +479,9 @@ constexpr LoadingStep kSteps[] = {
     {"room code on the TV", InviteWithRoomCode},
 };
 
+// The alarm or the end of the program came while the database was away.
+std::atomic<bool> databaseIsGivenUp{false};
+
 // The windows' threads run already while the later steps call the windows.
 int Run(const LoadingStep& step) {
   LockGuard windows(gDCMutex);
@@ -484,6 +489,21 @@ int Run(const LoadingStep& step) {
 }
 
 }  // namespace
+
+bool AwaitDatabase(bool (*answers)()) {
+  constexpr int kRestMs = 500, kUnseenMs = 10'000;  // a service that is started again takes a few seconds
+  const bool isStart = gettid() == getpid();        // its workers wait unseen
+  const int64_t since = MonotonicMs();
+  const auto isOver = [answers] {
+    return databaseIsGivenUp || answers() || (databaseIsGivenUp = nFireAlarm || BoxIsStopping());
+  };
+  while (gAwaitDatabase.load() && !isOver()) {
+    const bool isLong = MonotonicMs() - since > kUnseenMs;
+    if (isStart && isLong && gbKTVError == 0 && TryBehindError(kNoVenue, isOver)) break;
+    SleepMs(kRestMs);
+  }
+  return !databaseIsGivenUp;
+}
 
 int GetDefRoomSkinID() {
   auto answer = AskRoomSkin();
@@ -525,7 +545,7 @@ int LoadingConfig() {
     int result = Run(step);
     const auto canGoOn = [&] { return nFireAlarm || (result = Run(step)) <= 0; };
     if (result > 0 && !TryBehindError(result, canGoOn)) return 0;
-    if (result > 0) result = StopForFireAlarm();
+    if (result > 0 || databaseIsGivenUp) result = StopForFireAlarm();
     if (result == kStop) return 0;
     if (step.progress) KRProcessbarShow(step.progress);
   }

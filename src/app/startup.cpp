@@ -356,7 +356,9 @@ int RunBox() {
   KRKtvInitial();
   KRKtvSetCallback(KRKTVCallback, nullptr);
   KRKtvSetCommandCallback(KRKTVCommandCallback, nullptr);
+  gAwaitDatabase = AwaitDatabase;
   ConnectThread();
+  gAwaitDatabase = nullptr;
   KM_MpegDecoderSetAudioOutput(0);
 
   MessageHInit();

@@ -6,9 +6,11 @@
 
 #include <algorithm>
 #include <cstring>
+#include <vector>
 
 #include "device/box.h"
 #include "device/clock.h"
+#include "device/command_line.h"
 #include "device/gbk.h"
 #include "device/log.h"
 #include "device/turn.h"
@@ -160,6 +162,62 @@ RawAnswer Retry(int attempts, Once&& once) {
   return answer;
 }
 
+RawAnswer AskVenueServers(const Question& question, const QueryRules& rules) {
+  return Retry(GetQueryServerNum(), [&] { return AskVenue(question, kDatabasePort, rules); });
+}
+
+// The question is one that it has answered before.
+bool DatabaseAnswers() {
+  std::string ip;
+  if (!GetConnectedQueryServer(ip)) {  // after a silence of all
+    for (int i = 0; GetDataServerIP(ip, i); ++i) UpdataQueryServer(ip.c_str(), 0, 1);
+  }
+  const std::string request = CommandText("Lookup_KTVMapping STB_IP:%s\r\n\r\n", m_szMyIP);
+  if (AskVenueServers({request, 0}, kVenue).answered) return true;
+  if (GetQueryServerNum() > 2) IsAllServerValid();  // it may be the third that is there
+  return false;
+}
+
+// What a database that answers others leaves unanswered again and again, it does not know: older ones lack
+// commands.
+RawAnswer AskDatabase(const Question& question, QueryRules rules) {
+  constexpr int kMostTries = 3;
+  RawAnswer answer = AskVenueServers(question, rules);
+  const auto await = gAwaitDatabase.load();
+  const bool seeksDatabase = question.text.starts_with("Lookup_KTVMapping");  // perhaps at another address
+  if (answer.answered || !await || question.text.empty() || seeksDatabase) return answer;
+  const Turn insists(Turn::kMustBeSent);
+  const int64_t mostMs = rules.waitSeconds * 1000;
+  rules.mark = nullptr;
+  int64_t silentMs = 0;
+  for (int tries = 0; tries < kMostTries && silentMs < mostMs && await(DatabaseAnswers); ++tries) {
+    const int64_t asked = MonotonicMs();
+    answer = AskVenueServers(question, rules);
+    if (answer.answered) break;
+    silentMs += MonotonicMs() - asked;
+  }
+  return answer;
+}
+
+// For the start's questions, which are asked again and again: who never answers one may answer all others. It
+// is only passed over while the next one is asked.
+RawAnswer AskBusinessInTurn(const Question& question) {
+  QueryRules rules = Business(kBusinessSeconds, false);
+  rules.mark = nullptr;
+  RawAnswer answer;
+  std::vector<std::string> silent;
+  std::string ip;
+  for (int left = GetQueryKavimorBusinessesServerNum(); left > 0; --left) {
+    if (!GetConnectedQueryKavimorBusinessesServer(ip)) break;
+    answer = AskServer(rules, ip, kBusinessPort, question.text, question.recordSize);
+    if (answer.answered || left == 1) break;
+    UpdataQueryKavimorBusinessesServer(ip.c_str(), 0, 0);
+    silent.push_back(ip);
+  }
+  for (const std::string& each : silent) UpdataQueryKavimorBusinessesServer(each.c_str(), 0, 1);
+  return answer;
+}
+
 RawAnswer AskAllVenueServers(const Question& question) {
   RawAnswer answer;
   std::string ip;
@@ -207,13 +265,13 @@ RawAnswer QueryRaw(Ask whom, std::string_view request, int recordSize, int most)
   Question question{request, recordSize, most};
   switch (whom) {
     case Ask::kVenue:
-      return NotNegative(Retry(GetQueryServerNum(), [&] { return AskVenue(question, kDatabasePort); }));
+      return NotNegative(AskDatabase(question, kVenue));
     case Ask::kVenueFiles:
-      return NotNegative(
-          Retry(GetQueryServerNum(), [&] { return AskVenue(question, kDatabasePort, kVenueFiles); }));
+      return NotNegative(AskDatabase(question, kVenueFiles));
     case Ask::kAllVenueServers:
       return NotNegative(AskAllVenueServers(question));
     case Ask::kBusiness:
+      if (IsStartQuestion()) return NotNegative(AskBusinessInTurn(question));
       return NotNegative(Retry(GetQueryKavimorBusinessesServerNum(), [&] {
         return AskBusiness(question, kBusinessPort, kBusinessSeconds, false);
       }));

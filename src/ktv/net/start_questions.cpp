@@ -17,6 +17,7 @@
 namespace ktv {
 
 const StartQuestion::Take kTaken = [] {};
+std::atomic<bool (*)(bool (*answers)())> gAwaitDatabase{nullptr};
 
 namespace {
 

@@ -2,6 +2,7 @@
 // silence is no answer: what was known stays, and each question is asked again until somebody has answered.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <functional>
 
@@ -31,6 +32,10 @@ void AskMeanwhile(StartQuestion question);  // the start goes on
 void AllQuestionsAreAsked();                // no more will come: for the log
 int64_t NextTry(int64_t since);             // both MonotonicMs: when somebody who is silent is asked again
 void StopAsking();                          // forgets what is awaited
+
+// While the box loads, silence of the venue's database is no answer either: who asks waits here until
+// `answers` says that it is back. False: nobody waits any longer. Empty once the first page is there.
+extern std::atomic<bool (*)(bool (*answers)())> gAwaitDatabase;
 
 // That it lacks a file is an answer of a web server; for questions whose answers are its files.
 bool WebServerAnswers(const KRFile* reply);

@@ -9,6 +9,7 @@
 #include "device/log.h"
 #include "ktv/net/http_services.h"
 #include "ktv/net/query.h"
+#include "ktv/net/start_questions.h"
 #include "widget/fitting.h"
 #include "widget/image.h"
 #include "widget/krdc.h"
@@ -76,6 +77,7 @@ int GetSkinFileFromDB(const char* name, char** buffer, int withBackground) {
                   withBackground ? "" : "WithoutBackground", long(gdwCurrentSkinID), name);
   for (int tries = 0; tries < kTries; ++tries) {
     auto file = Query<char>(Ask::kVenue, request);
+    if (!file.answered && gAwaitDatabase.load()) break;  // the start has waited for it
     if (file.empty()) continue;
     int size = int(file.size());
     char* bytes = static_cast<char*>(realloc(file.release(), size_t(size) + 1));

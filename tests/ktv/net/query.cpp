@@ -6,6 +6,7 @@
 #include <atomic>
 #include <filesystem>
 #include <map>
+#include <optional>
 #include <thread>
 
 #include "device/gbk.h"
@@ -203,6 +204,74 @@ TEST_F(Query, AStartQuestionIsAskedUntilItsServerIsThereAndFindsTheCloudAgain) {
   EXPECT_TRUE(Eventually([&] { return GetConnectedQueryCloudKtvSongServer(ip) == 1; }));
   StopAsking();
   EXPECT_EQ(asked, 2);
+}
+
+// Answers the question that it has always answered, and lets the first ones of any other be lost.
+struct Database {
+  std::atomic<int> toLose, asked{0};
+  std::string loss;
+  TcpPeer peer;
+
+  Database(const char* ip, int losses, std::string broken)
+      : toLose(losses), loss(std::move(broken)), peer([this](Connection& c) { Serve(c); }, kPort, ip) {}
+  void Serve(Connection& connection) {
+    const bool isKnown = connection.ReadUntil("\r\n\r\n").starts_with("Lookup_KTVMapping");
+    connection.Write(isKnown ? Number(1) : asked++ < toLose ? loss : Number(5));
+  }
+};
+
+TEST_F(Query, WhileTheBoxLoadsSilenceOfTheDatabaseIsNoAnswer) {
+  gAwaitDatabase = [](bool (*answers)()) { return Eventually(answers); };
+  const struct {
+    const char* name;
+    const char* loss;
+    int losses, value, asked;
+  } kCases[] = {
+      {"hung up once", "", 1, 5, 2},
+      {"broken once, which takes a server out of use", "ab", 1, 5, 2},
+      {"unknown to an older database", "ab", 99, 0, 4},
+  };
+  for (const auto& one : kCases) {
+    SCOPED_TRACE(one.name);
+    UseQueryServers({"127.0.0.2"});
+    const Database database("127.0.0.2", one.losses, one.loss);
+    const Status status = QueryStatus(Ask::kVenue, "A\r\n\r\n");
+    EXPECT_EQ(status.answered, one.value > 0);
+    EXPECT_EQ(status.value, one.value);
+    EXPECT_EQ(database.asked, one.asked);
+    std::string ip;
+    EXPECT_TRUE(GetConnectedQueryServer(ip));
+  }
+
+  UseQueryServers({"127.0.0.2"});
+  std::optional<Database> comesLate;
+  std::thread start([&] {
+    SleepMs(300);
+    comesLate.emplace("127.0.0.2", 0, "");
+  });
+  EXPECT_EQ(QueryStatus(Ask::kVenue, "A\r\n\r\n").value, 5);
+  start.join();
+  comesLate.reset();
+
+  gAwaitDatabase = [](bool (*)()) { return false; };  // the alarm
+  EXPECT_FALSE(QueryStatus(Ask::kVenue, "A\r\n\r\n").answered);
+  gAwaitDatabase = nullptr;
+}
+
+TEST_F(Query, AStartQuestionTakesNoBusinessServerOutOfUse) {
+  const QueryServerInfo servers[] = {QueryServer("127.0.0.4"), QueryServer("127.0.0.5")};
+  SetQueryKavimorBusinessesServer(servers, 2);
+  const QueryPeer breaksOff("127.0.0.4", "ab", 8899), answers("127.0.0.5", Number(7), 8899);
+  std::atomic<int> value{0};
+  AskMeanwhile({"a question", [&]() -> StartQuestion::Take {
+                  value = QueryStatus(Ask::kBusiness, "A\r\n\r\n").value;
+                  return kTaken;
+                }});
+  EXPECT_TRUE(Eventually([&] { return value == 7; }));
+  StopAsking();
+  std::string ip;
+  EXPECT_TRUE(GetConnectedQueryKavimorBusinessesServer(ip));
+  EXPECT_EQ(ip, "127.0.0.4");
 }
 
 TEST_F(Query, TheNextServerAnswersWhenTheFirstDies) {
