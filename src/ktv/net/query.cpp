@@ -192,7 +192,7 @@ RawAnswer AskDatabase(const Question& question, QueryRules rules) {
   int64_t silentMs = 0;
   for (int tries = 0; tries < kMostTries && silentMs < mostMs && await(DatabaseAnswers); ++tries) {
     const int64_t asked = MonotonicMs();
-    answer = AskVenueServers(question, rules);
+    answer = AskVenue(question, kDatabasePort, rules);
     if (answer.answered) break;
     silentMs += MonotonicMs() - asked;
   }
