@@ -119,17 +119,22 @@ void KRActionThread() {
   });
 }
 
+// The business server may come back later than the one whose word was missed: only its answer ends the
+// question.
 void CheckRoomStateChanged() {
-  StartJob("room state", [](Worker& self) {
+  static std::atomic<int> last{0};
+  StartJob("room state", [number = ++last](Worker& self) {
     do {
+      if (number != last) return;  // it has been put again
       const uint32_t before = gRoom.Changes();
-      const RoomAnswer room = AskWhetherRoomIsOpen(RoomAnswer::kSilent);
+      // An answer that is neither yes nor no leaves the room as it is.
+      const RoomAnswer room = AskWhetherRoomIsOpen(gRoom.IsOpen() ? RoomAnswer::kOpen : RoomAnswer::kClosed);
       if (gRoom.IsCleaned()) return;            // until the staff sign it off
       if (gRoom.Changes() != before) continue;  // a word that has come meanwhile is younger
       // Whoever sits in a room that is never locked stays there.
       if (room == RoomAnswer::kClosed && gRoom.IsUnknown() && gRoom.IsAlwaysOpen()) return gRoom.Closes();
       if (gRoom.Differs(room)) return OpenOrClose(room);
-      if (!gRoom.IsUnknown()) return;
+      if (room != RoomAnswer::kSilent) return;
     } while (self.Wait(kAgainMs));
   });
 }
