@@ -235,12 +235,18 @@ void ShowPartyAgain() {
   updateQRCodeInfo();
 }
 
-// The box was started again while they sat here.
-void GoOn() {
+// The box was started again while they sat here. Where nobody has said so, their songs do: a party that has
+// left has taken them with it.
+bool PartyHasStayed(intptr_t opening) {
+  return gRoom.IsUnknown() && (opening != kForParty || GetSongListTotalCount(1) > 0);
+}
+
+void GoOn(bool timeIsUp) {
   if (gnIsLockScreen) TakeWholeScreen();
   UnlockRoom(0);
   ReloadLoginUsers();
   if (IsMainBox() && !SongPlays() && !WaitsForServers()) KRKtvNext();  // what an open room plays
+  if (timeIsUp) TimePrompt(0, kTimeIsUp);
 }
 
 }  // namespace
@@ -248,7 +254,7 @@ void GoOn() {
 void OpenRoom(intptr_t opening, intptr_t) {
   if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
   set_leds(gnServiceLightControl[kOpenLight]);
-  if (gRoom.IsUnknown() && opening != kForParty) return GoOn();
+  if (PartyHasStayed(opening)) return GoOn(gRoom.IsTimeUp() && opening == kFoundOpen);
   const bool wasCleared = gRoom.IsCleared();
   if (!HasParty() || (wasCleared && opening != kMoreTime))
     return ReceiveParty(opening == kMoreTime ? Party::kStays : Party::kNew);

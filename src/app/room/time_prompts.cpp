@@ -82,9 +82,12 @@ void TimePrompt(int minutes, unsigned state) {
 }
 
 void TakeTimePrompt(intptr_t prompt, intptr_t) {
+  const auto state = unsigned(prompt >> 16);
+  // Guests may sit behind the lock picture: they are told once a server has said so.
+  if (gnIsLockScreen && gRoom.IsUnknown()) state == kTimeIsUp ? gRoom.TimeIsUp() : gRoom.TimeGoesOn();
   if (gnIsLockScreen) return;
   SwitchVideo();
-  TimePrompt(int(prompt & 0xFFFF), unsigned(prompt >> 16));
+  TimePrompt(int(prompt & 0xFFFF), state);
 }
 
 void FollowReminder(intptr_t text, intptr_t) {
