@@ -234,8 +234,16 @@ int ConnectServerS() {
         Query<KtvMappingRecord>(Ask::kVenue, CommandText("Lookup_KTVMapping STB_IP:%s\r\n\r\n", m_szMyIP));
     return !mapping.empty();
   };
-  if (!findMapping() && !TryBehindError(kNoVenue, findMapping)) return kNoVenue;
+  // It may come back with another address, or another database may answer. What was announced meanwhile is
+  // old.
+  const auto findVenue = [&] {
+    if (!KR_UpdataServerOpen()) return false;
+    KR_UpdataGetServerInfo(venueServer, database);
+    return findMapping();
+  };
+  if (!findMapping() && !TryBehindError(kNoVenue, findVenue)) return kNoVenue;
   FillServerTables(mapping);
+  KR_UpdataServerThread();  // from now on the link, too, finds its server where that says it is
 
   const int linked =
       KRKtvOpen(venueServer.c_str(), 99, m_szRealIP, mainBoxSetting ? mainBoxSetting->c_str() : " ");
@@ -247,7 +255,6 @@ int ConnectServerS() {
   }
   FindServiceServers();
 
-  KR_UpdataServerThread();
   KR_RecvUDPCmdThread();
   KR_RecvTCPCmdThread();
   return 0;

@@ -136,12 +136,15 @@ void KR_UpdataServerClose() {
 }
 
 int KR_UpdataGetServerInfo(std::string& mainIP, std::string& databaseIP) {
+  constexpr int kOthersMs = 2500;  // each says every second that it is there
+  const int64_t end = MonotonicMs() + kOthersMs;
+  const std::string silent = databaseIP;
   bool mainFound = false, databaseFound = false;
   std::byte buffer[8192];
   std::string sender;
   while (!mainFound || !databaseFound) {
     std::lock_guard held(gSocketLock);
-    if (gClosing || !gmUpdataServerSocket) return 0;
+    if (gClosing || !gmUpdataServerSocket || (!silent.empty() && MonotonicMs() > end)) return 0;
     size_t size = Receive(buffer, sender);
     ServerAnnounce announce;
     if (size == 0 || !ReadAnnouncement({buffer, size}, announce)) continue;
@@ -149,7 +152,7 @@ int KR_UpdataGetServerInfo(std::string& mainIP, std::string& databaseIP) {
     if (announce.nType == SERVER_MAIN) {
       mainIP = sender;
       mainFound = true;
-    } else if (announce.nType == SERVER_DATABASE && TestIP(sender.c_str())) {
+    } else if (announce.nType == SERVER_DATABASE && sender != silent && TestIP(sender.c_str())) {
       databaseIP = sender;
       databaseFound = true;
       DebugLog(kLog, __LINE__, "recv DBass server: %s", sender.c_str());

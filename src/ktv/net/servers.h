@@ -108,7 +108,7 @@ std::string KR_MyAddress();                 // that address (gzMyIP)
 int KR_UpdataServerOpen();                  // the socket, 0 on failure
 void KR_UpdataServerClose();
 // Waits until the main server and a database server of the own subnet have announced themselves: 1.
-// 0 when there is no socket, or when it is closed meanwhile.
+// 0: without a socket, or soon, with what there is, when `databaseIP` names one that has been silent.
 int KR_UpdataGetServerInfo(std::string& mainIP, std::string& databaseIP);
 void KR_UpdataServerThread();  // starts the thread that keeps the tables current; KR_UpdataServerClose ends
                                // it

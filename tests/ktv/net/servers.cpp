@@ -197,5 +197,31 @@ TEST_F(Servers, TheStartWaitsForAMainServerAndADatabaseOfItsOwnSubnet) {
   EXPECT_EQ(KR_UpdataGetServerInfo(mainIP, databaseIP), 0);
 }
 
+TEST_F(Servers, ASilentDatabaseIsLeftForAnotherOneAndKeptWithoutOne) {
+  WriteNetworkSettings("IP=127.0.0.1\nNMASK=255.0.0.0\n");
+  KR_IninUpdataServer("10.10.1.20");
+  ASSERT_NE(KR_UpdataServerOpen(), 0);
+  const Descriptor mainServer(BoundSocket(SOCK_DGRAM, 0, "127.0.0.9")),
+      silent(BoundSocket(SOCK_DGRAM, 0, "127.0.0.2")), other(BoundSocket(SOCK_DGRAM, 0, "127.0.0.3"));
+  sockaddr_in box;
+  MakeAddress("127.0.0.1", 5150, box);
+  const auto announce = [&box](const Descriptor& server, int kind) {
+    const std::string datagram = Announcement(kind, 0, 0, "");
+    SendTo(server.get(), box, datagram.data(), datagram.size());
+  };
+  std::string mainIP = "127.0.0.8", databaseIP = "127.0.0.2";
+  announce(mainServer, 0);
+  announce(silent, 1);
+  EXPECT_EQ(KR_UpdataGetServerInfo(mainIP, databaseIP), 0);
+  EXPECT_EQ(mainIP + " " + databaseIP, "127.0.0.9 127.0.0.2");
+  announce(silent, 1);
+  announce(other, 1);
+  announce(silent, 1);
+  announce(mainServer, 0);
+  EXPECT_EQ(KR_UpdataGetServerInfo(mainIP, databaseIP), 1);
+  EXPECT_EQ(databaseIP, "127.0.0.3");
+  KR_UpdataServerClose();
+}
+
 }  // namespace
 }  // namespace ktv
