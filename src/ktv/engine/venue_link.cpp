@@ -20,6 +20,7 @@ namespace {
 constexpr char kLog[] = "ktv/ktv";
 constexpr int kPieceWaitMs = 50000;
 constexpr int kPollMs = 6000, kPollsToLive = 50;
+constexpr int kLeastMs = 1000;  // of a link: after a shorter one, or none, the server is left alone as long
 
 // --- What the venue's server asks for ---
 
@@ -79,6 +80,7 @@ class Link {
       LinkResult result = Open();
       if (worker_.Stopping()) break;
       VenueLinkTried(result);
+      const int64_t linkedAt = MonotonicMs();
       if (result == kLinked) {
         gRoomSlots.venueIsLinked();
         Serve();
@@ -86,7 +88,8 @@ class Link {
       }
       DebugLog(kLog, __LINE__, "Connection break");
       connection_.Close();
-      if (result != kLinked) worker_.Wait(1000);  // a server that is down, or refuses, must not be hammered
+      // A server that is down, refuses or hangs up at once must not be hammered.
+      if (MonotonicMs() - linkedAt < kLeastMs) worker_.Wait(kLeastMs);
     }
     connection_.Close();
     EngineCommandHandled();  // whoever waits for the first attempt

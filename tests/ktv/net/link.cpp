@@ -135,6 +135,19 @@ TEST_F(LinkThreads, ComesBackAfterTheConnectionIsCut) {
   EXPECT_EQ(heard.at(3), "KTV/1.0 200 OK\r\nCSeq:1\r\n\r\n");
 }
 
+TEST_F(LinkThreads, LeavesAServerThatHangsUpAtOnceAloneForAWhile) {
+  std::atomic<int> calls = 0;
+  TcpPeer server([&](Connection& c) {
+    ++calls;
+    c.ReadUntil("\r\n\r\n");
+    c.Write("KTV/1.0 200 OK\r\n\r\n");
+  });
+  EXPECT_EQ(KRKtvOpen("127.0.0.1", server.Port(), nullptr, " "), 0);
+  SleepMs(1500);
+  EXPECT_LE(calls, 3);
+  EXPECT_TRUE(Eventually([&] { return calls > 3; }));
+}
+
 TEST_F(LinkThreads, ShowsThatItIsAliveWhenTheServerTalksALot) {
   std::string live;  // whole when `done`
   std::atomic<bool> done = false;
