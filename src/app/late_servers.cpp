@@ -67,7 +67,7 @@ bool LoadTvPictures() {
   if (!WebServerAnswers()) return false;
   GetKTVLOGOFromSkinpackage(0);
   GetMaxFileFromSkinpackage(0);
-  return true;
+  return WebServerAnswers();  // one that went away meanwhile has not given all
 }
 
 // ---- The first page can do without these
@@ -96,7 +96,7 @@ bool LoadApplications() {
   if (!WebServerAnswers()) return false;
   gnSoftwareCount = KRInitSoftwareQRCodeImageToDC(nullptr);
   gnVudiroZuvLocalID = KRGetSoftWareLocalIDbyName("移动悦唱屋");
-  return true;
+  return WebServerAnswers();  // likewise
 }
 
 void ShowApplications() {
