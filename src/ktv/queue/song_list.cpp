@@ -82,50 +82,79 @@ TakenEntry TakeOut(int position, int countAll) {
   return taken;
 }
 
+constexpr char kWaitingSongs[] = "GetStandby_Medias STB_IP:%s\r\n\r\n";
+
+Answer<StoredSong> AskStoredSongs(const char* format) {
+  return Query<StoredSong>(Ask::kVenue, CommandText(format, m_szMyIP));
+}
+
 // What is edited goes to the database in this order, and nobody waits for it: a shuffled queue is one move
 // for each song.
 class Edits {
  public:
-  // A move that nobody has heard takes the rest of its `group` with it, which would move others.
-  void Add(std::string text, int group = 0) {
+  // A move that nobody has heard takes the rest of its `group` with it, which would move others. A `song`
+  // that is new waits for a database that is away, and what follows waits with it.
+  void Add(std::string text, int group = 0, uint32_t song = 0) {
+    constexpr int kAgainMs = 3000;
     std::lock_guard held(lock_);
-    waiting_.push_back({std::move(text), group});
+    waiting_.push_back({std::move(text), group, song});
     if (worker_.Running()) return worker_.Wake();
     worker_.Start("queue edits", [this](Worker& self) {
       do SendAll(self);
-      while (self.Wait(-1));
+      while (self.Wait(isAway_ ? kAgainMs : -1));
     });
   }
   int NewGroup() { return ++groups_; }
   void Forget() {
     std::lock_guard held(lock_);
     waiting_.clear();
+    isAway_ = false;
+    ++forgotten_;
   }
   void AwaitAll() {
     constexpr std::chrono::seconds kLongest{5};  // a silent server may keep them for minutes
     std::unique_lock held(lock_);
-    allSent_.wait_for(held, kLongest,
-                      [this] { return !worker_.Running() || (!isSending_ && waiting_.empty()); });
+    allSent_.wait_for(held, kLongest, [this] {
+      return !worker_.Running() || (!isSending_ && (waiting_.empty() || isAway_));
+    });
   }
 
  private:
   struct Edit {
     std::string text;
     int group;
+    uint32_t song;
+    bool isRepeated = false;
   };
+
+  // Whether somebody has heard it. Of a new song the answer alone may have been lost; one that a database
+  // which answers does not take is not sent for ever.
+  static bool Send(Edit& edit) {
+    if (std::exchange(edit.isRepeated, true)) {
+      const Answer<StoredSong> stored = AskStoredSongs(kWaitingSongs);
+      if (!stored.answered) return false;
+      const uint32_t song = std::exchange(edit.song, 0);
+      if (!stored.empty() && stored.records().back().id == song) return true;
+    }
+    return QueryStatus(Ask::kVenue, edit.text).answered;
+  }
 
   void SendAll(const Worker& self) {
     std::unique_lock held(lock_);
-    while (!waiting_.empty() && !self.Stopping()) {
-      const Edit edit = std::move(waiting_.front());
+    isAway_ = false;
+    while (!waiting_.empty() && !isAway_ && !self.Stopping()) {
+      Edit edit = std::move(waiting_.front());
       waiting_.pop_front();
+      const int forgotten = forgotten_;
       isSending_ = true;
       held.unlock();
-      const bool isHeard = QueryStatus(Ask::kVenue, edit.text).answered;
+      const bool isHeard = Send(edit);
       held.lock();
       isSending_ = false;
       if (!isHeard && edit.group)
         std::erase_if(waiting_, [&edit](const Edit& next) { return next.group == edit.group; });
+      isAway_ = !isHeard && edit.song && forgotten == forgotten_;
+      if (isAway_) waiting_.push_front(std::move(edit));
     }
     allSent_.notify_all();
   }
@@ -134,6 +163,8 @@ class Edits {
   std::condition_variable allSent_;
   std::deque<Edit> waiting_;
   bool isSending_ = false;
+  std::atomic<bool> isAway_{false};  // the database: the first one waits for it
+  int forgotten_ = 0;                // how often
   std::atomic<int> groups_{0};
   Worker worker_;  // last: it goes first
 };
@@ -158,10 +189,6 @@ void MakeEntry(SongEntry& song) {
 }
 
 // ---- The venue's database at the start
-
-Answer<StoredSong> AskStoredSongs(const char* format) {
-  return Query<StoredSong>(Ask::kVenue, CommandText(format, m_szMyIP));
-}
 
 void AddStoredSongs(std::span<const StoredSong> stored) {
   for (const StoredSong& from : stored) {
@@ -275,7 +302,7 @@ void AwaitDatabase() { gEdits.AwaitAll(); }
 
 StoredSongs GetStoredSongs() {
   AwaitDatabase();
-  const auto songs = AskStoredSongs("GetStandby_Medias STB_IP:%s\r\n\r\n");
+  const auto songs = AskStoredSongs(kWaitingSongs);
   return {songs.begin(), songs.end()};
 }
 
@@ -490,7 +517,8 @@ int MediaChainA2S(int position) {
 
 int AppendMediaToDatabase(uint32_t id, const char* serial) {
   gEdits.Add(CommandText("Append_Medias Media_ID:%u Media_NO:%s STB_IP:%s\r\n\r\n", id, serial ? serial : "",
-                         m_szMyIP));
+                         m_szMyIP),
+             0, id);
   return 1;
 }
 

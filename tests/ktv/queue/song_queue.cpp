@@ -30,6 +30,7 @@ class SongQueueTest : public testing::Test {
     SayIntervalAdIsOver();
     SayNothingPlays();
     giLastTimeAppendSongID = 0;
+    DestroySongList();  // no song of another test waits for a database
     SetQueue("");
   }
   void TearDown() override {
@@ -113,6 +114,44 @@ TEST_F(SongQueueTest, MovesAndDeletesWhatTheListShowsAndTellsTheDatabase) {
     EXPECT_EQ(Queue(), test.after) << test.before << ", " << test.position;
     EXPECT_EQ(database.Heard(), test.heard) << test.before << ", " << test.position;
   }
+}
+
+// Nobody listens, then the answer alone is lost, then it is refused.
+TEST_F(SongQueueTest, ANewSongWaitsForADatabaseThatIsAwayAndIsStoredOnce) {
+  static constexpr char kAppend[] = "Append_Medias Media_ID:67 Media_NO:7", kWaiting[] = "GetStandby_Medias";
+  SetQueue("B1 C0");
+  AppendMediaToDatabase('C', "7");
+  AwaitDatabase();
+  DeleteDatabaseTopMedia(1);  // C begins
+  std::atomic<bool> isStored = false;
+  const auto answer = [&isStored](const std::string& question) {
+    if (question == kAppend) return std::string();
+    if (question != kWaiting || !isStored) return Number(0);
+    StoredSong song = {};
+    song.id = 'C';
+    return Number(1) + std::string(reinterpret_cast<const char*>(&song), sizeof song);
+  };
+  DatabasePeer database(answer);
+  std::string heard;
+  const auto hears = [&](const std::string& expected) {
+    EXPECT_TRUE(Eventually([&] {
+      const std::string more = database.Heard();
+      heard += more.empty() ? "" : more + "; ";
+      return heard.size() >= expected.size();
+    }));
+    EXPECT_EQ(std::exchange(heard, ""), expected);
+  };
+  const std::string append = std::string(kAppend) + "; ", waiting = std::string(kWaiting) + "; ";
+  UseQueryServers({"127.0.0.2"});  // it announces itself
+  hears(waiting + append + "Remove_Media List_Sequence:1; ");
+  isStored = true;
+  AppendMediaToDatabase('C', "7");
+  hears(append + waiting);
+  AppendMediaToDatabase('C', "7");
+  AwaitDatabase();
+  DestroySongList();  // the party leaves
+  SleepMs(3500);
+  EXPECT_EQ(database.Heard(), kAppend);
 }
 
 // Its number is that of its first song, which another guest has chosen too.
