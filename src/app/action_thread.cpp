@@ -11,6 +11,7 @@
 #include "ktv/cloud/service_info.h"
 #include "ktv/message_codes.h"
 #include "ktv/net/query.h"
+#include "ktv/net/start_questions.h"
 #include "ktv/room/room_state.h"
 #include "osd/wx_code.h"
 #include "ui/home/status_icons.h"
@@ -124,6 +125,7 @@ void KRActionThread() {
 void CheckRoomStateChanged() {
   static std::atomic<int> last{0};
   StartJob("room state", [number = ++last](Worker& self) {
+    BeStartQuestion();
     do {
       if (number != last) return;  // it has been put again
       const uint32_t before = gRoom.Changes();

@@ -131,5 +131,6 @@ bool WebServerAnswers() {
 }
 
 bool IsStartQuestion() { return isAsker; }
+void BeStartQuestion() { isAsker = true; }
 
 }  // namespace ktv

@@ -44,5 +44,6 @@ bool WebServerAnswers();  // the venue's
 // This thread asks one of them, behind the start. Nobody waits for it, so it also tries servers that have
 // been given up.
 bool IsStartQuestion();
+void BeStartQuestion();  // this thread has one of its own
 
 }  // namespace ktv
