@@ -274,7 +274,7 @@ void CleanRoom(intptr_t, intptr_t) {
   gnProcessRoom = 0;
   if (gRoom.IsCleaned())
     return KRDebugFunction(kSource, __LINE__, "is In CleanRoom,so we will not recv WM_CLEANROOM");
-  const bool wasOpen = gRoom.IsOpen();
+  const bool wasOpen = gRoom.IsOpen() || gRoom.IsUnknown();
   if (wasOpen) GetOnlineAdVideoList(kOfClosedRoom);
   gRoom.CleaningBegins();
   if (wasOpen) DestroySongList();
@@ -312,6 +312,7 @@ void ChangeRoom(intptr_t, intptr_t) {
   set_leds(gnServiceLightControl[kOpenLight]);
   const StoredSongs songs = GetStoredSongs();
   const bool isHere = songs.empty() ? HasParty() : MayHaveGuests() && !AreOthers(songs);
+  if (gRoom.IsUnknown() && AreOthers(songs)) DestroySongList();  // of those who sat here before the start
   if (!isHere || gRoom.IsCleared()) {
     ReceiveParty(Party::kMovesIn, songs);
   } else {
