@@ -1,5 +1,7 @@
 #include "app/pen_input.h"
 
+#include <algorithm>
+
 #include "app/room/room_changes.h"
 #include "app/room_lock.h"
 #include "app/song_commands.h"
@@ -57,8 +59,6 @@ const Hotspot* ButtonUnder(WindowRecord& window, KRPoint at) {
   return nullptr;
 }
 
-uint32_t Later(uint32_t a, uint32_t b) { return IsBefore(a, b) ? b : a; }
-
 const WindowRecord* OpenMessage() {
   for (const WindowRecord* popUp : {gpCurSecondaryTopMenu, gpCurTopMenu})
     if (ModuleOf(popUp) == kMessageBoxPopUp) return popUp;
@@ -90,7 +90,7 @@ UnderFinger Under(KRPoint at) {
                                                          : OpenMessage();
   under.since = comes ? comes->since : 0;
   const bool isTyped = under.counts && !under.meaning.record;  // the same key, however often it is drawn anew
-  if (under.since && button && !isTyped) under.since = Later(under.since, button->since);
+  if (button && !isTyped) under.since = std::max(under.since, button->since);
   return under;
 }
 
@@ -179,8 +179,11 @@ void PenDown(intptr_t tick, intptr_t position) {
 
 void PenMove(intptr_t tick, intptr_t position) {
   const int x = PenX(position), y = PenY(position);
-  if (const auto start = touches.BeginsDrag({x, y}, 3 * gnRecgRange))
+  if (const auto start = touches.BeginsDrag({x, y}, 3 * gnRecgRange)) {
     Press(start->tick, start->place.x, start->place.y);
+    // Buttons that know no drag would take it for a tap.
+    if (WindowRecord* window = WindowAt(start->place)) ReleaseButtonAt(*window, -1, -1);
+  }
   if (touches.Passes() && ReachesWindows(MSG_MOUSEMOVE, x, y)) Target().MouseMove(uint32_t(tick), x, y);
 }
 

@@ -163,7 +163,7 @@ class Panel : public testing::Test {
 
  private:
   uint32_t Later() { return tick_ += 10; }
-  uint32_t tick_ = 1000;
+  uint32_t tick_ = GetTickCount() + 3'600'000;  // behind all that comes up in a test
 };
 
 }  // namespace ktv::tests

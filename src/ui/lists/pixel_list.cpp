@@ -10,7 +10,6 @@
 #include "ui/window/motion/glide.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_up.h"
-#include "ui/window/touches.h"
 #include "widget/krdc.h"
 #include "widget/messages.h"
 
@@ -51,7 +50,7 @@ void PixelList::Fill(int rows, Painter paint, int offset) {
   for (Sheet& sheet : sheets_) sheet.row = -1;
   sheets_.resize(size_t(std::min<int>(rows_, HeightOf(shape_.pane) / shape_.pitch + 2)));
   pen_.mayTap = false;  // the row under the pen is another one now
-  since_ = GetTickCount();
+  since_ = MonotonicMs();
   ScrollTo(offset);
 }
 
@@ -135,7 +134,7 @@ bool PixelList::PenDown(uint32_t tick, int x, int y) {
   if (glided) EndMotions();
   pen_ = {};
   if (!KRPtInRect(WidthOf(shape_.grip) > 0 ? &shape_.grip : &shape_.pane, {x, y})) return false;
-  pen_.mayTap = !glided && !IsBefore(tick, since_);  // else a row of the last list was meant
+  pen_.mayTap = !glided && MomentOf(tick) > since_;  // else a row of the last list was meant
   pen_.pressed = RowAt(x, y);
   pen_.finger.Press(tick, {0, y});
   return true;

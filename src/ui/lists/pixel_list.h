@@ -87,7 +87,7 @@ class PixelList {
   const PixelListShape shape_;
   void (*const show_)();
   SharedInt rows_{0}, offset_{0}, pull_{0};
-  uint32_t since_ = 0;  // the tick of the last Fill
+  int64_t since_ = 0;  // MonotonicMs() of the last Fill
 
   struct Pen {
     Finger finger;

@@ -3,6 +3,8 @@
 #include <cstdlib>
 #include <utility>
 
+#include "device/clock.h"
+
 namespace ktv {
 
 namespace {
@@ -15,27 +17,22 @@ constexpr KRPoint kTaken = {-1, -1};  // ends without a tap
 
 }  // namespace
 
-bool IsBefore(uint32_t tick, uint32_t end) {
-  constexpr uint32_t kLongestWait = 60000;
-  return end - tick < kLongestWait;
-}
-
 // Also whatever is tapped there before the box has carried out the first half. Who hammers on is heard now
 // and then.
-bool TouchFilter::IsSecondHalf(const Touch& last, uint32_t tick, KRPoint at) const {
-  constexpr uint32_t kDoubleTapMs = 300, kLongestMs = 1500;
-  if (!last.isTap || !IsNear(at, last.place)) return false;
-  return IsBefore(tick, last.acted) ||
-         (tick - last.released < kDoubleTapMs && tick - last.acted < kLongestMs);
+bool TouchFilter::IsSecondHalf(const Touch& last, const Touch& now) const {
+  constexpr int kDoubleTapMs = 300, kLongestMs = 1500;
+  if (!last.isTap || !IsNear(now.place, last.place)) return false;
+  return now.began <= last.acted ||
+         (now.began - last.released < kDoubleTapMs && now.began - last.acted < kLongestMs);
 }
 
 TouchFilter::State TouchFilter::StateOf(const Touch& now, const UnderFinger& under) const {
-  if (under.since && IsBefore(now.began, under.since)) return kDropped;
+  if (now.began <= under.since) return kDropped;
   for (const Touch& last : last_) {
-    if (!IsSecondHalf(last, now.began, now.place)) continue;
+    if (!IsSecondHalf(last, now)) continue;
     if (at_(last.place).meaning != last.meaning)
       return kDropped;  // what it has brought there is not seen yet
-    const bool hasGoneOn = &last != &last_[0] && !IsBefore(now.began, last.acted);
+    const bool hasGoneOn = &last != &last_[0] && now.began > last.acted;
     if (now.meaning == last.meaning && !under.counts && !hasGoneOn) return kMayDrag;
   }
   return kPasses;
@@ -43,9 +40,10 @@ TouchFilter::State TouchFilter::StateOf(const Touch& now, const UnderFinger& und
 
 bool TouchFilter::Begins(uint32_t tick, KRPoint at) {
   const UnderFinger under = at_(at);
-  now_ = {.place = at, .began = tick, .meaning = under.meaning, .pressed = under.meaning};
+  now_ = {
+      .place = at, .tick = tick, .began = MomentOf(tick), .meaning = under.meaning, .pressed = under.meaning};
   now_.counts = under.counts;
-  for (const Touch& last : last_) now_.isSecondHalf |= IsSecondHalf(last, tick, at);
+  for (const Touch& last : last_) now_.isSecondHalf |= IsSecondHalf(last, now_);
   state_ = StateOf(now_, under);
   return Passes();
 }
@@ -55,29 +53,31 @@ void TouchFilter::HasPressed() { now_.pressed = at_(now_.place).meaning; }
 std::optional<TouchFilter::Start> TouchFilter::BeginsDrag(KRPoint at, int still) {
   if (state_ != kMayDrag || IsNear(at, now_.place, still)) return {};
   state_ = kPasses;
-  return Start{now_.began, now_.place};
+  now_.onlyDrags = true;
+  return Start{now_.tick, now_.place};
 }
 
 std::optional<KRPoint> TouchFilter::Ends(uint32_t tick, KRPoint at) {
   constexpr uint32_t kNothing = ~0u;
   const State state = std::exchange(state_, kUp);
   if (state == kUp) return at;
+  const int64_t ended = MomentOf(tick);
   const bool isTap = IsNear(at, now_.place), passes = state == kPasses;
   if (!IsNear(now_.place, last_[0].place)) std::swap(last_[0], last_[1]);
   Touch& last = last_[0];
   if (passes || !now_.isSecondHalf) {  // who hammers on has still seen only what the first one meant
     last = now_;
-    last.acted = tick;
+    last.acted = ended;
     if (!passes) last.meaning.button = kNothing;  // nor has he seen what lies there
   }
   last.isTap = isTap;
-  last.released = tick;
+  last.released = ended;
   if (!passes) return {};
   const TapMeaning there = at_(now_.place).meaning;
   const bool isOther = there.windows == now_.pressed.windows && there.record != now_.pressed.record;
-  return isTap && isOther ? kTaken : at;
+  return isTap && (isOther || now_.onlyDrags) ? kTaken : at;
 }
 
-void TouchFilter::HasActed(uint32_t tick) { last_[0].acted = tick; }
+void TouchFilter::HasActed(uint32_t tick) { last_[0].acted = MomentOf(tick); }
 
 }  // namespace ktv

@@ -14,9 +14,6 @@
 
 namespace ktv {
 
-// Of two ticks. What lies long behind is no "before": the clock starts anew every seven weeks.
-bool IsBefore(uint32_t tick, uint32_t end);
-
 // What a tap at a place would do.
 struct TapMeaning {
   std::array<uint32_t, 8> windows{};  // that are open
@@ -27,7 +24,7 @@ struct TapMeaning {
 };
 struct UnderFinger {
   TapMeaning meaning;
-  uint32_t since = 0;   // tick: when that came to stand there; 0: it always does
+  int64_t since = 0;    // MonotonicMs(): when that came to stand there; 0: it always does
   bool counts = false;  // each tap on it, however quick
 };
 
@@ -50,8 +47,8 @@ class TouchFilter {
     KRPoint place;
   };
   std::optional<Start> BeginsDrag(KRPoint at, int still);
-  // Where it ends for the windows: nowhere if others have come under the resting finger. Nothing: it did not
-  // pass.
+  // Where it ends for the windows: nowhere if others have come under the resting finger, or if what has
+  // passed only as a drag ends as a tap. Nothing: it did not pass.
   std::optional<KRPoint> Ends(uint32_t tick, KRPoint at);
   void HasActed(uint32_t tick);  // the command of the touch that ended last
 
@@ -59,12 +56,13 @@ class TouchFilter {
   enum State { kUp, kPasses, kMayDrag, kDropped };
   struct Touch {
     KRPoint place{};
-    uint32_t began = 0;
-    TapMeaning meaning, pressed;       // as it came down, and once the windows had it
-    uint32_t released = 0, acted = 0;  // the last tap there, and the last that did something
-    bool isTap = false, isSecondHalf = false, counts = false;
+    uint32_t tick = 0;  // when it began, and as a moment:
+    int64_t began = 0;
+    TapMeaning meaning, pressed;      // as it came down, and once the windows had it
+    int64_t released = 0, acted = 0;  // the last tap there, and the last that did something
+    bool isTap = false, isSecondHalf = false, counts = false, onlyDrags = false;
   };
-  bool IsSecondHalf(const Touch& last, uint32_t tick, KRPoint at) const;
+  bool IsSecondHalf(const Touch& last, const Touch& now) const;
   State StateOf(const Touch& now, const UnderFinger& under) const;
 
   UnderFinger (*at_)(KRPoint);

@@ -7,6 +7,7 @@
 #include "device/gbk.h"
 #include "device/log.h"
 #include "ui/window/background.h"
+#include "ui/window/buttons.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/registry.h"
@@ -33,18 +34,23 @@ int WindowRecord::Initialize(intptr_t mode, intptr_t data, intptr_t more) {
 }
 
 void WindowRecord::Appear(int32_t code) {
-  const uint32_t begins = since = GetTickCount();
+  const int64_t begins = since = MonotonicMs();
   TakeStock();
   Show(nullptr, code);
-  if (since == begins) since = GetTickCount();  // a page that glides in has said it
+  if (since == begins) since = MonotonicMs();  // a page that glides in has said it
+}
+
+static uint64_t RecordOf(const WindowRecord& window, const Hotspot& button) {
+  if (window.on.RecordOf) return window.on.RecordOf(window, button);
+  const bool leadsAway = button.dwID == kBackCommand || button.dwID == kHomeCommand;
+  return leadsAway && &window == gpCurClientView ? 0 : window.takes;
 }
 
 void WindowRecord::TakeStock() {
   if (!pHotspot) return;
   for (Hotspot& button : *pHotspot) {
-    const uint64_t now =
-        !(button.wFlags & kLive) ? 0 : 1 + (on.RecordOf ? on.RecordOf(*this, button) : takes);
-    if (std::exchange(button.record, now) != now) button.since = GetTickCount();
+    const uint64_t now = button.wFlags & kLive ? 1 + RecordOf(*this, button) : 0;
+    if (std::exchange(button.record, now) != now) button.since = MonotonicMs();
   }
 }
 
@@ -82,7 +88,7 @@ void LogOpen(const WindowRecord* window) {
 void Publish(std::atomic<uint32_t>& id, WindowRecord* window) {
   if (id.exchange(ModuleOf(window)) == ModuleOf(window)) return;
   LogOpen(window);
-  if (window) window->since = GetTickCount();
+  if (window) window->since = MonotonicMs();
 }
 
 }  // namespace

@@ -54,7 +54,7 @@ struct Hotspot {
   KRRect rcHotspot{};             // relative to the window
   std::vector<KRPoint> pPolygon;  // hit instead of the rectangle when there is one
   uint64_t record = 0;            // what it stands for (WindowSlots::RecordOf); 0: it is not there
-  uint32_t since = 0;             // tick: when that came to stand there. Both are TakeStock's
+  int64_t since = 0;              // MonotonicMs(): when that came to stand there. Both are TakeStock's
 };
 using HotspotList = std::list<Hotspot>;  // nodes keep their places
 
@@ -107,12 +107,17 @@ struct WindowSlots {
   std::optional<PageSong> (*SongAt)(const WindowRecord&, int64_t index) = nullptr;  // pages that list songs
   void (*Follow)(WindowRecord&, uint32_t changes) = nullptr;  // shows again what has changed elsewhere
   // Which record a button stands for: another number when another one comes to its place, 0 for a button of
-  // no record. Null: whenever the window takes records, its buttons stand for others.
+  // no record. Null: whenever the window takes records, its buttons stand for others, but for a page's way
+  // back and home.
   uint64_t (*RecordOf)(const WindowRecord&, const Hotspot&) = nullptr;
   // Of these buttons each tap counts, however quick: letters, arrows, plus and minus, instruments and games.
   // Of all others the second half of a double tap does nothing. 0: a place without a button.
   bool (*Counts)(const WindowRecord&, uint32_t command) = nullptr;
 };
+
+// For RecordOf: no button stands for a record. Lists that are scrolled by the pixel look after their own
+// rows.
+constexpr uint64_t OfNoRecord(const WindowRecord&, const Hotspot&) { return 0; }
 
 // For Counts: each tap anywhere; those on the buttons whose ids are these under the mask.
 constexpr bool CountsAlways(const WindowRecord&, uint32_t) { return true; }
@@ -137,7 +142,7 @@ struct WindowRecord {
   std::unique_ptr<void, FreeBlock> pData;  // the records that the window shows
   int32_t lDBTotal = 0;                    // how many
   uint32_t takes = 0;                      // how often it has taken records
-  uint32_t since = 0;                      // tick: when it came up; 0: it always stands there
+  int64_t since = 0;                       // MonotonicMs(): when it came up; 0: it always stands there
   int32_t lCurData = 0;                    // page, or position among them
   int32_t lPageSize = 0;                   // records on a page
   int32_t lCurObject = 0;                  // 3-D object of the current page

@@ -5,7 +5,6 @@
 #include "ui/screen.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up.h"
-#include "ui/window/touches.h"
 #include "widget/open_windows.h"
 #include "widget/window_ids.h"
 
@@ -77,10 +76,10 @@ TEST_F(ListOfPages, ItsKeysSayWhatTheyStandForAndSinceWhen) {
   const Hotspot &cell = *view.Find(0x11335001), &arrow = *view.Find(0x11302000);
   const auto areNewAfter = [&](auto change) {
     SleepMs(2);
-    const uint32_t before = GetTickCount();
+    const int64_t before = MonotonicMs();
     change();
     TakeStock();
-    return std::pair(IsBefore(before, cell.since), IsBefore(before, arrow.since));
+    return std::pair(before <= cell.since, before <= arrow.since);
   };
   EXPECT_EQ(areNewAfter([&] { RefreshFlatPage(view); }), std::pair(false, false));
   EXPECT_EQ(areNewAfter([&] { view.Take(11); }), std::pair(true, false)) << "other records";

@@ -10,7 +10,6 @@
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/screen_state.h"
-#include "ui/window/touches.h"
 #include "widget/open_windows.h"
 #include "widget/window_ids.h"
 
@@ -154,9 +153,9 @@ TEST_F(MessageBoxes, NoTapFromBeforeClosesThem) {
   OpenTopMenu(kCallStaffMenu);
   for (auto show : {KRSecondaryMessageBox, KRMessageBox, KRMessageBox}) {  // the last one finds a box
     SleepMs(2);
-    const uint32_t before = GetTickCount();
+    const int64_t before = MonotonicMs();
     show("打车失败", kFailure);
-    EXPECT_TRUE(IsBefore(before, gTopMenu[kMessageBoxMenu].since));
+    EXPECT_LE(before, gTopMenu[kMessageBoxMenu].since);
   }
 }
 

@@ -96,7 +96,11 @@ TEST(Touches, TypingIsAsFastAsThePanel) {
 
 TEST(Touches, ATapMeansWhatStoodThereWhenItBegan) {
   Hasty guest;
-  shown.since = guest.tick + 1;
+  constexpr int64_t kWeeks = 30LL * 24 * 3600 * 1000;
+  shown.since = MomentOf(guest.tick) - kWeeks;
+  EXPECT_TRUE(guest.Tap());
+  guest.tick += 300;
+  shown.since = MomentOf(guest.tick) + 1;
   EXPECT_FALSE(guest.Tap());
   EXPECT_FALSE(guest.Tap()) << "its second half";
   guest.tick += 300;
@@ -131,7 +135,11 @@ TEST(Touches, TheSecondHalfOfADoubleTapMayDrag) {
   EXPECT_FALSE(guest.touches.BeginsDrag({kPlace.x + 60, kPlace.y}, 18)) << "once";
   EXPECT_TRUE(guest.touches.Ends(guest.tick + 200, {kPlace.x + 300, kPlace.y}));
   guest.tick += 250;
-  EXPECT_TRUE(guest.Tap()) << "that was no tap";
+  ASSERT_TRUE(guest.Tap()) << "that was no tap";
+  ASSERT_FALSE(guest.touches.Begins(guest.tick, kPlace));
+  ASSERT_TRUE(guest.touches.BeginsDrag({kPlace.x + 20, kPlace.y}, 18));
+  EXPECT_LT(guest.touches.Ends(guest.tick + 60, {kPlace.x + 20, kPlace.y})->x, 0)
+      << "nor does a slip make one";
 }
 
 TEST(Touches, AFingerRestsUntilItLeaves) {

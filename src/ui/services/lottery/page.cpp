@@ -441,6 +441,7 @@ void OpenPage(WindowRecord& view, std::unique_ptr<Game> game) {
                  .HandleLBtnUp = RunCommand,
                  .Draw = Draw,
                  .Show = Show,
+                 .RecordOf = OfNoRecord,
                  .Counts = Counts});
   visit = std::make_unique<Visit>(view, std::move(game));
   gLotterySwitch.defaultGame = visit->table.number;  // the order takes its game from there

@@ -246,7 +246,9 @@ void DiscountViewCreate(WindowRecord& view) {
                       int y) { BandMouseMove(Pen(), page, tick, x, y); },
       .HandleLBtnUp = RunCommand,
       .Draw = Draw,
-      .Show = Show};
+      .Show = Show,
+      .RecordOf = [](const WindowRecord& page,
+                     const Hotspot& button) { return BandRecordOf(Pen(), page, button); }};
   SetUpCardPage(view, *row, {.upload = UploadAroundCards, .put = PutAroundCards, .cardsFade = false}, own);
   view.lPageSize = row->Shape().before;
   isEntering = !HasLargeCards();

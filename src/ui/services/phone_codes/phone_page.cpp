@@ -167,7 +167,8 @@ int RunCommand(WindowRecord& view, uint32_t command) {
 
 void PhoneViewCreate(WindowRecord& view) {
   if (!IsOfGroup(uint32_t(view.llUserData), kApplication)) view.llUserData = kApplication + 1;
-  SetUpFlatPage(view, {}, {.Initialize = Initialize, .HandleLBtnUp = RunCommand, .Draw = Draw});
+  SetUpFlatPage(view, {},
+                {.Initialize = Initialize, .HandleLBtnUp = RunCommand, .Draw = Draw, .RecordOf = OfNoRecord});
   AddModuleDataToChain();
 }
 

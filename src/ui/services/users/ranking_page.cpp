@@ -199,7 +199,8 @@ void UsrRankingViewCreate(WindowRecord& view) {
                  .LBtnDown = UsrRankingViewLButtonDown,
                  .MouseMove = UsrRankingViewMouseMove,
                  .HandleLBtnUp = UsrRankingViewHandleLBtnUp,
-                 .Draw = UsrRankingViewDrawWindow});
+                 .Draw = UsrRankingViewDrawWindow,
+                 .RecordOf = OfNoRecord});
 }
 
 }  // namespace ktv

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <iterator>
-#include <span>
+#include <memory>
 #include <string>
 #include <unordered_set>
 
@@ -27,6 +27,7 @@
 #include "osd/caption.h"
 #include "ui/bars/playback_bar.h"
 #include "ui/lists/list_pages.h"
+#include "ui/lists/row_page.h"
 #include "ui/songs/menus/film_bar.h"
 #include "ui/songs/menus/preview.h"
 #include "ui/songs/menus/selected_songs_parts.h"
@@ -44,7 +45,6 @@
 #include "ui/window/registry.h"
 #include "ui/window/screen_state.h"
 #include "ui/window/small_window.h"
-#include "ui/window/touches.h"
 #include "widget/decoder_windows.h"
 #include "widget/fitting.h"
 #include "widget/messages.h"
@@ -156,19 +156,20 @@ void UpdateButton(const WindowRecord& menu, const std::vector<ListedSong>& rows,
 }
 
 // The queue goes on before the list is drawn again, with a late server long before: a tap means what stood
-// there.
+// there. A thrown list draws its pages on the draw thread.
 struct DrawnPage {
   uint32_t tab = 0;
   int32_t page = 0;
   std::vector<int32_t> entries;  // their numbers
 };
-DrawnPage gDrawn;
+SharedList<DrawnPage> gDrawn;
 
 }  // namespace
 
 void NoteSeenSongs(const WindowRecord& menu, const std::vector<ListedSong>& rows) {
-  gDrawn = {menu.dwTopID, menu.lCurData, {}};
-  for (const ListedSong& row : rows) gDrawn.entries.push_back(row.song.entryNo);
+  const auto drawn = std::make_shared<DrawnPage>(DrawnPage{menu.dwTopID, menu.lCurData, {}});
+  for (const ListedSong& row : rows) drawn->entries.push_back(row.song.entryNo);
+  gDrawn.Set(drawn);
 }
 
 void UpdateSelectedSongs(WindowRecord& menu, std::vector<ListedSong>& rows) {
@@ -206,7 +207,7 @@ struct RowUnderFinger {
 };
 RowUnderFinger gUnder;
 
-uint32_t gRowsBack = 0;  // tick: when they went back to their places because a carrying finger was lost
+int64_t gRowsBack = 0;  // moment: when they went back to their places because a carrying finger was lost
 
 int RowOf(const Hotspot& button) {
   const uint32_t group = GroupOf(button);
@@ -223,9 +224,10 @@ int32_t EntryInRow(const WindowRecord& menu, int row) {
   return at < sung.size() ? sung[at].entryNo : 0;
 }
 
-std::span<const int32_t> SeenEntries(const WindowRecord& menu) {
-  if (gDrawn.tab != menu.dwTopID || gDrawn.page != menu.lCurData) return {};
-  return gDrawn.entries;
+std::vector<int32_t> SeenEntries(const WindowRecord& menu) {
+  const auto drawn = gDrawn.Get();
+  if (!drawn || drawn->tab != menu.dwTopID || drawn->page != menu.lCurData) return {};
+  return drawn->entries;
 }
 
 int32_t SeenEntry(const WindowRecord& menu, int row) {
@@ -336,7 +338,7 @@ void LButtonDown(WindowRecord& menu, uint32_t tick, int x, int y) {
   if (!gSelectedSongsPen.Press(PenRules(menu), tick, x, y)) return;
   Hotspot* button = ButtonAt(menu, x, y);
   const Hotspot* row = button && IsOfRow(*button) ? button : WaitingRowAt(menu, x, y);
-  if (row && IsBefore(tick, gRowsBack)) return;
+  if (row && MomentOf(tick) <= gRowsBack) return;
   if (row) gUnder = {SeenEntry(menu, RowOf(*row)), RowOf(*row), row == button ? button->dwID : 0};
   if (!button || IsDecoration(*button)) return;
   const bool isOwnTab = IsOwnTab(menu, *button);
@@ -428,7 +430,7 @@ void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
   else
     gSelectedSongsPen.Release(menu, PenRules(menu), x, y);
   // The end of a finger that was lost comes with the next one, which has not seen the rows in their places.
-  if (drags && IsTaken({x, y})) gRowsBack = GetTickCount();
+  if (drags && IsTaken({x, y})) gRowsBack = MonotonicMs();
 }
 
 // ---- Commands

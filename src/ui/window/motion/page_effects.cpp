@@ -33,7 +33,7 @@ void GlideIn(ViewEffectFunc effect) {
     for (int i = first; i <= last; ++i) {
       const float before = offset;
       offset = from / float(steps * steps) * float(steps - i) * float(steps - i);
-      if (before >= kReadable && offset < kReadable) gpCurClientView->since = GetTickCount();
+      if (before >= kReadable && offset < kReadable) gpCurClientView->since = MonotonicMs();
       effect(offset, 1, 0);
     }
   };
