@@ -34,6 +34,12 @@ bool InDragArea(const BandPen& rules, const WindowRecord& page, int x, int y) {
          y < rules.bottom;
 }
 
+bool MayDragTo(const BandPen& rules, const WindowRecord& page, int x, int y) {
+  const KRRect& all = page.rcWindow;
+  return rules.dragsOn ? x > all.left && x < all.right && y > all.top && y < all.bottom
+                       : InDragArea(rules, page, x, y);
+}
+
 bool OnItems(const BandPen& rules, int x, int y) {
   return x >= rules.left && y > rules.itemsTop && y < rules.itemsBottom;
 }
@@ -174,7 +180,7 @@ void BandMouseMove(const BandPen& rules, WindowRecord& page, uint32_t tick, int 
   }
   const int range = gnRecgRange;
   const Finger::Does does = pen.finger.Move(tick, {x, y}, 3 * range - 1);
-  if (!InDragArea(rules, page, x, y)) {
+  if (!MayDragTo(rules, page, x, y)) {
     pen.last = pen.moved = {x, y};
     return;
   }

@@ -16,7 +16,8 @@ struct BandPen {
   void (*press)(WindowRecord& page, Hotspot& button, int x, int y) = nullptr;
   // The pen has rested on a button, which then runs no command.
   void (*hold)(WindowRecord& page, Hotspot& button) = nullptr;
-  int left = 0;  // up to here, on the screen, no drag begins and buttons stand still
+  int left = 0;          // up to here, on the screen, no drag begins and buttons stand still
+  bool dragsOn = false;  // in the whole page, once a drag has begun
 };
 
 void BandLBtnDown(const BandPen& rules, WindowRecord& page, uint32_t tick, int x, int y);

@@ -64,6 +64,7 @@ void SetUpTilePage(WindowRecord& page, const WindowSlots& own) {
   pen = {};
   pen.band = Tiles;
   pen.press = Press;
+  pen.dragsOn = true;
   UseBandPen<pen>(page.on);
   page.on.RecordOf = [](const WindowRecord&, const Hotspot& button) {
     return button.dwID == kTileCommand ? uint64_t(Tiles().Lists()) : 0;
