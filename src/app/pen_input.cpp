@@ -81,6 +81,7 @@ UnderFinger Under(KRPoint at) {
                   .record = button && window->on.RecordOf ? window->on.RecordOf(*window, *button) : 0,
                   .isCovered = IsFullScreenVideo() || IsLocked() || gnMultiPointPicShowFlag},
       .counts = window && ((window->on.Counts && window->on.Counts(*window, id)) ||
+                           (window->on.CountsAt && window->on.CountsAt(*window, at.x, at.y)) ||
                            (window == gpCurClientView && OnOwnLetters(at.x, at.y)))};
   if (!window) return under;
   // A keyboard comes with its page. The bars always stand there, but what they do closes a message: somebody

@@ -135,6 +135,21 @@ bool HitsButton(const WindowRecord& view, const Hotspot& button, int x, int y) {
   return KRPtInRect(&button.rcHotspot, {point.x + gnKaraokOffset, point.y});
 }
 
+Hotspot* ButtonUnder(WindowRecord& view, int x, int y) {
+  for (Hotspot& button : view.Hotspots())
+    if (button.wFlags & kLive && button.wState != kDisabled && HitsButton(view, button, x, y)) return &button;
+  return nullptr;
+}
+
+KRPoint InTile(const WindowRecord& view, const Hotspot& tile, int x, int y) {
+  return {x + gnKaraokOffset - tile.rcHotspot.left, y - view.rcWindow.top - tile.rcHotspot.top};
+}
+
+bool CountsAt(WindowRecord& view, int x, int y) {
+  const Hotspot* button = ButtonUnder(view, x, y);
+  return button && IsTileButton(button->dwID) && HitsArrow(button->dwID, InTile(view, *button, x, y));
+}
+
 Hotspot* FindPressed(WindowRecord& view) {
   for (Hotspot& button : view.Hotspots()) {
     if (button.wState == kPressed) return &button;
@@ -152,11 +167,9 @@ void MainViewLBtnDown(WindowRecord& view, uint32_t tick, int x, int y) {
   offsetBefore = gnKaraokOffset;
   PauseThreadLock();
   if (catchesStrip || !pen.finger().IsDown()) return;
-  for (Hotspot& button : view.Hotspots()) {
-    if (!(button.wFlags & kLive) || button.wState == kDisabled || !HitsButton(view, button, x, y)) continue;
-    button.wState = kPressed;
-    view.Show(&button, kShowPressed);
-    return;
+  if (Hotspot* button = ButtonUnder(view, x, y)) {
+    button->wState = kPressed;
+    view.Show(button, kShowPressed);
   }
 }
 
@@ -213,7 +226,7 @@ void MainViewLBtnUp(WindowRecord& view, uint32_t, int x, int y) {
   if (button) button->wState = kNormal;
   if (button && !lifted.Drags() && HitsButton(view, *button, x, y)) {
     const uint32_t command = button->dwID;
-    gTapInTile = {x + gnKaraokOffset - button->rcHotspot.left, y - view.rcWindow.top - button->rcHotspot.top};
+    gTapInTile = InTile(view, *button, x, y);
     view.Show(button, kShowReleased);
     view.HandleLBtnUp(command);  // may close the page
   } else if (lifted.Drags()) {
@@ -294,6 +307,7 @@ void MainViewCreate(WindowRecord& view) {
   view.on.Show = MainViewShow;
   view.on.IdlePro = MainViewIdlePro;
   view.on.Proc = ViewWindowProcNormal;
+  view.on.CountsAt = CountsAt;
   view.on.Fling = [](WindowRecord&, int direction, int speed) {
     FlingFirstPage({gnKaraokOffset, gnMaxOffset}, direction, speed);
   };

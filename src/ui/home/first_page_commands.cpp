@@ -49,6 +49,8 @@ bool TurnByArrow(PictureSet& set, int direction) {
   return true;
 }
 
+size_t NumberOfTile(uint32_t button) { return (button & 0xFFFF) - 1; }
+
 void TapTile(size_t n) {
   gnOnlineSubModuleIndex = gnNewModuleType = 0;
   TileLayout& layout = TilesInUse();
@@ -114,8 +116,17 @@ void PressHeadButton(uint32_t button) {
 }  // namespace
 
 int MainViewHandleLBtnUp(WindowRecord&, uint32_t command) {
-  IsTileButton(command) ? TapTile((command & 0xFFFF) - 1) : PressHeadButton(command);
+  IsTileButton(command) ? TapTile(NumberOfTile(command)) : PressHeadButton(command);
   return 1;
+}
+
+bool HitsArrow(uint32_t tileButton, KRPoint inTile) {
+  TileLayout& layout = TilesInUse();
+  const size_t n = NumberOfTile(tileButton);
+  if (n >= layout.tiles.size() || !layout.tiles[n].nHasSubModule) return false;
+  const PictureSet* set = layout.SetOf(layout.tiles[n]);
+  const TilePicture* shown = set ? set->Current() : nullptr;
+  return shown && ArrowAt(*shown, inTile);
 }
 
 }  // namespace ktv

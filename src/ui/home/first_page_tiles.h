@@ -93,6 +93,7 @@ bool TurnNextPicture(TileLayout& layout);  // one step; false: no tile on the sc
 // ---- Taps
 
 int MainViewHandleLBtnUp(WindowRecord& view, uint32_t command);
+bool HitsArrow(uint32_t tileButton, KRPoint inTile);  // that turns the tile's pictures
 extern KRPoint gTapInTile;  // where the tapped tile was hit, from its top left corner
 
 }  // namespace ktv

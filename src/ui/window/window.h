@@ -113,6 +113,8 @@ struct WindowSlots {
   // Of these buttons each tap counts, however quick: letters, arrows, plus and minus, instruments and games.
   // Of all others the second half of a double tap does nothing. 0: a place without a button.
   bool (*Counts)(const WindowRecord&, uint32_t command) = nullptr;
+  // The same of places that are no buttons of their own, such as an arrow on a tile; screen coordinates.
+  bool (*CountsAt)(WindowRecord&, int x, int y) = nullptr;
 };
 
 // For RecordOf: no button stands for a record. Lists that are scrolled by the pixel look after their own

@@ -320,6 +320,9 @@ TEST_F(FirstPage, TurnsTheLargeTileByItsArrows) {
   Tap(65, 366);
   EXPECT_EQ(set.current, last) << "round and round";
   EXPECT_EQ(opened, 0);
+  WindowRecord& page = *gpCurClientView;
+  EXPECT_TRUE(page.on.CountsAt(page, 415, 366)) << "each tap, however quick";
+  EXPECT_FALSE(page.on.CountsAt(page, 240, 300));
   set.current = 1;
   Tap(240, 300);
   EXPECT_EQ(OpenPage(), 0x50000000u) << "what the picture shows: charts";

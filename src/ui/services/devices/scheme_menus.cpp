@@ -134,7 +134,9 @@ void AddKeys(std::initializer_list<std::pair<uint32_t, const char*>> keys) {
 
 void Create(WindowRecord& window) {
   window.hBGBitmap = MakeBody(kPlace.right - kPlace.left, kPlace.bottom - kPlace.top);
-  SetUpPopUp(window, {.place = kPlace}, {.Destroy = Destroy, .HandleLBtnUp = RunCommand, .Draw = Draw});
+  SetUpPopUp(
+      window, {.place = kPlace},
+      {.Destroy = Destroy, .HandleLBtnUp = RunCommand, .Draw = Draw, .Counts = CountsAmong<~0u, kMore>});
 }
 
 // The same window with other contents; opens it when it is not there.

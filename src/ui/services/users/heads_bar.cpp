@@ -152,6 +152,11 @@ int HandleLBtnUp(WindowRecord& bar, uint32_t command) {
 
 }  // namespace
 
+bool HitsArrowOfHeads(int x, int y) {
+  const Hotspot* button = ButtonAt(gUserLoginNavigationView, x, y);
+  return button && (button->dwID == kLeftArrow || button->dwID == kRightArrow);
+}
+
 void CreateHeadsBar() {
   WindowRecord& bar = gUserLoginNavigationView;
   bar.rcWindow = {0, kHeadsBarPlace.y, kPanelWidth, kHeadsBarPlace.y + kHeight};

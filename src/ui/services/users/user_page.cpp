@@ -421,7 +421,8 @@ void ViewLoginUserInfoCreate(WindowRecord& view) {
              .IdlePro = ViewLoginUserInfoIdlePro,
              .Fling = [](WindowRecord&, int direction,
                          int speed) { FlingAndSpringBack(TheStrip(), direction, speed); },
-             .Follow = FollowSongs};
+             .Follow = FollowSongs,
+             .CountsAt = [](WindowRecord&, int x, int y) { return HitsArrowOfHeads(x, y); }};
   isCovered = false;
   for (int panel = 0; panel < kPanels; ++panel)
     MakePictureSlot(kFirstPanelSlot + panel, WidthOfPanel(panel), kPanelsHeight);

@@ -61,5 +61,6 @@ void OpenFlashPopUp(const std::optional<LoginUserInfo>& user);  // none: he is n
 constexpr int kHeadsBarSlot = 351;
 constexpr KRPoint kHeadsBarPlace = {64, 80};
 void CreateHeadsBar();
+bool HitsArrowOfHeads(int x, int y);
 
 }  // namespace ktv::users
