@@ -194,6 +194,9 @@ TEST_F(Users, TheHeadsBarTurnsThroughThirtyAndFollowsThoseWhoLeave) {
   List(30);
   UserNavigationViewCreate();
   OpenUserPage({"demo", "u5"});
+  WindowRecord& page = *gpCurClientView;
+  EXPECT_TRUE(page.on.CountsAt(page, kRightArrow, kY)) << "each tap, however quick";
+  EXPECT_FALSE(page.on.CountsAt(page, 600, kY));
   const struct {
     int turns, cell;
     const char* user;
