@@ -139,7 +139,7 @@ Descriptor Listen(int port, int backlog, const char** step) {
   return listener;
 }
 
-Descriptor UdpSocket() { return Descriptor(socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0)); }
+Descriptor UdpSocket(int flags) { return Descriptor(socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC | flags, 0)); }
 
 bool SendTo(int fd, const sockaddr_in& to, const void* data, size_t size) {
   return sendto(fd, data, size, 0, reinterpret_cast<const sockaddr*>(&to), sizeof to) ==

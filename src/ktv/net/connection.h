@@ -65,7 +65,7 @@ Io ReceiveAll(int fd, void* buffer, size_t size, ReceiveLimits limits, size_t* g
 // A non-blocking socket that listens on a TCP port of any address. Invalid when a step fails; `step` names
 // it.
 Descriptor Listen(int port, int backlog, const char** step = nullptr);
-Descriptor UdpSocket();  // not bound; an invalid one when there is none
+Descriptor UdpSocket(int flags = 0);  // not bound; an invalid one when there is none
 bool SendTo(int fd, const sockaddr_in& to, const void* data, size_t size);
 
 }  // namespace ktv

@@ -109,7 +109,7 @@ void DropIdleOutboxes() {
   }
 }
 
-Descriptor hUDPSocket;  // unbound: commands to the main box's group, notices, the display
+Descriptor hUDPSocket;  // unbound: commands to the main box's group, the display
 Worker gPrune, gDisplay;
 
 struct DisplayReceiver {
@@ -135,9 +135,9 @@ void OpenSocket() {
   }
 }
 
-bool SendDatagram(std::string_view ip, int port, const void* data, size_t size) {
+bool SendDatagram(const Descriptor& udp, std::string_view ip, int port, const void* data, size_t size) {
   sockaddr_in to;
-  bool sent = hUDPSocket && MakeAddress(ip, port, to) && SendTo(hUDPSocket.get(), to, data, size);
+  bool sent = udp && MakeAddress(ip, port, to) && SendTo(udp.get(), to, data, size);
   if (!sent) DebugLog(kLog, __LINE__, "Send service's data error...\n");
   return sent;
 }
@@ -209,7 +209,7 @@ int STBSendUDPMsg(std::string_view text) {
   char datagram[kRoomCommandMost] = {};
   text = gbk::Cut(text, sizeof datagram - 1);
   text.copy(datagram, text.size());
-  SendDatagram(RoomGroup(m_szMyIP), kRoomCommandUdpPort, datagram, sizeof datagram);
+  SendDatagram(hUDPSocket, RoomGroup(m_szMyIP), kRoomCommandUdpPort, datagram, sizeof datagram);
   return 1;
 }
 
@@ -226,7 +226,7 @@ static void SendNotice(const NoticeReceiver& receiver, std::string text) {
   if (receiver.relayed) text += " TargetIp:" + receiver.device;
   LogRequest("", text);
   if (receiver.isBox) text = WithPostscript(text, gMark);
-  SendDatagram(receiver.sender, receiver.port, text.c_str(), text.size() + 1);
+  SendDatagram(*receiver.udp, receiver.sender, receiver.port, text.c_str(), text.size() + 1);
 }
 
 int STBSendUDPListMsg(std::string_view text) {

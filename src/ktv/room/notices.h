@@ -3,12 +3,14 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
 namespace ktv {
 
+class Descriptor;
 struct EventObject;
 struct Registration;
 
@@ -54,6 +56,8 @@ struct NoticeReceiver {
   bool relayed = false;
   bool isBox = false;  // a client box: it stays, though its cable may be out for long
   int64_t began = 0;   // when it had heard nothing yet: MonotonicMs()
+  // Its own, which never waits: what a device that is gone does not fetch fills its socket for seconds.
+  std::shared_ptr<const Descriptor> udp;
 };
 std::vector<NoticeReceiver> NoticeReceivers();  // a copy, the newest first
 void PruneNoticeReceivers();                    // each 30 seconds

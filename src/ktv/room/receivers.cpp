@@ -1,10 +1,13 @@
 // Who gets this room's notices: phones and client boxes, each as long as it keeps registering.
 
+#include <sys/socket.h>
+
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <list>
+#include <memory>
 #include <mutex>
 
 #include "device/log.h"
@@ -18,6 +21,7 @@ namespace {
 constexpr char kLog[] = "ktv/receivers";
 constexpr size_t kMostReceivers = 256;
 constexpr int kMostRelayed = 32;  // by one sender: a whole party behind its gateway
+constexpr int kMostSilentBoxes = 8;
 
 std::mutex TagUDPSocketMutex;
 std::list<NoticeReceiver> TagUDPSocketList;
@@ -82,6 +86,7 @@ Registration AddNoticeReceiver(std::string_view fields) {
   added.sender = sender;
   added.port = kRoomCommandUdpPort;
   added.relayed = relayed;
+  added.udp = std::make_shared<Descriptor>(UdpSocket(SOCK_NONBLOCK));
   Registration registration = ReadMarks(added, text, relayed);
   registration.isNew = true;
   TagUDPSocketList.push_front(std::move(added));
@@ -108,9 +113,11 @@ std::vector<NoticeReceiver> NoticeReceivers() {
 
 void PruneNoticeReceivers() {
   std::lock_guard held(TagUDPSocketMutex);
-  std::erase_if(TagUDPSocketList, [](NoticeReceiver& receiver) {
+  const auto isSilentBox = [](const NoticeReceiver& each) { return each.isBox && !each.refreshes; };
+  auto silent = std::ranges::count_if(TagUDPSocketList, isSilentBox);  // those that came last go first
+  std::erase_if(TagUDPSocketList, [&](NoticeReceiver& receiver) {
     DebugLog(kLog, __LINE__, "%s %s", receiver.refreshes ? "stays" : "goes", receiver.sender.c_str());
-    return std::exchange(receiver.refreshes, 0) == 0 && !receiver.isBox;
+    return std::exchange(receiver.refreshes, 0) == 0 && (!receiver.isBox || silent-- > kMostSilentBoxes);
   });
 }
 

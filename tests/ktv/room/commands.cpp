@@ -334,6 +334,39 @@ TEST_F(RoomThreads, OneSenderLeavesPlacesForTheOthers) {
   EXPECT_EQ(AddNoticeReceiver(marks + "127.0.0.2").box, "127.0.0.2");
 }
 
+class RoomClock : public RoomThreads {};
+
+// The message thread tells them, and nobody answers where these boxes were.
+TEST_F(RoomClock, BoxesThatAreGoneHoldUpNobody) {
+  constexpr int kNotices = 1000;
+  UdpPeer phone([](const std::string&) { return std::vector<std::string>(); }, kRoomCommandUdpPort,
+                "127.0.0.2");
+  InitMultiCastSender();
+  AddNoticeReceiver(std::string(kPhone).substr(2) + " from:127.0.0.2");
+  const auto box = [](int last) {
+    const uint32_t packed = 10 | 10 << 8 | 1 << 16 | uint32_t(last) << 24;
+    return ":DeviceIP:" + std::to_string(int32_t(packed)) + " CheckSum:" + std::to_string(21 + last);
+  };
+  constexpr int kFirst = 100, kEnd = 131;
+  for (int last = kFirst; last < kEnd; ++last)
+    AddNoticeReceiver(box(last) + " Heard: came:5 from:10.10.1." + std::to_string(last));
+  const int64_t start = MonotonicMs();
+  for (int n = 0; n < kNotices; ++n) {
+    STBSendUDPMsg("STBCMD: 7: Pause:1");
+    if (n % 100 == 99) SleepMs(10);
+  }
+  EXPECT_LT(MonotonicMs() - start, 2000);
+  EXPECT_TRUE(Eventually([&] { return phone.Received().size() == kNotices; })) << phone.Received().size();
+
+  // A room has a handful of boxes. Those that were there first outlast a long silence.
+  for (int i = 0; i < 3; ++i) PruneNoticeReceivers();
+  const auto left = NoticeReceivers();
+  EXPECT_LE(left.size(), 10u);
+  EXPECT_TRUE(
+      std::ranges::any_of(left, [](const NoticeReceiver& each) { return each.device == "10.10.1.100"; }));
+  for (int last = kFirst; last < kEnd; ++last) RemoveNoticeReceiver(box(last));
+}
+
 // While the panel waits for a server, nobody reads them.
 TEST_F(RoomThreads, UnreadCommandsHaveALimit) {
   ASSERT_TRUE(KM_InitMsgQueue(&km_mg_msgs, 160));
