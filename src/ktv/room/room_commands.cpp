@@ -6,12 +6,12 @@
 #include <sys/socket.h>
 
 #include <algorithm>
-#include <atomic>
 #include <cstdlib>
 #include <cstring>
 #include <map>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <utility>
 
 #include "device/box.h"
@@ -42,14 +42,30 @@ constexpr size_t kMostConnections = 128;
 // A text that the message thread has not come to yet: it may be waiting for a server.
 class Unread {
  public:
-  explicit Unread(size_t size) : size_(std::max(size, kLeast)) { all_ += size_; }
-  ~Unread() { all_ -= size_; }
-  static bool AreTooMany() { return all_ > kMostOfAll; }
+  Unread(size_t size, const std::string& sender) : size_(std::max(size, kLeast)) {
+    std::lock_guard held(lock_);
+    bytes_ += size_;
+    sender_ = senders_.insert(sender);
+  }
+  ~Unread() {
+    std::lock_guard held(lock_);
+    bytes_ -= size_;
+    senders_.erase(sender_);
+  }
+  // A main box tells its client boxes as much as there is; the panel waits for what one phone asks.
+  bool IsTooMuch() const {
+    std::lock_guard held(lock_);
+    return bytes_ > kMostOfAll || (gBoxType == kMainBox && senders_.count(*sender_) > kMostOfSender);
+  }
 
  private:
   static constexpr size_t kLeast = 1024;  // a short text has its message and its block too
-  static inline std::atomic<size_t> all_{0};
+  static constexpr size_t kMostOfSender = 64;
+  static inline std::mutex lock_;
+  static inline size_t bytes_ = 0;
+  static inline std::multiset<std::string> senders_;
   const size_t size_;
+  std::multiset<std::string>::iterator sender_;
 };
 
 std::mutex gMarksLock;
@@ -79,8 +95,8 @@ void TakeCommand(int digits, std::string text, const std::string& sender) {
     DebugLog(kLog, __LINE__, "recv msg\tError  type !!");
     return;
   }
-  const auto unread = std::make_shared<Unread>(text.size());
-  if (Unread::AreTooMany()) return DebugLog(kLog, __LINE__, "too many commands wait, this one is lost");
+  const auto unread = std::make_shared<Unread>(text.size(), sender);
+  if (unread->IsTooMuch()) return DebugLog(kLog, __LINE__, "too many commands wait, this one is lost");
   if (gRoomSlots.roomCommand(std::move(text), digits) && notice && !postscript.empty()) {
     std::lock_guard held(gMarksLock);
     gMarks[number] = postscript;

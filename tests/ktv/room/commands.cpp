@@ -381,6 +381,14 @@ TEST_F(RoomThreads, UnreadCommandsHaveALimit) {
   }
   SendTcp(Frame(text));
   EXPECT_EQ(Count(), 17);
+
+  // Whatever one phone asks, the others are heard.
+  KR_RecvUDPCmdThread();
+  SleepMs(100);
+  for (int n = 0; n < 300; ++n) SendUdp(" 5: ClientID:0", "127.0.0.2");
+  SendUdp(" 7: ClientID:0", "127.0.0.3");
+  EXPECT_TRUE(Eventually([&] { return Taken().contains("2| 7: ClientID:0"); }));
+  EXPECT_LT(Taken().count("2| 5: ClientID:0"), 100u);
   StopRoomCommands();
   KM_DestroyMsgQueue(&km_mg_msgs);
 }
