@@ -1,8 +1,10 @@
 #include "app/room/user_commands.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "device/command_line.h"
 #include "device/gbk.h"
@@ -78,10 +80,17 @@ void TakeNewestUser() { AwaitNewestUser(ShowNewestUser); }
 
 void TakeMessageNotice(intptr_t text, intptr_t) { ExchangePhoneMessages(FieldOf(text, "IphoneVoice_Msg:")); }
 
+// The box at which somebody has left hears of it again: its message stays.
 void ReloadRoomUsers(intptr_t, intptr_t) {
-  if (gBoxType != kClientBox) return;
+  const auto listed = [] {
+    std::vector<UserKey> users;
+    for (const LoginUserNode& node : LoginUsers()) users.push_back(KeyOf(node.UserLogin));
+    return users;
+  };
+  const std::vector<UserKey> before = listed();
+  if (gBoxType == kMainBox) STBSendInfo(kUsersChangedNotice, 0);
   ReloadLoginUsers();
-  if (DeviceHasScreen()) return;
+  if (DeviceHasScreen() || std::ranges::is_permutation(before, listed())) return;
   if (ModuleOf(gpCurClientView) == kUserInfoPage) FollowLoginUsers();
   if (ModuleOf(gpCurClientView) != kMedleyPage) return;
   SwitchView(kMedleyView, {.show = kShowAgain, .keepPopUp = ModuleOf(gpCurTopMenu) != kMedleyLandPopUp});

@@ -123,9 +123,12 @@ std::optional<int> AskCloudStatus(std::string_view request) {
   return reply.empty() ? std::nullopt : std::optional<int>(reply[0]);
 }
 
+static Answer<LoginUserInfo> QueryRoomUsers() {
+  return Query<LoginUserInfo>(Ask::kCloudSongs, CommandText("GetLoginUserList RoomIp:%s\r\n\r\n", m_szMyIP));
+}
+
 std::vector<LoginUserInfo> AskForRoomUsers() {
-  const auto users =
-      Query<LoginUserInfo>(Ask::kCloudSongs, CommandText("GetLoginUserList RoomIp:%s\r\n\r\n", m_szMyIP));
+  const auto users = QueryRoomUsers();
   return {users.begin(), users.end()};
 }
 
@@ -152,8 +155,10 @@ bool AddLoginUsers(const std::vector<LoginUserNode>& users) {
 }
 
 std::vector<LoginUserNode> FetchLoginUsers() {
+  const auto asked = QueryRoomUsers();
+  if (!asked.answered) return LoginUsers();
   std::vector<LoginUserNode> users;
-  for (const LoginUserInfo& user : AskForRoomUsers()) {
+  for (const LoginUserInfo& user : asked) {
     std::erase_if(users, [&](const LoginUserNode& node) { return KeyOf(node.UserLogin) == KeyOf(user); });
     if (Picture head = FetchHead(user))
       users.push_back({user, std::move(head)});

@@ -50,7 +50,7 @@ bool KRUnloginUser(const UserKey& user);          // true: the cloud has let him
 bool MakeUserInvisible(const UserKey& user);      // likewise
 
 // The same in two halves: any thread may wait for the first one, which changes nothing.
-std::vector<LoginUserNode> FetchLoginUsers();
+std::vector<LoginUserNode> FetchLoginUsers();  // a silent cloud leaves those who are listed
 void ReplaceLoginUsers(std::vector<LoginUserNode> users);
 std::vector<LoginUserNode> FetchNewestUser();                 // those who are listed come without a head
 std::vector<LoginUserNode> FetchUnlistedUsers();              // likewise
