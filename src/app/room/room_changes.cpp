@@ -217,6 +217,8 @@ void ReceiveParty(Party party, const StoredSongs& songs = {}) {
   EndLivePictures();
   // Those before may still have been here a moment ago.
   if (party == Party::kMovesIn ? MayHaveGuests() : HasParty()) EmptyRoom();
+  // While it was cleaned, only the main box's panel was locked.
+  if (IsMainBox() && gRoom.IsCleaned()) STBSendInfo(kRoomCleared, 0);
   if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
   CloseTopMenu();
   ForgetAt(kRoomOpens);

@@ -68,11 +68,14 @@ void StayAfterClosing() {
   SwitchView(kDrinkMainView, {.caption = "酒水"});
 }
 
-// A box that has missed the venue's word opens or closes first, with all that follows.
+// A box that has missed the venue's word opens or closes first, with all that follows. The main box may have
+// missed the closing, too.
 void OpenRoom(WindowRecord&, int) {
+  constexpr int kClosingNotice = 32;
   const RoomAnswer room = AskWhetherRoomIsOpen(RoomAnswer::kSilent);
   if (!gRoom.Differs(room)) return OfferToOpen();
   OpenOrClose(room);
+  if (gBoxType == kClientBox && room == RoomAnswer::kClosed) STBSendInfo(kClosingNotice, 0);
   CallOnMessageThread([] {
     if (!gRoom.IsOpen()) StayAfterClosing();
     OfferToOpen();
