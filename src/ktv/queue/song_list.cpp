@@ -214,13 +214,28 @@ bool IsSame(const SongEntry& our, const StoredSong& stored) {
          (!our.szMediaSerialNo.empty() && our.szMediaSerialNo == gbk::Field(stored.serial));
 }
 
+bool IsAmong(Place first, const StoredSong& song) {
+  return std::any_of(first, gSongs.end(),
+                     [&song](const SongEntry& our) { return IsKnownToDatabase(our) && IsSame(our, song); });
+}
+
 // The last one that has begun counts: a late database may have missed that.
 bool IsHere(const StoredSong& song) {
   LockGuard held(gSongListCrtSec);
   Place first = FirstWaiting();
   if (first != gSongs.begin()) --first;
-  return std::any_of(first, gSongs.end(),
-                     [&song](const SongEntry& our) { return IsKnownToDatabase(our) && IsSame(our, song); });
+  return IsAmong(first, song);
+}
+
+bool Waits(const StoredSong& song) {
+  LockGuard held(gSongListCrtSec);
+  return std::ranges::any_of(
+      gSongs, [&song](const SongEntry& our) { return WaitsInDatabase(our) && IsSame(our, song); });
+}
+
+bool WasChosenHere(const StoredSong& song) {
+  LockGuard held(gSongListCrtSec);
+  return IsAmong(gSongs.begin(), song);
 }
 
 }  // namespace
@@ -306,7 +321,11 @@ StoredSongs GetStoredSongs() {
   return {songs.begin(), songs.end()};
 }
 
-bool AreOthers(const StoredSongs& songs) { return !songs.empty() && std::ranges::none_of(songs, IsHere); }
+// Others may bring a song that has just been sung here, beside some of their own.
+bool AreOthers(const StoredSongs& songs) {
+  if (songs.empty() || std::ranges::any_of(songs, Waits)) return false;
+  return std::ranges::none_of(songs, IsHere) || !std::ranges::all_of(songs, WasChosenHere);
+}
 
 void ReCreateSongListEx(const StoredSongs& songs) {
   KRDebugFunction(kLog, __LINE__, "CreateSongList8");

@@ -73,7 +73,7 @@ struct [[gnu::packed]] StoredSong {
 static_assert(sizeof(StoredSong) == 76);
 using StoredSongs = std::vector<StoredSong>;
 StoredSongs GetStoredSongs();
-bool AreOthers(const StoredSongs& songs);  // another party's: there are some, and none of them is here
+bool AreOthers(const StoredSongs& songs);  // another party's: there are some, and they are not those of here
 void ReCreateSongListEx(const StoredSongs& songs);  // adds those that are not here
 
 int CountStoredSongs();  // those that wait in the database, too

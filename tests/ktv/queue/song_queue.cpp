@@ -572,7 +572,8 @@ TEST_F(SongQueueTest, KnowsTheNextPartyByItsSongs) {
       {"B1 D0/24%40", "D", false, "B1 D0/24%40"},
       {"A2 B1 C0", "", false, "A2 B1 C0"},
       {"A2 B1", "B", false, "A2 B1"},  // the database has missed that it began
-      {"A2 B2", "BD", false, "A2 B2 D0"},
+      {"A2 B2", "AB", false, "A2 B2 A0"},
+      {"A2 B2", "BD", true, "A2 B2 D0"},  // others sing it, too
       {"A2 B1 C0", "DE", true, "A2 B1 C0 D0 E0"},
       {"A2 B1 C0", "AE", true, "A2 B1 C0 A0 E0"},  // others like it, too
       {"A2 B1", "D", true, "A2 B1 D0"},
