@@ -45,7 +45,7 @@ void ConnectEngine() {
   gRoomSlots.queueHasChanged = Report<WM_REDRAWSELECTVIEW>;
   gRoomSlots.mainBoxHasClosed = Report<WM_CLOSEROOM>;
   gRoomSlots.mainBoxTimeIsUp = Report<WM_TIMEPROMPT, kTimeIsUp << 16>;
-  gRoomSlots.saveRecording = PublishRecording;
+  gRoomSlots.publisherOfRecording = PublisherOfRecording;
 }
 
 void KRKTVCallback(void*) { KM_SendNotifyMessage(nullptr, MSG_KRCALLBACK, 0, 0); }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 
 #include "ktv/service_slot.h"
@@ -22,8 +23,9 @@ struct RoomSlots {
   ServiceSlot<void(int mixerChannel)> stopMusicMaker;
   ServiceSlot<void(MedleyUser& out)> medleyUser;
   ServiceSlot<char*(int value)> recordingJson;  // heap text, the caller's
-  ServiceSlot<void()>
-      saveRecording;  // the current piece is on the record server: the venue's lists take it up
+  // Puts the current piece into the venue's lists, also when another one is current by then. Empty: it has no
+  // file.
+  ServiceSlot<std::function<void()>()> publisherOfRecording;
   ServiceSlot<void(int level)> levelWon;  // of the singing game
   ServiceSlot<void()> effectsBoxGone;     // on the thread of its port
 

@@ -30,8 +30,7 @@ class Recorder(Server):
             sound = await self.receive(reader)
             self.recordings[record[1]] = self.recordings["0000" + record[1][4:]] = wav(sound, int(record[3]))
             seconds = len(sound) / 4 / int(record[3])
-            self.venue.heard("recorder", peer, f"recorded {record[1]}: {seconds:.0f} s")
-            writer.write(struct.pack("<I", 0))
+            await self.respond(reader, writer, "recorder", f"recorded {record[1]}: {seconds:.0f} s", lambda: struct.pack("<I", 0))
         elif play := self.PLAY.match(text):
             file = self.recordings.get(play[1]) or self.of_the_demo(play[1])
             writer.write(struct.pack("<I", len(file)) + file)

@@ -15,6 +15,7 @@
 #include "osd/info_bar.h"
 #include "osd/lyrics.h"
 #include "osd/phones/phone_overlays.h"
+#include "osd/singing/recorder.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/bars/playback_bar.h"
 #include "ui/bars/right_top_panel.h"
@@ -89,6 +90,7 @@ constexpr Forgetting kForgettings[] = {
     {kPartyGoes, ResetOtherVolumes},  // the last song is sung to its end at its own
     {kPartyGoes, ForgetSelectedTab},
     {kPartyGoes, ForgetMessageTab},
+    {kRoomOpens, ForgetRecordingsOnTheirWay},
     {kRoomOpens, ForgetPaymentMessages},        // until then they may still reach those who have paid
     {kRoomOpens, ForgetLight},                  // with the light that the opening switches on
     {kRoomOpens, [] { SwitchScreens(true); }},  // the venue may have saved energy

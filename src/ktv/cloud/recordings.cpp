@@ -101,13 +101,9 @@ int DeleteRecordInfo() {
   return status.answered && status.value == 0;
 }
 
-void PublishRecording() {
+std::function<void()> PublisherOfRecording() {
   const Piece piece = CurrentPiece();
-  if (piece.file.find(".wav") == piece.file.npos) return;
-  const Tracks& tracks = piece.tracks;
-  SaveToDatabase(piece.file.c_str(), piece.videoFormat.c_str(), piece.audioFormat.c_str(), tracks.volume,
-                 tracks.vocal, tracks.accompany, tracks.channel, piece.language, piece.video.c_str());
-
+  if (piece.file.find(".wav") == piece.file.npos) return {};
   char score[32], calorie[32];
   snprintf(score, sizeof score, "%0.2lf", ScoreInfo.current.load());
   snprintf(calorie, sizeof calorie, "%d.%d", rand() % 18 + 18, rand() % 1000);
@@ -123,11 +119,16 @@ void PublishRecording() {
     query->Add("calorie", calorie).Add("roomcode", gcWxCode_a.Get()).Add("roomip", m_szMyIP);
     query->Add("recordname", piece.file).Add("songname", song->szSongName.text).Add("singer", song->ActorNm);
   }
-  // The next song waits for the recording thread, which must not wait for the transfer server.
-  StartJob("recording's report", [about, query](Worker&) {
-    TellTransferServer("stb/saverecordmeta", *about);
-    if (query) AskCloud(CloudAddress(Cloud::kData, "/index/singscore/update", *query));
-  });
+  return [piece, about, query] {
+    const Tracks& tracks = piece.tracks;
+    SaveToDatabase(piece.file.c_str(), piece.videoFormat.c_str(), piece.audioFormat.c_str(), tracks.volume,
+                   tracks.vocal, tracks.accompany, tracks.channel, piece.language, piece.video.c_str());
+    // The room's list shows it without waiting for the transfer server.
+    StartJob("recording's report", [about, query](Worker&) {
+      TellTransferServer("stb/saverecordmeta", *about);
+      if (query) AskCloud(CloudAddress(Cloud::kData, "/index/singscore/update", *query));
+    });
+  };
 }
 
 }  // namespace ktv

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 
 namespace ktv {
@@ -13,9 +14,9 @@ constexpr char kVenueKey[] = "VenueID";
 int SaveToDatabase(const char* name, const char* videoType, const char* audioType, int volume, int original,
                    int accompany, int audioStatus, uint8_t type, const char* videoUrl);
 
-// The current piece is on the record server: the venue's database and the cloud learn of it. On the recording
-// thread.
-void PublishRecording();
+// Tells the venue's database and the cloud of the current piece, once the record server has it. Empty: it has
+// no file.
+std::function<void()> PublisherOfRecording();
 
 // A recording that is being uploaded to the community.
 struct UploadRecord {

@@ -28,15 +28,6 @@ bool RecordServer::Send(const void* data, size_t size) {
   return SendAll(connection_.get(), data, size, MonotonicMs() + kSend, &self_) == Io::kDone;
 }
 
-bool RecordServer::Finish() {
-  const uint32_t end = 0;
-  uint32_t refused = 1;
-  return Send(&end, sizeof end) &&
-         ReceiveAll(connection_.get(), &refused, sizeof refused, {.deadline = MonotonicMs() + kSend}, nullptr,
-                    &self_) == Io::kDone &&
-         refused == 0;
-}
-
 int RecordServer::Read(void* to, int size) {
   int got = 0;
   for (int64_t end = MonotonicMs() + kReceive; got < size && !IsUnwanted() && MonotonicMs() < end;) {
@@ -48,6 +39,15 @@ int RecordServer::Read(void* to, int size) {
     if (result != Io::kDone && result != Io::kTimeOut) break;
   }
   return got;
+}
+
+bool FinishRecording(const Descriptor& connection, const Worker& self) {
+  const uint32_t end = 0;
+  uint32_t refused = 1;
+  const int64_t deadline = MonotonicMs() + kAnswer.beginMs;
+  return SendAll(connection.get(), &end, sizeof end, deadline, &self) == Io::kDone &&
+         ReceiveAll(connection.get(), &refused, sizeof refused, {}, nullptr, &self) == Io::kDone &&
+         refused == 0;
 }
 
 }  // namespace ktv

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <string>
+#include <utility>
 
 #include "device/box.h"
 #include "ktv/net/connection.h"
@@ -16,8 +17,8 @@ class RecordServer {
 
   bool Ask(const std::string& request);  // connects
   bool Send(const void* data, size_t size);
-  bool Finish();                 // ends a recording, also after `quit`. False: it is not stored
   int Read(void* to, int size);  // all of it; less: there is no more, or nobody wants it
+  Descriptor Release() { return std::move(connection_); }
 
  private:
   bool IsUnwanted() const { return quit_ == 1 || self_.Stopping(); }
@@ -26,5 +27,8 @@ class RecordServer {
   const SharedInt& quit_;
   Descriptor connection_;
 };
+
+// Ends the recording that was sent on a connection. The server may be long in storing it. False: it has not.
+bool FinishRecording(const Descriptor& connection, const Worker& self);
 
 }  // namespace ktv

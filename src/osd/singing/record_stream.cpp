@@ -1,10 +1,13 @@
 // Sends the singing, over its music, to the record server while the song plays.
 
 #include <algorithm>
+#include <atomic>
 #include <cstdio>
+#include <memory>
 #include <mutex>
 #include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "device/clock.h"
@@ -91,9 +94,10 @@ class Recording {
  public:
   explicit Recording(const Worker& self) : self_(self), server_(self, QuitRecordThread) {}
 
-  // The server has all of it, and it is long enough to be kept; it is too short; the server is lost.
-  enum End { kIsKept, kIsShort, kIsLost };
-  End Run() {
+  // All of it has been sent on `connection`, and it is long enough to be kept; it is too short; the server is
+  // lost.
+  enum End { kIsSent, kIsShort, kIsLost };
+  End Run(Descriptor& connection) {
     Microphones microphones;
     if (!Begin()) return kIsLost;
     while (!QuitRecordThread && !self_.Stopping()) {
@@ -104,7 +108,8 @@ class Recording {
       if (!Send(mix_.Ready())) return kIsLost;
     }
     if (sent_ / kRate < size_t(gnShortestRecordTime.load())) return kIsShort;
-    return server_.Finish() ? kIsKept : kIsLost;
+    connection = server_.Release();
+    return kIsSent;
   }
 
  private:
@@ -134,23 +139,51 @@ void KeepListening(const Worker& self) {
   while (isScored()) HearSinging(kMicrophones, microphones.Listen());
 }
 
+// The panel and the other boxes list the recordings anew.
+void ShowLists() {
+  constexpr int kRecordNotice = 29, kRecordStopped = 0x20000001, kListChanged = 0x30000000;
+  STBSendInfo(kRecordNotice, IsRecording() ? kListChanged : kRecordStopped);
+  if (gCurrentViewID == kRecordingsPage)
+    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_MYSONGKLIB_DRAWANDSHOW3, 0, 0);
+}
+
+void TellItIsLost(bool isWished) {
+  DebugLog(kSource, __LINE__, "the record server is lost");
+  if (isWished) MessageBoxWndProcHint("录音服务器已断开,\t录音没有保存");
+}
+
+std::atomic<int> gParty{0};  // counts them
+
+// The server may be long in storing it: the next song does not wait for that, but writes over what is told of
+// this one.
+void PublishOnceStored(Descriptor connection, bool isWished) {
+  StartJob("recording's end",
+           [connection = std::make_shared<Descriptor>(std::move(connection)), isWished, party = gParty.load(),
+            publish = gRoomSlots.publisherOfRecording()](Worker& self) {
+             const bool isStored = FinishRecording(*connection, self);
+             if (party != gParty) return;
+             if (!isStored) return TellItIsLost(isWished);
+             if (publish) publish();
+             ShowLists();
+           });
+}
+
 }  // namespace
 
+void ForgetRecordingsOnTheirWay() { ++gParty; }
+
 void KRStartRecordThrd(Worker& self) {
-  constexpr int kRecordNotice = 29, kRecordStopped = 0x20000001;
   const bool isWished = IsRecording();
-  const Recording::End end = Recording(self).Run();
-  if (end == Recording::kIsKept) gRoomSlots.saveRecording();  // the next song writes over what it tells
+  Descriptor connection;
+  const Recording::End end = Recording(self).Run(connection);
+  if (end == Recording::kIsSent) PublishOnceStored(std::move(connection), isWished);
   if (end == Recording::kIsShort && isWished && HowPieceEnded() == PieceEnd::kByGuest)
     MessageBoxWndProcHint(CommandText("录音不足%d秒,\t没有保存", gnShortestRecordTime.load()));
   if (end == Recording::kIsLost) {
-    DebugLog(kSource, __LINE__, "the record server is lost");
     EndPiece(PieceEnd::kServerLost);
-    if (isWished) MessageBoxWndProcHint("录音服务器已断开,\t录音没有保存");
+    TellItIsLost(isWished);
   }
-  STBSendInfo(kRecordNotice, kRecordStopped);  // the other boxes list it
-  if (gCurrentViewID == kRecordingsPage)
-    KM_SendDrawNotifyMessage(nullptr, DRAWMSG_MYSONGKLIB_DRAWANDSHOW3, 0, 0);
+  ShowLists();
   KeepListening(self);
 }
 

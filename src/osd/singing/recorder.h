@@ -14,6 +14,7 @@ int SPKTV_AudioMixStart(const char* name);  // plays the scene's sound of that a
 int StartHostTestPlayer();                  // plays the current piece: always 1
 // Until nothing is recorded or played any more, which takes less than a second once it has been told to end.
 void WaitForRecordOrPlayThreadExit();
+void ForgetRecordingsOnTheirWay();  // the record server has yet to store them, and their party has gone
 
 void KRStartRecordThrd(Worker& self);             // records until QuitRecordThread
 void KRRecvFromServerThrd(Worker& self);          // a recording, until QuitHostThread

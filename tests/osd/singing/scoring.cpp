@@ -203,12 +203,12 @@ class Recordings : public tests::Room {
     gRecordPlayVol = 100;
     info.VideoStatus = 1;
     saved_ = 0;
-    gRoomSlots.saveRecording = [] { ++saved_; };
+    gRoomSlots.publisherOfRecording = [] { return std::function<void()>([] { ++saved_; }); };
   }
   ~Recordings() override {
     WaitForRecordOrPlayThreadExit();
     Plat_SetCaptureFile(nullptr);
-    gRoomSlots.saveRecording = nullptr;
+    gRoomSlots.publisherOfRecording = nullptr;
     EndPiece(PieceEnd::kByGuest);
   }
 
@@ -240,22 +240,31 @@ class Recordings : public tests::Room {
            sound;
   }
 
+  // What a server gets before it is to confirm it.
+  std::string ReceiveSound(tests::Connection& client) {
+    std::string sound;
+    for (uint32_t size = 1; size;) {
+      if (client.Read(4).copy(reinterpret_cast<char*>(&size), 4) < 4) break;
+      sound += client.Read(size);
+      received_ = sound.size();
+    }
+    return sound;
+  }
+
   static inline std::atomic<int> saved_{0};
+  std::atomic<size_t> received_{0};
 };
 
 TEST_F(Recordings, PlayBackWhatWasSung) {
+  constexpr int kLong = 3000;
   std::string name, sound;  // of one connection after the other
-  std::atomic<size_t> received{0};
   tests::TcpPeer server(
       [&](tests::Connection& client) {
         const std::string order = client.ReadUntil("\r\n\r\n");
         if (order.starts_with("RECORD NAME:")) {
           name = order.substr(12, order.find(" STB_IP:") - 12);
-          for (uint32_t size = 1; size;) {
-            if (client.Read(4).copy(reinterpret_cast<char*>(&size), 4) < 4) return;
-            sound += client.Read(size);
-            received = sound.size();
-          }
+          sound = ReceiveSound(client);
+          SleepMs(kLong);
           client.Write(std::string(4, '\0'));
         } else if (order.starts_with("PLAY NAME:" + name)) {
           const std::string file = Wav(sound, 2);
@@ -267,10 +276,12 @@ TEST_F(Recordings, PlayBackWhatWasSung) {
       kRecordPort);
   SingInto(440);
   SPKTV_RecorderStart(1);
-  EXPECT_TRUE(tests::Soon([&] { return received > 2 * 48000 * 4; }));
+  EXPECT_TRUE(tests::Soon([&] { return received_ > 2 * 48000 * 4; }));
+  const int64_t end = MonotonicMs();
   EndPiece(PieceEnd::kByGuest);
   WaitForRecordOrPlayThreadExit();
-  EXPECT_EQ(saved_, 1);
+  EXPECT_LT(MonotonicMs() - end, 1000) << "the next song need not wait until it is stored";
+  EXPECT_TRUE(tests::Soon([] { return saved_ == 1; }));
   EXPECT_EQ(name.substr(4), "3000001_song.wav");
   EXPECT_EQ(name, CurrentPiece().file);
 
@@ -282,6 +293,28 @@ TEST_F(Recordings, PlayBackWhatWasSung) {
   WaitForRecordOrPlayThreadExit();
   EXPECT_LT(MonotonicMs() - begin, 1000);
   EXPECT_TRUE(tests::Soon([&] { return ear_.Loudest() < 50; }));
+}
+
+TEST_F(Recordings, AreInNoListOfTheNextParty) {
+  std::atomic<bool> hasGone{false}, isOver{false};
+  tests::TcpPeer server(
+      [&](tests::Connection& client) {
+        client.ReadUntil("\r\n\r\n");
+        ReceiveSound(client);
+        while (!hasGone) SleepMs(20);
+        client.Write(std::string(4, '\0'));
+        client.WaitForEnd();
+        isOver = true;
+      },
+      kRecordPort);
+  SPKTV_RecorderStart(1);
+  EXPECT_TRUE(tests::Soon([&] { return received_ > 2 * 48000 * 4; }));
+  EndPiece(PieceEnd::kWithParty);
+  WaitForRecordOrPlayThreadExit();
+  ForgetRecordingsOnTheirWay();
+  hasGone = true;
+  EXPECT_TRUE(tests::Soon([&] { return isOver.load(); }));
+  EXPECT_EQ(saved_, 0);
 }
 
 TEST_F(Recordings, EndWithALostServerAndTheSongGoesOn) {
