@@ -10,17 +10,21 @@
 #include "device/gbk.h"
 #include "device/lock.h"
 #include "device/log.h"
+#include "device/worker.h"
 #include "ktv/engine/engine.h"
+#include "ktv/message_codes.h"
 #include "ktv/net/query.h"
 #include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/song_queue.h"
+#include "widget/messages.h"
 
 namespace ktv {
 namespace {
 
 constexpr char kLog[] = "ktv/downloads";
 constexpr int kSecondsBetweenQuestions = 5;
+constexpr int kSecondsUntilGivenUp = 3600;
 constexpr int kComplete = 100;
 
 struct Download {
@@ -28,6 +32,7 @@ struct Download {
   std::string serial;
   int number = 0;  // the serial's value: what ties it to its queue entry
   int64_t lastAsked = 0;
+  int64_t lastNews = 0;  // it was ordered, or has got further
   int state = 0, percent = 0, group = 0;
   std::string path;
 };
@@ -51,8 +56,19 @@ Download* Find(int number) {
   return nullptr;
 }
 
+bool IsWaitedFor(const Download& download) {
+  LockGuard held(gSongListCrtSec);
+  return std::ranges::any_of(gSongs, [&](const SongEntry& song) {
+    return song.MvFlg == SONGPLAY_DOWNLOAD && atoi(song.szMediaSerialNo.c_str()) == download.number;
+  });
+}
+
+// What a party has left behind is still fetched for the next ones, but not for ever.
 std::vector<Download> DueDownloads(int64_t now) {
   LockGuard held(gDownLoadingCrtSec);
+  std::erase_if(gDownloads, [now](const Download& download) {
+    return now - download.lastNews > kSecondsUntilGivenUp && !IsWaitedFor(download);
+  });
   std::vector<Download> due;
   std::copy_if(gDownloads.begin(), gDownloads.end(), std::back_inserter(due),
                [now](const Download& download) {
@@ -62,6 +78,7 @@ std::vector<Download> DueDownloads(int64_t now) {
 }
 
 void UseCloudState(Download& download, const CloudState& cloud, int64_t now) {
+  if (cloud.nDownLoadPercent != download.percent) download.lastNews = now;
   download.percent = cloud.nDownLoadPercent;
   download.lastAsked = now;
   download.group = cloud.nGroupID;
@@ -111,6 +128,27 @@ struct Progress {
   int percent = 0;
 };
 
+bool HasComeForQueue() {
+  LockGuard held(gDownLoadingCrtSec);
+  return std::ranges::any_of(gDownloads, [](const Download& download) {
+    return download.percent >= kComplete && IsWaitedFor(download);
+  });
+}
+
+void Watch(Worker& self) {
+  constexpr int kPause = 5000;
+  while (self.Wait(kPause)) {
+    if (!GetDownLoadingPrecent()) continue;
+    if (HasComeForQueue()) {
+      LockGuard engine(gKtv.mKtvLock);
+      KRKtvOk();  // in place of an advertisement
+    }
+    KM_SendNotifyMessage(nullptr, WM_REDRAWSELECTVIEW, 0, 0);
+  }
+}
+
+Worker gWatch;
+
 // With the queue's lock held. A busy download list leaves the entry as it was.
 Progress BringUpToDate(SongEntry& song, bool unknownIsComplete) {
   Progress progress;
@@ -143,9 +181,13 @@ int InsertDownLoadingSongList(uint32_t id, const char* serial) {
   download.id = id;
   download.serial = serial;
   download.number = atoi(serial);
-  download.lastAsked = MonotonicMs() / 1000;
+  download.lastAsked = download.lastNews = MonotonicMs() / 1000;
   LockGuard held(gDownLoadingCrtSec);
-  if (!*serial || !Find(download.number)) gDownloads.insert(gDownloads.begin(), download);
+  if (Download* known = *serial ? Find(download.number) : nullptr)
+    known->lastNews = download.lastNews;
+  else
+    gDownloads.insert(gDownloads.begin(), download);
+  if (!gWatch.Running()) gWatch.Start("downloads", Watch);
   return 1;
 }
 

@@ -8,7 +8,7 @@
 
 namespace ktv {
 
-int InsertDownLoadingSongList(uint32_t id, const char* serial);
+int InsertDownLoadingSongList(uint32_t id, const char* serial);  // from then on the cloud is asked
 // Asks the cloud how far they are, at most each 5 seconds. 1: some percent changed.
 int GetDownLoadingPrecent(int64_t now = MonotonicMs() / 1000);
 void DelDownLoadListNode();  // forgets the finished ones

@@ -513,6 +513,17 @@ TEST_F(SongQueueTest, TurnsADownloadIntoASongWhenItIsComplete) {
   EXPECT_EQ(next.group, 7);
   EXPECT_EQ(Queue(), "A2 D1");
 
+  percent = 40;
+  InsertDownLoadingSongList('E', "100069");
+  GetDownLoadingPrecent(now + 30);
+  cloud.Heard();
+  SetQueue("E0/24%40");
+  GetDownLoadingPrecent(now + 90000);
+  EXPECT_EQ(cloud.Heard(), "GetMediaDownLoadInfo SerialNo:100069 ") << "somebody waits for it";
+  SetQueue("");
+  GetDownLoadingPrecent(now + 90010);
+  EXPECT_EQ(cloud.Heard(), "") << "it does not get further, and its party has gone";
+
   SetQueue("E0/24%10");  // nobody knows this download any more
   ASSERT_EQ(GetSongList_DownLoadInfo(0, 0, song, downloading, shown), 1);
   EXPECT_EQ(shown, 100);

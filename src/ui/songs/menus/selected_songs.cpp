@@ -10,7 +10,6 @@
 #include "device/clock.h"
 #include "device/command_line.h"
 #include "device/log.h"
-#include "device/worker.h"
 #include "ktv/cloud/film_service.h"
 #include "ktv/engine/engine.h"
 #include "ktv/message_codes.h"
@@ -622,24 +621,6 @@ void Follow(WindowRecord& menu, uint32_t changes) {
   CarryOn(menu);
 }
 
-// Downloads go on while nobody looks; the list shows how far they are.
-Worker gPercent;
-
-void WatchDownloads(Worker& self) {
-  constexpr int kPause = 5000;
-  while (self.Wait(kPause)) {
-    if (!GetDownLoadingPrecent()) continue;
-    CallOnMessageThread(
-        [] {
-          if (TopOf(gpCurTopMenu) != MODULE_TOPMENU_SELECTED) return;
-          gpCurTopMenu->Draw();
-          gpCurTopMenu->Show();
-          CarryOn(*gpCurTopMenu);
-        },
-        MODULE_TOPMENU_SELECTED);
-  }
-}
-
 }  // namespace
 
 void SelectedTopmenuCreate(WindowRecord& menu) {
@@ -660,7 +641,6 @@ void SelectedTopmenuCreate(WindowRecord& menu) {
               .Follow = Follow,
               .RecordOf = RecordOf});
   PlaceBroadcastVideo(false);
-  if (!gPercent.Running()) gPercent.Start("downloads", WatchDownloads);
   DebugLog(kLog, __LINE__, "SelectedTopmenuCreate end");
 }
 
