@@ -38,6 +38,7 @@ MemoryDC DecodeSmallJpeg(const KRImage& image) {
 }
 
 MemoryDC DecodeAndShrink(const KRImage& image) {
+  if (int64_t(image.mWidth) * image.mHeight > kMostPixels) return nullptr;
   const int32_t whole = SP_Surface_CreateFromPicture(image.mType, image.mBitmap, image.mDataSize);
   KMSurfaceInfo size = {};
   if (!whole) return nullptr;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <memory>
+#include <mutex>
 #include <utility>
 
 #include "device/clock.h"
@@ -11,6 +12,7 @@
 #include "ktv/engine/score_switch.h"
 #include "osd/drawing.h"
 #include "osd/nodes.h"
+#include "widget/image.h"
 
 namespace ktv {
 
@@ -34,21 +36,43 @@ void WaitFor(Worker& self, int milliseconds) {
   for (const int64_t end = MonotonicMs() + milliseconds; MonotonicMs() < end && GoesOn(self);) self.Wait(20);
 }
 
-// ---- A picture is loaded while the one before it is shown. Nobody waits for one that is not wanted any
-// more.
+// ---- A picture is loaded while the one before it is shown. Who shows others lets go of it: then it only
+// comes to an end.
 
 struct Loading {
   std::atomic<bool> isOver{false};
   MemoryDC picture;
 };
 
-std::shared_ptr<Loading> Load(const std::string& url) {
+std::atomic<int> gOnTheirWay{0};
+
+MemoryDC Fetch(const std::string& url, const std::weak_ptr<Loading>& wanted) {
+  static std::mutex decoding;  // a photo may take hundreds of MB meanwhile
+  const PicturePtr image(KRImageCreate());
+  if (!KRImageLoadSync(image.get(), url.c_str())) return nullptr;
+  std::lock_guard held(decoding);
+  return wanted.expired() ? nullptr : OsdPictureOf(*image);
+}
+
+std::shared_ptr<Loading> Load(Worker& self, const std::string& url) {
+  constexpr int kMostOnTheirWay = 2;  // phones may send lists faster than servers send pictures
   auto loading = std::make_shared<Loading>();
-  const bool starts = StartJob("phone's picture", [=](Worker&) {
-    for (int tries = 0; tries < 2 && !loading->picture; ++tries) loading->picture = LoadOsdPicture(url);
+  while (gOnTheirWay >= kMostOnTheirWay && GoesOn(self)) self.Wait(20);
+  if (!GoesOn(self)) return loading;
+  ++gOnTheirWay;
+  const bool starts = StartJob("phone's picture", [url, wanted = std::weak_ptr(loading)](Worker&) {
+    MemoryDC picture;
+    for (int tries = 0; tries < 2 && !picture && !wanted.expired(); ++tries) picture = Fetch(url, wanted);
+    --gOnTheirWay;
+    const auto loading = wanted.lock();
+    if (!loading) return;
+    loading->picture = std::move(picture);
     loading->isOver = true;
   });
-  if (!starts) loading->isOver = true;
+  if (!starts) {
+    --gOnTheirWay;
+    loading->isOver = true;
+  }
   return loading;
 }
 
@@ -90,12 +114,12 @@ void CoverSong() {
 
 void Show(Worker& self, const std::vector<std::string>& files) {
   MemoryDC before;
-  auto next = Load(files[0]);
+  auto next = Load(self, files[0]);
   for (size_t n = 0; n < files.size() && GoesOn(self); ++n) {
     while (!next->isOver && GoesOn(self)) self.Wait(20);
     if (!next->isOver) break;
     MemoryDC picture = std::move(next->picture);
-    if (n + 1 < files.size()) next = Load(files[n + 1]);
+    if (n + 1 < files.size()) next = Load(self, files[n + 1]);
     if (picture) {
       if (!before) CoverSong();  // its server may be late: until then the song is seen
       KRShowFadeOutAndIn(self, before.get(), picture.get());

@@ -18,6 +18,7 @@
 #include "device/worker.h"
 #include "ktv/net/http_services.h"
 #include "osd/drawing.h"
+#include "osd/large_pictures.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/motion/page_effects.h"
 #include "widget/kept_pictures.h"
@@ -30,7 +31,6 @@ namespace ktv {
 namespace {
 
 constexpr char kSource[] = "ui/picture_store";
-constexpr int64_t kMostPixels = 4096 * 3072;
 constexpr size_t kMostBytes = 64 << 20, kMostPictures = 512, kFetchers = 4;
 constexpr int kRetryMs = 10000, kGatherMs = 40;
 constexpr int kCopy = 1, kInside = 33, kOver = 49;

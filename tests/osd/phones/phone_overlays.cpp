@@ -305,9 +305,11 @@ TEST_F(PhoneOverlays, PicturesComeOneAfterAnotherUntilOthersCome) {
 TEST_F(PhoneOverlays, APhotoOfTwelveMillionPixelsFillsTheTv) {
   auto halves = [](int x, int) { return x < 2000 ? kRed : kBlue; };
   const std::string jpeg = JpegOf(Pixels(4000, 3000, halves)), png = PngOf(Pixels(4000, 400, halves));
+  const std::string larger = PngOf(Pixels(4000, 3200, kRed));
   tests::HttpPeer camera([&](const tests::HttpRequest& request) {
-    return tests::HttpReplyText(request.path == "/a.jpg" ? jpeg : png);
+    return tests::HttpReplyText(request.path == "/a.jpg" ? jpeg : request.path == "/a.png" ? png : larger);
   });
+  EXPECT_FALSE(LoadOsdPicture(camera.Url("/b.png"))) << "it would stand in memory whole";
   const MemoryDC panorama = LoadOsdPicture(camera.Url("/a.png"));
   ASSERT_TRUE(panorama);
   EXPECT_EQ(*PixelsOf(panorama.get(), 1900, 190), kBlue);
