@@ -79,7 +79,7 @@ class SecondPump : StreamFeeder {
   Step Restart() {
     if (stream_->delivered == 0) return Step::kEnd;  // an empty file would begin again without end
     KRVideoStreamSetOffset(stream_, 0);
-    if (!KRVideoStreamReconnect(stream_, 0) || reconnects_ < kLeastForJump) {
+    if (!KRVideoStreamReconnect(stream_, 0)) {
       KRDebugFunction(kLog, __LINE__, "Preview change server error");
       return Step::kEnd;
     }

@@ -46,14 +46,17 @@ bool StreamFeeder::Jump(int offset) {
   timeBeforeJump_ = time;
   KM_MpegDecoderFlushBuffer(video_->mVideoIndex);
   KRVideoStreamSetOffset(stream_, offset);
-  if (KRVideoStreamReconnect(stream_, 0) && reconnects_-- >= kLeastForJump) return true;
+  if (KRVideoStreamReconnect(stream_, 0)) return true;
   KRDebugFunction(kLog, __LINE__, "change server error");
   return false;
 }
 
 bool StreamFeeder::ChangeServer() {
+  constexpr int kRanOn = 60'000;  // a silent server is left much sooner
   KRDebugFunction(kLog, __LINE__, "change server begin");
+  if (MonotonicMs() - lastChange_ > kRanOn) reconnects_ = kReconnects;
   bool changed = KRVideoStreamReconnect(stream_, 1) && reconnects_-- >= 0;
+  lastChange_ = MonotonicMs();
   KRDebugFunction(kLog, __LINE__, changed ? "change server success" : "change server error");
   return changed;
 }
@@ -74,6 +77,12 @@ int StreamFeeder::GetArea(void** area, bool isFirst) {
   KM_MpegDecoderGetBuffer(video_->mVideoIndex, area, &room);
   if (room <= 0) video_->Rest(kFullRest);
   return std::clamp(room, 0, isFirst ? kFirstBuffer : kBuffer);
+}
+
+bool StreamFeeder::HasShown() {
+  uint32_t ignored;
+  Shown(ignored);  // a short video may lie in the decoder before its first picture comes
+  return firstTime_ != 0;
 }
 
 bool StreamFeeder::Shown(uint32_t& milliseconds) {

@@ -23,22 +23,23 @@ class StreamFeeder {
   int GetArea(void** area, bool isFirst);
   // Milliseconds since the first picture. False before it.
   bool Shown(uint32_t& milliseconds);
-  bool HasShown() const { return firstTime_ != 0; }
+  bool HasShown();
 
   // Bytes of a broadcast for the area, -1: it has ended. `patience` in milliseconds without a byte.
   int ReadBroadcast(void* area, int room, bool isFirst, int patience);
 
-  static constexpr int kReconnects = 10, kLeastForJump = -100;
+  static constexpr int kReconnects = 10;
 
   const VideoPtr video_;
   VideoStream* const stream_;
-  int reconnects_ = kReconnects;
+  int reconnects_ = kReconnects;  // after failures that follow one another
 
  private:
   bool Jump(int offset);
 
   std::atomic<uint32_t>& timeBeforeJump_;
   uint32_t firstTime_ = 0;
+  int64_t lastChange_ = 0;
   int64_t lastBroadcast_ = 0;
 };
 

@@ -119,7 +119,7 @@ class Pump : StreamFeeder {
     KRVideoStreamSetOffset(stream_, 0);
     bool begun = isBackground ? KRVideoStreamChangeServer1(stream_, 0)
                               : KRVideoStreamChangeServer_LocalVideo(stream_, 0);
-    if (begun && reconnects_ >= kLeastForJump) {
+    if (begun) {
       reconnects_ = 0;
       return Step::kGoOn;
     }

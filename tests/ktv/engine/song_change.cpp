@@ -40,23 +40,6 @@ TEST_F(SongRoom, SongsFollowOneAnotherAndAreSeenAndHeard) {
       Eventually([&] { return first_.Requests().size() == 4; }));  // and an advertisement, which it lacks
 }
 
-TEST_F(SongRoom, AnAdvertisementComesAfterEverySecondSong) {
-  Plat_SetSpeed(4);
-  gnADIntervalSongs = 2;
-  gIntervalSongs = 0;
-  gnNextSongADIndex = 1;
-  first_.files["/D:\\AD\\1.mpg"] = ShortSong();
-  for (int id : {1, 2, 3}) {
-    Offer(id, ShortSong());
-    Queue(id);
-  }
-  EXPECT_TRUE(Plays(2));
-  EXPECT_TRUE(Soon([] { return IntervalAdPlays() && NowPlays(VIDEO_INTERVALAD); }));
-  EXPECT_EQ(Playing(), 0);
-  EXPECT_TRUE(Plays(3));
-  EXPECT_FALSE(IntervalAdPlays());
-}
-
 TEST_F(SongRoom, AnEmptyListOfAdvertisementsIsDoneWithAtOnce) {
   Offer(1, LongSong());
   gnADVideoPlayStates = 1;  // which would let a guest's "next" skip two songs at a song's end
@@ -358,11 +341,32 @@ TEST_F(SongRoom, ASongThatIsShorterThanItsServerSaysIsPlayedOnce) {
   EXPECT_EQ(first_.Requests().size(), 4u);
 }
 
+TEST_F(SongRoomClock, AnAdvertisementComesAfterEverySecondSong) {
+  Plat_SetSpeed(4);
+  gnADIntervalSongs = 2;
+  gIntervalSongs = 0;
+  gnNextSongADIndex = 1;
+  first_.files["/D:\\AD\\1.mpg"] = ShortSong();
+  for (int id : {1, 2, 3}) {
+    Offer(id, ShortSong());
+    Queue(id);
+  }
+  EXPECT_TRUE(Plays(2));
+  EXPECT_TRUE(Soon([] { return IntervalAdPlays() && NowPlays(VIDEO_INTERVALAD); }));
+  EXPECT_EQ(Playing(), 0);
+  const int64_t begin = MonotonicMs();
+  EXPECT_TRUE(Plays(3));
+  EXPECT_LT(MonotonicMs() - begin, 3000) << "its last picture does not stay";
+  EXPECT_FALSE(IntervalAdPlays());
+}
+
 TEST_F(SongRoomClock, ADyingServerCostsAtMostAShortGap) {
   first_.diesAfter = int64_t(LongSong()->size() / 4);
   Offer(1, LongSong());
   Queue(1);
   ASSERT_TRUE(Plays(1));
+  for (int times = 0; times < 12; ++times) KRKtvJump(1);  // a guest has sought in it
+  ASSERT_TRUE(Soon([&] { return ear_.Loudest(0.02) > 100; }));
   Plat_SetSpeed(4);
   double silence = 0, last = PlatSeconds();
   WaitFor(30, [&] {
