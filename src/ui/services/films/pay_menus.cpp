@@ -86,7 +86,7 @@ PaySteps StepsOf(const Purchase& purchase) {
   PaySteps steps{.sale = {goods == FilmGoods::kFilm ? Sale::kFilm : Sale::kFilmPackage, id}};
   steps.periodMs = 0;
   steps.query = [=](const CodeOrder&) { return AskWhetherPaid(goods, id); };
-  steps.book = [purchase](const CodeOrder&, bool isShown) { return Book(purchase, isShown); };
+  steps.book = [purchase](const CodeOrder&, bool isShown, bool) { return Book(purchase, isShown); };
   steps.cancelEnded = [](const OrderNews& news) {
     CloseTopMenu();
     if (news.state == OrderState::kUnknown)

@@ -64,8 +64,9 @@ TovelAnswer Report(const Bill& bill, const CodeOrder& order) {
 
 int askedTotal = 0;  // by the partner, the last time
 
-bool Book(const Bill& bill, const CodeOrder& order, bool isShown) {
+bool Book(const Bill& bill, const CodeOrder& order, bool isShown, bool isOwed) {
   const TovelAnswer answer = Report(bill, order);
+  if (!answer.done() && !isOwed) return false;
   if (isShown) CloseTopMenu();
   if (!answer.done())
     TellAboutPayment(PaidInVain("支付成功，但后台提交失败，请联系服务员", answer.refusal), kNotice);
@@ -88,7 +89,8 @@ PaySteps StepsOf(const Bill& bill) {
           .cancel = [bill](const CodeOrder& held) { return AskState(bill, held); },
           .retryMs = PaySteps::kPeriodMs,
           .goods = CommandText("partner's bill %d %d", bill.isWeChat, bill.total),
-          .book = [bill](const CodeOrder& order, bool isShown) { return Book(bill, order, isShown); },
+          .book = [bill](const CodeOrder& order, bool isShown,
+                         bool isOwed) { return Book(bill, order, isShown, isOwed); },
           // Who asks for less than was paid has heard of it.
           .isOwed = [bill] { return askedTotal >= bill.total; },
           .settle = [bill](const CodeOrder& order) { return Report(bill, order).done(); }};

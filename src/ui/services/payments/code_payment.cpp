@@ -55,17 +55,19 @@ void CodePayment::GoOn() {
   if (!order_ || steps_.periodMs > 0 || asksAgain_) Ask();
 }
 
-// Until it is booked, cancelled, or known to be open all the same.
+// Until it is booked, cancelled, or known to be open all the same; and not for long when its server is
+// silent, whose late answer is taken all the same.
 bool CodePayment::HoldsUp(const std::shared_ptr<CodePayment>& next) {
   if (stage_ == Stage::kOpen) Cancel();
   if (stage_ != Stage::kCancelling && stage_ != Stage::kUnbooked) return false;
   next->isHeldUp_ = true;
   if (const auto gone = std::exchange(next_, next)) gone->GoOn();  // its window has
   if (stage_ == Stage::kUnbooked)
-    all_.around_.ask([] { return OrderNews{OrderState::kPaid}; },
-                     [self = shared_from_this()](const OrderNews&) {
-                       self->stage_ == Stage::kUnbooked ? void(self->BookNow()) : self->LetNextGoOn();
-                     });
+    BookUnlessRefunded();
+  else
+    all_.around_.after(kPayPatienceMs, [self = shared_from_this(), next] {
+      if (self->next_ == next) self->LetNextGoOn();
+    });
   return true;
 }
 
@@ -177,13 +179,35 @@ void CodePayment::PartyGoes() {
 
 // ---- Booking
 
-// Of one that has left the panel the server is asked there and then. A needless one has nothing to book.
+// Of one that has left the panel, and of one whose money may have been given back, the server is asked there
+// and then. A needless one has nothing to book.
 bool CodePayment::IsPaid() {
-  if (stage_ == Stage::kUnbooked) return true;
-  if (!isPending() || isShown_ || isNeedless_ || partyHasGone_ || !order_ || !steps_.cancel) return false;
+  const bool isUnbooked = stage_ == Stage::kUnbooked;
+  if ((!isPending() && !isUnbooked) || isShown_ || isNeedless_ || partyHasGone_ || !order_) return false;
+  if (!steps_.cancel) return isUnbooked;
   const OrderState state = all_.around_.askNow(std::bind(steps_.cancel, order_)).state;
-  if (state == OrderState::kCancelled && stage_ == Stage::kOpen) stage_ = Stage::kDropped;
-  return state == OrderState::kPaid;
+  if (state == OrderState::kCancelled && stage_ != Stage::kCancelling) stage_ = Stage::kDropped;
+  return state == OrderState::kPaid || (isUnbooked && state != OrderState::kCancelled);
+}
+
+// For a worker. Only its server's word says that the money of a paid order was given back.
+std::function<bool()> CodePayment::RefundQuestion() const {
+  return [askNow = all_.around_.askNow, cancel = steps_.cancel, order = order_] {
+    return cancel && askNow(std::bind(cancel, order)).state == OrderState::kCancelled;
+  };
+}
+
+void CodePayment::BookUnlessRefunded() {
+  all_.around_.ask(
+      [isRefunded = RefundQuestion()] {
+        return OrderNews{isRefunded() ? OrderState::kCancelled : OrderState::kPaid};
+      },
+      [self = shared_from_this()](const OrderNews& news) {
+        const bool isUnbooked = self->stage_ == Stage::kUnbooked;
+        if (isUnbooked && news.state != OrderState::kCancelled) return void(self->BookNow());
+        if (isUnbooked) self->stage_ = Stage::kDropped;
+        self->LetNextGoOn();
+      });
 }
 
 void CodePayment::Book(const CodeOrder& order) {
@@ -205,14 +229,14 @@ bool CodePayment::BookNow() {
   const bool isShown = all_.Shows(steps_.sale);
   isShown_ = false;
   const auto next = std::exchange(next_, nullptr);
-  const bool isBooked = steps_.book(order_, isShown);
-  const bool waits = !isBooked && (!isAgain || !steps_.isOwed || steps_.isOwed());
-  if (waits) {
+  const bool isOwed = !isAgain || !steps_.isOwed || steps_.isOwed();
+  const bool isBooked = steps_.book(order_, isShown, isOwed);
+  if (!isBooked && isOwed) {
     stage_ = Stage::kUnbooked;
     all_.PutLast(*this);
   }
   if (next) {
-    next->Leave();
+    if (isBooked || isOwed) next->Leave();
     next->GoOn();
   }
   all_.FollowPaid(*this);
@@ -221,12 +245,14 @@ bool CodePayment::BookNow() {
 
 // The lock picture may be on its way: who tells comes after it.
 void CodePayment::Settle() {
-  stage_ = Stage::kSettled;
+  const bool mayBeRefunded = std::exchange(stage_, Stage::kSettled) == Stage::kUnbooked;
   all_.around_.ask(
-      [settle = steps_.settle, order = order_] {
+      [settle = steps_.settle, order = order_, isRefunded = mayBeRefunded ? RefundQuestion() : nullptr] {
+        if (isRefunded && isRefunded()) return OrderNews{OrderState::kCancelled};
         return OrderNews{settle && settle(order) ? OrderState::kPaid : OrderState::kUnknown};
       },
       [self = shared_from_this()](const OrderNews& news) {
+        if (news.state == OrderState::kCancelled) return;
         const bool isSettled = news.state == OrderState::kPaid;
         self->all_.around_.tell(isSettled ? LateEnd::kSettled : LateEnd::kNotBooked, self->othersAreThere_);
       });
@@ -237,7 +263,7 @@ void CodePayment::BecomeNeedless() {
   if (isShown_ || partyHasGone_) return;
   isNeedless_ = true;
   steps_.goods.clear();
-  stage_ == Stage::kUnbooked ? void(BookNow()) : Cancel();
+  stage_ == Stage::kUnbooked ? BookUnlessRefunded() : Cancel();
 }
 
 bool CodePayment::TakeNotice(std::string_view number) {
@@ -295,8 +321,10 @@ std::optional<bool> CodePayments::BookAgain(Sale sale) {
   std::optional<bool> areBooked;
   for (const auto& payment : std::vector(payments_)) {
     if (payment->steps_.sale != sale || !payment->IsPaid()) continue;
-    areBooked = payment->BookNow();
-    if (!*areBooked) break;  // a server that was silent is asked for nothing else now
+    const bool isBooked = payment->BookNow();
+    if (!isBooked && payment->stage_ != CodePayment::Stage::kUnbooked) continue;  // nothing of it is owed
+    areBooked = isBooked;
+    if (!isBooked) break;  // a server that was silent is asked for nothing else now
   }
   return areBooked;
 }

@@ -78,9 +78,10 @@ struct PaySteps {
   std::function<void(const OrderNews&)> cancelEnded = {};  // not when the order turned out to be paid
 
   // Once for a paid order; `isShown` is false when no window of its sale is open. False: it was not booked,
-  // and the guest has been told. Then it comes again before more is sold.
-  std::function<bool(const CodeOrder&, bool isShown)> book = {};
-  // After it has failed again. False: nothing of it is still to be paid, so it holds up nothing more.
+  // and the guest has been told. Then it comes again before more is sold, unless the money was given back.
+  std::function<bool(const CodeOrder&, bool isShown, bool isOwed)> book = {};
+  // Before it comes again. False: nothing of it is still to be paid. Should it fail again, nobody is told
+  // once more, no window changes, and it holds up nothing.
   std::function<bool()> isOwed = {};
   // On a worker, for a party that has gone, where it owes the money, as with a bill. Without it nothing is
   // booked for those.
@@ -89,10 +90,12 @@ struct PaySteps {
 
 enum class LateEnd : uint8_t { kSettled, kNotBooked, kNotCancelled };  // the last one may be paid or not
 
+constexpr int kPayPatienceMs = 5000;  // of a guest who waits for the server of an older order
+
 // What payments need around them. A test brings its own.
 struct PaySurroundings {
   std::function<void(std::function<OrderNews()> question, std::function<void(OrderNews)> then)> ask;
-  // The guest waits, so after a few seconds there are no news.
+  // From any thread. The guest waits, so after kPayPatienceMs there are no news.
   std::function<OrderNews(std::function<OrderNews()> question)> askNow;
   std::function<void(int milliseconds, std::function<void()> then)> after;
   // The party has gone over an order that is or may be paid. Once others are there, nobody is told.
@@ -138,6 +141,8 @@ class CodePayment : public std::enable_shared_from_this<CodePayment> {
   void TakeCancelAnswer(const OrderNews& news);
   void EndCancel(const OrderNews& news);
   bool IsPaid();
+  std::function<bool()> RefundQuestion() const;
+  void BookUnlessRefunded();
   void Book(const CodeOrder& order);
   bool BookNow();
   void Settle();
@@ -170,7 +175,8 @@ class CodePayments {
   std::shared_ptr<CodePayment> Start(PaySteps steps, CodeOrder placed = {});
   bool TakeNotice(std::string_view number);  // the venue says "paid". False: another box's order may be meant
   // Before something is paid without a code: what is paid is booked first, also by a code that has left the
-  // panel just now. False: in vain, and the guest has been told. Nothing: there is none.
+  // panel just now. False: in vain, and the guest has been told. Nothing: there is none, or none that is
+  // owed.
   std::optional<bool> BookAgain(Sale sale);
   // It was ordered in another way: nobody is to pay for it any more, and who has paid is told.
   void CancelSale(Sale sale);

@@ -148,8 +148,8 @@ void EndCancel(const OrderNews& news) {
 PaySteps StepsOf(PayType type) {
   if (partnerBill) return type == kByWeChat ? partnerBill->byWeChat : partnerBill->byAlipay;
   PaySteps steps = StepsOfVenue(purchase, type);
-  steps.book = [bought = purchase, type](const CodeOrder& order, bool isShown) {
-    return KRPayProcess(bought, type, IdOf(order), isShown);
+  steps.book = [bought = purchase, type](const CodeOrder& order, bool isShown, bool isOwed) {
+    return KRPayProcess(bought, type, IdOf(order), isShown, isOwed);
   };
   return steps;
 }

@@ -241,7 +241,7 @@ bool TakeBooking(const Purchase& purchase, bool isShown) {
   return isThere;
 }
 
-bool KRPayProcess(const Purchase& paid, PayType type, int orderId, bool isShown) {
+bool KRPayProcess(const Purchase& paid, PayType type, int orderId, bool isShown, bool isOwed) {
   const Purchase purchase = paid;  // which may go with its pop-up
   const auto isBooked = IsByCode(type) ? std::nullopt : Payments().BookAgain(purchase.sale());
   // A room that the server refuses to who has paid can still be opened without a payment.
@@ -254,7 +254,7 @@ bool KRPayProcess(const Purchase& paid, PayType type, int orderId, bool isShown)
   const ActResult booking = BookPurchase(purchase, type, card, orderId);
   if (!booking.done()) {
     gnBillShareType = kNothingPaid;
-    TellFailure(purchase, type, booking, isShown);
+    if (isOwed) TellFailure(purchase, type, booking, isShown);
     return false;
   }
   const bool goesOn = TakeBooking(purchase, isShown);

@@ -43,9 +43,10 @@ ActResult BookPurchase(const Purchase& purchase, PayType type, const std::string
 bool TakeBooking(const Purchase& purchase, bool isShown);
 
 // Books it, closes the pop-ups and leads back to the drinks' first page. False: the guest is told why not,
-// and that he has paid. Who would pay by card or later gets what he has paid by a code, if that waits to be
-// booked.
-bool KRPayProcess(const Purchase& purchase, PayType type, int orderId = 0, bool isShown = true);
+// and that he has paid; but nothing when it is no longer owed. Who would pay by card or later gets what he
+// has paid by a code, if that waits to be booked.
+bool KRPayProcess(const Purchase& purchase, PayType type, int orderId = 0, bool isShown = true,
+                  bool isOwed = true);
 
 inline int IdOf(const CodeOrder& order) { return atoi(order.id.c_str()); }
 

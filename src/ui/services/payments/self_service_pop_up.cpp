@@ -103,7 +103,7 @@ int Draw(WindowRecord& menu, int) {
 
 // ---- The payment
 
-bool Book(const Purchase& bought, const CodeOrder& order, bool isShown) {
+bool Book(const Purchase& bought, const CodeOrder& order, bool isShown, bool isOwed) {
   const ActResult booking = BookPurchase(bought, kByWeChat, "0", IdOf(order));
   if (booking.done()) {
     if (!TakeBooking(bought, isShown)) return true;
@@ -111,6 +111,7 @@ bool Book(const Purchase& bought, const CodeOrder& order, bool isShown) {
     OpenBillShare(bought.Money());
     return true;
   }
+  if (!isOwed) return false;
   const std::string reason =
       booking.ReasonOr(booking.outcome == ActOutcome::kUnanswered ? "请求服务器失败" : "下单失败");
   if (isShown) {
@@ -138,8 +139,8 @@ int Initialize(WindowRecord&, intptr_t, intptr_t, intptr_t) {
   PaySteps steps = StepsOfSelfService(*bill);
   steps.changed = [] { RefreshPopUp(Menu()); };
   steps.cancelEnded = EndCancel;
-  steps.book = [bought = *bill](const CodeOrder& order, bool isShown) {
-    return Book(bought, order, isShown);
+  steps.book = [bought = *bill](const CodeOrder& order, bool isShown, bool isOwed) {
+    return Book(bought, order, isShown, isOwed);
   };
   payment = Payments().Start(std::move(steps));
   return 1;

@@ -45,7 +45,7 @@ void AskOnWorker(std::function<OrderNews()> question, std::function<void(OrderNe
 
 // On a worker too: a server that is silent here is still asked to book.
 OrderNews AskNow(std::function<OrderNews()> question) {
-  constexpr std::chrono::seconds kPatience(5);
+  constexpr std::chrono::milliseconds kPatience(kPayPatienceMs);
   const auto answer = std::make_shared<std::promise<OrderNews>>();
   std::future<OrderNews> news = answer->get_future();
   StartJob("pay question", [=](Worker&) { answer->set_value(question()); });

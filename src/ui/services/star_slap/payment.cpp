@@ -126,7 +126,8 @@ void PaPaPaShowPayTopMenu(int index) {
       .cancel = PaPaPaCancelPay,
       .periodMs = kPollMs,
       .changed = [] { RefreshPopUp(gTopMenu[kStarSlapPayMenu]); },
-      .book = [id = star.id, index](const CodeOrder&, bool isShown) { return Book(id, index, isShown); },
+      .book = [id = star.id, index](const CodeOrder&, bool isShown,
+                                    bool) { return Book(id, index, isShown); },
   });
 }
 

@@ -24,7 +24,7 @@ struct Evening {
   std::map<std::string, int> owners;         // by party
   std::deque<Question> questions;            // on their way there
   std::deque<std::function<void()>> answers, timers;
-  std::set<std::string> seen, refused, sentToDesk, onBill;
+  std::set<std::string> seen, refused, sentToDesk, refunded, onBill;
   std::map<std::string, int> booked;
   int party = 1, toldLate = 0, cancelsEnded = 0, redraws = 0;
   bool polls = true, refusesBooking = false, refusesCancel = false, isBill = false;
@@ -54,12 +54,13 @@ struct Evening {
     if (orders[held.id] == kPaid) return {kPaid};
     return {refusesCancel ? kRefused : orders[held.id] = kCancelled};
   }
-  bool Book(const CodeOrder& order, bool isShown) {
-    EXPECT_EQ(orders[order.id], kPaid) << story;
+  bool Book(const CodeOrder& order, bool isShown, bool isToTell) {
+    EXPECT_TRUE(orders[order.id] == kPaid || refunded.contains(order.id)) << story;
     EXPECT_EQ(owners[order.id], party) << "order " << order.id << ": " << story;
     EXPECT_FALSE(onBill.contains(order.id)) << "order " << order.id << ": " << story;
+    const bool isRefused = refusesBooking || order.id == neverBooked || refunded.contains(order.id);
+    if (isRefused && !isToTell) return false;
     if (isShown) Leave();
-    const bool isRefused = refusesBooking || order.id == neverBooked;
     isRefused ? void((isShown ? refused : sentToDesk).insert(order.id)) : void(++booked[order.id]);
     return !isRefused;
   }
@@ -72,19 +73,19 @@ struct Evening {
   void Start() {
     Leave();
     const PaySteps::Question order = [this, by = party](const CodeOrder& held) { return Order(held, by); };
-    window =
-        payments.Start({.sale = sale,
-                        .order = order,
-                        .query = polls ? order : nullptr,
-                        .cancel = [this](const CodeOrder& held) { return Cancel(held); },
-                        .retryMs = 1000,
-                        .goods = goods,
-                        .changed = [this] { Look(), ++redraws; },
-                        .cancelEnded = [this](const OrderNews&) { Leave(), ++cancelsEnded; },
-                        .book = [this](const CodeOrder& paid, bool isShown) { return Book(paid, isShown); },
-                        .isOwed = [this] { return isOwed; },
-                        .settle = isBill ? [this](const CodeOrder& paid) { return SettleBill(paid); }
-                                         : std::function<bool(const CodeOrder&)>()});
+    window = payments.Start({.sale = sale,
+                             .order = order,
+                             .query = polls ? order : nullptr,
+                             .cancel = [this](const CodeOrder& held) { return Cancel(held); },
+                             .retryMs = 1000,
+                             .goods = goods,
+                             .changed = [this] { Look(), ++redraws; },
+                             .cancelEnded = [this](const OrderNews&) { Leave(), ++cancelsEnded; },
+                             .book = [this](const CodeOrder& paid, bool isShown,
+                                            bool isOwed) { return Book(paid, isShown, isOwed); },
+                             .isOwed = [this] { return isOwed; },
+                             .settle = isBill ? [this](const CodeOrder& paid) { return SettleBill(paid); }
+                                              : std::function<bool(const CodeOrder&)>()});
     Look();
   }
   void Look() {
@@ -112,6 +113,17 @@ struct Evening {
     return true;
   }
   bool PutOnBill() { return !window && (payments.BookAgain(sale) == false || PayByCard()); }
+  // At the desk, to which he has been sent.
+  bool Refund() {
+    for (auto& [id, state] : orders) {
+      const bool isInVain = refused.contains(id) || sentToDesk.contains(id);
+      if (state != kPaid || booked[id] || !isInVain) continue;
+      refunded.insert(id);
+      state = kCancelled;
+      return true;
+    }
+    return false;
+  }
   // The last code that he has seen and that can still be paid.
   bool Pay() {
     const auto open = std::find_if(seen.rbegin(), seen.rend(), [&](auto& id) { return orders[id] == kOpen; });
@@ -180,6 +192,7 @@ constexpr Event kEvents[] = {
     {"starts", [](Evening& e) { return e.Start(), true; }},
     {"by-card", [](Evening& e) { return e.PayByCard(); }},
     {"on-the-bill", [](Evening& e) { return e.PutOnBill(); }},
+    {"refunds", [](Evening& e) { return e.Refund(); }},
     {"party-goes", [](Evening& e) { return !e.hasGone && (e.PartyGoes(), true); }},
     {"refusals", [](Evening& e) { return e.refusesCancel = e.refusesBooking = !e.refusesBooking, true; }},
 };
@@ -362,14 +375,46 @@ TEST_F(CodeOnScreen, HoldsUpNothingMoreWhenNothingOfItIsStillToBePaid) {
   Pay();
   Poll();
   isOwed = false;
-  EXPECT_EQ(payments.BookAgain(sale), false);
-  EXPECT_EQ(payments.BookAgain(sale), std::nullopt);
   Start();
   Answer();
+  ASSERT_TRUE(window) << "he has been told again";
   EXPECT_EQ(window->order().id, "2");
+  EXPECT_EQ(payments.BookAgain(sale), std::nullopt);
   PartyGoes();
   Answer();
   EXPECT_EQ(toldLate, 0) << "it is the front desk's";
+}
+
+TEST_F(CodeOnScreen, HoldsUpNothingMoreOnceItsServerSaysThatTheMoneyWasGivenBack) {
+  refusesBooking = true;
+  Pay();
+  Poll();
+  EXPECT_TRUE(Refund());
+  Start();
+  Answer(kNeverArrives);
+  EXPECT_EQ(window, nullptr) << "silence is no refund";
+  EXPECT_EQ(payments.BookAgain(sale), std::nullopt);
+  Start();
+  Answer();
+  ASSERT_TRUE(window);
+  EXPECT_EQ(window->order().id, "2");
+}
+
+TEST_F(CodeOnScreen, IsBookedWhenItsSilentServerSaysSoAfterTheNextCode) {
+  Pay();
+  Leave();
+  goods = "beer";
+  Start();
+  EXPECT_TRUE(Next(timers)) << "of the code that is shown";
+  EXPECT_TRUE(Next(timers)) << "the guest has waited long enough";
+  ASSERT_TRUE(Arrive(kAnswered, true));
+  ASSERT_TRUE(Next(answers, true));
+  ASSERT_TRUE(window);
+  EXPECT_EQ(window->order().id, "2");
+  Answer();
+  EXPECT_EQ(booked["1"], 1);
+  EXPECT_EQ(window, nullptr);
+  EXPECT_EQ(orders["2"], kCancelled);
 }
 
 TEST_F(CodeOnScreen, IsToldOfOnceMoreWhenItWasNotBookedAndThePartyGoes) {
@@ -460,20 +505,21 @@ struct FilmOnScreen : testing::Test, Evening {
   void Place(const std::string& id) {
     Leave();
     orders[id] = kOpen;
-    window = payments.Start({.sale = {Sale::kFilm, 5},
-                             .query =
-                                 [this](const CodeOrder&) {
-                                   const bool isPaid = std::ranges::any_of(
-                                       orders, [](auto& order) { return order.second == kPaid; });
-                                   return OrderNews{isPaid ? kPaid : kOpen};
-                                 },
-                             .cancel =
-                                 [this](const CodeOrder& held) {
-                                   return orders[held.id] == kPaid ? OrderNews{kRefused} : Cancel(held);
-                                 },
-                             .periodMs = 0,
-                             .book = [this](const CodeOrder&, bool) { return Leave(), ++bought, true; }},
-                            {.id = id, .number = id});
+    window =
+        payments.Start({.sale = {Sale::kFilm, 5},
+                        .query =
+                            [this](const CodeOrder&) {
+                              const bool isPaid = std::ranges::any_of(
+                                  orders, [](auto& order) { return order.second == kPaid; });
+                              return OrderNews{isPaid ? kPaid : kOpen};
+                            },
+                        .cancel =
+                            [this](const CodeOrder& held) {
+                              return orders[held.id] == kPaid ? OrderNews{kRefused} : Cancel(held);
+                            },
+                        .periodMs = 0,
+                        .book = [this](const CodeOrder&, bool, bool) { return Leave(), ++bought, true; }},
+                       {.id = id, .number = id});
   }
   void SetUp() override { Place("1"); }
   int bought = 0;

@@ -160,7 +160,8 @@ const Goods kGoods[] = {
     {"package", BuyPackage, nullptr, LastFilmOrder, nullptr, "挥霍", kLate, kAskDesk},
     {"star", BuyStar, nullptr, LastStarOrder, BoughtStars, "", "", kInVain, [] {}, false, true},
     // The lottery's service keeps the tickets, and tells the box of them.
-    {"lottery", BuyTicket, nullptr, LastTicket, nullptr, "购票成功", "购票成功", "", [] {}, false, false, true},
+    {"lottery", BuyTicket, nullptr, LastTicket, nullptr, "购票成功", "购票成功", "", [] {}, false, false,
+     true},
 };
 
 // ---- What happens. The guest pays each code that he sees.
@@ -169,7 +170,7 @@ struct Case {
   const char* steps;
   int taken, booked, ofDebts;
   const char* Goods::*read;  // null: nothing
-  enum { kForAll, kWithBooking, kStaysPayable, kSoldOnce } sales = kForAll;
+  enum { kForAll, kWithBooking, kStaysPayable, kSoldOnce, kRefunded, kSoldOut } sales = kForAll;
 } const kCases[] = {
     {"buy pay", 1, 1, 1, &Goods::thanks},
     {"refused buy pay again pay", 1, 1, 1, &Goods::thanks, Case::kWithBooking},
@@ -182,6 +183,12 @@ struct Case {
     {"refused buy pay closes", 1, 0, 1, &Goods::closed, Case::kWithBooking},
     {"buy pay closes", 1, 1, 1, nullptr},
     {"refused buy pay closes opens more buy pay", 2, 1, 2, &Goods::thanks, Case::kWithBooking},
+    {"refused buy pay refund again pay", 2, 1, 1, &Goods::thanks, Case::kRefunded},
+    {"refused buy pay refund more other pay", 2, 1, 1, &Goods::thanks, Case::kRefunded},
+    {"refused buy pay refund closes", 1, 0, 0, nullptr, Case::kRefunded},
+    {"refused buy pay swap refused again pay", 2, 1, 1, &Goods::thanks, Case::kSoldOut},
+    {"refused buy pay swap refused other pay", 2, 1, 1, &Goods::thanks, Case::kSoldOut},
+    {"refused buy pay more refused again", 1, 0, 0, &Goods::closed, Case::kSoldOut},
 };
 
 // The test is the message thread.
@@ -275,6 +282,11 @@ class Sales : public Panel, public testing::WithParamInterface<Goods> {
     if (step == "paid-unheard") PayOnPhone(shown_);
     if (step == "refused") Do(std::string("answer count 1 once to ") + goods.booking);
     if (step == "unanswered") Do(std::string("answer hangup once to ") + goods.booking);
+    if (step == "refund") Do("set " + shown_ + " cancelled");
+    if (step == "swap") {  // as he is told: this is sold out
+      gSelectList.clear();
+      goods.more();
+    }
     if (step == "closes") Close();
     if (step == "opens") ForgetPaymentMessages();
   }
@@ -326,6 +338,9 @@ TEST_P(Sales, AreTakenForOnceAndBookedOnceOrTheGuestReadsWhyNot) {
     if (played.sales == Case::kWithBooking && !goods.booking) continue;
     if (played.sales == Case::kStaysPayable && goods.endsWithWindow) continue;
     if (played.sales == Case::kSoldOnce && goods.isEachItsOwn) continue;
+    // A partner says of no payment that it was given back.
+    if (played.sales == Case::kRefunded && (!goods.booking || goods.isDebt)) continue;
+    if (played.sales == Case::kSoldOut && goods.buy != BuyCart) continue;
     const std::string expected = played.read ? goods.*played.read : "";
     isToRead_ = !expected.empty();
     GetReady();
