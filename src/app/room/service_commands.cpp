@@ -53,9 +53,10 @@ void TakePayment(intptr_t, intptr_t) {
   if (!Payments().TakeNotice(gbk::Field(gpAlipayOrderCurNo)) && gBoxType == kMainBox) STBSendInfo(kPaid, 0);
 }
 
-void TakePayClose(intptr_t, intptr_t) {
-  CancelShownCode();
-  Payments().BookAgain(Sale::kRoom);  // or it is sold there a second time
+void TakePayClose(intptr_t text, intptr_t) {
+  int clientID = 0;
+  ReadField(CommandFields(text), "ClientID:", clientID);
+  EndPayScreenFor(clientID);
 }
 
 }  // namespace ktv

@@ -454,7 +454,7 @@ constexpr Notice kNotices[] = {
     {49, kNews, {}, {}, SendScore},
     {51, kPartyLeft, {Way::kUdpTwice, "STBCMD:%2d"}, {}},
     {54, kNews, {Way::kUdp, "STBCMD:%2d No:%s", {}, PayOrder}, {}},
-    {55, kNews, {Way::kUdp, "STBCMD:%2d"}, {Way::kUdp, "%2d:ClientID:%d", {Zero}}},
+    {55, kNews, {Way::kUdp, "STBCMD:%2d%s", {}, ValueText}, {Way::kUdp, "%2d:ClientID:%d", {Value}}},
     {56,
      kNews,
      {Way::kUdp, "STBCMD:%2d: TransLyric:%d", {Value}},
