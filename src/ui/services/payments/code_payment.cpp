@@ -271,11 +271,21 @@ bool CodePayment::TakeNotice(std::string_view number) {
   const std::string_view own = OrderNumberIn(order_.number);
   const bool isUnnamed = own.empty() || number.empty();
   const bool isMeant = isUnnamed ? isShown_ : own == number;
+  const bool knowsGoods = steps_.query && steps_.periodMs == 0;
   const bool asks = steps_.query && (isUnnamed || steps_.periodMs > 0);
   if (asks && (isShown_ || isUnnamed || isMeant)) Ask();
   if (!asks && isMeant) Book(order_);
-  // Who has to ask whether he is meant leaves the notice to the other boxes too.
-  return isMeant && !(asks && isUnnamed);
+  if (!asks && !isMeant && knowsGoods && isShown_) CancelIfBought();
+  // Who has to ask whether he is meant leaves the notice to the other boxes too; also where these may show a
+  // code for the same goods.
+  return isMeant && !(asks && isUnnamed) && !knowsGoods;
+}
+
+// By the other order of a notice, at another box.
+void CodePayment::CancelIfBought() {
+  all_.around_.ask(std::bind(steps_.query, order_), [self = shared_from_this()](const OrderNews& news) {
+    if (news.state == OrderState::kPaid && self->isShown_) self->Cancel();
+  });
 }
 
 // ---- All of them

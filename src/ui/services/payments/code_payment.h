@@ -147,6 +147,7 @@ class CodePayment : public std::enable_shared_from_this<CodePayment> {
   bool BookNow();
   void Settle();
   bool TakeNotice(std::string_view number);
+  void CancelIfBought();
   void PartyGoes();
   void BecomeNeedless();
 

@@ -559,6 +559,19 @@ TEST_F(FilmOnScreen, IsPaidInVainOnlyWhenItsOwnNoticeSaysSo) {
   EXPECT_EQ(std::pair(bought, toldLate), std::pair(1, 1));
 }
 
+TEST_F(FilmOnScreen, IsCancelledWhenItWasBoughtAtAnotherBoxWhichHearsOfThisOneToo) {
+  EXPECT_FALSE(payments.TakeNotice("9")) << "about drinks";
+  Answer();
+  EXPECT_EQ(orders["1"], kOpen);
+  orders["8"] = kPaid;
+  payments.TakeNotice("8");
+  Answer();
+  EXPECT_EQ(std::pair(orders["1"], bought), std::pair(kCancelled, 0));
+  Place("2");
+  EXPECT_FALSE(payments.TakeNotice("2"));
+  EXPECT_EQ(bought, 1);
+}
+
 TEST_F(FilmOnScreen, IsBoughtOnceWhenANoticeMayMeanEachOfItsCodes) {
   refusesCancel = true;
   Place("2");
