@@ -141,8 +141,9 @@ Next OpenSurvey() {
     return Next::kGoOn;
   LockGuard windows(gDCMutex);
   if (IsAlarm() || DeviceHasScreen() || !gnNeedShowCustSurvey) return Next::kRest;
-  CloseSecondaryTopMenu();
-  const bool guestPays = StaysOpen(gpCurTopMenu, kOtherPage);
+  const bool guestReads = StaysOpen(gpCurSecondaryTopMenu, kOtherPage);
+  if (!guestReads) CloseSecondaryTopMenu();
+  const bool guestPays = guestReads || StaysOpen(gpCurTopMenu, kOtherPage);
   if (!guestPays) CloseTopMenu();
   if (guestPays || IsStarSlapGame(gpCurClientView)) {
     NoteActivity();

@@ -288,7 +288,7 @@ Result OpenVip(const Tapped& tapped) {
 Result PrepareSurvey(const Tapped&) {
   if (!gnIsNewSurvey) return kDone;
   CloseSecondaryTopMenu();
-  if (StaysOpen(gpCurTopMenu, kOtherPage) || ModuleOf(gpCurTopMenu) == kStarSlapResultPopUp) return kDone;
+  if (StaysOpen(gpCurTopMenu, kOtherPage)) return kDone;
   CloseTopMenu();
   if (!LoadSurveySkin()) return kRefused;
   gpPreClientView = gpCurClientView;

@@ -174,7 +174,7 @@ TEST_F(Windows, GuestsWhoPayFinishFirst) {
   }
 }
 
-TEST_F(Windows, PopUpsWithACodeToPayStay) {
+TEST_F(Windows, PopUpsWithACodeToPayStayAndWhatFollowsIsRead) {
   SwitchView(kTaxiView, {.text = "taxi"});
   constexpr int kNone = 0, kGame = kMessage | kOtherPage | kAttractScreen | kOtherKey;
   const struct {
@@ -185,12 +185,17 @@ TEST_F(Windows, PopUpsWithACodeToPayStay) {
                {kPayPerformanceMenu, kPayPerformancePopUp, kPayByAlipayPopUp, kAnything},
                {kPayPerformanceMenu, kPayPerformancePopUp, kPayByWeChatPopUp, kAnything},
                {TOPMENUVIEW_MOVIEPAYRESULT, 0, MODULE_TOPMENU_MOVIEPAY_QRCODE, kAnything},
+               {TOPMENUVIEW_MOVIEPAYRESULT, 0, MODULE_TOPMENU_MOVIEPAY_PAID, kOtherPage},
                {TOPMENUVIEW_MOVIEPAYRESULT, 0, 0, kNone},
+               {kMovieAddedMenu, 0, MODULE_TOPMENU_MOVIE_PAYDONE, kOtherPage},
+               {kMovieAddedMenu, 0, MODULE_TOPMENU_MOVIE_ADDED, kNone},
+               {kBillShareMenu, kBillSharePopUp, 0, kOtherPage | kAttractScreen},
                {kLotteryPayMenu, 0, kLotteryCodePopUp, kAnything},
                {kLotteryPayMenu, 0, 0, kNone},
                {kDrinkQrPayMenu, kDrinkQrPayPopUp, 0, kAnything},
-               {kDrinkQrPayMenu, kDrinkQrPayFailedPopUp, 0, kNone},
+               {kDrinkQrPayMenu, kDrinkQrPayFailedPopUp, 0, kOtherPage},
                {kStarSlapPayMenu, kStarSlapPayPopUp, 0, kGame},
+               {kStarSlapResultMenu, kStarSlapResultPopUp, 0, kAnything},
                {kStaffLoginMenu, kLoginForRoomPopUp, 0, kTapOutside | kMessage},
                {kStaffLoginMenu, kStaffLoginPopUp, 0, kNone}};
   for (const auto& c : cases) {

@@ -270,7 +270,9 @@ void ktv::TopMenuMoviePayResultCreate(WindowRecord& menu) {
                    .shadows = kShadows,
                    .badSkin = "TopMenuMoviePayResultCreate parse FAILED ......",
                    .staysAgainst = [](const WindowRecord& window) -> uint8_t {
-                     return ShowsCode(window) ? kAnything : 0;
+                     return ShowsCode(window)                                ? kAnything
+                            : window.dwTopID == MODULE_TOPMENU_MOVIEPAY_PAID ? kOtherPage
+                                                                             : 0;
                    }},
                   {.Destroy = LeavePayment, .HandleLBtnUp = RunResultButton, .Draw = DrawResult}))
     ClosePopUp(menu);

@@ -93,6 +93,12 @@ void ktv::TopMenuAlreadySelectedHintCreate(WindowRecord& menu) {
   constexpr int kHintPicture = 8;
   menu.pHotspot = std::make_shared<HotspotList>();
   if (HDC picture = gNewMovieDetail_Pic[kHintPicture].hDC) menu.hBGBitmap = BorrowedPicture(picture);
-  SetUpPopUp(menu, {.place = {324, 233, 991, 466}, .shadows = {87, 82, 80, 87}, .closed = films::ReloadHome},
+  SetUpPopUp(menu,
+             {.place = {324, 233, 991, 466},
+              .shadows = {87, 82, 80, 87},
+              .staysAgainst = [](const WindowRecord& window) -> uint8_t {
+                return window.dwTopID == MODULE_TOPMENU_MOVIE_PAYDONE ? kOtherPage : 0;
+              },
+              .closed = films::ReloadHome},
              {.Draw = films::DrawHint});
 }

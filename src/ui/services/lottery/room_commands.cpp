@@ -6,6 +6,7 @@
 #include "device/gbk.h"
 #include "ui/services/lottery/lottery.h"
 #include "ui/services/lottery/page.h"
+#include "ui/services/payments/payments.h"
 #include "ui/window/pop_ups/message_box.h"
 
 namespace ktv {
@@ -51,9 +52,9 @@ void TakeLotteryResult(intptr_t text, intptr_t) {
   gszPreLotteryNo = order;
   CloseTopMenu();
   if (ValueIn(text, "status:", "orderno:") == "1")
-    KRMessageBox("购票成功", kSuccess);
+    TellAboutPayment("购票成功", kSuccess);
   else
-    KRMessageBox("购票失败", kFailure);
+    TellAboutPayment("购票失败", kFailure);
 }
 
 void TakeLotteryDraw(intptr_t text, intptr_t) {

@@ -8,6 +8,7 @@
 #include "ktv/net/http_services.h"
 #include "ktv/room/room_state.h"
 #include "ui/services/payments/payments.h"
+#include "ui/services/payments/pop_ups.h"
 #include "ui/services/reminder/reminder.h"
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
@@ -15,6 +16,7 @@
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
 #include "widget/messages.h"
+#include "widget/window_ids.h"
 
 namespace ktv {
 
@@ -68,14 +70,20 @@ int RunCommand(WindowRecord& menu, uint32_t command) {
   return 1;
 }
 
-// Whoever closes it may be about to open something else.
+// Whoever closes it may be about to open something else. The reminder of the time comes by itself, and what
+// follows waits until that is read.
+void GoOn(const std::function<void()>& then) {
+  constexpr int kAgainMs = 500;
+  if (then && ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKE)
+    return RunAfter(kAgainMs, std::bind_front(GoOn, then));
+  if (gpCurTopMenu || gnIsLockScreen) return;
+  if (then) then();
+  ShowTimeIsUpAgain();  // the payment had come over it
+}
+
 void Destroy(WindowRecord&) {
   shareCode = {};
-  CallOnMessageThread([then = std::exchange(afterwards, {})] {
-    if (gpCurTopMenu || gnIsLockScreen) return;
-    if (then) then();
-    ShowTimeIsUpAgain();  // the payment had come over it
-  });
+  CallOnMessageThread(std::bind_front(GoOn, std::exchange(afterwards, {})));
 }
 
 }  // namespace
@@ -83,7 +91,8 @@ void Destroy(WindowRecord&) {
 void TopMenuBillShareCreate(WindowRecord& menu) {
   gnBillShareType = kNothingPaid;
   SetUpPopUp(
-      menu, {.place = kPlace, .backdrop = Backdrop::kVeil, .staysAgainst = AtAnyStage<kAttractScreen>},
+      menu,
+      {.place = kPlace, .backdrop = Backdrop::kVeil, .staysAgainst = AtAnyStage<kOtherPage | kAttractScreen>},
       {.Destroy = Destroy, .Initialize = Initialize, .HandleLBtnUp = RunCommand, .Draw = Draw, .Show = Show});
 }
 

@@ -23,7 +23,8 @@ inline std::string gpAlipayOrderMsgEx;  // for the guest, of the venue's last no
 inline std::string gszBillShareMoney;   // what the share pop-up tells of
 
 // A message about money, which is not dropped like others: it waits until nothing moves, lies over a pop-up
-// that stays, and stands on the lock picture and the TV when the room is closed.
+// that stays, lets confession and survey wait, and stands on the lock picture and the TV when the room is
+// closed.
 void TellAboutPayment(std::string_view text, int kind);
 
 // That he has paid in vain, and below it the server's reason. Where there is one line, it is the first.
@@ -43,8 +44,8 @@ void OpenPartnerFee(PartnerBill bill);  // its amounts alone, with a button that
 
 bool PaymentTakesCard(const std::string& card);  // a member's. False: no payment is open
 void CancelShownCode();                          // for the room or the drinks, if there is one
-
 void EndPayScreenFor(int clientID);              // somebody pays at that client box; 0: elsewhere in the room
+
 void ForgetPayments();         // the party goes: what is open is cancelled, who has paid in vain is told
 void ForgetPaymentMessages();  // the next one comes
 

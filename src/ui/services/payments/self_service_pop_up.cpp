@@ -200,7 +200,7 @@ void TopMenuDrinkWeixinPayCreate(WindowRecord& menu) {
              {.place = kPlace,
               .backdrop = Backdrop::kPlain,
               .staysAgainst = [](const WindowRecord& window) -> uint8_t {
-                return window.dwModuleID == kDrinkQrPayPopUp ? kAnything : 0;
+                return window.dwModuleID == kDrinkQrPayPopUp ? kAnything : kOtherPage;
               }},
              {.Destroy = Destroy, .Initialize = Initialize, .HandleLBtnUp = RunCommand, .Draw = Draw});
 }

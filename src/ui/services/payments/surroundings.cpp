@@ -18,6 +18,7 @@
 #include "ui/window/cover.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up.h"
+#include "ui/window/pop_ups/pop_up_frame.h"
 #include "widget/messages.h"
 #include "widget/window_ids.h"
 
@@ -125,10 +126,11 @@ void TellAboutPayment(std::string_view text, int kind) {
     return;
   }
   KRSecondaryMessageBox(text, kind);
-  if (!Shows(gpCurTopMenu, text) && !Shows(gpCurSecondaryTopMenu, text))
-    RunAfter(kAgainMs, [kept, kind, party = parties] {
-      if (party == parties) TellAboutPayment(kept, kind);
-    });
+  for (const WindowRecord* box : {gpCurTopMenu, gpCurSecondaryTopMenu})
+    if (Shows(box, text)) return void(box->pFrame->look.staysAgainst = AtAnyStage<kOtherPage>);
+  RunAfter(kAgainMs, [kept, kind, party = parties] {
+    if (party == parties) TellAboutPayment(kept, kind);
+  });
 }
 
 }  // namespace ktv

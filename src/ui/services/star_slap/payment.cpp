@@ -148,11 +148,10 @@ void TopMenuPaPaPaPayCreate(WindowRecord& menu) {
 }
 
 void TopMenuPaPaPaPayResultCreate(WindowRecord& menu) {
-  SetUpPopUp(menu,
-             {.place = {419, 183, 839, 543},
-              .backdrop = Backdrop::kPlain,
-              .staysAgainst = AtAnyStage<kTapOutside | kMessage | kAttractScreen | kOtherKey>},
-             {.Destroy = DropSkin, .HandleLBtnUp = RunResultCommand, .Draw = DrawResult});
+  SetUpPopUp(
+      menu,
+      {.place = {419, 183, 839, 543}, .backdrop = Backdrop::kPlain, .staysAgainst = AtAnyStage<kAnything>},
+      {.Destroy = DropSkin, .HandleLBtnUp = RunResultCommand, .Draw = DrawResult});
 }
 
 }  // namespace ktv

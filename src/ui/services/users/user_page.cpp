@@ -464,7 +464,7 @@ void OpenUserPage(const UserKey& user) {
 bool TurnToNextUser() {
   const std::vector<LoginUserNode> all = LoginUsers();
   if (all.empty()) return false;
-  if (StaysOpen(gpCurTopMenu, kOtherPage)) return true;
+  if (PaymentIsOpen()) return true;
   CloseTopMenu();
   const std::optional<UserKey> shown = gpCurClientView == &View() ? UserOfPage() : std::nullopt;
   size_t next = 0;

@@ -39,7 +39,7 @@ enum class PageAgain : uint8_t {
   kNot
 };
 
-// A pop-up that the guest must finish, mostly because he is paying, names what doesn't close it.
+// A pop-up that the guest must finish, mostly because he is paying or has paid, names what doesn't close it.
 enum Intruder : uint8_t {
   kTapOutside = 1,
   kMessage = 2,        // a message box in its place
@@ -84,7 +84,7 @@ inline bool IsOpenPopUp(const WindowRecord& menu) {
 
 // What the frame keeps while the pop-up is open.
 struct OpenFrame {
-  PopUpFrame look;  // `pageAgain` and `closed` may still be changed
+  PopUpFrame look;  // `pageAgain`, `staysAgainst` and `closed` may still be changed
   void (*destroy)(WindowRecord&) = nullptr;
   bool ownsSkin = false, wasShown = false;
   MemoryDC cover;  // blur or veil, as large as the screen
