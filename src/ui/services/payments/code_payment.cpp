@@ -72,6 +72,7 @@ bool CodePayment::HoldsUp(const std::shared_ptr<CodePayment>& next) {
 }
 
 void CodePayment::LetNextGoOn() {
+  if (stage_ == Stage::kUnbooked) return;  // it is booked first, whatever else is answered meanwhile
   if (const auto next = std::exchange(next_, nullptr)) next->GoOn();
 }
 
@@ -281,11 +282,21 @@ bool CodePayment::TakeNotice(std::string_view number) {
   return isMeant && !(asks && isUnnamed) && !knowsGoods;
 }
 
-// By the other order of a notice, at another box.
+// By the other order of a notice, at another box; or by this one, whose notice is still on its way: then it
+// can't be cancelled.
 void CodePayment::CancelIfBought() {
-  all_.around_.ask(std::bind(steps_.query, order_), [self = shared_from_this()](const OrderNews& news) {
-    if (news.state == OrderState::kPaid && self->isShown_) self->Cancel();
-  });
+  all_.around_.ask(
+      [query = steps_.query, cancel = steps_.cancel, order = order_] {
+        const bool isBought = cancel && query(order).state == OrderState::kPaid;
+        return isBought ? cancel(order) : OrderNews{OrderState::kOpen};
+      },
+      [self = shared_from_this()](const OrderNews& news) {
+        if (self->stage_ != Stage::kOpen) return;
+        if (news.state == OrderState::kRefused) self->Book(self->order_);
+        if (news.state != OrderState::kCancelled) return;
+        self->stage_ = Stage::kDropped;
+        self->EndCancel(news);
+      });
 }
 
 // ---- All of them

@@ -66,8 +66,9 @@ struct Evening {
   }
   bool SettleBill(const CodeOrder& order) {
     EXPECT_TRUE(isBill) << story;
-    booked[order.id] += !refusesBooking;
-    return !refusesBooking;
+    const bool isBooked = !refusesBooking && !refunded.contains(order.id);
+    booked[order.id] += isBooked;
+    return isBooked;
   }
 
   void Start() {
@@ -569,6 +570,14 @@ TEST_F(FilmOnScreen, IsCancelledWhenItWasBoughtAtAnotherBoxWhichHearsOfThisOneTo
   EXPECT_EQ(std::pair(orders["1"], bought), std::pair(kCancelled, 0));
   Place("2");
   EXPECT_FALSE(payments.TakeNotice("2"));
+  EXPECT_EQ(bought, 1);
+}
+
+TEST_F(FilmOnScreen, IsBookedThoughAnotherNoticeOvertakesItsOwn) {
+  payments.TakeNotice("9");
+  orders["1"] = kPaid;
+  Answer();
+  payments.TakeNotice("1");
   EXPECT_EQ(bought, 1);
 }
 
