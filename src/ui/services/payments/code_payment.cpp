@@ -282,8 +282,8 @@ bool CodePayment::TakeNotice(std::string_view number) {
   return isMeant && !(asks && isUnnamed) && !knowsGoods;
 }
 
-// By the other order of a notice, at another box; or by this one, whose notice is still on its way: then it
-// can't be cancelled.
+// By the other order of a notice, at another box. If it was this one, it can't be cancelled, and its own
+// notice is on its way.
 void CodePayment::CancelIfBought() {
   all_.around_.ask(
       [query = steps_.query, cancel = steps_.cancel, order = order_] {
@@ -291,9 +291,7 @@ void CodePayment::CancelIfBought() {
         return isBought ? cancel(order) : OrderNews{OrderState::kOpen};
       },
       [self = shared_from_this()](const OrderNews& news) {
-        if (self->stage_ != Stage::kOpen) return;
-        if (news.state == OrderState::kRefused) self->Book(self->order_);
-        if (news.state != OrderState::kCancelled) return;
+        if (self->stage_ != Stage::kOpen || news.state != OrderState::kCancelled) return;
         self->stage_ = Stage::kDropped;
         self->EndCancel(news);
       });
