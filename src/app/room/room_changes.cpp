@@ -211,6 +211,9 @@ void OfferToShareRoomBill() {
 
 enum class Party { kNew, kMovesIn, kStays };
 
+// A closed client box has nothing left, and the staff may have sold the room there.
+bool gWasCleanedUnclosed = false;  // of the message thread
+
 void ReceiveParty(Party party, const StoredSongs& songs = {}) {
   TakeWholeScreen();
   CloseDeviceViews();
@@ -218,7 +221,7 @@ void ReceiveParty(Party party, const StoredSongs& songs = {}) {
   // Those before may still have been here a moment ago.
   if (party == Party::kMovesIn ? MayHaveGuests() : HasParty()) EmptyRoom();
   // While it was cleaned, only the main box's panel was locked.
-  if (IsMainBox() && gRoom.IsCleaned()) STBSendInfo(kRoomCleared, 0);
+  if (IsMainBox() && gRoom.IsCleaned() && gWasCleanedUnclosed) STBSendInfo(kRoomCleared, 0);
   if (IsMainBox()) STBSendInfo(kRoomOpened, 0);
   CloseTopMenu();
   ForgetAt(kRoomOpens);
@@ -276,7 +279,7 @@ void CleanRoom(intptr_t, intptr_t) {
   gnProcessRoom = 0;
   if (gRoom.IsCleaned())
     return KRDebugFunction(kSource, __LINE__, "is In CleanRoom,so we will not recv WM_CLEANROOM");
-  const bool wasOpen = gRoom.IsOpen() || gRoom.IsUnknown();
+  const bool wasOpen = gWasCleanedUnclosed = gRoom.IsOpen() || gRoom.IsUnknown();
   if (wasOpen) GetOnlineAdVideoList(kOfClosedRoom);
   gRoom.CleaningBegins();
   if (wasOpen) DestroySongList();
