@@ -54,9 +54,14 @@ void TakePayment(intptr_t, intptr_t) {
 }
 
 void TakePayClose(intptr_t text, intptr_t) {
-  int clientID = 0;
-  ReadField(CommandFields(text), "ClientID:", clientID);
-  EndPayScreenFor(clientID);
+  constexpr int kPayClose = 55;
+  constexpr std::string_view kFrom = " from:";
+  const std::string_view command = text ? reinterpret_cast<const char*>(text) : "";
+  const size_t from = command.rfind(kFrom);
+  if (gBoxType == kMainBox && from != command.npos)
+    TellOthers(kPayClose, std::string(command.substr(from + kFrom.size())));
+  CancelShownCode();
+  Payments().BookAgain(Sale::kRoom);  // or it is sold there a second time
 }
 
 }  // namespace ktv

@@ -213,12 +213,13 @@ int STBSendUDPMsg(std::string_view text) {
   return 1;
 }
 
-// What this thread tells now: its mark, and the client box that alone is told.
-static thread_local std::string gMark, gOnlyTo;
+// What this thread tells now: its mark, the client box that alone is told, and who has told it.
+static thread_local std::string gMark, gOnlyTo, gTeller;
 
 static std::vector<NoticeReceiver> Audience() {
   std::vector<NoticeReceiver> audience = NoticeReceivers();
   if (!gOnlyTo.empty()) std::erase_if(audience, [](const auto& each) { return each.device != gOnlyTo; });
+  if (!gTeller.empty()) std::erase_if(audience, [](const auto& each) { return each.sender == gTeller; });
   return audience;
 }
 
@@ -454,7 +455,7 @@ constexpr Notice kNotices[] = {
     {49, kNews, {}, {}, SendScore},
     {51, kPartyLeft, {Way::kUdpTwice, "STBCMD:%2d"}, {}},
     {54, kNews, {Way::kUdp, "STBCMD:%2d No:%s", {}, PayOrder}, {}},
-    {55, kNews, {Way::kUdp, "STBCMD:%2d%s", {}, ValueText}, {Way::kUdp, "%2d:ClientID:%d", {Value}}},
+    {55, kNews, {Way::kUdp, "STBCMD:%2d"}, {Way::kUdp, "%2d:ClientID:%d", {Zero}}},
     {56,
      kNews,
      {Way::kUdp, "STBCMD:%2d: TransLyric:%d", {Value}},
@@ -611,6 +612,12 @@ int STBSendInfo(int number, intptr_t value) {
   else
     SendForm(number, notice->client, value);
   return 1;
+}
+
+void TellOthers(int number, const std::string& teller) {
+  gTeller = teller;
+  STBSendInfo(number, 0);
+  gTeller.clear();
 }
 
 void TellAgain(const Registration& box) {

@@ -17,6 +17,8 @@ struct Registration;
 // Tells the room (main box) or asks the main box (client box). `number` is the room command's number; for 30,
 // 94 and 1003 `value` is a pointer to a GBK text. A number without a text for this box's role sends nothing.
 int STBSendInfo(int number, intptr_t value);
+// The main box, of what a phone or client box at that address has told it.
+void TellOthers(int number, const std::string& teller);
 // The main box, to one client box: how the things are of which it has missed the last notice.
 void TellAgain(const Registration& box);
 

@@ -31,7 +31,7 @@ namespace {
 
 constexpr char kLog[] = "ktv/udpcmd";
 constexpr std::string_view kNotice = "STBCMD:";  // begins every text of a main box
-constexpr int kCard = 33, kRegistration = 41;
+constexpr int kCard = 33, kRegistration = 41, kPayClose = 55;
 constexpr int kUdpDigits = 2, kTcpDigits = 4;  // of a command's number
 
 constexpr int kSilenceMs = 5000, kHangUpMs = 1000;
@@ -89,8 +89,8 @@ void TakeCommand(int digits, std::string text, const std::string& sender) {
     if (number == kRegistration) {
       if (!TestIP(sender.c_str())) return;
       if (postscript.starts_with(kHeard)) text += postscript + " came:" + std::to_string(MonotonicMs());
-      text += " from:" + sender;
     }
+    if (number == kRegistration || number == kPayClose) text += " from:" + sender;
   } else if (!notice || sender != m_szMyIP) {
     DebugLog(kLog, __LINE__, "recv msg\tError  type !!");
     return;

@@ -180,6 +180,13 @@ TEST_F(RoomThreads, APhoneRegistersAndGetsItsNotices) {
   EXPECT_EQ(byTcp, (std::vector<std::string>{"STBCMD:  94: param:" + param, "STBCMD:1004: LoginUser:1"}));
   info.Mute = 0;
 
+  // Both would lie behind the phone that has told it.
+  TellOthers(55, "127.0.0.2");
+  EXPECT_EQ(phone.Received().size(), 4u);
+  TellOthers(55, "127.0.0.4");
+  EXPECT_TRUE(Eventually([&] { return phone.Received().size() == 6; }));
+  EXPECT_EQ(phone.Received().back(), std::string("STBCMD:55") + '\0');
+
   // Who has just come outlasts a look; who stops registering is gone at the second one.
   PruneNoticeReceivers();
   ASSERT_EQ(NoticeReceivers().size(), 2u);

@@ -8,6 +8,7 @@
 #include "ui/services/weather/weather.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
+#include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/refresh.h"
 #include "ui/window/screen_state.h"
 #include "widget/open_windows.h"
@@ -207,6 +208,19 @@ TEST_F(Windows, PopUpsWithACodeToPayStayAndWhatFollowsIsRead) {
     ASSERT_TRUE(menu.pFrame);
     EXPECT_EQ(menu.pFrame->look.staysAgainst(menu), c.against);
     menu.Destroy();
+  }
+}
+
+TEST_F(Windows, WhatIsOnlyToBeReadKeepsNoOtherPageWaitingForLongerThanAMinute) {
+  SwitchView(kTaxiView, {.text = "taxi"});
+  for (auto create : {CreateStaying<kOtherPage | kAttractScreen>, CreateStaying<kAnything>}) {
+    gTopMenu[kCallStaffMenu].on.Create = create;
+    OpenTopMenu(kCallStaffMenu);
+    EXPECT_TRUE(StaysOpen(gpCurTopMenu, kOtherPage));
+    gpCurTopMenu->pFrame->since -= 61000;
+    EXPECT_EQ(StaysOpen(gpCurTopMenu, kOtherPage), create == CreateStaying<kAnything>);
+    EXPECT_TRUE(StaysOpen(gpCurTopMenu, kAttractScreen));
+    CloseTopMenu();
   }
 }
 

@@ -44,7 +44,6 @@ void OpenPartnerFee(PartnerBill bill);  // its amounts alone, with a button that
 
 bool PaymentTakesCard(const std::string& card);  // a member's. False: no payment is open
 void CancelShownCode();                          // for the room or the drinks, if there is one
-void EndPayScreenFor(int clientID);              // somebody pays at that client box; 0: elsewhere in the room
 
 void ForgetPayments();         // the party goes: what is open is cancelled, who has paid in vain is told
 void ForgetPaymentMessages();  // the next one comes

@@ -1,11 +1,6 @@
 #include "ui/services/payments/pop_ups.h"
 
-#include <arpa/inet.h>
-
-#include "device/box.h"
-#include "device/command_line.h"
 #include "device/log.h"
-#include "ktv/net/servers.h"
 #include "ktv/room/notices.h"
 #include "ui/services/payments/payments.h"
 #include "ui/window/registry.h"
@@ -21,20 +16,9 @@ bool PaymentTakesCard(const std::string& card) {
   return true;
 }
 
-static constexpr int kPayClose = 55;
-
-// Names a client box, which hears its own notice too.
-static int OwnID() { return gBoxType == kClientBox ? int(inet_addr(KR_MyAddress().c_str())) : 0; }
-
-void EndOtherPayScreens() { STBSendInfo(kPayClose, OwnID()); }
-
-void EndPayScreenFor(int clientID) {
-  if (clientID != 0 && clientID == OwnID()) return;
-  const std::string toOthers = CommandText(": ClientID:%d", clientID);
-  if (gBoxType == kMainBox && clientID != 0)
-    STBSendInfo(kPayClose, reinterpret_cast<intptr_t>(toOthers.c_str()));
-  CancelShownCode();
-  Payments().BookAgain(Sale::kRoom);  // or it is sold there a second time
+void EndOtherPayScreens() {
+  constexpr int kPayClose = 55;
+  STBSendInfo(kPayClose, 0);
 }
 
 void WriteCentredLines(Canvas& canvas, const KRRect& box, int pitch, std::string_view text,

@@ -5,6 +5,7 @@
 #include <future>
 
 #include "device/box.h"
+#include "device/clock.h"
 #include "device/gbk.h"
 #include "device/log.h"
 #include "device/worker.h"
@@ -126,8 +127,12 @@ void TellAboutPayment(std::string_view text, int kind) {
     return;
   }
   KRSecondaryMessageBox(text, kind);
-  for (const WindowRecord* box : {gpCurTopMenu, gpCurSecondaryTopMenu})
-    if (Shows(box, text)) return void(box->pFrame->look.staysAgainst = AtAnyStage<kOtherPage>);
+  for (const WindowRecord* box : {gpCurTopMenu, gpCurSecondaryTopMenu}) {
+    if (!Shows(box, text)) continue;
+    box->pFrame->look.staysAgainst = AtAnyStage<kOtherPage>;
+    box->pFrame->since = MonotonicMs();  // it may have shown another text
+    return;
+  }
   RunAfter(kAgainMs, [kept, kind, party = parties] {
     if (party == parties) TellAboutPayment(kept, kind);
   });

@@ -15,6 +15,7 @@
 
 #include <cstdint>
 
+#include "device/clock.h"
 #include "ui/window/window.h"
 
 namespace ktv {
@@ -43,7 +44,7 @@ enum class PageAgain : uint8_t {
 enum Intruder : uint8_t {
   kTapOutside = 1,
   kMessage = 2,        // a message box in its place
-  kOtherPage = 4,      // confession and survey, which open by themselves
+  kOtherPage = 4,      // confession and survey, which wait a minute for what is only to be read
   kAttractScreen = 8,  // after a minute without touches
   kOtherKey = 16,      // of the bars, or a gesture, for another window
   kAnything = 31
@@ -86,6 +87,7 @@ inline bool IsOpenPopUp(const WindowRecord& menu) {
 struct OpenFrame {
   PopUpFrame look;  // `pageAgain`, `staysAgainst` and `closed` may still be changed
   void (*destroy)(WindowRecord&) = nullptr;
+  int64_t since = MonotonicMs();  // it says what it says
   bool ownsSkin = false, wasShown = false;
   MemoryDC cover;  // blur or veil, as large as the screen
   KRRect covered{};

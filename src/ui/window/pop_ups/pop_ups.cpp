@@ -5,6 +5,7 @@
 
 #include <utility>
 
+#include "device/clock.h"
 #include "ui/window/finger.h"
 #include "ui/window/hotspots.h"
 #include "ui/window/registry.h"
@@ -93,7 +94,12 @@ int TopMenuDrawWindow(WindowRecord& menu, int) {
 }  // namespace
 
 bool StaysOpen(const WindowRecord* menu, Intruder against) {
-  return menu && menu->pFrame && menu->pFrame->look.staysAgainst(*menu) & against;
+  if (!menu || !menu->pFrame) return false;
+  const uint8_t all = menu->pFrame->look.staysAgainst(*menu);
+  constexpr int kReadingMs = 60000;  // perhaps nobody is there who would close it
+  if (against == kOtherPage && !(all & kOtherKey) && MonotonicMs() - menu->pFrame->since > kReadingMs)
+    return false;
+  return all & against;
 }
 
 WindowSlots DefaultTopMenuSlots() {
