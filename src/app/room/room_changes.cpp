@@ -317,7 +317,8 @@ void ChangeRoom(intptr_t, intptr_t) {
   set_leds(gnServiceLightControl[kOpenLight]);
   const StoredSongs songs = GetStoredSongs();
   const bool isHere = songs.empty() ? HasParty() : MayHaveGuests() && !AreOthers(songs);
-  if (gRoom.IsUnknown() && AreOthers(songs)) DestroySongList();  // of those who sat here before the start
+  // Of those who sat here before the start, and have taken them with them.
+  if (gRoom.IsUnknown() && (songs.empty() || AreOthers(songs))) DestroySongList();
   if (!isHere || gRoom.IsCleared()) {
     ReceiveParty(Party::kMovesIn, songs);
   } else {
