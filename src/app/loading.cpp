@@ -495,7 +495,7 @@ bool AwaitDatabase(bool (*answers)()) {
   const bool isStart = gettid() == getpid();        // its workers wait unseen
   const int64_t since = MonotonicMs();
   const auto isOver = [answers] {
-    return databaseIsGivenUp || answers() || (databaseIsGivenUp = nFireAlarm || BoxIsStopping());
+    return databaseIsGivenUp || (databaseIsGivenUp = nFireAlarm || BoxIsStopping()) || answers();
   };
   while (gAwaitDatabase.load() && !isOver()) {
     const bool isLong = MonotonicMs() - since > kUnseenMs;
