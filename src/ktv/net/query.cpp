@@ -210,7 +210,7 @@ RawAnswer AskBusinessInTurn(const Question& question) {
   for (int left = GetQueryKavimorBusinessesServerNum(); left > 0; --left) {
     if (!GetConnectedQueryKavimorBusinessesServer(ip)) break;
     answer = AskServer(rules, ip, kBusinessPort, question.text, question.recordSize);
-    if (answer.answered || left == 1) break;
+    if ((answer.answered && answer.result >= 0) || left == 1) break;
     UpdataQueryKavimorBusinessesServer(ip.c_str(), 0, 0);
     silent.push_back(ip);
   }

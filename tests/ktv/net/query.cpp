@@ -258,20 +258,22 @@ TEST_F(Query, WhileTheBoxLoadsSilenceOfTheDatabaseIsNoAnswer) {
   gAwaitDatabase = nullptr;
 }
 
-TEST_F(Query, AStartQuestionTakesNoBusinessServerOutOfUse) {
+TEST_F(Query, AStartQuestionReachesTheNextBusinessServerAndTakesNoneOutOfUse) {
   const QueryServerInfo servers[] = {QueryServer("127.0.0.4"), QueryServer("127.0.0.5")};
-  SetQueryKavimorBusinessesServer(servers, 2);
-  const QueryPeer breaksOff("127.0.0.4", "ab", 8899), answers("127.0.0.5", Number(7), 8899);
-  std::atomic<int> value{0};
-  AskMeanwhile({"a question", [&]() -> StartQuestion::Take {
-                  value = QueryStatus(Ask::kBusiness, "A\r\n\r\n").value;
-                  return kTaken;
-                }});
-  EXPECT_TRUE(Eventually([&] { return value == 7; }));
-  StopAsking();
-  std::string ip;
-  EXPECT_TRUE(GetConnectedQueryKavimorBusinessesServer(ip));
-  EXPECT_EQ(ip, "127.0.0.4");
+  for (const std::string& first : {std::string("ab"), Number(-1)}) {  // broken off, refused
+    SetQueryKavimorBusinessesServer(servers, 2);
+    const QueryPeer unhelpful("127.0.0.4", first, 8899), answers("127.0.0.5", Number(7), 8899);
+    std::atomic<int> value{0};
+    AskMeanwhile({"a question", [&]() -> StartQuestion::Take {
+                    value = QueryStatus(Ask::kBusiness, "A\r\n\r\n").value;
+                    return kTaken;
+                  }});
+    EXPECT_TRUE(Eventually([&] { return value == 7; }));
+    StopAsking();
+    std::string ip;
+    EXPECT_TRUE(GetConnectedQueryKavimorBusinessesServer(ip));
+    EXPECT_EQ(ip, "127.0.0.4");
+  }
 }
 
 TEST_F(Query, TheNextServerAnswersWhenTheFirstDies) {
