@@ -182,8 +182,9 @@ void PenMove(intptr_t tick, intptr_t position) {
   const int x = PenX(position), y = PenY(position);
   if (const auto start = touches.BeginsDrag({x, y}, 3 * gnRecgRange)) {
     Press(start->tick, start->place.x, start->place.y);
-    // Buttons that know no drag would take it for a tap.
-    if (WindowRecord* window = WindowAt(start->place)) ReleaseButtonAt(*window, -1, -1);
+    // Buttons that know no drag would take it for a tap. Keys of a keyboard are too narrow for that.
+    if (WindowRecord* window = WindowAt(start->place); window && window != &gInputSpellView)
+      ReleaseButtonAt(*window, -1, -1);
   }
   if (touches.Passes() && ReachesWindows(MSG_MOUSEMOVE, x, y)) Target().MouseMove(uint32_t(tick), x, y);
 }
