@@ -490,7 +490,7 @@ int Run(const LoadingStep& step) {
 
 }  // namespace
 
-bool AwaitDatabase(bool (*answers)()) {
+bool AwaitDatabaseAtStart(bool (*answers)()) {
   constexpr int kRestMs = 500, kUnseenMs = 10'000;  // a service that is started again takes a few seconds
   const bool isStart = gettid() == getpid();        // its workers wait unseen
   const int64_t since = MonotonicMs();

@@ -15,7 +15,7 @@ extern std::vector<int32_t> pMikeChannelInfo;
 
 // While the box loads: waits until the venue's database answers. False: the alarm or the end of the program
 // came first.
-bool AwaitDatabase(bool (*answers)());
+bool AwaitDatabaseAtStart(bool (*answers)());
 int GetDefRoomSkinID();  // 0, or the number of the error screen for a room without a skin
 void GetMacAddr();
 // The boot server of a kernel command line ("ip=...::SERVER:..."); -1 when it names none.

@@ -356,7 +356,7 @@ int RunBox() {
   KRKtvInitial();
   KRKtvSetCallback(KRKTVCallback, nullptr);
   KRKtvSetCommandCallback(KRKTVCommandCallback, nullptr);
-  gAwaitDatabase = AwaitDatabase;
+  gAwaitDatabase = AwaitDatabaseAtStart;
   ConnectThread();
   gAwaitDatabase = nullptr;
   KM_MpegDecoderSetAudioOutput(0);
