@@ -129,8 +129,10 @@ void TellAboutPayment(std::string_view text, int kind) {
   KRSecondaryMessageBox(text, kind);
   for (const WindowRecord* box : {gpCurTopMenu, gpCurSecondaryTopMenu}) {
     if (!Shows(box, text)) continue;
-    box->pFrame->look.staysAgainst = AtAnyStage<kOtherPage>;
-    box->pFrame->since = MonotonicMs();  // it may have shown another text
+    if (OpenFrame* frame = box->pFrame.get()) {
+      frame->look.staysAgainst = AtAnyStage<kOtherPage>;
+      frame->since = MonotonicMs();  // it may have shown another text
+    }
     return;
   }
   RunAfter(kAgainMs, [kept, kind, party = parties] {

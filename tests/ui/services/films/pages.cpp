@@ -92,7 +92,7 @@ TEST_F(FilmPages, AFilmOfTheClassesIsQueuedOnlyAfterItsOwnOrderIsPaid) {
   ASSERT_EQ(TopOf(gpCurTopMenu), MODULE_TOPMENU_MOVIEPAY_QRCODE);
   EXPECT_FALSE(Payments().TakeNotice("T7"));
   EXPECT_EQ(TopOf(gpCurTopMenu), MODULE_TOPMENU_MOVIEPAY_QRCODE);
-  EXPECT_TRUE(Payments().TakeNotice("F1001"));
+  EXPECT_FALSE(Payments().TakeNotice("F1001")) << "the other boxes hear of it, too";
   ASSERT_EQ(ModuleOf(gpCurTopMenu), kBillSharePopUp);
   TapButton(*gpCurTopMenu, 0xf3700001);
   RunPostedCalls();
