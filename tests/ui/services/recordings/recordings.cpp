@@ -2,6 +2,7 @@
 #include "device/command_line.h"
 #include "device/gbk.h"
 #include "device/json.h"
+#include "device/lock.h"
 #include "ktv/engine/recorder.h"
 #include "ktv/net/query.h"
 #include "ktv/now_playing.h"
@@ -153,10 +154,16 @@ TEST_F(RecordingsPage, ARecordingOnItsWayCountsAsUploaded) {
   const int before = giUseInternetVersion.exchange(1);
   if (!Page().Find(kMark)) AddButton(Page(), kMark, {560, 54, 580, 74});
   ASSERT_NE(Page().Records<RecordingRecord>()[0].uploaded, 1);
-  gUpLoadSongList.emplace_back().fileName = FileOf(0);
+  std::list<UploadRecord> other(1);
+  other.front().fileName = FileOf(0);
+  const auto exchange = [&other] {
+    LockGuard held(gOperate_UpLoadSongList_Mutex);  // the columns ahead are painted meanwhile
+    gUpLoadSongList.swap(other);
+  };
+  exchange();
   Page().Draw();
   EXPECT_TRUE(IsLive(kMark));
-  gUpLoadSongList.clear();
+  exchange();
   Page().Draw();
   EXPECT_FALSE(IsLive(kMark));
   giUseInternetVersion = before;
