@@ -37,9 +37,9 @@ JsonValue ArrayOf(JsonValue value) {
 
 }  // namespace
 
-FilmEnvelope::FilmEnvelope(std::string_view request) {
+FilmEnvelope::FilmEnvelope(std::string_view request, bool isOrder) {
   if (request.empty()) return;
-  const TextAnswer answer = QueryJson(Ask::kCloudSongs, request);
+  const TextAnswer answer = QueryJson(Ask::kCloudSongs, request, isOrder);
   if (answer.text.empty()) return;
   whole = Json::Parse(answer.text);
   isGarbled = !whole;

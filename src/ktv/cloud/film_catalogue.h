@@ -25,7 +25,7 @@ struct FilmReply {
 
 // {"code", "msg", "list"}. An empty request is not sent.
 struct FilmEnvelope {
-  explicit FilmEnvelope(std::string_view request);
+  explicit FilmEnvelope(std::string_view request, bool isOrder = false);
 
   template <typename Record>
   FilmReply<Record> Read(Record (*read)(JsonValue)) const {

@@ -147,13 +147,15 @@ const char* WhyFilmIsNotPaid(const SongEntry& film) {
 FilmReply<MoviePayOrder> PlaceFilmOrder(FilmGoods goods, int id, FilmPayType payment) {
   return FilmEnvelope(CommandText("GetMoviePayQRCodeImageByString_NewVersion Width:%d Height:%d roomip:%s "
                                   "nType:%d ID:%d nPayType:%d\r\n\r\n",
-                                  kFilmCodeSide, kFilmCodeSide, m_szMyIP, int(goods), id, int(payment)))
+                                  kFilmCodeSide, kFilmCodeSide, m_szMyIP, int(goods), id, int(payment)),
+                      true)
       .Read(ReadOrder);
 }
 
 FilmEnvelope CancelFilmOrder(int filmId, const std::string& order, bool isFromFilmPage) {
   FilmEnvelope reply(CommandText("CancelMoviePayOrder_NewVersion ID:%d OrderId:%s roomip:%s nType:%d\r\n\r\n",
-                                 filmId, order.c_str(), m_szMyIP, int(isFromFilmPage)));
+                                 filmId, order.c_str(), m_szMyIP, int(isFromFilmPage)),
+                     true);
   KRDebugFunction(
       kLog, __LINE__,
       reply.code == kFilmReplyOk ? "cancel movie pay order sucess!!" : "cancel movie pay order fail!!");

@@ -77,6 +77,7 @@ struct Question {
   int recordSize;
   int most = 0;
   bool* reached = nullptr;
+  bool onlyReads = false;  // then it may be put twice
 };
 
 using Selector = int (*)(std::string& ip);
@@ -91,7 +92,11 @@ RawAnswer AskChosen(Selector select, const char* nobody, const QueryRules& rules
     return {};
   }
   if (remember) remember->Set(ip);
-  return AskServer(rules, ip, port, question.text, question.recordSize, question.most, question.reached);
+  const auto ask = [&] {
+    return AskServer(rules, ip, port, question.text, question.recordSize, question.most, question.reached);
+  };
+  const RawAnswer answer = ask();
+  return answer.hungUp && question.onlyReads ? ask() : answer;  // it has perhaps just been started again
 }
 
 RawAnswer AskVenue(const Question& question, int port, const QueryRules& rules = kVenue) {
@@ -263,6 +268,8 @@ int GiveText(const RawAnswer& answer, char** out) {
 
 RawAnswer QueryRaw(Ask whom, std::string_view request, int recordSize, int most) {
   Question question{request, recordSize, most};
+  question.onlyReads =
+      recordSize > 0 && (whom == Ask::kVenue || whom == Ask::kVenueFiles || whom == Ask::kBusiness);
   switch (whom) {
     case Ask::kVenue:
       return NotNegative(AskDatabase(question, kVenue));
@@ -327,8 +334,8 @@ Status TellServer(Ask whom, std::string_view request) {
   return QueryStatus(whom, request);
 }
 
-TextAnswer QueryJson(Ask whom, std::string_view request) {
-  Question question{request, 1};
+TextAnswer QueryJson(Ask whom, std::string_view request, bool isOrder) {
+  const Question question{.text = request, .recordSize = 1, .onlyReads = !isOrder};
   RawAnswer answer = whom == Ask::kService ? AskService(question, Text(kService))
                                            : AskCloudSongs(question, Text(kCloudSongs));
   TextAnswer text{answer.answered, answer.result, {}};

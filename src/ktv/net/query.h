@@ -69,6 +69,7 @@ struct TextAnswer {
 
 struct RawAnswer {
   bool answered = false;
+  bool hungUp = false;    // the server closed the line without a byte of an answer
   int result = 0;         // as the named function of this kind returns it
   void* block = nullptr;  // malloc
   size_t count = 0;       // records in the block
@@ -96,7 +97,8 @@ Status QueryStatus(Ask whom, std::string_view request);
 // its table gives to nobody is not asked.
 Status TellServer(Ask whom, std::string_view request);
 
-TextAnswer QueryJson(Ask whom, std::string_view request);  // kCloudSongs and kService
+// kCloudSongs and kService. An order is not put again to a server that hangs up.
+TextAnswer QueryJson(Ask whom, std::string_view request, bool isOrder = false);
 
 // --- The named functions. `out` (may be null) receives the block of records, null unless the result is above
 // 0. --- Results: above 0 the count; 0 nothing found or nobody to ask; -2 no connection or no reply; -3

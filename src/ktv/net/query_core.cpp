@@ -77,7 +77,8 @@ RawAnswer ReadReply(const QueryRules& rules, int fd, int64_t deadline, int recor
   RawAnswer answer;
   int32_t total = 0, length = recordSize;
   Io io = ReceiveNumber(rules, fd, deadline, total);
-  if (io == Io::kClosed) return answer;  // as good as "nothing found", but no answer
+  answer.hungUp = io == Io::kClosed;
+  if (answer.hungUp) return answer;  // as good as "nothing found", but no answer
   if (io != Io::kDone) return Failure(-2, failed, true);
   answer.result = total;
   if (total <= 0 || recordSize <= 0) {

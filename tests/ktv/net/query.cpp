@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <optional>
 #include <thread>
@@ -117,6 +118,35 @@ TEST_F(Query, BadRepliesNeverBecomeRecords) {
     EXPECT_EQ(typed.answered, one.answered);
     EXPECT_TRUE(typed.empty());
     EXPECT_EQ(typed.total, 0);
+  }
+}
+
+// An order might be carried out twice.
+TEST_F(Query, OnlyAReadingIsPutAgainToAServerThatHangsUp) {
+  const QueryServerInfo server = QueryServer("127.0.0.2");
+  const std::string text = "A\r\n\r\n";
+  const struct {
+    const char* name;
+    int port;
+    std::function<void()> ask;
+    int asked;
+  } kCases[] = {
+      {"songs", kPort, [&] { ktv::Query<Song>(Ask::kVenue, text); }, 2},
+      {"drinks", 8899, [&] { ktv::Query<Song>(Ask::kBusiness, text); }, 2},
+      {"films", 11210, [&] { QueryJson(Ask::kCloudSongs, text); }, 2},
+      {"a film's order", 11210, [&] { QueryJson(Ask::kCloudSongs, text, true); }, 1},
+      {"a lottery ticket", 11210, [&] { ktv::Query<Song>(Ask::kCloudSongs, text); }, 1},
+      {"an order of drinks", 8899, [&] { QueryOnce<Song>(Ask::kBusiness, text); }, 1},
+      {"a call for a waiter", 8899, [&] { QueryStatus(Ask::kBusiness, text); }, 1},
+  };
+  for (const auto& one : kCases) {
+    UseQueryServers({"127.0.0.2"});
+    SetQueryKavimorBusinessesServer(&server, 1);
+    SetQueryCloudKtvSongServer(&server, 1);
+    ResetCloudKtvSong();
+    const QueryPeer hangsUp("127.0.0.2", "", one.port);
+    one.ask();
+    EXPECT_EQ(hangsUp.Questions(), one.asked) << one.name;
   }
 }
 
