@@ -58,8 +58,9 @@ async def phone_tcp(guest, box, text):
 
 @act("order")
 async def order(guest, box, rest):
-    """order ID [next]: the phone puts a song of the venue's list into the queue"""
+    """order ID [next] | order ID xN: the phone puts a song of the venue's list into the queue; N times at once"""
     number, _, place = rest.partition(" ")
+    times = int(place[1:]) if place.startswith("x") else 1
     song = next((song for song in guest.venue.tables.lists["songs"] if song["id"] == number), None)
     if not song:
         raise ScriptFault("the venue has no such song")
@@ -67,7 +68,8 @@ async def order(guest, box, rest):
               "sSongerName1": song["singer"], "btMediaGroup": 1, "btMediaType": song["language"]}
     if place == "next":
         fields["sSort"] = 1
-    guest.phone.send(box.address, "0:\r\n" + "".join(f"{key}:{value}\r\n" for key, value in fields.items()))
+    for _ in range(times):
+        guest.phone.send(box.address, "0:\r\n" + "".join(f"{key}:{value}\r\n" for key, value in fields.items()))
 
 
 @command("nonsense")
