@@ -77,7 +77,7 @@ struct Question {
   int recordSize;
   int most = 0;
   bool* reached = nullptr;
-  bool onlyReads = false;  // then it may be put twice
+  bool onlyReads = false;  // then it may be put again to a server that has hung up
 };
 
 using Selector = int (*)(std::string& ip);
@@ -92,11 +92,15 @@ RawAnswer AskChosen(Selector select, const char* nobody, const QueryRules& rules
     return {};
   }
   if (remember) remember->Set(ip);
-  const auto ask = [&] {
-    return AskServer(rules, ip, port, question.text, question.recordSize, question.most, question.reached);
+  const auto ask = [&](const QueryRules& how) {
+    return AskServer(how, ip, port, question.text, question.recordSize, question.most, question.reached);
   };
-  const RawAnswer answer = ask();
-  return answer.hungUp && question.onlyReads ? ask() : answer;  // it has perhaps just been started again
+  const RawAnswer answer = ask(rules);
+  if (!answer.hungUp || !question.onlyReads || gAwaitDatabase.load()) return answer;
+  QueryRules onceMore = rules;  // a page would stay empty for one line that broke
+  onceMore.mark = nullptr;
+  const RawAnswer second = ask(onceMore);
+  return second.answered ? second : answer;
 }
 
 RawAnswer AskVenue(const Question& question, int port, const QueryRules& rules = kVenue) {
@@ -108,6 +112,13 @@ RawAnswer AskBusiness(const Question& question, int port, int waitSeconds, bool 
       GetConnectedQueryKavimorBusinessesServer,
       sized ? "GetConnectedQueryKavimorBusinessesServer_New" : "GetConnectedQueryKavimorBusinessesServer",
       Business(waitSeconds, sized), port, question);
+}
+
+// After a silence of all, which may be that of one payment, the table gives none for once.
+int BusinessServersToTry() {
+  std::string ip;
+  GetConnectedQueryKavimorBusinessesServer(ip);
+  return GetQueryKavimorBusinessesServerNum();
 }
 
 RawAnswer AskInternet(const Question& question, int port) {
@@ -279,11 +290,11 @@ RawAnswer QueryRaw(Ask whom, std::string_view request, int recordSize, int most)
       return NotNegative(AskAllVenueServers(question));
     case Ask::kBusiness:
       if (IsStartQuestion()) return NotNegative(AskBusinessInTurn(question));
-      return NotNegative(Retry(GetQueryKavimorBusinessesServerNum(), [&] {
+      return NotNegative(Retry(BusinessServersToTry(), [&] {
         return AskBusiness(question, kBusinessPort, kBusinessSeconds, false);
       }));
     case Ask::kBusinessPay:
-      return Retry(GetQueryKavimorBusinessesServerNum(),
+      return Retry(BusinessServersToTry(),
                    [&] { return AskBusiness(question, kBusinessPort, kPaySeconds, false); });
     case Ask::kRecordServer:
       if (!*gszRecordSvrIP) DebugLog(kLog, __LINE__, "gszRecordSvrIP is NULL ");

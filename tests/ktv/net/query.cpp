@@ -375,15 +375,22 @@ TEST_F(Query, AnActGoesOnWhenAServerCannotBeReached) {
   }
 }
 
-TEST_F(Query, AnActIsSentAfterASilenceOfAllServers) {
+TEST_F(Query, BusinessServersAreAskedAfterASilenceOfAll) {
   UseTwoBusinessServers();
-  for (const char* silent : {"127.0.0.4", "127.0.0.5"}) UpdataQueryKavimorBusinessesServer(silent, 0, 0);
+  const auto silence = [] {
+    for (const char* each : {"127.0.0.4", "127.0.0.5"}) UpdataQueryKavimorBusinessesServer(each, 0, 0);
+  };
   QueryPeer server("127.0.0.5", Number(0), 8899);
+  for (Ask whom : {Ask::kBusiness, Ask::kBusinessPay}) {
+    silence();
+    EXPECT_TRUE(QueryStatus(whom, "GetStaffName\r\n\r\n").answered);
+  }
+  silence();
   EXPECT_TRUE(Act("Order_Recipe\r\n\r\n").done());
   UpdataQueryKavimorBusinessesServer("127.0.0.4", 0, 1);  // it is switched off again, and nobody knows that yet
   UpdataQueryKavimorBusinessesServer("127.0.0.5", 0, 0);
   EXPECT_TRUE(Act("Order_Recipe\r\n\r\n").done());
-  EXPECT_EQ(server.Questions(), 2);
+  EXPECT_EQ(server.Questions(), 4);
 }
 
 TEST(RequestLog, HasNoPasswordAndNoCardNumber) {

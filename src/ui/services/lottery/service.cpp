@@ -93,7 +93,7 @@ std::string AskAgreement() {
   return text.substr(0, text.find('\0'));
 }
 
-// A question to the cloud song server goes to one server and is never repeated.
+// Records of the cloud song server are asked of one server, and never twice.
 std::optional<std::string> OrderTicket(int gameCode, const LotteryPlayData& bets) {
   if (gameCode == 0) {
     KRDebugFunction(kSource, __LINE__, "NCURLOTTERY is not current");
