@@ -1,6 +1,7 @@
 #include "ktv/net/query_core.h"
 
 #include <errno.h>
+#include <poll.h>
 
 #include <algorithm>
 #include <cstring>
@@ -11,6 +12,7 @@
 #include "device/log.h"
 #include "device/turn.h"
 #include "ktv/net/connection.h"
+#include "ktv/net/start_questions.h"
 
 namespace ktv {
 namespace {
@@ -30,9 +32,13 @@ Block Allocate(const QueryRules& rules, int64_t size) {
 
 // One of the numbers at a reply's start. kClosed: the server hung up without a byte of it.
 Io ReceiveNumber(const QueryRules& rules, int fd, int64_t deadline, int32_t& number) {
+  constexpr int kAlarmedMs = 1000;  // whoever is silent for longer is not waited for after a fire alarm
   size_t got = 0;
   number = 0;
-  Io io = ReceiveAll(fd, &number, sizeof number, {deadline}, &got);
+  Io io;
+  do io = WaitFor(fd, POLLIN, std::min(deadline, MonotonicMs() + kAlarmedMs));
+  while (io == Io::kTimeOut && MonotonicMs() < deadline && !IsAlarmAtStart());
+  if (io == Io::kDone) io = ReceiveAll(fd, &number, sizeof number, {deadline}, &got);
   if (io == Io::kClosed) return got == 0 ? Io::kClosed : Io::kFailed;
   if (io == Io::kTimeOut)
     DebugLog(kLog, __LINE__, "%s!FD_ISSET(hSocket, &readfds)", rules.log);

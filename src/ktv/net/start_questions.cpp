@@ -5,6 +5,7 @@
 #include <mutex>
 #include <utility>
 
+#include "device/box.h"
 #include "device/clock.h"
 #include "device/file.h"
 #include "device/http.h"
@@ -129,6 +130,8 @@ bool WebServerAnswers() {
   const FileHandle file(KRFileOpen(("http://" + gKtvsvrip.Get() + "/AllServerValid.txt").c_str()));
   return WebServerAnswers(file.get());
 }
+
+bool IsAlarmAtStart() { return nFireAlarm && gAwaitDatabase.load(); }
 
 bool IsStartQuestion() { return isAsker; }
 void BeStartQuestion() { isAsker = true; }
