@@ -207,12 +207,14 @@ void Run() {
   SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // the click that chooses the panel is a touch
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "0");
   SDL_SetHint(SDL_HINT_RENDER_SCALE_QUALITY, "linear");  // small texts can be read in a small window
+  // Before anything is opened: the display may go meanwhile.
+  thread_local EndOfDisplay display;
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
     TellNoWindows(SDL_GetError());
     SDL_TLSCleanup();
+    display.isClosed = true;
     return;
   }
-  thread_local EndOfDisplay display;
   // Without a desktop nobody looks at the windows, but their input counts.
   const char* driver = SDL_GetCurrentVideoDriver();
   bool seen = strcmp(driver, "dummy") != 0 && strcmp(driver, "offscreen") != 0;

@@ -115,7 +115,11 @@ TEST_F(Windows, AMouseThatIsHeldStillTellsItsPlaceAgain) {
 TEST(WindowsDeathTest, TheBoxEndsAtOnceWhenItsDisplayGoes) {
   setenv("SDL_VIDEODRIVER", "dummy", 1);
   const auto loseDisplay = [] {
-    SDL_AddEventWatch([](void*, SDL_Event*) -> int { exit(0); }, nullptr);  // on the thread of the windows
+    const auto exitAsXlib = [](void*, SDL_Event* event) -> int {
+      if (event->type == SDL_WINDOWEVENT) exit(0);  // others may come on the sound's thread
+      return 0;
+    };
+    SDL_AddEventWatch(exitAsXlib, nullptr);
     alarm(20);
     KM_KTV_sys_init();
     pause();
