@@ -73,7 +73,7 @@
 
 namespace ktv {
 
-SharedInt gbIsRevCallBackMsg{0}, gDelayFire{0};
+SharedInt gbIsRevCallBackMsg{0};
 
 namespace {
 

@@ -17,7 +17,6 @@ void MessageHInit();  // starts the message thread and the draw thread
 void StopMessageThreads();
 
 extern SharedInt gbIsRevCallBackMsg;  // 1: the start is done, commands are taken
-extern SharedInt gDelayFire;          // the fire alarm came during the start
 
 extern SharedAddress gInternetsvrip;  // the community's database server
 int ConnectServerS();                 // 0 ready, else why the venue could not be reached

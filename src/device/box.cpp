@@ -76,7 +76,7 @@ SharedInt giUseInternetVersion{1};
 SharedInt gnIsDrawPic{0};
 SharedInt gnTouchState{0}, nRedPacketTime{0};
 SharedInt gFireStatus{0};
-SharedInt nFireAlarm{0};
+SharedInt nFireAlarm{0}, gDelayFire{0};
 SharedInt gbNeedPlayed{0};
 SharedInt gbKTVError{0};
 SharedInt gnIsChangeSkin{0};

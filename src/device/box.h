@@ -81,7 +81,8 @@ extern SharedInt gnIsDrawPic;           // the service server's attract pictures
 extern SharedInt gnTouchState;    // 1: a finger is on the panel
 extern SharedInt nRedPacketTime;  // idle seconds after which red packets are offered, 0: there are none
 extern SharedInt gFireStatus;     // 1: the start ended at the fire alarm
-extern SharedInt nFireAlarm;      // a fire alarm came while the box was starting
+extern SharedInt nFireAlarm;      // there is a fire
+extern SharedInt gDelayFire;      // its alarm came while the box was starting
 extern SharedInt gbNeedPlayed;    // 1: positions in the song queue count the songs that were sung too
 extern SharedInt gbKTVError;      // code of the error picture, 0 none
 extern SharedInt gnIsChangeSkin;  // 1 or 2 while the skin changes: no touches

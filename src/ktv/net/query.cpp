@@ -172,7 +172,7 @@ RawAnswer Retry(int attempts, Once&& once) {
   RawAnswer answer;
   for (int i = 0; i < attempts; ++i) {
     answer = once();
-    if (answer.result >= 0 || IsAlarmAtStart()) break;
+    if (answer.result >= 0 || gDelayFire) break;
     usleep(kPauseMicroseconds);
   }
   return answer;

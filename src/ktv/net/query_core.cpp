@@ -12,7 +12,6 @@
 #include "device/log.h"
 #include "device/turn.h"
 #include "ktv/net/connection.h"
-#include "ktv/net/start_questions.h"
 
 namespace ktv {
 namespace {
@@ -32,12 +31,12 @@ Block Allocate(const QueryRules& rules, int64_t size) {
 
 // One of the numbers at a reply's start. kClosed: the server hung up without a byte of it.
 Io ReceiveNumber(const QueryRules& rules, int fd, int64_t deadline, int32_t& number) {
-  constexpr int kAlarmedMs = 1000;  // whoever is silent for longer is not waited for after a fire alarm
+  constexpr int kAlarmedMs = 1000;  // who is silent for longer must not keep the alarm from the panel
   size_t got = 0;
   number = 0;
   Io io;
   do io = WaitFor(fd, POLLIN, std::min(deadline, MonotonicMs() + kAlarmedMs));
-  while (io == Io::kTimeOut && MonotonicMs() < deadline && !IsAlarmAtStart());
+  while (io == Io::kTimeOut && MonotonicMs() < deadline && !gDelayFire);
   if (io == Io::kDone) io = ReceiveAll(fd, &number, sizeof number, {deadline}, &got);
   if (io == Io::kClosed) return got == 0 ? Io::kClosed : Io::kFailed;
   if (io == Io::kTimeOut)

@@ -5,7 +5,6 @@
 #include <mutex>
 #include <utility>
 
-#include "device/box.h"
 #include "device/clock.h"
 #include "device/file.h"
 #include "device/http.h"
@@ -130,8 +129,6 @@ bool WebServerAnswers() {
   const FileHandle file(KRFileOpen(("http://" + gKtvsvrip.Get() + "/AllServerValid.txt").c_str()));
   return WebServerAnswers(file.get());
 }
-
-bool IsAlarmAtStart() { return nFireAlarm && gAwaitDatabase.load(); }
 
 bool IsStartQuestion() { return isAsker; }
 void BeStartQuestion() { isAsker = true; }

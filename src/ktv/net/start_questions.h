@@ -36,7 +36,6 @@ void StopAsking();                          // forgets what is awaited
 // While the box loads, silence of the venue's database is no answer either: who asks waits here until
 // `answers` says that it is back. False: nobody waits any longer. Empty once the first page is there.
 extern std::atomic<bool (*)(bool (*answers)())> gAwaitDatabase;
-bool IsAlarmAtStart();  // there is a fire, and the box still loads: nobody is insisted on
 
 // That it lacks a file is an answer of a web server; for questions whose answers are its files.
 bool WebServerAnswers(const KRFile* reply);
