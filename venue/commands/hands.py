@@ -22,7 +22,7 @@ async def place(guest, box, rest):
 async def look(box, x, y):
     """Who touches the same place again looks first at what has come of it: the box takes a quick second tap for a slip."""
     if max(abs(x - box.place[0]), abs(y - box.place[1])) < SAME_PLACE:
-        await asyncio.sleep(box.acted + LOOK - time.monotonic())
+        await asyncio.sleep(LOOK)
 
 
 @act("tap")

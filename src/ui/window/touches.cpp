@@ -1,5 +1,6 @@
 #include "ui/window/touches.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <utility>
 
@@ -22,8 +23,8 @@ constexpr KRPoint kTaken = {-1, -1};  // ends without a tap
 bool TouchFilter::IsSecondHalf(const Touch& last, const Touch& now) const {
   constexpr int kDoubleTapMs = 300, kLongestMs = 1500;
   if (!last.isTap || !IsNear(now.place, last.place)) return false;
-  return now.began <= last.acted ||
-         (now.began - last.released < kDoubleTapMs && now.began - last.acted < kLongestMs);
+  return now.began - std::max(last.released, last.acted) < kDoubleTapMs &&
+         now.began - last.acted < kLongestMs;
 }
 
 TouchFilter::State TouchFilter::StateOf(const Touch& now, const UnderFinger& under) const {

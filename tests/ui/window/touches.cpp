@@ -66,7 +66,9 @@ TEST(Touches, ADoubleTapIsOneTap) {
                         {"a slipping finger", page, 0, 0, {630, 270}, false},
                         {"elsewhere", page, 0, 0, {650, 300}, true},
                         {"calmly", kBefore, 250, 0, kPlace, true},
-                        {"calmly, but the server is late too", page, 1500, 2000, kPlace, false}}) {
+                        {"calmly, but the server is late too", page, 1500, 2000, kPlace, false},
+                        {"as the server has just answered", record, 400, 200, kPlace, false},
+                        {"once that has been seen", record, 500, 200, kPlace, true}}) {
     Hasty guest;
     EXPECT_TRUE(guest.Tap(kPlace, c.commandMs)) << c.what;
     guest.tick += c.pause;
