@@ -195,6 +195,7 @@ bool ColumnBand::Drag(int distance) {
 }
 
 void ColumnBand::Scroll(int columns) {
+  if (columns) ++lists_;
   offset_ -= inColumn_;
   inColumn_ = inSpan_ = 0;
   for (; columns < 0 && !OnFirstPage(); ++columns) {

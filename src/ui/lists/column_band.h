@@ -64,7 +64,7 @@ class ColumnBand {
   void End();                            // nothing is painted ahead any more; frees the pictures
   void Reshape(const BandShape& shape);  // ends it; for a page that shows lists of several kinds
   bool IsOn(const WindowRecord* page) const;
-  int Lists() const { return lists_; }  // another number with each Start
+  int Lists() const { return lists_; }  // another number with each Start, and when it is turned
   bool IsPainting() const { return busyBefore_ || busyAfter_; }
 
   const BandShape& Shape() const { return shape_; }

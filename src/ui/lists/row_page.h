@@ -66,7 +66,8 @@ struct RowPage {
   ColumnBand& (*band)();
   int (*placeOf)(uint32_t command);  // of the row that a button belongs to, on the screen, from 1; 0: none
   int rowHeight;
-  KRPoint lightAt;  // under the first row
+  KRPoint lightAt;     // under the first row
+  int itemsTop = 165;  // buttons above it stand still
   void (*putLight)(KRPoint at) = PutRowLight;
   // What stands around the list: into the frame, and one button of it into its 3-D picture.
   void (*put)(float shift, float opacity, float depth);
@@ -128,7 +129,7 @@ template <const RowPage& page>
 inline constexpr BandPen kRowPen = {.band = page.band,
                                     .top = 165,
                                     .bottom = 556,
-                                    .itemsTop = 165,
+                                    .itemsTop = page.itemsTop,
                                     .itemsBottom = 540,
                                     .flingMessage = page.flingMessage,
                                     .beforePress = [](WindowRecord& view) { UpdateRowButtons(page, view); }};
