@@ -142,11 +142,15 @@ void LayRowButton(const RowPage& page, HDC to, const Hotspot& button) {
 }
 
 void StartRowPage(const RowPage& page, WindowRecord& view, ColumnBand::Painter paint, void (*turned)()) {
-  const int columns = Columns(page, view.lDBTotal);
+  int columns = Columns(page, view.lDBTotal);
+  const bool keepsPlace = page.keepsPlace && page.band().IsOn(&view);
+  const int first = keepsPlace ? std::min(page.band().First(), columns - 1) : 0;
+  if (first > 0) columns = std::max(columns, first + kColumnsOnScreen);  // beside the last one may be none
   pressedRow = 0;
   page.band().Start(view, {.columns = columns, .onScreen = kColumnsOnScreen, .paint = std::move(paint)},
                     turned);
   turned();
+  if (first > 0) page.band().Scroll(first);
 }
 
 // ---- Drawing
@@ -159,7 +163,7 @@ void UploadPart(int slot, const KRRect& place) {
 void DrawRowCounter(const RowPage& page) {
   const WindowRecord* view = gpCurClientView;
   if (!page.band().IsOn(view)) return;
-  const int columns = Columns(page, view->lDBTotal);
+  const int columns = page.band().Columns();
   page.showCounter((page.band().First() + 1) / 2 + 1, (columns + 1) / 2);
 }
 

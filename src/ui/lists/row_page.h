@@ -66,8 +66,9 @@ struct RowPage {
   ColumnBand& (*band)();
   int (*placeOf)(uint32_t command);  // of the row that a button belongs to, on the screen, from 1; 0: none
   int rowHeight;
-  KRPoint lightAt;     // under the first row
-  int itemsTop = 165;  // buttons above it stand still
+  KRPoint lightAt;          // under the first row
+  int itemsTop = 165;       // buttons above it stand still
+  bool keepsPlace = false;  // of a list that comes anew, as far as it still reaches
   void (*putLight)(KRPoint at) = PutRowLight;
   // What stands around the list: into the frame, and one button of it into its 3-D picture.
   void (*put)(float shift, float opacity, float depth);

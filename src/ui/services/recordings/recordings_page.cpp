@@ -166,6 +166,7 @@ constexpr RowPage kPage = {.band = Columns,
                            .rowHeight = kRowHeight,
                            .lightAt = {0, 120},
                            .itemsTop = kTop,
+                           .keepsPlace = true,  // a bin may lie under the finger
                            .putLight = PutLight,
                            .put = PutAround,
                            .look = LookOf,
@@ -319,16 +320,13 @@ int HandleLBtnUp(WindowRecord& view, uint32_t command) {
 
 // ---- The page's life
 
-// A list that comes anew keeps its page, as far as it still reaches: a bin may lie under the finger.
 void Fill(WindowRecord& view, Answer<RecordingRecord> recordings) {
-  const int column = Columns().IsOn(&view) ? Columns().First() : 0;
   view.Take(std::move(recordings));
   const auto records = view.Records<RecordingRecord>();
   auto list = std::make_shared<RecordingList>(records.begin(), records.end());
   shown.Set(list);
   StartRows<kPage>(
       view, [list](HDC to, int row, int record) { PaintRow((*list)[size_t(record)], record, to, row); });
-  if (column > 0) Columns().Scroll(column);
 }
 
 int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
