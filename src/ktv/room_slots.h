@@ -16,18 +16,22 @@ struct MedleyUser {
   int32_t gender;  // 0 unknown, 1 male, 2 female
 };
 
+// Each tells somebody of a recording, also when another piece is current by then, and is called again until
+// it gives true: he has answered. Empty: there is no file.
+struct RecordingPublisher {
+  std::function<bool()> toList, toCloud;
+};
+
 struct RoomSlots {
   ServiceSlot<void(bool show)> confessionNames;
   ServiceSlot<bool(int on)> camera;
   ServiceSlot<void()> closeCamera;
   ServiceSlot<void(int mixerChannel)> stopMusicMaker;
   ServiceSlot<void(MedleyUser& out)> medleyUser;
-  ServiceSlot<char*(int value)> recordingJson;  // heap text, the caller's
-  // Puts the current piece into the venue's lists, also when another one is current by then. Empty: it has no
-  // file.
-  ServiceSlot<std::function<void()>()> publisherOfRecording;
-  ServiceSlot<void(int level)> levelWon;  // of the singing game
-  ServiceSlot<void()> effectsBoxGone;     // on the thread of its port
+  ServiceSlot<char*(int value)> recordingJson;             // heap text, the caller's
+  ServiceSlot<RecordingPublisher()> publisherOfRecording;  // of the current piece
+  ServiceSlot<void(int level)> levelWon;                   // of the singing game
+  ServiceSlot<void()> effectsBoxGone;                      // on the thread of its port
 
   // News, on any thread and often with the engine's lock held: who takes them only posts messages.
   ServiceSlot<bool(std::string text, int digits)>

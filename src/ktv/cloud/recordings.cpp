@@ -1,5 +1,6 @@
 #include "ktv/cloud/recordings.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <memory>
@@ -7,15 +8,18 @@
 
 #include "device/box.h"
 #include "device/command_line.h"
+#include "device/gbk.h"
 #include "device/json.h"
 #include "device/log.h"
-#include "device/worker.h"
 #include "ktv/cloud/qr_codes.h"
 #include "ktv/engine/recorder.h"
 #include "ktv/net/http_services.h"
 #include "ktv/net/query.h"
+#include "ktv/net/query_core.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
+#include "ktv/records.h"
+#include "ktv/room_slots.h"
 #include "ktv/score_state.h"
 
 namespace ktv {
@@ -24,11 +28,13 @@ namespace {
 constexpr char kLog[] = "ktv/recordings";
 constexpr size_t kTimeLength = 12, kExtensionLength = 4;  // of a recording's file name
 
-int Save(Ask whom, const std::string& request) {
+int Save(Ask whom, const std::string& request, bool* isAnswered = nullptr) {
   KRDebugFunction(kLog, __LINE__, request.c_str());
   KRDebugFunction(kLog, __LINE__, " Begin Save To Database");
-  Status status = QueryStatus(whom, request);
-  return status.answered && status.value == 0;
+  // The venue's next database is told only if this one can't be: the room's list would have it twice.
+  const RawAnswer answer = whom == Ask::kVenue ? AskOnce(whom, request, 0) : QueryRaw(whom, request, 0);
+  if (isAnswered) *isAnswered = answer.answered;
+  return answer.answered && answer.result == 0;
 }
 
 std::string SongNameIn(const std::string& fileName) {
@@ -36,16 +42,35 @@ std::string SongNameIn(const std::string& fileName) {
   return fileName.substr(kTimeLength, fileName.size() - kTimeLength - kExtensionLength);
 }
 
+// One that did not answer may have done it all the same.
+bool PutIntoList(const Piece& piece) {
+  const auto recordings = AskRecordings();
+  const auto isIt = [&](const RecordingRecord& each) { return gbk::Field(each.szFileName) == piece.file; };
+  bool isAnswered = recordings.answered;
+  if (!isAnswered || std::ranges::any_of(recordings.records(), isIt)) return isAnswered;
+  const Tracks& tracks = piece.tracks;
+  SaveToDatabase(piece.file.c_str(), piece.videoFormat.c_str(), piece.audioFormat.c_str(), tracks.volume,
+                 tracks.vocal, tracks.accompany, tracks.channel, piece.language, piece.video.c_str(),
+                 &isAnswered);
+  return isAnswered;
+}
+
 }  // namespace
 
+Answer<RecordingRecord> AskRecordings() {
+  return Query<RecordingRecord>(
+      Ask::kVenue, CommandText("Lookup_RecordWithUserID STB_IP:%s UserID:%d\r\n\r\n", m_szMyIP, 0));
+}
+
 int SaveToDatabase(const char* name, const char* videoType, const char* audioType, int volume, int original,
-                   int accompany, int audioStatus, uint8_t type, const char* videoUrl) {
+                   int accompany, int audioStatus, uint8_t type, const char* videoUrl, bool* isAnswered) {
   return Save(
       Ask::kVenue,
       CommandText("Add_RecordWithUserID Name:%s STB_IP:%s VideoType:%s AudioType:%s Volume:%d Original:%d "
                   "Accompany:%d AudioStatus:%d VideoURL:%s Type:%d UserID:%d \r\n\r\n",
                   name, m_szMyIP, videoType, *audioType ? audioType : "NULL", volume, original, accompany,
-                  audioStatus, videoUrl, type, 0));
+                  audioStatus, videoUrl, type, 0),
+      isAnswered);
 }
 
 int UpLoadSongToInternetDatabase(const UploadRecord& record) {
@@ -101,7 +126,7 @@ int DeleteRecordInfo() {
   return status.answered && status.value == 0;
 }
 
-std::function<void()> PublisherOfRecording() {
+RecordingPublisher PublisherOfRecording() {
   const Piece piece = CurrentPiece();
   if (piece.file.find(".wav") == piece.file.npos) return {};
   char score[32], calorie[32];
@@ -119,16 +144,14 @@ std::function<void()> PublisherOfRecording() {
     query->Add("calorie", calorie).Add("roomcode", gcWxCode_a.Get()).Add("roomip", m_szMyIP);
     query->Add("recordname", piece.file).Add("songname", song->szSongName.text).Add("singer", song->ActorNm);
   }
-  return [piece, about, query] {
-    const Tracks& tracks = piece.tracks;
-    SaveToDatabase(piece.file.c_str(), piece.videoFormat.c_str(), piece.audioFormat.c_str(), tracks.volume,
-                   tracks.vocal, tracks.accompany, tracks.channel, piece.language, piece.video.c_str());
-    // The room's list shows it without waiting for the transfer server.
-    StartJob("recording's report", [about, query](Worker&) {
-      TellTransferServer("stb/saverecordmeta", *about);
-      if (query) AskCloud(CloudAddress(Cloud::kData, "/index/singscore/update", *query));
-    });
+  RecordingPublisher publisher;
+  publisher.toList = [piece] { return PutIntoList(piece); };
+  publisher.toCloud = [about, query] {
+    if (!TellTransferServer("stb/saverecordmeta", *about).isHeard) return false;
+    if (query) AskCloud(CloudAddress(Cloud::kData, "/index/singscore/update", *query));
+    return true;
   };
+  return publisher;
 }
 
 }  // namespace ktv

@@ -2,21 +2,27 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <string>
 
+#include "ktv/net/query.h"
+
 namespace ktv {
+
+struct RecordingPublisher;  // ktv/room_slots.h
+struct RecordingRecord;     // ktv/records.h
 
 // Names the venue in questions to the community server: VenueId() of ktv/cloud/service_info.h.
 constexpr char kVenueKey[] = "VenueID";
 
+Answer<RecordingRecord> AskRecordings();  // of the room
+
 // 1: the server has it; 0: it refused, or none answered.
 int SaveToDatabase(const char* name, const char* videoType, const char* audioType, int volume, int original,
-                   int accompany, int audioStatus, uint8_t type, const char* videoUrl);
+                   int accompany, int audioStatus, uint8_t type, const char* videoUrl,
+                   bool* isAnswered = nullptr);
 
-// Tells the venue's database and the cloud of the current piece, once the record server has it. Empty: it has
-// no file.
-std::function<void()> PublisherOfRecording();
+// Tells the venue's database and the cloud of the current piece, once the record server has it.
+RecordingPublisher PublisherOfRecording();
 
 // A recording that is being uploaded to the community.
 struct UploadRecord {

@@ -13,6 +13,7 @@
 #include "device/log.h"
 #include "ktv/net/query.h"
 #include "ktv/net/servers.h"
+#include "ktv/net/start_questions.h"
 
 namespace ktv {
 
@@ -38,6 +39,7 @@ WebReply Send(std::string_view host, std::string_view port, std::string_view pat
   WebReply reply;
   const FileHandle file(KRFileOpen(url.c_str()));
   if (!file) return reply;
+  reply.isHeard = WebServerAnswers(file.get());
   reply.isBlank = KRFileLength(file.get()) == 0 && HttpFileFound(file.get());
   const HeapBlock<char> bytes = ReadWhole(file.get());
   reply.answered = bytes != nullptr;

@@ -28,6 +28,7 @@ struct WebReply {
   bool answered = false;
   std::string body;      // as it came, UTF-8
   bool isBlank = false;  // not answered, though the server was there: it had nothing to say
+  bool isHeard = false;  // answered, blank or refused: it need not be told again
 
   Json Parse() const { return Json::Parse(body); }
 };

@@ -18,6 +18,7 @@
 #include "ktv/draw_codes.h"
 #include "ktv/engine/recorder.h"
 #include "ktv/guest_message.h"
+#include "ktv/net/query.h"
 #include "ktv/player/playback.h"
 #include "ktv/room/notices.h"
 #include "ktv/room_slots.h"
@@ -38,6 +39,9 @@ namespace {
 
 constexpr char kSource[] = "osd/record_stream";
 constexpr int kRate = 48000, kPaused = 2;
+
+std::atomic<int> gParty{0};  // counts them
+std::atomic<bool> gPartyHasRecorded{false};
 
 // Twelve characters before the song's name: clock, serial number and "_".
 std::string NameRecording() {
@@ -114,8 +118,10 @@ class Recording {
 
  private:
   bool Begin() {
-    return server_.Ask(CommandText("RECORD NAME:%s STB_IP:%s RATE:%d BITS:16 CHANNELS:2\r\n\r\n",
-                                   NameRecording().c_str(), m_szMyIP, kRate));
+    const bool begins = server_.Ask(CommandText("RECORD NAME:%s STB_IP:%s RATE:%d BITS:16 CHANNELS:2\r\n\r\n",
+                                                NameRecording().c_str(), m_szMyIP, kRate));
+    if (begins) gPartyHasRecorded = true;
+    return begins;
   }
 
   bool Send(const std::vector<int16_t>& sound) {
@@ -152,25 +158,52 @@ void TellItIsLost(bool isWished) {
   if (isWished) MessageBoxWndProcHint("录音服务器已断开,\t录音没有保存");
 }
 
-std::atomic<int> gParty{0};  // counts them
+// Again and again until he has answered; after an hour there may be nobody. Who is only late has done it by
+// the next time.
+void TellUntilHeard(Worker& self, int party, const std::function<bool()>& tell) {
+  constexpr int kRestMs = 10'000, kMostTimes = 360;
+  for (int times = 0; party == gParty && !tell() && times < kMostTimes && self.Wait(kRestMs); ++times) {
+  }
+}
 
 // The server may be long in storing it: the next song does not wait for that, but writes over what is told of
 // this one.
 void PublishOnceStored(Descriptor connection, bool isWished) {
   StartJob("recording's end",
            [connection = std::make_shared<Descriptor>(std::move(connection)), isWished, party = gParty.load(),
-            publish = gRoomSlots.publisherOfRecording()](Worker& self) {
+            publisher = gRoomSlots.publisherOfRecording()](Worker& self) {
              const bool isStored = FinishRecording(*connection, self);
              if (party != gParty) return;
              if (!isStored) return TellItIsLost(isWished);
-             if (publish) publish();
-             ShowLists();
+             if (!publisher.toList) return;
+             // The room's list shows it without waiting for the transfer server.
+             StartJob("recording's report",
+                      [party, tell = publisher.toCloud](Worker& self) { TellUntilHeard(self, party, tell); });
+             TellUntilHeard(self, party, publisher.toList);
+             if (party == gParty) ShowLists();
            });
 }
 
 }  // namespace
 
-void ForgetRecordingsOnTheirWay() { ++gParty; }
+void ForgetRecordingsOnTheirWay() {
+  ++gParty;
+  gPartyHasRecorded = false;
+}
+
+int DeleteRecordFile() {
+  if (!gszRecordSvrIP[0]) return 0;
+  const std::string request = CommandText("DeleteRecordFile STB_IP:%s\r\n\r\n", m_szMyIP);
+  const Status status = TellServer(Ask::kRecordServer, request);
+  if (status.answered) return status.value;
+  StartJob("old recordings", [request, party = gParty.load()](Worker& self) {
+    TellUntilHeard(self, party, [&] {
+      return gPartyHasRecorded || QueryStatus(Ask::kRecordServer, request).answered;  // it deletes all
+    });
+    if (party == gParty) ShowLists();
+  });
+  return status.value;
+}
 
 void KRStartRecordThrd(Worker& self) {
   const bool isWished = IsRecording();

@@ -15,6 +15,8 @@ int StartHostTestPlayer();                  // plays the current piece: always 1
 // Until nothing is recorded or played any more, which takes less than a second once it has been told to end.
 void WaitForRecordOrPlayThreadExit();
 void ForgetRecordingsOnTheirWay();  // the record server has yet to store them, and their party has gone
+// The last party's, on the record server. One that is away is told again, until this party records something.
+int DeleteRecordFile();
 
 void KRStartRecordThrd(Worker& self);             // records until QuitRecordThread
 void KRRecvFromServerThrd(Worker& self);          // a recording, until QuitHostThread

@@ -2,12 +2,10 @@
 
 #include <string>
 
-#include "device/command_line.h"
 #include "device/log.h"
 #include "ktv/engine/engine.h"
 #include "ktv/engine/record_play.h"
 #include "ktv/message_codes.h"
-#include "ktv/net/query.h"
 #include "ktv/play_state.h"
 #include "ktv/player/playback.h"
 #include "ktv/player/video.h"
@@ -145,11 +143,6 @@ bool StopSongRecording() {
   ShowRecordingsPageAgain();
   KRKtvNext();
   return true;
-}
-
-int DeleteRecordFile() {
-  if (!gszRecordSvrIP[0]) return 0;
-  return TellServer(Ask::kRecordServer, CommandText("DeleteRecordFile STB_IP:%s\r\n\r\n", m_szMyIP)).value;
 }
 
 }  // namespace ktv

@@ -13,7 +13,6 @@ int KRDoRecord();
 int KRDoRecordPlay(uint8_t group, int mediaId, const Piece& piece, Listening mark);
 bool MayPlayRecording();        // false: KRDoRecordPlay would refuse whatever it is given
 int KRStopDoRecord_AND_Play();  // always 1
-int DeleteRecordFile();         // the room's recordings on the record server
 
 // The guest's command: the song that plays begins again and is recorded, and the room's other devices hear of
 // it. False: it is not, and a box tells the guest: nothing is to be shown over it.

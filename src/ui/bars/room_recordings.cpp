@@ -147,11 +147,6 @@ int MyKSongStop() { return !IsRecording() || StopSongRecording(); }
 
 // ---- Playing back
 
-Answer<RecordingRecord> AskRecordings() {
-  return Query<RecordingRecord>(
-      Ask::kVenue, CommandText("Lookup_RecordWithUserID STB_IP:%s UserID:%d\r\n\r\n", m_szMyIP, 0));
-}
-
 Piece PieceOf(const RecordingRecord& recording) {
   const std::string_view file = gbk::Field(recording.szFileName);
   Piece piece(SongOf(file), recording.btLanguage);

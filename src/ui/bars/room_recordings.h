@@ -7,13 +7,11 @@
 #include <string_view>
 
 #include "device/box.h"
+#include "ktv/cloud/recordings.h"
 #include "ktv/engine/recorder.h"
-#include "ktv/net/query.h"
 #include "ui/window/surroundings.h"
 
 namespace ktv {
-
-struct RecordingRecord;  // ktv/records.h
 
 // What room command 29 carries: STBSendInfo(29, code).
 enum RecordCode : int32_t {
@@ -44,7 +42,6 @@ char* RecordingJson(int code);                     // what goes with a code: hea
 
 // ---- For the pages
 
-Answer<RecordingRecord> AskRecordings();  // of the room
 Piece PieceOf(const RecordingRecord& recording);
 
 // The first reason why nothing can be recorded now. False: it can. Some reasons have no text for the guest.

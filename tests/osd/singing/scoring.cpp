@@ -203,7 +203,9 @@ class Recordings : public tests::Room {
     gRecordPlayVol = 100;
     info.VideoStatus = 1;
     saved_ = 0;
-    gRoomSlots.publisherOfRecording = [] { return std::function<void()>([] { ++saved_; }); };
+    gRoomSlots.publisherOfRecording = [] {
+      return RecordingPublisher{.toList = [] { return ++saved_ > 0; }, .toCloud = [] { return true; }};
+    };
   }
   ~Recordings() override {
     WaitForRecordOrPlayThreadExit();
