@@ -35,6 +35,7 @@ struct Download {
   int64_t lastNews = 0;  // it was ordered, or has got further
   int state = 0, percent = 0, group = 0;
   std::string path;
+  std::string order;  // that has not been answered
 };
 
 struct [[gnu::packed]] CloudState {
@@ -107,6 +108,8 @@ void Announce(const Download& download) {
 bool AskCloud(Download download, int64_t now) {
   auto answer = Query<CloudState>(
       Ask::kCloudDownload, CommandText("GetMediaDownLoadInfo SerialNo:%s \r\n\r\n", download.serial.c_str()));
+  if (answer.answered && !download.order.empty() && QueryStatus(Ask::kCloudDownload, download.order).answered)
+    download.order.clear();
   if (answer.size() != 1) return false;
   const CloudState cloud = answer[0];
   DebugLog(kLog, __LINE__,
@@ -174,7 +177,7 @@ Progress BringUpToDate(SongEntry& song, bool unknownIsComplete) {
 
 }  // namespace
 
-int InsertDownLoadingSongList(uint32_t id, const char* serial) {
+int InsertDownLoadingSongList(uint32_t id, const char* serial, const std::string& unansweredOrder) {
   if (!serial) serial = "";
   DebugLog(kLog, __LINE__, "InsertDownLoadingSongList dwSongID = %u, pInMediaSerialNo = %s\n", id, serial);
   Download download;
@@ -183,10 +186,10 @@ int InsertDownLoadingSongList(uint32_t id, const char* serial) {
   download.number = atoi(serial);
   download.lastAsked = download.lastNews = MonotonicMs() / 1000;
   LockGuard held(gDownLoadingCrtSec);
-  if (Download* known = *serial ? Find(download.number) : nullptr)
-    known->lastNews = download.lastNews;
-  else
-    gDownloads.insert(gDownloads.begin(), download);
+  Download* known = *serial ? Find(download.number) : nullptr;
+  if (!known) known = &*gDownloads.insert(gDownloads.begin(), download);
+  known->lastNews = download.lastNews;
+  if (!unansweredOrder.empty()) known->order = unansweredOrder;
   if (!gWatch.Running()) gWatch.Start("downloads", Watch);
   return 1;
 }

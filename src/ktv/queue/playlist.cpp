@@ -141,9 +141,10 @@ void OrderDownload(const SongEntry& song) {
   std::string uniqueNo = song.AppID.empty() ? UniqueNoOfModule(gnCurrentModuleID) : "shoujidiange";
   if (uniqueNo.empty()) uniqueNo = "shishixiazai";
   const char* serial = song.szMediaSerialNo.c_str();
-  QueryStatus(Ask::kCloudDownload,
-              CommandText("SendMediaDownLoad SerialNo:%s UniqueNo:%s\r\n\r\n", serial, uniqueNo.c_str()));
-  InsertDownLoadingSongList(song.dwSongID, serial);
+  const std::string order =
+      CommandText("SendMediaDownLoad SerialNo:%s UniqueNo:%s\r\n\r\n", serial, uniqueNo.c_str());
+  const bool isAnswered = QueryStatus(Ask::kCloudDownload, order).answered;
+  InsertDownLoadingSongList(song.dwSongID, serial, isAnswered ? "" : order);
 }
 
 void SendFilmRequest(FilmRequest request, SongEntry song) {
