@@ -5,6 +5,7 @@
 #include <cstring>
 #include <memory>
 #include <optional>
+#include <utility>
 
 #include "device/box.h"
 #include "device/command_line.h"
@@ -43,12 +44,15 @@ std::string SongNameIn(const std::string& fileName) {
 }
 
 // One that did not answer may have done it all the same.
-bool PutIntoList(const Piece& piece) {
-  const auto recordings = AskRecordings();
-  const auto isIt = [&](const RecordingRecord& each) { return gbk::Field(each.szFileName) == piece.file; };
-  bool isAnswered = recordings.answered;
-  if (!isAnswered || std::ranges::any_of(recordings.records(), isIt)) return isAnswered;
+bool PutIntoList(const Piece& piece, bool isAgain) {
+  if (isAgain) {
+    const auto recordings = AskRecordings();
+    const auto isIt = [&](const RecordingRecord& each) { return gbk::Field(each.szFileName) == piece.file; };
+    if (!recordings.answered) return false;
+    if (std::ranges::any_of(recordings.records(), isIt)) return true;
+  }
   const Tracks& tracks = piece.tracks;
+  bool isAnswered = false;
   SaveToDatabase(piece.file.c_str(), piece.videoFormat.c_str(), piece.audioFormat.c_str(), tracks.volume,
                  tracks.vocal, tracks.accompany, tracks.channel, piece.language, piece.video.c_str(),
                  &isAnswered);
@@ -145,7 +149,9 @@ RecordingPublisher PublisherOfRecording() {
     query->Add("recordname", piece.file).Add("songname", song->szSongName.text).Add("singer", song->ActorNm);
   }
   RecordingPublisher publisher;
-  publisher.toList = [piece] { return PutIntoList(piece); };
+  publisher.toList = [piece, isAgain = false]() mutable {
+    return PutIntoList(piece, std::exchange(isAgain, true));
+  };
   publisher.toCloud = [about, query] {
     if (!TellTransferServer("stb/saverecordmeta", *about).isHeard) return false;
     if (query) AskCloud(CloudAddress(Cloud::kData, "/index/singscore/update", *query));
