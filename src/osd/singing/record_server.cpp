@@ -1,8 +1,8 @@
 #include "osd/singing/record_server.h"
 
-#include <poll.h>
+#include <sys/socket.h>
 
-#include <algorithm>
+#include <cerrno>
 
 #include "device/clock.h"
 
@@ -11,8 +11,9 @@ namespace ktv {
 namespace {
 
 constexpr int kRecordPort = 34003;
-constexpr int kConnect = 5000, kReceive = 10'000, kSend = 2000;
+constexpr int kConnect = 5000, kReceive = 10'000;
 constexpr int kSlice = 200;  // so long at most a thread that is to end waits
+constexpr size_t kMostUnsent = kAnswer.beginMs * 48 * 2 * sizeof(int16_t);  // so long a sound
 
 }  // namespace
 
@@ -25,7 +26,11 @@ bool RecordServer::Ask(const std::string& request) {
 }
 
 bool RecordServer::Send(const void* data, size_t size) {
-  return SendAll(connection_.get(), data, size, MonotonicMs() + kSend, &self_) == Io::kDone;
+  unsent_.append(static_cast<const char*>(data), size);
+  const ssize_t sent = send(connection_.get(), unsent_.data(), unsent_.size(), MSG_NOSIGNAL | MSG_DONTWAIT);
+  if (sent < 0) return (errno == EAGAIN || errno == EINTR) && unsent_.size() <= kMostUnsent;
+  unsent_.erase(0, size_t(sent));
+  return true;
 }
 
 int RecordServer::Read(void* to, int size) {
@@ -41,13 +46,13 @@ int RecordServer::Read(void* to, int size) {
   return got;
 }
 
-bool FinishRecording(const Descriptor& connection, const Worker& self) {
-  const uint32_t end = 0;
+bool FinishRecording(SungRecording& recording, const Worker& self) {
+  const int fd = recording.connection.get();
+  std::string& rest = recording.unsent;
+  rest.append(sizeof(uint32_t), '\0');  // a piece without sound
   uint32_t refused = 1;
-  const int64_t deadline = MonotonicMs() + kAnswer.beginMs;
-  return SendAll(connection.get(), &end, sizeof end, deadline, &self) == Io::kDone &&
-         ReceiveAll(connection.get(), &refused, sizeof refused, {}, nullptr, &self) == Io::kDone &&
-         refused == 0;
+  return SendAll(fd, rest.data(), rest.size(), MonotonicMs() + kAnswer.Ms(rest.size()), &self) == Io::kDone &&
+         ReceiveAll(fd, &refused, sizeof refused, {}, nullptr, &self) == Io::kDone && refused == 0;
 }
 
 }  // namespace ktv

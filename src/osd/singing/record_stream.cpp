@@ -98,10 +98,9 @@ class Recording {
  public:
   explicit Recording(const Worker& self) : self_(self), server_(self, QuitRecordThread) {}
 
-  // All of it has been sent on `connection`, and it is long enough to be kept; it is too short; the server is
-  // lost.
-  enum End { kIsSent, kIsShort, kIsLost };
-  End Run(Descriptor& connection) {
+  // It is long enough to be kept; it is too short; the server is lost.
+  enum End { kIsSung, kIsShort, kIsLost };
+  End Run(SungRecording& recording) {
     Microphones microphones;
     if (!Begin()) return kIsLost;
     while (!QuitRecordThread && !self_.Stopping()) {
@@ -112,8 +111,8 @@ class Recording {
       if (!Send(mix_.Ready())) return kIsLost;
     }
     if (sent_ / kRate < size_t(gnShortestRecordTime.load())) return kIsShort;
-    connection = server_.Release();
-    return kIsSent;
+    recording = server_.Release();
+    return kIsSung;
   }
 
  private:
@@ -168,11 +167,11 @@ void TellUntilHeard(Worker& self, int party, const std::function<bool()>& tell) 
 
 // The server may be long in storing it: the next song does not wait for that, but writes over what is told of
 // this one.
-void PublishOnceStored(Descriptor connection, bool isWished) {
+void PublishOnceStored(SungRecording recording, bool isWished) {
   StartJob("recording's end",
-           [connection = std::make_shared<Descriptor>(std::move(connection)), isWished, party = gParty.load(),
-            publisher = gRoomSlots.publisherOfRecording()](Worker& self) {
-             const bool isStored = FinishRecording(*connection, self);
+           [recording = std::make_shared<SungRecording>(std::move(recording)), isWished,
+            party = gParty.load(), publisher = gRoomSlots.publisherOfRecording()](Worker& self) {
+             const bool isStored = FinishRecording(*recording, self);
              if (party != gParty) return;
              if (!isStored) return TellItIsLost(isWished);
              if (!publisher.toList) return;
@@ -207,9 +206,9 @@ int DeleteRecordFile() {
 
 void KRStartRecordThrd(Worker& self) {
   const bool isWished = IsRecording();
-  Descriptor connection;
-  const Recording::End end = Recording(self).Run(connection);
-  if (end == Recording::kIsSent) PublishOnceStored(std::move(connection), isWished);
+  SungRecording recording;
+  const Recording::End end = Recording(self).Run(recording);
+  if (end == Recording::kIsSung) PublishOnceStored(std::move(recording), isWished);
   if (end == Recording::kIsShort && isWished && HowPieceEnded() == PieceEnd::kByGuest)
     MessageBoxWndProcHint(CommandText("录音不足%d秒,\t没有保存", gnShortestRecordTime.load()));
   if (end == Recording::kIsLost) {

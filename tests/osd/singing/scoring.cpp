@@ -26,6 +26,7 @@
 #include "osd/plane.h"
 #include "osd/singing/game_rules.h"
 #include "osd/singing/game_tools.h"
+#include "osd/singing/record_server.h"
 #include "osd/singing/recorder.h"
 #include "osd/singing/score_engine.h"
 #include "osd/singing/score_pictures.h"
@@ -317,6 +318,43 @@ TEST_F(Recordings, AreInNoListOfTheNextParty) {
   hasGone = true;
   EXPECT_TRUE(tests::Soon([&] { return isOver.load(); }));
   EXPECT_EQ(saved_, 0);
+}
+
+TEST_F(Recordings, WaitForAServerThatRests) {
+  // Of this test's own world: little is on its way unread.
+  std::ofstream("/proc/sys/net/ipv4/tcp_wmem") << "4096 16384 65536";
+  std::atomic<bool> rests{true};
+  std::string sound;
+  tests::TcpPeer server(
+      [&](tests::Connection& client) {
+        client.ReadUntil("\r\n\r\n");
+        while (rests) SleepMs(20);
+        sound = ReceiveSound(client);
+        client.Write(std::string(4, '\0'));
+        client.WaitForEnd();
+      },
+      kRecordPort);
+  const Worker self;
+  const SharedInt quit{0};
+  const std::string second(192'000, 's');
+  const uint32_t size = uint32_t(second.size());
+  const auto sing = [&](RecordServer& to, int seconds) {
+    bool isTaken = to.Ask("RECORD\r\n\r\n");
+    while (isTaken && seconds-- > 0) isTaken = to.Send(&size, sizeof size) && to.Send(second.data(), size);
+    return isTaken;
+  };
+  RecordServer busy(self, quit), lost(self, quit);
+  const int64_t begin = MonotonicMs();
+  EXPECT_TRUE(sing(busy, 10));
+  EXPECT_LT(MonotonicMs() - begin, 1000) << "who sings does not wait";
+  SungRecording recording = busy.Release();
+  rests = false;
+  EXPECT_TRUE(FinishRecording(recording, self));
+  EXPECT_EQ(sound.size(), 10 * second.size());
+
+  rests = true;
+  EXPECT_FALSE(sing(lost, 20)) << "it rests for too long";
+  rests = false;
 }
 
 TEST_F(Recordings, EndWithALostServerAndTheSongGoesOn) {
