@@ -5,10 +5,10 @@
 namespace ktv {
 
 static std::atomic<PlayingVideo> gPlace{PLAYING_NONE};
-static std::atomic<int> gType{VIDEO_NONE};
+static std::atomic<int> gType{VIDEO_NONE}, gSong{0};
 static std::atomic<bool> gEndsUncounted{false}, gIntervalAdPlays{false}, gMainBoxHasSaidIt{false};
 
-NowPlaying WhatPlays() { return {gPlace, gType}; }
+NowPlaying WhatPlays() { return {gPlace, gType, gSong}; }
 
 template <int... types>
 static bool PlaysOneOf() {
@@ -42,10 +42,12 @@ void SayPlace(PlayingVideo place) { gPlace = place; }
 void SayWhatPlays(NowPlaying what) {
   gPlace = what.place;
   gType = what.type;
+  gSong = what.song;
   if (what.type != VIDEO_NONE) gEndsUncounted = false;
 }
 void SayItHasEnded() {
   SayPlace(PLAYING_NONE);
+  gSong = 0;
   int package = VIDEO_SONGIMAGE;  // the decoder is heard again
   gType.compare_exchange_strong(package, VIDEO_NONE);
 }

@@ -36,6 +36,7 @@ enum VideoPlayType : int32_t {
 struct NowPlaying {
   PlayingVideo place = PLAYING_NONE;  // whose turn it is: a song's, a film's, the venue's own ...
   int type = VIDEO_NONE;              // a VideoPlayType or a SongPlay, as notice 1007 tells the other boxes
+  int song = 0;  // the queue's entry that plays, by its number; 0: something else does, perhaps in its place
 };
 NowPlaying WhatPlays();
 

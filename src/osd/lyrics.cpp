@@ -13,6 +13,7 @@
 #include "device/worker.h"
 #include "ktv/now_playing.h"
 #include "ktv/play_state.h"
+#include "ktv/player/audio_song.h"
 #include "ktv/player/song_image.h"
 #include "ktv/queue/song_list.h"
 #include "osd/drawing.h"
@@ -39,6 +40,7 @@ constexpr uint32_t kWhite = 0xFFFFFFFF, kSungColour = 0xFFFFD200;
 using LyricPtr = std::shared_ptr<const Lyric>;
 struct Song {
   unsigned number = 0;  // a new one for each announcement
+  int entry = 0;        // of the queue, as WhatPlays() has it
   std::string serial;
   SongName name;
   std::string singers, file;
@@ -46,6 +48,11 @@ struct Song {
 };
 std::mutex gLock;
 Song gSong;
+
+// Its text is kept when it has ended. A package that the venue's server has chosen is no entry of the queue.
+bool Plays(const Song& song) {
+  return song.entry == WhatPlays().song && (song.entry != 0 || IsPlaySongImage());
+}
 
 LyricPtr Parse(HeapBlock<char> bytes, int32_t size) {
   if (!bytes || size <= 0) return nullptr;
@@ -75,7 +82,7 @@ std::string VenueFile(const std::string& serial, const char* kind) {
 // A song with guests' photos has lyrics of its own too.
 std::string LyricFile(const Song& song) {
   if (!song.file.empty()) return song.file;
-  auto photos = gnIsMakeMV ? CurrentMakeMVMsg() : nullptr;
+  auto photos = CurrentMakeMVMsg();
   return photos && !photos->lyricUrl.empty() ? photos->lyricUrl : VenueFile(song.serial, "");
 }
 
@@ -287,23 +294,21 @@ void RunLyrics(Worker& self) {
   LyricLines transliterated(OSDNODE_TRANSLYRIC, 1, AboveInfoBar() + 3 * ByPlane(40, 24));
   Fetcher own(&Song::lyric, LoadOwn), translated(&Song::transliterated, LoadTransliterated);
   while (!self.Stopping()) {
-    const bool isCovered = gOsdNode[OSDNODE_LOOPPICTURE].shown != 0;
-    const bool isLyricWanted = gnIsVideoStart == 1 && gnIsLyricVisible == 1 && !isCovered;
-    // The last song's text stays here while something else plays.
-    const bool isTransliterationWanted = gnIsTransVideoStart == 1 && gnIsTransLyricVisible == 1 &&
-                                         gnUseChangeLyricFlg == 1 && !isCovered && SongPlays() &&
-                                         !NowPlays(VIDEO_RECORDPLAY);
+    Song song;
+    {
+      std::lock_guard held(gLock);
+      song = gSong;
+    }
+    const bool isSeen = Plays(song) && !gOsdNode[OSDNODE_LOOPPICTURE].shown;
+    const bool isLyricWanted = isSeen && gnIsVideoStart == 1 && gnIsLyricVisible == 1;
+    const bool isTransliterationWanted =
+        isSeen && gnIsTransVideoStart == 1 && gnIsTransLyricVisible == 1 && gnUseChangeLyricFlg == 1;
     if (!isLyricWanted) lines.Hide();
     if (!isTransliterationWanted) transliterated.Hide();
     gAreShown = isLyricWanted || isTransliterationWanted;
     if (!gAreShown) {
       self.Wait(100);
       continue;
-    }
-    Song song;
-    {
-      std::lock_guard held(gLock);
-      song = gSong;
     }
     if (isLyricWanted) own.Fetch(song);
     if (isTransliterationWanted) translated.Fetch(song);
@@ -324,6 +329,7 @@ void RunLyrics(Worker& self) {
 
 int32_t PlayedMs() {
   if (IsPlaySongImage()) return SongImageAudioGetPts();
+  if (SoundSongPlays()) return SoundPlayedMs();
   uint32_t now = 0, first = 0;
   KM_MpegDecoderGetVideoPts(0, &now);
   KM_MpegDecoderGetFirstVideoPts(0, &first);
@@ -336,7 +342,7 @@ void KRSetLyricForSongNum(const char* serial, const SongName& song, const char* 
     return;
   }
   std::lock_guard held(gLock);
-  gSong = {gSong.number + 1, serial, song, singers, file ? file : "", nullptr, nullptr};
+  gSong = {gSong.number + 1, WhatPlays().song, serial, song, singers, file ? file : "", nullptr, nullptr};
 }
 
 void StartLyricThread() { StartJob("lyrics on the TV", RunLyrics); }

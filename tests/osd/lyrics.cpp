@@ -63,6 +63,7 @@ TEST(Lyrics, GoOnInTheNextRowWhenALineIsLong) {
   std::ofstream(path) << "[00:00.00]";
   for (int n = 0; n < 30; ++n) std::ofstream(path, std::ios::app) << "唱到天亮";
   StartLyricThread();
+  SayWhatPlays({PLAYING_SONG, VIDEO_SONG, 1});
   KRSetLyricForSongNum("100001", {"夜航的灯", Script::kChinese}, "何远帆", path);
   gnIsLyricVisible = gnIsVideoStart = 1;
   auto inkOfRow = [&](int row, int from, int to) {
@@ -85,6 +86,7 @@ TEST(Lyrics, GoOnInTheNextRowWhenALineIsLong) {
   EXPECT_FALSE(inkOfRow(0, 0, 20) || inkOfRow(0, 700, 720)) << "its end is cut off without a sign";
   gnIsVideoStart = gnIsLyricVisible = 0;
   EXPECT_TRUE(plane.Until([] { return !AreLyricsShown(); }));
+  SayNothingPlays();
   unlink(path);
 }
 
@@ -95,6 +97,7 @@ TEST(Lyrics, ShowTheSungAndTheNextLineUntilTheSongEnds) {
     close(mkstemp(path));
     std::ofstream(path) << "[00:00.00]第一句唱给你听\n[00:09.00]这一句还没有唱到\n";
     StartLyricThread();
+    SayWhatPlays({PLAYING_SONG, VIDEO_SONG, 1});
     KRSetLyricForSongNum("100001", {"夜航的灯", Script::kChinese}, "何远帆", path);
     gnIsLyricVisible = gnIsVideoStart = 1;
     auto hasInk = [&](uint32_t colour, int from, int to) {
@@ -113,29 +116,34 @@ TEST(Lyrics, ShowTheSungAndTheNextLineUntilTheSongEnds) {
     gnIsVideoStart = 0;
     EXPECT_TRUE(plane.Until([&] { return !AreLyricsShown() && !IsShown(OSDNODE_LYRIC); }, nullptr, 200));
     gnIsLyricVisible = 0;
+    SayNothingPlays();
     unlink(path);
   }
 }
 
 // Its text is kept, and would run over whatever follows it.
-TEST(Lyrics, InLatinLettersAreTheSongsAlone) {
+TEST(Lyrics, AreTheirSongsAlone) {
   Plane plane(720);
   StartLyricThread();
-  gnIsTransVideoStart = gnIsTransLyricVisible = gnUseChangeLyricFlg = 1;
-  auto say = [](PlayingVideo place, int type) {
-    SayPlace(place);
-    SayWhatOpens(type);
-  };
-  for (const NowPlaying& other : {NowPlaying{PLAYING_OTHER, VIDEO_ONLINEAD},
-                                  {PLAYING_FILM, VIDEO_NONE},
-                                  {PLAYING_SONG, VIDEO_RECORDPLAY}}) {
-    say(PLAYING_SONG, VIDEO_SONG);
-    EXPECT_TRUE(plane.Until([] { return AreLyricsShown(); }));
-    say(other.place, other.type);
-    EXPECT_TRUE(plane.Until([] { return !AreLyricsShown(); }, nullptr, 200)) << other.place << other.type;
+  const NowPlaying song = {PLAYING_SONG, VIDEO_SONG, 1};
+  SayWhatPlays(song);
+  KRSetLyricForSongNum("100001", {"夜航的灯", Script::kChinese}, "何远帆", nullptr);
+  for (bool isLatin : {false, true}) {
+    gnIsVideoStart = gnIsLyricVisible = !isLatin;
+    gnIsTransVideoStart = gnIsTransLyricVisible = gnUseChangeLyricFlg = isLatin;
+    for (const NowPlaying& other : {NowPlaying{PLAYING_OTHER, VIDEO_ONLINEAD},
+                                    {PLAYING_FILM, SONGPLAY_MOVIE},
+                                    {PLAYING_SONG, VIDEO_NONE},  // a hall broadcast
+                                    {PLAYING_SONG, SONGPLAY_GAME, 2},
+                                    {PLAYING_SONG, VIDEO_RECORDPLAY, 3}}) {
+      SayWhatPlays(song);
+      EXPECT_TRUE(plane.Until([] { return AreLyricsShown(); }));
+      SayWhatPlays(other);
+      EXPECT_TRUE(plane.Until([] { return !AreLyricsShown(); }, nullptr, 200)) << other.place << other.type;
+    }
   }
   gnIsTransVideoStart = gnIsTransLyricVisible = gnUseChangeLyricFlg = 0;
-  say(PLAYING_NONE, VIDEO_NONE);
+  SayNothingPlays();
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // What may be shown before the next song of the queue.
 
 #include <cstring>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -21,8 +22,10 @@ namespace ktv {
 static constexpr char kLog[] = "ktv/ktv";
 
 void BeginVideo(VideoPtr video, PlayingVideo playing, int playType) {
+  const bool isBroadcast = playType == VIDEO_NONE;
+  const auto entry = playing == PLAYING_SONG && !isBroadcast ? GetPlayingMediaNode() : std::nullopt;
   hKtvVideo.Put(std::move(video));
-  SayWhatPlays({playing, playType});
+  SayWhatPlays({playing, playType, entry ? entry->entryNo : 0});
   gKtv.mKtvPlaying = 1;
 }
 

@@ -1,10 +1,13 @@
 #include "ktv/player/audio_song.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstdint>
 #include <cstring>
 #include <string>
+#include <utility>
 
+#include "device/clock.h"
 #include "device/log.h"
 #include "ktv/cloud/talent_show.h"
 #include "ktv/engine/engine.h"
@@ -27,6 +30,7 @@ constexpr int kFullRest = 10;
 constexpr int kReconnects = 10;
 
 SharedInt gnWavMp3BgVideoIndex{0};
+std::atomic<int64_t> gSoundBegan{0};  // later by the pauses
 
 // ---- Background videos. The sound's own level holds, not that of the video behind it.
 
@@ -69,6 +73,7 @@ class SoundPump {
     KRDebugFunction(kLog, __LINE__, "ktv audio thread begin");
     const bool isOwn = gnWavMp3IsUserDefined;  // the background's opening changes it
     if (Begin()) {
+      KeepTime();
       background_ = isOwn ? OpenOwnBackground() : CreateBGVideo();
       while (FillBuffer()) {
       }
@@ -110,8 +115,19 @@ class SoundPump {
     return memcmp(head.riff, "RIFF", 4) == 0;
   }
 
+  // The player does not tell how far the sound is.
+  void KeepTime() {
+    constexpr int kPaused = 2;
+    const int64_t now = MonotonicMs(), before = std::exchange(lookedAt_, now);
+    if (isFirst_)
+      gSoundBegan = now;
+    else if (info.VideoStatus == kPaused)
+      gSoundBegan += now - before;
+  }
+
   // False: the song ends.
   bool FillBuffer() {
+    KeepTime();
     info.IsVideoOpen = 1;  // also when the background has failed: the room's controls go by it
     PauseIfAsked(*video_);
     video_->AnswerOrder(0);
@@ -147,6 +163,7 @@ class SoundPump {
   VideoStream* const stream_;
   VideoPtr background_;
   bool isFirst_ = true;
+  int64_t lookedAt_ = 0;
   int reconnects_ = kReconnects;
 };
 
@@ -166,6 +183,7 @@ VideoPtr CreateBGVideo() {
   return video;
 }
 
+int SoundPlayedMs() { return int(MonotonicMs() - gSoundBegan); }
 int GetWavMp3BgVideoIndex() { return gnWavMp3BgVideoIndex; }
 void SetWavMp3BgVideoIndex(int index) { gnWavMp3BgVideoIndex = index; }
 

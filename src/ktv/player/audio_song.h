@@ -9,6 +9,8 @@ void KtvAudioThread(VideoPtr video);  // their pump
 VideoPtr KRKtvAudioCreate(const char* url, int group, int mediaId, const char* serial, int* noServer,
                           int offset);  // the sound alone
 
+int SoundPlayedMs();  // of the song: the video behind it begins again and again
+
 // Set when such a song opens.
 extern SharedInt gnWavMp3IsUserDefined;         // a file of the venue's own
 extern SharedInt gpMusicShadowDataIndex;        // group of background videos, -1 none
