@@ -8,6 +8,10 @@ namespace ktv {
 enum LiveShowType : int { kNoLivePicture = -1, kInputAlone = 1, kInputSmall = 2, kSongSmall = 3 };
 int GetLiveBroadcastShowType();
 void SetLiveBroadcastShowType(int type);
+inline bool LivePictureFillsTv() {
+  const int type = GetLiveBroadcastShowType();
+  return type == kInputAlone || type == kSongSmall;
+}
 int KRGetMoviePreviewVideo();  // 1 while the film page's preview is open
 void KRSetMoviePreviewVideo(int open);
 

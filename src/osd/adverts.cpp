@@ -15,6 +15,7 @@
 #include "device/worker.h"
 #include "ktv/cloud/advertisements.h"
 #include "ktv/cloud/statistics.h"
+#include "ktv/live_camera.h"
 #include "ktv/net/servers.h"
 #include "ktv/net/stream.h"
 #include "ktv/play_state.h"
@@ -135,11 +136,13 @@ PicturePtr LoopPicture(int n) {
   return loaded ? std::move(image) : nullptr;
 }
 
+int64_t LoopPicturesSince() { return LivePictureFillsTv() ? 0 : gLoopPictureSince.load(); }
+
 // The next of the numbered pictures; behind the last one the first.
 void ShowLoopPicture(int& n) {
   PicturePtr image = LoopPicture(n);
   if (!image && n > 0) image = LoopPicture(n = 0);
-  if (!image || !gLoopPictureSince) return;
+  if (!image || !LoopPicturesSince()) return;
   ++n;
   KROsd_ShowPicture(OSDNODE_LOOPPICTURE, OsdPictureOf(*image), {0, 0, KROSDWIDTH, KROSDHEIGHT});
   SaveShowPicData(1, image->szMD5);
@@ -149,7 +152,7 @@ void RunLoopPictures(Worker& self) {
   int next = 0;
   int64_t shown = 0;
   while (self.Wait(200)) {
-    const int64_t since = gLoopPictureSince;
+    const int64_t since = LoopPicturesSince();
     if (!since) {
       if (shown) KROsd_ReleaseOsdNode(OSDNODE_LOOPPICTURE);
       shown = 0;

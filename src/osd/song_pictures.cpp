@@ -2,6 +2,7 @@
 // songs, and the talent show's invitation.
 
 #include <algorithm>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -11,6 +12,7 @@
 #include "device/lock.h"
 #include "device/worker.h"
 #include "ktv/cloud/talent_show.h"
+#include "ktv/live_camera.h"
 #include "ktv/net/servers.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/song_list.h"
@@ -44,13 +46,15 @@ MemoryDC PhotoForTv(const std::string& url) {
   return whole;
 }
 
-bool IsPhotoSong() { return gnIsMakeMV == 1 || gnIsMakeMV == 2; }
+using Photos = std::shared_ptr<const MobileMVMsg>;
 
-void FadeTo(Worker& self, HDC before, HDC photo) {
+Photos PhotosNow() { return LivePictureFillsTv() ? nullptr : CurrentMakeMVMsg(); }
+
+void FadeTo(Worker& self, const Photos& photos, HDC before, HDC photo) {
   constexpr int kFadeMs = 1000;
   const KMRect tv = {0, 0, KROSDWIDTH, KROSDHEIGHT};
   const int64_t start = MonotonicMs();
-  for (int opacity = 0; opacity < 255 && KROsd_WaitForPass(self) && IsPhotoSong();) {
+  for (int opacity = 0; opacity < 255 && KROsd_WaitForPass(self) && PhotosNow() == photos;) {
     opacity = int(std::min<int64_t>((MonotonicMs() - start) * 255 / kFadeMs, 255));
     OsdDrawing drawing(OSDNODE_PHONEMV);
     if (!drawing) return;
@@ -62,18 +66,19 @@ void FadeTo(Worker& self, HDC before, HDC photo) {
   }
 }
 
-void ShowPhotos(Worker& self, const MobileMVMsg& message) {
+void ShowPhotos(Worker& self, const Photos& photos) {
   constexpr int kPhotoMs = 6000;
-  const std::vector<std::string> files = PictureFiles(message.pictures);
+  const std::vector<std::string> files = PictureFiles(photos->pictures);
   KROsd_InitOsdNode(OSDNODE_PHONEMV, 0, 0, KROSDWIDTH, KROSDHEIGHT, 0);
   gOsdNode[OSDNODE_PHONEMV].shown = 1;
   MemoryDC before;
-  for (size_t n = 0; !files.empty() && IsPhotoSong() && !self.Stopping(); ++n) {
+  for (size_t n = 0; !files.empty() && PhotosNow() == photos && !self.Stopping(); ++n) {
     if (MemoryDC photo = PhotoForTv(files[n % files.size()])) {
-      FadeTo(self, before.get(), photo.get());
+      FadeTo(self, photos, before.get(), photo.get());
       before = std::move(photo);
     }
-    for (int64_t end = MonotonicMs() + kPhotoMs; MonotonicMs() < end && IsPhotoSong() && self.Wait(100);) {
+    for (int64_t end = MonotonicMs() + kPhotoMs;
+         MonotonicMs() < end && PhotosNow() == photos && self.Wait(100);) {
     }
   }
   KROsd_ReleaseOsdNode(OSDNODE_PHONEMV);
@@ -81,14 +86,18 @@ void ShowPhotos(Worker& self, const MobileMVMsg& message) {
 
 void RunPhotos(Worker& self) {
   while (self.Wait(200)) {
-    if (auto message = IsPhotoSong() ? CurrentMakeMVMsg() : nullptr) ShowPhotos(self, *message);
+    if (const Photos photos = PhotosNow()) ShowPhotos(self, photos);
   }
 }
 
 // ---- Between two songs
 
-// The venue's picture, as large as the TV has room for it, and the name in its middle.
+// The venue's picture, as large as the TV has room for it, and the name in its middle. Null: no song follows.
 MemoryDC NextSongPicture() {
+  uint32_t id;
+  SongName song, singer;
+  std::string ring;
+  if (!GetPlayingMediaOsd(id, song, singer, ring)) return nullptr;
   MemoryDC ground;
   {
     LockGuard held(gVLNPictureLock);
@@ -101,10 +110,6 @@ MemoryDC NextSongPicture() {
   MemoryDC picture = NewOsdPicture(width, height);
   if (!picture) return picture;
   LayPicture(picture.get(), WholeOf(picture.get()), ground.get());
-  uint32_t id;
-  SongName song, singer;
-  std::string ring;
-  if (!GetPlayingMediaOsd(id, song, singer, ring)) return picture;
   const OsdTextStyle style = {.size = ByPlane(48, 28), .outlined = true};
   const int room = width - style.size;
   DrawCentredOsdText(picture.get(), {style.size / 2, 0, room, height}, ShortenOsdText(song, style, room),

@@ -3,7 +3,9 @@
 
 #include "device/event.h"
 #include "ktv/cloud/staff_call.h"
+#include "ktv/live_camera.h"
 #include "ktv/net/servers.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/player/effect_sounds.h"
 #include "ktv/player/playback.h"
@@ -50,6 +52,10 @@ TEST(PausePictures, FillTheTvAfterTheirTimeAndGoWithThePause) {
   ASSERT_TRUE(plane.Until([] { return IsShown(OSDNODE_LOOPPICTURE); }));
   ComposeOsd();
   EXPECT_EQ(plane.At(1270, 710), 0xFF403020);
+  SetLiveBroadcastShowType(kSongSmall);
+  EXPECT_TRUE(plane.Until([] { return !IsShown(OSDNODE_LOOPPICTURE); })) << "a laptop's picture fills the TV";
+  SetLiveBroadcastShowType(kNoLivePicture);
+  EXPECT_TRUE(plane.Until([] { return IsShown(OSDNODE_LOOPPICTURE); }));
   KROsd_SetLoopPicNeedShow(0);
   EXPECT_TRUE(plane.Until([] { return !IsShown(OSDNODE_LOOPPICTURE); }));
   gnOsdShowLoopPicTime = 0;
@@ -73,10 +79,11 @@ TEST(GuestsPhotos, FadeIntoEachOtherWhileTheirSongPlays) {
   StartSongPictures();
   NextSong next;
   ASSERT_TRUE(NextMediaEx(next));
+  SayWhatPlays({PLAYING_SONG, VIDEO_SONG, EntryNoAt(0, 1)});
   EXPECT_TRUE(plane.Until([&] { return plane.At(640, 360) == 0xFF403020; }));
   EXPECT_EQ(plane.At(310, 360), 0xFF000000) << "as high as the TV, on black";
   EXPECT_EQ(plane.At(330, 360), 0xFF403020);
-  gnIsMakeMV = 0;
+  SayNothingPlays();
   EXPECT_TRUE(plane.Until([&] { return !IsShown(OSDNODE_PHONEMV); }));
 
   gnVLN = gnVLNIsShow = 1;

@@ -10,6 +10,7 @@
 #include "device/event.h"
 #include "device/log.h"
 #include "ktv/engine/record_play.h"
+#include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/downloads.h"
 #include "ktv/queue/medley.h"
@@ -28,8 +29,7 @@ namespace {
 
 constexpr char kLog[] = "ktv/song_change";
 
-MedleyPart gCurrentPart;  // under gSongListCrtSec, as is
-std::shared_ptr<const MobileMVMsg> gpCurMakeMVMsg;
+MedleyPart gCurrentPart;                // under gSongListCrtSec, as is
 const SongEntry* gSungAgain = nullptr;  // has started, and was the first one of gFirstIsSungAgain
 
 // How a look at the queue ended.
@@ -56,7 +56,6 @@ void Finish(SongEntry& song) {
   song.bIsPlayed = CHAIN_PLAYED;
   if (song.MvFlg != SONGPLAY_MAKEMV) return;
   song.mvMessage = nullptr;
-  gpCurMakeMVMsg = nullptr;
   song.MvFlg = SONGPLAY_SONG;
 }
 
@@ -189,10 +188,7 @@ Outcome StartSong(Place entry, NextSong& song) {
   } else {
     ClearMedleyTimes();
   }
-  if (entry->MvFlg == SONGPLAY_MAKEMV) {
-    gpCurMakeMVMsg = entry->mvMessage;
-    gnIsMakeMV = 1;
-  }
+  if (entry->MvFlg == SONGPLAY_MAKEMV) gnIsMakeMV = 1;
   DebugLog(
       kLog, __LINE__,
       "CHAIN_UNPLAY pCurrNode->szSongName = %s, pCurrNode->dwSongID = %u, pCurrNode->szMediaSerialNo = %s, "
@@ -345,7 +341,8 @@ MedleyPart CurrentMedleyPart() {
 
 std::shared_ptr<const MobileMVMsg> CurrentMakeMVMsg() {
   LockGuard held(gSongListCrtSec);
-  return gpCurMakeMVMsg;
+  const Place playing = PlayingEntry();
+  return playing != gSongs.end() && playing->entryNo == WhatPlays().song ? playing->mvMessage : nullptr;
 }
 
 }  // namespace ktv

@@ -130,7 +130,7 @@ struct NextSong {
 int NextMediaEx(NextSong& song);
 
 std::shared_ptr<const MobileMVMsg>
-CurrentMakeMVMsg();  // pictures of the guest's video that plays (gpCurMakeMVMsg)
+CurrentMakeMVMsg();  // what guests have sent with the song that plays: pictures, and perhaps its lyrics
 
 // ---- Questions. All of them copy.
 
