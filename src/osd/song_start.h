@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+#include "ktv/engine/engine.h"
 #include "ktv/now_playing.h"
 
 namespace ktv {
@@ -14,7 +15,7 @@ class SongStart {
     const uint32_t start = gStartPts;
     if (start == last_) return false;
     last_ = start;
-    return start != 0 && SongPlays();
+    return start != 0 && SongPlays() && !KRGetBroadcastStatus();
   }
 
  private:

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "ktv/cloud/advertisements.h"
+#include "ktv/engine/engine.h"
 #include "ktv/net/stream.h"
 #include "ktv/now_playing.h"
 #include "ktv/play_state.h"
@@ -90,6 +91,10 @@ TEST_F(CaptionBarTest, ASongIsNamedBeforeItsMessageHasRun) {
   SetOsdShowWord(nullptr, kCaptionEnd, 0, 0);
   EXPECT_TRUE(ShowsInk(0xFFD2F4D4)) << "its name stays";
   EXPECT_FALSE(plane.Until([&] { return ShowsInk(0xFFFF0000); }, nullptr, 10000)) << "the old message";
+  KRSetBroadcastStatus(1);
+  gStartPts = 3;  // the hall's stage has taken its place
+  EXPECT_FALSE(plane.Until([&] { return ShowsInk(0xFFD2F4D4); }, nullptr, 1000));
+  KRSetBroadcastStatus(0);
   gStartPts = 0;
   SayNothingPlays();
   DestroySongList();

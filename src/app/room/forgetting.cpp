@@ -16,6 +16,7 @@
 #include "osd/lyrics.h"
 #include "osd/phones/phone_overlays.h"
 #include "osd/singing/recorder.h"
+#include "osd/wx_code.h"
 #include "ui/bars/left_top_panel.h"
 #include "ui/bars/playback_bar.h"
 #include "ui/bars/right_top_panel.h"
@@ -42,6 +43,7 @@ void ForgetLight() {
 
 // They name the room to the party's phones. A room that is always open gets its next ones at once.
 void ForgetCodes() {
+  KRStopWxcodeShow();
   ClearRoomCode();
   ClearRedpacketQRCode();
   if (gRoom.IsAlwaysOpen()) updateQRCodeInfo();
