@@ -85,9 +85,9 @@ int KRAppendMedia(int position, SongEntry& song) {
   ForgetUser(song);
   LockGuard engine(gKtv.mKtvLock);
   if (song.MvFlg == SONGPLAY_MEDLEY) return AppendChuanShaoMediaEx(position, song);
-  int result = AppendMediaEx(position, song);
+  if (!AppendMediaEx(position, song)) return 0;
   StartOrStore([&song] { AppendMediaToDatabase(song.dwSongID, song.szMediaSerialNo.c_str()); });
-  return result;
+  return 1;
 }
 
 void ReCreateSongList(const StoredSongs& songs) {
