@@ -76,7 +76,6 @@ struct Question {
   std::string_view text;
   int recordSize;
   int most = 0;
-  bool* reached = nullptr;
   bool onlyReads = false;  // then it may be put again to a server that has hung up
 };
 
@@ -93,7 +92,7 @@ RawAnswer AskChosen(Selector select, const char* nobody, const QueryRules& rules
   }
   if (remember) remember->Set(ip);
   const auto ask = [&](const QueryRules& how) {
-    return AskServer(how, ip, port, question.text, question.recordSize, question.most, question.reached);
+    return AskServer(how, ip, port, question.text, question.recordSize, question.most);
   };
   const RawAnswer answer = ask(rules);
   if (!answer.hungUp || !question.onlyReads || gAwaitDatabase.load()) return answer;
@@ -321,13 +320,12 @@ RawAnswer QueryRaw(Ask whom, std::string_view request, int recordSize, int most)
 
 RawAnswer AskOnce(Ask whom, std::string_view request, int recordSize, ReplyForm form) {
   if (whom == Ask::kCloudSongs) return QueryRaw(whom, request, recordSize);  // which asks one server only
-  bool reached = false;
-  const Question question{request, recordSize, 0, &reached};
+  const Question question{request, recordSize};
   const int servers = whom == Ask::kVenue ? GetQueryServerNum() : GetQueryKavimorBusinessesServerNum();
   const int seconds = whom == Ask::kBusinessPay ? kPaySeconds : kBusinessSeconds;
   RawAnswer answer;
   // After a silence of all, the business table gives none for once, and begins anew with the first.
-  for (int i = 0; i < 2 * servers && !reached; ++i) {
+  for (int i = 0; i < 2 * servers && !answer.reached; ++i) {
     answer = whom == Ask::kVenue
                  ? AskVenue(question, kDatabasePort)
                  : AskBusiness(question, kBusinessPort, seconds, form == ReplyForm::kSizedRecords);

@@ -69,6 +69,7 @@ struct TextAnswer {
 
 struct RawAnswer {
   bool answered = false;
+  bool reached = false;   // a server has taken the connection: it may have the request
   bool hungUp = false;    // the server closed the line without a byte of an answer
   int result = 0;         // as the named function of this kind returns it
   void* block = nullptr;  // malloc

@@ -132,7 +132,7 @@ RawAnswer ReadReply(const QueryRules& rules, int fd, int64_t deadline, int recor
 }
 
 RawAnswer AskServer(const QueryRules& rules, std::string_view address, int port, std::string_view request,
-                    int recordSize, int most, bool* reached) {
+                    int recordSize, int most) {
   RawAnswer answer;
   if (request.empty() || address.empty()) return answer;
   LogRequest(rules.log, request);
@@ -145,7 +145,6 @@ RawAnswer AskServer(const QueryRules& rules, std::string_view address, int port,
   bool failed = true, broken = false;
   answer.result = -2;
   const Io io = IsGivenUp(server) ? Io::kTimeOut : Connect(connection, address, port, deadline);
-  if (reached) *reached = io == Io::kDone;
   if (io != Io::kDone) {
     DebugLog(kLog, __LINE__, "%s%s", rules.log, io == Io::kTimeOut ? "Connect TimeOut" : "connect error ");
   } else if (SendAll(connection.get(), request.data(), request.size(), deadline) != Io::kDone) {
@@ -155,6 +154,7 @@ RawAnswer AskServer(const QueryRules& rules, std::string_view address, int port,
     broken = answer.result != -2;
   }
   connection.Close();
+  answer.reached = io == Io::kDone;
   if (failed && rules.mark && (broken || !rules.marksOnlyBroken)) rules.mark(ip.c_str(), port, 0);
   if (!answer.answered) NoteFailure(server, start);
   return answer;

@@ -32,9 +32,8 @@ struct QueryRules {
   bool marksOnlyBroken = false;
 };
 
-// `reached` is set once the server has taken the connection: from then on it may have the request.
 RawAnswer AskServer(const QueryRules& rules, std::string_view address, int port, std::string_view request,
-                    int recordSize, int most = 0, bool* reached = nullptr);
+                    int recordSize, int most = 0);
 
 // For what must not be done twice: the next server is asked only when this one could not be reached, and a
 // status comes back as it is. Whom: kBusiness, kBusinessPay, kVenue or kCloudSongs.

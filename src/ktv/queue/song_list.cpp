@@ -19,6 +19,7 @@
 #include "ktv/cloud/advertisements.h"
 #include "ktv/engine/engine.h"
 #include "ktv/net/query.h"
+#include "ktv/net/query_core.h"
 #include "ktv/now_playing.h"
 #include "ktv/play_state.h"
 #include "ktv/queue/medley.h"
@@ -92,19 +93,17 @@ Answer<StoredSong> AskStoredSongs(const char* format) {
 // for each song.
 class Edits {
  public:
-  // A move that nobody has heard takes the rest of its `group` with it, which would move others. A `song`
-  // that is new waits for a database that is away, and what follows waits with it.
-  void Add(std::string text, int group = 0, uint32_t song = 0) {
+  // It waits for a database that is away, and what follows waits with it. `song` is a new one's number.
+  void Add(std::string text, uint32_t song = 0) {
     constexpr int kAgainMs = 3000;
     std::lock_guard held(lock_);
-    waiting_.push_back({std::move(text), group, song});
+    waiting_.push_back({std::move(text), song});
     if (worker_.Running()) return worker_.Wake();
     worker_.Start("queue edits", [this](Worker& self) {
       do SendAll(self);
       while (self.Wait(isAway_ ? kAgainMs : -1));
     });
   }
-  int NewGroup() { return ++groups_; }
   void Forget() {
     std::lock_guard held(lock_);
     waiting_.clear();
@@ -114,6 +113,8 @@ class Edits {
   void AwaitAll() {
     constexpr std::chrono::seconds kLongest{5};  // a silent server may keep them for minutes
     std::unique_lock held(lock_);
+    isAway_ = false;  // it may be back
+    worker_.Wake();
     allSent_.wait_for(held, kLongest, [this] {
       return !worker_.Running() || (!isSending_ && (waiting_.empty() || isAway_));
     });
@@ -122,21 +123,22 @@ class Edits {
  private:
   struct Edit {
     std::string text;
-    int group;
     uint32_t song;
-    bool isRepeated = false;
+    bool hasReached = false;
   };
 
-  // Whether somebody has heard it. Of a new song the answer alone may have been lost; one that a database
-  // which answers does not take is not sent for ever.
+  // Whether it is done with. A database that it has reached carries it out, even if the answer is late or
+  // lost. Only a new song can be looked up; one that the database does not take is sent twice, not for ever.
   static bool Send(Edit& edit) {
-    if (std::exchange(edit.isRepeated, true)) {
+    if (edit.hasReached) {
       const Answer<StoredSong> stored = AskStoredSongs(kWaitingSongs);
       if (!stored.answered) return false;
-      const uint32_t song = std::exchange(edit.song, 0);
-      if (!stored.empty() && stored.records().back().id == song) return true;
+      if (!stored.empty() && stored.records().back().id == edit.song) return true;
     }
-    return QueryStatus(Ask::kVenue, edit.text).answered;
+    const RawAnswer answer = AskOnce(Ask::kVenue, edit.text, 0);
+    const bool isLastTime = edit.hasReached || !edit.song;
+    edit.hasReached |= answer.reached;
+    return answer.answered || (answer.reached && isLastTime);
   }
 
   void SendAll(const Worker& self) {
@@ -148,12 +150,10 @@ class Edits {
       const int forgotten = forgotten_;
       isSending_ = true;
       held.unlock();
-      const bool isHeard = Send(edit);
+      const bool isDone = Send(edit);
       held.lock();
       isSending_ = false;
-      if (!isHeard && edit.group)
-        std::erase_if(waiting_, [&edit](const Edit& next) { return next.group == edit.group; });
-      isAway_ = !isHeard && edit.song && forgotten == forgotten_;
+      isAway_ = !isDone && forgotten == forgotten_;
       if (isAway_) waiting_.push_front(std::move(edit));
     }
     allSent_.notify_all();
@@ -165,14 +165,13 @@ class Edits {
   bool isSending_ = false;
   std::atomic<bool> isAway_{false};  // the database: the first one waits for it
   int forgotten_ = 0;                // how often
-  std::atomic<int> groups_{0};
-  Worker worker_;  // last: it goes first
+  Worker worker_;                    // last: it goes first
 };
 Edits gEdits;
 
 // Only the main box tells the database: a client box has sent the same edit to it.
-void TellDatabase(const char* format, int number, int group = 0) {
-  if (gBoxType == kMainBox && number != kNotThere) gEdits.Add(CommandText(format, number, m_szMyIP), group);
+void TellDatabase(const char* format, int number) {
+  if (gBoxType == kMainBox && number != kNotThere) gEdits.Add(CommandText(format, number, m_szMyIP));
 }
 
 bool IsSpecial(const SongEntry& song) {
@@ -537,7 +536,7 @@ int MediaChainA2S(int position) {
 int AppendMediaToDatabase(uint32_t id, const char* serial) {
   gEdits.Add(CommandText("Append_Medias Media_ID:%u Media_NO:%s STB_IP:%s\r\n\r\n", id, serial ? serial : "",
                          m_szMyIP),
-             0, id);
+             id);
   return 1;
 }
 
@@ -569,10 +568,9 @@ void ArrangeDatabase(DatabaseOrder order) {
   }
   size_t ahead = wanted.size();
   for (size_t n = order.size(); n > 0 && ahead > 0; --n) ahead -= order[n - 1] == wanted[ahead - 1];
-  const int group = gEdits.NewGroup();
   while (ahead > 0) {
     const auto at = std::ranges::find(order, wanted[--ahead]);
-    TellDatabase(kMoveAhead, int(at - order.begin()) + 1, group);
+    TellDatabase(kMoveAhead, int(at - order.begin()) + 1);
     std::rotate(order.begin(), at, at + 1);
   }
 }
