@@ -185,14 +185,13 @@ void RunDrawing(Worker& self) {
   }
 }
 
-// The question goes the way of the touches, so all that came before it has been handled when it is answered.
+// The question comes last, so all that came before it has been handled when it is answered.
 int32_t WaitForRest(int32_t milliseconds) {
   const auto rests = std::make_shared<std::atomic<bool>>(false);
   for (const int64_t end = MonotonicMs() + milliseconds; !*rests && MonotonicMs() < end; SleepMs(5)) {
     if (gbKTVError != 0) return 1;
     if (rests.use_count() > 1) continue;  // the last question still waits
-    auto call = std::make_unique<MessageCall>([rests] { *rests = !KM_HasDrawMessage() && !passRuns; }, 0);
-    if (KM_PostMessage(nullptr, kMsgCall, reinterpret_cast<intptr_t>(call.get()), 0) == 0) call.release();
+    CallOnMessageThread([rests] { *rests = !KM_HasDrawMessage() && !passRuns; }, 0, KM_SendPatientMessage);
   }
   return *rests;
 }

@@ -227,7 +227,15 @@ void Refuse(const MessageRow& row) {
   if (row.refuse && !gRoom.ServesGuests()) row.refuse();
 }
 
+// A main box tells these with each song that it takes: only the last word counts.
+bool IsOutdated(const MessageRow& row) {
+  const bool comesWithSongs =
+      row.code == WM_UDP_PAUSE || row.code == WM_UDP_AUDIOSWITCH || row.code == WM_TCP_GETSONGLIST;
+  return gBoxType == kClientBox && comesWithSongs && KM_PatientIsWaiting(row.code);
+}
+
 void Handle(const MessageRow& row, intptr_t wParam, intptr_t lParam) {
+  if (IsOutdated(row)) return;
   if (row.payload != kRoomText || lParam != kSentToMainBox) return row.handler(wParam, lParam);
   IsTaken(row) ? row.handler(wParam, 0) : Refuse(row);
 }

@@ -165,8 +165,8 @@ bool TakeTimer(KMMsgQueue& queue, KMMsg* msg, void* hwnd) {
 }
 
 bool Take(KMMsgQueue& queue, KMMsg* msg, void* hwnd) {
-  return TakeFromList(queue, msg) || TakeFromRing(queue, msg) || TakePaint(queue, msg, hwnd) ||
-         TakeTimer(queue, msg, hwnd);
+  return TakeFromList(queue, msg) || TakeFromRing(queue, msg) || TakeFromList(km_mg_msgs_my, msg) ||
+         TakePaint(queue, msg, hwnd) || TakeTimer(queue, msg, hwnd);
 }
 
 }  // namespace
@@ -232,6 +232,20 @@ int KM_SendNotifyMessage(void* hwnd, int code, intptr_t wParam, intptr_t lParam)
   return 0;
 }
 
+int KM_SendPatientMessage(void* hwnd, int code, intptr_t wParam, intptr_t lParam) {
+  if (!km_mg_msgs.ring) return -1;
+  Append(km_mg_msgs_my, MessageOf(hwnd, code, wParam, lParam), -1);
+  Wake(km_mg_msgs);
+  return 0;
+}
+
+bool KM_PatientIsWaiting(int code) {
+  LockGuard guard(km_mg_msgs_my.lock);
+  const KMNotifyNode* node = km_mg_msgs_my.head;
+  while (node && node->msg.code != code) node = node->next;
+  return node != nullptr;
+}
+
 int KM_PostQuitMessage(void*) {
   if (!km_mg_msgs.ring) {
     DebugLog("test/km_sys", __LINE__, "quit msg\n");
@@ -281,9 +295,9 @@ void KM_DispatchMessage(const KMMsg* msg) { KM_SendMessage(nullptr, msg->code, m
 
 int KM_TranslateMessage(const KMMsg*) { return 0; }
 
-void CallOnMessageThread(std::function<void()> function, uint32_t window) {
+void CallOnMessageThread(std::function<void()> function, uint32_t window, KMSender* send) {
   auto call = std::make_unique<MessageCall>(MessageCall{std::move(function), window});
-  if (KM_SendNotifyMessage(nullptr, kMsgCall, reinterpret_cast<intptr_t>(call.get()), 0) == 0) call.release();
+  if (send(nullptr, kMsgCall, reinterpret_cast<intptr_t>(call.get()), 0) == 0) call.release();
 }
 
 // ---- The draw queue

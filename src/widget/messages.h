@@ -56,6 +56,9 @@ constexpr intptr_t PenPosition(int x, int y) {
 int KM_QueueMessage(const KMMsg* msg);  // input: at most 159 wait; 0 when full, the message is lost
 int KM_PostMessage(void* hwnd, int code, intptr_t wParam, intptr_t lParam);  // the same ring; -2 when full
 int KM_SendNotifyMessage(void* hwnd, int code, intptr_t wParam, intptr_t lParam);  // unbounded, never lost
+// For what phones and other boxes say, hundreds of times perhaps: touches and all else go first.
+int KM_SendPatientMessage(void* hwnd, int code, intptr_t wParam, intptr_t lParam);
+bool KM_PatientIsWaiting(int code);
 int KM_PostQuitMessage(void* hwnd);
 int KM_GetMessage(KMMsg* msg, void* hwnd);   // waits; 0 for the quit message
 int KM_PeekMessage(KMMsg* msg, void* hwnd);  // 0 when there is none
@@ -72,7 +75,9 @@ struct MessageCall {
   std::function<void()> function;
   uint32_t window;
 };
-void CallOnMessageThread(std::function<void()> function, uint32_t window = 0);
+using KMSender = int(void* hwnd, int code, intptr_t wParam, intptr_t lParam);
+void CallOnMessageThread(std::function<void()> function, uint32_t window = 0,
+                         KMSender* send = KM_SendNotifyMessage);
 
 // ---- The draw queue: any thread posts, the draw thread takes
 
@@ -86,7 +91,7 @@ void KM_DropDrawMessages(bool (*isMeant)(int code));
 
 struct KMMsgQueue;
 extern KMMsgQueue km_mg_msgs;
-extern KMMsgQueue km_mg_msgs_my;  // spare: nobody posts to it
+extern KMMsgQueue km_mg_msgs_my;  // patient messages
 extern KMMsgQueue km_mg_msgs_draw;
 int KM_InitMsgQueue(KMMsgQueue* queue, int slots);  // 1, or 0 without memory
 void KM_DestroyMsgQueue(KMMsgQueue* queue);

@@ -58,14 +58,15 @@ TEST_F(MessageQueue, RingHoldsOneLessThanItsSlotsAndLosesTheNewest) {
   EXPECT_EQ(rest[159], MSG_PAINT);
 }
 
-TEST_F(MessageQueue, QuitComesFirstThenNotesThenInput) {
+TEST_F(MessageQueue, QuitComesFirstThenNotesThenInputThenThePatient) {
+  KM_SendPatientMessage(nullptr, 46, 0, 0);
   QueueCode(MSG_LBUTTONDOWN);
   for (int code : {26, 26, 27, 26}) KM_SendNotifyMessage(nullptr, code, 0, 0);
   KM_PostQuitMessage(nullptr);
   KMMsg msg;
   EXPECT_EQ(KM_GetMessage(&msg, nullptr), 0);
   EXPECT_EQ(msg.code, MSG_QUIT);
-  EXPECT_EQ(TakeAll(), (std::vector<int>{26, 27, 26, MSG_LBUTTONDOWN}));
+  EXPECT_EQ(TakeAll(), (std::vector<int>{26, 27, 26, MSG_LBUTTONDOWN, 46}));
 }
 
 TEST_F(MessageQueue, PaintIsForNoWindowOnly) {

@@ -27,7 +27,7 @@ int NumberIn(std::string_view text, int digits) { return atoi(std::string(text.s
 
 // The window procedure frees the copy.
 void Post(int code, const std::string& text, intptr_t lParam = 0) {
-  KM_SendNotifyMessage(nullptr, code, reinterpret_cast<intptr_t>(strdup(text.c_str())), lParam);
+  KM_SendPatientMessage(nullptr, code, reinterpret_cast<intptr_t>(strdup(text.c_str())), lParam);
 }
 
 // Phones reach the main box: "nn:fields".

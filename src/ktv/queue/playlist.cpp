@@ -39,10 +39,26 @@ struct Wish {
   uint32_t song;
   std::string url;
   int64_t until;  // the main box may have refused it
+  int32_t after;  // the newest entry that was there
 
   bool IsFor(const SongEntry& entry) const { return song == entry.dwSongID && url == entry.MvUrl; }
 };
 std::vector<Wish> toSingNext;  // message thread
+
+int32_t NewestEntry() {
+  LockGuard held(gSongListCrtSec);
+  int32_t newest = 0;
+  for (const SongEntry& entry : gSongs) newest = std::max(newest, entry.entryNo);
+  return newest;
+}
+
+// 0: it has not come yet.
+int32_t EntryFor(const Wish& wish) {
+  LockGuard held(gSongListCrtSec);
+  const auto entry = std::ranges::find_if(
+      gSongs, [&wish](const SongEntry& entry) { return wish.IsFor(entry) && entry.entryNo > wish.after; });
+  return entry == gSongs.end() ? 0 : entry->entryNo;
+}
 
 int Send(const std::string& text) {
   if (text.size() >= kRoomCommandMost) {
@@ -206,18 +222,16 @@ bool RoomStaysClosed() {
 void SingNextOnceAppended(const SongEntry& song) {
   constexpr int kPatience = 30'000;
   std::erase_if(toSingNext, [&song](const Wish& wish) { return wish.IsFor(song); });  // he asks once more
-  toSingNext.push_back({song.dwSongID, song.MvUrl, MonotonicMs() + kPatience});
+  toSingNext.push_back({song.dwSongID, song.MvUrl, MonotonicMs() + kPatience, NewestEntry()});
 }
 
 void PutAppendedAhead() {
   std::erase_if(toSingNext, [now = MonotonicMs()](const Wish& wish) { return wish.until < now; });
-  const int last = gSelectedCount - 1;
-  SongEntry song;
-  if (!GetSongListAndMessage(last, gbNeedPlayed, song)) return;
-  const auto wish = std::ranges::find_if(toSingNext, [&song](const Wish& wish) { return wish.IsFor(song); });
-  if (wish == toSingNext.end()) return;
-  toSingNext.erase(wish);
-  InsertMedia(last, 0, gbNeedPlayed);
+  std::erase_if(toSingNext, [](const Wish& wish) {
+    const int32_t entry = EntryFor(wish);
+    if (entry) InsertMedia(PositionOfEntry(entry, gbNeedPlayed), 0, gbNeedPlayed);
+    return entry != 0;
+  });
 }
 
 int InsertMedia(int position, int target, int countAll) {

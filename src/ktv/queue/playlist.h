@@ -24,8 +24,8 @@ extern SharedInt gnMainBoxTotal;
 // Client box: the main box has not yet answered an edit with its list. It was away, or takes none now.
 extern SharedInt gnListIsDue;
 
-// Client box: a song to be sung next goes to the end of the main box's queue first. The first list that ends
-// with it puts it ahead.
+// Client box: a song to be sung next goes to the end of the main box's queue first. The first list that has
+// it puts it ahead.
 void SingNextOnceAppended(const SongEntry& song);
 void PutAppendedAhead();
 

@@ -46,6 +46,7 @@ constexpr char kLog[] = "ktv/udpsend";
 constexpr int kPruneMs = 30000;
 constexpr int kRecordPort = 18765, kWaiterPort = 9989;
 constexpr int kSendMs = 5000;
+constexpr std::string_view kSongList = "STBCMD:1000 ";
 
 // Texts on their way to one device, in order. A phone that sleeps holds up nobody but itself.
 class Outbox {
@@ -58,6 +59,8 @@ class Outbox {
   void Send(std::shared_ptr<const std::string> text) {
     {
       std::lock_guard held(lock_);
+      if (text->starts_with(kSongList))  // only the newest counts
+        std::erase_if(texts_, [](const auto& each) { return each->starts_with(kSongList); });
       if (texts_.size() == kMostWaiting) texts_.pop_front();
       texts_.push_back(std::move(text));
     }

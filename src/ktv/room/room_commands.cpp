@@ -31,7 +31,7 @@ namespace {
 
 constexpr char kLog[] = "ktv/udpcmd";
 constexpr std::string_view kNotice = "STBCMD:";  // begins every text of a main box
-constexpr int kCard = 33, kRegistration = 41, kPayClose = 55;
+constexpr int kSong = 0, kCard = 33, kRegistration = 41, kPayClose = 55;
 constexpr int kUdpDigits = 2, kTcpDigits = 4;  // of a command's number
 
 constexpr int kSilenceMs = 5000, kHangUpMs = 1000;
@@ -42,29 +42,31 @@ constexpr size_t kMostConnections = 128;
 // A text that the message thread has not come to yet: it may be waiting for a server.
 class Unread {
  public:
-  Unread(size_t size, const std::string& sender) : size_(std::max(size, kLeast)) {
+  Unread(size_t size, const std::string& sender, bool isSong)
+      : size_(std::max(size, kLeast)), most_(isSong ? kMostSongs : kMostOfSender) {
     std::lock_guard held(lock_);
     bytes_ += size_;
-    sender_ = senders_.insert(sender);
+    sender_ = senders_.insert(isSong ? sender + " songs" : sender);
   }
   ~Unread() {
     std::lock_guard held(lock_);
     bytes_ -= size_;
     senders_.erase(sender_);
   }
-  // A main box tells its client boxes as much as there is; the panel waits for what one phone asks.
+  // A main box tells its client boxes as much as there is; the others wait for what one phone asks. Songs
+  // come by the hundred: all favourites of a guest at once, or from a whole party behind one router.
   bool IsTooMuch() const {
     std::lock_guard held(lock_);
-    return bytes_ > kMostOfAll || (gBoxType == kMainBox && senders_.count(*sender_) > kMostOfSender);
+    return bytes_ > kMostOfAll || (gBoxType == kMainBox && senders_.count(*sender_) > most_);
   }
 
  private:
   static constexpr size_t kLeast = 1024;  // a short text has its message and its block too
-  static constexpr size_t kMostOfSender = 64;
+  static constexpr size_t kMostOfSender = 64, kMostSongs = 1000;
   static inline std::mutex lock_;
   static inline size_t bytes_ = 0;
   static inline std::multiset<std::string> senders_;
-  const size_t size_;
+  const size_t size_, most_;
   std::multiset<std::string>::iterator sender_;
 };
 
@@ -95,13 +97,13 @@ void TakeCommand(int digits, std::string text, const std::string& sender) {
     DebugLog(kLog, __LINE__, "recv msg\tError  type !!");
     return;
   }
-  const auto unread = std::make_shared<Unread>(text.size(), sender);
+  const auto unread = std::make_shared<Unread>(text.size(), sender, number == kSong);
   if (unread->IsTooMuch()) return DebugLog(kLog, __LINE__, "too many commands wait, this one is lost");
   if (gRoomSlots.roomCommand(std::move(text), digits) && notice && !postscript.empty()) {
     std::lock_guard held(gMarksLock);
     gMarks[number] = postscript;
   }
-  CallOnMessageThread([unread] {});  // comes behind the command
+  CallOnMessageThread([unread] {}, 0, KM_SendPatientMessage);  // comes behind the command
 }
 
 // --- UDP ---
