@@ -146,8 +146,9 @@ TEST_F(SongCommands, TwoGuestsWhoDeleteOneSongAtTheSameMomentDeleteNoOther) {
 // They go to the end of the main box's queue first. It may be slow, or refuse one.
 TEST_F(SongCommands, AClientBoxPutsAheadWhatWasToBeSungNextAndNothingElse) {
   gBoxType = kClientBox;
-  const auto named = [](const char* name, uint32_t id, const char* url = "") {
+  auto named = [number = 0](const char* name, uint32_t id, const char* url = "") mutable {
     SongEntry song;
+    song.entryNo = ++number;
     song.szSongName.text = name;
     song.dwSongID = id;
     song.MvFlg = *url ? SONGPLAY_URLMOVIE : SONGPLAY_SONG;
@@ -156,23 +157,26 @@ TEST_F(SongCommands, AClientBoxPutsAheadWhatWasToBeSungNextAndNothingElse) {
   };
   SongEntry playing = named("playing", 1);
   playing.bIsPlayed = CHAIN_PLAYING;
-  const SongEntry other = named("other", 0, "vsp://0/1"), song = named("song", 2),
-                  refused = named("refused", 0, "vsp://0/2"), show = named("show", 0, "vsp://0/3");
+  const SongEntry other = named("other", 0, "vsp://0/1"), song = named("song", 2), again = named("again", 2),
+                  refused = named("refused", 0, "vsp://0/2"), show = named("show", 0, "vsp://0/3"),
+                  last = named("last", 3);
   const auto receive = [](std::initializer_list<SongEntry> songs) {
     Json list = Json::Array();
-    for (const SongEntry& entry : songs) list.Add(SongToJson(entry));
+    for (const SongEntry& entry : songs) list.Add(std::move(SongToJson(entry).Set("EntryNo", entry.entryNo)));
     Json all = Json::Object();
     all.Set("Total", int(songs.size())).Set("SongList", std::move(list));
     Give(ReceiveSongList, ("STBCMD:1000 PackIndex:0 Param:" + all.PrintLinesGbk()).c_str());
     return Names();
   };
-  for (const SongEntry& next : {song, refused, show, show}) InsertSendSong(next);
-  EXPECT_EQ(receive({playing, song, other}), "playing;song;other;");
+  EXPECT_EQ(receive({playing, other, song}), "playing;other;song;");
   EXPECT_EQ(GetMediaStatus(0, 1), CHAIN_PLAYING);
-  EXPECT_EQ(receive({playing, other, song}), "playing;song;other;");
-  EXPECT_EQ(receive({playing, song, other, show}), "playing;show;song;other;");
-  EXPECT_EQ(receive({playing, song, other, show}), "playing;song;other;show;") << "the same list, told twice";
-  EXPECT_EQ(receive({playing, other, song}), "playing;other;song;") << "once is enough";
+  for (const SongEntry& next : {song, refused, show, show}) InsertSendSong(next);
+  EXPECT_EQ(receive({playing, other, song}), "playing;other;song;") << "that one was there before";
+  EXPECT_EQ(receive({playing, other, song, again}), "playing;again;other;song;");
+  EXPECT_EQ(receive({playing, other, song, again, show, last}), "playing;show;other;song;again;last;")
+      << "another guest's came behind it";
+  EXPECT_EQ(receive({playing, other, song, again, show, last}), "playing;other;song;again;show;last;")
+      << "once is enough";
 }
 
 TEST_F(SongCommands, AClientBoxTakesTheMainBoxesQueue) {

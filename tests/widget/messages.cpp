@@ -17,10 +17,12 @@ namespace {
 struct Queues : testing::Test {
   void SetUp() override {
     KM_InitMsgQueue(&km_mg_msgs, 160);
+    KM_InitMsgQueue(&km_mg_msgs_my, 160);
     KM_InitMsgQueue(&km_mg_msgs_draw, 160);
   }
   void TearDown() override {
     KM_DestroyMsgQueue(&km_mg_msgs);
+    KM_DestroyMsgQueue(&km_mg_msgs_my);
     KM_DestroyMsgQueue(&km_mg_msgs_draw);
   }
 };

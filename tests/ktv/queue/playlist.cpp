@@ -105,6 +105,7 @@ TEST_F(Playlist, AClosedRoomRefusesAndAsksWhetherItIsOpen) {
   EXPECT_EQ(WaitForAction(0), kRoomCodes);
   EXPECT_EQ(AppendMedia(-1, Song('N')), 1);
   EXPECT_EQ(Queue(), "B1 N0");
+  AwaitDatabase();
 }
 
 // The texts that a client box sends: by multicast in the room, and films by TCP.

@@ -143,7 +143,7 @@ TEST_F(SongQueueTest, ANewSongWaitsForADatabaseThatIsAwayAndIsStoredOnce) {
   };
   const std::string append = std::string(kAppend) + "; ", waiting = std::string(kWaiting) + "; ";
   UseQueryServers({"127.0.0.2"});  // it announces itself
-  hears(waiting + append + "Remove_Media List_Sequence:1; ");
+  hears(append + waiting + append + "Remove_Media List_Sequence:1; ");
   isStored = true;
   AppendMediaToDatabase('C', "7");
   hears(append + waiting);

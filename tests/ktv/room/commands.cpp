@@ -376,7 +376,7 @@ TEST_F(RoomClock, BoxesThatAreGoneHoldUpNobody) {
 
 // While the panel waits for a server, nobody reads them.
 TEST_F(RoomThreads, UnreadCommandsHaveALimit) {
-  ASSERT_TRUE(KM_InitMsgQueue(&km_mg_msgs, 160));
+  for (KMMsgQueue* queue : {&km_mg_msgs, &km_mg_msgs_my}) ASSERT_TRUE(KM_InitMsgQueue(queue, 160));
   KR_RecvTCPCmdThread();
   SleepMs(100);
   const std::string text = "1001: Param:" + std::string(1000000, 'x');
@@ -397,7 +397,7 @@ TEST_F(RoomThreads, UnreadCommandsHaveALimit) {
   EXPECT_TRUE(Eventually([&] { return Taken().contains("2| 7: ClientID:0"); }));
   EXPECT_LT(Taken().count("2| 5: ClientID:0"), 100u);
   StopRoomCommands();
-  KM_DestroyMsgQueue(&km_mg_msgs);
+  for (KMMsgQueue* queue : {&km_mg_msgs, &km_mg_msgs_my}) KM_DestroyMsgQueue(queue);
 }
 
 TEST_F(RoomThreads, AClientBoxAsksItsMainBox) {
