@@ -76,6 +76,7 @@
 #include "widget/font.h"
 #include "widget/input.h"
 #include "widget/krdc.h"
+#include "widget/messages.h"
 #include "widget/screens.h"
 #include "widget/texts.h"
 #include "widget/touch_panel.h"
@@ -465,6 +466,7 @@ constexpr LoadingStep kSteps[] = {
     {"on-line modules", LoadModuleList},
     {"room's template", LoadRoomTemplate},
     {"first page", BuildScreen},
+    {"touches before it", Do<KM_DropInput>},
     {"lock picture", LockClosedRoom},
     {"information bar's texts", ResumeInfoBar},
     {"caption bar", StartCaptionBar, kOnMainBox},

@@ -216,6 +216,11 @@ void FireTimer(KMMsgQueue* queue, int slot, void* hwnd, intptr_t id) {
 
 int KM_QueueMessage(const KMMsg* msg) { return PutIntoRing(km_mg_msgs, *msg); }
 
+void KM_DropInput() {
+  LockGuard guard(km_mg_msgs.lock);
+  km_mg_msgs.read = km_mg_msgs.write;
+}
+
 int KM_PostMessage(void* hwnd, int code, intptr_t wParam, intptr_t lParam) {
   if (!km_mg_msgs.ring) return -1;
   if (code == MSG_PAINT) {

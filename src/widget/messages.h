@@ -54,6 +54,7 @@ constexpr intptr_t PenPosition(int x, int y) {
 // ---- The main queue: any thread posts, the message thread takes
 
 int KM_QueueMessage(const KMMsg* msg);  // input: at most 159 wait; 0 when full, the message is lost
+void KM_DropInput();                    // that nobody has taken
 int KM_PostMessage(void* hwnd, int code, intptr_t wParam, intptr_t lParam);  // the same ring; -2 when full
 int KM_SendNotifyMessage(void* hwnd, int code, intptr_t wParam, intptr_t lParam);  // unbounded, never lost
 // For what phones and other boxes say, hundreds of times perhaps: touches and all else go first.
