@@ -61,8 +61,7 @@ bool GuestMustFinish() {
     KRDebugFunction(kSource, __LINE__, "KRCheckUpdateThread is confessing  wait for some time .....\n");
     return true;
   }
-  return StaysOpen(gpCurTopMenu, kMessage) || ModuleOf(gpCurTopMenu) == MODULE_TOPMENU_AWOKETIMEOUT ||
-         DeviceHasScreen();
+  return StaysOpen(gpCurTopMenu, kMessage) || DeviceHasScreen();
 }
 
 // The default look, which a template builds on, and then the template again.

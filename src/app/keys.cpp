@@ -29,6 +29,7 @@
 #include "ui/bars/playback_bar.h"
 #include "ui/window/errand.h"
 #include "ui/window/pop_ups/message_box.h"
+#include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/refresh.h"
 #include "ui/window/small_window.h"
 #include "ui/window/window.h"
@@ -131,8 +132,8 @@ bool CallWaiterByKey() {
 
 void CancelCallByKey() {
   const bool isCancelled = CancelStaffCall();
-  CloseTopMenu();
-  isCancelled ? KRMessageBox("取消呼叫成功", kSuccess) : KRMessageBox("通讯失败", kFailure);
+  if (!StaysOpen(gpCurTopMenu, kMessage)) CloseTopMenu();
+  isCancelled ? KRSecondaryMessageBox("取消呼叫成功", kSuccess) : KRSecondaryMessageBox("通讯失败", kFailure);
 }
 
 void RunKey(int code, bool songOnly) {

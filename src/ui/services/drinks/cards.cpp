@@ -72,7 +72,7 @@ void SwipeMemberCard(const std::string& card) {
 }
 
 void OpenMemberPage(const std::string& card) {
-  if (gnIsLockScreen || gRoom.IsCleaned()) return;  // no guest may stand before it
+  if (gnIsLockScreen || gRoom.RestsPaused()) return;  // no guest may use it
   LeaveWhatWasOpen();
   GoDeeper(kDrinkMemberView, {}, {.data = intptr_t(card.c_str()), .caption = "酒水"});
 }

@@ -101,8 +101,12 @@ void Open(uint32_t variant, int minutes) {
 }  // namespace
 
 void TopMenuAwokeCreate(WindowRecord& menu) {
-  SetUpPopUp(menu, {.place = {308, 130, 980, 580}, .shadows = {82, 90, 90, 82}},
-             {.LBtnUp = Release, .LBtnDown = Press, .HandleLBtnUp = RunCommand, .Draw = Draw});
+  SetUpPopUp(
+      menu,
+      {.place = {308, 130, 980, 580},
+       .shadows = {82, 90, 90, 82},
+       .staysAgainst = [](const WindowRecord& window) -> uint8_t { return IsTimeUp(window) ? kMessage : 0; }},
+      {.LBtnUp = Release, .LBtnDown = Press, .HandleLBtnUp = RunCommand, .Draw = Draw});
 }
 
 void ShowMinutesLeft(int minutes) {

@@ -69,7 +69,7 @@ int CallStageWork(const std::string& card) {
            work.Status, int(gbk::Field(work.SerialoNo).size()), work.leftFee, work.StageCash);
   if (cancels) ReloadHostesses();
   const std::string text = StageWorkText(work);
-  KRMessageBox(text, kSuccess);
+  KRSecondaryMessageBox(text, kSuccess);
   SetInfoBarMessage(text);
   return 1;
 }
