@@ -257,6 +257,7 @@ bool KRPayProcess(const Purchase& paid, PayType type, int orderId, bool isShown,
     if (isOwed) TellFailure(purchase, type, booking, isShown);
     return false;
   }
+  if (!isOwed) return true;  // there is nothing left to take from the cart, or to tell
   const bool goesOn = TakeBooking(purchase, isShown);
   if (goesOn) ReopenDrinks();
   if (!IsByCode(type)) Payments().CancelSale(purchase.sale());  // a code that was shown has left the panel

@@ -9,6 +9,7 @@
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
 #include "ui/window/registry.h"
+#include "ui/window/small_window.h"
 #include "widget/window_ids.h"
 
 namespace ktv {
@@ -105,17 +106,18 @@ int Draw(WindowRecord& menu, int) {
 
 bool Book(const Purchase& bought, const CodeOrder& order, bool isShown, bool isOwed) {
   const ActResult booking = BookPurchase(bought, kByWeChat, "0", IdOf(order));
+  if (!isOwed) return booking.done();
   if (booking.done()) {
     if (!TakeBooking(bought, isShown)) return true;
     SwitchView(CLIENTVIEW_DRINKTYPENEW, {.show = int32_t(SHOWNEXTANDPROCPAGE)});
     OpenBillShare(bought.Money());
     return true;
   }
-  if (!isOwed) return false;
   const std::string reason =
       booking.ReasonOr(booking.outcome == ActOutcome::kUnanswered ? "请求服务器失败" : "下单失败");
   if (isShown) {
     CloseSecondaryTopMenu();
+    SwitchVideo();  // it has its minute before the idle video
     Menu().SetText("Error:" + reason);
     TurnTo(kFailed);
   } else {

@@ -20,6 +20,7 @@
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/pop_up.h"
 #include "ui/window/pop_ups/pop_up_frame.h"
+#include "ui/window/small_window.h"
 #include "widget/messages.h"
 #include "widget/window_ids.h"
 
@@ -126,6 +127,7 @@ void TellAboutPayment(std::string_view text, int kind) {
     SetOsdShowWord(line.c_str(), kCaptionForThoseGone, kCaptionTimes, 0);
     return;
   }
+  SwitchVideo();  // it has its minute before the idle video
   KRSecondaryMessageBox(text, kind);
   for (const WindowRecord* box : {gpCurTopMenu, gpCurSecondaryTopMenu}) {
     if (!Shows(box, text)) continue;
