@@ -54,7 +54,7 @@ void RefetchCodes() {
   KRInitRoombindQRCodeImageToDC();
   ClearRedpacketQRCode();
   GetRedPacketQRCode();
-  CallOnMessageThread(ShowNewRoomCodes, kPhonePage);
+  CallOnMessageThread(ShowNewRoomCodes);
 }
 
 bool CodeIsMissing() { return gRoom.TakesOrders() && gcWxCode_a.IsEmpty(); }

@@ -13,6 +13,7 @@
 #include "ktv/room/notices.h"
 #include "ktv/users.h"
 #include "ui/services/users/users.h"
+#include "ui/window/cover.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/registry.h"
 #include "ui/window/small_window.h"
@@ -91,8 +92,12 @@ void ReloadRoomUsers(intptr_t, intptr_t) {
   if (gBoxType == kMainBox) STBSendInfo(kUsersChangedNotice, 0);
   ReloadLoginUsers();
   if (DeviceHasScreen() || std::ranges::is_permutation(before, listed())) return;
-  if (ModuleOf(gpCurClientView) == kUserInfoPage) FollowLoginUsers();
-  if (ModuleOf(gpCurClientView) != kMedleyPage) return;
+  const uint32_t page = ModuleOf(gpCurClientView);
+  if (page == kUserInfoPage) FollowLoginUsers();
+  // The first page has the personal space beside it. What lies over them stays.
+  if (page == kMainPage || page == kCommunityHomePage) gpCurClientView->Draw();
+  if (page == kCommunityHomePage && !PageIsCovered()) gpCurClientView->Show();
+  if (page != kMedleyPage) return;
   SwitchView(kMedleyView, {.show = kShowAgain, .keepPopUp = ModuleOf(gpCurTopMenu) != kMedleyLandPopUp});
 }
 

@@ -14,7 +14,7 @@ constexpr uint32_t kSoftwareDownloadPopUp = 0x0f120002;
 struct WindowRecord;
 
 void PhoneViewCreate(WindowRecord& view);  // llUserData: the command of the application that it begins with
-void ShowNewRoomCodes();                   // on the phone page, when it is open; message thread
+void ShowNewRoomCodes();                   // on the page that is open, if it has them; message thread
 
 void TopMenuSoftwareDownloadCreate(WindowRecord& menu);
 void TopMenuRelateShardCreate(WindowRecord& menu);  // of activity gnActivityID

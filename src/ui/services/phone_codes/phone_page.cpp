@@ -173,9 +173,11 @@ void PhoneViewCreate(WindowRecord& view) {
 }
 
 void ShowNewRoomCodes() {
-  if (ModuleOf(gpCurClientView) != kPhonePage) return;
+  const uint32_t page = ModuleOf(gpCurClientView);
+  if (page != kPhonePage && page != kCommunityHomePage && page != kMainPage) return;
   gpCurClientView->Draw();
-  if (!PageIsHidden()) gpCurClientView->Show();
+  // The first page has the personal space beside it, and shows that only while it is dragged.
+  if (page != kMainPage && !PageIsHidden()) gpCurClientView->Show();
 }
 
 }  // namespace ktv

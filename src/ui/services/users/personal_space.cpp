@@ -76,14 +76,18 @@ void DrawHoneycomb(HDC to) {
   }
 }
 
-bool DrawRoomCode(HDC to) {
+bool HasRoomCode() {
   LockGuard codes(gLoadQRCodeLock);
-  const HDC code = gQRBindDcInfo_st[0].pictures[0].dc.get();
-  LayScaled(to, kCodePlace, code);
-  return code != nullptr;
+  return gQRBindDcInfo_st[0].pictures[0].dc != nullptr;
+}
+
+void DrawRoomCode(HDC to) {
+  LockGuard codes(gLoadQRCodeLock);
+  LayScaled(to, kCodePlace, gQRBindDcInfo_st[0].pictures[0].dc.get());
 }
 
 int KUserHomeViewInitialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
+  if (gBoxType != kClientBox && !HasRoomCode()) updateQRCodeInfo();
   FrameLock frame;
   view.llUserData = kWidth;
   if (!gh3DObject[kSlot]) MakePictureSlot(kSlot, kWidth, kHeight);
@@ -98,7 +102,7 @@ int KUserHomeViewDraw(WindowRecord& view, int) {
   const HDC picture = WebPicture(kSpacePicture);
   LayAt(to, kWidth - WidthOf(picture) - 60, 116 - kTop, picture);
   DrawHoneycomb(to);
-  if (!DrawRoomCode(to)) updateQRCodeInfo();
+  DrawRoomCode(to);
   LayAt(to, kHomePlace.x, kHomePlace.y, WebPicture(kHomePageButton));
   AddButtons(view);
   GFX3D_Image_Update(gh3DImage[kSlot], to, 0, 0, kWidth, kHeight);
