@@ -156,11 +156,16 @@ bool AddLoginUsers(const std::vector<LoginUserNode>& users) {
 
 std::vector<LoginUserNode> FetchLoginUsers() {
   const auto asked = QueryRoomUsers();
-  if (!asked.answered) return LoginUsers();
+  const std::vector<LoginUserNode> known = LoginUsers();
+  if (!asked.answered) return known;
   std::vector<LoginUserNode> users;
   for (const LoginUserInfo& user : asked) {
     std::erase_if(users, [&](const LoginUserNode& node) { return KeyOf(node.UserLogin) == KeyOf(user); });
-    if (Picture head = FetchHead(user))
+    Picture head = FetchHead(user);
+    for (const LoginUserNode& node : known) {
+      if (!head && KeyOf(node.UserLogin) == KeyOf(user)) head = node.head;
+    }
+    if (head)
       users.push_back({user, std::move(head)});
     else
       LogNotAdded(user);
@@ -180,17 +185,24 @@ static bool HasLeft(const UserKey& user) {
   return wasListed;
 }
 
+// Of a request to the cloud only the answer may have been lost.
+static bool IsOut(const UserKey& user) {
+  const auto listed = QueryRoomUsers();
+  return listed.answered &&
+         std::ranges::none_of(listed.records(), [&](const auto& each) { return KeyOf(each) == user; });
+}
+
 bool KRUnloginUser(const UserKey& user) {
   const auto status = AskCloudStatus(CommandText("DeleteRoomBindUser Ip:%s Userid:%s Appid:%s\r\n\r\n",
                                                  m_szMyIP, user.userId.c_str(), user.appId.c_str()));
   KRDebugFunction(kSource, __LINE__, "ViewLoginUser CanCel 1");
-  return status == kDone && HasLeft(user);
+  return (status == kDone || IsOut(user)) && HasLeft(user);
 }
 
 bool MakeUserInvisible(const UserKey& user) {
-  return AskCloudStatus(CommandText("LoginUserNotVisibility Appid:%s UserID:%s", user.appId.c_str(),
-                                    user.userId.c_str())) == kDone &&
-         HasLeft(user);
+  const auto status = AskCloudStatus(
+      CommandText("LoginUserNotVisibility Appid:%s UserID:%s", user.appId.c_str(), user.userId.c_str()));
+  return (status == kDone || IsOut(user)) && HasLeft(user);
 }
 
 void KRDeleteUserIfMoreNum() {
