@@ -74,6 +74,13 @@ TouchDecoder::TouchDecoder() {
   for (KMMsg& msg : held_) msg.code = -1;
 }
 
+void TouchDecoder::DeviceOpened() {
+  TakeTouch();
+  for (Slot& slot : slots_) slot = {.x = slot.x, .y = slot.y};
+  current_ = singleFrames_ = 0;
+  released_ = false;
+}
+
 void TouchDecoder::Handle(const input_event& event) {
   switch (event.type) {
     case EV_ABS:

@@ -16,7 +16,7 @@ class TouchDecoder {
  public:
   TouchDecoder();
   void Handle(const input_event& event);
-  void DeviceOpened() { released_ = false; }
+  void DeviceOpened();  // perhaps anew, after one that has gone in the middle of a touch
 
  private:
   struct Slot {

@@ -131,7 +131,8 @@ TEST_F(Touches, ATapIsPressAndRelease) {
 TEST_F(Touches, OfTheNextFingerThePanelReportsOnlyWhatDiffers) {
   Play(Fingers().Down(0, 300, 200).End().Up(0).End().End());
   Fingers below;
-  below.Add(EV_ABS, ABS_MT_TRACKING_ID, 101).Add(EV_ABS, ABS_MT_POSITION_Y, static_cast<int>(400.5 / 0.18 * 8) + 8);
+  below.Add(EV_ABS, ABS_MT_TRACKING_ID, 101)
+      .Add(EV_ABS, ABS_MT_POSITION_Y, static_cast<int>(400.5 / 0.18 * 8) + 8);
   below.Add(EV_KEY, BTN_TOUCH, 1).End().Add(EV_ABS, ABS_MT_TRACKING_ID, -1).Add(EV_KEY, BTN_TOUCH, 0).End();
   auto taken = Play(below);
   ASSERT_EQ(CodesOf(taken), (Codes{MSG_LBUTTONDOWN, MSG_LBUTTONUP}));
@@ -257,6 +258,20 @@ TEST_F(Touches, NothingStaysPressedByAFingerThatCameBeforeTheOthers) {
   EXPECT_EQ(codes[4], MSG_LBUTTONUP);
   EXPECT_EQ(int16_t(PenX(taken[4].lParam)), -1) << "outside of every window";
   EXPECT_EQ(codes.back(), MSG_FIVESWIPEDOWN);
+}
+
+TEST_F(Touches, APanelThatIsPluggedInAgainHasNoFingers) {
+  Fingers held;
+  held.Down(0, 300, 200).End();
+  for (int x = 310; x <= 360; x += 10) held.Move(0, x, 200).End();
+  held.Down(1, 500, 200).End();
+  EXPECT_EQ(CodesOf(Play(held)).front(), MSG_LBUTTONDOWN);
+  decoder.DeviceOpened();
+  EXPECT_EQ(CodesOf(TakeAll()), Codes{MSG_LBUTTONUP});
+  Fingers tap = Fingers().Down(0, 640, 360).End().Up(0).End().End();
+  // It speaks of the first one until it names another.
+  std::erase_if(tap.events, [](const input_event& event) { return event.code == ABS_MT_SLOT; });
+  EXPECT_EQ(CodesOf(Play(tap)), (Codes{MSG_LBUTTONDOWN, MSG_LBUTTONUP}));
 }
 
 TEST_F(Touches, FiveFingersCloseIn) {
