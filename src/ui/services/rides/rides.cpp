@@ -17,6 +17,7 @@
 #include "ui/window/background.h"
 #include "ui/window/buttons.h"
 #include "ui/window/canvas.h"
+#include "ui/window/errand.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/pop_ups/ride_notice.h"
 #include "ui/window/registry.h"
@@ -101,9 +102,13 @@ struct {
 
 bool IsTaxi() { return ride.service == &kTaxi; }
 
+Answer<TaxiMsgRecord> QueryOrders(const Service& service) {
+  return Query<TaxiMsgRecord>(Ask::kCloudSongs,
+                              CommandLine(service.listRequest).Add("roomip", m_szMyIP).End());
+}
+
 void AskOrders(WindowRecord& view, const char* caller) {
-  view.Take(Query<TaxiMsgRecord>(Ask::kCloudSongs,
-                                 CommandLine(ride.service->listRequest).Add("roomip", m_szMyIP).End()));
+  view.Take(QueryOrders(*ride.service));
   if (view.lDBTotal == 0) DebugLog(kSource, __LINE__, "%s Get data error or Data is null", caller);
 }
 
@@ -248,7 +253,24 @@ void KeepAnswer(const TaxiSubmitReply& reply) {
   }
 }
 
+// A slow cloud may have taken it: then it stands in the list a little later.
+Errand lateOrder;
+
+void AwaitOrder(const WindowRecord& view, const Service& service) {
+  constexpr int kLateMs = 4000;
+  lateOrder.Start(
+      "late ride", [&service] { return QueryOrders(service); },
+      [&service, known = view.lDBTotal](Answer<TaxiMsgRecord> orders) {
+        const bool isTaken = int(orders.size()) > known;
+        if (orders.answered) ride.view->Take(std::move(orders));
+        RefreshFlatPage(*ride.view);
+        if (!isTaken) KRMessageBox(service.failure, kFailure);
+      },
+      kLateMs);
+}
+
 void Order(WindowRecord& view) {
+  if (lateOrder.IsUnderWay()) return;
   const Service& service = *ride.service;
   ride.isOrdered = true;
   RefreshFlatPage(view);
@@ -258,6 +280,7 @@ void Order(WindowRecord& view) {
       .Add(service.secondKey, TypedValue(ride.fields[1].text));
   const auto reply = QueryOnce<TaxiSubmitReply>(Ask::kCloudSongs, request.End());
   gCallTaxiDcInfo = {};
+  if (!reply.answered) return AwaitOrder(view, service);
   if (reply.empty()) return KRMessageBox(service.failure, kFailure);
   KeepAnswer(reply[0]);
   AskOrders(view, "NewTaxiViewHandleLBtnUp");
@@ -283,6 +306,7 @@ int RunCommand(WindowRecord& view, uint32_t command) {
 
 void Destroy(WindowRecord& view) {
   constexpr int kOnlineModule = 2;
+  lateOrder.Drop();
   ride = {};
   gnLabelViewFlag = 1;
   if (gnNewModuleType == kOnlineModule) DropSavedBackground(&view);
