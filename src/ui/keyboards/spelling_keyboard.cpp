@@ -399,7 +399,10 @@ void LButtonUp(WindowRecord& menu, uint32_t, int x, int y) {
 // ---- Its life
 
 void Destroy(WindowRecord& menu) {
-  pinyin.Drop();
+  if (pinyin.IsOpen()) {  // the letters stay as they are, as when they are confirmed
+    Insert(pinyin.Drop());
+    if (field.changed) field.changed(typed.c_str());
+  }
   gSpellingDesk.Close();
   WipeText();
   if (const auto closed = std::exchange(field, {}).closed) closed();
