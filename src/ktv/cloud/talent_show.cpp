@@ -64,13 +64,14 @@ void FollowLights(ClosedRoom& closed) {
   Light(gpOpenOrCloseRoom[2]);
 }
 
-void FollowRoomCode(std::string& known) {
+void FollowRoomCode(Worker& self, std::string& known) {
   std::string code = gcWxCode_a.Get();
   auto show = TalentShow();
   if (code.empty() || code == known || GetMusicRecordFlag() == 1 || !show) return;
   known = code;
   PicturePtr image;
-  GetXuanxiuCode(show->pictureW, show->pictureW, image);
+  for (int tries = 3; GetXuanxiuCode(show->pictureW, show->pictureW, image) != 0;)
+    if (--tries == 0 || !self.Wait(1000)) break;
   LockGuard hold(gXuanxiuCodeLock);
   std::swap(gpXuanxiuCodeImage, image);
 }
@@ -163,7 +164,7 @@ void CheckRoomStatThead() {
     std::string code;
     do {
       FollowLights(closed);
-      if (gRoom.TakesOrders()) FollowRoomCode(code);
+      if (gRoom.TakesOrders()) FollowRoomCode(self, code);
     } while (self.Wait(1000));
   });
 }

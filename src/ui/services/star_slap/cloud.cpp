@@ -42,7 +42,9 @@ std::optional<Prize> DrawPrize(const HttpQuery& query) {
   const JsonValue drawn = Member(reply, "data")[0];
   const std::string text = Member(drawn, "qr_url").Text();
   if (Member(reply, "status").Int() == 0 || !Member(drawn, "name").IsText() || text.empty()) return {};
-  const HDC code = GetQRCodeDCByStr(text.c_str(), kCodeSide, kCodeSide);
+  HDC code = nullptr;  // without it the prize is lost
+  for (int tries = 3; tries > 0 && !code; --tries)
+    code = GetQRCodeDCByStr(text.c_str(), kCodeSide, kCodeSide);
   if (!code) return {};
   return Prize{Member(drawn, "name").Text(), Member(drawn, "price").Int(), OwnPicture(code)};
 }
