@@ -47,8 +47,6 @@ void FillBlack(HDC context) {
   FillBox(context, 0, 0, kWidth, kHeight);
 }
 
-void ClearTv() { KM_OSD_fillrect2(0, 0, KROSDWIDTH, KROSDHEIGHT); }
-
 void ShowOnPanel() {
   SleepMs(20);
   Set2DIsDisplay();
@@ -109,7 +107,7 @@ bool TryBehindError(int code, const std::function<bool()>& succeeds) {
       SleepMs(100);
     } while (MonotonicMs() < due && !nFireAlarm);
   } while (!succeeds());
-  ClearTv();
+  ClearOSDScreen();
   gbKTVError = 0;
   return true;
 }
@@ -132,7 +130,7 @@ void FireAlarm(int on) {
 }
 
 void KM_CleanOSDStart() {
-  ClearTv();
+  ClearOSDScreen();
   KROSD_MainThread();
 }
 

@@ -196,7 +196,7 @@ bool DatabaseAnswers() {
 // What a database that answers others leaves unanswered again and again, it does not know: older ones lack
 // commands.
 RawAnswer AskDatabase(const Question& question, QueryRules rules) {
-  constexpr int kMostTries = 3;
+  constexpr int kMostTries = 3, kRestMs = 500;
   RawAnswer answer = AskVenueServers(question, rules);
   const auto await = gAwaitDatabase.load();
   const bool seeksDatabase = question.text.starts_with("Lookup_KTVMapping");  // perhaps at another address
@@ -206,6 +206,7 @@ RawAnswer AskDatabase(const Question& question, QueryRules rules) {
   rules.mark = nullptr;
   int64_t silentMs = 0;
   for (int tries = 0; tries < kMostTries && silentMs < mostMs && await(DatabaseAnswers); ++tries) {
+    if (tries > 0) SleepMs(kRestMs);
     const int64_t asked = MonotonicMs();
     answer = AskVenue(question, kDatabasePort, rules);
     if (answer.answered) break;
