@@ -1,6 +1,9 @@
 """The options of ./run, which asks here first: nothing need be installed or built to tell them."""
 import argparse
 import pathlib
+import re
+import shlex
+import sys
 
 INPUTS = pathlib.Path(__file__).resolve().parent.parent / "build/venue-content/inputs"  # made at the first start
 BOXES = "main", "client", "client2", "client3"
@@ -26,6 +29,9 @@ def read_options():
         options.add_argument(f"--{name}", type=pathlib.Path, nargs="?", const=INPUTS / f"{name}.mp4", metavar="SOURCE",
                              help=f"the main box has {what}: the demo's clip, another one, or a device such as /dev/video0")
     chosen = options.parse_args()
+    if chosen.script and chosen.script.is_file():  # which may begin with some of its own
+        own = re.search(r"^# run: (.*)", chosen.script.read_text(encoding="utf-8"), re.M)
+        chosen = options.parse_args(shlex.split(own[1] if own else "") + sys.argv[1:])
     named = [chosen.late] if chosen.late else []
     for setting in chosen.set:
         key, equals, _ = setting.partition("=")
