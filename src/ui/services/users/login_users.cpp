@@ -185,7 +185,7 @@ static bool HasLeft(const UserKey& user) {
   return wasListed;
 }
 
-// Of a request to the cloud only the answer may have been lost.
+// The cloud refuses to let go of who is out already: an earlier answer may have been lost.
 static bool IsOut(const UserKey& user) {
   const auto listed = QueryRoomUsers();
   return listed.answered &&

@@ -179,6 +179,7 @@ TEST_F(Users, OnlyThoseBeyondTwentyFiveWhomTheCloudLetsGoLeave) {
       [](Connection& client) {
         std::string request(4096, 0);
         recv(client.Descriptor(), request.data(), request.size(), 0);
+        if (request.starts_with("GetLoginUserList")) return;
         client.Write(Number(1) + Number(request.find("Userid:u27 ") == request.npos));
       },
       11210, "127.0.0.2");
