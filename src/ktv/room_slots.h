@@ -17,9 +17,10 @@ struct MedleyUser {
 };
 
 // Each tells somebody of a recording, also when another piece is current by then, and is called again until
-// it gives true: he has answered. Empty: there is no file.
+// it gives true: he has answered. Empty: there is no file. The list is told nothing once the party has gone.
 struct RecordingPublisher {
-  std::function<bool()> toList, toCloud;
+  std::function<bool(const std::function<bool()>& isHere)> toList;
+  std::function<bool()> toCloud;
 };
 
 struct RoomSlots {

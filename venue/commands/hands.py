@@ -1,7 +1,6 @@
 """The guest's hands: on the touch panel, on keys, with a card, and on the room's serial lines."""
 import asyncio
 import re
-import time
 
 from commands import ScriptFault, act, command, until
 from commands.eyes import steady_place

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -44,12 +45,12 @@ std::string SongNameIn(const std::string& fileName) {
 }
 
 // One that did not answer may have done it all the same.
-bool PutIntoList(const Piece& piece, bool isAgain) {
+bool PutIntoList(const Piece& piece, bool isAgain, const std::function<bool()>& isHere) {
   if (isAgain) {
     const auto recordings = AskRecordings();
     const auto isIt = [&](const RecordingRecord& each) { return gbk::Field(each.szFileName) == piece.file; };
     if (!recordings.answered) return false;
-    if (std::ranges::any_of(recordings.records(), isIt)) return true;
+    if (std::ranges::any_of(recordings.records(), isIt) || !isHere()) return true;
   }
   const Tracks& tracks = piece.tracks;
   bool isAnswered = false;
@@ -149,8 +150,8 @@ RecordingPublisher PublisherOfRecording() {
     query->Add("recordname", piece.file).Add("songname", song->szSongName.text).Add("singer", song->ActorNm);
   }
   RecordingPublisher publisher;
-  publisher.toList = [piece, isAgain = false]() mutable {
-    return PutIntoList(piece, std::exchange(isAgain, true));
+  publisher.toList = [piece, isAgain = false](const std::function<bool()>& isHere) mutable {
+    return PutIntoList(piece, std::exchange(isAgain, true), isHere);
   };
   publisher.toCloud = [about, query] {
     if (!TellTransferServer("stb/saverecordmeta", *about).isHeard) return false;

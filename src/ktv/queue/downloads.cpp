@@ -104,12 +104,17 @@ void Announce(const Download& download) {
   }
 }
 
+void OrderAgain(const Download& download) {
+  if (!QueryStatus(Ask::kCloudDownload, download.order).answered) return;
+  LockGuard held(gDownLoadingCrtSec);
+  if (Download* known = Find(download.number)) known->order.clear();
+}
+
 // One question to the cloud, without any lock. True: the percent has changed.
 bool AskCloud(Download download, int64_t now) {
   auto answer = Query<CloudState>(
       Ask::kCloudDownload, CommandText("GetMediaDownLoadInfo SerialNo:%s \r\n\r\n", download.serial.c_str()));
-  if (answer.answered && !download.order.empty() && QueryStatus(Ask::kCloudDownload, download.order).answered)
-    download.order.clear();
+  if (answer.answered && !download.order.empty()) OrderAgain(download);
   if (answer.size() != 1) return false;
   const CloudState cloud = answer[0];
   DebugLog(kLog, __LINE__,
@@ -122,7 +127,10 @@ bool AskCloud(Download download, int64_t now) {
   UseCloudState(download, cloud, now);
   if (download.percent >= kComplete) Announce(download);
   LockGuard held(gDownLoadingCrtSec);
-  if (Download* known = Find(download.number)) *known = download;
+  if (Download* known = Find(download.number)) {
+    download.order = known->order;
+    *known = download;
+  }
   return hasChanged;
 }
 

@@ -178,7 +178,8 @@ void PublishOnceStored(SungRecording recording, bool isWished) {
              // The room's list shows it without waiting for the transfer server.
              StartJob("recording's report",
                       [party, tell = publisher.toCloud](Worker& self) { TellUntilHeard(self, party, tell); });
-             TellUntilHeard(self, party, publisher.toList);
+             const auto isHere = [party] { return party == gParty; };
+             TellUntilHeard(self, party, [&] { return publisher.toList(isHere); });
              if (party == gParty) ShowLists();
            });
 }

@@ -14,6 +14,7 @@
 #include "ui/window/background.h"
 #include "ui/window/cover.h"
 #include "ui/window/pop_ups/message_box.h"
+#include "ui/window/pop_ups/pop_ups.h"
 #include "ui/window/registry.h"
 
 namespace ktv {
@@ -55,10 +56,10 @@ void AskForCard(const std::string& card, const std::optional<std::string>& passw
 void OpenDrinksByCard(const std::string& card) {
   if (gnDrinkUiType == kCompactInterface)
     return KRDebugFunction(kSource, __LINE__, "量贩模式，不支持员工刷卡进酒水");
-  CloseTopMenu();
+  if (!StaysOpen(gpCurTopMenu, kMessage)) CloseTopMenu();
   const StaffId staff = {card, true};
   const int rights = CheckStaff(staff, gszStaffCardPassword);
-  if (rights <= 0) return KRMessageBox("此员工无权限", kFailure);
+  if (rights <= 0) return KRSecondaryMessageBox("此员工无权限", kFailure);
   LeaveWhatWasOpen();
   LogIn(staff, rights);
   SwitchView(kDrinkMainView, {.caption = "酒水"});

@@ -177,7 +177,7 @@ void ShowNewRoomCodes() {
   if (page != kPhonePage && page != kCommunityHomePage && page != kMainPage) return;
   gpCurClientView->Draw();
   // The first page has the personal space beside it, and shows that only while it is dragged.
-  if (page != kMainPage && !PageIsHidden()) gpCurClientView->Show();
+  if (page != kMainPage && !PageIsCovered()) gpCurClientView->Show();
 }
 
 }  // namespace ktv

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <string>
+#include <utility>
 
 #include "device/command_line.h"
 #include "device/gbk.h"
@@ -97,6 +98,7 @@ struct {
   std::array<Field, 2> fields;
   int edited = kNoField;
   bool isOrdered = false;  // since a field was tapped last
+  bool areOrdersKnown = false;
   uint32_t taxis = 0;
 } ride;
 
@@ -108,7 +110,9 @@ Answer<TaxiMsgRecord> QueryOrders(const Service& service) {
 }
 
 void AskOrders(WindowRecord& view, const char* caller) {
-  view.Take(QueryOrders(*ride.service));
+  auto orders = QueryOrders(*ride.service);
+  ride.areOrdersKnown = orders.answered;
+  view.Take(std::move(orders));
   if (view.lDBTotal == 0) DebugLog(kSource, __LINE__, "%s Get data error or Data is null", caller);
 }
 
@@ -261,7 +265,7 @@ void AwaitOrder(const WindowRecord& view, const Service& service) {
   lateOrder.Start(
       "late ride", [&service] { return QueryOrders(service); },
       [&service, known = view.lDBTotal](Answer<TaxiMsgRecord> orders) {
-        const bool isTaken = int(orders.size()) > known;
+        const bool isTaken = ride.areOrdersKnown && int(orders.size()) > known;
         if (orders.answered) ride.view->Take(std::move(orders));
         RefreshFlatPage(*ride.view);
         if (!isTaken) KRMessageBox(service.failure, kFailure);
