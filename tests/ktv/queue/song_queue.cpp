@@ -150,8 +150,9 @@ TEST_F(SongQueueTest, ANewSongWaitsForADatabaseThatIsAwayAndIsStoredOnce) {
   AppendMediaToDatabase('C', "7");
   AwaitDatabase();
   DestroySongList();  // the party leaves
+  EXPECT_TRUE(database.Heard().starts_with(kAppend));
   SleepMs(3500);
-  EXPECT_EQ(database.Heard(), kAppend);
+  EXPECT_EQ(database.Heard(), "");
 }
 
 // Its number is that of its first song, which another guest has chosen too.
