@@ -205,7 +205,8 @@ class Recordings : public tests::Room {
     info.VideoStatus = 1;
     saved_ = 0;
     gRoomSlots.publisherOfRecording = [] {
-      return RecordingPublisher{.toList = [] { return ++saved_ > 0; }, .toCloud = [] { return true; }};
+      return RecordingPublisher{.toList = [](const auto&) { return ++saved_ > 0; },
+                                .toCloud = [] { return true; }};
     };
   }
   ~Recordings() override {
