@@ -139,7 +139,7 @@ TEST(Lyrics, AreTheirSongsAlone) {
       SayWhatPlays(song);
       EXPECT_TRUE(plane.Until([] { return AreLyricsShown(); }));
       SayWhatPlays(other);
-      EXPECT_TRUE(plane.Until([] { return !AreLyricsShown(); }, nullptr, 200)) << other.place << other.type;
+      EXPECT_TRUE(plane.Until([] { return !AreLyricsShown(); })) << other.place << other.type;
     }
   }
   gnIsTransVideoStart = gnIsTransLyricVisible = gnUseChangeLyricFlg = 0;

@@ -148,7 +148,10 @@ class SoundPump {
     if (video_->Stopping()) return false;
     if (!read && ChangeServer()) return true;
     if (read) KRDebugFunction(kLog, __LINE__, "buffer read = 0");
-    while (!WaitForAudioEnd(*video_) && !video_->Stopping()) video_->AnswerOrder(0);
+    while (!KM_MpegDecoderPlayAudioWaitingForPlayEnd() && video_->Rest(kFullRest)) {
+      KeepTime();
+      video_->AnswerOrder(0);
+    }
     return false;
   }
 

@@ -210,9 +210,6 @@ bool WaitForVideoEnd(KtvVideo& video) {
 bool WaitForVideoEnd1(KtvVideo& video) {
   return WaitUntil(video, [] { return KM_MpegDecoderWaitingForPlayEnd(kSecondDecoder) != 0; });
 }
-bool WaitForAudioEnd(KtvVideo& video) {
-  return WaitUntil(video, [] { return KM_MpegDecoderPlayAudioWaitingForPlayEnd() != 0; });
-}
 
 int GetVideoStatus() { return info.VideoStatus; }
 int KRVideoGetVideoStatus() { return info.VideoStatus; }

@@ -60,7 +60,6 @@ bool OwnsDecoder(int decoder, uint64_t video);
 // Wait until all that was pushed has been shown and heard. False: an order came, or the video is to stop.
 bool WaitForVideoEnd(KtvVideo& video);
 bool WaitForVideoEnd1(KtvVideo& video);
-bool WaitForAudioEnd(KtvVideo& video);
 extern SharedInt gnBackgroundVideoShown;  // a background video is on: decoder 1 is started under it
 
 int GetVideoStatus();
