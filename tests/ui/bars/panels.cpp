@@ -252,9 +252,9 @@ TEST_F(Bars, SectionsAreThoseOfTheVenueAndOfTheBox) {
   UseLocalServices({{18, 0}, {16, 1}});  // no taxis
   strcpy(gDamSongSrvIp, "10.10.1.7");
   LoadLabels();
-  EXPECT_EQ(Names(ActiveLabels()), "点歌15 服务10 电影0 活动0 直播0 录音0 精密评分0 ");
+  EXPECT_EQ(Names(ActiveLabels()), "点歌15 服务11 电影0 活动0 直播0 录音0 精密评分0 ");
   UseLocalServices({{16, 0}});  // the venue has said so late
-  EXPECT_EQ(Names(ActiveLabels()), "点歌15 服务9 电影0 活动0 直播0 录音0 精密评分0 ");
+  EXPECT_EQ(Names(ActiveLabels()), "点歌15 服务10 电影0 活动0 直播0 录音0 精密评分0 ");
 
   gnInputType = 2;
   gBoxType = kClientBox;

@@ -87,7 +87,7 @@ TEST_F(LabelPage, ATapMeansTheTileUnderThePenWhereverTheRowRests) {
                {{270}, 1250, 206},
                {{900, -300}, 100, 203},
                {{840, -100}, 10, 203},
-               {{1200, 1200, 1200}, 1230, 211},
+               {{1200, 1200, 1200}, 1230, 215},
                {{-500}, 100, 201}};
   for (const auto& c : cases) {
     SCOPED_TRACE(&c - cases);
@@ -101,7 +101,7 @@ TEST_F(LabelPage, ATapMeansTheTileUnderThePenWhereverTheRowRests) {
 
 TEST_F(LabelPage, FlingsEndWithTheLastAndTheFirstTileInPlace) {
   for (int n = 0; n < 3; ++n) Drag(1000, 300, 400, 300), DrawAll();
-  EXPECT_EQ(gpCurClientView->lCurData, 11 - 5);
+  EXPECT_EQ(gpCurClientView->lCurData, 12 - 5);
   EXPECT_EQ(BandOfPage()->InColumn(), 160);
   for (int n = 0; n < 3; ++n) Drag(400, 300, 1000, 300), DrawAll();
   EXPECT_EQ(gpCurClientView->lCurData, 0);
@@ -179,7 +179,7 @@ TEST_F(LabelPage, RefusalsLeaveTheGuestInHisSection) {
   OpenKind(36);
   EXPECT_EQ(Message(), "暂不支持此功能");
   EXPECT_EQ(Page(), kLabelView);
-  EXPECT_EQ(gpCurClientView->lDBTotal, 11);
+  EXPECT_EQ(gpCurClientView->lDBTotal, 12);
   EXPECT_EQ(gnCurrentModuleID, 0);
 }
 
