@@ -66,7 +66,7 @@ int askedTotal = 0;  // by the partner, the last time
 
 bool Book(const Bill& bill, const CodeOrder& order, bool isShown, bool isOwed) {
   const TovelAnswer answer = Report(bill, order);
-  if (!isOwed) return answer.done();
+  if (!answer.done() && !isOwed) return false;
   if (isShown) CloseTopMenu();
   if (!answer.done())
     TellAboutPayment(PaidInVain("支付成功，但后台提交失败，请联系服务员", answer.refusal), kNotice);

@@ -226,22 +226,22 @@ bool CodePayment::BookNow() {
     LetNextGoOn();
     return true;
   }
-  const bool isOwed = !isAgain || !steps_.isOwed || steps_.isOwed();
   // Another code of the sale asks for too much now: its window is this one's.
-  const bool isShown = isOwed && all_.Shows(steps_.sale);
+  const bool isShown = all_.Shows(steps_.sale);
   isShown_ = false;
   const auto next = std::exchange(next_, nullptr);
+  const bool isOwed = !isAgain || !steps_.isOwed || steps_.isOwed();
   const bool isBooked = steps_.book(order_, isShown, isOwed);
   if (!isBooked && isOwed) {
     stage_ = Stage::kUnbooked;
     all_.PutLast(*this);
   }
   if (next) {
-    if (isOwed) next->Leave();
+    if (isBooked || isOwed) next->Leave();
     next->GoOn();
   }
   all_.FollowPaid(*this);
-  return isBooked && isOwed;
+  return isBooked;
 }
 
 // The lock picture may be on its way: who tells comes after it.

@@ -79,6 +79,7 @@ struct PaySteps {
 
   // Once for a paid order; `isShown` is false when no window of its sale is open. False: it was not booked,
   // and the guest has been told. Then it comes again before more is sold, unless the money was given back.
+  // False is also said of goods that he no longer wants.
   std::function<bool(const CodeOrder&, bool isShown, bool isOwed)> book = {};
   // Before it comes again. False: nothing of it is still to be paid. Should it fail again, nobody is told
   // once more, no window changes, and it holds up nothing.

@@ -225,8 +225,9 @@ ActResult BookPurchase(const Purchase& purchase, PayType type, const std::string
   return booking;
 }
 
-bool TakeBooking(const Purchase& purchase, bool isShown) {
+std::optional<bool> TakeBooking(const Purchase& purchase, bool isShown, bool isOwed) {
   const bool isCart = !purchase.isRoom() && TakeFromCart(purchase.drinks);
+  if (!isCart && !isOwed) return std::nullopt;
   gszBillShareMoney = purchase.Money();
   gnBillShareType = purchase.isRoom() ? kRoomPaid : kDrinksPaid;
   const bool isChanging =
@@ -257,11 +258,11 @@ bool KRPayProcess(const Purchase& paid, PayType type, int orderId, bool isShown,
     if (isOwed) TellFailure(purchase, type, booking, isShown);
     return false;
   }
-  if (!isOwed) return true;  // there is nothing left to take from the cart, or to tell
-  const bool goesOn = TakeBooking(purchase, isShown);
-  if (goesOn) ReopenDrinks();
+  const auto goesOn = TakeBooking(purchase, isShown, isOwed);
+  if (!goesOn) return false;
+  if (*goesOn) ReopenDrinks();
   if (!IsByCode(type)) Payments().CancelSale(purchase.sale());  // a code that was shown has left the panel
-  if (goesOn && !purchase.isRoom() && IsByCode(type)) OpenBillShare(purchase.Money());
+  if (*goesOn && !purchase.isRoom() && IsByCode(type)) OpenBillShare(purchase.Money());
   return true;
 }
 

@@ -39,8 +39,8 @@ PaySteps StepsOfSelfService(const Purchase& purchase);          // WeChat, with 
 
 ActResult BookPurchase(const Purchase& purchase, PayType type, const std::string& card, int orderId);
 // Empties the cart that a booked purchase came from. True: the guest is still where he bought it; else he has
-// been told.
-bool TakeBooking(const Purchase& purchase, bool isShown);
+// been told. Nothing: it is no longer owed, and nothing like it is wanted.
+std::optional<bool> TakeBooking(const Purchase& purchase, bool isShown, bool isOwed);
 
 // Books it, closes the pop-ups and leads back to the drinks' first page. False: the guest is told why not,
 // and that he has paid; but nothing when it is no longer owed. Who would pay by card or later gets what he

@@ -106,13 +106,14 @@ int Draw(WindowRecord& menu, int) {
 
 bool Book(const Purchase& bought, const CodeOrder& order, bool isShown, bool isOwed) {
   const ActResult booking = BookPurchase(bought, kByWeChat, "0", IdOf(order));
-  if (!isOwed) return booking.done();
   if (booking.done()) {
-    if (!TakeBooking(bought, isShown)) return true;
+    const auto goesOn = TakeBooking(bought, isShown, isOwed);
+    if (!goesOn.value_or(false)) return goesOn.has_value();
     SwitchView(CLIENTVIEW_DRINKTYPENEW, {.show = int32_t(SHOWNEXTANDPROCPAGE)});
     OpenBillShare(bought.Money());
     return true;
   }
+  if (!isOwed) return false;
   const std::string reason =
       booking.ReasonOr(booking.outcome == ActOutcome::kUnanswered ? "请求服务器失败" : "下单失败");
   if (isShown) {
