@@ -35,7 +35,9 @@ async def ready(guest, box, rest):
     async def complaint():
         return f"no answer to the phone within {START} s; the box's last words:{guest.last_lines('log')}"
     await until(answers, complaint, START)
-    guest.seen["notice", None] = len(guest.lines["notice"])
+    while guest.seen.get(("notice", None)) != len(guest.lines["notice"]):  # it tells all that is so now
+        guest.seen["notice", None] = len(guest.lines["notice"])
+        await asyncio.sleep(0.3)
 
 
 @act("signoff")
