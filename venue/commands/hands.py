@@ -6,7 +6,7 @@ from commands import ScriptFault, act, command, until
 from commands.eyes import steady_place
 
 BETWEEN_FINGERS, SLIP = 70, 4
-SAME_PLACE, LOOK = 50, 0.45  # pixels, seconds
+SAME_PLACE, LOOK = 50, 0.55  # pixels, seconds
 ONE_TAP = "a double tap is one tap here"  # the box logs this for what lies under the finger
 PRESS = 0.2  # seconds after which a finger would hold what it has pressed
 

@@ -1,6 +1,5 @@
 #include "ui/window/touches.h"
 
-#include <algorithm>
 #include <cstdlib>
 #include <utility>
 
@@ -18,12 +17,13 @@ constexpr KRPoint kTaken = {-1, -1};  // ends without a tap
 
 }  // namespace
 
-// Also whatever is tapped there before the box has carried out the first half. Who hammers on is heard now
-// and then.
+// Also whatever is tapped there before the box has carried out the first half, or before what has come there
+// can have been seen. Who hammers on is heard now and then.
 bool TouchFilter::IsSecondHalf(const Touch& last, const Touch& now) const {
-  constexpr int kDoubleTapMs = 300, kLongestMs = 1500;
+  constexpr int kDoubleTapMs = 300, kSeenMs = 400, kLongestMs = 1500;
   if (!last.isTap || !IsNear(now.place, last.place)) return false;
-  return now.began - std::max(last.released, last.acted) < kDoubleTapMs &&
+  const int sinceActedMs = at_(last.place).meaning == last.meaning ? kDoubleTapMs : kSeenMs;
+  return (now.began - last.released < kDoubleTapMs || now.began - last.acted < sinceActedMs) &&
          now.began - last.acted < kLongestMs;
 }
 

@@ -68,7 +68,8 @@ TEST(Touches, ADoubleTapIsOneTap) {
                         {"calmly", kBefore, 250, 0, kPlace, true},
                         {"calmly, but the server is late too", page, 1500, 2000, kPlace, false},
                         {"as the server has just answered", record, 400, 200, kPlace, false},
-                        {"once that has been seen", record, 500, 200, kPlace, true}}) {
+                        {"before that can have been seen", record, 500, 200, kPlace, false},
+                        {"once that has been seen", record, 560, 200, kPlace, true}}) {
     Hasty guest;
     EXPECT_TRUE(guest.Tap(kPlace, c.commandMs)) << c.what;
     guest.tick += c.pause;
