@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <memory>
 #include <string>
 #include <utility>
 
@@ -99,13 +100,15 @@ void BeginLive(PhoneVoiceMsg message) {
 
 // The whole list is drawn and sent each time: once for all messages that have come together.
 void TellOfMessages() {
-  static bool isDue = false;
-  if (std::exchange(isDue, true)) return;
-  CallOnMessageThread([] {
-    isDue = false;
+  static std::weak_ptr<char> due;
+  if (!due.expired()) return;
+  const auto waits = std::make_shared<char>();
+  due = waits;
+  const auto tell = [waits] {
     UpdateMessageCount();
     if (gBoxType == kMainBox) STBSendIphoneVoice_ALLMSG();
-  });
+  };
+  CallOnMessageThread(tell, 0, KM_SendPatientMessage);
 }
 
 void Keep(PhoneVoiceMsg message) {

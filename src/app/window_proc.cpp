@@ -227,15 +227,18 @@ void Refuse(const MessageRow& row) {
   if (row.refuse && !gRoom.ServesGuests()) row.refuse();
 }
 
-// A main box tells these with each song that it takes: only the last word counts.
-bool IsOutdated(const MessageRow& row) {
+std::weak_ptr<void> gWaitsSinceForgotten;  // of the message thread
+
+// What guests who have left have asked for. Of what a main box tells with each song, all but the last word.
+bool IsOutdated(const MessageRow& row, intptr_t lParam) {
+  if (lParam == kSentToMainBox && row.taken == kFromGuests) return !gWaitsSinceForgotten.expired();
   const bool comesWithSongs =
       row.code == WM_UDP_PAUSE || row.code == WM_UDP_AUDIOSWITCH || row.code == WM_TCP_GETSONGLIST;
   return gBoxType == kClientBox && comesWithSongs && KM_PatientIsWaiting(row.code);
 }
 
 void Handle(const MessageRow& row, intptr_t wParam, intptr_t lParam) {
-  if (IsOutdated(row)) return;
+  if (IsOutdated(row, lParam)) return;
   if (row.payload != kRoomText || lParam != kSentToMainBox) return row.handler(wParam, lParam);
   IsTaken(row) ? row.handler(wParam, 0) : Refuse(row);
 }
@@ -267,6 +270,12 @@ int SendMessage(void* hwnd, int code, intptr_t wParam, intptr_t lParam) {
 int RoomCommandMessage(int number) {
   const MessageRow* row = number >= 0 ? FindRow(number + kFirstRoomCommand) : nullptr;
   return row && row->payload == kRoomText ? row->code : 0;
+}
+
+void ForgetRoomCommands() {
+  const auto behindThem = std::make_shared<char>();
+  gWaitsSinceForgotten = behindThem;
+  CallOnMessageThread([behindThem] {}, 0, KM_SendPatientMessage);
 }
 
 bool TakesRoomCommand(int number) {

@@ -175,7 +175,16 @@ TEST_F(Commands, OfPhonesAreTakenAsTheRoomIs) {
   EXPECT_EQ(score.rank, 0);
   send(0);
   EXPECT_EQ(score.rank, 7);
+
+  // Nor one that waited while its party left and the next one came.
   gRoom.Opens();
+  score.rank = 0;
+  ForgetRoomCommands();
+  send(kSentToMainBox);
+  EXPECT_EQ(score.rank, 0);
+  Posted();
+  send(kSentToMainBox);
+  EXPECT_EQ(score.rank, 7);
 }
 
 TEST_F(Commands, BeforeTheStartIsDoneOnlyTheFireAlarmCounts) {

@@ -2,6 +2,7 @@
 
 #include "app/room/confession_commands.h"
 #include "app/room/screen.h"
+#include "app/window_proc.h"
 #include "ktv/cloud/partner_link.h"
 #include "ktv/cloud/qr_codes.h"
 #include "ktv/devices/RoomSerial.h"
@@ -64,6 +65,7 @@ constexpr Forgetting kForgettings[] = {
     {kPartyGoes | kSongsDeleted, ForgetFilters},
     {kPartyGoes | kSongsDeleted, [] { szMyLibNO[0] = 0; }},
     {kPartyGoes | kSongsDeleted, ClearInfoBar},
+    {kPartyGoes | kSongsDeleted, ForgetRoomCommands},
     // Phones reach a closed room too.
     {kPartyGoes | kRoomOpens | kSongsDeleted, ClearIPhoneVoiceMsg},
     {kPartyGoes | kRoomOpens | kSongsDeleted, ChuanShaoClearSongList},

@@ -10,6 +10,7 @@
 #include "app/window_proc.h"
 #include "device/box.h"
 #include "device/log.h"
+#include "ktv/message_codes.h"
 #include "ktv/room/notices.h"
 #include "ktv/room/room_commands.h"
 #include "ui/services/payments/code_payment.h"
@@ -25,9 +26,10 @@ constexpr int kAlarm = 34, kRegistration = 41, kPaySuccess = 54;
 
 int NumberIn(std::string_view text, int digits) { return atoi(std::string(text.substr(0, digits)).c_str()); }
 
-// The window procedure frees the copy.
+// The window procedure frees the copy. An alarm waits behind nobody's songs.
 void Post(int code, const std::string& text, intptr_t lParam = 0) {
-  KM_SendPatientMessage(nullptr, code, reinterpret_cast<intptr_t>(strdup(text.c_str())), lParam);
+  KMSender* const send = code == WM_UDP_FIREALARM ? KM_SendNotifyMessage : KM_SendPatientMessage;
+  send(nullptr, code, reinterpret_cast<intptr_t>(strdup(text.c_str())), lParam);
 }
 
 // Phones reach the main box: "nn:fields".
