@@ -227,11 +227,14 @@ void Refuse(const MessageRow& row) {
   if (row.refuse && !gRoom.ServesGuests()) row.refuse();
 }
 
-std::weak_ptr<void> gWaitsSinceForgotten;  // of the message thread
+// They stand behind the commands that are forgotten, until those have gone by. Of the message thread.
+std::weak_ptr<void> gBehindCommands, gBehindOrders;
 
-// What guests who have left have asked for. Of what a main box tells with each song, all but the last word.
+// What guests have asked for before they left, or before the queue was emptied. Of what a main box tells with
+// each song, all but the last word.
 bool IsOutdated(const MessageRow& row, intptr_t lParam) {
-  if (lParam == kSentToMainBox && row.taken == kFromGuests) return !gWaitsSinceForgotten.expired();
+  if (lParam == kSentToMainBox && row.taken == kFromGuests)
+    return !gBehindCommands.expired() || (row.refuse && !gBehindOrders.expired());
   const bool comesWithSongs =
       row.code == WM_UDP_PAUSE || row.code == WM_UDP_AUDIOSWITCH || row.code == WM_TCP_GETSONGLIST;
   return gBoxType == kClientBox && comesWithSongs && KM_PatientIsWaiting(row.code);
@@ -272,11 +275,15 @@ int RoomCommandMessage(int number) {
   return row && row->payload == kRoomText ? row->code : 0;
 }
 
-void ForgetRoomCommands() {
-  const auto behindThem = std::make_shared<char>();
-  gWaitsSinceForgotten = behindThem;
-  CallOnMessageThread([behindThem] {}, 0, KM_SendPatientMessage);
+static void ForgetWhatWaits(std::weak_ptr<void>& behind) {
+  const auto end = std::make_shared<char>();
+  behind = end;
+  CallOnMessageThread([end] {}, 0, KM_SendPatientMessage);
 }
+
+void ForgetRoomCommands() { ForgetWhatWaits(gBehindCommands); }
+
+void ForgetOrders() { ForgetWhatWaits(gBehindOrders); }
 
 bool TakesRoomCommand(int number) {
   return RoomCommandMessage(number) && IsTaken(*FindRow(number + kFirstRoomCommand));

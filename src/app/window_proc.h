@@ -16,7 +16,9 @@ int SendMessage(void* hwnd, int code, intptr_t wParam, intptr_t lParam);
 int RoomCommandMessage(int number);
 constexpr intptr_t kSentToMainBox = 2;  // lParam of those that phones and client boxes have sent
 
-void ForgetRoomCommands();  // of guests, that still wait; message thread
+// Of guests, that still wait: all, or those for songs and films. Message thread.
+void ForgetRoomCommands();
+void ForgetOrders();
 
 // Whether a main box takes it as the room is now.
 bool TakesRoomCommand(int number);

@@ -176,8 +176,12 @@ TEST_F(Commands, OfPhonesAreTakenAsTheRoomIs) {
   send(0);
   EXPECT_EQ(score.rank, 7);
 
-  // Nor one that waited while its party left and the next one came.
+  // Nor one that waited while its party left and the next one came. Where only the songs go, it is.
   gRoom.Opens();
+  score.rank = 0;
+  ForgetOrders();
+  send(kSentToMainBox);
+  EXPECT_EQ(score.rank, 7);
   score.rank = 0;
   ForgetRoomCommands();
   send(kSentToMainBox);

@@ -65,7 +65,8 @@ constexpr Forgetting kForgettings[] = {
     {kPartyGoes | kSongsDeleted, ForgetFilters},
     {kPartyGoes | kSongsDeleted, [] { szMyLibNO[0] = 0; }},
     {kPartyGoes | kSongsDeleted, ClearInfoBar},
-    {kPartyGoes | kSongsDeleted, ForgetRoomCommands},
+    {kPartyGoes, ForgetRoomCommands},
+    {kSongsDeleted, ForgetOrders},
     // Phones reach a closed room too.
     {kPartyGoes | kRoomOpens | kSongsDeleted, ClearIPhoneVoiceMsg},
     {kPartyGoes | kRoomOpens | kSongsDeleted, ChuanShaoClearSongList},
