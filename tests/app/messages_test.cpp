@@ -191,6 +191,13 @@ TEST_F(Commands, OfPhonesAreTakenAsTheRoomIs) {
   EXPECT_EQ(score.rank, 7);
 }
 
+// A card that waits behind songs would be read to the next party.
+TEST_F(Commands, CardsAreReadBeforeTheirPartyLeaves) {
+  for (const char* text : {" 5:", "30:7", "33:8"}) TakeRoomCommand(text, 2);
+  KRKTVCommandCallback(nullptr, "OpenRoom", "10.0.0.5");
+  EXPECT_EQ(Posted(), (std::vector<std::string>{"76 '30:7'", "79 '33:8'", "42 0", "51 ' 5:'"}));
+}
+
 TEST_F(Commands, BeforeTheStartIsDoneOnlyTheFireAlarmCounts) {
   gbIsRevCallBackMsg = 0;
   nFireAlarm = 0;

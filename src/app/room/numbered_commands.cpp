@@ -26,9 +26,14 @@ constexpr int kAlarm = 34, kRegistration = 41, kPaySuccess = 54;
 
 int NumberIn(std::string_view text, int digits) { return atoi(std::string(text.substr(0, digits)).c_str()); }
 
-// The window procedure frees the copy. An alarm waits behind nobody's songs.
+// An alarm waits behind nobody's songs, nor does a card: those who have left would have shown it to the next.
+bool IsPatient(int code) {
+  return code != WM_UDP_FIREALARM && code != WM_CARDID && code != WM_UDP_MEMBERSERIAL;
+}
+
+// The window procedure frees the copy.
 void Post(int code, const std::string& text, intptr_t lParam = 0) {
-  KMSender* const send = code == WM_UDP_FIREALARM ? KM_SendNotifyMessage : KM_SendPatientMessage;
+  KMSender* const send = IsPatient(code) ? KM_SendPatientMessage : KM_SendNotifyMessage;
   send(nullptr, code, reinterpret_cast<intptr_t>(strdup(text.c_str())), lParam);
 }
 
