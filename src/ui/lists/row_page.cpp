@@ -144,7 +144,8 @@ void LayRowButton(const RowPage& page, HDC to, const Hotspot& button) {
 void StartRowPage(const RowPage& page, WindowRecord& view, ColumnBand::Painter paint, void (*turned)()) {
   int columns = Columns(page, view.lDBTotal);
   const bool keepsPlace = page.keepsPlace && page.band().IsOn(&view);
-  const int first = keepsPlace ? std::min(page.band().First(), columns - 1) : 0;
+  const int nearest = page.band().First() + (page.band().InColumn() > page.band().Shape().pitch / 2);
+  const int first = keepsPlace ? std::min(nearest, columns - 1) : 0;
   if (first > 0) columns = std::max(columns, first + kColumnsOnScreen);  // beside the last one may be none
   pressedRow = 0;
   page.band().Start(view, {.columns = columns, .onScreen = kColumnsOnScreen, .paint = std::move(paint)},
