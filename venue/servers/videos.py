@@ -27,6 +27,9 @@ class Videos(Server):
         headers["Content-Length"] = media.stat().st_size
         writer.write(b"VSP/1.0 200 OK\r\n" +
                      "".join(f"{name}:{value}\r\n" for name, value in headers.items()).encode() + b"\r\n")
+        mishap = self.venue.mishap(text)
+        if mishap and mishap.way == "late":  # its disk is busy
+            await asyncio.sleep(float(mishap.value))
         offset = re.search(r"^offset:\s*(-?\d+)", text, re.M | re.I)
         play = {"speed": 1, "pack": 0, "offset": max(0, int(offset[1])) if offset else 0}
         orders = asyncio.create_task(self.orders(reader, play, peer))

@@ -30,7 +30,7 @@ constexpr int kFullRest = 10;
 constexpr int kReconnects = 10;
 
 SharedInt gnWavMp3BgVideoIndex{0};
-std::atomic<int64_t> gSoundBegan{0};  // later by the pauses
+std::atomic<int64_t> gSoundBegan{0};  // later by the pauses; 0: nothing of it has come yet
 
 // ---- Background videos. The sound's own level holds, not that of the video behind it.
 
@@ -72,8 +72,8 @@ class SoundPump {
   void Run() {
     KRDebugFunction(kLog, __LINE__, "ktv audio thread begin");
     const bool isOwn = gnWavMp3IsUserDefined;  // the background's opening changes it
+    gSoundBegan = 0;
     if (Begin()) {
-      KeepTime();
       background_ = isOwn ? OpenOwnBackground() : CreateBGVideo();
       while (FillBuffer()) {
       }
@@ -119,10 +119,7 @@ class SoundPump {
   void KeepTime() {
     constexpr int kPaused = 2;
     const int64_t now = MonotonicMs(), before = std::exchange(lookedAt_, now);
-    if (isFirst_)
-      gSoundBegan = now;
-    else if (info.VideoStatus == kPaused)
-      gSoundBegan += now - before;
+    if (!isFirst_ && info.VideoStatus == kPaused) gSoundBegan += now - before;
   }
 
   // False: the song ends.
@@ -142,7 +139,7 @@ class SoundPump {
     const int read = KRVideoStreamRead(stream_, area, room, &got);
     if (got > 0) {
       KM_MpegDecoderPlayAudioPushBuf(got);
-      isFirst_ = false;
+      if (std::exchange(isFirst_, false)) gSoundBegan = lookedAt_ = MonotonicMs();
       return true;
     }
     if (video_->Stopping()) return false;
@@ -186,7 +183,10 @@ VideoPtr CreateBGVideo() {
   return video;
 }
 
-int SoundPlayedMs() { return int(MonotonicMs() - gSoundBegan); }
+int SoundPlayedMs() {
+  const int64_t began = gSoundBegan;
+  return began ? int(MonotonicMs() - began) : 0;
+}
 int GetWavMp3BgVideoIndex() { return gnWavMp3BgVideoIndex; }
 void SetWavMp3BgVideoIndex(int index) { gnWavMp3BgVideoIndex = index; }
 
