@@ -7,6 +7,7 @@
 #include "device/log.h"
 #include "ktv/engine/engine.h"
 #include "ktv/room/notices.h"
+#include "ktv/room/room_state.h"
 #include "ui/services/confession/confession.h"
 #include "ui/window/cover.h"
 #include "ui/window/pop_ups/pop_ups.h"
@@ -31,7 +32,8 @@ Json MessageIn(std::string_view text) {
 
 bool MayBegin() {
   return GetConfessNowFlag() && !gKtv.mEmergency && !gFireStatus && !gbKTVError && !gnIsLockScreen &&
-         !StaysOpen(gpCurTopMenu, kOtherPage) && !StaysOpen(gpCurSecondaryTopMenu, kOtherPage);
+         !gRoom.IsTimeUp() && !StaysOpen(gpCurTopMenu, kOtherPage) &&
+         !StaysOpen(gpCurSecondaryTopMenu, kOtherPage);
 }
 
 void Begin() {
