@@ -74,7 +74,7 @@ void FetchWeather() {
 // What a silent cloud still owes the room.
 bool SomethingIsMissing() { return CodeIsMissing() || (gRoom.TakesOrders() && WeatherIsAwaited()); }
 
-// One question is enough to learn that it is silent: after three in vain the box leaves it alone for long.
+// One question is enough to learn that it is silent.
 void AskForMissing() {
   AskForMissingCode();
   if (!CodeIsMissing() && WeatherIsAwaited()) FetchWeather();
@@ -109,6 +109,7 @@ void Act(int action, Worker& self) {
 
 void KRActionThread() {
   actions.Start("actions", [](Worker& self) {
+    BeStartQuestion();  // also a cloud that everybody else leaves alone after its failures is asked
     while (!self.Stopping()) {
       const int action = WaitForAction(SomethingIsMissing() ? kAgainMs : -1);
       if (action != kNoAction) {
