@@ -144,7 +144,8 @@ void LayRowButton(const RowPage& page, HDC to, const Hotspot& button) {
 void StartRowPage(const RowPage& page, WindowRecord& view, ColumnBand::Painter paint, void (*turned)()) {
   int columns = Columns(page, view.lDBTotal);
   const bool keepsPlace = page.keepsPlace && page.band().IsOn(&view);
-  const int nearest = page.band().First() + (page.band().InColumn() > page.band().Shape().pitch / 2);
+  const int half = page.band().Shape().pitch / 2, moved = page.band().InColumn();
+  const int nearest = page.band().First() + (moved > half) - (moved < -half);
   const int first = keepsPlace ? std::min(nearest, columns - 1) : 0;
   if (first > 0) columns = std::max(columns, first + kColumnsOnScreen);  // beside the last one may be none
   pressedRow = 0;
