@@ -193,8 +193,10 @@ void PenUp(intptr_t tick, intptr_t position) {
   const int x = int16_t(PenX(position)), y = int16_t(PenY(position));  // negative: a gesture has taken it
   const auto end = touches.Ends(uint32_t(tick), {x, y});
   if (!end) return;
+  const int64_t lifted = MonotonicMs();
   Release(uint32_t(tick), end->x, end->y);
-  touches.HasActed(GetTickCount());
+  TakeStock();
+  touches.HasActed(gSeenSince < lifted ? MonotonicMs() : gSeenSince);
 }
 
 }  // namespace ktv

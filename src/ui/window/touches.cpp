@@ -22,7 +22,9 @@ constexpr KRPoint kTaken = {-1, -1};  // ends without a tap
 bool TouchFilter::IsSecondHalf(const Touch& last, const Touch& now) const {
   constexpr int kDoubleTapMs = 300, kSeenMs = 400, kLongestMs = 1500;
   if (!last.isTap || !IsNear(now.place, last.place)) return false;
-  const int sinceActedMs = at_(last.place).meaning == last.meaning ? kDoubleTapMs : kSeenMs;
+  const UnderFinger there = at_(last.place);
+  const bool isNew = there.since && there.meaning != last.meaning;  // a bar's key is where it was
+  const int sinceActedMs = isNew ? kSeenMs : kDoubleTapMs;
   return (now.began - last.released < kDoubleTapMs || now.began - last.acted < sinceActedMs) &&
          now.began - last.acted < kLongestMs;
 }
@@ -78,7 +80,5 @@ std::optional<KRPoint> TouchFilter::Ends(uint32_t tick, KRPoint at) {
   const bool isOther = there.windows == now_.pressed.windows && there.record != now_.pressed.record;
   return isTap && (isOther || now_.onlyDrags) ? kTaken : at;
 }
-
-void TouchFilter::HasActed(uint32_t tick) { last_[0].acted = MomentOf(tick); }
 
 }  // namespace ktv

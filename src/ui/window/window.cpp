@@ -24,6 +24,7 @@ WindowRecord *gpReverbMainView, *gpCurLightControllerView;
 WindowRecord gLeftTopPanel, gRightTopPanel, gBottomPanel, gGreetingTopPanel, gSurveyOpinionTopPanel,
     gNavigationView;
 char gszRoomSNO[16] = {};
+int64_t gSeenSince = 0;
 
 // ---- The record
 
@@ -34,7 +35,7 @@ int WindowRecord::Initialize(intptr_t mode, intptr_t data, intptr_t more) {
 }
 
 void WindowRecord::Appear(int32_t code) {
-  const int64_t begins = since = MonotonicMs();
+  const int64_t begins = since = gSeenSince = MonotonicMs();
   TakeStock();
   Show(nullptr, code);
   if (since == begins) since = MonotonicMs();  // a page that glides in has said it
@@ -50,7 +51,7 @@ void WindowRecord::TakeStock() {
   if (!pHotspot) return;
   for (Hotspot& button : *pHotspot) {
     const uint64_t now = button.wFlags & kLive ? 1 + RecordOf(*this, button) : 0;
-    if (std::exchange(button.record, now) != now) button.since = MonotonicMs();
+    if (std::exchange(button.record, now) != now) button.since = gSeenSince = MonotonicMs();
   }
 }
 

@@ -240,6 +240,9 @@ inline uint32_t TopOf(const WindowRecord* window) { return window ? window->dwTo
 void PublishOpenWindows();
 
 void TakeStock();  // of them all; the message thread, after each message
+// MonotonicMs(): when what has come up last began to. What moves in is seen all that time; who has new rows
+// slide takes stock before.
+extern int64_t gSeenSince;
 
 // ---- Opening and closing
 

@@ -34,7 +34,7 @@ struct Hasty {
     if (begins) touches.HasPressed();
     EXPECT_TRUE(touches.Rests(at));
     EXPECT_EQ(touches.Ends(tick + 60, at).has_value(), begins);
-    if (begins) touches.HasActed(tick + 60 + commandMs);
+    if (begins) touches.HasActed(MomentOf(tick + 60 + commandMs));
     tick += 120;
     return begins;
   }
@@ -52,6 +52,7 @@ TEST(Touches, ADoubleTapIsOneTap) {
   page.meaning.windows[0] = 2;
   button.meaning.button = kSong;
   record.meaning.record = 3;
+  record.since = 1;
   covered.meaning.isCovered = true;
   letter.counts = true;
   UnderFinger otherLetter = letter;
@@ -69,7 +70,8 @@ TEST(Touches, ADoubleTapIsOneTap) {
                         {"calmly, but the server is late too", page, 1500, 2000, kPlace, false},
                         {"as the server has just answered", record, 400, 200, kPlace, false},
                         {"before that can have been seen", record, 500, 200, kPlace, false},
-                        {"once that has been seen", record, 560, 200, kPlace, true}}) {
+                        {"once that has been seen", record, 560, 200, kPlace, true},
+                        {"a bar's key, over which a window has come", page, 460, 200, kPlace, true}}) {
     Hasty guest;
     EXPECT_TRUE(guest.Tap(kPlace, c.commandMs)) << c.what;
     guest.tick += c.pause;

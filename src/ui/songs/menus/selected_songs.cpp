@@ -454,6 +454,7 @@ void EditRow(WindowRecord& menu, int row, uint32_t action) {
   CopyArea(ghScrMemDC3, ghScrMemDC2, menu.rcWindow);  // the page before
   menu.Initialize();
   menu.Draw();
+  menu.TakeStock();
   if (gRoom.TakesOrders()) {
     const int y = kWaitingRows.firstRow + kWaitingRows.height * (row - 1);
     if (action == kToTop) SongSelectedViewSinglePageInsertShow(ghScrMemDC3, ghScrMemDC1, y);
