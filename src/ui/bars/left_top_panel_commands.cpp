@@ -17,6 +17,7 @@
 #include "ui/services/users/users.h"
 #include "ui/window/background.h"
 #include "ui/window/hotspots.h"
+#include "ui/window/page_context.h"
 #include "ui/window/pop_ups/message_box.h"
 #include "ui/window/registry.h"
 #include "ui/window/service_slots.h"
@@ -63,7 +64,10 @@ Visit OpenSection(const Section& section, const SectionPage& page) {
   how.mode = page.standsAlone ? 0 : section.number - 1;
   how.show = int32_t(SHOWNEXTANDPROCPAGE | (page.standsAlone ? 56 : 0));
   how.blur = isFirst;
-  how.beforeCreate = [](WindowRecord&) { gnLabelViewFlag = 1; };
+  how.beforeCreate = [](WindowRecord&) {
+    gnLabelViewFlag = 1;
+    ForgetModule();
+  };
   how.afterCreate = [&page](WindowRecord&) {
     AddModuleDataToChain();
     if (page.caption.empty())

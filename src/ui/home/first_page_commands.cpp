@@ -52,7 +52,6 @@ bool TurnByArrow(PictureSet& set, int direction) {
 size_t NumberOfTile(uint32_t button) { return (button & 0xFFFF) - 1; }
 
 void TapTile(size_t n) {
-  gnOnlineSubModuleIndex = gnNewModuleType = 0;
   TileLayout& layout = TilesInUse();
   if (n >= layout.tiles.size()) return;
   const Tile& tile = layout.tiles[n];
@@ -60,8 +59,6 @@ void TapTile(size_t n) {
   PictureSet* set = layout.SetOf(tile);
   const TilePicture* shown = set ? set->Current() : nullptr;
   if (!shown || TurnByArrow(*set, ArrowAt(*shown, gTapInTile))) return;
-  gnNewModuleType = shown->source;
-  if (shown->source == kOnlinePicture) gnOnlineSubModuleIndex = shown->onlineIndex;
   OpenModule(*shown);
 }
 

@@ -465,6 +465,11 @@ Result CheckRight(int service) {
 }
 
 Result Run(const Tapped& tapped) {
+  ForgetModule();
+  if (tapped.picture) {
+    gnNewModuleType = tapped.picture->source;
+    gnOnlineSubModuleIndex = tapped.picture->onlineIndex;
+  }
   auto command = std::find_if(std::begin(kCommands), std::end(kCommands), [&](const Command& c) {
     return c.kind == tapped.kind && c.where & tapped.where;
   });

@@ -1,5 +1,7 @@
 #include "ui/window/page_context.h"
 
+#include "ui/window/background.h"
+
 namespace ktv {
 
 SharedInt gnModuleID{0}, gnModuleType{0}, gnCurModuleID{0}, gnCurSongModuleID{0}, gnOnlineSubModuleIndex{0},
@@ -15,5 +17,9 @@ SharedInt gnWayToMovieCommTypeList_New{0}, gnWayToMovieSpecTypeList_New{0}, gnWa
 char gszSquareSongSearchWord[128], gszMasterSearchWord[128], gszMovieTopicBackground[256];
 SharedInt gnClickModuleType{0};
 char gszModuleName[24] = {};
+
+void ForgetModule() {
+  gnModuleID = gnModuleType = gnCurSongModuleID = gnOnlineSubModuleIndex = gnNewModuleType = 0;
+}
 
 }  // namespace ktv

@@ -9,6 +9,7 @@ extern SharedInt gnModuleID, gnModuleType;  // whose recommendation leads the pa
 extern SharedInt gnCurModuleID;             // module of the charts
 extern SharedInt gnCurSongModuleID;         // song module whose list is shown, 0: the venue's songs
 extern SharedInt gnOnlineSubModuleIndex;    // from 1: entry of the on-line modules, 0 none
+void ForgetModule();  // the next page does not show what was opened before
 extern SharedInt gnMasterType;
 extern SharedInt gnActorTypeIndex;    // kind of singers that the singer page begins with
 extern SharedInt gnISCustomPageID;    // the theme page was opened since the first page: lists lead back to it
