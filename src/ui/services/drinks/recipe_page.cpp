@@ -56,20 +56,22 @@ void DrawPage(const WindowRecord& view, Canvas& canvas, HDC) {
 
 int Initialize(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
   constexpr int kLettersCaption = 13;
-  const bool searches = *gczDrinkPinYin;
+  std::string& letters = CurrentLevel().letters;
+  if (*gczDrinkPinYin) letters = gczDrinkPinYin;  // which go with the keyboard
+  const bool searches = !letters.empty();
   AskForGoods(view, recipes, recipesErrand,
               RecipesQuestion(searches ? 0 : gnRecipeChannelsID, searches ? 0 : gnRecipeTypeID,
-                              gczDrinkPinYin, MenuOfVisit()));
+                              letters.c_str(), MenuOfVisit()));
   EnterLevel(view);
   std::string path = CurrentLevel().szNavigation;
-  if (searches)
-    path += std::string(path.empty() ? "" : " ") + UserText(kLettersCaption) + " " + gczDrinkPinYin;
+  if (searches) path += std::string(path.empty() ? "" : " ") + UserText(kLettersCaption) + " " + letters;
   SetPath(view, path);
   return 1;
 }
 
 void ListAgain(WindowRecord& view) {
   CurrentLevel().lCurData = 0;  // other letters, another list
+  CurrentLevel().letters.clear();
   view.Initialize();
   RefreshFlatPage(view);
 }

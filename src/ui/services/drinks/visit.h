@@ -17,6 +17,7 @@ struct DrinkBackInfo {
   int lCurData = 0;  // its page, when it was left for a deeper one
   char szNavigation[64] = {};
   std::string caption = {};  // the top bar's, at the same time
+  std::string letters = {};  // by which its goods were found
 };
 DrinkBackInfo& CurrentLevel();
 size_t LevelsAbove();
