@@ -52,6 +52,12 @@ std::string Shorten(std::string_view text, size_t bytes) {
 Canvas::Canvas(HDC to) : to_(to) {}
 Canvas::~Canvas() = default;
 
+void Canvas::WriteNarrow(int middle, int y, std::string_view text, TextStyle style, int width, int smallest) {
+  const int usual = style.size;
+  while (style.size > smallest && Width(text, style) > width) style.size -= 2;
+  WriteCentred(middle, y + (usual - style.size) / 2, Fit(text, style, width), style);
+}
+
 void Canvas::WriteIn(const KRRect& box, const Words& words, const TextStyle& style) {
   if (!to_ || words.text.empty()) return;
   // Text replaces the pixels under its soft edges, so it is drawn alone and laid over what is there.

@@ -42,6 +42,8 @@ class Canvas {
   int Write(int x, int y, const Words& words, const TextStyle& style, int right = 1280);
   void WriteRight(int right, int y, const Words& words, const TextStyle& style);  // ends at `right`
   void WriteCentred(int middle, int y, const Words& words, const TextStyle& style);
+  // Smaller where it takes more than `width`, and only then cut
+  void WriteNarrow(int middle, int y, std::string_view text, TextStyle style, int width, int smallest = 12);
   void WriteIn(const KRRect& box, const Words& words, const TextStyle& style);  // wraps in the box
 
   int Width(const Words& words, const TextStyle& style);

@@ -43,10 +43,8 @@ void RoundCorners(HDC picture, const KRRect& frame) {
 void WriteFrame(Canvas& canvas, const KRRect& frame, std::string_view caption, uint32_t ink) {
   constexpr int kLargest = 22, kSmallest = 14, kMargin = 8;
   const int width = frame.right - frame.left;
-  TextStyle style = {.size = kLargest, .colour = ink, .laidOut = true};
-  while (style.size > kSmallest && canvas.Width(caption, style) > width - kMargin) style.size -= 2;
-  canvas.WriteCentred(width / 2, (frame.top + frame.bottom - style.size) / 2,
-                      canvas.Fit(caption, style, width - kMargin), style);
+  canvas.WriteNarrow(width / 2, (frame.top + frame.bottom - kLargest) / 2, caption,
+                     {.size = kLargest, .colour = ink, .laidOut = true}, width - kMargin, kSmallest);
 }
 
 void Destroy(WindowRecord& menu) {

@@ -58,12 +58,10 @@ void DrawStaffNumber(Canvas& canvas, std::string_view caption) {
   canvas.WriteRight(1189, 131, std::string(caption) + number, {2, 20, 0xFFA4A4A4});
 }
 
-void WriteOnTile(Canvas& canvas, const CellButtons& tiles, int place, std::string_view name) {
-  constexpr size_t kLongest = 20;
+void WriteOnTile(Canvas& canvas, const CellButtons& tiles, int place, std::string_view name, size_t bytes) {
   const TextStyle style = {2, 30, kCellColour};
   canvas.WriteCentred((tiles.first.left + tiles.first.right) / 2 + place % tiles.columns * tiles.pitch.x,
-                      216 + place / tiles.columns * tiles.pitch.y, canvas.Limited(name, style, kLongest),
-                      style);
+                      216 + place / tiles.columns * tiles.pitch.y, canvas.Limited(name, style, bytes), style);
 }
 
 }  // namespace ktv

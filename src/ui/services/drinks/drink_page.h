@@ -59,7 +59,8 @@ void LeaveMainPage(WindowRecord& view, int);
 
 constexpr uint32_t kFirstTile = 0x11329001;
 constexpr CellButtons kTypeTiles = {kFirstTile, 49, {40, 100, 432, 200}, 3, {402, 110}};
-void WriteOnTile(Canvas& canvas, const CellButtons& tiles, int place, std::string_view name);
+void WriteOnTile(Canvas& canvas, const CellButtons& tiles, int place, std::string_view name,
+                 size_t bytes = 20);
 constexpr PagedList TilePage(std::span<const ListKey> keys, const CellButtons& tiles,
                              void (*drawTile)(const WindowRecord&, Canvas&, int, int)) {
   return {.perPage = 3 * tiles.columns,

@@ -128,8 +128,7 @@ void DrawTastes(WindowRecord& menu, Canvas& canvas) {
     const Hotspot* key = menu.Find(kFirstTaste + cell);
     const bool isLit =
         taste == (pad.chosen.empty() ? pad.taste : pad.chosen) || (key && key->wState == kPressed);
-    canvas.WriteCentred(row.x + cell * kPitch + kPitch / 2, row.y + 22, gbk::Cut(taste, 8),
-                        TasteStyle(isLit));
+    canvas.WriteNarrow(row.x + cell * kPitch + kPitch / 2, row.y + 22, taste, TasteStyle(isLit), kPitch - 4);
   }
 }
 

@@ -99,8 +99,7 @@ int AskOffers(WindowRecord& view, intptr_t, intptr_t, intptr_t) {
 }
 
 void DrawOffer(const WindowRecord& view, Canvas& canvas, int place, int index) {
-  WriteOnTile(canvas, kOfferTiles, place,
-              Shorten(gbk::Field(view.Records<RoomActivityRecord>()[index].szName), 32));
+  WriteOnTile(canvas, kOfferTiles, place, gbk::Field(view.Records<RoomActivityRecord>()[index].szName), 32);
 }
 
 void PayForOffer(WindowRecord&, int index) {

@@ -61,8 +61,8 @@ int Draw(WindowRecord& menu, int) {
     const std::string& taste = question.tastes[question.Pages().First() + cell];
     const Hotspot* key = menu.Find(kFirstTaste + cell);
     const bool isLit = taste == question.wish.taste || (key && key->wState == kPressed);
-    canvas.WriteCentred(x + 197 + kPitch * cell, y + 178, gbk::Cut(taste, 8),
-                        {1, 16, isLit ? 0xFFFFFFFF : 0xFF728084});
+    canvas.WriteNarrow(x + 197 + kPitch * cell, y + 178, taste, {1, 16, isLit ? 0xFFFFFFFF : 0xFF728084},
+                       kPitch - 4);
   }
   canvas.Write(x + 105, y + 110, canvas.Shortened(question.wish.recipe.name, {1, 20}, 295), {1, 20}, x + 400);
   return 1;

@@ -144,8 +144,9 @@ void LayFrame(SkinPicture number, int x, int frame, int frames) {
 }
 
 void WriteLine(Canvas& canvas, int y, std::string_view text, int size, bool isPressed = false) {
-  const TextStyle style = {.size = size, .colour = isPressed ? kPressedInk : kWhite, .laidOut = true};
-  canvas.WriteCentred(kTile / 2, y, canvas.Fit(text, style, kTile - size / 2), style);
+  canvas.WriteNarrow(kTile / 2, y, text,
+                     {.size = size, .colour = isPressed ? kPressedInk : kWhite, .laidOut = true},
+                     kTile - size / 2);
 }
 
 void DrawQuantity(Canvas& canvas) {
