@@ -19,13 +19,13 @@ using Row = TovelGroupRecipeInfo;
 std::string Money(float amount) { return CommandText("%.2f", amount); }
 std::string Orderer() { return gpTovelStaff ? gpTovelStaff->name : "默认"; }
 
-// Of the alternative groups only the one stays open in which something is chosen.
+// Of the alternative groups only the one stays open in which something is chosen, and that can be given back.
 void WeighAlternatives(TovelGroupRows& rows) {
   const auto taken =
       std::ranges::find_if(rows, [](const Row& row) { return row.isAlternative && row.chosen > 0; });
   for (Row& row : rows) {
     if (!row.isAlternative) continue;
-    if (row.left < 1 || (taken != rows.end() && row.group != taken->group))
+    if (row.left + row.chosen < 1 || (taken != rows.end() && row.group != taken->group))
       row.isOpen = false;
     else if (taken == rows.end() || row.choosing == Row::kShared)
       row.isOpen = true;

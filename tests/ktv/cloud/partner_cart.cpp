@@ -57,8 +57,8 @@ TEST(PartnerGroups, WhatAChoiceLeavesForTheOtherRows) {
                {either, {}, "2/0 2/0 1/0", false},
                {either, {{0, 1}}, "1/1 1/0 (1/0)", false},
                {either, {{0, 1}, {0, 0}}, "2/0 2/0 1/0", false},
-               {either, {{0, 1}, {1, 1}}, "(0/1) (0/1) (1/0)", true},
-               {either, {{2, 1}}, "(2/0) (2/0) (0/1)", true},
+               {either, {{0, 1}, {1, 1}}, "0/1 0/1 (1/0)", true},
+               {either, {{2, 1}}, "(2/0) (2/0) 0/1", true},
                {both, {{0, 1}, {2, 1}, {2, 0}}, "0/1 (1/0) 2/0", false}};
   for (const auto& c : cases) {
     TovelGroupRows rows = c.rows;

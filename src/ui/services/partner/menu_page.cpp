@@ -139,12 +139,16 @@ void DrawRecipe(const WindowRecord&, Canvas& canvas, int place, int index) {
       kPlainStyle);
 }
 
+bool TakesTaps(const TovelGroupRecipeInfo& row) { return row.isOpen && (row.left || row.chosen); }
+
 void DrawGroupRow(const WindowRecord&, Canvas& canvas, int place, int index) {
   const TovelGroupRecipeInfo& row = (*groupRows)[firstOfGroup + index];
   const int y = TextTop(kGroupRows, place);
-  canvas.Write(330, y, canvas.Fit(row.name, kPlainStyle, 205), kPlainStyle);
-  WriteBetween(canvas, 535, 613, y, std::to_string(row.left), kPlainStyle);
-  WriteBetween(canvas, 710, 788, y, std::to_string(row.chosen), kPlainStyle);
+  TextStyle style = kPlainStyle;
+  if (!TakesTaps(row)) style.colour = 0xFF777777;
+  canvas.Write(330, y, canvas.Fit(row.name, style, 205), style);
+  WriteBetween(canvas, 535, 613, y, std::to_string(row.left), style);
+  WriteBetween(canvas, 710, 788, y, std::to_string(row.chosen), style);
 }
 
 // ---- The lists
@@ -273,7 +277,7 @@ void ChooseRecipe(WindowRecord&, int index) {
 void ChooseRow(WindowRecord& view, int index) {
   const size_t at = firstOfGroup + index;
   const TovelGroupRecipeInfo& row = (*groupRows)[at];
-  if (!row.isOpen || (row.left == 0 && row.chosen == 0)) return;
+  if (!TakesTaps(row)) return;
   const auto take = [&view, at](int count, const std::string&) {
     SetTovelTaocanSelectFlag(*groupRows, at, count);
     CloseTopMenu();
