@@ -336,7 +336,7 @@ RawAnswer AskOnce(Ask whom, std::string_view request, int recordSize, ReplyForm 
 
 Status QueryStatus(Ask whom, std::string_view request) {
   RawAnswer answer = QueryRaw(whom, request, 0);
-  return {answer.answered, answer.result};
+  return {answer.answered, answer.result, answer.isLate};
 }
 
 Status TellServer(Ask whom, std::string_view request) {

@@ -71,6 +71,7 @@ struct RawAnswer {
   bool answered = false;
   bool reached = false;   // a server has taken the connection: it may have the request
   bool hungUp = false;    // the server closed the line without a byte of an answer
+  bool isLate = false;    // it has the request, and was silent for as long as anybody waits
   int result = 0;         // as the named function of this kind returns it
   void* block = nullptr;  // malloc
   size_t count = 0;       // records in the block
@@ -91,7 +92,8 @@ Answer<Record> Query(Ask whom, std::string_view request, int most = 0) {
 
 struct Status {
   bool answered = false;
-  int value = 0;  // count or status; 0 or less when nobody answered
+  int value = 0;        // count or status; 0 or less when nobody answered
+  bool isLate = false;  // a server has the request and keeps the line: it may still do it
 };
 Status QueryStatus(Ask whom, std::string_view request);
 // For what nobody would repeat: it is sent even if the panel has just waited for that server in vain. One that

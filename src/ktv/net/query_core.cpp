@@ -84,7 +84,11 @@ RawAnswer ReadReply(const QueryRules& rules, int fd, int64_t deadline, int recor
   Io io = ReceiveNumber(rules, fd, deadline, total);
   answer.hungUp = io == Io::kClosed;
   if (answer.hungUp) return answer;  // as good as "nothing found", but no answer
-  if (io != Io::kDone) return Failure(-2, failed, true);
+  if (io != Io::kDone) {
+    answer = Failure(-2, failed, true);
+    answer.isLate = io == Io::kTimeOut;
+    return answer;
+  }
   answer.result = total;
   if (total <= 0 || recordSize <= 0) {
     DebugLog(kLog, __LINE__, "%snTotal = %d, nSize = %d", rules.log, total, recordSize);

@@ -195,11 +195,12 @@ int DeleteRecordFile() {
   if (!gszRecordSvrIP[0]) return 0;
   const std::string request = CommandText("DeleteRecordFile STB_IP:%s\r\n\r\n", m_szMyIP);
   const Status status = TellServer(Ask::kRecordServer, request);
-  if (status.answered) return status.value;
-  StartJob("old recordings", [request, party = gParty.load()](Worker& self) {
-    TellUntilHeard(self, party, [&] {
-      return gPartyHasRecorded || QueryStatus(Ask::kRecordServer, request).answered;  // it deletes all
-    });
+  // Who is only late is not told twice: it deletes all, what the new party has sung by then too.
+  const auto isTold = [](const Status& status) { return status.answered || status.isLate; };
+  if (isTold(status)) return status.value;
+  StartJob("old recordings", [request, isTold, party = gParty.load()](Worker& self) {
+    TellUntilHeard(self, party,
+                   [&] { return gPartyHasRecorded || isTold(QueryStatus(Ask::kRecordServer, request)); });
     if (party == gParty) ShowLists();
   });
   return status.value;
