@@ -197,7 +197,7 @@ void WelcomeParty(const StoredSongs& songs) {
   // All servers have just been asked for them. A wait beside a phone's video is the last party's.
   const bool songWaits = !songs.empty() && WaitsForServers() && !hKtvVideo && !gKtvNetVideo.video;
   if (!songPlays && songs.empty()) gnOpenRoomFirstPlay = 1;
-  if (!(songPlays || songWaits) || (songs.empty() && !gpCustomVideoInfo.empty())) KRKtvNext();
+  if (!songPlays && !songWaits) KRKtvNext();
   ClearAdCaptions();
   GetOnlineAdVideoList(kOfOpenRoom);
   GetOnlineAdVideoList(kWithinSongs);
