@@ -66,6 +66,7 @@ uint32_t KindOf(uint32_t command) { return command & 0xfff0; }
 
 std::vector<ChartTab> tabs;
 int shownTabs, chosenTab;  // buttons, and the one that is held, from 0 at the left
+bool isNarrowed;           // what is listed, whatever becomes of the letters on a keyboard
 
 const ChartTab* ChosenTab() { return tabs.empty() ? nullptr : &tabs[size_t(chosenTab)]; }
 bool HasSongRecords(uint32_t page) { return page != kChartsPage; }
@@ -273,6 +274,7 @@ int Initialize(WindowRecord& view, intptr_t, intptr_t which, intptr_t) {
   view.pData.reset();
   view.lDBTotal = 0;
   const std::string question = Question(view, which);
+  isNarrowed = HasFilter(view) && PageStack.HasFilter();
   if (HasFilter(view)) {
     if (view.dwModuleID == kThemeSongsPage) {
       const ChartTab* tab = ChosenTab();
@@ -325,7 +327,7 @@ void UpdateButtons(WindowRecord& view) {
         usable = HasFilter(view);
         break;
       case kDropFilter:
-        usable = HasFilter(view) && PageStack.HasFilter();
+        usable = isNarrowed;
         button.rcHotspot.left = gnViewNavigationLength + 114;
         button.rcHotspot.right = gnViewNavigationLength + 156;
         break;
