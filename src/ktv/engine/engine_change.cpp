@@ -227,10 +227,10 @@ bool IsStale(const Wish& wish) {
 }
 
 void NoteOwnEnd(VideoEnd end) {
-  const bool isSong = end != VideoEnd::kFilm;
+  const bool isSong = end != VideoEnd::kFilm, isMedley = NowPlays(SONGPLAY_MEDLEY);
   gnVLNIsShow = end == VideoEnd::kSong && gnSelectedIsHaveSong;
-  gnISAutoNextSong = isSong && !gnPublicSetting;
-  if (isSong && NowPlays(SONGPLAY_MEDLEY) && ChuanShaoJudgeSongNumIsLast()) ChuanShaoPushSongNum();
+  gnISAutoNextSong = isSong && (isMedley || !gnPublicSetting);  // its next part follows in any case
+  if (isSong && isMedley && ChuanShaoJudgeSongNumIsLast()) ChuanShaoPushSongNum();
 }
 
 void ChangeSong(Wish wish) {

@@ -69,6 +69,7 @@ int KRKTVRecord(uint32_t mediaId, Piece piece) {
     return 0;
   }
   video.reset();
+  SayItBeginsAgain();
   CloseMainVideo(ClosingFor::kRecordingOrConfession);
   piece.video = std::to_string(song.id) + std::to_string(song.group);
   piece.tracks = {info.VocalTrack, info.AccompanyTrack, info.DataBaseVolume, info.AudioChannel};
