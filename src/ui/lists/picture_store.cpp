@@ -21,6 +21,7 @@
 #include "osd/large_pictures.h"
 #include "ui/window/draw_proc.h"
 #include "ui/window/motion/page_effects.h"
+#include "widget/gif.h"
 #include "widget/kept_pictures.h"
 #include "widget/krdc.h"
 #include "widget/messages.h"
@@ -284,9 +285,11 @@ PicturePtr DownloadPicture(const std::string& address) {
   const FileHandle file(KRFileOpen(url.c_str()));
   HeapBlock<char> bytes = ReadWhole(file.get(), kPictureFile);
   PicturePtr image(KRImageCreate());
-  if (!bytes || !image || !KRImageLoadPicFromBuff(image.get(), bytes.release(), KRFileLength(file.get())))
-    return nullptr;
-  return image;
+  if (!bytes || !image) return nullptr;
+  const bool isGif = std::string_view(bytes.get()).starts_with("GIF8");  // the board's to fetch
+  const int isLoaded = isGif ? OpenAnimation(image.get(), url.c_str())
+                             : KRImageLoadPicFromBuff(image.get(), bytes.release(), KRFileLength(file.get()));
+  return isLoaded ? std::move(image) : nullptr;
 }
 
 Picture DownloadScaledPicture(const std::string& address, PictureSize size) {
