@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "app/room/user_commands.h"
+#include "device/clock.h"
 #include "device/gbk.h"
 #include "device/log.h"
 #include "osd/caption.h"
@@ -81,8 +82,16 @@ void ShowGreeting(intptr_t text, intptr_t) {
   KROsdDispGreetingMsg(Greeting(text).c_str());
 }
 
+// A client box says it twice, in case one is lost.
 void ShowGreetingAsCaption(intptr_t text, intptr_t) {
-  SetOsdShowWord(Greeting(text).c_str(), kCaptionMessage, 1, kChinese);
+  constexpr int kAgainMs = 2000;
+  static std::string last;
+  static int64_t until = 0;
+  const std::string greeting = Greeting(text);
+  if (greeting == last && MonotonicMs() < until) return;
+  last = greeting;
+  until = MonotonicMs() + kAgainMs;
+  SetOsdShowWord(greeting.c_str(), kCaptionMessage, 1, kChinese);
 }
 
 void QueueComment(intptr_t text, intptr_t) { EnCaiCaiMsg({kComment, std::string(TextOf(text))}); }
