@@ -29,6 +29,7 @@ void LeaveWhatWasOpen() {
   ForgetFilters();
   ForgetDrinksVisit();
   gnBGIndex = int(gpViewNewDrinkBgIndex);
+  gnCurLable = 0;  // its tab leads back there
 }
 
 // Without a password the first time.
