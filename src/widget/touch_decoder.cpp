@@ -101,6 +101,7 @@ void TouchDecoder::Handle(const input_event& event) {
       break;
     case EV_SYN:
       if (event.code == SYN_REPORT && event.value == 0) Frame();
+      if (event.code == SYN_DROPPED) DeviceOpened();  // a finger's leaving may have been among what is lost
       break;
   }
 }

@@ -260,18 +260,20 @@ TEST_F(Touches, NothingStaysPressedByAFingerThatCameBeforeTheOthers) {
   EXPECT_EQ(codes.back(), MSG_FIVESWIPEDOWN);
 }
 
-TEST_F(Touches, APanelThatIsPluggedInAgainHasNoFingers) {
-  Fingers held;
-  held.Down(0, 300, 200).End();
-  for (int x = 310; x <= 360; x += 10) held.Move(0, x, 200).End();
-  held.Down(1, 500, 200).End();
-  EXPECT_EQ(CodesOf(Play(held)).front(), MSG_LBUTTONDOWN);
-  decoder.DeviceOpened();
-  EXPECT_EQ(CodesOf(TakeAll()), Codes{MSG_LBUTTONUP});
-  Fingers tap = Fingers().Down(0, 640, 360).End().Up(0).End().End();
-  // It speaks of the first one until it names another.
-  std::erase_if(tap.events, [](const input_event& event) { return event.code == ABS_MT_SLOT; });
-  EXPECT_EQ(CodesOf(Play(tap)), (Codes{MSG_LBUTTONDOWN, MSG_LBUTTONUP}));
+TEST_F(Touches, APanelThatIsPluggedInAgainOrHasLostReportsHasNoFingers) {
+  for (const bool isNew : {true, false}) {
+    Fingers held;
+    held.Down(0, 300, 200).End();
+    for (int x = 310; x <= 360; x += 10) held.Move(0, x, 200).End();
+    held.Down(1, 500, 200).End();
+    EXPECT_EQ(CodesOf(Play(held)).front(), MSG_LBUTTONDOWN);
+    isNew ? decoder.DeviceOpened() : decoder.Handle(Fingers().Add(EV_SYN, SYN_DROPPED, 0).events[0]);
+    EXPECT_EQ(CodesOf(TakeAll()), Codes{MSG_LBUTTONUP});
+    Fingers tap = Fingers().Down(0, 640, 360).End().Up(0).End().End();
+    // It speaks of the first one until it names another.
+    std::erase_if(tap.events, [](const input_event& event) { return event.code == ABS_MT_SLOT; });
+    EXPECT_EQ(CodesOf(Play(tap)), (Codes{MSG_LBUTTONDOWN, MSG_LBUTTONUP}));
+  }
 }
 
 TEST_F(Touches, FiveFingersCloseIn) {
