@@ -3,6 +3,7 @@
 #include "ui/home/first_page_tiles.h"
 
 #include <algorithm>
+#include <map>
 #include <utility>
 
 #include "device/command_line.h"
@@ -130,13 +131,26 @@ void AddDefaultPictures(PictureSet& set) {
   }
 }
 
-// Brings the pictures that are not the template's own up to date.
+// Brings the pictures that are not the template's own up to date. The one that is shown stays that.
 void MergePictures(PictureSet& set, bool isDefault) {
-  std::erase_if(set.pictures, [&](const TilePicture& picture) {
+  const auto goes = [&](const TilePicture& picture) {
     return picture.source == kOnlinePicture || (!isDefault && picture.source == kFromDefaultTemplate);
-  });
+  };
+  using Id = std::pair<TileSource, int>;
+  const auto idOf = [](const TilePicture& picture) {
+    return Id{picture.source, picture.record.nSubModuleID};
+  };
+  const Id shown = set.Current() ? idOf(*set.Current()) : Id{};
+  std::map<Id, PicturePtr> loaded;
+  for (TilePicture& picture : set.pictures)
+    if (goes(picture)) loaded[idOf(picture)] = std::move(picture.picture);
+  std::erase_if(set.pictures, goes);
   isDefault ? AddOnlinePictures(set) : AddDefaultPictures(set);
-  if (set.current >= int(set.pictures.size())) set.current = 0;
+  set.current = 0;
+  for (TilePicture& picture : set.pictures) {
+    if (!picture.picture) picture.picture = std::move(loaded[idOf(picture)]);
+    if (idOf(picture) == shown) set.current = int(&picture - set.pictures.data());
+  }
 }
 
 // -1: the module has no pictures.
@@ -227,8 +241,9 @@ void UpdateOnlineModuleListInfo() {
     gOnlineModules = std::exchange(gOnlineModulesUpdate, {});
   }
   for (PictureSet& set : gDefaultTiles.sets) MergePictures(set, true);
-  if (gnThemeSelectID < 1) return;
-  for (PictureSet& set : gTemplateTiles.sets) MergePictures(set, false);
+  if (gnThemeSelectID > 0)
+    for (PictureSet& set : gTemplateTiles.sets) MergePictures(set, false);
+  for (PictureSet& set : TilesInUse().sets) ShowCurrentPicture(set);
 }
 
 }  // namespace ktv

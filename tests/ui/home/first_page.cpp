@@ -150,12 +150,13 @@ TEST_F(Tiles, TakeInWhatIsPublishedOnLineOnceOnly) {
   Publish(gOnlineModulesUpdate, {902}, 5);
   UpdateOnlineModuleListInfo();
   EXPECT_EQ(PicturesOf(set), (Ids{902, 71}));
-  EXPECT_EQ(set.current, 0) << "the third picture is gone";
+  EXPECT_EQ(set.current, 1) << "the tile still shows that one";
   EXPECT_TRUE(gOnlineModulesUpdate.list.empty());
 
   Publish(gOnlineModulesUpdate, {903}, 6);
   UpdateOnlineModuleListInfo();
   EXPECT_EQ(PicturesOf(set), (Ids{71})) << "published for another place";
+  EXPECT_EQ(set.current, 0);
 }
 
 TEST_F(Tiles, OfATemplateTakeInTheDefaultOnesFromTheSamePlace) {
@@ -176,8 +177,10 @@ TEST_F(Tiles, OfATemplateTakeInTheDefaultOnesFromTheSamePlace) {
   ASSERT_EQ(gTemplateTiles.sets.size(), 2u);
   EXPECT_EQ(PicturesOf(gTemplateTiles.sets[0]), (Ids{171, 71}));
   EXPECT_EQ(PicturesOf(gTemplateTiles.sets[1]), (Ids{181})) << "one pixel beside it";
+  gTemplateTiles.sets[0].pictures[1].picture.reset(KRImageCreate());
   UpdateOnlineModuleListInfo();
   EXPECT_EQ(PicturesOf(gTemplateTiles.sets[0]), (Ids{171, 71})) << "not twice";
+  EXPECT_TRUE(gTemplateTiles.sets[0].pictures[1].picture) << "it is loaded with the template alone";
 }
 
 TEST_F(Tiles, OnTheScreenTurnTheirPicturesOneAfterTheOther) {
