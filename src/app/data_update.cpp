@@ -123,6 +123,7 @@ void TakeNewModules() {
   FirstPageHold hold;
   StopDrawThread();
   UpdateOnlineModuleListInfo();
+  if (ModuleOf(gpCurClientView) == kMainPage && !PageIsCovered()) KR3D_ShowHotSoptPosition();
 }
 
 void KRCheckUpdateThread() {

@@ -193,10 +193,9 @@ void PenUp(intptr_t tick, intptr_t position) {
   const int x = int16_t(PenX(position)), y = int16_t(PenY(position));  // negative: a gesture has taken it
   const auto end = touches.Ends(uint32_t(tick), {x, y});
   if (!end) return;
-  const int64_t lifted = MonotonicMs();
+  gMovedInMs = 0;
   Release(uint32_t(tick), end->x, end->y);
-  TakeStock();
-  touches.HasActed(gSeenSince < lifted ? MonotonicMs() : gSeenSince);
+  touches.HasActed(GetTickCount() - uint32_t(gMovedInMs));  // he has watched that
 }
 
 }  // namespace ktv

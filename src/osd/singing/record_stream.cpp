@@ -195,12 +195,15 @@ int DeleteRecordFile() {
   if (!gszRecordSvrIP[0]) return 0;
   const std::string request = CommandText("DeleteRecordFile STB_IP:%s\r\n\r\n", m_szMyIP);
   const Status status = TellServer(Ask::kRecordServer, request);
+  if (status.answered) return status.value;
   // Who is only late is not told twice: it deletes all, what the new party has sung by then too.
-  const auto isTold = [](const Status& status) { return status.answered || status.isLate; };
-  if (isTold(status)) return status.value;
-  StartJob("old recordings", [request, isTold, party = gParty.load()](Worker& self) {
-    TellUntilHeard(self, party,
-                   [&] { return gPartyHasRecorded || isTold(QueryStatus(Ask::kRecordServer, request)); });
+  StartJob("old recordings", [request, told = status, party = gParty.load()](Worker& self) mutable {
+    constexpr int kLateMs = 10'000;
+    TellUntilHeard(self, party, [&] {
+      if (!gPartyHasRecorded && !told.isLate) told = QueryStatus(Ask::kRecordServer, request);
+      return gPartyHasRecorded || told.answered || told.isLate;
+    });
+    if (told.isLate) self.Wait(kLateMs);
     if (party == gParty) ShowLists();
   });
   return status.value;

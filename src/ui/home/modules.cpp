@@ -474,7 +474,7 @@ Result Run(const Tapped& tapped) {
     return c.kind == tapped.kind && c.where & tapped.where;
   });
   if (command == std::end(kCommands)) {
-    if (tapped.where == kPicture) gnNewModuleType = 0;
+    gnNewModuleType = 0;
     return kDone;
   }
   if (command->sets & kMainBoxOnly && RefusedOnClientBox()) return kRefused;

@@ -23,7 +23,9 @@ bool TouchFilter::IsSecondHalf(const Touch& last, const Touch& now) const {
   constexpr int kDoubleTapMs = 300, kSeenMs = 400, kLongestMs = 1500;
   if (!last.isTap || !IsNear(now.place, last.place)) return false;
   const UnderFinger there = at_(last.place);
-  const bool isNew = there.since && there.meaning != last.meaning;  // a bar's key is where it was
+  // A bar's key is where it was, whatever has opened.
+  const bool isNew =
+      there.meaning != last.meaning && (there.since || there.meaning.button != last.meaning.button);
   const int sinceActedMs = isNew ? kSeenMs : kDoubleTapMs;
   return (now.began - last.released < kDoubleTapMs || now.began - last.acted < sinceActedMs) &&
          now.began - last.acted < kLongestMs;
@@ -80,5 +82,7 @@ std::optional<KRPoint> TouchFilter::Ends(uint32_t tick, KRPoint at) {
   const bool isOther = there.windows == now_.pressed.windows && there.record != now_.pressed.record;
   return isTap && (isOther || now_.onlyDrags) ? kTaken : at;
 }
+
+void TouchFilter::HasActed(uint32_t tick) { last_[0].acted = MomentOf(tick); }
 
 }  // namespace ktv

@@ -50,8 +50,7 @@ class TouchFilter {
   // Where it ends for the windows: nowhere if others have come under the resting finger, or if what has
   // passed only as a drag ends as a tap. Nothing: it did not pass.
   std::optional<KRPoint> Ends(uint32_t tick, KRPoint at);
-  // The command of the touch that ended last: when what it brings began to be seen
-  void HasActed(int64_t moment) { last_[0].acted = moment; }
+  void HasActed(uint32_t tick);  // the command of the touch that ended last
 
  private:
   enum State { kUp, kPasses, kMayDrag, kDropped };

@@ -24,7 +24,7 @@ WindowRecord *gpReverbMainView, *gpCurLightControllerView;
 WindowRecord gLeftTopPanel, gRightTopPanel, gBottomPanel, gGreetingTopPanel, gSurveyOpinionTopPanel,
     gNavigationView;
 char gszRoomSNO[16] = {};
-int64_t gSeenSince = 0;
+int gMovedInMs = 0;
 
 // ---- The record
 
@@ -35,9 +35,10 @@ int WindowRecord::Initialize(intptr_t mode, intptr_t data, intptr_t more) {
 }
 
 void WindowRecord::Appear(int32_t code) {
-  const int64_t begins = since = gSeenSince = MonotonicMs();
+  const int64_t begins = since = MonotonicMs();
   TakeStock();
   Show(nullptr, code);
+  gMovedInMs = int(MonotonicMs() - begins);
   if (since == begins) since = MonotonicMs();  // a page that glides in has said it
 }
 
@@ -51,7 +52,7 @@ void WindowRecord::TakeStock() {
   if (!pHotspot) return;
   for (Hotspot& button : *pHotspot) {
     const uint64_t now = button.wFlags & kLive ? 1 + RecordOf(*this, button) : 0;
-    if (std::exchange(button.record, now) != now) button.since = gSeenSince = MonotonicMs();
+    if (std::exchange(button.record, now) != now) button.since = MonotonicMs();
   }
 }
 

@@ -239,10 +239,8 @@ inline uint32_t TopOf(const WindowRecord* window) { return window ? window->dwTo
 // procedure call it; code that changes a pointer or an id by hand does so too.
 void PublishOpenWindows();
 
-void TakeStock();  // of them all; the message thread, after each message
-// MonotonicMs(): when what has come up last began to. What moves in is seen all that time; who has new rows
-// slide takes stock before.
-extern int64_t gSeenSince;
+void TakeStock();       // of them all; the message thread, after each message
+extern int gMovedInMs;  // for so long guests have seen what has come up last move in
 
 // ---- Opening and closing
 

@@ -34,7 +34,7 @@ struct Hasty {
     if (begins) touches.HasPressed();
     EXPECT_TRUE(touches.Rests(at));
     EXPECT_EQ(touches.Ends(tick + 60, at).has_value(), begins);
-    if (begins) touches.HasActed(MomentOf(tick + 60 + commandMs));
+    if (begins) touches.HasActed(tick + 60 + commandMs);
     tick += 120;
     return begins;
   }

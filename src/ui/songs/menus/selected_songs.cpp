@@ -454,12 +454,13 @@ void EditRow(WindowRecord& menu, int row, uint32_t action) {
   CopyArea(ghScrMemDC3, ghScrMemDC2, menu.rcWindow);  // the page before
   menu.Initialize();
   menu.Draw();
-  menu.TakeStock();
+  const int64_t begins = MonotonicMs();
   if (gRoom.TakesOrders()) {
     const int y = kWaitingRows.firstRow + kWaitingRows.height * (row - 1);
     if (action == kToTop) SongSelectedViewSinglePageInsertShow(ghScrMemDC3, ghScrMemDC1, y);
     if (action == kDelete) SongSelectedViewSinglePageDelShow(ghScrMemDC2, ghScrMemDC3, ghScrMemDC1, y);
   }
+  gMovedInMs = int(MonotonicMs() - begins);
   menu.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
   RefreshPlaybackBar();
 }
