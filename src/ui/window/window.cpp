@@ -38,7 +38,7 @@ void WindowRecord::Appear(int32_t code) {
   const int64_t begins = since = MonotonicMs();
   TakeStock();
   Show(nullptr, code);
-  gMovedInMs = int(MonotonicMs() - begins);
+  gMovedInMs = int(MonotonicMs() - since);
   if (since == begins) since = MonotonicMs();  // a page that glides in has said it
 }
 
