@@ -1,6 +1,7 @@
 """The guest's hands: on the touch panel, on keys, with a card, and on the room's serial lines."""
 import asyncio
 import re
+import time
 
 from commands import ScriptFault, act, command, until
 from commands.eyes import steady_place
@@ -57,6 +58,18 @@ async def hammer(guest, box, rest):
         await asyncio.sleep(0.06)
         box.lift()
         last = x, y
+
+
+@act("pace")
+async def pace(guest, box, rest):
+    """pace N SECONDS X Y: taps there N times, one each SECONDS, whatever the box does meanwhile"""
+    times, period, x, y = rest.split()
+    begin = time.monotonic()
+    for n in range(int(times)):
+        await asyncio.sleep(begin + n * float(period) - time.monotonic())
+        box.pen(int(x), int(y), down=True)
+        await asyncio.sleep(0.08)
+        box.lift()
 
 
 @act("press")
