@@ -1,6 +1,5 @@
 #include "ui/services/drinks/keypads.h"
 
-#include "device/gbk.h"
 #include "ui/lists/paged_list.h"
 #include "ui/services/drinks/drinks.h"
 #include "ui/window/buttons.h"

@@ -1,6 +1,5 @@
 // From a tap on one of the partner's drinks to the cart: how many, which taste, and what the partner says.
 
-#include "device/gbk.h"
 #include "ui/services/drinks/keypads.h"
 #include "ui/services/partner/pages.h"
 #include "ui/services/partner/partner.h"
