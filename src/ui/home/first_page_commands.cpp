@@ -5,7 +5,6 @@
 #include "ui/home/first_page_tiles.h"
 #include "ui/home/modules.h"
 #include "ui/services/drinks/drinks.h"
-#include "ui/window/background.h"
 #include "ui/window/page_context.h"
 #include "ui/window/pictures.h"
 #include "ui/window/pop_ups/pop_ups.h"

@@ -344,8 +344,6 @@ void FirstShows(const Tapped&) { gnBarleyTypeIndex = 0; }
 void ChartsOfId(const Tapped& tapped) { gnCurModuleID = tapped.id; }
 void ChartsOfModule(const Tapped& tapped) { gnCurModuleID = tapped.moduleId; }
 void SongsOfModule(const Tapped& tapped) { gnCurSongModuleID = tapped.id; }
-// Only the first page forgets the song module that was opened last.
-void SongsOfVenue(const Tapped&) { gnCurSongModuleID = 0; }
 void SongsOfSectionModule(const Tapped& tapped) {
   gnCurSongModuleID = tapped.id;
   gnModuleType = 2;
@@ -359,8 +357,8 @@ constexpr uint32_t kSongs = kBackground | kModule;
 const Command kCommands[] = {
     {1, kTile | kPosterOfTile, 0, nullptr, kSingerView, {.draw = 1, .prepare = FirstSingers}},
     {1, kPicture | kPosterOfPicture, kBackground, nullptr, kSingerView, {.draw = 1, .prepare = FirstSingers}},
-    {2, kFirstPage | kSectionOrPoster, kSongs, nullptr, kAllSongsView, {.prepare = SongsOfVenue}},
-    {2, kPosterOfFirstPage, kSongs, nullptr, kAllSongsView, {.show = kShowAgain, .prepare = SongsOfVenue}},
+    {2, kFirstPage | kSectionOrPoster, kSongs, nullptr, kAllSongsView},
+    {2, kPosterOfFirstPage, kSongs, nullptr, kAllSongsView, {.show = kShowAgain}},
     {3, kTile | kPosterOfTile, kSongs, nullptr, CLIENTVIEW_Theme, {.show = kShowWhole, .prepare = FirstThemes}},
     {3, kPicture | kPosterOfPicture, kSongs, nullptr, CLIENTVIEW_Theme,
      {.show = kShowWhole, .prepare = FirstThemes, .beforeCreate = ShowWithoutMotion}},

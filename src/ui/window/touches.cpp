@@ -23,10 +23,9 @@ bool TouchFilter::IsSecondHalf(const Touch& last, const Touch& now) const {
   constexpr int kDoubleTapMs = 300, kSeenMs = 400, kLongestMs = 1500;
   if (!last.isTap || !IsNear(now.place, last.place)) return false;
   const UnderFinger there = at_(last.place);
-  // A bar's key is where it was, whatever has opened.
-  const bool isNew =
-      there.meaning != last.meaning && (there.since || there.meaning.button != last.meaning.button);
-  const int sinceActedMs = isNew ? kSeenMs : kDoubleTapMs;
+  TapMeaning before = last.meaning;
+  if (!there.since) before.windows = there.meaning.windows;  // a bar's key is where it was, whatever has opened
+  const int sinceActedMs = there.meaning == before ? kDoubleTapMs : kSeenMs;
   return (now.began - last.released < kDoubleTapMs || now.began - last.acted < sinceActedMs) &&
          now.began - last.acted < kLongestMs;
 }

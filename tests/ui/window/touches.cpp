@@ -71,7 +71,8 @@ TEST(Touches, ADoubleTapIsOneTap) {
                         {"as the server has just answered", record, 400, 200, kPlace, false},
                         {"before that can have been seen", record, 500, 200, kPlace, false},
                         {"once that has been seen", record, 560, 200, kPlace, true},
-                        {"a bar's key, over which a window has come", page, 460, 200, kPlace, true}}) {
+                        {"a bar's key, over which a window has come", page, 460, 200, kPlace, true},
+                        {"a bar's key, from which the video has gone", covered, 460, 200, kPlace, false}}) {
     Hasty guest;
     EXPECT_TRUE(guest.Tap(kPlace, c.commandMs)) << c.what;
     guest.tick += c.pause;
