@@ -460,9 +460,9 @@ void EditRow(WindowRecord& menu, int row, uint32_t action) {
     if (action == kToTop) SongSelectedViewSinglePageInsertShow(ghScrMemDC3, ghScrMemDC1, y);
     if (action == kDelete) SongSelectedViewSinglePageDelShow(ghScrMemDC2, ghScrMemDC3, ghScrMemDC1, y);
   }
-  gMovedInMs = int(MonotonicMs() - begins);
   menu.Show(nullptr, int32_t(SHOWNEXTANDPROCPAGE));
   RefreshPlaybackBar();
+  gMovedInMs = int(MonotonicMs() - begins);
 }
 
 void Shuffle(WindowRecord& menu) {
