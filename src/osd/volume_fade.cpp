@@ -44,7 +44,7 @@ void Run(Worker& self, const Fade& fade) {
 
 void DanRuThread() {
   StartJob("fade-in", [](Worker& self) {
-    Run(self, {[] { return KR_GetDanRuFlag() != 0; }, [] { KR_SetDanRuFlag(0); }, KR_VideoGetVolume,
+    Run(self, {[] { return KR_GetDanRuFlag() != 0; }, [] { KR_SetDanRuFlag(0); }, PlayingVolume,
                KR_VideoSetDanRuVolume, info});
   });
 }

@@ -3,6 +3,7 @@
 
 #include "device/event.h"
 #include "ktv/cloud/staff_call.h"
+#include "ktv/devices/RoomSerialTable.h"
 #include "ktv/live_camera.h"
 #include "ktv/net/servers.h"
 #include "ktv/now_playing.h"
@@ -15,6 +16,7 @@
 #include "osd/osd.h"
 #include "osd/plane.h"
 #include "osd/status.h"
+#include "platform/room.h"
 #include "support/peer.h"
 
 namespace ktv {
@@ -176,6 +178,35 @@ TEST(FadeIn, EndsWithTheKeysAliveWhateverHappens) {
   info.Mute = 1;
   EXPECT_TRUE(plane.Until([] { return KR_GetDanRuFlag() == 0; }));
   info.Mute = 0;
+}
+
+class FadeInOfASong : public tests::Room {};
+
+// Where the venue fixes the level, another volume is shown.
+TEST_F(FadeInOfASong, EndsAsLoudAsTheSongPlays) {
+  const std::vector<uint8_t> song = tests::SongMaker{.seconds = 60, .video = false}.Make();
+  KM_MpegDecoderPlay(0, 0);
+  tests::Feeder feeder(0, song);
+  Plane plane;
+  info.IsVideoOpen = info.VideoStatus = 1;
+  info.DataBaseVolume = 10;
+  gnDanRuTime = 1;
+  DanRuThread();
+  const auto fadesTo = [&](double strength) {
+    KR_SetDanRuFlag(1);
+    EXPECT_TRUE(plane.Until([] { return KR_GetDanRuFlag() == 0; }));
+    EXPECT_TRUE(tests::Soon([&] { return std::abs(ear_.Hears(440, 0) - strength) < 200; }))
+        << ear_.Hears(440, 0);
+  };
+  gnSoundStepValue = 3;
+  gnSoundStaticValue = info.CurrentVolume = 25;
+  info.StaticShowVolume = 90;
+  fadesTo(2000);
+  gnSoundStepValue = gnSoundStaticValue = 0;
+  gnUserSetNotChangeVol = 50;
+  fadesTo(4000);
+  gnUserSetNotChangeVol = -1;
+  info.IsVideoOpen = 0;
 }
 
 }  // namespace

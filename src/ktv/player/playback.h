@@ -93,7 +93,8 @@ int GetRealVolume();
 int KR_VideoIncreaseVolume(int announce);
 int KR_VideoDecreaseVolume(int announce);
 int KR_VideoSetVolumeDirect(int level);
-int KR_VideoGetVolume();  // the volume in force, whatever plays
+int KR_VideoGetVolume();  // the one that is shown, whatever plays
+int PlayingVolume();      // of the song or the hall's broadcast; a venue may show another one
 int MostVolume();         // as loud as its keys go
 int KR_BroadcastSetVolume(int level);
 int KR_BroadcastIncreaseVolume();

@@ -73,7 +73,7 @@ void ToggleToSound() {
   if (bDanRuAudio) {
     KR_SetDanRuFlag(1);
   } else if (!IsPlaySongImage()) {
-    KR_VideoSetVolume(KRGetCurrentPingDao() ? info.CurrentBroadcastVolume : info.CurrentVolume);
+    KR_VideoSetVolume(PlayingVolume());
   }
   if (LightFollows()) SendLight(ComComm_bak);
   if (PartnersFilmPlays()) StbAppMControlChangeVolume(info.CurrentVolume);

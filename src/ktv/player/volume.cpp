@@ -159,6 +159,8 @@ int GetRealVolume() {
   return gnUserSetNotChangeVol >= 0 ? Scaled(gnUserSetNotChangeVol) : OutputLevel(info.CurrentVolume);
 }
 
+int PlayingVolume() { return KRGetCurrentPingDao() ? info.CurrentBroadcastVolume : info.CurrentVolume; }
+
 int KR_VideoSetVolume(int level) {
   if (gnUserSetNotChangeVol >= 0) {
     int volume = Scaled(gnUserSetNotChangeVol);
@@ -232,7 +234,8 @@ void KR_SetDanRuFlag(int flag) {
 
 int KR_VideoSetDanRuVolume(int level) {
   if (!info.IsVideoOpen || info.Mute || info.VideoStatus == kPaused || RecordPlays()) return 1;
-  KM_MpegDecoderSetVolume(0, OutputLevel(level));
+  const bool isFixed = gnUserSetNotChangeVol >= 0 && !KRGetCurrentPingDao();
+  KM_MpegDecoderSetVolume(0, isFixed ? GetRealVolume() : OutputLevel(level));
   return 1;
 }
 
