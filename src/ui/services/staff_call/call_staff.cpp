@@ -159,11 +159,30 @@ void DrawQuantity(Canvas& canvas) {
   WriteLine(canvas, 135, "呼叫", 16, IsPressed(kCallService));
 }
 
+// A long one takes two lines, as large as they have room for.
+void WriteName(Canvas& canvas, std::string_view name, bool isPressed) {
+  constexpr int kLargest = 20, kSmallest = 12;
+  const auto fit = [&](std::string_view text, int size) {
+    return canvas.Fit(text, {.size = size, .laidOut = true}, kTile - size / 2);
+  };
+  if (fit(name, 16) == name) return WriteLine(canvas, 70, name, kLargest, isPressed);
+  for (int size = kLargest; size >= kSmallest; size -= 2) {
+    std::string_view first = fit(name, size);
+    if (const size_t nextWord = first.rfind(' ') + 1) first = first.substr(0, nextWord);
+    const std::string_view second = name.substr(first.size());
+    if (size > kSmallest && fit(second, size) != second) continue;
+    const int lower = (kLargest - size) / 2;
+    WriteLine(canvas, 57 + lower, first, size, isPressed);
+    return WriteLine(canvas, 81 + lower, second, size, isPressed);
+  }
+}
+
 void DrawTile(Canvas& canvas, int tile, std::string_view name) {
   const bool isPressed = tile == strip.pressed;
   ClearArea(strip.tile.get(), {0, 0, kTile, kStripHeight}, isPressed ? kWhite : 0x33FFFFFF);
-  WriteLine(canvas, strip.services.empty() ? 70 : 55, name, 20, isPressed);
-  if (!strip.services.empty()) WriteLine(canvas, 80, strip.services[tile].secondLine, 16, isPressed);
+  if (strip.services.empty()) return WriteName(canvas, name, isPressed);
+  WriteLine(canvas, 55, name, 20, isPressed);
+  WriteLine(canvas, 80, strip.services[tile].secondLine, 16, isPressed);
   if (tile == strip.selected) DrawQuantity(canvas);
 }
 
