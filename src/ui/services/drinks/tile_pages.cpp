@@ -29,6 +29,7 @@ void DrawCategory(const WindowRecord& view, Canvas& canvas, int place, int index
 template <int& chosen, int next>
 void OpenCategory(WindowRecord& view, int index) {
   const DrinkCategoryRecord& category = view.Records<DrinkCategoryRecord>()[index];
+  gnRecipeTypeID = 0;  // a channel that is opened has no kind yet
   chosen = category.dwID;
   GoDeeper(next, PathWith(gbk::Field(category.szName)));
 }
