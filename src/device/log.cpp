@@ -46,16 +46,16 @@ static void FindDestination() {
   if (address.size() < sizeof czBroadcastIP) std::strcpy(czBroadcastIP, address.c_str());
 }
 
-static std::string Message(const char* file, int line, const char* text) {
+static std::string Message(const char* subject, int line, const char* text) {
   std::string message = "Thread:" + std::to_string(gettid()) + "  ";
   message.append(text, strnlen(text, kLongestText));
   message += "  <file: ";
-  message += file ? file : "";
+  message += subject ? subject : "";
   message += "  >  <line: " + std::to_string(line) + "  >    >  < datetime: " __DATE__ "  " __TIME__ "  >";
   return message;
 }
 
-void KRDebugFunction(const char* file, int line, const char* text) {
+void KRDebugFunction(const char* subject, int line, const char* text) {
   if (gDebugEnable == 0 || !text) return;
   LockGuard guard(gSingleEvent);
   int descriptor = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
@@ -68,7 +68,7 @@ void KRDebugFunction(const char* file, int line, const char* text) {
     if (inet_pton(AF_INET, czBroadcastIP, &address.sin_addr) != 1) address.sin_addr.s_addr = INADDR_BROADCAST;
     int on = 1;
     setsockopt(descriptor, SOL_SOCKET, SO_BROADCAST, &on, sizeof on);
-    std::string message = Message(file, line, text);
+    std::string message = Message(subject, line, text);
     for (size_t at = 0; at < message.size(); at += kLongestDatagram) {
       sendto(descriptor, &message[at], std::min(kLongestDatagram, message.size() - at), MSG_NOSIGNAL,
              reinterpret_cast<sockaddr*>(&address), sizeof address);
@@ -77,14 +77,14 @@ void KRDebugFunction(const char* file, int line, const char* text) {
   close(descriptor);
 }
 
-void DebugLog(const char* file, int line, const char* format, ...) {
+void DebugLog(const char* subject, int line, const char* format, ...) {
   if (gDebugEnable == 0) return;
   char text[kLongestText + 1];
   va_list values;
   va_start(values, format);
   std::vsnprintf(text, sizeof text, format, values);
   va_end(values);
-  KRDebugFunction(file, line, text);
+  KRDebugFunction(subject, line, text);
 }
 
 // --- cursors ----------------------------------------------------------------------------------------------

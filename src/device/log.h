@@ -6,11 +6,11 @@
 
 namespace ktv {
 
-// `file` is the caller's source path without its ending, such as "ktv/ktv". `text` is sent as it stands.
-void KRDebugFunction(const char* file, int line, const char* text);
+// `subject` is the line's, such as "ui/handwriting", not the caller's file. `text` is sent as it stands.
+void KRDebugFunction(const char* subject, int line, const char* text);
 
 // The same with a text formatted here (up to 2,046 bytes), and only while the log is on.
-void DebugLog(const char* file, int line, const char* format, ...) __attribute__((format(printf, 3, 4)));
+void DebugLog(const char* subject, int line, const char* format, ...) __attribute__((format(printf, 3, 4)));
 
 // Where the log goes: the broadcast address of the class A, B or C network of the setting "SERVER".
 std::string BroadcastAddress(std::string_view server);

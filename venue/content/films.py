@@ -5,7 +5,7 @@ import random
 import subprocess
 import sys
 
-from PIL import Image, ImageDraw
+from PIL import ImageDraw
 
 from drawing import FONT, card, missing
 from skins import fitting, glow, gradient

@@ -121,8 +121,7 @@ struct WindowSlots {
 // rows.
 constexpr uint64_t OfNoRecord(const WindowRecord&, const Hotspot&) { return 0; }
 
-// For Counts: each tap anywhere; those on the buttons whose ids are these under the mask.
-constexpr bool CountsAlways(const WindowRecord&, uint32_t) { return true; }
+// For Counts: the buttons whose ids are these under the mask.
 template <uint32_t mask, uint32_t... ids>
 constexpr bool CountsAmong(const WindowRecord&, uint32_t command) {
   return (((command & mask) == ids) || ...);
