@@ -234,7 +234,7 @@ void KR_SetDanRuFlag(int flag) {
 
 int KR_VideoSetDanRuVolume(int level) {
   if (!info.IsVideoOpen || info.Mute || info.VideoStatus == kPaused || RecordPlays()) return 1;
-  const bool isFixed = gnUserSetNotChangeVol >= 0 && !KRGetCurrentPingDao();
+  const bool isFixed = gnUserSetNotChangeVol >= 0 && !KRGetCurrentPingDao();  // a hall's broadcast has keys
   KM_MpegDecoderSetVolume(0, isFixed ? GetRealVolume() : OutputLevel(level));
   return 1;
 }
