@@ -258,7 +258,7 @@ void UseUserLightInfo(std::string_view text) {
       *number.target = section == "SoundMicBegin" ? std::min(value, kMostVolume) : value;
     }
   }
-  if (gnSoundStepValue) gInitVol = gnSoundStaticValue ? gnSoundStaticValue : gnSoundInitValue;
+  if (gnSoundStepValue && !gnSoundStaticValue) gInitVol = gnSoundInitValue;
   if (gnMicStepValue) gnInitMic = gnMicInitValue;
   if (!extended.empty()) {
     gpLightEx = std::move(extended);

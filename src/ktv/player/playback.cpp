@@ -102,8 +102,10 @@ void ResetOtherVolumes() {
   gnPhoneSongVolome = gnPhoneSongVolomeMax.load();
 }
 
+int FirstSongVolume() { return gnSoundStepValue && gnSoundStaticValue ? gnSoundStaticValue : FirstVolume(); }
+
 int KR_VideoSoundEffectInit() {
-  info.StaticShowVolume = info.CurrentVolume = FirstVolume();
+  info.StaticShowVolume = info.CurrentVolume = FirstSongVolume();
   info.MicVolume = gnInitMic.load();
   info.YinDiao = 0;
   gnSoundEffectValue = gnSoundEffectInitalValue;

@@ -42,6 +42,7 @@ void KRVideoInitConfig();
 int KR_VideoSoundEffectInit();          // before each song
 int KR_VideoSoundEffectInitFromFile();  // volumes, key and effect back to the configured values
 int FirstMicVolume();
+int FirstSongVolume();     // the venue's fixed one, if there is one
 void ResetOtherVolumes();  // of hall broadcasts and recordings
 
 // ---- Decoders. A decoder belongs to the video that opened it last: closing it under another id does

@@ -142,8 +142,9 @@ void EndMute() {
 
 void ResetMusic() {
   EndMute();
-  if (!KRGetStaticVol()) info.CurrentVolume = gInitVol.load();  // also of what opens next
-  KR_VideoSetVolumeDirect(gInitVol);
+  const int first = FirstSongVolume();
+  if (!KRGetStaticVol()) info.CurrentVolume = first;  // also of what opens next
+  KR_VideoSetVolumeDirect(first);
 }
 
 // The room's mixer has no word for it but louder and softer.

@@ -97,6 +97,16 @@ TEST_F(Controls, VolumeKeysRestWhileTheyMust) {
   EXPECT_TRUE(lights == (std::vector<int>{254, 4}));  // of the recording and its volume alone
 }
 
+TEST_F(Controls, ANewPartyHearsTheVenuesFixedVolume) {
+  gnSoundStepValue = 3;
+  gnSoundStaticValue = 30;
+  ResetMusic();
+  EXPECT_EQ(info.CurrentVolume, 30);
+  ResetOtherVolumes();
+  EXPECT_EQ(info.CurrentBroadcastVolume, 60) << "it is that of songs alone";
+  gnSoundStepValue = gnSoundStaticValue = 0;
+}
+
 TEST_F(Controls, KeyAndMicrophonesTellTheRoomsDevices) {
   info.YinDiao = -1;
   EXPECT_EQ(KR_InCreaseYinDiao(1), 0);

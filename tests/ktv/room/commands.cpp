@@ -538,18 +538,16 @@ TEST(RoomSerial, ADamagedReceiverFrameCostsOnlyItself) {
 
 TEST(RoomSerial, SoundLimitsAndNamesComeFromTheVenuesFile) {
   UseUserLightInfo(
-      "SoundMicBegin\nSoundInit=200\nSoundStep=3\nSoundStatic=30\nMicInit=30\nMicStep=3\n"
-      "SoundMicEnd\nSoundInit=1\n"
+      "SoundMicBegin\nSoundInit=200\nMicInit=30\nMicStep=3\nSoundMicEnd\nSoundInit=1\n"
       "SoundEffectBegin\nValue=2\nLightBegin\nBright\nSoft\nA\nB\nC\nD\nE\nLightEnd\n");
   EXPECT_EQ(gnSoundInitValue, 90);
-  EXPECT_EQ(gInitVol.exchange(90), 30) << "a fixed volume is each party's";
   EXPECT_EQ(gnMicStepValue, 3);
   EXPECT_EQ(gnInitMic.exchange(45), 30);
   EXPECT_EQ(gnSoundEffect, 2);
   EXPECT_EQ(gczUserLightInfo[1].Get(), "Soft");
   KRGetLightNum();
   EXPECT_EQ(gnLightNum, 6);
-  gnSoundInitValue = gnSoundStepValue = gnSoundStaticValue = gnMicStepValue = gnSoundEffect = 0;
+  gnSoundInitValue = gnMicStepValue = gnSoundEffect = 0;
 }
 
 }  // namespace
