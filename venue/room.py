@@ -168,6 +168,7 @@ class Box:
         await asyncio.sleep(self.acted + ARRIVAL * crowding() - time.monotonic())
         with contextlib.suppress(FileNotFoundError, ConnectionError, asyncio.IncompleteReadError):  # it is not up yet
             await self.ask(f"rest {int(1000 * (end - time.monotonic()))}", 1)
+        await asyncio.sleep(0.01)  # the box takes a touch of the moment in which something comes as meant for what was there
 
     def send(self, device, *events):
         now = time.time()

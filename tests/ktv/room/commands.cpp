@@ -276,6 +276,7 @@ TEST_F(RoomThreads, AClientBoxHearsAgainWhatItHasMissed) {
   EXPECT_EQ(isSent(), (Texts{"STBCMD:32", "STBCMD:32", "STBCMD:48", "STBCMD:48", "STBCMD:11: Mute:1",
                              "STBCMD:11: Mute:1"}));
   marks.clear();
+  SleepMs(10);  // that party has left before it starts
   registers(MonotonicMs());
   const Texts first = isSent();
   EXPECT_EQ(std::ranges::count(first, "STBCMD:48"), 2);
