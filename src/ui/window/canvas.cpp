@@ -1,6 +1,7 @@
 #include "ui/window/canvas.h"
 
 #include <algorithm>
+#include <cctype>
 
 #include "device/box.h"
 #include "device/gbk.h"
@@ -47,6 +48,13 @@ uint32_t HighlightColour() {
 std::string Shorten(std::string_view text, size_t bytes) {
   if (text.size() <= bytes) return std::string(text);
   return std::string(gbk::Cut(text, bytes)) + "..";
+}
+
+std::string_view WholeWords(std::string_view line, std::string_view text) {
+  const bool inWord = !line.empty() && line.size() < text.size() && isalnum(uint8_t(text[line.size()])) &&
+                      isalnum(uint8_t(line.back()));
+  const size_t blank = inWord ? line.rfind(' ') : line.npos;
+  return blank == line.npos ? line : line.substr(0, blank + 1);
 }
 
 Canvas::Canvas(HDC to) : to_(to) {}

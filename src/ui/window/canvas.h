@@ -30,6 +30,8 @@ int LanguageFont(int sizeClass);  // the face of the interface's language
 uint32_t HighlightColour();
 
 std::string Shorten(std::string_view text, size_t bytes);  // with ".." where something had to go
+// The first line of a text, not broken within a word when it holds more than one.
+std::string_view WholeWords(std::string_view line, std::string_view text);
 
 class Canvas {
  public:

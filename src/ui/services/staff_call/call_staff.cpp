@@ -167,8 +167,7 @@ void WriteName(Canvas& canvas, std::string_view name, bool isPressed) {
   };
   if (fit(name, 16) == name) return WriteLine(canvas, 70, name, kLargest, isPressed);
   for (int size = kLargest; size >= kSmallest; size -= 2) {
-    std::string_view first = fit(name, size);
-    if (const size_t nextWord = first.rfind(' ') + 1) first = first.substr(0, nextWord);
+    const std::string_view first = WholeWords(fit(name, size), name);
     const std::string_view second = name.substr(first.size());
     if (size > kSmallest && fit(second, size) != second) continue;
     const int lower = (kLargest - size) / 2;

@@ -165,20 +165,11 @@ KRRect WholeNameButton() {
   return {left, top, left + picture.nWidth, top + picture.nHeight / 2};
 }
 
-// Not within a word, when the line holds more than one.
-static std::string_view WholeWords(std::string_view line, std::string_view text) {
-  const bool inWord =
-      line.size() < text.size() && isalnum(uint8_t(text[line.size()])) && isalnum(uint8_t(line.back()));
-  const size_t blank = inWord ? line.rfind(' ') : line.npos;
-  return blank == line.npos ? line : line.substr(0, blank + 1);
-}
-
 SongCellLayout LayOutName(const SongCell& song) {
   Canvas canvas(ghScrWithOutBGMemDC);  // only measures
   const TextStyle style = NameStyle(song);
   SongCellLayout layout;
-  layout.firstLine = canvas.Fit(song.name, style, kTextWidth);
-  if (!layout.firstLine.empty()) layout.firstLine = WholeWords(layout.firstLine, song.name);
+  layout.firstLine = WholeWords(canvas.Fit(song.name, style, kTextWidth), song.name);
   std::string_view rest = std::string_view(song.name).substr(layout.firstLine.size());
   layout.singerLine = rest.empty() ? 52 : 62;
   if (rest.empty()) return layout;
