@@ -6,7 +6,7 @@ from drawing import FONT, missing
 PHONE = ["-c:v", "libx264", "-preset", "veryfast", "-c:a", "aac", "-movflags", "faststart", "-f", "mp4"]
 RELAY = ["-c:v", "mpeg2video", "-b:v", "1500k", "-maxrate", "2200k", "-bufsize", "1000k", "-g", "12", "-c:a", "mp2",
          "-muxrate", "3200k", "-f", "mpegts"]  # a constant rate: venue/servers/stage.py goes by it
-CLIPS = (("web/phone/party.mp4", "手机视频", "来自客人", 8, PHONE), ("relay/stage.ts", "大厅直播", "今晚的舞台", 40, RELAY),
+CLIPS = (("web/phone/party.mp4", "手机视频", "来自客人", 16, PHONE), ("relay/stage.ts", "大厅直播", "今晚的舞台", 40, RELAY),
          ("relay/news.ts", "新闻频道", "晚间新闻", 10, RELAY), ("relay/match.ts", "赛事直播", "比赛进行中", 10, RELAY))
 
 
