@@ -159,7 +159,8 @@ void DrawQuantity(Canvas& canvas) {
   WriteLine(canvas, 135, "呼叫", 16, IsPressed(kCallService));
 }
 
-// A long one takes two lines, as large as they have room for.
+// A long one takes two lines, as large as they have room for. Only a name that would lose its end breaks
+// within a word.
 void WriteName(Canvas& canvas, std::string_view name, bool isPressed) {
   constexpr int kLargest = 20, kSmallest = 12;
   const auto fit = [&](std::string_view text, int size) {
@@ -167,12 +168,19 @@ void WriteName(Canvas& canvas, std::string_view name, bool isPressed) {
   };
   if (fit(name, 16) == name) return WriteLine(canvas, 70, name, kLargest, isPressed);
   for (int size = kLargest; size >= kSmallest; size -= 2) {
-    const std::string_view first = WholeWords(fit(name, size), name);
-    const std::string_view second = name.substr(first.size());
-    if (size > kSmallest && fit(second, size) != second) continue;
+    const auto showsAll = [&](std::string_view first) {
+      const std::string_view second = name.substr(first.size());
+      return fit(second, size) == second;
+    };
+    const std::string_view line = fit(name, size);
+    std::string_view first = WholeWords(line, name);
+    if (!showsAll(first)) {
+      if (size > kSmallest) continue;
+      if (showsAll(line)) first = line;
+    }
     const int lower = (kLargest - size) / 2;
     WriteLine(canvas, 57 + lower, first, size, isPressed);
-    return WriteLine(canvas, 81 + lower, second, size, isPressed);
+    return WriteLine(canvas, 81 + lower, name.substr(first.size()), size, isPressed);
   }
 }
 
