@@ -159,8 +159,8 @@ void DrawQuantity(Canvas& canvas) {
   WriteLine(canvas, 135, "呼叫", 16, IsPressed(kCallService));
 }
 
-// A long one takes two lines, as large as they have room for. Only a name that would lose its end breaks
-// within a word.
+// A long one takes two lines, as large as they have room for. In the smallest letters its end matters more
+// than whole words.
 void WriteName(Canvas& canvas, std::string_view name, bool isPressed) {
   constexpr int kLargest = 20, kSmallest = 12;
   const auto fit = [&](std::string_view text, int size) {
@@ -176,7 +176,7 @@ void WriteName(Canvas& canvas, std::string_view name, bool isPressed) {
     std::string_view first = WholeWords(line, name);
     if (!showsAll(first)) {
       if (size > kSmallest) continue;
-      if (showsAll(line)) first = line;
+      first = line;
     }
     const int lower = (kLargest - size) / 2;
     WriteLine(canvas, 57 + lower, first, size, isPressed);
